@@ -1,0 +1,102 @@
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { startLorwen } from '../../src/entry/main/lorwen';
+import { findBrowser } from '../../src/shell/host/main/chromium/browser';
+import { type ChromiumHost, createChromiumHost } from '../../src/shell/host/main/chromium/host';
+import type { MainContext } from '../../src/shell/start/main/context';
+import type { StoreKey, StoreValue } from '../../src/shell/store/shared/keys';
+import './page-globals';
+
+const dist = join(import.meta.dirname, '../../dist');
+
+export interface AppOptions {
+  /** Data files that are there before the start. */
+  data?: { [K in StoreKey]?: StoreValue<K> } & { [key: string]: unknown };
+  /** Where the pages' clock and the main process's stand at the start; both go on from there. */
+  now?: Date;
+  /** Numbers for the pages' `Math.random`, over and over. */
+  random?: number[];
+  /** A folder of an earlier run, to start again with its data. */
+  userData?: string;
+  size?: { width: number; height: number };
+}
+
+/** The real application with its built pages, without a display, on a user folder of its own. */
+export interface App {
+  page: Page;
+  main: MainContext;
+  userData: string;
+  /** What the console has shown in red so far. */
+  errors: string[];
+  stored(key: string): unknown;
+  /** Quits as the user does. The folder stays until `remove`. */
+  quit(): Promise<void>;
+  remove(): Promise<void>;
+}
+
+export async function startApp(options: AppOptions = {}): Promise<App> {
+  const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'lorwen-'));
+  const dataDir = join(userData, 'data');
+  mkdirSync(dataDir, { recursive: true });
+  for (const [key, value] of Object.entries(options.data ?? {}))
+    writeFileSync(join(dataDir, `${key}.json`), JSON.stringify(value));
+
+  const browser = findBrowser();
+  if (!browser) throw new Error('No browser installed');
+  const errors: string[] = [];
+  let exited = (): void => {};
+  const exit = new Promise<void>((done) => {
+    exited = done;
+  });
+  const host: ChromiumHost = createChromiumHost({
+    version: '0.0.0-test',
+    userData,
+    resourcesDir: dist,
+    pagesDir: join(dist, 'pages'),
+    browser,
+    headless: true,
+    onExit: exited,
+    async prepare(context) {
+      if (options.now) await context.clock.install({ time: options.now });
+      if (options.random) await context.addInitScript(cycleRandom, options.random);
+      context.on('console', (message) => {
+        if (message.type() === 'error') errors.push(message.text());
+      });
+      context.on('weberror', (error) => errors.push(error.error().message));
+    },
+  });
+  const begin = Date.now();
+  const now = options.now && (() => new Date(options.now!.getTime() + Date.now() - begin));
+  const main = await startLorwen(host, now);
+  if (!main) throw new Error('The application runs already on this folder');
+
+  const page = await host.windows()[0]!.browserPage;
+  if (options.size) await page.setViewportSize(options.size);
+  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+
+  const quit = async (): Promise<void> => {
+    host.app.quit();
+    await exit;
+  };
+  return {
+    page,
+    main,
+    userData,
+    errors,
+    stored: (key) => JSON.parse(readFileSync(join(dataDir, `${key}.json`), 'utf8')),
+    quit,
+    async remove() {
+      await quit();
+      // The browser's helper processes may still write their last files.
+      await rm(userData, { recursive: true, force: true, maxRetries: 20 });
+    },
+  };
+}
+
+function cycleRandom(numbers: number[]): void {
+  let index = 0;
+  Math.random = () => numbers[index++ % numbers.length]!;
+}

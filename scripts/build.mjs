@@ -1,0 +1,99 @@
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+import { joinMarkup } from './markup.mjs';
+
+const root = join(dirname(fileURLToPath(import.meta.url)), '..');
+const source = join(root, 'src');
+const out = join(root, 'dist');
+const pages = join(out, 'pages');
+const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+
+const common = {
+  bundle: true,
+  sourcemap: true,
+  logLevel: 'warning',
+  define: { VERSION: JSON.stringify(version) },
+  absWorkingDir: root,
+};
+
+/** Pages reach the main process through the bridge alone. */
+const noMainCode = {
+  name: 'no-main-code',
+  setup(bundler) {
+    bundler.onLoad({ filter: /[/\\]src[/\\].*[/\\]main[/\\]/ }, ({ path }) => ({
+      errors: [{ text: `Main-process code in a page: ${path}` }],
+    }));
+  },
+};
+
+function mainProcess() {
+  const node = { ...common, platform: 'node', target: 'node20', format: 'esm', packages: 'external' };
+  return [
+    build({ ...node, entryPoints: ['src/entry/main/chromium.ts'], outfile: join(out, 'chromium.js') }),
+    existsSync(join(source, 'entry/main/electron.ts')) &&
+      build({ ...node, entryPoints: ['src/entry/main/electron.ts'], outfile: join(out, 'electron.js') }),
+    build({
+      ...node,
+      format: 'cjs',
+      entryPoints: ['src/shell/host/main/electron/preload.ts'],
+      outfile: join(pages, 'electron-preload.cjs'),
+    }),
+  ];
+}
+
+/** Classic scripts: module scripts don't load from `file:` addresses. */
+function pageScripts() {
+  const page = { ...common, platform: 'browser', target: 'chrome120', format: 'iife', plugins: [noMainCode] };
+  return [
+    build({ ...page, entryPoints: ['src/entry/page/main-window.ts'], outfile: join(pages, 'main-window.js') }),
+    build({
+      ...page,
+      sourcemap: false,
+      entryPoints: ['src/shell/host/page/chromium-preload.ts'],
+      outfile: join(pages, 'chromium-preload.js'),
+    }),
+  ];
+}
+
+function styles() {
+  const features = readFileSync(join(source, 'entry/page/index.html'), 'utf8').matchAll(/:([\w-]+\/[\w-]+)"/g);
+  const sheets = [...new Set([...features].map(([, feature]) => feature))]
+    .map((feature) => `./src/${feature}/page/page.css`)
+    .filter((sheet) => existsSync(join(root, sheet)));
+  const contents = ['./src/shell/ui/page/styles/index.css', ...sheets].map((sheet) => `@import '${sheet}';`).join('\n');
+  return build({
+    ...common,
+    target: 'chrome120',
+    stdin: { contents, loader: 'css', resolveDir: root },
+    loader: { '.woff2': 'file', '.svg': 'file', '.png': 'file', '.webp': 'file' },
+    assetNames: 'files/[name]-[hash]',
+    outfile: join(pages, 'main-window.css'),
+  });
+}
+
+/** The symbols that the pages name as `#i-name`: our own drawings, else the icon library's. */
+function iconSprite() {
+  const names = new Set();
+  for (const file of readdirSync(source, { recursive: true })) {
+    if (!/[/\\]page[/\\].*\.(ts|html)$/.test(file) || /\.test\.ts$/.test(file)) continue;
+    for (const [, name] of readFileSync(join(source, file), 'utf8').matchAll(/#i-([a-z0-9-]+)/g)) names.add(name);
+  }
+  const symbols = [...names].sort().map((name) => {
+    const own = join(root, 'assets/icons', `${name}.svg`);
+    const path = existsSync(own) ? own : join(root, 'node_modules/lucide-static/icons', `${name}.svg`);
+    if (!existsSync(path)) throw new Error(`No icon named ${name}`);
+    const drawing = readFileSync(path, 'utf8').match(/<svg[\s\S]*?>([\s\S]*)<\/svg>/)[1];
+    return `<symbol id="i-${name}" viewBox="0 0 24 24">${drawing.replace(/\s+/g, ' ')}</symbol>`;
+  });
+  return `<svg hidden aria-hidden="true">${symbols.join('')}</svg>`;
+}
+
+rmSync(out, { recursive: true, force: true });
+mkdirSync(pages, { recursive: true });
+await Promise.all([...mainProcess(), ...pageScripts(), styles()]);
+const page = joinMarkup(source, 'entry/page/index.html').replace('<!-- icons -->', iconSprite());
+writeFileSync(join(pages, 'index.html'), page);
+writeFileSync(join(pages, 'blank.html'), '<!doctype html><title>Lorwen</title><body style="background:#fffef9">');
+if (existsSync(join(root, 'assets'))) cpSync(join(root, 'assets'), join(out, 'assets'), { recursive: true });

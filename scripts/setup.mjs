@@ -1,0 +1,44 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync, statSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+export const root = join(import.meta.dirname, '..');
+const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+
+/** Runs a program in the project folder and ends the script with its exit code when it fails. */
+export function run(program, args, options = {}) {
+  const { status, error } = spawnSync(program, args, { cwd: root, stdio: 'inherit', ...options });
+  if (error) console.error(`${program}: ${error.message}`);
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+/** Installs the packages when the lock file is newer than the last installation. */
+export function installPackages() {
+  const installed = join(root, 'node_modules/.package-lock.json');
+  const lock = join(root, 'package-lock.json');
+  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(lock).mtimeMs) return;
+  console.log('正在安装依赖包…');
+  run(npm, ['ci'], { shell: process.platform === 'win32' });
+}
+
+const onPath = (name) => (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, name)));
+const LINUX_BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
+
+/** The application and its tests run in an installed Chromium-family browser. */
+export function installBrowser() {
+  if (process.env.LORWEN_BROWSER || process.platform !== 'linux' || LINUX_BROWSERS.some(onPath)) return;
+  if (process.getuid() === 0 && onPath('apt-get')) {
+    console.log('没有找到浏览器，正在安装 Chromium…');
+    run('apt-get', ['update', '-qq']);
+    run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], {
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    });
+    return;
+  }
+  console.error('没有找到浏览器。请先安装 Chromium（例如：sudo apt install chromium），再运行一次。');
+  process.exit(1);
+}
+
+export function build() {
+  run(process.execPath, ['scripts/build.mjs']);
+}

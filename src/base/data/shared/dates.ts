@@ -1,0 +1,45 @@
+const two = (n: number): string => String(n).padStart(2, '0');
+
+/** Local "YYYY-MM-DD". Business dates are never derived from UTC. */
+export function localDateStr(date: Date = new Date()): string {
+  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+}
+
+export function tsToLocalDate(ms: number): string {
+  return localDateStr(new Date(ms));
+}
+
+/** Local "HH:MM". */
+export function localTimeStr(date: Date = new Date()): string {
+  return `${two(date.getHours())}:${two(date.getMinutes())}`;
+}
+
+/** Local "YYYYMMDD-HHMMSS", for file names. */
+export function fileStamp(date: Date): string {
+  return `${localDateStr(date).replaceAll('-', '')}-${two(date.getHours())}${two(date.getMinutes())}${two(date.getSeconds())}`;
+}
+
+const DAY_FORM = /^(\d{4})-(\d{2})-(\d{2})$/;
+
+/** Local midnight of a "YYYY-MM-DD" day; null for any other text and for days that don't exist. */
+export function parseDay(text: unknown): Date | null {
+  const parts = typeof text === 'string' ? DAY_FORM.exec(text) : null;
+  if (!parts) return null;
+  const date = new Date(Number(parts[1]), Number(parts[2]) - 1, Number(parts[3]));
+  return localDateStr(date) === text ? date : null;
+}
+
+export function isDay(text: unknown): text is string {
+  return parseDay(text) !== null;
+}
+
+/** The day `count` days after a date, counted on the calendar, not in hours. */
+export function addDays(date: Date, count: number): Date {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate() + count);
+}
+
+/** Whole days from one "YYYY-MM-DD" to another. */
+export function daysBetween(from: string, to: string): number {
+  const noon = (day: string): number => Date.parse(`${day}T12:00:00Z`);
+  return Math.round((noon(to) - noon(from)) / 86_400_000);
+}

@@ -1,0 +1,24 @@
+export type JsonRecord = Record<string, unknown>;
+
+export function isRecord(value: unknown): value is JsonRecord {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** The elements that are records. Unreadable encrypted elements of a stored list are plain texts. */
+export function recordsOf<T extends object>(list: readonly T[] | unknown): T[] {
+  return Array.isArray(list) ? list.filter((item): item is T => isRecord(item)) : [];
+}
+
+/** Looks up an id that comes from outside: inherited names such as "constructor" are no entries. */
+export function ownValue<T>(table: Readonly<Record<string, T>>, id: unknown): T | undefined {
+  return typeof id === 'string' && Object.hasOwn(table, id) ? table[id] : undefined;
+}
+
+/** A copy as it would come back from a file. */
+export function jsonCopy<T>(value: T): T {
+  return value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T);
+}
+
+export function errorMessage(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

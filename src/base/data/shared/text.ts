@@ -1,0 +1,6 @@
+/** Cuts to `max` UTF-16 units without leaving half of a surrogate pair behind. */
+export function cutText(text: string, max: number, ending = ''): string {
+  if (text.length <= max) return text;
+  const splitsPair = /[\uD800-\uDBFF]/.test(text.charAt(max - 1)) && /[\uDC00-\uDFFF]/.test(text.charAt(max));
+  return text.slice(0, splitsPair ? max - 1 : max) + ending;
+}

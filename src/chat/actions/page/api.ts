@@ -1,0 +1,4 @@
+export interface ChatAction {
+  type: string;
+  [field: string]: unknown;
+} // fields by type

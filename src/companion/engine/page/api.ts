@@ -1,0 +1,124 @@
+import type { AppearanceSpec, PetStage } from '../../../shell/store/shared/records';
+
+export type EmotionId = string; // two digits; drawn: 00 to 04, 06, 10, 12 to 14, 19, 21, 30, 32 to 35, 98; any other shows calm
+export interface MateOptions {
+  emotion?: EmotionId; // "02"
+  appearance?: AppearanceSpec; // else the stored one, which the float window can't read
+  idle?: { standbyAfter?: number; sleepAfter?: number }; // 45000, 180000; Infinity: never
+  speed?: number;
+  viewBox?: string; // 1; "0 0 240 240"
+  autostart?: boolean;
+  entrance?: boolean;
+  lite?: boolean; // true, true, false; lite: no particles, no entrance
+}
+export interface Mate {
+  readonly emotionId: EmotionId; // "00" once it fell asleep by itself
+  setEmotion(id: EmotionId): true;
+  setGaze(x: number, y: number): void; // -1 to 1
+  setActive(on: boolean): void;
+  keepAlive(): void; // activity; spares a running motion
+  resetIdle(): void; // activity; ends a running motion
+  acting(): boolean; // a motion plays
+  antic(name: string, sign?: 1 | -1): void; // ignores unknown names
+  bounce(): void;
+  spin(): void;
+  celebrate(): void;
+  destroy(): void;
+}
+export interface AvatarInstance {
+  mate: Mate | null;
+  el: HTMLElement;
+  name: string;
+  idle: boolean;
+  _opts?: MateOptions;
+}
+export type Rand = () => number;
+export type Point = [x: number, y: number];
+
+declare module '../../../shell/start/page/modules' {
+  interface Modules {
+    LWHost: {
+      create(container: HTMLElement, options?: MateOptions): Mate | null; // null: the engine is missing
+      LEGACY_ACC: Record<string, string>; // retired accessory id: its successor
+    };
+    LorwenAvatar: {
+      // main window only
+      setEmotionForAI(state: 'idle' | 'offline' | 'thinking' | 'listening' | 'done' | 'error'): void;
+      setEmotionForTag(marker: string): void; // ignores what it doesn't know
+      onAIReply(text: string, emotionId: string): void; // back to calm after 1500 ms
+      setEmotion(id: EmotionId): boolean;
+      createNamed(name: string, element: HTMLElement, options?: MateOptions): AvatarInstance | null;
+      _instances: Record<string, AvatarInstance>; // look up at each use: instances are rebuilt; after mate.destroy() delete the name
+      refreshVisibility(): void; // after a page with a character was shown or hidden
+      setStageVariant(stage: PetStage): boolean;
+      celebrate(name?: string): void;
+      showSpeech(element: HTMLElement, text: string): void;
+    };
+    LWEngine: {
+      sketch: {
+        // SVG path texts; the same seed gives the same strokes
+        hash(text: string): number;
+        rng(seed: number): Rand; // one for each drawing
+        jitter(points: Point[], rand: Rand, w: number): Point[];
+        smoothOpen(points: Point[]): string;
+        smoothClosed(points: Point[]): string;
+        line(
+          x1: number,
+          y1: number,
+          x2: number,
+          y2: number,
+          rand: Rand,
+          options?: { w?: number; over?: number },
+        ): string;
+        arc(
+          cx: number,
+          cy: number,
+          rx: number,
+          ry: number,
+          a0: number,
+          a1: number,
+          rand: Rand,
+          options?: { w?: number; n?: number },
+        ): string; // degrees
+        ellipseStroke(
+          cx: number,
+          cy: number,
+          rx: number,
+          ry: number,
+          rand: Rand,
+          options?: { w?: number; a0?: number; n?: number },
+        ): string; // radians
+        ellipseFill(
+          cx: number,
+          cy: number,
+          rx: number,
+          ry: number,
+          rand: Rand,
+          options?: { w?: number; n?: number },
+        ): string;
+        egg(
+          cx: number,
+          cy: number,
+          rx: number,
+          ry: number,
+          narrow: number,
+          rand: Rand,
+        ): { fill: string; stroke: string };
+      };
+      parts: {
+        // tables by id, and their ids in order
+        BODIES: Record<
+          string,
+          { id: string; name: string; alias: string; color: string; persona: { face: string; mouth: string } }
+        >;
+        FACES: Record<string, { id: string; name: string }>;
+        MOUTHS: Record<string, { id: string; name: string }>;
+        ACCESSORIES: Record<string, { id: string; name: string }>;
+        bodyIds: string[];
+        faceIds: string[];
+        mouthIds: string[];
+        accessoryIds: string[];
+      };
+    };
+  }
+}

@@ -1,0 +1,24 @@
+import type { EmotionId } from '../../../companion/engine/page/api';
+import type { SpendResult } from '../../../companion/gacha/page/api';
+import type { PetBusDetail } from '../../../shell/bridge/shared/types';
+import type { AppearanceSpec } from '../../../shell/store/shared/records';
+
+declare module '../../../shell/start/page/modules' {
+  interface Modules {
+    PetBus: {
+      emit(type: Exclude<PetBusDetail['type'], 'appearance'>, payload?: PetBusDetail['payload']): void; // pairs under Events
+      on(handler: (event: PetBusDetail) => void): void; // later events only
+    };
+    LorwenPet: {
+      openPage(): void;
+      refresh(): void;
+      rewardStreak(coins: number): number; // coins credited under the daily cap
+      buildStateLine(): string; // "" before the pet has started; append it to the system prompt
+      adjustReplyEmotion(id: string | null): EmotionId; // before the avatar shows a reply
+      spendForDraw(): SpendResult;
+      recordDraw(spec: AppearanceSpec, soul: boolean): number; // lifetime number of the draw
+      refreshPage(): void;
+    };
+    PetStamps: { STAMP_DEFS: { id: string; name: string; desc: string; line: string }[] };
+  }
+}

@@ -1,0 +1,8 @@
+declare module '../../../shell/start/page/modules' {
+  interface Modules {
+    initWorkModeModule(): void;
+    WM: { undoShortcut(redo: boolean): boolean }; // false: nothing done, the recycle bin's turn
+  }
+}
+
+export {};

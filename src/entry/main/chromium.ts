@@ -1,0 +1,39 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { findBrowser } from '../../shell/host/main/chromium/browser';
+import { createChromiumHost } from '../../shell/host/main/chromium/host';
+import { startLorwen } from './lorwen';
+
+declare const VERSION: string;
+
+/** Where the system keeps the data of applications. */
+function userDataFolder(): string {
+  if (process.env.LORWEN_USER_DATA) return process.env.LORWEN_USER_DATA;
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support', 'Lorwen');
+  if (process.platform === 'win32') return join(process.env.APPDATA ?? homedir(), 'Lorwen');
+  return join(process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config'), 'Lorwen');
+}
+
+const browser = findBrowser();
+if (!browser) {
+  console.error('没有找到浏览器：请安装 Chrome、Edge 或 Chromium，或用环境变量 LORWEN_BROWSER 指明它的路径。');
+  process.exit(1);
+}
+
+const folder = import.meta.dirname;
+const host = createChromiumHost({
+  version: VERSION,
+  userData: userDataFolder(),
+  resourcesDir: folder,
+  pagesDir: join(folder, 'pages'),
+  browser,
+  headless: process.env.LORWEN_HEADLESS === '1',
+  onExit: () => process.exit(0),
+});
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => host.app.quit());
+
+const started = await startLorwen(host);
+if (!started) {
+  console.log('Lorwen 已经在运行，窗口已调到前面。');
+  process.exit(0);
+}

@@ -1,0 +1,15 @@
+import type { Host } from '../../shell/host/main/host';
+import type { MainContext } from '../../shell/start/main/context';
+import { startApplication } from '../../shell/start/main/start';
+import { START_STEPS } from './steps';
+
+/** The application on any host. null: it runs already, and that instance came forward. */
+export function startLorwen(host: Host, now?: () => Date): Promise<MainContext | null> {
+  return startApplication({
+    host,
+    now,
+    log: console,
+    codec: { encode: (_key, value) => value, decode: (_key, value) => value, needsEncoding: () => false },
+    steps: START_STEPS,
+  });
+}

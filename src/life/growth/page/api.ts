@@ -1,0 +1,124 @@
+import type {
+  AchievementUnlock,
+  Attr,
+  AttributeLevel,
+  ChallengeDaySnapshot,
+  ChallengeEvent,
+  ChallengeInstance,
+  Day,
+  DiaryRecord,
+  GrowthEvent,
+  LearningStreakState,
+  LifeSimMilestone,
+  Month,
+  MoodKey,
+  ReflectionRecord,
+  TaskRecord,
+} from '../../../shell/store/shared/records';
+import type { Route } from '../../../shell/ui/page/api';
+
+/** Metadata of each action. The comment tells the source id, which withdrawals must match. */
+export interface GrowthActions {
+  diary: { length: number; date: Day }; // id of the diary; from 10 characters on
+  'task-complete': { title: string }; // id of the task
+  'sticky-note': { title: string; length: number }; // id of the note
+  transaction: { category: string; amount: number }; // id of the transaction
+  'monthly-positive': { month: Month }; // "monthly-positive-" + "YYYY-MM"
+  'accounting-streak-7': { streak: number }; // "accounting-streak-" + today
+  'budget-category': { month: Month; amount: number }; // "budget-" + "YYYY-MM"
+  'study-progress': { title: string; from: number; to: number }; // id of the goal
+  exercise: { title: string; from: number; to: number }; // id of a goal of the category "运动"
+  health: { source: 'body-stats' | 'ai-body-stats' | 'profile-edit' }; // "health-" + date
+  mood: { mood: MoodKey; date: Day }; // "mood-" + date
+  'challenge-checkin': { instanceId: string; itemId: string; date: Day }; // instance id + "-" + item id
+  reflection: { date: Day }; // "reflection-" + date
+}
+export interface ChallengeDefinition {
+  id: string;
+  name: string;
+  description: string;
+  durationDays: number;
+  items: { id: string; name: string }[];
+}
+export interface AchievementDefinition {
+  id: string;
+  name: string;
+  scope: 'per-definition' | 'global';
+  rule: { type: string; [parameter: string]: unknown };
+}
+
+declare module '../../../shell/start/page/modules' {
+  interface Modules {
+    LifeSim: {
+      addEvent<A extends keyof GrowthActions>(
+        action: A,
+        sourceId: string,
+        metadata: GrowthActions[A],
+      ): { id: string; attribute: Attr; value: number; isBonus?: true; reason?: string }[]; // replaces today's events of the same action and source; []: daily cap reached
+      removeEvent(action: keyof GrowthActions, sourceId: string, date: Day): void; // that day's
+      invalidateEventsBySource(action: keyof GrowthActions, sourceId: string): void; // of every day
+      ATTRS: Attr[];
+      ATTR_META: Record<Attr, { label: string; color: string; icon: string }>;
+      getStats(): Record<Attr, AttributeLevel>;
+      getEvents(): GrowthEvent[];
+      getMilestones(): LifeSimMilestone[];
+      getGrowthForce(): number;
+      getBehaviorVariety(): number;
+      getConsecutiveActiveDays(): number;
+      expForNextLevel(level: number): number;
+      renderGrowthForce(): void;
+      renderAttributes(container: string | HTMLElement): void; // element or its id
+      renderLogs(container: string | HTMLElement, limit?: number): void;
+    };
+    LearningStreak: {
+      dateStr(date: Date): Day;
+      hasActivityToday(tasks: TaskRecord[], diaries: DiaryRecord[], today: Day): boolean;
+      advance(
+        state: LearningStreakState,
+        activeToday: boolean,
+        today: Day,
+      ): { changed: boolean; state: LearningStreakState; rewardDays: number }; // rewardDays 0: no reward due
+      milestoneBonus(days: number): number;
+    };
+    ChallengeDefinitions: {
+      getChallengeDef(id: string): ChallengeDefinition | null;
+      getAchievementDef(id: string): AchievementDefinition | null;
+    };
+    ChallengeStore: {
+      bootstrap(): void; // before ChallengeModule.init
+      getActiveInstance(): ChallengeInstance | null;
+      getDailyState(instanceId: string, date: Day): Record<string, boolean> | null; // by item id
+      computeInstanceStats(instanceId: string): { totalDays: number; maxStreak: number };
+      recordItemEvent(
+        instanceId: string,
+        itemId: string,
+        action: 'complete' | 'uncomplete',
+        actor?: 'manual' | 'ai',
+        date?: Day,
+      ): ChallengeEvent;
+      checkAchievements(instanceId: string): AchievementUnlock[]; // once after the last recordItemEvent; gives the new ones
+      getAchievements(): AchievementUnlock[];
+      checkGlobalAchievements(): AchievementUnlock[]; // the new ones
+      getInstances(): ChallengeInstance[];
+      saveInstances(instances: ChallengeInstance[]): void;
+      getEvents(): ChallengeEvent[];
+      saveEvents(events: ChallengeEvent[]): void;
+      getProgress(): Record<string, Record<Day, ChallengeDaySnapshot>>; // by instance id and date
+      saveProgress(progress: Record<string, Record<Day, ChallengeDaySnapshot>>): void;
+    };
+    ChallengeModule: {
+      init(): void;
+      openAchievementModal(): void;
+      onRouteChange(route: { module: Route; subModule?: string }): void; // subModule: instance id
+      renderDetail(instanceId: string): void;
+    };
+    ReflectionModule: {
+      getTodayDate(): Day;
+      getReflectionByDate(date: Day): ReflectionRecord | null;
+      pickDailyQuestions(date?: Day): { id: string; category: string; text: string }[]; // three, the same for one date
+      saveReflection<E extends Omit<ReflectionRecord, 'createdAt' | 'updatedAt'>>(entry: E): E; // also starts the summary when it is due
+      setReflectionAICallFn(call: (prompt: string, done: (error: Error | null, text?: string) => void) => void): void; // at load
+    };
+    renderReflectionList(): void;
+  }
+}

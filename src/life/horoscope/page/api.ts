@@ -1,0 +1,7 @@
+declare module '../../../shell/start/page/modules' {
+  interface Modules {
+    Zodiac: { renderEntry(): void };
+  }
+}
+
+export {};

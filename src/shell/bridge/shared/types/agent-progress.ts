@@ -1,0 +1,112 @@
+import type { FileChangeSummary } from '../../../store/shared/records';
+import type { Risk, ToolCategory } from './agent';
+
+export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
+  | { type: 'start'; turns: number; model: string; workDir: string; prompt: string }
+  | { type: 'turn_start'; turns: number; maxTurns: number }
+  | { type: 'api_call'; turns: number; model: string }
+  | { type: 'api_waiting'; waited: number; turns: number } // unit of waited: open
+  | { type: 'thinking'; message: string } // whole reasoning of a turn
+  | { type: 'thinking_delta'; content: string } // answer text
+  | { type: 'reasoning_delta'; content: string } // reasoning text
+  | TokenUsageEvent
+  | { type: 'compress_start'; reason: string }
+  | {
+      type: 'auto_compress';
+      message: string;
+      contextPct?: number;
+      contextWindow?: number;
+      contextUsed?: number;
+      compressCount?: number;
+    }
+  | { type: 'tool_start'; toolName: string; toolCallId: string; args: Record<string, unknown> | string } // string: JSON text
+  | {
+      type: 'tool_complete';
+      toolName: string;
+      toolCallId: string;
+      success: boolean;
+      elapsed: number;
+      error?: string;
+      summary?: string;
+      data?: unknown;
+    }
+  | { type: 'tool_error'; toolName: string; error?: string; message?: string; analysis?: ToolErrorAnalysis } // error or message
+  | { type: 'tool_cancelled'; toolName: string; toolCallId: string }
+  | {
+      type: 'confirm_request';
+      confirmId: string;
+      toolName: string;
+      args: Record<string, unknown>;
+      category: ToolCategory | `mcp:${string}`;
+      riskLevel: Risk;
+      reason: string;
+      askOptions?: string[];
+      allowText?: boolean;
+    } // askOptions makes it a question card, its text is args.question; whether a category "critical_write" is sent: open
+  | { type: 'confirm_timeout'; confirmId: string; toolName: string } // after 10 minutes
+  | { type: 'error'; message: string; stack?: string; turn?: number; lastTool?: string }
+  | { type: 'complete'; message: string; turns: number; elapsedMs?: number; filesChanged?: FileChangeSummary }
+  | {
+      type: 'stats';
+      status: 'complete' | 'error' | 'cancelled';
+      elapsedTime: number;
+      perfStats: { totalCalls: number; totalErrors: number };
+      turns: number;
+      maxTurns: number;
+      memoryLoaded: number;
+    } // exactly one per run
+  | { type: 'cc_progress'; subtype: 'text' | 'result'; text: string }
+  | { type: 'cc_progress'; subtype: 'tool_start'; toolName: string; args: string } // JSON text
+  | { type: 'cc_progress'; subtype: 'tool_result'; toolName: 'claude_tool'; success: boolean; content: string }
+  | { type: 'notify'; title: string; body: string }
+  | { type: 'plan_start' | 'plan_error' | 'plan_refine'; message: string }
+  | { type: 'plan_generated'; plan: { steps: number; complexity?: 'low' | 'medium' | 'high'; risks: number } } // steps, risks: counts; complexity missing: the plan could not be read
+  | { type: 'plan_execute_step'; step: number; total: number; title: string; description: string }
+  | { type: 'plan_run_step' | 'workflow_agent'; label: string; prompt: string } // first 100 characters
+  | { type: 'workflow_log' | 'workflow_console'; message: string }
+  | { type: 'workflow_phase'; title: string }
+  | { type: 'mcp_connecting'; server: string; command: string } // command or address
+  | { type: 'mcp_connected'; server: string; tools: number; toolNames: string[] }
+  | { type: 'mcp_connect_failed'; server: string; error: string } // understood by both windows; whether it is sent: open
+  | { type: 'mcp_reconnecting'; server: string; attempt: number; delay: number }
+  | { type: 'mcp_reconnected'; server: string; attempt: number }
+  | { type: 'mcp_reconnect_failed'; server: string; attempts: number }
+);
+export interface TokenUsageEvent {
+  type: 'token_usage';
+  model: string;
+  prompt: number;
+  completion: number;
+  total: number;
+  utility?: boolean; // background call: the counts of the next two lines may be missing
+  cached?: number;
+  cumulativePrompt?: number;
+  cumulativeCompletion?: number;
+  cumulativeTotal?: number;
+  cumulativeCached?: number;
+  contextWindow?: number;
+  contextUsed?: number;
+  contextPct?: number;
+  compressCount?: number;
+  baseUrl?: string;
+  local?: boolean;
+  usageMissing?: boolean; // read by the cost ledger; when the main loop sets them: open
+}
+export interface ToolErrorAnalysis {
+  type:
+    | 'FILE_NOT_FOUND'
+    | 'PERMISSION_DENIED'
+    | 'SYNTAX_ERROR'
+    | 'MODULE_NOT_FOUND'
+    | 'NETWORK_ERROR'
+    | 'TIMEOUT'
+    | 'CONFLICT'
+    | 'DISK_FULL'
+    | 'JSON_PARSE_ERROR'
+    | 'TYPE_ERROR'
+    | 'RATE_LIMIT'
+    | 'UNKNOWN';
+  severity: 'critical' | 'high' | 'medium' | 'low';
+  message: string;
+  suggestions: string[];
+}

@@ -1,0 +1,30 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+
+const PROGRAM_FOLDERS = [process.env.LOCALAPPDATA, process.env.ProgramFiles, process.env['ProgramFiles(x86)']];
+
+/** Programs that can show the application, in order of preference; plain names are looked up on the PATH. */
+function candidates(): string[] {
+  if (process.platform === 'darwin')
+    return ['Google Chrome', 'Microsoft Edge', 'Chromium', 'Brave Browser'].map(
+      (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+    );
+  if (process.platform === 'win32')
+    return ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'].flatMap((program) =>
+      PROGRAM_FOLDERS.filter((folder) => folder !== undefined).map((folder) => join(folder, program)),
+    );
+  return ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'brave-browser'];
+}
+
+/** The installed Chromium-family browser, or null. `LORWEN_BROWSER` names another one. */
+export function findBrowser(): string | null {
+  const chosen = process.env.LORWEN_BROWSER;
+  if (chosen) return existsSync(chosen) ? chosen : null;
+  const folders = (process.env.PATH ?? '').split(process.platform === 'win32' ? ';' : ':');
+  for (const candidate of candidates()) {
+    const paths = /[/\\]/.test(candidate) ? [candidate] : folders.map((folder) => join(folder, candidate));
+    const found = paths.find((path) => existsSync(path));
+    if (found) return found;
+  }
+  return null;
+}

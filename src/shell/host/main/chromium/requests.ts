@@ -1,0 +1,73 @@
+import { fileURLToPath } from 'node:url';
+import type { CDPSession } from 'playwright-core';
+import { isPathInside } from '../../../../base/files/main/paths';
+import type { HostSession, SchemeResponse } from '../host';
+
+export const BLANK_PAGE = 'blank.html';
+
+/** What the application told the host about its pages' network. */
+export class PageNetwork {
+  proxy: Parameters<HostSession['setProxy']>[0] = { mode: 'system' };
+  proxyLogin: Parameters<HostSession['onProxyLogin']>[0] = () => null;
+  allowFile: (path: string) => boolean = () => false;
+  readonly schemes = new Map<string, (address: string) => Promise<SchemeResponse> | SchemeResponse>();
+
+  constructor(private readonly pagesDir: string) {}
+
+  browserArguments(): string[] {
+    const { mode, rules } = this.proxy;
+    if (mode === 'direct') return ['--no-proxy-server'];
+    return mode === 'fixed_servers' && rules ? [`--proxy-server=${rules}`] : [];
+  }
+
+  private isOpenFile(address: string): boolean {
+    const path = fileURLToPath(address.split(/[?#]/)[0]!);
+    return isPathInside(path, this.pagesDir) || this.allowFile(path);
+  }
+
+  /** Serves own address schemes, keeps a page on its own address and away from other files, and logs in at proxies. */
+  async guard(cdp: CDPSession, isOwnPage: (address: string) => boolean): Promise<void> {
+    const needsLogin = this.proxy.mode === 'fixed_servers';
+
+    cdp.on('Fetch.requestPaused', ({ requestId, request: { url }, resourceType }) => {
+      const respond = async (): Promise<unknown> => {
+        const scheme = url.slice(0, url.indexOf(':'));
+        const content = this.schemes.get(scheme);
+        if (content) {
+          const { status, type, body = new Uint8Array() } = await content(url);
+          return cdp.send('Fetch.fulfillRequest', {
+            requestId,
+            responseCode: status,
+            responseHeaders: type ? [{ name: 'Content-Type', value: type }] : [],
+            body: Buffer.from(body).toString('base64'),
+          });
+        }
+        const allowed = resourceType === 'Document' ? isOwnPage(url) : scheme !== 'file' || this.isOpenFile(url);
+        return allowed
+          ? cdp.send('Fetch.continueRequest', { requestId })
+          : cdp.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
+      };
+      respond().catch(() => {}); // The page went away meanwhile.
+    });
+
+    cdp.on('Fetch.authRequired', ({ requestId, authChallenge }) => {
+      const { hostname, port } = new URL(authChallenge.origin);
+      const login = authChallenge.source === 'Proxy' ? this.proxyLogin({ host: hostname, port: Number(port) }) : null;
+      const authChallengeResponse = login
+        ? { response: 'ProvideCredentials' as const, ...login }
+        : { response: 'CancelAuth' as const };
+      cdp.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {});
+    });
+
+    await cdp.send('Fetch.enable', {
+      handleAuthRequests: needsLogin,
+      patterns: needsLogin
+        ? [{ urlPattern: '*' }]
+        : [
+            { urlPattern: 'file:*' },
+            { urlPattern: '*', resourceType: 'Document' },
+            ...[...this.schemes.keys()].map((scheme) => ({ urlPattern: `${scheme}:*` })),
+          ],
+    });
+  }
+}

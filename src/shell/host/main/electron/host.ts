@@ -1,0 +1,184 @@
+import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import {
+  app,
+  BrowserWindow,
+  dialog,
+  ipcMain,
+  Menu,
+  nativeImage,
+  net,
+  protocol,
+  safeStorage,
+  screen,
+  session,
+  shell,
+  Tray,
+  type WebFrameMain,
+} from 'electron';
+import { errorMessage } from '../../../../base/data/shared/objects';
+import { isPathInside } from '../../../../base/files/main/paths';
+import type { Host, MenuItem } from '../host';
+import { INVOKE_CHANNEL, SEND_CHANNEL } from './channels';
+import { type ElectronWindow, openElectronWindow } from './window';
+
+export interface ElectronHostOptions {
+  resourcesDir: string;
+  pagesDir: string;
+  /** Schemes of our own; they have to be declared before the shell is ready. */
+  schemes: string[];
+}
+
+/** The installed application. Created once, at load. */
+export function createElectronHost({ resourcesDir, pagesDir, schemes }: ElectronHostOptions): Host {
+  protocol.registerSchemesAsPrivileged(
+    schemes.map((scheme) => ({
+      scheme,
+      privileges: { standard: true, secure: true, supportFetchAPI: false, stream: true },
+    })),
+  );
+  // New versions must not run with old cached scripts; animations make the transparent window flash on Windows,
+  // and GPU crashes on Windows 11 gave black flashes at start.
+  app.commandLine.appendSwitch('disable-http-cache');
+  app.commandLine.appendSwitch('v8-cache-options', 'none');
+  app.commandLine.appendSwitch('wm-window-animations-disabled');
+  app.disableHardwareAcceleration();
+
+  const windows = new Set<ElectronWindow>();
+  const ownWindow = (frame: WebFrameMain | null): ElectronWindow | undefined =>
+    [...windows].find(
+      (window) =>
+        !window.isDestroyed() && frame === window.browserWindow.webContents.mainFrame && window.isOwnAddress(frame.url),
+    );
+  const menu = (items: MenuItem[]): Menu =>
+    Menu.buildFromTemplate(
+      items.map((item) =>
+        'separator' in item
+          ? { type: 'separator' }
+          : {
+              label: item.label,
+              click: item.click,
+              type: item.checked === undefined ? 'normal' : 'checkbox',
+              checked: item.checked,
+            },
+      ),
+    );
+
+  return {
+    can: {
+      tray: true,
+      transparentWindows: true,
+      changeProxyWhileRunning: true,
+      autostart: app.isPackaged,
+    },
+    app: {
+      isPackaged: app.isPackaged,
+      version: app.getVersion(),
+      resourcesDir,
+      pagesDir,
+      path: (name) => app.getPath(name),
+      requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
+      whenReady: () => app.whenReady(),
+      on(event, listener) {
+        app.on(event as 'activate', listener);
+        return () => app.off(event as 'activate', listener);
+      },
+      onBeforeQuit(listener) {
+        app.on('before-quit', listener);
+        return () => app.off('before-quit', listener);
+      },
+      quit: () => app.quit(),
+      loginItem: {
+        get: () => app.getLoginItemSettings().openAtLogin,
+        set: (openAtLogin) => app.setLoginItemSettings({ openAtLogin }),
+      },
+      dock: app.dock ? { show: () => void app.dock?.show(), hide: () => app.dock?.hide() } : null,
+    },
+    session: {
+      onMessage(handler) {
+        ipcMain.on(SEND_CHANNEL, ({ senderFrame }, channel: string, args: unknown[]) => {
+          const window = ownWindow(senderFrame);
+          if (window) handler.send(window, channel, args);
+        });
+        ipcMain.handle(INVOKE_CHANNEL, async ({ senderFrame }, channel: string, args: unknown[]) => {
+          const window = ownWindow(senderFrame);
+          if (!window) return { error: 'Unknown sender' };
+          try {
+            return { value: await handler.invoke(window, channel, args) };
+          } catch (error) {
+            return { error: errorMessage(error) };
+          }
+        });
+      },
+      setProxy: ({ mode, rules }) => session.defaultSession.setProxy({ mode, proxyRules: rules }),
+      onProxyLogin(answer) {
+        app.on('login', (event, _contents, _request, { isProxy, host, port }, callback) => {
+          const login = isProxy ? answer({ host, port }) : null;
+          if (!login) return;
+          event.preventDefault();
+          callback(login.username, login.password);
+        });
+      },
+      handleScheme(scheme, answer) {
+        protocol.handle(scheme, async (request) => {
+          const { status, type, body } = await answer(request.url);
+          return new Response(body ? Uint8Array.from(body) : null, {
+            status,
+            headers: type ? { 'Content-Type': type } : {},
+          });
+        });
+      },
+      onFileRequest(allow) {
+        protocol.handle('file', (request) => {
+          const path = fileURLToPath(request.url.split(/[?#]/)[0]!);
+          if (!isPathInside(path, pagesDir) && !allow(path)) return new Response(null, { status: 403 });
+          return net.fetch(request, { bypassCustomProtocolHandlers: true });
+        });
+      },
+    },
+    dialog: {
+      async open({ properties, title, filters }) {
+        const answer = await dialog.showOpenDialog({ properties: properties as ['openFile'], title, filters });
+        return answer.filePaths[0] ?? null;
+      },
+      async save(options) {
+        return (await dialog.showSaveDialog(options)).filePath || null;
+      },
+    },
+    system: {
+      openPath: (path) => shell.openPath(path),
+      reveal: (path) => shell.showItemInFolder(path),
+      openExternal(address) {
+        if (/^https?:\/\//i.test(address)) void shell.openExternal(address);
+      },
+      cursor: () => screen.getCursorScreenPoint(),
+      workAreas: () => screen.getAllDisplays().map((display) => display.workArea),
+    },
+    cipher: {
+      available: () => safeStorage.isEncryptionAvailable(),
+      encrypt: (text) => safeStorage.encryptString(text),
+      decrypt: (bytes) => safeStorage.decryptString(Buffer.from(bytes)),
+    },
+    createWindow(options) {
+      const window = openElectronWindow(options, pagesDir);
+      windows.add(window);
+      window.on('closed', () => windows.delete(window));
+      return window;
+    },
+    windows: () => [...windows],
+    focusedWindow() {
+      const focused = BrowserWindow.getFocusedWindow();
+      return [...windows].find((window) => window.browserWindow === focused) ?? null;
+    },
+    createTray({ icon, tooltip, menu: items, onDoubleClick }) {
+      const image = nativeImage.createFromBuffer(readFileSync(icon));
+      if (process.platform === 'darwin') image.setTemplateImage(true);
+      const tray = new Tray(image);
+      tray.setToolTip(tooltip);
+      tray.on('right-click', () => tray.popUpContextMenu(menu(items())));
+      if (process.platform === 'darwin') tray.on('click', () => tray.popUpContextMenu(menu(items())));
+      tray.on('double-click', onDoubleClick);
+      return { destroy: () => tray.destroy() };
+    },
+  };
+}

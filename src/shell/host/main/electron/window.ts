@@ -1,0 +1,104 @@
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { BrowserWindow, shell } from 'electron';
+import type { HostWindow, WindowOptions } from '../host';
+import { EVENT_CHANNEL } from './channels';
+
+export interface ElectronWindow extends HostWindow {
+  readonly browserWindow: BrowserWindow;
+  isOwnAddress(address: string): boolean;
+}
+
+export function openElectronWindow(options: WindowOptions, pagesDir: string): ElectronWindow {
+  const { transparent = false, ...rest } = options;
+  const window = new BrowserWindow({
+    ...rest,
+    show: false,
+    center: options.x === undefined,
+    backgroundColor: transparent ? '#00000000' : options.background,
+    transparent,
+    frame: !transparent,
+    hasShadow: !transparent,
+    resizable: !transparent,
+    skipTaskbar: transparent,
+    webPreferences: {
+      preload: join(pagesDir, 'electron-preload.cjs'),
+      contextIsolation: true,
+      nodeIntegration: false,
+      sandbox: true,
+      webSecurity: true,
+      backgroundThrottling: false,
+    },
+  });
+  window.setMenu(null);
+
+  let address = '';
+  let refreshKeysLocked = false;
+  const isOwnAddress = (other: string): boolean => other.split('#')[0] === address;
+  const page = window.webContents;
+  page.on('will-navigate', (event, target) => {
+    if (!isOwnAddress(target)) event.preventDefault();
+  });
+  page.setWindowOpenHandler(({ url }) => {
+    if (/^https?:\/\//i.test(url)) void shell.openExternal(url);
+    return { action: 'deny' };
+  });
+  page.on('before-input-event', (event, { type, key, control, meta }) => {
+    const refresh = key === 'F5' || (key.toLowerCase() === 'r' && (control || meta));
+    if (refreshKeysLocked && type === 'keyDown' && refresh) event.preventDefault();
+  });
+
+  return {
+    browserWindow: window,
+    isOwnAddress,
+    loadPage(file) {
+      address = pathToFileURL(join(pagesDir, file)).href;
+      void window.loadURL(address);
+    },
+    reload: () => page.reload(),
+    show: () => window.show(),
+    hide: () => window.hide(),
+    focus: () => window.focus(),
+    restore: () => window.restore(),
+    center: () => window.center(),
+    setSize: (width, height) => window.setSize(width, height),
+    setPosition: (x, y) => window.setPosition(x, y),
+    position() {
+      const [x = 0, y = 0] = window.getPosition();
+      return { x, y };
+    },
+    setAlwaysOnTop: (on) => window.setAlwaysOnTop(on),
+    setOpacity: (opacity) => window.setOpacity(opacity),
+    setIgnoreMouse: (on) => window.setIgnoreMouseEvents(on),
+    setRefreshKeysLocked(locked) {
+      refreshKeysLocked = locked;
+    },
+    openDevTools: () => page.openDevTools({ mode: 'detach' }),
+    isVisible: () => !window.isDestroyed() && window.isVisible(),
+    isMinimized: () => window.isMinimized(),
+    isFocused: () => window.isFocused(),
+    isFullScreen: () => window.isFullScreen(),
+    isDestroyed: () => window.isDestroyed(),
+    send(channel, args) {
+      if (!window.isDestroyed()) page.send(EVENT_CHANNEL, channel, args);
+    },
+    onClose(listener) {
+      window.on('close', listener);
+      return () => window.off('close', listener);
+    },
+    on(event, listener) {
+      switch (event) {
+        case 'start-loading':
+          page.on('did-start-loading', listener);
+          return () => page.off('did-start-loading', listener);
+        case 'finish-load':
+          page.on('did-finish-load', listener);
+          return () => page.off('did-finish-load', listener);
+        default:
+          // The remaining names are the shell's own.
+          window.on(event as 'closed', listener);
+          return () => window.off(event as 'closed', listener);
+      }
+    },
+  };
+}

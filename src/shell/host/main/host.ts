@@ -1,0 +1,172 @@
+import type { Dispose } from '../../../base/data/shared/disposers';
+
+/**
+ * The desktop as features see it. Two hosts implement it: `electron/` is the installed application,
+ * `chromium/` runs the same application in any installed Chromium-family browser.
+ */
+export interface Host {
+  readonly can: HostAbilities;
+  readonly app: HostApp;
+  readonly session: HostSession;
+  readonly dialog: HostDialogs;
+  readonly system: HostSystem;
+  readonly cipher: StringCipher;
+  createWindow(options: WindowOptions): HostWindow;
+  windows(): HostWindow[];
+  focusedWindow(): HostWindow | null;
+  createTray(options: TrayOptions): Tray | null;
+}
+
+/** What a host cannot do. The application stays usable without it. */
+export interface HostAbilities {
+  /** A tray icon; without one, closing the main window quits. */
+  readonly tray: boolean;
+  readonly transparentWindows: boolean;
+  /** Without it, a new proxy setting takes effect at the next start. */
+  readonly changeProxyWhileRunning: boolean;
+  readonly autostart: boolean;
+}
+
+export interface HostApp {
+  readonly isPackaged: boolean;
+  readonly version: string;
+  path(name: 'userData' | 'home' | 'temp' | 'exe'): string;
+  /** Icons, built-in music and skills: the resources folder of a packaged build, else beside the main module. */
+  readonly resourcesDir: string;
+  /** The folder of the built pages. */
+  readonly pagesDir: string;
+  /** False: another process of this user has the application open and was told to come forward. */
+  requestSingleInstanceLock(): Promise<boolean>;
+  whenReady(): Promise<void>;
+  on(event: 'second-instance' | 'activate' | 'window-all-closed', listener: () => void): Dispose;
+  /** Every request to quit. A cancelled one can be made again with `quit`. */
+  onBeforeQuit(listener: (request: Preventable) => void): Dispose;
+  quit(): void;
+  readonly loginItem: { get(): boolean; set(on: boolean): void };
+  readonly dock: { show(): void; hide(): void } | null;
+}
+
+export interface Preventable {
+  preventDefault(): void;
+}
+
+export interface WindowOptions {
+  title: string;
+  width: number;
+  height: number;
+  minWidth?: number;
+  minHeight?: number;
+  background: string;
+  icon?: string;
+  /** Frameless, without shadow and see-through where nothing is drawn. */
+  transparent?: boolean;
+  alwaysOnTop?: boolean;
+  focusable?: boolean;
+  x?: number;
+  y?: number;
+}
+
+export interface HostWindow {
+  /**
+   * Loads a page of `pagesDir` and keeps the window there: it never leaves for another page,
+   * and links to other addresses open in the system's browser.
+   */
+  loadPage(file: string): void;
+  reload(): void;
+  show(): void;
+  hide(): void;
+  focus(): void;
+  restore(): void;
+  center(): void;
+  setSize(width: number, height: number): void;
+  setPosition(x: number, y: number): void;
+  position(): { x: number; y: number };
+  setAlwaysOnTop(on: boolean): void;
+  setOpacity(opacity: number): void;
+  /** Clicks pass through to what lies below. */
+  setIgnoreMouse(on: boolean): void;
+  /** Swallows F5 and Ctrl/Cmd+R before the page sees them. */
+  setRefreshKeysLocked(locked: boolean): void;
+  openDevTools(): void;
+  isVisible(): boolean;
+  isMinimized(): boolean;
+  isFocused(): boolean;
+  isFullScreen(): boolean;
+  isDestroyed(): boolean;
+  /** Carries an event to the window's page; nothing happens while it has none. */
+  send(channel: string, args: unknown[]): void;
+  onClose(listener: (request: Preventable) => void): Dispose;
+  on(event: 'closed' | 'show' | 'hide' | 'focus' | 'start-loading' | 'finish-load', listener: () => void): Dispose;
+}
+
+export interface HostSession {
+  /**
+   * Takes the messages of all pages. Only the main frame of an own window at its own page's address is heard;
+   * what any other frame sends is refused before it gets here.
+   */
+  onMessage(handler: PageMessageHandler): void;
+  /** Rules: "http=host:port;https=host:port", without credentials. */
+  setProxy(proxy: { mode: 'system' | 'direct' | 'fixed_servers'; rules?: string }): Promise<void>;
+  /** Credentials for a proxy that asks for them. */
+  onProxyLogin(answer: (proxy: { host: string; port: number }) => { username: string; password: string } | null): void;
+  /** Pictures and other content under an address scheme of our own, such as `wmasset://name`. */
+  handleScheme(scheme: string, answer: (address: string) => Promise<SchemeResponse> | SchemeResponse): void;
+  /** Whether a page may load a `file:` address outside `pagesDir`. */
+  onFileRequest(allow: (path: string) => boolean): void;
+}
+
+export interface PageMessageHandler {
+  send(window: HostWindow, channel: string, args: unknown[]): void;
+  invoke(window: HostWindow, channel: string, args: unknown[]): unknown;
+}
+
+export interface SchemeResponse {
+  status: number;
+  type?: string;
+  body?: Uint8Array;
+}
+
+export interface HostDialogs {
+  /** null: cancelled, or the host has no such dialogs. */
+  open(options: {
+    properties: string[];
+    title?: string;
+    filters?: { name: string; extensions: string[] }[];
+  }): Promise<string | null>;
+  save(options: {
+    title?: string;
+    defaultPath?: string;
+    filters?: { name: string; extensions: string[] }[];
+  }): Promise<string | null>;
+}
+
+export interface HostSystem {
+  /** Opens a file or folder with the system; gives the reason when that failed, else "". */
+  openPath(path: string): Promise<string>;
+  reveal(path: string): void;
+  openExternal(address: string): void;
+  /** null: unknown. */
+  cursor(): { x: number; y: number } | null;
+  workAreas(): { x: number; y: number; width: number; height: number }[];
+}
+
+/** Protected storage of the operating system. `decrypt` throws for bytes of another machine or account. */
+export interface StringCipher {
+  available(): boolean;
+  encrypt(text: string): Uint8Array;
+  decrypt(bytes: Uint8Array): string;
+}
+
+export interface TrayOptions {
+  icon: string;
+  tooltip: string;
+  /** Built afresh each time the menu opens. */
+  menu: () => MenuItem[];
+  onDoubleClick: () => void;
+}
+
+export interface Tray {
+  destroy(): void;
+}
+
+export type MenuItem = { separator: true } | { label: string; checked?: boolean; click: () => void };

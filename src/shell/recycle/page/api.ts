@@ -1,0 +1,10 @@
+import type { TrashEntry } from '../../../shell/store/shared/records';
+
+declare module '../../../shell/start/page/modules' {
+  interface Modules {
+    moveToTrash(type: TrashEntry['type'], item: TrashEntry['item'], label?: string): void; // item: the whole record, it goes back as it is
+    openTrashModal(): void;
+    initTrashModal(): void;
+    restoreLatestFromTrash(): void; // then reloads the page
+  }
+}

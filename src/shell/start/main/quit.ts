@@ -1,0 +1,42 @@
+import type { MainContext } from './context';
+
+const QUIT_LIMIT_MS = 3000;
+
+/** Writes what still waits, then lets everything that runs come to its end before the application goes. */
+export function onQuitRequest({ host, store, log, life }: MainContext): void {
+  let begun = false;
+  let finished = false;
+
+  async function finish(): Promise<void> {
+    const stops = life.onQuit.map(async (stop) => {
+      try {
+        await stop();
+      } catch (error) {
+        log.warn('[main] 被吞掉的异常:', error);
+      }
+    });
+    let timer: NodeJS.Timeout | undefined;
+    const limit = new Promise<void>((done) => {
+      timer = setTimeout(done, QUIT_LIMIT_MS);
+    });
+    await Promise.race([Promise.all(stops), limit]);
+    clearTimeout(timer);
+    store.flush();
+    finished = true;
+    host.app.quit();
+  }
+
+  host.app.onBeforeQuit((request) => {
+    if (finished) return;
+    request.preventDefault();
+    if (begun) return;
+    begun = true;
+    life.quitting = true;
+    store.flush();
+    if (life.updating) {
+      // The installer has to find the application gone.
+      finished = true;
+      host.app.quit();
+    } else void finish();
+  });
+}

@@ -1,0 +1,14 @@
+/**
+ * What features publish for each other. Each owner adds its entries in its own `page/api.ts`.
+ * Any of them may be missing: a feature that is not built, or failed to start.
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: filled by declaration merging
+export interface Modules {}
+
+export const modules: Partial<Modules> = {};
+
+/** Offers an entry to other features, and under the same page-wide name to the console and the tests. */
+export function publish<Name extends keyof Modules>(name: Name, entry: Modules[Name]): void {
+  modules[name] = entry;
+  Object.assign(globalThis, { [name]: entry });
+}

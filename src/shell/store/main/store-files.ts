@@ -1,0 +1,239 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileStamp } from '../../../base/data/shared/dates';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
+import { isValidStoreKey } from '../../../base/files/main/paths';
+import type { Log } from '../../log/main/log';
+
+/** Encrypts the sensitive parts of a value on its way to the disk and back. */
+export interface StoreCodec {
+  encode(key: string, value: unknown): unknown;
+  /** Throws when the value cannot be read in this run. */
+  decode(key: string, value: unknown): unknown;
+  /** Whether a part that belongs encrypted still lies open. */
+  needsEncoding(key: string, value: unknown): boolean;
+}
+
+export interface StoreFilesOptions {
+  dir: string;
+  log: Log;
+  codec: StoreCodec;
+  now?: () => Date;
+}
+
+export interface LoadedData {
+  data: Record<string, unknown>;
+  /** Keys whose value could not be read; what was in them is kept on the disk. */
+  corruptKeys: string[];
+}
+
+interface Batch {
+  value: unknown;
+  timer: NodeJS.Timeout;
+  waiters: { resolve(answer: { ok: true }): void; reject(error: unknown): void }[];
+}
+
+/** Saves of one key within this time become one write. */
+const COALESCE_MS = 150;
+const BUSY = new Set(['EBUSY', 'EACCES', 'EPERM', 'EMFILE', 'ENFILE', 'EAGAIN']);
+const READ_TRIES = 5;
+const READ_PAUSE_MS = 20;
+
+/**
+ * The files of the data folder, one JSON value for each key, and the only code that touches them.
+ * Every operation but the waiting of `save` is synchronous, so none sees another half done.
+ */
+export class StoreFiles {
+  private readonly batches = new Map<string, Batch>();
+  /** Keys whose file cannot be decrypted in this run: writing them would destroy it. */
+  private readonly unreadable = new Set<string>();
+  private readonly dir: string;
+  private readonly log: Log;
+  private readonly codec: StoreCodec;
+  private readonly now: () => Date;
+
+  constructor({ dir, log, codec, now = () => new Date() }: StoreFilesOptions) {
+    this.dir = dir;
+    this.log = log;
+    this.codec = codec;
+    this.now = now;
+    mkdirSync(dir, { recursive: true });
+    this.recoverJournals();
+  }
+
+  /** Writes a value a moment later, together with what else is saved under the key; settles once it is on the disk. */
+  save(key: string, value: unknown): Promise<{ ok: true }> {
+    return new Promise((resolve, reject) => {
+      const open = this.batches.get(key);
+      const batch = open ?? { value, timer: setTimeout(() => this.issue(key), COALESCE_MS), waiters: [] };
+      batch.value = value;
+      batch.waiters.push({ resolve, reject });
+      this.batches.set(key, batch);
+    });
+  }
+
+  /** The value of a key, saves that still wait included; null without one. Throws when the file cannot be read. */
+  read(key: string): unknown {
+    this.issue(key);
+    return this.readFromDisk(key);
+  }
+
+  /** The value as it is on the disk now. */
+  readFromDisk(key: string): unknown {
+    const path = this.path(key);
+    return existsSync(path) ? this.codec.decode(key, JSON.parse(readBusyFile(path))) : null;
+  }
+
+  /** Writes at once. What pages have saved before is on the disk first, and overwritten. */
+  write(key: string, value: unknown): void {
+    this.issue(key);
+    this.writeNow(key, value);
+  }
+
+  /** Changes a value on top of the newest one, so that neither the page's nor the caller's change is lost. */
+  update(key: string, change: (value: unknown) => unknown): void {
+    this.write(key, change(this.read(key)));
+  }
+
+  /** Removes a key for good: neither a waiting save nor a left-over journal brings it back. */
+  remove(key: string): void {
+    this.issue(key);
+    removeFileSync(this.journal(key));
+    removeFileSync(this.path(key));
+    this.unreadable.delete(key);
+  }
+
+  /** Writes every waiting save now. */
+  flush(): void {
+    for (const key of [...this.batches.keys()]) this.issue(key);
+  }
+
+  /** Every key's value. A file that does not parse is set aside; one that cannot be read makes all of it fail. */
+  loadAll(): LoadedData {
+    this.flush();
+    // Without a prototype, a key named "__proto__" is a key like any other.
+    const data: Record<string, unknown> = Object.create(null);
+    const corruptKeys: string[] = [];
+    for (const name of readdirSync(this.dir)) {
+      if (!name.endsWith('.json')) continue;
+      const key = name.slice(0, -'.json'.length);
+      const text = readBusyFile(join(this.dir, name));
+      try {
+        data[key] = this.parse(key, text);
+      } catch (error) {
+        corruptKeys.push(key);
+        if (error instanceof SyntaxError) this.setAside(key, error);
+        else this.lock(key, error);
+      }
+    }
+    return { data, corruptKeys };
+  }
+
+  private parse(key: string, text: string): unknown {
+    const stored: unknown = JSON.parse(text);
+    if (this.codec.needsEncoding(key, stored)) this.encodeStored(key, stored);
+    return this.codec.decode(key, stored);
+  }
+
+  /** Values written before their key was protected are encrypted once they are found. */
+  private encodeStored(key: string, value: unknown): void {
+    try {
+      this.writeNow(key, value);
+      this.log.info('[Store] 明文敏感值已加密迁移:', key);
+    } catch (error) {
+      this.log.warn('[Store] 加密迁移写回失败（下次启动重试）:', { key, error });
+    }
+  }
+
+  private setAside(key: string, error: unknown): void {
+    this.log.error('[Store] store-load-all 解析失败:', { key, error });
+    const now = this.now();
+    const base = `${key}.corrupt-${fileStamp(now)}-${String(now.getMilliseconds()).padStart(3, '0')}`;
+    const names = [base, ...Array.from({ length: 98 }, (_, i) => `${base}-${i + 2}`)];
+    const free = names.find((name) => !existsSync(join(this.dir, name)));
+    if (!free) return;
+    try {
+      renameSync(join(this.dir, `${key}.json`), join(this.dir, free));
+      this.log.info('[Store] 损坏文件已隔离为:', free);
+    } catch (failure) {
+      this.log.error('[Store] 损坏文件隔离失败:', { key, error: failure });
+    }
+  }
+
+  private lock(key: string, error: unknown): void {
+    this.unreadable.add(key);
+    this.log.error('[Store] store-load-all 解密失败:', { key, error });
+  }
+
+  /** Writes the open batch of a key, if there is one. */
+  private issue(key: string): void {
+    const batch = this.batches.get(key);
+    if (!batch) return;
+    clearTimeout(batch.timer);
+    this.batches.delete(key);
+    try {
+      this.writeNow(key, batch.value);
+      for (const waiter of batch.waiters) waiter.resolve({ ok: true });
+    } catch (error) {
+      for (const waiter of batch.waiters) waiter.reject(error);
+    }
+  }
+
+  private writeNow(key: string, value: unknown): void {
+    if (this.unreadable.has(key)) throw new Error('该数据暂时无法解密，为保护原文件已停止写入');
+    const text = JSON.stringify(this.codec.encode(key, value));
+    if (text === undefined) throw new TypeError('该数据无法保存为 JSON');
+    replaceFileSync(this.path(key), text, this.journal(key));
+  }
+
+  private path(key: string): string {
+    if (!isValidStoreKey(key)) throw new Error('非法的存储键名');
+    return join(this.dir, `${key}.json`);
+  }
+
+  private journal(key: string): string {
+    return `${this.path(key)}.journal`;
+  }
+
+  /** A journal that is newer than its target, or has none, was cut off before the last step of its write. */
+  private recoverJournals(): void {
+    for (const name of readdirSync(this.dir)) {
+      if (!name.endsWith('.journal')) continue;
+      const journal = join(this.dir, name);
+      const target = journal.slice(0, -'.journal'.length);
+      try {
+        const wanted = !existsSync(target) || statSync(journal).mtimeMs > statSync(target).mtimeMs;
+        if (!wanted || !parses(readFileSync(journal, 'utf8'))) removeFileSync(journal);
+        else {
+          renameSync(journal, target);
+          this.log.info('[Store] journal 比正式文件新，已恢复数据:', name);
+        }
+      } catch (error) {
+        // Whatever failed, a newer journal is kept for the next start.
+        this.log.warn('[Store] journal 恢复失败:', { name, error: errorMessage(error) });
+      }
+    }
+  }
+}
+
+function parses(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Reads a file that another program, such as a virus scanner, may hold for a moment. */
+function readBusyFile(path: string): string {
+  for (let tries = 1; ; tries++) {
+    try {
+      return readFileSync(path, 'utf8');
+    } catch (error) {
+      if (tries === READ_TRIES || !BUSY.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, READ_PAUSE_MS);
+    }
+  }
+}

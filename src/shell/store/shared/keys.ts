@@ -1,0 +1,301 @@
+import type {
+  AchievementUnlock,
+  AgentConfig,
+  AgentSessionRecord,
+  AgentSkillMetaEntry,
+  AiConfig,
+  AiCustomPersona,
+  AiEmotionLogEntry,
+  AiUserProfileMeta,
+  AppearanceSpec,
+  Attr,
+  AttributeLevel,
+  BgmSettings,
+  BlueprintRecord,
+  BodyStats,
+  ChallengeDaySnapshot,
+  ChallengeEvent,
+  ChallengeInstance,
+  ChatMessage,
+  CostLedger,
+  CronJob,
+  CronRun,
+  CustomCategory,
+  Day,
+  DiaryRecord,
+  FloatSettings,
+  GrowthEvent,
+  GrowthProfile,
+  HeartbeatConfig,
+  HeartbeatRegistry,
+  HolidayCache,
+  HuangliCache,
+  KnowledgeCard,
+  LearningRewardSettings,
+  LearningStreakState,
+  LifeDesignSession,
+  LifeSimMilestone,
+  MediaItem,
+  MemoryEntry,
+  ModelEndpointConfig,
+  ModelPreset,
+  Month,
+  MoodKey,
+  MoodRecord,
+  PetGacha,
+  PetState,
+  PomodoroRound,
+  ProxyConfig,
+  ReflectionRecord,
+  ReflectionSummary,
+  SearchConfig,
+  SessionId,
+  ShareConfig,
+  StickyFolder,
+  StickyNote,
+  StudyGoal,
+  TaskRecord,
+  TransactionRecord,
+  TrashEntry,
+  UserData,
+  VisionConfig,
+  WeatherCache,
+  WeeklyPlan,
+  wmProject,
+  ZodiacFortune,
+} from './records';
+
+/** Which part of a value is encrypted at rest. */
+export type SecretForm = 'string' | `field:${string}` | `arrayField:${string}` | 'arrayItem' | `objectField:${string}`;
+
+export interface KeyInfo {
+  /** Place among the keys taken over from the page-local storage of earlier editions. */
+  migrated?: number;
+  /** Place among the keys that exports, backups, restore and clearing cover. */
+  exported?: number;
+  /** The API key inside is left out of exports unless the user asks for it. */
+  blankedInExports?: true;
+  /** Place among the keys synced with the phone, merged record by record or as one value. */
+  synced?: readonly [place: number, merge: 'records' | 'value'];
+  secret?: readonly SecretForm[];
+  /** main: written by the main process, by pages only in import, restore and clearing. locked: never by pages. */
+  writer?: 'main' | 'shared' | 'locked';
+}
+
+declare const valueType: unique symbol;
+interface TypedKeyInfo<T> extends KeyInfo {
+  readonly [valueType]?: T;
+}
+
+function key<T>(info: KeyInfo = {}): TypedKeyInfo<T> {
+  return info;
+}
+
+/** Every key of the data folder: its value's type, and what happens to it. The comment over a group names its owner. */
+export const STORE_KEYS = {
+  // shell/start
+  appMode: key<'light'>({ migrated: 11, exported: 13 }),
+  // shell/ui
+  appTheme: key<'classic' | 'journal'>({ migrated: 14 }),
+  bgmSettings: key<BgmSettings>({ migrated: 45, exported: 44 }),
+  learningRewardSettings: key<LearningRewardSettings>({ migrated: 68, exported: 45, synced: [43, 'value'] }),
+  sfxHintShown: key<true>(),
+  // shell/settings
+  notificationPolicy: key<'always' | 'unfocused' | 'never'>({ migrated: 67, exported: 24 }),
+  userName: key<string>({ migrated: 65, exported: 22, synced: [28, 'value'] }), // trimmed
+  userProfile: key<string>({ migrated: 66, exported: 23, synced: [29, 'value'] }), // trimmed
+  userData: key<UserData>({ migrated: 12, exported: 14, synced: [30, 'value'], secret: ['objectField:bazi'] }),
+  // shell/recycle
+  trash: key<TrashEntry[]>({ migrated: 30, exported: 40, synced: [12, 'records'], secret: ['arrayItem'] }), // newest first, 30 days
+  // chat/models
+  aiConfig: key<AiConfig>({
+    migrated: 1,
+    exported: 1,
+    blankedInExports: true,
+    synced: [16, 'value'],
+    secret: ['field:apiKey'],
+  }),
+  aiUtilityModel: key<ModelEndpointConfig>({
+    migrated: 2,
+    exported: 2,
+    blankedInExports: true,
+    synced: [17, 'value'],
+    secret: ['field:apiKey'],
+  }),
+  aiModelPresets: key<ModelPreset[]>({
+    migrated: 71,
+    exported: 72,
+    blankedInExports: true,
+    synced: [18, 'records'],
+    secret: ['arrayField:apiKey'],
+  }), // in order of creation
+  visionConfig: key<VisionConfig>({
+    migrated: 74,
+    exported: 75,
+    blankedInExports: true,
+    synced: [20, 'value'],
+    secret: ['field:apiKey'],
+  }),
+  searchConfig: key<SearchConfig>({
+    migrated: 61,
+    exported: 19,
+    blankedInExports: true,
+    synced: [19, 'value'],
+    secret: ['field:apiKey'],
+  }),
+  proxyConfig: key<ProxyConfig>({ migrated: 72, exported: 73, secret: ['field:http', 'field:https'] }),
+  // chat/context
+  aiMemories: key<MemoryEntry[]>({ migrated: 5, exported: 5, synced: [32, 'records'] }), // at most 50
+  aiUserProfile: key<string>({ migrated: 6, exported: 6, synced: [33, 'value'] }), // at most 1200 characters
+  aiUserProfileMeta: key<AiUserProfileMeta>({ migrated: 7, exported: 7, synced: [34, 'value'] }),
+  aiEmotionLog: key<AiEmotionLogEntry[]>({ migrated: 8, exported: 8, synced: [11, 'value'] }), // oldest first, at most 30
+  aiCustomPersona: key<AiCustomPersona>({ migrated: 9, exported: 9, synced: [35, 'value'] }),
+  // chat/conversation
+  aiChatHistory: key<ChatMessage[]>({ migrated: 3, exported: 3, synced: [9, 'records'] }), // oldest first, at most 200
+  aiChatHistoryArchive: key<ChatMessage[]>({ migrated: 4, exported: 4, synced: [10, 'records'] }), // oldest first, at most 2000
+  aiInputDraft: key<string>({ migrated: 63, exported: 20 }), // at most 10000 characters
+  aiWebSearchEnabled: key<boolean>(),
+  // chat/actions
+  currentMood: key<MoodKey>({ migrated: 19, exported: 29, synced: [25, 'value'] }), // the last one the chat recorded
+  // agent/workbench
+  agentConfig: key<AgentConfig>({ migrated: 34, exported: 50 }),
+  agentSessions: key<Record<SessionId, AgentSessionRecord>>({ migrated: 40, exported: 52 }),
+  agentCurrentSession: key<SessionId>({ migrated: 41 }),
+  agentCurrentWorkspace: key<string>({ migrated: 35 }), // absolute path
+  agentForceClaudeCode: key<boolean>({ migrated: 42 }),
+  agentInputDraft: key<string>({ migrated: 64, exported: 21 }), // at most 10000 characters
+  agentCostStats: key<CostLedger>({ exported: 54 }),
+  chatCostStats: key<CostLedger>({ exported: 55 }),
+  hasSeenAgentGuide: key<true>({ migrated: 62, exported: 70 }),
+  shareConfig: key<ShareConfig>({ migrated: 73, exported: 74 }),
+  // agent/skills
+  agentHiddenSkills: key<string[]>({ migrated: 39, exported: 51 }), // skill names
+  agentSkillMeta: key<Record<string, AgentSkillMetaEntry>>({ writer: 'main' }), // by skill name
+  // agent/schedule
+  cronJobs: key<CronJob[]>({ migrated: 69, exported: 71, writer: 'main' }), // in order of creation
+  cronRuns: key<CronRun[]>({ migrated: 70, writer: 'main' }), // newest first, at most 200
+  heartbeatConfig: key<HeartbeatConfig>({ writer: 'main' }), // edited by hand, never written
+  heartbeatRegistry: key<HeartbeatRegistry>({ writer: 'main' }),
+  // agent/tasks
+  workspaceTrust: key<string[]>({ writer: 'locked' }), // normalised root paths, oldest first, at most 30
+  // life/memo
+  diaries: key<DiaryRecord[]>({ migrated: 15, exported: 25, synced: [1, 'records'], secret: ['arrayField:content'] }), // newest `timestamp` first
+  tasks: key<TaskRecord[]>({ migrated: 16, exported: 26, synced: [2, 'records'] }), // order without meaning
+  // life/sticky-notes
+  stickynotes: key<StickyNote[]>({ migrated: 25, exported: 36, synced: [4, 'records'] }), // newest created first
+  stickyFolders: key<StickyFolder[]>({ migrated: 26, exported: 37, synced: [23, 'records'] }),
+  // life/media
+  mediaCollection: key<MediaItem[]>({ migrated: 75, exported: 30, synced: [7, 'records'] }), // in order of creation
+  // life/accounting
+  transactions: key<TransactionRecord[]>({ migrated: 20, exported: 31, synced: [3, 'records'] }), // `date`, then `timestamp`, newest first
+  budgets: key<Record<Month, number>>({ migrated: 21, exported: 32, synced: [22, 'value'] }), // yuan; 0 or less: none
+  customCategories: key<CustomCategory[]>({ migrated: 31, exported: 42, synced: [26, 'value'] }), // in order of adding
+  // life/body
+  bodyStats: key<BodyStats>({ migrated: 46, exported: 46, synced: [41, 'value'] }),
+  weeklyTrainingPlan: key<WeeklyPlan>({ migrated: 76, exported: 47, synced: [42, 'value'] }),
+  // life/study
+  studyGoals: key<StudyGoal[]>({ migrated: 22, exported: 33, synced: [5, 'records'] }), // in order of creation
+  // life/knowledge
+  knowledgeCards: key<KnowledgeCard[]>({ migrated: 23, exported: 34, synced: [15, 'records'] }), // newest created first
+  knowledgeSettings: key<unknown>({ migrated: 24, exported: 35, synced: [24, 'value'] }), // open; carried along unread
+  // life/life-design
+  lifeDesignSession: key<LifeDesignSession>({ migrated: 83, exported: 11 }),
+  lifeDesignBlueprints: key<BlueprintRecord[]>({ migrated: 84, exported: 12 }), // newest first, at most 20
+  // life/calendar
+  checkInData: key<Record<Day, true | 'repaired'>>({ migrated: 17, exported: 27, synced: [40, 'value'] }),
+  moodRecords: key<MoodRecord[]>({ migrated: 18, exported: 28, synced: [6, 'value'] }), // in order of adding, one per date
+  holidayCache: key<HolidayCache>({ migrated: 28, exported: 38, synced: [38, 'value'] }), // used for 7 days after `syncedAt`
+  huangliCache: key<HuangliCache>({ migrated: 29, exported: 39, synced: [39, 'value'] }),
+  // life/horoscope
+  zodiacFortune: key<ZodiacFortune>(),
+  // life/growth
+  lifeSimStats: key<Record<Attr, AttributeLevel>>({ migrated: 52, exported: 61, synced: [44, 'value'] }), // always all five
+  lifeSimProfile: key<GrowthProfile>({ migrated: 53, exported: 62, synced: [45, 'value'] }),
+  lifeSimEvents: key<GrowthEvent[]>({ migrated: 54, exported: 63, synced: [13, 'records'] }), // only appended to
+  lifeSimMilestones: key<LifeSimMilestone[]>({ migrated: 55, exported: 64, synced: [46, 'value'] }), // in order of unlocking
+  lifeSimLastCalcDate: key<string>({ migrated: 56, exported: 65, synced: [47, 'value'] }), // unused
+  challengeInstances: key<ChallengeInstance[]>({ migrated: 49, exported: 58, synced: [50, 'records'] }), // in order of creation
+  challengeEvents: key<ChallengeEvent[]>({ migrated: 47, exported: 56, synced: [48, 'records'] }), // in order of appending
+  challengeProgress: key<Record<string, Record<Day, ChallengeDaySnapshot>>>({
+    migrated: 48,
+    exported: 57,
+    synced: [49, 'value'],
+  }), // by instance id
+  challengeActiveInstanceId: key<string>({ migrated: 51, exported: 60, synced: [52, 'value'] }),
+  userAchievements: key<AchievementUnlock[]>({ migrated: 50, exported: 59, synced: [51, 'records'] }), // one per definition
+  dailyReflections: key<ReflectionRecord[]>({
+    migrated: 43,
+    exported: 48,
+    synced: [8, 'records'],
+    secret: ['arrayItem'],
+  }), // newest `date` first, one per date
+  dailyReflectionSummaries: key<ReflectionSummary[]>({ migrated: 44, exported: 49, synced: [27, 'value'] }), // the last one counts
+  // life/focus
+  pomodoroHistory: key<PomodoroRound[]>({ synced: [14, 'records'] }), // newest first, at most 200
+  // companion/pet
+  petState: key<PetState>({ migrated: 77, exported: 66 }),
+  // companion/gacha
+  petGacha: key<PetGacha>({ migrated: 78, exported: 68 }),
+  // companion/engine
+  petAppearance: key<AppearanceSpec>({ migrated: 82, exported: 67 }),
+  // companion/float-window
+  floatSettings: key<FloatSettings>({ migrated: 81, exported: 78, writer: 'shared' }),
+  floatVisible: key<boolean>({ migrated: 80, exported: 77, writer: 'main' }),
+  floatWindowPos: key<{ x: number; y: number }>({ migrated: 79, exported: 76, writer: 'main' }), // DIP; old, only read
+  // desk/home
+  learningStreak: key<LearningStreakState>(),
+  changelogReadVersion: key<string>(), // `"v"` + version
+  freshStartShownOn: key<Day>(),
+  quizInviteDismissedOn: key<Day>(),
+  graceDismissedOn: key<Day>(),
+  // desk/weather
+  weatherSource: key<'open-meteo' | 'qweather'>({ migrated: 58, exported: 16 }),
+  qweatherApiHost: key<string>({ migrated: 60, exported: 18 }), // host name
+  qweatherApiKey: key<string>({
+    migrated: 59,
+    exported: 17,
+    blankedInExports: true,
+    synced: [21, 'value'],
+    secret: ['string'],
+  }),
+  weatherCache: key<WeatherCache>({ migrated: 13, exported: 15, synced: [37, 'value'] }),
+  // desk/search
+  searchHistory: key<string[]>({ migrated: 32, exported: 43, synced: [36, 'value'] }), // newest first, at most 10, no two equal
+  // desk/work-mode
+  workModeProjects: key<wmProject[]>({ migrated: 33, exported: 41 }), // in order of adding
+  // desk/phone-sync
+  userId: key<string>({ migrated: 57, exported: 69, synced: [31, 'value'] }), // 8 upper-case hex digits
+  // agent/workbench
+  agentLastWorkspace: key<string>({ migrated: 38 }), // absolute path; only read
+  agentChatHistory: key<unknown>({ migrated: 37, exported: 53 }), // open; neither read nor written
+  agentLastTaskState: key<unknown>({ migrated: 36 }), // open; neither read nor written
+  // old data, carried along unread
+  aiGreetingLog: key<unknown>({ migrated: 10, exported: 10 }), // open; neither read nor written
+  fortuneCache: key<unknown>({ migrated: 27 }), // open; neither read nor written
+  // shell/start
+  exerciseRecords: key<unknown>(), // deleted at start
+  exerciseSettings: key<unknown>(), // deleted at start
+  exerciseTodaySelection: key<unknown>(), // deleted at start
+};
+
+export type StoreKey = keyof typeof STORE_KEYS;
+export type StoreValue<K extends StoreKey> = (typeof STORE_KEYS)[K] extends TypedKeyInfo<infer T> ? T : never;
+
+/** Keys that exist once for each conversation of the Agent page. */
+export type SessionStoreKey = `agentChatHistory_${string}` | `agentLastTaskState_${string}`;
+
+const infos = new Map<string, KeyInfo>(Object.entries(STORE_KEYS));
+
+export function keyInfo(key: string): KeyInfo {
+  return infos.get(key) ?? {};
+}
+
+function keysByPlace(place: (info: KeyInfo) => number | undefined): StoreKey[] {
+  return [...infos]
+    .filter(([, info]) => place(info) !== undefined)
+    .sort(([, a], [, b]) => place(a)! - place(b)!)
+    .map(([key]) => key as StoreKey);
+}
+
+export const MIGRATE_KEYS = keysByPlace((info) => info.migrated);
+export const EXPORT_KEY_WHITELIST = keysByPlace((info) => info.exported);

@@ -1,0 +1,142 @@
+import type { Iso, Ms } from './common';
+
+// page
+
+export type SessionId = string; // "session_" ms, "session_cron_" run id, or "default" (no record)
+export interface AgentConfig {
+  maxTurns?: number; // 5 to 500, default 200
+  timeout?: number; // seconds, 60 to 4200, default 4200
+  systemPrompt?: string;
+  autonomyLevel?: 'cautious' | 'normal' | 'auto'; // absent: "auto" when both switches below are false, else "normal"
+  requireConfirmWrite?: boolean; // false for "auto", else true
+  requireConfirmExec?: boolean; // likewise
+  fileBackupRetention?: 1 | 3 | 7; // days, default 7
+  fileBackupMaxTotalBytes?: number; // no page writes it; default 536870912
+  qwenWebSearch?: boolean; // default true
+  securityReviewEnabled?: boolean; // default false
+  securityRulesEnabled?: boolean; // default true
+  sensitiveGuardEnabled?: boolean; // default true
+}
+export interface SessionGrants {
+  write?: boolean;
+  exec?: boolean;
+  [mcpServer: `mcp:${string}`]: boolean;
+}
+export interface AgentSessionRecord {
+  id: SessionId;
+  name: string; // at most 20 characters
+  createdAt: Iso;
+  lastActiveAt: Iso;
+  messageCount: number; // 0, of scheduled jobs 2; never updated
+  permissions: SessionGrants;
+  archived?: boolean;
+  archivedAt?: Iso; // only while archived
+  autoArchived?: boolean;
+  modelPresetId?: string; // absent: the main model
+  thinkingOverride?: boolean; // absent: `thinkingDefault`
+  source?: 'cron'; // this and the next three: conversations of scheduled jobs
+  cronJobId?: string | null;
+  cronRunId?: string;
+  cronStatus?: string;
+}
+export type AgentHistoryEntry = AgentHistoryMessage | AgentProcessEntry;
+export interface AgentHistoryMessage {
+  type?: 'message'; // absent in old entries
+  role: 'user' | 'assistant' | 'system';
+  content: string; // as the model gets it
+  meta?: {
+    imageCount?: number;
+    turns?: number;
+    elapsedMs?: number;
+    elapsedTime?: number;
+    filesChanged?: FileChangeSummary;
+  };
+  timestamp: Ms; // names the entry within its conversation
+  displayContent?: string; // as the bubble shows it
+}
+export interface AgentProcessEntry {
+  type: 'process';
+  timestamp: Ms;
+  prompt: string;
+  messageId: string; // task id: "msg_" ms "_" r6
+  steps: AgentProcessStep[];
+  _resumed?: true;
+}
+export type AgentProcessStep = { agentId?: string } & ( // absent: the task itself
+  | { kind: 'thinking'; text: string }
+  | { kind: 'tool_start'; toolName: string; args: unknown }
+  | { kind: 'tool_complete'; toolName: string; success: boolean; data?: unknown; error?: string; summary?: string } // text in `data` is cut at 5120 characters
+  | { kind: 'tool_error'; toolName: string; error: string; analysis?: unknown }
+  | { kind: 'error'; message: string; stack?: string; turn?: number; lastTool?: string }
+  | { kind: 'section'; text: string }
+  | { kind: 'mcp'; type: string; server: string }
+);
+export interface FileChangeSummary {
+  count: number;
+  added: number;
+  deleted: number; // files, lines, lines
+  files: { path: string; added: number; deleted: number }[]; // absolute paths, in order of first change
+}
+export interface LastTaskState {
+  prompt: string;
+  workspace: string | null;
+  sessionId: SessionId;
+  timestamp: Ms;
+  sessionHistory: AgentHistoryEntry[];
+  completedWork: AgentProcessEntry | null;
+}
+export interface CostLedger {
+  totalCostUSD: number;
+  totalTokens: number;
+  byModel: Record<string, { tokens: number; costUSD: number; priced?: false }>; // "unknown" without a name
+  lastUpdatedAt?: Ms;
+  missingUsageEvents?: number;
+}
+export interface ShareConfig {
+  theme: 'light' | 'ink' | 'sakura';
+  width: 'phone' | 'desktop';
+}
+export interface AgentSkillMetaEntry {
+  name: string;
+  source: string; // id of the skill source, or "unknown"
+  lastUsed: Iso;
+  fileHash: string; // MD5 of the body, first 8 hex digits
+}
+
+// schedule
+
+export type CronJob = {
+  id: string; // "cj_" YYYYMMDD "_" HHMMSS "_" r1..6
+  name: string;
+  type: 'at' | 'every' | 'cron';
+  spec: string; // at: ms; every: minutes, 1 to 43200; cron: five fields
+  enabled: boolean;
+  createdAt: Ms;
+  lastRunAt: Ms | null; // start of the last finished run
+  nextRunAt: Ms | null; // alone decides when the job is due; null: never
+  runningSince: Ms | null;
+} & (
+  | { executor: 'notify'; payload: { title: string; body?: string } }
+  | { executor: 'agent_run'; payload: { prompt: string; workspace?: string } }
+);
+export interface CronRun {
+  id: string; // "run_" ms "_" 6 hex digits
+  jobId: string;
+  jobName: string;
+  executor?: CronJob['executor']; // absent in "missed" and "interrupted"
+  prompt?: string; // agent_run only, at most 8192 characters
+  startedAt: Ms; // missed: the due time
+  finishedAt: Ms;
+  status: 'success' | 'failed' | 'missed' | 'interrupted';
+  result: string; // at most 500 characters
+  detail?: string; // at most 65536 characters; absent in "missed" and "interrupted"
+}
+export interface HeartbeatConfig {
+  enabled: boolean;
+  intervalMinutes: number;
+}
+export interface HeartbeatRegistry {
+  // unknown fields are kept
+  deskSnapshot?: [path: string, fingerprint: string][]; // paths relative to the workspace, with "/"
+  jianHash?: string; // MD5 of the note, first 12 hex digits
+}

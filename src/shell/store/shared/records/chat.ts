@@ -1,0 +1,79 @@
+import type { Day, Iso, Ms } from './common';
+
+export interface ModelEndpointConfig {
+  baseUrl: string;
+  apiKey: string;
+  model: string;
+}
+export type DataArea =
+  | 'diary'
+  | 'tasks'
+  | 'finance'
+  | 'study'
+  | 'stickynotes'
+  | 'weather'
+  | 'workspace'
+  | 'challenge'
+  | 'exercise'
+  | 'lifesim';
+export interface AiConfig extends ModelEndpointConfig {
+  persona?: 'default' | 'custom'; // default "default"
+  permissions?: DataArea[]; // in this order; always holds "weather"
+  thinkingDefault?: boolean; // default false
+}
+export interface VisionConfig extends ModelEndpointConfig {
+  enabled?: boolean;
+} // default true
+export interface SearchConfig {
+  provider?: 'bocha' | 'firecrawl' | 'tavily' | 'serper'; // default "bocha"
+  apiKey: string;
+}
+export interface ProxyConfig {
+  mode: 'system' | 'manual' | 'direct';
+  http?: string; // host[:port], perhaps with scheme, credentials and path
+  https?: string;
+}
+export interface ModelPreset extends ModelEndpointConfig {
+  id: string; // "preset_" ms36 "_" r5
+  name: string;
+  provider: string; // id of a provider row, "custom" when unknown
+  needsKey: boolean;
+  createdAt: Iso | '';
+  isSeed: boolean; // made by the one-time migration, never listed
+}
+export interface ChatMessage {
+  id: string; // "msg_" ms "_" r6
+  role: 'user' | 'assistant';
+  content: string;
+  ts: Ms;
+  sources?: { title: string; url: string }[]; // at most 6
+}
+export interface MemoryEntry {
+  id: string; // "mem_" ms "_" r6
+  type: string; // any text, "experience" when missing
+  content: string; // at most 150 characters
+  valence: string; // any text, "neutral" when missing
+  importance: number; // 1 to 5
+  emotion_tags: string[]; // at most 5
+  created_at: Ms;
+  updated_at?: Ms;
+}
+export interface AiUserProfileMeta {
+  lastUpdatedDate?: Day;
+  profileVersion?: number; // 2; any other value is stale
+  updatedAt?: Ms;
+  source?: 'daily_records' | 'chat_memory';
+  sourceHash?: string; // decimal, may be negative
+  dataDate?: Day;
+  lastAttemptDate?: Day;
+  lastAttemptAt?: Ms;
+}
+export interface AiEmotionLogEntry {
+  ts: Ms;
+  signal: 'distress' | 'wronged' | 'angry' | 'anxious' | 'sad' | 'tired';
+  date: Day;
+}
+export interface AiCustomPersona {
+  instructions: string; // those of `history`, joined by an empty line
+  history: { ts: Iso; instruction: string }[]; // oldest first
+}

@@ -1,0 +1,79 @@
+import type { Day, Ms } from './common';
+
+export interface LearningStreakState {
+  current?: number; // days
+  best?: number; // days
+  lastActiveDate?: Day | '';
+  lastRewardDate?: Day | '';
+}
+export interface WeatherCache {
+  source?: WeatherRecord['source'];
+  data?: WeatherRecord;
+  ts?: Ms;
+}
+export type Reading = number | '--'; // "--": not delivered
+export interface WeatherRecord {
+  source: 'open-meteo' | 'qweather';
+  code: number;
+  desc: string;
+  icon: string;
+  temp: number; // °C, whole
+  humidity: number; // %
+  wind: number; // km/h
+  apparent_temp: number; // °C, whole
+  wind_direction: number; // degrees
+  wind_dir: string;
+  cloud_cover: Reading; // %
+  pressure: Reading; // hPa
+  vis: Reading; // km
+  precip: Reading; // mm
+  sunrise: string; // local date-time or "HH:mm", or "--"
+  sunset?: string;
+  city: string;
+  forecast: { date: Day; icon: string; desc: string; max: number; min: number; uv_index: Reading }[]; // from tomorrow on, 14 or 6
+  hourly: {
+    // at most 24, from this hour on
+    time: string; // "HH:00"
+    date_label: '明天' | '';
+    temp: number;
+    icon: string;
+    desc: string;
+    visibility: Reading; // km
+    uv_index: Reading;
+    dew_point: Reading; // °C
+    precipitation_probability: number; // %
+  }[];
+}
+export interface wmProject {
+  id: string; // "wmproj_" ms "_" r4
+  name: string;
+  nodes: wmNode[]; // in drawing order
+  viewport: { x: number; y: number; zoom: number }; // screen pixels; 0.1 to 3
+  createdAt: Ms;
+  updatedAt: Ms;
+  pinned?: boolean;
+  archived?: boolean;
+}
+export interface wmNode {
+  // lengths in canvas units
+  id: string; // "wmnode_" ms "_" r4
+  type: 'text' | 'image' | 'file';
+  title: string;
+  content: string; // text; image: "wmasset://" + asset name, or a data URL; file: path of the first file
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  collapsed: boolean;
+  connections: wmConnection[]; // outgoing; old data: bare node ids
+  createdAt: Ms;
+  color?: 'red' | 'orange' | 'yellow' | 'green' | 'blue' | 'purple';
+  files?: { path: string; name: string }[]; // at most 10
+  isFolder?: boolean; // unread
+}
+export interface wmConnection {
+  nodeId: string;
+  fromPort: Port;
+  toPort: Port;
+} // never to itself
+export type Port = 'top' | 'right' | 'bottom' | 'left';

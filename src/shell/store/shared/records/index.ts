@@ -1,0 +1,7 @@
+export type * from './agent';
+export type * from './chat';
+export type * from './common';
+export type * from './companion';
+export type * from './desk';
+export type * from './life';
+export type * from './shell';

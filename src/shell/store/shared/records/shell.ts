@@ -1,0 +1,80 @@
+import type { Day, Iso, Ms } from './common';
+import type { wmProject } from './desk';
+import type {
+  BodyRecord,
+  ChallengeDaySnapshot,
+  ChallengeEvent,
+  ChallengeInstance,
+  DiaryRecord,
+  KnowledgeCard,
+  MediaItem,
+  ReflectionRecord,
+  StickyNote,
+  StudyGoal,
+  TaskRecord,
+  TransactionRecord,
+  ZodiacSign,
+} from './life';
+
+export interface UserData {
+  // every writer keeps the fields it does not know
+  avatar?: string; // image data URL
+  mbti?: string; // "" or one of the 16 types; the chat stores any text
+  signature?: string; // at most 30 characters
+  occupation?: string;
+  avoidTopics?: string;
+  birthday?: string; // "M-D" without leading zeros, or ""
+  birthYear?: number; // 1900 to this year, 0 unknown
+  chronotype?: '' | 'early' | 'night' | 'flexible';
+  comfortStyle?: '' | 'reason' | 'listen' | 'cheer' | 'solve';
+  city?: string; // place name without the suffix of its level
+  zodiacSign?: ZodiacSign; // only when chosen by hand
+  firstLaunchAt?: Iso; // written once
+  bazi?: { birthDate: string; gender: 'male' | 'female' } | null;
+}
+export interface BgmSettings {
+  autoPlay?: boolean; // default true
+  volume?: number; // 0 to 1, default 0.5
+  currentIndex?: number; // place in the music folder's list, default 0
+}
+export interface LearningRewardSettings {
+  // shared: writers merge their fields into the whole
+  sfxOn?: boolean; // default true
+  sfxVolume?: number; // 0 to 1, default 0.3
+  focusScape?: string; // track title, "" off
+  restRain?: boolean; // default false
+  autoRest?: boolean; // default true
+  quizInviteOn?: boolean; // default true
+}
+export type TrashEntry = {
+  // entries of any other type are kept
+  id: string; // "trash_" ms "_" r6
+  label: string;
+  deletedAt: Ms;
+} & (
+  | { type: 'diary'; item: DiaryRecord }
+  | { type: 'task'; item: TaskRecord }
+  | { type: 'transaction'; item: TransactionRecord }
+  | { type: 'stickynote'; item: StickyNote }
+  | { type: 'goal'; item: StudyGoal }
+  | { type: 'bodyStat'; item: BodyRecord }
+  | { type: 'workmodeProject'; item: wmProject }
+  | { type: 'reflection'; item: ReflectionRecord }
+  | { type: 'mediaItem'; item: MediaItem }
+  | { type: 'knowledgeCard'; item: KnowledgeCard }
+  | {
+      type: 'challengeReset';
+      item: {
+        instanceId: string;
+        instance: ChallengeInstance;
+        progress: Record<Day, ChallengeDaySnapshot> | null;
+        events: ChallengeEvent[];
+      };
+    }
+);
+export interface ExportPayload {
+  // beside these: every exported key that has a value, in the order of `exp`
+  _exportDate?: Iso; // export file, "lorwen-backup-" Day ".json"
+  _backupDate?: Iso; // backup
+  _version: string;
+}

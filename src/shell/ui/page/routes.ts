@@ -1,0 +1,19 @@
+import type { Route } from './api';
+
+/** The pages, in the order that gives a switch between two of them its direction, and the section that each shows. */
+export const ROUTES: Readonly<Record<Route, string>> = {
+  welcome: 'welcome-section',
+  ai: 'ai-module',
+  agent: 'agent-module',
+  pet: 'pet-section',
+  calendar: 'calendar-module',
+  memo: 'memo-module',
+  finance: 'finance-module',
+  study: 'study-module',
+  knowledge: 'knowledge-module',
+  stickynotes: 'stickynotes-module',
+  challenge: 'challenge-module',
+  workmode: 'workmode-module',
+  exercise: 'exercise-module',
+  settings: 'settings-module',
+};
