@@ -1,8 +1,16 @@
-// The main window's page. Each feature publishes what others may call, then the boot starts them in its order.
+// What the main window's page holds, in the order in which it registers. Then the boot starts it.
+import '../../shell/recycle/page/trash';
+import '../../shell/ui/page/dialogs';
+import '../../shell/ui/page/markdown';
+import '../../shell/ui/page/motion/motion';
+import '../../shell/ui/page/popups';
+import '../../shell/ui/page/sound/sfx';
 import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
-import '../../shell/ui/page/dialogs';
-import '../../shell/ui/page/motion/motion';
 import { boot } from '../../shell/start/page/boot';
+import { type PageFeature, registerFeatures } from '../../shell/start/page/features';
 
+const FEATURES: readonly PageFeature[] = [];
+
+registerFeatures(FEATURES);
 void boot();

@@ -1,0 +1,104 @@
+import { isRecord } from '../../../../base/data/shared/objects';
+import { publish } from '../../../start/page/modules';
+import { Store } from '../../../store/page/store';
+import type { LearningRewardSettings } from '../../../store/shared/records';
+import { showToast } from '../toast';
+
+type Kind = 'tick' | 'chord' | 'levelup' | 'soft';
+
+/** Tones as frequency in Hz, start and length in seconds, and loudness as a part of the volume. */
+const TONES: Record<Kind, readonly (readonly [number, number, number, number])[]> = {
+  tick: [[880, 0, 0.12, 0.22]],
+  chord: [
+    [523.25, 0, 0.38, 0.16],
+    [659.25, 0, 0.38, 0.14],
+  ],
+  levelup: [
+    [523.25, 0, 0.22, 0.16],
+    [659.25, 0.09, 0.22, 0.16],
+    [783.99, 0.18, 0.3, 0.18],
+  ],
+  soft: [
+    [440, 0, 0.3, 0.12],
+    [550, 0.12, 0.35, 0.1],
+  ],
+};
+const SILENCE = 0.001;
+
+let audio: AudioContext | null = null;
+let hintTried = false;
+
+function stored(): LearningRewardSettings {
+  const value = Store.load('learningRewardSettings');
+  return isRecord(value) ? value : {};
+}
+
+function settings(): { sfxOn: boolean; sfxVolume: number } {
+  const { sfxOn, sfxVolume } = stored();
+  const usable = typeof sfxVolume === 'number' && sfxVolume >= 0 && sfxVolume <= 1;
+  return { sfxOn: sfxOn !== false, sfxVolume: usable ? sfxVolume : 0.3 };
+}
+
+/** The one writer of these settings: several features keep their fields in the same record. */
+function update(patch: Partial<LearningRewardSettings>): LearningRewardSettings | null {
+  try {
+    const merged = { ...stored(), ...patch };
+    void Store.save('learningRewardSettings', merged);
+    return merged;
+  } catch {
+    return null;
+  }
+}
+
+/** A sound never breaks the action it goes with. */
+function play(kind: Kind): void {
+  try {
+    const { sfxOn, sfxVolume } = settings();
+    if (!sfxOn) return;
+    if (!audio || audio.state === 'closed') audio = new AudioContext();
+    if (audio.state === 'suspended') void audio.resume();
+    for (const tone of TONES[kind]) playTone(audio, tone, sfxVolume);
+    showHintOnce();
+  } catch {
+    // Without audio there is nothing to hear.
+  }
+}
+
+function playTone(
+  context: AudioContext,
+  [frequency, start, length, peak]: readonly [number, number, number, number],
+  volume: number,
+): void {
+  const begin = context.currentTime + start;
+  const gain = context.createGain();
+  gain.gain.setValueAtTime(Math.max(SILENCE, peak * volume), begin);
+  gain.gain.exponentialRampToValueAtTime(SILENCE, begin + length);
+  gain.connect(context.destination);
+  const oscillator = context.createOscillator();
+  oscillator.type = 'sine';
+  oscillator.frequency.value = frequency;
+  oscillator.connect(gain);
+  oscillator.start(begin);
+  oscillator.stop(begin + length + 0.02);
+}
+
+/** Once for each device. */
+function showHintOnce(): void {
+  if (hintTried) return;
+  hintTried = true;
+  if (Store.load('sfxHintShown')) return;
+  void Store.save('sfxHintShown', true);
+  showToast('音效已开启，可在 设置 → 学习奖励 里关闭', 'info');
+}
+
+export const Sfx = {
+  play,
+  tick: () => play('tick'),
+  chord: () => play('chord'),
+  soft: () => play('soft'),
+  levelup: () => play('levelup'),
+  settings,
+  update,
+};
+
+publish('Sfx', Sfx);
