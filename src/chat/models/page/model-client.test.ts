@@ -1,0 +1,84 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type Answer, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { modules } from '../../../shell/start/page/modules';
+import { callAPIStream, USER_STOP } from './model-client';
+
+let server: ModelServer;
+const booked = vi.fn();
+
+beforeAll(async () => {
+  server = await startModelServer();
+  modules.AgentScope = { accumulateChatCost: booked } as unknown as typeof modules.AgentScope;
+});
+beforeEach(() => {
+  server.requests.length = 0;
+  booked.mockClear();
+});
+afterAll(() => server.close());
+
+const question = [{ role: 'user' as const, content: '在吗' }];
+
+function ask(path = '', options = {}, onChunk = vi.fn()): Promise<string> {
+  return callAPIStream({ baseUrl: server.url + path, apiKey: 'k', model: 'm' }, question, '你是学姐', onChunk, options);
+}
+
+const event = (frame: object): string => `data: ${JSON.stringify(frame)}`;
+const piece = (content: string): string => event({ choices: [{ delta: { content } }] });
+
+test.each<[string, string, Answer, string]>([
+  ['Chat Completions', '', { text: ['在', '呀'], thinking: ['想'] }, '在呀'],
+  ['Anthropic Messages', '/anthropic', { text: ['在', '呀'], thinking: ['想'] }, '在呀'],
+  [
+    'frames that are broken or unknown',
+    '',
+    { lines: ['data: {"cho', 'event: x', ': beat', 'data:{}', piece('在')] },
+    '在',
+  ],
+  ['an answer that is not streamed', '', { status: 200, body: { choices: [{ message: { content: '在' } }] } }, '在'],
+  ['thinking alone', '', { text: [], thinking: ['想'] }, '（无回复）'],
+])('reads %s', async (_name, path, answer, text) => {
+  server.answer(answer);
+  expect(await ask(path)).toBe(text);
+  expect(booked).toHaveBeenCalledOnce();
+});
+
+test('the system prompt travels as each protocol wants it', async () => {
+  server.answer({ text: ['好'] });
+  await ask();
+  await ask('/anthropic');
+  const [completions, messages] = server.requests;
+  expect(completions?.body.messages).toEqual([{ role: 'user', content: '[系统指令] 你是学姐\n\n在吗' }]);
+  expect(completions?.headers.authorization).toBe('Bearer k');
+  expect(messages?.body).toMatchObject({ system: '你是学姐', messages: question });
+  expect(messages?.path).toBe('/anthropic/messages');
+});
+
+test.each<[string, Answer[], string | RegExp, number]>([
+  ['busy, then well', [{ status: 503, body: '<html>' }, { text: ['好'] }], '好', 2],
+  ['refused with a reason', [{ status: 429, body: { error: { message: '额度用完了' } } }], /额度用完了/, 1],
+  ['refused for good', [{ status: 401 }], /HTTP 401/, 1],
+  ['an error inside the stream', [{ lines: [piece('半'), event({ error: { message: '过载' } })] }], /过载/, 1],
+  ['cut after the first words', [{ lines: [piece('半'), 50], thenCut: true }], /./, 1],
+])('%s', async (_name, answers, result, requests) => {
+  server.answer(...answers);
+  const reply = ask();
+  if (typeof result === 'string') expect(await reply).toBe(result);
+  else await expect(reply).rejects.toThrow(result);
+  expect(server.requests).toHaveLength(requests);
+});
+
+test('a model that spent its whole budget on thinking gets one more chance with a wider one', async () => {
+  server.answer({ text: [], thinking: ['想'], stopReason: 'length' }, { text: ['想好了'] });
+  expect(await ask()).toBe('想好了');
+  expect(server.requests.map((request) => request.body.max_tokens)).toEqual([1200, 16_384]);
+});
+
+test('silence ends in a time-out, a stop by the user in its own way', async () => {
+  server.answer({ silent: true });
+  await expect(ask('', { timeoutMs: 50 })).rejects.toThrow('AI 请求超时（0.05 秒无新内容）');
+
+  const controller = new AbortController();
+  const reply = ask('', { controller });
+  controller.abort(USER_STOP);
+  await expect(reply).rejects.toMatchObject({ userStopped: true, message: '已停止' });
+});

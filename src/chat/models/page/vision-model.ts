@@ -1,0 +1,135 @@
+import { errorMessage, isRecord } from '../../../base/data/shared/objects';
+import { modules } from '../../../shell/start/page/modules';
+import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
+import { normalizeChatUsage, providerErrorMessage } from '../shared/reply-reader';
+import { recordLorwenUsage } from './model-client';
+
+export const DEFAULT_VISION_MAX_TOKENS = 1024;
+export const DEFAULT_VISION_TEMPERATURE = 0.3;
+const DESCRIBE_LIMIT_MS = 60_000;
+const TEST_LIMIT_MS = 15_000;
+const ROLE = '你是图像描述助手，只输出客观描述，不附加解释。';
+
+export interface VisionEndpoint extends ModelEndpointConfig {
+  source: 'vision' | 'main';
+}
+
+export interface DescribeOptions {
+  promptText?: string;
+  /** "zh" by default; any other asks for English. */
+  languageHint?: string;
+  maxTokens?: number;
+  temperature?: number;
+  timeoutMs?: number;
+  /** With it, only the caller ends the request. */
+  abortController?: AbortController;
+}
+
+type Fields = 'baseUrl' | 'apiKey' | 'model';
+
+/** The vision model; each field that it lacks comes from the main model. */
+export function resolveVisionConfig(main: Partial<AiConfig> = {}, vision: Partial<VisionConfig> = {}): VisionEndpoint {
+  const enabled = vision.enabled !== false;
+  const field = (name: Fields): string => (enabled && vision[name]?.trim()) || (main[name] ?? '').trim();
+  const own = enabled && Boolean(vision.baseUrl || vision.apiKey || vision.model);
+  return {
+    baseUrl: field('baseUrl'),
+    apiKey: field('apiKey'),
+    model: field('model'),
+    source: own ? 'vision' : 'main',
+  };
+}
+
+export function isVisionConfigComplete(endpoint: Partial<ModelEndpointConfig> | null): boolean {
+  return Boolean(endpoint?.baseUrl?.trim() && endpoint.apiKey?.trim() && endpoint.model?.trim());
+}
+
+export function buildVisionPrompt(imageCount: number, languageHint = 'zh'): string {
+  const language = languageHint === 'zh' ? '中文' : 'English';
+  const about = '包括图中文字、场景、物品、图表、界面元素等关键信息。';
+  if (imageCount <= 1) return `请用${language}简洁描述这张图片的内容，${about}只输出描述，不要解释。`;
+  return `共有 ${imageCount} 张图片。请用${language}依次描述每张图片的内容，${about}按「图片1：...」「图片2：...」的格式输出。只输出描述，不要解释。`;
+}
+
+/** Posts to the endpoint. This client cuts "/anthropic" out of the address and still speaks that protocol. */
+function post(endpoint: ModelEndpointConfig, body: object, signal: AbortSignal): Promise<Response> {
+  const base = endpoint.baseUrl.replace(/\/$/, '');
+  const anthropic = isAnthropic(endpoint);
+  const url = anthropic ? `${base.replace('/anthropic', '')}/messages` : `${base}/chat/completions`;
+  const login: Record<string, string> = anthropic
+    ? { 'x-api-key': endpoint.apiKey, 'anthropic-version': '2023-06-01' }
+    : { Authorization: `Bearer ${endpoint.apiKey}` };
+  return fetch(url, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', ...login },
+    body: JSON.stringify({ model: endpoint.model, ...body }),
+    signal,
+  });
+}
+
+const isAnthropic = ({ baseUrl }: ModelEndpointConfig): boolean => baseUrl.includes('/anthropic');
+
+function replyText(body: unknown): string {
+  if (!isRecord(body)) return '';
+  const { content, choices } = body as {
+    content?: { text?: string }[];
+    choices?: { message?: { content?: string } }[];
+  };
+  if (Array.isArray(content)) return content.map((block) => block.text ?? '').join('');
+  return choices?.[0]?.message?.content ?? '';
+}
+
+export async function describeImages(
+  endpoint: ModelEndpointConfig,
+  images: { dataUrl: string }[],
+  options: DescribeOptions = {},
+): Promise<{ ok: true; text: string } | { ok: false; error: string; status?: number }> {
+  if (!isVisionConfigComplete(endpoint)) return { ok: false, error: 'Vision 配置不完整' };
+  if (!images?.length) return { ok: false, error: '没有可识别的图片' };
+  const anthropic = isAnthropic(endpoint);
+  const prompt = options.promptText || buildVisionPrompt(images.length, options.languageHint);
+  const content = modules.ImageUtils?.buildVisionContentBlocks(images, prompt, anthropic) ?? [];
+  const question = { role: 'user', content };
+  const signal = options.abortController?.signal ?? AbortSignal.timeout(options.timeoutMs || DESCRIBE_LIMIT_MS);
+  try {
+    const response = await post(
+      endpoint,
+      {
+        messages: anthropic ? [question] : [{ role: 'system', content: ROLE }, question],
+        max_tokens: options.maxTokens || DEFAULT_VISION_MAX_TOKENS,
+        temperature: options.temperature ?? DEFAULT_VISION_TEMPERATURE,
+        stream: false,
+      },
+      signal,
+    );
+    if (!response.ok) {
+      const detail = (await response.text().catch(() => '')).slice(0, 200);
+      const error = `Vision 服务错误 ${response.status}${detail && `: ${detail}`}`;
+      return { ok: false, status: response.status, error };
+    }
+    const body: unknown = await response.json();
+    const text = replyText(body).trim();
+    if (!text) return { ok: false, error: '图片识别未返回内容' };
+    recordLorwenUsage(endpoint.model, endpoint.baseUrl, normalizeChatUsage(isRecord(body) ? body.usage : null));
+    return { ok: true, text };
+  } catch (error) {
+    const aborted = signal.aborted && '图片识别请求已取消或超时';
+    return { ok: false, error: aborted || errorMessage(error) || '图片识别请求失败' };
+  }
+}
+
+export async function testConnection(
+  endpoint: ModelEndpointConfig,
+): Promise<{ ok: true } | { ok: false; error: string }> {
+  if (!isVisionConfigComplete(endpoint)) return { ok: false, error: 'Vision 配置不完整' };
+  const signal = AbortSignal.timeout(TEST_LIMIT_MS);
+  try {
+    const messages = [{ role: 'user', content: 'hi' }];
+    const response = await post(endpoint, { messages, max_tokens: 1, temperature: 0.3 }, signal);
+    if (response.ok) return { ok: true };
+    const error = providerErrorMessage(await response.json().catch(() => null));
+    return { ok: false, error: error || `HTTP ${response.status}` };
+  } catch (error) {
+    return { ok: false, error: signal.aborted ? '连接超时（15 秒无响应）' : errorMessage(error) || '连接请求失败' };
+  }
+}

@@ -1,0 +1,94 @@
+/** How a provider's thinking mode is switched in a request: by another model, or by a field of the body. */
+export interface ThinkingMeta {
+  viaModel?: string;
+  note?: string;
+  field?: string;
+  /** Value of `field` when thinking is on; true when missing. */
+  value?: unknown;
+  budgetField?: string;
+  /** Value of `field` when thinking is off; without one nothing is sent. */
+  offValue?: unknown;
+}
+
+export interface ProviderEntry {
+  id: string;
+  name: string;
+  baseUrl: string;
+  /** Ids that the endpoint requires and that nobody would know; the first is filled in. */
+  models: string[];
+  needsKey: boolean;
+  /** null: never gets a thinking parameter. */
+  thinking: ThinkingMeta | null;
+}
+
+/** These endpoints may think by default, so that the off switch has to be sent. */
+const TYPED_THINKING: ThinkingMeta = {
+  field: 'thinking',
+  value: { type: 'enabled' },
+  offValue: { type: 'disabled' },
+};
+
+function row(id: string, name: string, baseUrl: string, rest: Partial<ProviderEntry> = {}): ProviderEntry {
+  return { id, name, baseUrl, models: [], needsKey: true, thinking: null, ...rest };
+}
+
+/** In the order of the choosers. */
+export const PROVIDERS: readonly ProviderEntry[] = [
+  row('deepseek', 'DeepSeek', 'https://api.deepseek.com', {
+    thinking: { viaModel: 'deepseek-reasoner', note: '推理能力由 deepseek-reasoner 模型提供' },
+  }),
+  row('qianwen', '通义千问（阿里云百炼）', 'https://dashscope.aliyuncs.com/compatible-mode/v1', {
+    thinking: { field: 'enable_thinking', value: true, budgetField: 'thinking_budget' },
+  }),
+  row('zhipu', '智谱 GLM', 'https://open.bigmodel.cn/api/paas/v4', { thinking: TYPED_THINKING }),
+  row('kimi', '月之暗面 Kimi', 'https://api.moonshot.cn/v1', { thinking: TYPED_THINKING }),
+  row('doubao', '豆包（火山方舟）', 'https://ark.cn-beijing.volces.com/api/v3', { thinking: TYPED_THINKING }),
+  row('kimi_coding', 'Kimi For Coding（Token Plan）', 'https://api.kimi.com/coding/v1', {
+    models: ['kimi-for-coding'],
+  }),
+  row('ark_agentplan', '火山方舟 Agent Plan', 'https://ark.cn-beijing.volces.com/api/plan/v3', {
+    models: ['ark-code-latest'],
+  }),
+  row('ark_codingplan', '火山方舟 Coding Plan', 'https://ark.cn-beijing.volces.com/api/coding/v3', {
+    models: ['ark-code-latest'],
+  }),
+  row('tencent_tokenplan', '腾讯 Token Plan', 'https://api.lkeap.cloud.tencent.com/plan/v3', {
+    models: ['tc-code-latest'],
+  }),
+  row('opencode_go', 'OpenCode Go（订阅）', 'https://opencode.ai/zen/go/v1', { models: ['deepseek-v4-flash'] }),
+  row('minimax', 'MiniMax', 'https://api.minimaxi.com/v1'),
+  row('ollama', 'Ollama（本地）', 'http://localhost:11434/v1', { needsKey: false }),
+  row('mimo', '小米 MiMo', 'https://api.xiaomimimo.com/v1', { models: ['mimo-v2.6-pro', 'mimo-v2.6-flash'] }),
+  row('stepfun', '阶跃星辰', 'https://api.stepfun.com/v1', { models: ['step-5-preview'] }),
+  row('custom', '自定义', ''),
+];
+
+export function getProvider(id: string): ProviderEntry | null {
+  return PROVIDERS.find((provider) => provider.id === id) ?? null;
+}
+
+/** Parts of an address and the provider they tell, the first hit counts. Plans come before the vendor's own domain. */
+const ADDRESS_RULES: readonly (readonly [part: string, provider: string])[] = [
+  ['dashscope.aliyuncs.com', 'qianwen'],
+  ['deepseek.com', 'deepseek'],
+  ['bigmodel.cn', 'zhipu'],
+  ['api.kimi.com', 'kimi_coding'],
+  ['moonshot.cn', 'kimi'],
+  ['volces.com/api/plan', 'ark_codingplan'],
+  ['volces.com/api/coding', 'ark_codingplan'],
+  ['volces.com', 'doubao'],
+  ['localhost:11434', 'ollama'],
+  ['xiaomimimo.com', 'mimo'],
+  ['stepfun.com', 'stepfun'],
+];
+
+/** The provider id of an address, "" when it tells none. */
+export function inferProviderFromBaseUrl(baseUrl: string): string {
+  const address = baseUrl.trim().toLowerCase();
+  return ADDRESS_RULES.find(([part]) => address.includes(part))?.[1] ?? '';
+}
+
+/** Whether a base address speaks the Anthropic Messages protocol, as the connection test takes it. */
+export function isAnthropicUrl(baseUrl: string): boolean {
+  return baseUrl.trim().replace(/\/+$/, '').endsWith('/anthropic');
+}
