@@ -16,3 +16,17 @@ export function newId(draw: () => string, taken: (id: string) => boolean): strin
   while (taken(id)) id = draw();
   return id;
 }
+
+/**
+ * `prefix` + ms + "_" + 0..999. A taken one moves on to the next millisecond,
+ * so that many records made at once still get different ids.
+ */
+export function timedId(
+  prefix: string,
+  now: number,
+  taken: (id: string) => boolean,
+  random: Random = Math.random,
+): string {
+  let ms = now;
+  return newId(() => `${prefix}${ms++}_${Math.floor(random() * 1000)}`, taken);
+}

@@ -1,11 +1,14 @@
 import type { Clock, Day, DiaryRecord, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 
 export type TaskPeriod = 'daily' | 'weekly' | 'monthly';
+export type TaskStatus = 'all' | 'active' | 'completed';
 
 declare module '../../../shell/start/page/modules' {
   interface Modules {
     bootstrapMemo(): void;
     getDiaries(): DiaryRecord[]; // the pet's too; newest first
+    isPetDiary(diary: DiaryRecord): boolean;
+    saveDiary(date: Day, content: string, editingId?: string | null): boolean; // editingId: the diary to change; false: failed
     getTasks(period?: TaskPeriod): TaskRecord[]; // newest first
     addTask(
       text: string,
@@ -14,13 +17,22 @@ declare module '../../../shell/start/page/modules' {
       time?: Clock | null,
       priority?: TaskRecord['priority'],
       repeat?: RepeatRule | null,
-      source?: string | null,
+      source?: TaskRecord['source'],
     ): TaskRecord | null; // doesn't check the text; null: failed
     toggleTask(id: string): boolean; // false: nothing changed
-    renderTaskList(period: TaskPeriod): void;
-    renderDiaryList(): void;
+    deleteTask(id: string): boolean; // into the recycle bin; false: nothing changed
+    clearCompletedTasks(): { success: true; count: number } | { success: false; message: string }; // of all periods
+    calcNextDueDate(dueDate: Day | null, repeat: RepeatRule | null): Day | null;
+    isTaskOverdue(task: TaskRecord): boolean;
+    isTaskDueToday(task: TaskRecord): boolean;
+    generateOverdueRecurringTasks(): void; // nobody calls it by itself
+    renderTaskList(period: TaskPeriod, status?: TaskStatus, stagger?: boolean): void;
+    renderItinerary(): void;
+    renderDiaryList(keyword?: string): void;
     renderPetDiaryList(): void;
     openDiaryEditModal(diary: DiaryRecord | null): void; // null: a new one
     closeFocusMode(save: boolean): void;
+    showDiaryPreview(diary: DiaryRecord): void;
+    showDiaryPreviewById(id: string): void; // nothing happens when there is none
   }
 }

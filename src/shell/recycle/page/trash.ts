@@ -3,15 +3,23 @@ import { publish } from '../../start/page/modules';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
 
-/** Keeps a deleted record for 30 days. It goes back as it is, so pass the whole record. */
-export function moveToTrash<T extends TrashEntry['type']>(
-  type: T,
-  item: Extract<TrashEntry, { type: T }>['item'],
-  label = '',
-): void {
+interface Discarded<T extends TrashEntry['type']> {
+  type: T;
+  item: Extract<TrashEntry, { type: T }>['item'];
+  label?: string;
+}
+
+/** Keeps deleted records for 30 days, each as an entry of its own. They go back as they are, so pass them whole. */
+export function moveAllToTrash<T extends TrashEntry['type']>(discarded: readonly Discarded<T>[]): void {
   const deletedAt = Date.now();
-  const entry = { id: `trash_${deletedAt}_${randomText(6)}`, type, item, label, deletedAt } as TrashEntry;
-  void Store.save('trash', [entry, ...Store.load('trash', [])]);
+  const entries = discarded.map(({ type, item, label = '' }) => {
+    return { id: `trash_${deletedAt}_${randomText(6)}`, type, item, label, deletedAt } as TrashEntry;
+  });
+  void Store.save('trash', [...entries, ...Store.load('trash', [])]);
+}
+
+export function moveToTrash<T extends TrashEntry['type']>(type: T, item: Discarded<T>['item'], label = ''): void {
+  moveAllToTrash([{ type, item, label }]);
 }
 
 publish('moveToTrash', moveToTrash);

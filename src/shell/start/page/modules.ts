@@ -12,3 +12,12 @@ export function publish<Name extends keyof Modules>(name: Name, entry: Modules[N
   modules[name] = entry;
   Object.assign(globalThis, { [name]: entry });
 }
+
+/** A step that follows something already done, such as telling another feature: its failure is logged and undoes nothing. */
+export function followUp(step: () => void): void {
+  try {
+    step();
+  } catch (error) {
+    console.warn('[App] 后续步骤失败:', error);
+  }
+}

@@ -78,6 +78,8 @@ export interface KeyInfo {
   /** Place among the keys synced with the phone, merged record by record or as one value. */
   synced?: readonly [place: number, merge: 'records' | 'value'];
   secret?: readonly SecretForm[];
+  /** The list stands newest first by these fields: whoever adds or merges records puts it through `inKeyOrder`. */
+  newestBy?: readonly string[];
   /** main: written by the main process, by pages only in import, restore and clearing. locked: never by pages. */
   writer?: 'main' | 'shared' | 'locked';
 }
@@ -179,15 +181,26 @@ export const STORE_KEYS = {
   // agent/tasks
   workspaceTrust: key<string[]>({ writer: 'locked' }), // normalised root paths, oldest first, at most 30
   // life/memo
-  diaries: key<DiaryRecord[]>({ migrated: 15, exported: 25, synced: [1, 'records'], secret: ['arrayField:content'] }), // newest `timestamp` first
+  diaries: key<DiaryRecord[]>({
+    migrated: 15,
+    exported: 25,
+    synced: [1, 'records'],
+    secret: ['arrayField:content'],
+    newestBy: ['timestamp'],
+  }), // newest `timestamp` first
   tasks: key<TaskRecord[]>({ migrated: 16, exported: 26, synced: [2, 'records'] }), // order without meaning
   // life/sticky-notes
-  stickynotes: key<StickyNote[]>({ migrated: 25, exported: 36, synced: [4, 'records'] }), // newest created first
+  stickynotes: key<StickyNote[]>({ migrated: 25, exported: 36, synced: [4, 'records'], newestBy: ['createdAt'] }), // newest created first
   stickyFolders: key<StickyFolder[]>({ migrated: 26, exported: 37, synced: [23, 'records'] }),
   // life/media
   mediaCollection: key<MediaItem[]>({ migrated: 75, exported: 30, synced: [7, 'records'] }), // in order of creation
   // life/accounting
-  transactions: key<TransactionRecord[]>({ migrated: 20, exported: 31, synced: [3, 'records'] }), // `date`, then `timestamp`, newest first
+  transactions: key<TransactionRecord[]>({
+    migrated: 20,
+    exported: 31,
+    synced: [3, 'records'],
+    newestBy: ['date', 'timestamp'],
+  }), // `date`, then `timestamp`, newest first
   budgets: key<Record<Month, number>>({ migrated: 21, exported: 32, synced: [22, 'value'] }), // yuan; 0 or less: none
   customCategories: key<CustomCategory[]>({ migrated: 31, exported: 42, synced: [26, 'value'] }), // in order of adding
   // life/body
@@ -196,7 +209,12 @@ export const STORE_KEYS = {
   // life/study
   studyGoals: key<StudyGoal[]>({ migrated: 22, exported: 33, synced: [5, 'records'] }), // in order of creation
   // life/knowledge
-  knowledgeCards: key<KnowledgeCard[]>({ migrated: 23, exported: 34, synced: [15, 'records'] }), // newest created first
+  knowledgeCards: key<KnowledgeCard[]>({
+    migrated: 23,
+    exported: 34,
+    synced: [15, 'records'],
+    newestBy: ['createdAt'],
+  }), // newest created first
   knowledgeSettings: key<unknown>({ migrated: 24, exported: 35, synced: [24, 'value'] }), // open; carried along unread
   // life/life-design
   lifeDesignSession: key<LifeDesignSession>({ migrated: 83, exported: 11 }),
@@ -228,10 +246,11 @@ export const STORE_KEYS = {
     exported: 48,
     synced: [8, 'records'],
     secret: ['arrayItem'],
+    newestBy: ['date'],
   }), // newest `date` first, one per date
   dailyReflectionSummaries: key<ReflectionSummary[]>({ migrated: 44, exported: 49, synced: [27, 'value'] }), // the last one counts
   // life/focus
-  pomodoroHistory: key<PomodoroRound[]>({ synced: [14, 'records'] }), // newest first, at most 200
+  pomodoroHistory: key<PomodoroRound[]>({ synced: [14, 'records'], newestBy: ['endedAt'] }), // newest first, at most 200
   // companion/pet
   petState: key<PetState>({ migrated: 77, exported: 66 }),
   // companion/gacha

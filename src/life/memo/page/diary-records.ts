@@ -1,0 +1,41 @@
+import { followUp, modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import { inKeyOrder } from '../../../shell/store/shared/order';
+import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
+import { isPetDiary, writeDiary } from '../shared/diaries';
+
+/** Shorter diaries earn no growth. */
+const GROWTH_LENGTH = 10;
+
+/** All diaries, the companion's too, newest written first. */
+export function getDiaries(): DiaryRecord[] {
+  return inKeyOrder('diaries', Store.load('diaries', []));
+}
+
+export function getUserDiaries(): DiaryRecord[] {
+  return getDiaries().filter((diary) => !isPetDiary(diary));
+}
+
+function reportDiary({ id, date, content }: DiaryRecord, isNew: boolean): void {
+  if (isNew) followUp(() => modules.PetBus?.emit('diary_added', { id, length: content.length }));
+  if (content.length >= GROWTH_LENGTH)
+    followUp(() => void modules.LifeSim?.addEvent('diary', id, { length: content.length, date }));
+}
+
+/** Takes the diary over at once; the promise is true when it has reached the disk, false when it was rolled back. */
+export function storeDiary(date: Day, content: string, editingId?: string | null): Promise<boolean> {
+  const { diaries, diary, isNew } = writeDiary(getDiaries(), { date, content, editingId }, Date.now());
+  const written = Store.save('diaries', diaries);
+  reportDiary(diary, isNew);
+  return written.then((answer) => answer?.ok === true);
+}
+
+export function saveDiary(date: Day, content: string, editingId?: string | null): boolean {
+  try {
+    void storeDiary(date, content, editingId);
+    return true;
+  } catch (error) {
+    console.error('保存日记失败:', error);
+    return false;
+  }
+}

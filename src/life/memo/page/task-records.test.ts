@@ -1,0 +1,47 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import { addTask, clearCompletedTasks, deleteTask, getTasks, toggleTask } from './task-records';
+
+const addEvent = vi.fn();
+const removeEvent = vi.fn();
+const invalidateEventsBySource = vi.fn();
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  void Store.save('tasks', []);
+  void Store.save('trash', []);
+  Object.assign(modules, { LifeSim: { addEvent, removeEvent, invalidateEventsBySource } });
+});
+
+test('a task earns growth once ticked, loses it once unticked, and goes whole into the recycle bin', () => {
+  const { id } = addTask('交房租', 'monthly')!;
+  expect(toggleTask(id)).toBe(true);
+  expect(addEvent).toHaveBeenCalledWith('task-complete', id, { title: '交房租' });
+  toggleTask(id);
+  expect(removeEvent).toHaveBeenCalledWith('task-complete', id, expect.stringMatching(/^\d{4}-\d\d-\d\d$/));
+  expect(deleteTask(id)).toBe(true);
+  expect(invalidateEventsBySource).toHaveBeenCalledWith('task-complete', id);
+  expect(Store.load('trash')).toMatchObject([{ type: 'task', label: '交房租', item: { id, period: 'monthly' } }]);
+  expect([toggleTask(id), deleteTask(id)]).toEqual([false, false]);
+});
+
+test('a failure in another feature does not turn a stored tick into a failed one', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  addEvent.mockImplementationOnce(() => {
+    throw new Error('broken');
+  });
+  const { id } = addTask('跑步', 'daily')!;
+  expect(toggleTask(id)).toBe(true);
+  expect(getTasks('daily')[0]!.completed).toBe(true);
+});
+
+test('clearing takes the finished tasks of every period, each with an entry of its own', () => {
+  for (const period of ['daily', 'weekly', 'monthly'] as const) toggleTask(addTask(period, period)!.id);
+  addTask('留着', 'weekly');
+  expect(clearCompletedTasks()).toEqual({ success: true, count: 3 });
+  expect(getTasks().map(({ text }) => text)).toEqual(['留着']);
+  expect(Store.load('trash')).toHaveLength(3);
+  expect(clearCompletedTasks()).toEqual({ success: false, message: '没有已完成的任务' });
+});

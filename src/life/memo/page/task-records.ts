@@ -1,0 +1,109 @@
+import { localDateStr } from '../../../base/data/shared/dates';
+import { moveAllToTrash } from '../../../shell/recycle/page/trash';
+import { followUp, type Modules, modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { TaskRecord } from '../../../shell/store/shared/records';
+import { Sfx } from '../../../shell/ui/page/sound/sfx';
+import { showToast } from '../../../shell/ui/page/toast';
+import { addedTask, isListDone, missedInstances, toggledTask } from '../shared/tasks';
+
+const CHORD_DELAY_MS = 350;
+const LIST_NAMES = new Map([
+  ['weekly', '本周'],
+  ['monthly', '本月'],
+]);
+
+const allTasks = (): TaskRecord[] => Store.load('tasks', []);
+
+function saveTasks(tasks: TaskRecord[]): void {
+  void Store.save('tasks', tasks);
+}
+
+function refreshHome(): void {
+  followUp(() => modules.updateWelcomeData?.());
+}
+
+/** Runs an operation; an exception is logged and answered with `failed`. */
+function guarded<T>(failure: string, failed: T, operation: () => T): T {
+  try {
+    return operation();
+  } catch (error) {
+    console.error(failure, error);
+    return failed;
+  }
+}
+
+export function getTasks(period?: string): TaskRecord[] {
+  const tasks = allTasks().filter((task) => !period || task.period === period);
+  return tasks.sort((a, b) => b.createdAt - a.createdAt);
+}
+
+export const addTask: Modules['addTask'] = (text, period, dueDate, time, priority, repeat, source) =>
+  guarded('添加任务失败:', null, () => {
+    const tasks = allTasks();
+    const task = addedTask(tasks, { text, period, dueDate, time, priority, repeat, source }, Date.now());
+    saveTasks([...tasks, task]);
+    refreshHome();
+    return task;
+  });
+
+export function toggleTask(id: string): boolean {
+  return guarded('切换任务状态失败:', false, () => {
+    const toggled = toggledTask(allTasks(), id, Date.now());
+    if (!toggled) return false;
+    const { tasks, task, next } = toggled;
+    saveTasks(tasks);
+    if (next) showToast(`已创建下一个重复任务（${next.dueDate}）`);
+    if (task.completed) {
+      followUp(() => void modules.LifeSim?.addEvent('task-complete', id, { title: task.text }));
+      celebrate(tasks, task);
+    } else followUp(() => modules.LifeSim?.removeEvent('task-complete', id, localDateStr()));
+    refreshHome();
+    return true;
+  });
+}
+
+function celebrate(tasks: TaskRecord[], task: TaskRecord): void {
+  Sfx.tick();
+  if (!isListDone(tasks, task)) return;
+  showToast(`${LIST_NAMES.get(task.period) ?? '今日'}清单全部完成 🎉`);
+  setTimeout(Sfx.chord, CHORD_DELAY_MS);
+}
+
+export function deleteTask(id: string): boolean {
+  return guarded('删除任务失败:', false, () => {
+    const tasks = allTasks();
+    const task = tasks.find((entry) => entry.id === id);
+    if (!task) return false;
+    saveTasks(tasks.filter((entry) => entry !== task));
+    moveAllToTrash([{ type: 'task', item: task, label: task.text }]);
+    followUp(() => modules.LifeSim?.invalidateEventsBySource('task-complete', id));
+    refreshHome();
+    return true;
+  });
+}
+
+export const clearCompletedTasks: Modules['clearCompletedTasks'] = () =>
+  guarded<ReturnType<Modules['clearCompletedTasks']>>(
+    '清除已完成任务失败:',
+    { success: false, message: '操作失败' },
+    () => {
+      const tasks = allTasks();
+      const completed = tasks.filter((task) => task.completed);
+      if (completed.length === 0) return { success: false, message: '没有已完成的任务' };
+      saveTasks(tasks.filter((task) => !task.completed));
+      moveAllToTrash(completed.map((task) => ({ type: 'task', item: task, label: task.text })));
+      refreshHome();
+      return { success: true, count: completed.length };
+    },
+  );
+
+export function generateOverdueRecurringTasks(): void {
+  guarded('自动生成重复任务失败:', undefined, () => {
+    const tasks = allTasks();
+    const missed = missedInstances(tasks, Date.now());
+    if (missed.length === 0) return;
+    saveTasks([...tasks, ...missed]);
+    refreshHome();
+  });
+}

@@ -1,0 +1,29 @@
+import { type Random, timedId } from '../../../base/data/shared/ids';
+import { inKeyOrder } from '../../../shell/store/shared/order';
+import type { DiaryRecord } from '../../../shell/store/shared/records';
+
+/** The companion's own diaries are never shown, counted or summarised among the user's. */
+export function isPetDiary(diary: DiaryRecord): boolean {
+  return diary.pet === true || String(diary.id).startsWith('petdiary_');
+}
+
+export interface WrittenDiary {
+  diaries: DiaryRecord[];
+  diary: DiaryRecord;
+  isNew: boolean;
+}
+
+/** Changes the diary `editingId`, or adds a new one when there is none. */
+export function writeDiary(
+  diaries: readonly DiaryRecord[],
+  text: { date: string; content: string; editingId?: string | null },
+  now: number,
+  random?: Random,
+): WrittenDiary {
+  const { date, content, editingId } = text;
+  const edited = editingId ? diaries.find((diary) => diary.id === editingId) : undefined;
+  const id = edited?.id ?? timedId('diary_', now, (taken) => diaries.some((diary) => diary.id === taken), random);
+  const diary = edited ? { ...edited, date, content, updatedAt: now } : { id, date, content, timestamp: now };
+  const others = diaries.filter((entry) => entry !== edited);
+  return { diaries: inKeyOrder('diaries', [diary, ...others]), diary, isNew: !edited };
+}
