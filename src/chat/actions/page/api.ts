@@ -1,4 +1,1 @@
-export interface ChatAction {
-  type: string;
-  [field: string]: unknown;
-} // fields by type
+export type { ChatAction } from '../shared/actions';
