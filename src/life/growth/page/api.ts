@@ -8,6 +8,7 @@ import type {
   Day,
   DiaryRecord,
   GrowthEvent,
+  GrowthProfile,
   LearningStreakState,
   LifeSimMilestone,
   Month,
@@ -59,13 +60,21 @@ declare module '../../../shell/start/page/modules' {
       invalidateEventsBySource(action: keyof GrowthActions, sourceId: string): void; // of every day
       ATTRS: Attr[];
       ATTR_META: Record<Attr, { label: string; color: string; icon: string }>;
-      getStats(): Record<Attr, AttributeLevel>;
-      getEvents(): GrowthEvent[];
-      getMilestones(): LifeSimMilestone[];
-      getGrowthForce(): number;
-      getBehaviorVariety(): number;
-      getConsecutiveActiveDays(): number;
+      getTodayString(): Day;
+      getLevelTitle(level: number): string;
       expForNextLevel(level: number): number;
+      getStats(): Record<Attr, AttributeLevel>;
+      getProfile(): GrowthProfile;
+      setProfile(profile: GrowthProfile): void;
+      getEvents(): GrowthEvent[]; // in order of writing, the withdrawn ones too
+      getMilestones(): LifeSimMilestone[];
+      getGrowthForce(): number; // not rounded
+      getConsecutiveActiveDays(): number;
+      getBehaviorVariety(days?: number): number; // days: 7
+      getInactivityDecay(): number;
+      getRecentEvents(days?: number): GrowthEvent[]; // days: 7
+      checkMilestones(): LifeSimMilestone[]; // the new ones
+      init(): void; // turns records from before the first growth into experience, once
       renderGrowthForce(): void;
       renderAttributes(container: string | HTMLElement): void; // element or its id
       renderLogs(container: string | HTMLElement, limit?: number): void;
@@ -79,6 +88,8 @@ declare module '../../../shell/start/page/modules' {
         today: Day,
       ): { changed: boolean; state: LearningStreakState; rewardDays: number }; // rewardDays 0: no reward due
       milestoneBonus(days: number): number;
+      prevDateStr(day: Day): Day | null;
+      MILESTONES: { days: number; bonus: number }[]; // coins, the longest streak first
     };
     ChallengeDefinitions: {
       getChallengeDef(id: string): ChallengeDefinition | null;

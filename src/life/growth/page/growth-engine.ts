@@ -1,0 +1,120 @@
+import { localDateStr } from '../../../base/data/shared/dates';
+import { ownValue, recordsOf } from '../../../base/data/shared/objects';
+import { Store } from '../../../shell/store/page/store';
+import type { Attr, Day, GrowthEvent, GrowthProfile, LifeSimMilestone } from '../../../shell/store/shared/records';
+import { ACTION_RULES, type ActionType } from '../shared/action-rules';
+import { completeStats, type GrowthStats } from '../shared/attributes';
+import { type EarlierRecords, earlierGrowth, hasNotGrown } from '../shared/back-fill';
+import { addEvents, type Growth, type Moment, report, withdraw } from '../shared/behaviours';
+import { reachedMilestones } from '../shared/milestones';
+import {
+  activeDays,
+  activeRun,
+  behaviourVariety,
+  growthForce,
+  inactivityDecay,
+  recentEvents,
+} from '../shared/momentum';
+import { checkAchievementsSoon } from './achievement-check';
+
+/** What one report earned: an event for each attribute, the bonus last. */
+export interface Gain {
+  id: string;
+  attribute: Attr;
+  value: number;
+  isBonus?: true;
+  reason?: string;
+}
+
+const EMPTY_PROFILE: GrowthProfile = {
+  learning: '',
+  identity: '',
+  goal: '',
+  health: { height: null, weight: null, bmi: null },
+};
+
+const moment = (): Moment => ({ now: new Date(), random: Math.random });
+
+export const getStats = (): GrowthStats => completeStats(Store.load('lifeSimStats'));
+export const getEvents = (): GrowthEvent[] => recordsOf(Store.load('lifeSimEvents', []));
+export const getMilestones = (): LifeSimMilestone[] => recordsOf(Store.load('lifeSimMilestones', []));
+export const getProfile = (): GrowthProfile => Store.load('lifeSimProfile', EMPTY_PROFILE);
+
+export function setProfile(profile: GrowthProfile): void {
+  void Store.save('lifeSimProfile', profile);
+}
+
+const loadGrowth = (): Growth => ({ stats: getStats(), events: getEvents() });
+
+function saveGrowth({ stats, events }: Growth): void {
+  void Store.save('lifeSimStats', stats);
+  void Store.save('lifeSimEvents', events);
+  checkAchievementsSoon();
+}
+
+/** Books a finished action. Gives nothing when the day's cap of its type is reached. */
+export function addEvent(action: ActionType, sourceId?: string, metadata: object = {}): Gain[] {
+  if (!ownValue(ACTION_RULES, action)) {
+    console.warn('[LifeSim] unknown actionType:', action);
+    return [];
+  }
+  const source = sourceId || `${action}-${localDateStr()}`;
+  const before = loadGrowth();
+  const { growth, written } = report(before, { action, sourceId: source, metadata: { ...metadata } }, moment());
+  if (growth !== before) saveGrowth(growth);
+  if (written.length > 0) checkMilestones();
+  return written.map(({ id, attribute, value, bonusReason }) => ({
+    id,
+    attribute,
+    value,
+    ...(bonusReason && { isBonus: true, reason: bonusReason }),
+  }));
+}
+
+export function removeEvent(action: ActionType, sourceId: string, day?: Day): void {
+  const before = loadGrowth();
+  const growth = withdraw(before, action, sourceId, day);
+  if (growth !== before) saveGrowth(growth);
+}
+
+export function invalidateEventsBySource(action: ActionType, sourceId: string): void {
+  removeEvent(action, sourceId);
+}
+
+/** Unlocked milestones stay, also when the behaviour that earned them is withdrawn. Gives the new ones. */
+export function checkMilestones(): LifeSimMilestone[] {
+  const now = new Date();
+  const unlocked = getMilestones();
+  const known = new Set(unlocked.map(({ key }) => key));
+  const checkIns = Object.keys(Store.load('checkInData', {})).length;
+  const fresh = reachedMilestones(loadGrowth(), checkIns, now)
+    .filter(({ key }) => !known.has(key))
+    .map((milestone) => ({ ...milestone, unlockedAt: now.toISOString() }));
+  if (fresh.length > 0) void Store.save('lifeSimMilestones', [...unlocked, ...fresh]);
+  return fresh;
+}
+
+/** Turns records from before the first growth into starting experience. Does nothing once anything has grown. */
+export function init(): void {
+  const growth = loadGrowth();
+  if (!hasNotGrown(growth.stats)) return;
+  const records: EarlierRecords = {
+    diaries: recordsOf(Store.load('diaries', [])),
+    tasks: recordsOf(Store.load('tasks', [])),
+    goals: recordsOf(Store.load('studyGoals', [])),
+    challengeEvents: recordsOf(Store.load('challengeEvents', [])),
+    transactions: recordsOf(Store.load('transactions', [])),
+  };
+  const events = earlierGrowth(records, moment());
+  if (events.length === 0) return;
+  saveGrowth(addEvents(growth, events));
+  checkMilestones();
+  console.info(`[LifeSim] 历史数据迁移完成，共 ${events.length} 条事件`);
+}
+
+export const getGrowthForce = (): number => growthForce(loadGrowth(), new Date());
+export const getConsecutiveActiveDays = (): number => activeRun(activeDays(getEvents()), new Date());
+export const getBehaviorVariety = (days?: number): number => behaviourVariety(getEvents(), new Date(), days);
+export const getInactivityDecay = (): number => inactivityDecay(activeDays(getEvents()), new Date());
+export const getRecentEvents = (days?: number): GrowthEvent[] =>
+  recentEvents(getEvents(), new Date(), days || undefined);

@@ -1,0 +1,19 @@
+import { localDateStr } from '../../../base/data/shared/dates';
+import { publish } from '../../../shell/start/page/modules';
+import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
+import * as engine from './growth-engine';
+import { renderAttributes, renderGrowthForce, renderLogs } from './growth-views';
+
+export function publishLifeSim(): void {
+  publish('LifeSim', {
+    ...engine,
+    ATTRS,
+    ATTR_META,
+    getTodayString: () => localDateStr(),
+    getLevelTitle,
+    expForNextLevel,
+    renderAttributes,
+    renderGrowthForce,
+    renderLogs,
+  });
+}

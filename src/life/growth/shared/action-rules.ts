@@ -1,0 +1,43 @@
+import type { Attr, GrowthEvent } from '../../../shell/store/shared/records';
+
+export type ActionType = GrowthEvent['actionType'];
+
+/** Granted by chance, or when the report's `length` reaches the threshold. */
+type Bonus = { attr: Attr; value: number; reason: string } & ({ chance: number } | { threshold: number });
+
+export interface ActionRule {
+  /** Experience by attribute, in the order in which its events are written. */
+  attrs: Partial<Record<Attr, number>>;
+  /** Behaviours of this type that count on one local day. */
+  dailyCap: number;
+  bonus?: Bonus;
+}
+
+export const ACTION_RULES: Readonly<Record<ActionType, ActionRule>> = {
+  'task-complete': {
+    attrs: { wisdom: 1, experience: 1, composure: 1 },
+    dailyCap: 5,
+    bonus: { attr: 'strength', value: 1, reason: '执行力', chance: 0.3 },
+  },
+  diary: {
+    attrs: { wisdom: 1, experience: 2, composure: 1 },
+    dailyCap: 1,
+    bonus: { attr: 'wisdom', value: 1, reason: '深度反思', threshold: 100 },
+  },
+  'study-progress': { attrs: { wisdom: 2 }, dailyCap: 3 },
+  'challenge-checkin': { attrs: { strength: 1, experience: 2, composure: 1 }, dailyCap: 1 },
+  transaction: {
+    attrs: { wealth: 1 },
+    dailyCap: 5,
+    bonus: { attr: 'composure', value: 1, reason: '理财自律', chance: 0.2 },
+  },
+  // Its source id names the month, which is limit enough.
+  'budget-category': { attrs: { wealth: 3, composure: 1 }, dailyCap: 999 },
+  'monthly-positive': { attrs: { wealth: 2, composure: 1 }, dailyCap: 1 },
+  'accounting-streak-7': { attrs: { wealth: 2 }, dailyCap: 1 },
+  reflection: { attrs: { wisdom: 1, composure: 2 }, dailyCap: 1 },
+  mood: { attrs: { composure: 1 }, dailyCap: 1 },
+  exercise: { attrs: { strength: 2, composure: 1 }, dailyCap: 1 },
+  health: { attrs: { strength: 1 }, dailyCap: 1 },
+  'sticky-note': { attrs: { wisdom: 1, experience: 1 }, dailyCap: 3 },
+};

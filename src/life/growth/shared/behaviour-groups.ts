@@ -1,0 +1,53 @@
+import type { Attr, GrowthEvent } from '../../../shell/store/shared/records';
+import type { ActionType } from './action-rules';
+import { behaviourSource, eventDay } from './behaviours';
+
+/** What the user did once: all events of one behaviour on one day. */
+export interface BehaviourGroup {
+  actionType: ActionType;
+  sourceId: string;
+  timestamp: string;
+  items: GrowthEvent[];
+}
+
+const SOURCE_LABELS: Partial<Record<ActionType, string>> = {
+  'task-complete': '完成任务',
+  diary: '记录日记',
+  'study-progress': '学习进度',
+  'challenge-checkin': '挑战打卡',
+  transaction: '记账',
+  reflection: '每日一省',
+  mood: '心情签到',
+  exercise: '运动',
+  health: '身体数据',
+  'sticky-note': '便利贴',
+};
+
+export const sourceLabel = (action: ActionType): string => SOURCE_LABELS[action] ?? action;
+
+/** Oldest first. */
+export function groupEventsByBehavior(events: GrowthEvent[]): BehaviourGroup[] {
+  const groups = new Map<string, BehaviourGroup>();
+  for (const event of events) {
+    if (!event.valid) continue;
+    const { actionType, timestamp } = event;
+    const sourceId = behaviourSource(event);
+    const key = `${actionType}|${sourceId}|${eventDay(event)}`;
+    const group = groups.get(key);
+    if (group) group.items.push(event);
+    else groups.set(key, { actionType, sourceId, timestamp, items: [event] });
+  }
+  return [...groups.values()].sort((a, b) => (a.timestamp < b.timestamp ? -1 : a.timestamp > b.timestamp ? 1 : 0));
+}
+
+export interface BehaviourGain {
+  attribute: Attr;
+  value: number;
+}
+
+/** The sum for each attribute, in the order of its first event. */
+export function gainsOf({ items }: BehaviourGroup): BehaviourGain[] {
+  const sums = new Map<Attr, number>();
+  for (const { attribute, value } of items) sums.set(attribute, (sums.get(attribute) ?? 0) + value);
+  return [...sums].map(([attribute, value]) => ({ attribute, value }));
+}

@@ -1,0 +1,98 @@
+import { localDateStr } from '../../../base/data/shared/dates';
+import { type Random, randomText } from '../../../base/data/shared/ids';
+import type { Attr, Day, GrowthEvent } from '../../../shell/store/shared/records';
+import { ACTION_RULES, type ActionRule, type ActionType } from './action-rules';
+import { type GrowthStats, gainExp, loseExp } from './attributes';
+
+/** The event log is only ever appended to, and events are withdrawn, never removed: the phone merges it by id. */
+export interface Growth {
+  stats: GrowthStats;
+  events: GrowthEvent[];
+}
+
+export interface Moment {
+  now: Date;
+  random: Random;
+}
+
+export interface Report {
+  action: ActionType;
+  sourceId: string;
+  metadata: Record<string, unknown>;
+}
+
+const BONUS_MARK = ':bonus';
+
+export function eventDay(event: GrowthEvent): Day {
+  return localDateStr(new Date(event.timestamp));
+}
+
+/** The source id of the behaviour that an event belongs to; its bonus belongs to it, too. */
+export function behaviourSource({ sourceId }: GrowthEvent): string {
+  return sourceId.endsWith(BONUS_MARK) ? sourceId.slice(0, -BONUS_MARK.length) : sourceId;
+}
+
+export function newEvent(
+  { action, sourceId, metadata }: Report,
+  [attribute, value]: [string, number],
+  { now, random }: Moment,
+): GrowthEvent {
+  return {
+    id: `e-${now.getTime().toString(36)}-${randomText(5, random)}`,
+    timestamp: now.toISOString(),
+    actionType: action,
+    sourceId,
+    attribute: attribute as Attr,
+    value,
+    valid: true,
+    metadata,
+  };
+}
+
+export function addEvents({ stats, events }: Growth, added: GrowthEvent[]): Growth {
+  const grown = { ...stats };
+  for (const { attribute, value } of added) grown[attribute] = gainExp(grown[attribute], value);
+  return { stats: grown, events: [...events, ...added] };
+}
+
+/** Takes back a behaviour and its bonus: those of one day, or of every day. The same object when there is nothing to take. */
+export function withdraw(growth: Growth, action: ActionType, sourceId: string, day?: Day): Growth {
+  const stats = { ...growth.stats };
+  let found = false;
+  const events = growth.events.map((event) => {
+    if (!event.valid || event.actionType !== action || behaviourSource(event) !== sourceId) return event;
+    if (day && eventDay(event) !== day) return event;
+    found = true;
+    stats[event.attribute] = loseExp(stats[event.attribute], event.value);
+    return { ...event, valid: false };
+  });
+  return found ? { stats, events } : growth;
+}
+
+/** A second report of one behaviour on one day replaces the first, and draws its bonus anew. */
+export function report(growth: Growth, behaviour: Report, moment: Moment): { growth: Growth; written: GrowthEvent[] } {
+  const rule = ACTION_RULES[behaviour.action];
+  const before = withdraw(growth, behaviour.action, behaviour.sourceId, localDateStr(moment.now));
+  if (countOf(before.events, behaviour.action, moment.now) >= rule.dailyCap) return { growth: before, written: [] };
+  const written = Object.entries(rule.attrs).map((gain) => newEvent(behaviour, gain, moment));
+  const bonus = bonusEvent(rule, behaviour, moment);
+  if (bonus) written.push(bonus);
+  return { growth: addEvents(before, written), written };
+}
+
+/** How many behaviours of a type count on that day. */
+function countOf(events: GrowthEvent[], action: ActionType, now: Date): number {
+  const today = localDateStr(now);
+  const ofToday = events.filter((event) => event.valid && event.actionType === action && eventDay(event) === today);
+  return new Set(ofToday.map(behaviourSource)).size;
+}
+
+function bonusEvent({ bonus }: ActionRule, behaviour: Report, moment: Moment): GrowthEvent | null {
+  if (!bonus) return null;
+  const { length } = behaviour.metadata;
+  const granted =
+    'chance' in bonus ? moment.random() < bonus.chance : typeof length === 'number' && length >= bonus.threshold;
+  if (!granted) return null;
+  const source = { ...behaviour, sourceId: behaviour.sourceId + BONUS_MARK };
+  return { ...newEvent(source, [bonus.attr, bonus.value], moment), isBonus: true, bonusReason: bonus.reason };
+}

@@ -1,0 +1,57 @@
+import { addDays, localDateStr, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
+import { recordsOf } from '../../../base/data/shared/objects';
+import type { Day, DiaryRecord, LearningStreakState, TaskRecord } from '../../../shell/store/shared/records';
+import { isPetDiary } from '../../memo/shared/diaries';
+
+/** Coins on top of the base reward, looked up from the top. */
+const MILESTONES = [
+  { days: 30, bonus: 80 },
+  { days: 14, bonus: 40 },
+  { days: 7, bonus: 20 },
+  { days: 3, bonus: 10 },
+];
+
+function prevDateStr(day: Day): Day | null {
+  const date = parseDay(day);
+  return date && localDateStr(addDays(date, -1));
+}
+
+/** Nobody checks in by hand: a day counts when a task was finished or a diary of the user is dated on it. */
+function hasActivityToday(tasks: TaskRecord[], diaries: DiaryRecord[], today: Day): boolean {
+  const finishedToday = ({ completed, completedAt }: TaskRecord): boolean =>
+    completed && Number.isFinite(completedAt) && completedAt! > 0 && tsToLocalDate(completedAt!) === today;
+  return (
+    recordsOf<TaskRecord>(tasks).some(finishedToday) ||
+    recordsOf<DiaryRecord>(diaries).some((diary) => diary.date === today && !isPetDiary(diary))
+  );
+}
+
+/** An idle day breaks nothing by itself: the break shows on the next learning day. */
+function advance(
+  stored: LearningStreakState | null | undefined,
+  activeToday: boolean,
+  today: Day,
+): { changed: boolean; state: LearningStreakState; rewardDays: number } {
+  const state = {
+    current: stored?.current || 0,
+    best: stored?.best || 0,
+    lastActiveDate: stored?.lastActiveDate || '',
+    lastRewardDate: stored?.lastRewardDate || '',
+  };
+  if (!activeToday || state.lastActiveDate === today) return { changed: false, state, rewardDays: 0 };
+  const current = state.lastActiveDate && state.lastActiveDate === prevDateStr(today) ? state.current + 1 : 1;
+  return {
+    changed: true,
+    state: { current, best: Math.max(state.best, current), lastActiveDate: today, lastRewardDate: today },
+    rewardDays: state.lastRewardDate === today ? 0 : current,
+  };
+}
+
+export const LearningStreak = {
+  dateStr: (date: Date): Day => localDateStr(date),
+  prevDateStr,
+  hasActivityToday,
+  milestoneBonus: (days: number): number => MILESTONES.find((step) => days >= step.days)?.bonus ?? 0,
+  advance,
+  MILESTONES,
+};
