@@ -31,6 +31,7 @@ export interface App {
   userData: string;
   /** What the console has shown in red so far. */
   errors: string[];
+  /** What the data file of a key holds, decrypted. */
   stored(key: string): unknown;
   /** Quits as the user does. The folder stays until `remove`. */
   quit(): Promise<void>;
@@ -86,7 +87,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     main,
     userData,
     errors,
-    stored: (key) => JSON.parse(readFileSync(join(dataDir, `${key}.json`), 'utf8')),
+    stored: (key) => main.secrets.decode(key, JSON.parse(readFileSync(join(dataDir, `${key}.json`), 'utf8'))),
     quit,
     async remove() {
       await quit();

@@ -9,7 +9,6 @@ export function startLorwen(host: Host, now?: () => Date): Promise<MainContext |
     host,
     now,
     log: console,
-    codec: { encode: (_key, value) => value, decode: (_key, value) => value, needsEncoding: () => false },
     steps: START_STEPS,
   });
 }

@@ -6,9 +6,14 @@ import { dirname } from 'node:path';
  * place, so a crash or a power cut leaves either the old or the new content.
  * `aside` is the path of the file beside it; the caller decides whether a left-over one is recovered at the next start.
  */
-export function replaceFileSync(path: string, content: string | Uint8Array, aside = `${path}.tmp-${Date.now()}`): void {
+export function replaceFileSync(
+  path: string,
+  content: string | Uint8Array,
+  aside = `${path}.tmp-${Date.now()}`,
+  mode = 0o666,
+): void {
   mkdirSync(dirname(path), { recursive: true });
-  const file = openSync(aside, 'w');
+  const file = openSync(aside, 'w', mode);
   try {
     writeFileSync(file, content);
     fsyncSync(file);

@@ -1,6 +1,7 @@
 import type { Bridge } from '../../bridge/main/bridge';
 import type { Host, HostWindow } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
+import type { Secrets } from '../../store/main/secrets';
 import type { StoreFiles } from '../../store/main/store-files';
 
 /** What every main-side feature is given. One for each run of the application. */
@@ -9,6 +10,8 @@ export interface MainContext {
   readonly userData: string;
   readonly log: Log;
   readonly bridge: Bridge;
+  /** For secrets in files of a feature's own; `store` encrypts by itself. */
+  readonly secrets: Secrets;
   /** The only way to the files of the data folder. */
   readonly store: StoreFiles;
   readonly now: () => Date;

@@ -2,7 +2,9 @@ import { join } from 'node:path';
 import { createBridge } from '../../bridge/main/bridge';
 import type { Host } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
-import { type StoreCodec, StoreFiles } from '../../store/main/store-files';
+import { Secrets } from '../../store/main/secrets';
+import { createStorageCipher } from '../../store/main/storage-cipher';
+import { StoreFiles } from '../../store/main/store-files';
 import type { Lifecycle, MainContext } from './context';
 import { onQuitRequest } from './quit';
 import { runSteps, type StartStep } from './steps';
@@ -10,25 +12,26 @@ import { runSteps, type StartStep } from './steps';
 export interface StartOptions {
   host: Host;
   log: Log;
-  codec: StoreCodec;
   steps: readonly StartStep[];
   now?: () => Date;
 }
 
 /** Starts the application, or gives null when it runs already: that instance was asked to come forward. */
 export async function startApplication(options: StartOptions): Promise<MainContext | null> {
-  const { host, log, codec, steps, now = () => new Date() } = options;
+  const { host, log, steps, now = () => new Date() } = options;
   if (!(await host.app.requestSingleInstanceLock())) return null;
   await host.app.whenReady();
 
   const userData = host.app.path('userData');
+  const secrets = new Secrets(createStorageCipher(host.cipher, join(userData, 'storage.key'), log), log);
   const life: Lifecycle = { mainWindow: null, quitting: false, updating: false, onQuit: [] };
   const context: MainContext = {
     host,
     userData,
     log,
     bridge: createBridge(host),
-    store: new StoreFiles({ dir: join(userData, 'data'), log, codec, now }),
+    secrets,
+    store: new StoreFiles({ dir: join(userData, 'data'), log, codec: secrets, now }),
     now,
     life,
   };

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { fileStamp } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
+import { readBusyFile } from '../../../base/files/main/busy';
 import { isValidStoreKey } from '../../../base/files/main/paths';
 import type { Log } from '../../log/main/log';
 
@@ -36,9 +37,6 @@ interface Batch {
 
 /** Saves of one key within this time become one write. */
 const COALESCE_MS = 150;
-const BUSY = new Set(['EBUSY', 'EACCES', 'EPERM', 'EMFILE', 'ENFILE', 'EAGAIN']);
-const READ_TRIES = 5;
-const READ_PAUSE_MS = 20;
 
 /**
  * The files of the data folder, one JSON value for each key, and the only code that touches them.
@@ -82,7 +80,7 @@ export class StoreFiles {
   /** The value as it is on the disk now. */
   readFromDisk(key: string): unknown {
     const path = this.path(key);
-    return existsSync(path) ? this.codec.decode(key, JSON.parse(readBusyFile(path))) : null;
+    return existsSync(path) ? this.codec.decode(key, JSON.parse(readBusyFile(path).toString())) : null;
   }
 
   /** Writes at once. What pages have saved before is on the disk first, and overwritten. */
@@ -118,7 +116,7 @@ export class StoreFiles {
     for (const name of readdirSync(this.dir)) {
       if (!name.endsWith('.json')) continue;
       const key = name.slice(0, -'.json'.length);
-      const text = readBusyFile(join(this.dir, name));
+      const text = readBusyFile(join(this.dir, name)).toString();
       try {
         data[key] = this.parse(key, text);
       } catch (error) {
@@ -223,17 +221,5 @@ function parses(text: string): boolean {
     return true;
   } catch {
     return false;
-  }
-}
-
-/** Reads a file that another program, such as a virus scanner, may hold for a moment. */
-function readBusyFile(path: string): string {
-  for (let tries = 1; ; tries++) {
-    try {
-      return readFileSync(path, 'utf8');
-    } catch (error) {
-      if (tries === READ_TRIES || !BUSY.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, READ_PAUSE_MS);
-    }
   }
 }

@@ -155,7 +155,10 @@ export function createElectronHost({ resourcesDir, pagesDir, schemes }: Electron
       workAreas: () => screen.getAllDisplays().map((display) => display.workArea),
     },
     cipher: {
-      available: () => safeStorage.isEncryptionAvailable(),
+      // Without a keyring, Linux encrypts under a password that everyone knows.
+      available: () =>
+        safeStorage.isEncryptionAvailable() &&
+        (process.platform !== 'linux' || safeStorage.getSelectedStorageBackend() !== 'basic_text'),
       encrypt: (text) => safeStorage.encryptString(text),
       decrypt: (bytes) => safeStorage.decryptString(Buffer.from(bytes)),
     },

@@ -1,0 +1,17 @@
+import { readFileSync } from 'node:fs';
+
+const BUSY = new Set(['EBUSY', 'EACCES', 'EPERM', 'EMFILE', 'ENFILE', 'EAGAIN']);
+const TRIES = 5;
+const PAUSE_MS = 20;
+
+/** Reads a file that another program, such as a virus scanner, may hold for a moment. */
+export function readBusyFile(path: string): Buffer {
+  for (let tries = 1; ; tries++) {
+    try {
+      return readFileSync(path);
+    } catch (error) {
+      if (tries === TRIES || !BUSY.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS);
+    }
+  }
+}
