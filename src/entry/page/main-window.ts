@@ -9,12 +9,14 @@ import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
 import { registerGrowth } from '../../life/growth/page/register';
 import { registerMemo } from '../../life/memo/page/register';
+import { registerSettings } from '../../shell/settings/page/register';
 import { boot } from '../../shell/start/page/boot';
 import { type PageFeature, registerFeatures } from '../../shell/start/page/features';
 
 const FEATURES: readonly PageFeature[] = [
   { name: '成长', register: registerGrowth },
   { name: '记录', register: registerMemo },
+  { name: '设置', register: registerSettings },
 ];
 
 registerFeatures(FEATURES);
