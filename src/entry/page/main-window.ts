@@ -7,6 +7,7 @@ import '../../shell/ui/page/popups';
 import '../../shell/ui/page/sound/sfx';
 import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
+import { registerCompanion } from '../../companion/engine/page/register';
 import { registerGrowth } from '../../life/growth/page/register';
 import { registerMemo } from '../../life/memo/page/register';
 import { registerSettings } from '../../shell/settings/page/register';
@@ -14,6 +15,7 @@ import { boot } from '../../shell/start/page/boot';
 import { type PageFeature, registerFeatures } from '../../shell/start/page/features';
 
 const FEATURES: readonly PageFeature[] = [
+  { name: '形象', register: registerCompanion },
   { name: '成长', register: registerGrowth },
   { name: '记录', register: registerMemo },
   { name: '设置', register: registerSettings },

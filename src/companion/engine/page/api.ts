@@ -1,4 +1,9 @@
 import type { AppearanceSpec, PetStage } from '../../../shell/store/shared/records';
+import type * as portrait from '../shared/portrait';
+import type * as shapes from '../shared/shapes';
+import type * as sketch from '../shared/sketch';
+
+export type { Point, Rand } from '../shared/sketch';
 
 export type EmotionId = string; // two digits; drawn: 00 to 04, 06, 10, 12 to 14, 19, 21, 30, 32 to 35, 98; any other shows calm
 export interface MateOptions {
@@ -32,9 +37,6 @@ export interface AvatarInstance {
   idle: boolean;
   _opts?: MateOptions;
 }
-export type Rand = () => number;
-export type Point = [x: number, y: number];
-
 declare module '../../../shell/start/page/modules' {
   interface Modules {
     LWHost: {
@@ -55,56 +57,10 @@ declare module '../../../shell/start/page/modules' {
       showSpeech(element: HTMLElement, text: string): void;
     };
     LWEngine: {
-      sketch: {
-        // SVG path texts; the same seed gives the same strokes
-        hash(text: string): number;
-        rng(seed: number): Rand; // one for each drawing
-        jitter(points: Point[], rand: Rand, w: number): Point[];
-        smoothOpen(points: Point[]): string;
-        smoothClosed(points: Point[]): string;
-        line(
-          x1: number,
-          y1: number,
-          x2: number,
-          y2: number,
-          rand: Rand,
-          options?: { w?: number; over?: number },
-        ): string;
-        arc(
-          cx: number,
-          cy: number,
-          rx: number,
-          ry: number,
-          a0: number,
-          a1: number,
-          rand: Rand,
-          options?: { w?: number; n?: number },
-        ): string; // degrees
-        ellipseStroke(
-          cx: number,
-          cy: number,
-          rx: number,
-          ry: number,
-          rand: Rand,
-          options?: { w?: number; a0?: number; n?: number },
-        ): string; // radians
-        ellipseFill(
-          cx: number,
-          cy: number,
-          rx: number,
-          ry: number,
-          rand: Rand,
-          options?: { w?: number; n?: number },
-        ): string;
-        egg(
-          cx: number,
-          cy: number,
-          rx: number,
-          ry: number,
-          narrow: number,
-          rand: Rand,
-        ): { fill: string; stroke: string };
-      };
+      /** SVG path texts; the same seed gives the same strokes. */
+      sketch: typeof sketch;
+      shapes: typeof shapes;
+      portrait: typeof portrait;
       parts: {
         // tables by id, and their ids in order
         BODIES: Record<

@@ -1,0 +1,5 @@
+import { registerEngine } from './engine';
+
+export function registerCompanion(): void {
+  registerEngine();
+}

@@ -1,0 +1,4 @@
+/** A deep warm brown for every line, instead of black. */
+export const INK = '#4B3A2F';
+/** Cream white: open eyes, speech bubble, wings. */
+export const WHITE = '#FFFDF8';

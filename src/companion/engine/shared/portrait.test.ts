@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { EMOTION_IDS } from './emotions';
+import { accessoryIds, bodyIds, faceIds, mouthIds } from './parts';
+import { buildInner, buildSVG, layer, normalize, type PortraitSpec } from './portrait';
+
+const LAYERS = ['acc-back', 'traits-back', 'body', 'traits-front', 'face', 'mouth', 'zzz', 'acc-front'];
+
+/** Every part and emotion once on every body. */
+const SPECS: PortraitSpec[] = bodyIds.flatMap((body) => [
+  ...faceIds.map((face) => ({ body, face: { id: face, gap: 3, offsetX: 2.5 } })),
+  ...mouthIds.map((mouth) => ({ body, mouth: { id: mouth, scale: 1.2 } })),
+  ...accessoryIds.map((accessory) => ({ body, accessory: { id: accessory, rotate: 10 } })),
+  ...EMOTION_IDS.map((emotion) => ({ body, emotion })),
+]);
+
+test('a layer drawn alone is the same, character for character, as in the whole portrait', () => {
+  for (const spec of SPECS) {
+    const layers = LAYERS.map((name) => layer(spec, name));
+    expect(buildInner(spec)).toBe(`<g class="lw-root">${layers.join('')}</g>`);
+  }
+  expect(SPECS.map(buildInner).join('')).not.toMatch(/NaN|undefined|Infinity/);
+});
+
+test.each<[string, PortraitSpec, Partial<ReturnType<typeof normalize>>]>([
+  [
+    'nothing chosen',
+    {},
+    { body: 'dog', face: 'droopy', mouth: 'flat', accessory: 'none', emotion: 'calm', bodyColor: '#FFF8EC' },
+  ],
+  [
+    'the mouth follows the emotion, not the persona',
+    { body: 'cat', emotion: 'happy' },
+    { face: 'almond', mouth: 'smile' },
+  ],
+  ['a chosen mouth stays', { mouth: 'oh', emotion: 'happy' }, { mouth: 'oh' }],
+  [
+    'inherited names are no ids',
+    { body: 'constructor', face: 'toString', mouth: 'valueOf', accessory: 'constructor', emotion: '__proto__' },
+    { body: 'dog', face: 'droopy', mouth: 'flat', accessory: 'none', emotion: 'calm' },
+  ],
+  [
+    'an unknown placed part keeps its placement',
+    { body: 'bear', face: { id: 'old', gap: 4, scale: Number.NaN } },
+    { face: 'dot', faceOpts: { offsetX: 0, offsetY: 0, scale: 1, gap: 4 } },
+  ],
+])('%s', (_name, spec, expected) => {
+  expect(normalize(spec)).toMatchObject(expected);
+});
+
+test('a colour from an imported look cannot leave its attribute', () => {
+  const drawing = buildSVG({ bodyColor: '"/><img src=x onerror="alert(1)">&' });
+  expect(drawing).not.toContain('<img');
+  expect(drawing).toContain('fill="&quot;/&gt;&lt;img src=x onerror=&quot;alert(1)&quot;&gt;&amp;"');
+});
+
+test('only some emotions blush, only "off" sleeps, and a blend may borrow another blush', () => {
+  const blushing = EMOTION_IDS.filter((emotion) => layer({ emotion }, 'face').includes('<ellipse'));
+  expect(blushing).toEqual(['happy', 'sleepy', 'shy', 'wronged', 'love']);
+  expect(EMOTION_IDS.filter((emotion) => layer({ emotion }, 'zzz'))).toEqual(['off']);
+  const calm = layer({}, 'face');
+  const lent = layer({}, 'face', { blushEmotion: 'shy' });
+  expect(lent).toContain('opacity="0.8"');
+  expect(lent.replace(/<ellipse[^>]*>/g, '')).toBe(calm);
+});
+
+test('the gap moves the eyes and leaves the blush', () => {
+  const near = layer({ emotion: 'shy' }, 'face');
+  const apart = layer({ emotion: 'shy', face: { id: 'droopy', gap: 3 } }, 'face');
+  const blush = /<ellipse[^>]*>/g;
+  expect(apart.match(blush)).toEqual(near.match(blush));
+  expect([...apart.matchAll(/data-cx="(.*?)"/g)].map(([, x]) => x)).toEqual(['-27', '27']);
+});
