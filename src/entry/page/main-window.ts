@@ -1,6 +1,7 @@
 // What the main window's page holds, in the order in which it registers. Then the boot starts it.
 import '../../shell/recycle/page/trash';
 import '../../shell/ui/page/dialogs';
+import '../../shell/ui/page/images';
 import '../../shell/ui/page/markdown';
 import '../../shell/ui/page/motion/motion';
 import '../../shell/ui/page/popups';
@@ -8,6 +9,7 @@ import '../../shell/ui/page/sound/sfx';
 import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
 import { registerCompanion } from '../../companion/engine/page/register';
+import '../../shell/ui/page/typewriter';
 import { registerGrowth } from '../../life/growth/page/register';
 import { registerMemo } from '../../life/memo/page/register';
 import { registerSettings } from '../../shell/settings/page/register';
