@@ -1,13 +1,5 @@
-import type { Day, Ms, PomodoroRound } from '../../../shell/store/shared/records';
-
-export interface PomodoroStats {
-  totalRounds: number;
-  totalMinutes: number;
-  todayCount: number;
-  todayMinutes: number;
-  streakDays: number;
-  last7: { day: Day; minutes: number; isToday: boolean; weekday: number }[];
-} // rounds of 15 minutes and more; last7: oldest first, weekday 0: Sunday
+import type { Day, Ms, PomodoroRound, ReflectionRecord } from '../../../shell/store/shared/records';
+import type { PomodoroStats } from '../shared/focus-stats';
 
 declare module '../../../shell/start/page/modules' {
   interface Modules {
@@ -16,5 +8,13 @@ declare module '../../../shell/start/page/modules' {
       stats(history: PomodoroRound[], now?: Ms): PomodoroStats;
       beadState(todayCount: number): { lit: number; full: boolean };
     };
+    ReflectionModule: {
+      getTodayDate(): Day;
+      getReflectionByDate(date: Day): ReflectionRecord | null;
+      pickDailyQuestions(date?: Day): { id: string; category: string; text: string }[]; // three, the same for one date
+      saveReflection<E extends Omit<ReflectionRecord, 'createdAt' | 'updatedAt'>>(entry: E): E; // also starts the summary when it is due
+      setReflectionAICallFn(call: (prompt: string, done: (error: Error | null, text?: string) => void) => void): void; // at load
+    };
+    renderReflectionList(): void;
   }
 }

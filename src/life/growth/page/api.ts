@@ -9,14 +9,16 @@ import type {
   DiaryRecord,
   GrowthEvent,
   GrowthProfile,
+  Iso,
   LearningStreakState,
   LifeSimMilestone,
   Month,
   MoodKey,
-  ReflectionRecord,
   TaskRecord,
 } from '../../../shell/store/shared/records';
 import type { Route } from '../../../shell/ui/page/api';
+import type { AchievementDefinition } from '../shared/achievement-definitions';
+import type { ChallengeDefinition } from '../shared/challenge-definitions';
 
 /** Metadata of each action. The comment tells the source id, which withdrawals must match. */
 export interface GrowthActions {
@@ -34,20 +36,6 @@ export interface GrowthActions {
   'challenge-checkin': { instanceId: string; itemId: string; date: Day }; // instance id + "-" + item id
   reflection: { date: Day }; // "reflection-" + date
 }
-export interface ChallengeDefinition {
-  id: string;
-  name: string;
-  description: string;
-  durationDays: number;
-  items: { id: string; name: string }[];
-}
-export interface AchievementDefinition {
-  id: string;
-  name: string;
-  scope: 'per-definition' | 'global';
-  rule: { type: string; [parameter: string]: unknown };
-}
-
 declare module '../../../shell/start/page/modules' {
   interface Modules {
     LifeSim: {
@@ -92,13 +80,22 @@ declare module '../../../shell/start/page/modules' {
       MILESTONES: { days: number; bonus: number }[]; // coins, the longest streak first
     };
     ChallengeDefinitions: {
+      CHALLENGE_DEFS: Readonly<Record<string, ChallengeDefinition>>;
+      ACHIEVEMENT_DEFS: readonly AchievementDefinition[];
       getChallengeDef(id: string): ChallengeDefinition | null;
       getAchievementDef(id: string): AchievementDefinition | null;
     };
     ChallengeStore: {
       bootstrap(): void; // before ChallengeModule.init
+      startChallenge(definitionId: string): ChallengeInstance; // this and resetInstance throw a message for the user
+      resetInstance(instanceId: string): ChallengeInstance;
+      completeInstance(instanceId: string): void;
+      abandonInstance(instanceId: string): void;
+      deleteInstance(instanceId: string): void;
       getActiveInstance(): ChallengeInstance | null;
+      getActiveInstances(): ChallengeInstance[];
       getDailyState(instanceId: string, date: Day): Record<string, boolean> | null; // by item id
+      isDayAllCompleted(instanceId: string, date: Day): boolean;
       computeInstanceStats(instanceId: string): { totalDays: number; maxStreak: number };
       recordItemEvent(
         instanceId: string,
@@ -108,12 +105,14 @@ declare module '../../../shell/start/page/modules' {
         date?: Day,
       ): ChallengeEvent;
       checkAchievements(instanceId: string): AchievementUnlock[]; // once after the last recordItemEvent; gives the new ones
-      getAchievements(): AchievementUnlock[];
       checkGlobalAchievements(): AchievementUnlock[]; // the new ones
+      ensureFirstLaunchAt(): Iso;
+      getAchievements(): AchievementUnlock[];
+      saveAchievements(unlocks: AchievementUnlock[]): void;
       getInstances(): ChallengeInstance[];
       saveInstances(instances: ChallengeInstance[]): void;
       getEvents(): ChallengeEvent[];
-      saveEvents(events: ChallengeEvent[]): void;
+      saveEvents(events: ChallengeEvent[]): void; // the days of its check-ins follow
       getProgress(): Record<string, Record<Day, ChallengeDaySnapshot>>; // by instance id and date
       saveProgress(progress: Record<string, Record<Day, ChallengeDaySnapshot>>): void;
     };
@@ -123,13 +122,5 @@ declare module '../../../shell/start/page/modules' {
       onRouteChange(route: { module: Route; subModule?: string }): void; // subModule: instance id
       renderDetail(instanceId: string): void;
     };
-    ReflectionModule: {
-      getTodayDate(): Day;
-      getReflectionByDate(date: Day): ReflectionRecord | null;
-      pickDailyQuestions(date?: Day): { id: string; category: string; text: string }[]; // three, the same for one date
-      saveReflection<E extends Omit<ReflectionRecord, 'createdAt' | 'updatedAt'>>(entry: E): E; // also starts the summary when it is due
-      setReflectionAICallFn(call: (prompt: string, done: (error: Error | null, text?: string) => void) => void): void; // at load
-    };
-    renderReflectionList(): void;
   }
 }

@@ -1,8 +1,15 @@
 import { publish } from '../../../shell/start/page/modules';
+import { ACHIEVEMENT_DEFS, getAchievementDef } from '../shared/achievement-definitions';
+import { CHALLENGE_DEFS, getChallengeDef } from '../shared/challenge-definitions';
 import { LearningStreak } from '../shared/learning-streak';
+import * as records from './challenge-records';
+import * as store from './challenge-store';
+import * as achievements from './global-achievements';
 import { publishLifeSim } from './life-sim';
 
 export function registerGrowth(): void {
   publishLifeSim();
   publish('LearningStreak', LearningStreak);
+  publish('ChallengeDefinitions', { CHALLENGE_DEFS, ACHIEVEMENT_DEFS, getChallengeDef, getAchievementDef });
+  publish('ChallengeStore', { ...records, ...store, ...achievements });
 }

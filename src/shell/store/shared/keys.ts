@@ -42,6 +42,7 @@ import type {
   Month,
   MoodKey,
   MoodRecord,
+  Ms,
   PetGacha,
   PetState,
   PomodoroRound,
@@ -240,6 +241,7 @@ export const STORE_KEYS = {
     synced: [49, 'value'],
   }), // by instance id
   challengeActiveInstanceId: key<string>({ migrated: 51, exported: 60, synced: [52, 'value'] }),
+  challengeSetAside: key<{ key: string; value: unknown; at: Ms }[]>(), // unreadable values of these keys, as they were
   userAchievements: key<AchievementUnlock[]>({ migrated: 50, exported: 59, synced: [51, 'records'] }), // one per definition
   dailyReflections: key<ReflectionRecord[]>({
     migrated: 43,

@@ -1,0 +1,57 @@
+import { addDays, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
+import { recordsOf } from '../../../base/data/shared/objects';
+import type { Day, PomodoroRound } from '../../../shell/store/shared/records';
+
+/** Minutes. Shorter rounds are stored and count nowhere. */
+export const COUNT_MIN = 15;
+const BEADS_PER_STRING = 4;
+
+export interface PomodoroStats {
+  totalRounds: number;
+  totalMinutes: number;
+  todayCount: number;
+  todayMinutes: number;
+  /** Days with focus in a row, up to today, or to yesterday while today has none. */
+  streakDays: number;
+  /** Oldest first. weekday 0: Sunday. */
+  last7: { day: Day; minutes: number; isToday: boolean; weekday: number }[];
+}
+
+export function focusStats(history: unknown, now: number = Date.now()): PomodoroStats {
+  const rounds = recordsOf<PomodoroRound>(history).filter(({ minutes }) => minutes >= COUNT_MIN);
+  const minutesOf = new Map<Day, number>();
+  for (const { endedAt, minutes } of rounds) {
+    const day = tsToLocalDate(endedAt);
+    minutesOf.set(day, (minutesOf.get(day) ?? 0) + minutes);
+  }
+  const daysAgo = (days: number): Date => addDays(new Date(now), -days);
+  const focused = (days: number): boolean => minutesOf.has(localDateStr(daysAgo(days)));
+  const today = tsToLocalDate(now);
+  const last = focused(0) ? 0 : 1;
+  let streakDays = 0;
+  while (focused(last + streakDays)) streakDays += 1;
+  return {
+    totalRounds: rounds.length,
+    totalMinutes: rounds.reduce((sum, { minutes }) => sum + minutes, 0),
+    todayCount: rounds.filter(({ endedAt }) => tsToLocalDate(endedAt) === today).length,
+    todayMinutes: minutesOf.get(today) ?? 0,
+    streakDays,
+    last7: [6, 5, 4, 3, 2, 1, 0].map((days) => {
+      const date = daysAgo(days);
+      const day = localDateStr(date);
+      return { day, minutes: minutesOf.get(day) ?? 0, isToday: days === 0, weekday: date.getDay() };
+    }),
+  };
+}
+
+/** Every fourth round of a day completes a string of beads; the next begins a new one. */
+export function beadState(todayCount: number): { lit: number; full: boolean } {
+  if (!(todayCount > 0)) return { lit: 0, full: false };
+  const full = todayCount % BEADS_PER_STRING === 0;
+  return { lit: full ? BEADS_PER_STRING : todayCount % BEADS_PER_STRING, full };
+}
+
+/** Minutes of rest after a round: none after one that doesn't count. */
+export function restMinutes(roundMinutes: number): number {
+  return roundMinutes >= COUNT_MIN ? Math.ceil(roundMinutes / 5) : 0;
+}

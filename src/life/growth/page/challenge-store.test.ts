@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Store } from '../../../shell/store/page/store';
+import { STORE_KEYS, type StoreKey } from '../../../shell/store/shared/keys';
+import type { ChallengeEvent } from '../../../shell/store/shared/records';
+import { getChallengeDef } from '../shared/challenge-definitions';
+import { getAchievements, getEvents, getInstances, getProgress } from './challenge-records';
+import * as challenges from './challenge-store';
+
+const ITEMS = getChallengeDef('self-drive-50')!.items.map(({ id }) => id);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.setSystemTime(new Date('2026-03-01T09:00:00'));
+});
+afterEach(() => {
+  for (const key of Object.keys(STORE_KEYS) as StoreKey[]) void Store.invalidate(key);
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const start = (): string => challenges.startChallenge('self-drive-50').id;
+
+function finishDay(id: string, day: string, items = ITEMS): void {
+  for (const item of items) challenges.recordItemEvent(id, item, 'complete', 'manual', day);
+}
+
+test('complete days make total and longest run, and unlock each achievement once', () => {
+  const id = start();
+  for (const day of ['02-26', '02-27', '02-28', '03-01', '03-02', '03-03', '03-05']) finishDay(id, `2026-${day}`);
+  finishDay(id, '2026-03-04', ITEMS.slice(1));
+  expect(challenges.computeInstanceStats(id)).toEqual({ totalDays: 7, maxStreak: 6 });
+  expect(challenges.checkAchievements(id).map(({ definitionId }) => definitionId)).toEqual(['self-drive-7-total']);
+  expect(challenges.checkAchievements(id)).toEqual([]);
+  challenges.recordItemEvent(id, ITEMS[0]!, 'uncomplete', 'manual', '2026-03-05');
+  expect(challenges.computeInstanceStats(id).totalDays).toBe(6);
+  expect(getAchievements()).toHaveLength(1);
+});
+
+test('check-ins from the phone count in the order in which they were made', () => {
+  challenges.bootstrap();
+  const id = start();
+  const here = challenges.recordItemEvent(id, 'read', 'complete');
+  const there = (itemId: string, recordedAt: string): ChallengeEvent => ({ ...here, id: itemId, itemId, recordedAt });
+  const earlier = { ...there('read', '2026-02-28T23:00:00.000Z'), eventType: 'item_uncomplete' as const };
+  void Store.save('challengeEvents', [...getEvents(), there('plan', '2026-03-01T02:00:00.000Z'), earlier]);
+  expect(challenges.getDailyState(id, '2026-03-01')).toEqual({ read: true, plan: true });
+  void Store.save('challengeProgress', { [id]: {} }); // the phone's snapshots, older than its log
+  expect(challenges.getDailyState(id, '2026-03-01')).toEqual({ read: true, plan: true });
+});
+
+test('a reset empties the running challenge, keeps its seals and leaves what the recycle bin needs', () => {
+  const id = start();
+  finishDay(id, '2026-02-28');
+  const events = getEvents();
+  const progress = getProgress()[id]!;
+  vi.setSystemTime(new Date('2026-03-09T09:00:00'));
+  expect(challenges.resetInstance(id).startDate).toBe('2026-03-09');
+  expect([getEvents(), getProgress(), challenges.getActiveInstance()?.id]).toEqual([[], {}, id]);
+  expect(Store.load('trash')).toMatchObject([
+    { type: 'challengeReset', label: '挑战 的重置前进度', item: { instanceId: id, progress, events } },
+  ]);
+  challenges.completeInstance(id);
+  expect(() => challenges.resetInstance(id)).toThrow('只有进行中的挑战可以重置');
+});
+
+test('three challenges run at most, and the chat follows one that does', () => {
+  const ids = [start(), start(), start()];
+  expect(start).toThrow('最多同时进行 3 个挑战');
+  challenges.abandonInstance(ids[2]!);
+  expect(challenges.getActiveInstance()).toBeNull();
+  challenges.bootstrap();
+  expect(challenges.getActiveInstance()?.id).toBe(ids[0]);
+});
+
+test('the start leaves absent keys absent, and sets unreadable values aside', () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const instances = [{ id: 'c-1', status: 'abandoned' }];
+  void Store.save('challengeInstances', { _schemaVersion: 1, data: instances } as never);
+  void Store.save('challengeProgress', [1] as never);
+  const written: string[] = [];
+  const stop = Store.on('*', (key) => written.push(key));
+  challenges.bootstrap();
+  stop();
+  expect(getInstances()).toEqual(instances);
+  expect(Store.load('challengeProgress')).toBeUndefined();
+  expect(Store.load('challengeSetAside')).toMatchObject([{ key: 'challengeProgress', value: [1] }]);
+  expect(written).toEqual(['challengeInstances', 'challengeSetAside', 'userData', 'userAchievements']);
+});

@@ -1,0 +1,77 @@
+import { addDays, daysBetween, localDateStr, parseDay } from '../../../base/data/shared/dates';
+import type { ChallengeDaySnapshot, ChallengeEvent, ChallengeInstance, Day } from '../../../shell/store/shared/records';
+import type { ChallengeDefinition } from './challenge-definitions';
+
+/** Day snapshots by instance id and date. */
+export type ChallengeProgress = Record<string, Record<Day, ChallengeDaySnapshot>>;
+
+/** A log merged with the phone's is not in the order in which things happened. */
+function inOrderOfRecording(events: readonly ChallengeEvent[]): ChallengeEvent[] {
+  return [...events].sort((a, b) =>
+    a.recordedAt === b.recordedAt ? a.seq - b.seq : a.recordedAt < b.recordedAt ? -1 : 1,
+  );
+}
+
+/**
+ * Every day that has check-ins in the log, replayed; other days stay as they are. The same object when nothing differs.
+ * The log merges record by record with the phone and the snapshots as one value, so either may bring days the other lacks.
+ */
+export function replayDays(events: readonly ChallengeEvent[], progress: ChallengeProgress): ChallengeProgress {
+  const replayed = new Map<string, Map<Day, ChallengeDaySnapshot>>();
+  for (const { instanceId, date, itemId, eventType } of inOrderOfRecording(events)) {
+    if (!itemId || eventType === 'achievement_unlocked') continue;
+    const days = replayed.get(instanceId) ?? new Map<Day, ChallengeDaySnapshot>();
+    replayed.set(instanceId, days);
+    const archived = progress[instanceId]?.[date]?._archived ?? false;
+    days.set(date, { ...(days.get(date) ?? { _archived: archived }), [itemId]: eventType === 'item_complete' });
+  }
+  let differs = false;
+  const result = { ...progress };
+  for (const [instanceId, days] of replayed) {
+    for (const [date, snapshot] of days) {
+      if (isSame(snapshot, progress[instanceId]?.[date])) continue;
+      differs = true;
+      result[instanceId] = { ...result[instanceId], [date]: snapshot };
+    }
+  }
+  return differs ? result : progress;
+}
+
+function isSame(a: ChallengeDaySnapshot, b: ChallengeDaySnapshot | undefined): boolean {
+  if (!b) return false;
+  const names = Object.keys(a);
+  return names.length === Object.keys(b).length && names.every((name) => a[name] === b[name]);
+}
+
+export function isDayComplete({ items }: ChallengeDefinition, snapshot: ChallengeDaySnapshot | undefined): boolean {
+  return snapshot !== undefined && items.every(({ id }) => snapshot[id] === true);
+}
+
+export interface InstanceStats {
+  totalDays: number;
+  maxStreak: number;
+}
+
+/** Counts complete days, those after the challenge's last day included. */
+export function statsOf(definition: ChallengeDefinition, days: Record<Day, ChallengeDaySnapshot> = {}): InstanceStats {
+  const complete = Object.keys(days)
+    .filter((day) => isDayComplete(definition, days[day]))
+    .sort();
+  let run = 0;
+  let maxStreak = 0;
+  complete.forEach((day, place) => {
+    const follows = place > 0 && daysBetween(complete[place - 1]!, day) === 1;
+    run = follows ? run + 1 : 1;
+    maxStreak = Math.max(maxStreak, run);
+  });
+  return { totalDays: complete.length, maxStreak };
+}
+
+/** 1 on the day of the start; goes on counting after the last day. */
+export function getDayIndex(instance: ChallengeInstance | null, date: Day): number {
+  return instance?.startDate && date ? Math.max(1, daysBetween(instance.startDate, date) + 1) : 1;
+}
+
+export function offsetDate(startDate: Day, days: number): Day {
+  return localDateStr(addDays(parseDay(startDate) ?? new Date(), days));
+}
