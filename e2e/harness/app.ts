@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core';
 import { startLorwen } from '../../src/entry/main/lorwen';
 import { findBrowser } from '../../src/shell/host/main/chromium/browser';
 import { type ChromiumHost, createChromiumHost } from '../../src/shell/host/main/chromium/host';
+import { createLog, LogFile } from '../../src/shell/log/main/log';
 import type { MainContext } from '../../src/shell/start/main/context';
 import type { StoreKey, StoreValue } from '../../src/shell/store/shared/keys';
 import './page-globals';
@@ -71,7 +72,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   });
   const begin = Date.now();
   const now = options.now && (() => new Date(options.now!.getTime() + Date.now() - begin));
-  const main = await startLorwen(host, now);
+  const log = createLog(new LogFile(join(userData, 'logs/agent.log')), { ...console, info: () => {} });
+  const main = await startLorwen(host, log, now);
   if (!main) throw new Error('The application runs already on this folder');
 
   const page = await host.windows()[0]!.browserPage;

@@ -2,6 +2,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { findBrowser } from '../../shell/host/main/chromium/browser';
 import { createChromiumHost } from '../../shell/host/main/chromium/host';
+import { startProcessLog } from '../../shell/log/main/process-log';
 import { startLorwen } from './lorwen';
 
 declare const VERSION: string;
@@ -21,9 +22,11 @@ if (!browser) {
 }
 
 const folder = import.meta.dirname;
+const userData = userDataFolder();
+const log = startProcessLog(userData);
 const host = createChromiumHost({
   version: VERSION,
-  userData: userDataFolder(),
+  userData,
   resourcesDir: folder,
   pagesDir: join(folder, 'pages'),
   browser,
@@ -32,7 +35,7 @@ const host = createChromiumHost({
 });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => host.app.quit());
 
-const started = await startLorwen(host);
+const started = await startLorwen(host, log);
 if (!started) {
   console.log('Lorwen 已经在运行，窗口已调到前面。');
   process.exit(0);

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { createElectronHost } from '../../shell/host/main/electron/host';
+import { startProcessLog } from '../../shell/log/main/process-log';
 import { startLorwen } from './lorwen';
 
 const folder = import.meta.dirname;
@@ -8,4 +9,4 @@ const host = createElectronHost({
   pagesDir: join(folder, 'pages'),
   schemes: ['wmasset'],
 });
-if (!(await startLorwen(host))) host.app.quit();
+if (!(await startLorwen(host, startProcessLog(host.app.path('userData'))))) host.app.quit();

@@ -1,10 +1,21 @@
+import { registerMusic, seedBuiltinBgm } from '../../shell/settings/main/music';
+import { registerProxy } from '../../shell/settings/main/proxy';
+import { registerSystemChannels } from '../../shell/settings/main/system';
 import type { StartStep } from '../../shell/start/main/steps';
 import { registerStore } from '../../shell/store/main/register';
-import { createMainWindow, showMainWindow } from '../../shell/windows/main/main-window';
+import { registerFileChannels } from '../../shell/windows/main/files';
+import { createWindow, registerMainWindow } from '../../shell/windows/main/main-window';
+import { createTray } from '../../shell/windows/main/tray';
 
 /** What the main process starts, in this order. */
 export const START_STEPS: readonly StartStep[] = [
-  { name: '主窗口', run: createMainWindow },
-  { name: '重复启动', run: (context) => void context.host.app.on('second-instance', () => showMainWindow(context)) },
+  { name: '网络代理', run: registerProxy },
+  { name: '主窗口', run: createWindow },
+  { name: '窗口管理', run: registerMainWindow },
+  { name: '托盘', run: createTray },
+  { name: '背景音乐', run: registerMusic },
+  { name: '内置曲目', run: seedBuiltinBgm },
+  { name: '应用信息', run: registerSystemChannels },
   { name: '数据存储', run: registerStore },
+  { name: '文件对话框', run: registerFileChannels },
 ];

@@ -126,7 +126,7 @@ export interface InvokeChannels {
   'get-userdata-path': () => string;
   'autostart-get': () => Success<{ supported: boolean; enabled: boolean }>;
   'autostart-set': (enabled: boolean) => Success<{ enabled: boolean }>;
-  'proxy-set': (config: ProxyConfig) => Success<{ config: ProxyConfig }>; // applies; the page then saves config
+  'proxy-set': (config: ProxyConfig) => Success<{ config: ProxyConfig; restartNeeded?: boolean }>; // applies, now or at the next start; the page then saves config
   'proxy-get': () => Success<{ config: ProxyConfig }>; // no page calls it
   'bgm-list-tracks': () => string[]; // file names
   'open-bgm-folder': () => true;

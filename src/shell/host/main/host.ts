@@ -111,6 +111,8 @@ export interface HostSession {
   onProxyLogin(answer: (proxy: { host: string; port: number }) => { username: string; password: string } | null): void;
   /** Pictures and other content under an address scheme of our own, such as `wmasset://name`. */
   handleScheme(scheme: string, answer: (address: string) => Promise<SchemeResponse> | SchemeResponse): void;
+  /** Adds the content policy to every answer that a page gets, where the host sees them. */
+  setContentPolicy(policy: string): void;
   /** Whether a page may load a `file:` address outside `pagesDir`. */
   onFileRequest(allow: (path: string) => boolean): void;
 }

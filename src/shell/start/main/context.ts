@@ -1,3 +1,5 @@
+import type { Dispose } from '../../../base/data/shared/disposers';
+import { Listeners } from '../../../base/data/shared/listeners';
 import type { Bridge } from '../../bridge/main/bridge';
 import type { Host, HostWindow } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
@@ -18,12 +20,43 @@ export interface MainContext {
   readonly life: Lifecycle;
 }
 
-export interface Lifecycle {
-  mainWindow: HostWindow | null;
+/** The state of the run that features share. */
+export class Lifecycle {
+  mainWindow: HostWindow | null = null;
   /** While false, closing a window only hides it, where the host can bring it back. */
-  quitting: boolean;
+  quitting = false;
   /** An update installer was started and has to find the application gone. */
-  updating: boolean;
+  updating = false;
+  /** Asks the update server; the pages hear the answer. */
+  checkForUpdates: () => void = () => {};
   /** Called when quitting, once the data are written; all together get 3 s. */
-  readonly onQuit: (() => void | Promise<void>)[];
+  readonly onQuit: (() => void | Promise<void>)[] = [];
+  /** Work that a reload of the page would cut off from it. */
+  readonly tasks = new RunningTasks();
+  /** The user picked a folder as workspace, by hand. */
+  readonly workspacePicked = new Listeners<[path: string]>();
+}
+
+export class RunningTasks {
+  private count = 0;
+  readonly changed = new Listeners<[]>();
+
+  get any(): boolean {
+    return this.count > 0;
+  }
+
+  /** Counts a task as running until its stopper is called. */
+  begin(): Dispose {
+    let ended = false;
+    this.add(1);
+    return () => {
+      if (!ended) this.add(-1);
+      ended = true;
+    };
+  }
+
+  private add(change: 1 | -1): void {
+    this.count += change;
+    this.changed.emit();
+  }
 }

@@ -5,7 +5,7 @@ import type { Log } from '../../log/main/log';
 import { Secrets } from '../../store/main/secrets';
 import { createStorageCipher } from '../../store/main/storage-cipher';
 import { StoreFiles } from '../../store/main/store-files';
-import type { Lifecycle, MainContext } from './context';
+import { Lifecycle, type MainContext } from './context';
 import { onQuitRequest } from './quit';
 import { runSteps, type StartStep } from './steps';
 
@@ -24,7 +24,6 @@ export async function startApplication(options: StartOptions): Promise<MainConte
 
   const userData = host.app.path('userData');
   const secrets = new Secrets(createStorageCipher(host.cipher, join(userData, 'storage.key'), log), log);
-  const life: Lifecycle = { mainWindow: null, quitting: false, updating: false, onQuit: [] };
   const context: MainContext = {
     host,
     userData,
@@ -33,7 +32,7 @@ export async function startApplication(options: StartOptions): Promise<MainConte
     secrets,
     store: new StoreFiles({ dir: join(userData, 'data'), log, codec: secrets, now }),
     now,
-    life,
+    life: new Lifecycle(),
   };
   onQuitRequest(context);
   runSteps(context, steps);

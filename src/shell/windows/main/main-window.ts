@@ -1,16 +1,38 @@
+import { join } from 'node:path';
+import type { HostWindow } from '../../host/main/host';
 import type { MainContext } from '../../start/main/context';
 
+const WINDOW_BG = '#FFFEF9';
+const THEME_WINDOW_BG = new Map<unknown, string>([['journal', '#FAF4E8']]);
+
+/** The policy of all pages, which carry it in their head as well: not every host sees the answers to `file:` requests. */
+export const CONTENT_POLICY =
+  "default-src 'self'; script-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: https: wmasset:; font-src 'self'; media-src 'self'; connect-src 'self' https: wss: http://localhost:* http://127.0.0.1:*; object-src 'none'; base-uri 'self'; form-action 'self'";
+
+/** The colour that shows until the page is drawn. */
+export function readThemeWindowBg({ store }: Pick<MainContext, 'store'>): string {
+  try {
+    return THEME_WINDOW_BG.get(store.read('appTheme')) ?? WINDOW_BG;
+  } catch {
+    return WINDOW_BG;
+  }
+}
+
 /** Creates the window that holds every module. */
-export function createMainWindow({ host, life }: MainContext): void {
+export function createWindow(context: MainContext): void {
+  const { host, life } = context;
+  host.session.setContentPolicy(CONTENT_POLICY);
   const window = host.createWindow({
     title: 'Lorwen',
     width: 1200,
     height: 800,
     minWidth: 900,
     minHeight: 600,
-    background: '#FFFEF9',
+    background: readThemeWindowBg(context),
+    icon: join(host.app.resourcesDir, 'assets/icon.png'),
   });
   life.mainWindow = window;
+
   window.on('finish-load', () => window.show());
   window.onClose((request) => {
     if (life.quitting || !host.can.tray) return;
@@ -20,13 +42,67 @@ export function createMainWindow({ host, life }: MainContext): void {
   window.on('closed', () => {
     if (!host.can.tray) host.app.quit();
   });
+  window.setRefreshKeysLocked(life.tasks.any);
+  if (host.app.dock) showDockIconWith(window, host.app.dock);
   window.loadPage('index.html');
+  if (!host.app.isPackaged) window.openDevTools();
 }
 
-/** Brings the window forward when the application is started again. */
+/** macOS: the dock shows the application while its window is there. */
+function showDockIconWith(window: HostWindow, dock: { show(): void; hide(): void }): void {
+  // Hiding and showing again within this time, as when leaving full screen, would make the icon jump.
+  const HIDE_DELAY_MS = 600;
+  let timer: NodeJS.Timeout | undefined;
+  window.on('show', () => {
+    clearTimeout(timer);
+    dock.show();
+  });
+  window.on('hide', () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      if (!window.isDestroyed() && !window.isVisible() && !window.isFullScreen()) dock.hide();
+    }, HIDE_DELAY_MS);
+  });
+  window.on('closed', () => {
+    clearTimeout(timer);
+    dock.hide();
+  });
+}
+
 export function showMainWindow({ life: { mainWindow } }: MainContext): void {
   if (!mainWindow || mainWindow.isDestroyed()) return;
   if (!mainWindow.isVisible()) mainWindow.show();
   if (mainWindow.isMinimized()) mainWindow.restore();
   mainWindow.focus();
+}
+
+/** Brings the window forward when the application is started again, even where the system refuses it the focus. */
+function comeForward(context: MainContext): void {
+  showMainWindow(context);
+  const window = context.life.mainWindow;
+  if (!window || window.isDestroyed() || window.isFocused()) return;
+  window.setAlwaysOnTop(true);
+  const stop = window.on('focus', () => {
+    window.setAlwaysOnTop(false);
+    stop();
+  });
+}
+
+/** What becomes of the main window while the application runs. */
+export function registerMainWindow(context: MainContext): void {
+  const { host, bridge, life } = context;
+  host.app.on('second-instance', () => comeForward(context));
+  host.app.on('activate', () => {
+    if (host.windows().length === 0) createWindow(context);
+    else showMainWindow(context);
+  });
+  host.app.on('window-all-closed', () => {
+    if (host.app.dock && host.can.tray) host.app.dock.hide();
+    else host.app.quit();
+  });
+  life.tasks.changed.add(() => life.mainWindow?.setRefreshKeysLocked(life.tasks.any));
+  bridge.handle('resize-window', (width, height) => {
+    life.mainWindow?.setSize(width, height);
+    life.mainWindow?.center();
+  });
 }

@@ -145,6 +145,8 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
       onProxyLogin(login) {
         network.proxyLogin = login;
       },
+      // Pages come from `file:` addresses, whose answers have no headers.
+      setContentPolicy: () => {},
       handleScheme(scheme, content) {
         network.schemes.set(scheme, content);
       },

@@ -119,6 +119,12 @@ export function createElectronHost({ resourcesDir, pagesDir, schemes }: Electron
           callback(login.username, login.password);
         });
       },
+      setContentPolicy(policy) {
+        session.defaultSession.webRequest.onHeadersReceived(({ responseHeaders = {} }, callback) => {
+          const others = Object.entries(responseHeaders).filter(([name]) => !/^content-security-policy$/i.test(name));
+          callback({ responseHeaders: { ...Object.fromEntries(others), 'Content-Security-Policy': [policy] } });
+        });
+      },
       handleScheme(scheme, answer) {
         protocol.handle(scheme, async (request) => {
           const { status, type, body } = await answer(request.url);

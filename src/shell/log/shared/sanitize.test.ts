@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { sanitizeForLog } from './sanitize';
+
+test('values under secret-looking names are masked, counts and ordinary words stay', () => {
+  const secret = ['apiKey', 'api_key', 'refresh_token', 'Authorization', 'X-Auth-Token', 'accessToken'];
+  const alsoSecret = ['clientSecret', 'visionApiKey', 'privateKey', 'APIKey', 'userPassword'];
+  const open = ['tokens', 'maxTokens', 'author', 'oauth', 'keyboard'];
+  const masked = sanitizeForLog(Object.fromEntries([...secret, ...alsoSecret, ...open].map((key) => [key, 7])));
+  expect(Object.entries(masked as object).filter(([, value]) => value === 7)).toEqual(open.map((key) => [key, 7]));
+});
+
+test.each([
+  ['token sk-abcdefgh here', 'token sk-*** here'],
+  ['sk-abcdefg', 'sk-abcdefg'],
+  ['Authorization: Bearer abc.def-123', 'Authorization: Bearer ***'],
+  ['GET https://api.example/v1?city=3&key=abc123#x', 'GET https://api.example/v1?city=3&key=***#x'],
+  ['/cb?access_token=abc&state=1', '/cb?access_token=***&state=1'],
+])('%s', (text, masked) => expect(sanitizeForLog(text)).toBe(masked));
+
+test('size is bounded: 9th level, 30 items, 81 keys', () => {
+  const deep = (levels: number): unknown => (levels === 0 ? 'end' : { in: deep(levels - 1) });
+  expect(JSON.stringify(sanitizeForLog(deep(8)))).toContain('end');
+  expect(JSON.stringify(sanitizeForLog(deep(9)))).toContain('[max-depth]');
+  expect(sanitizeForLog(Array(31).fill(1))).toHaveLength(30);
+  const wide = sanitizeForLog(Object.fromEntries(Array.from({ length: 82 }, (_, i) => [`k${i}`, i]))) as object;
+  expect(Object.entries(wide).slice(80)).toEqual([
+    ['k80', 80],
+    ['...', '[truncated]'],
+  ]);
+});

@@ -1,0 +1,43 @@
+import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+
+const MAX_DEPTH = 8;
+const MAX_ITEMS = 30;
+const MAX_KEYS = 81;
+
+/** Names of values that are kept out of logs, as whole words: "api_key" and "X-Auth-Token", but not "tokens". */
+export const SENSITIVE_KEYS =
+  /(?:^|[_-])(?:secret|token|password|passwd|credential|auth|authorization|api[_-]?key|private[_-]?key)(?:$|[_-])/i;
+
+/** Camel case counts as separate words, so that accessToken and visionApiKey are secrets, too. */
+function isSensitiveKey(key: string): boolean {
+  return SENSITIVE_KEYS.test(key.replace(/([a-z0-9])(?=[A-Z])|([A-Z])(?=[A-Z][a-z])/g, '$1$2_'));
+}
+
+function maskText(text: string): string {
+  return text
+    .replace(/sk-[\w-]{8,}/g, 'sk-***')
+    .replace(/Bearer\s+[\w.-]{8,}/g, 'Bearer ***')
+    .replace(/([?&]([\w.-]+)=)[^&#\s"'<>]+/g, (part, start: string, name: string) =>
+      name.toLowerCase() === 'key' || isSensitiveKey(name) ? `${start}***` : part,
+    );
+}
+
+function isPlainRecord(value: unknown): value is JsonRecord {
+  if (!isRecord(value)) return false;
+  const prototype = Object.getPrototypeOf(value);
+  return prototype === null || prototype === Object.prototype;
+}
+
+/** A copy for logs and diagnostics, with secrets masked and its size bounded. */
+export function sanitizeForLog(value: unknown, depth = 0): unknown {
+  if (depth > MAX_DEPTH) return '[max-depth]';
+  if (typeof value === 'string') return maskText(value);
+  if (Array.isArray(value)) return value.slice(0, MAX_ITEMS).map((item) => sanitizeForLog(item, depth + 1));
+  if (!isPlainRecord(value)) return value;
+  const entries = Object.entries(value);
+  const copy: [string, unknown][] = entries
+    .slice(0, MAX_KEYS)
+    .map(([key, item]) => [key, isSensitiveKey(key) ? '***' : sanitizeForLog(item, depth + 1)]);
+  if (entries.length > MAX_KEYS) copy.push(['...', '[truncated]']);
+  return Object.fromEntries(copy);
+}

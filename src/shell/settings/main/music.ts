@@ -1,0 +1,34 @@
+import { constants, copyFileSync, existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { isPathInside } from '../../../base/files/main/paths';
+import type { MainContext } from '../../start/main/context';
+
+function musicFolder(userData: string): string {
+  const folder = join(userData, 'bgm');
+  mkdirSync(folder, { recursive: true });
+  return folder;
+}
+
+/** The user's music folder: its tracks for the player, which loads them from their `file:` addresses. */
+export function registerMusic({ host, bridge, userData }: MainContext): void {
+  bridge.handle('bgm-list-tracks', () =>
+    readdirSync(musicFolder(userData))
+      .filter((name) => name.toLowerCase().endsWith('.mp3'))
+      .sort(),
+  );
+  bridge.handle('open-bgm-folder', () => {
+    void host.system.openPath(musicFolder(userData));
+    return true as const;
+  });
+  host.session.onFileRequest((path) => isPathInside(path, join(userData, 'bgm')));
+}
+
+/** Lays the built-in tracks into the music folder. What the user has under the same name stays. */
+export function seedBuiltinBgm({ host, userData }: MainContext): void {
+  const builtIn = join(host.app.resourcesDir, 'builtin-bgm');
+  if (!existsSync(builtIn)) return;
+  const folder = musicFolder(userData);
+  const missing = readdirSync(builtIn).filter((name) => name.endsWith('.mp3') && !existsSync(join(folder, name)));
+  for (const name of missing) copyFileSync(join(builtIn, name), join(folder, name), constants.COPYFILE_EXCL);
+  if (missing.length > 0) console.log(`[BGM] 已内置 ${missing.length} 首曲目到:`, folder);
+}

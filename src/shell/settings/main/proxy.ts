@@ -1,0 +1,75 @@
+import { errorMessage, isRecord } from '../../../base/data/shared/objects';
+import type { HostSession } from '../../host/main/host';
+import type { MainContext } from '../../start/main/context';
+import type { StoreFiles } from '../../store/main/store-files';
+import type { ProxyConfig } from '../../store/shared/records';
+import { buildProxyRules, normalizeProxyAddress, proxyLogin } from '../shared/proxy';
+
+type ProxyOptions = Parameters<HostSession['setProxy']>[0];
+
+/** The stored setting; null when there is none that can be read. */
+export function readProxyConfig(store: StoreFiles): Partial<ProxyConfig> | null {
+  try {
+    const stored = store.read('proxyConfig');
+    return isRecord(stored) ? stored : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Without a usable address, a manual setting follows the system. */
+function proxyOptions(config: Partial<ProxyConfig> | null): ProxyOptions {
+  if (config?.mode === 'direct') return { mode: 'direct' };
+  const rules = config?.mode === 'manual' ? buildProxyRules(config) : '';
+  return rules ? { mode: 'fixed_servers', rules } : { mode: 'system' };
+}
+
+/** What keeps a setting from being applied, or null. */
+function refusal({ mode, http, https }: Required<ProxyConfig>): string | null {
+  if (!['system', 'manual', 'direct'].includes(mode)) return '无效的代理模式';
+  if (mode !== 'manual') return null;
+  if (!http && !https) return '手动模式至少填写一项代理地址';
+  const typed = [
+    ['HTTP', http],
+    ['HTTPS', https],
+  ] as const;
+  for (const [name, text] of typed) {
+    const address = text ? normalizeProxyAddress(text) : null;
+    if (address?.valid === false) return `${name} 代理地址无效：${address.error}`;
+  }
+  return null;
+}
+
+const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
+
+function fullConfig(value: unknown, usualMode = 'system'): Required<ProxyConfig> {
+  const { mode = usualMode, http, https } = isRecord(value) ? value : {};
+  return { mode: mode as ProxyConfig['mode'], http: trimmed(http), https: trimmed(https) };
+}
+
+/** Applies the stored proxy to the pages' network, and takes new settings from them. */
+export function registerProxy({ host, bridge, store, log }: MainContext): void {
+  let current = readProxyConfig(store);
+  host.session.onProxyLogin((proxy) => proxyLogin(current, proxy));
+  const options = proxyOptions(current);
+  host.session.setProxy(options).then(
+    () => log.info('[proxy] 应用网络代理:', options),
+    (error) => log.warn('[proxy] 应用网络代理失败:', error),
+  );
+
+  bridge.handle('proxy-set', async (wanted) => {
+    const config = fullConfig(wanted, '');
+    const refused = refusal(config);
+    if (refused) return { success: false, error: refused };
+    try {
+      const options = proxyOptions(config);
+      await host.session.setProxy(options);
+      current = config;
+      log.info('[proxy] 切换网络代理:', options);
+      return { success: true, config, ...(host.can.changeProxyWhileRunning ? {} : { restartNeeded: true }) };
+    } catch (error) {
+      return { success: false, error: `应用代理失败：${errorMessage(error)}` };
+    }
+  });
+  bridge.handle('proxy-get', () => ({ success: true, config: fullConfig(readProxyConfig(store)) }));
+}

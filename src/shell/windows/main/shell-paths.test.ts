@@ -1,0 +1,28 @@
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { isAllowedShellPath, runsWhenOpened } from './shell-paths';
+
+test('pages open what exists outside the system folders, also behind links', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lorwen-paths-'));
+  const file = join(folder, '笔记.txt');
+  writeFileSync(file, '');
+  symlinkSync('/etc', join(folder, 'settings'));
+  expect([file, folder].every(isAllowedShellPath)).toBe(true);
+  const refused = ['', 7, 'notes.txt', '/', join(folder, 'gone'), '/usr/bin', '/etc/hosts', join(folder, 'settings/hosts')];
+  expect([...refused, `//server/share`, '\\\\server\\share'].filter(isAllowedShellPath)).toEqual([]);
+});
+
+test('programs, scripts and links to them are known as such', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lorwen-programs-'));
+  const make = (name: string, mode = 0o644): string => {
+    writeFileSync(join(folder, name), '', { mode });
+    return join(folder, name);
+  };
+  mkdirSync(join(folder, 'Game.app'));
+  symlinkSync(make('setup.EXE'), join(folder, 'photo.png'));
+  const programs = [make('a.sh'), make('b.desktop'), make('run', 0o755), join(folder, 'Game.app'), join(folder, 'photo.png')];
+  expect(programs.filter((path) => !runsWhenOpened(path))).toEqual([]);
+  expect([folder, make('notes.md'), make('Makefile'), make('table.xlsx', 0o755)].filter(runsWhenOpened)).toEqual([]);
+});
