@@ -34,6 +34,8 @@ export interface App {
   errors: string[];
   /** What the data file of a key holds, decrypted. */
   stored(key: string): unknown;
+  /** The main process's log. */
+  log(): string;
   /** Quits as the user does. The folder stays until `remove`. */
   quit(): Promise<void>;
   remove(): Promise<void>;
@@ -72,7 +74,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   });
   const begin = Date.now();
   const now = options.now && (() => new Date(options.now!.getTime() + Date.now() - begin));
-  const log = createLog(new LogFile(join(userData, 'logs/agent.log')), { ...console, info: () => {} });
+  const logFile = join(userData, 'logs/agent.log');
+  const log = createLog(new LogFile(logFile), { ...console, info: () => {} });
   const main = await startLorwen(host, log, now);
   if (!main) throw new Error('The application runs already on this folder');
 
@@ -89,6 +92,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     main,
     userData,
     errors,
+    log: () => readFileSync(logFile, 'utf8'),
     stored: (key) => main.secrets.decode(key, JSON.parse(readFileSync(join(dataDir, `${key}.json`), 'utf8'))),
     quit,
     async remove() {

@@ -1,6 +1,10 @@
+import type { PageBridge } from '../../src/shell/bridge/shared/page-bridge';
 import type { Modules } from '../../src/shell/start/page/modules';
 
 declare global {
+  interface Window {
+    lorwen: PageBridge;
+  }
   // Features publish their entries under page-wide names, too.
   interface Window extends Partial<Modules> {}
 }

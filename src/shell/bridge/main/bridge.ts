@@ -8,16 +8,17 @@ import {
   type SendChannels,
 } from '../shared/channels';
 
-type Answer<C extends keyof InvokeChannels> = ReturnType<InvokeChannels[C]>;
+/** As the channel's own type, but it may take its time. */
+type Answering<F> = F extends (...args: infer Args) => infer Answer
+  ? (...args: Args) => Answer | Promise<Answer>
+  : never;
+type InvokeHandlers = { [C in keyof InvokeChannels]: Answering<InvokeChannels[C]> };
 type Handler = (...args: never[]) => unknown;
 
 /** The main process's end of the message channels. */
 export interface Bridge {
   /** Answers an invoke channel. A channel has one handler for the whole run. */
-  handle<C extends keyof InvokeChannels>(
-    channel: C,
-    handler: (...args: Parameters<InvokeChannels[C]>) => Answer<C> | Promise<Answer<C>>,
-  ): void;
+  handle<C extends keyof InvokeChannels>(channel: C, handler: InvokeHandlers[C]): void;
   /** Hears a send channel. */
   listen<C extends keyof SendChannels>(channel: C, handler: (...args: SendChannels[C]) => void): void;
   /** Carries an event to one window's page; a missing window is fine. */

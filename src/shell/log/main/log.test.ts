@@ -46,8 +46,6 @@ test('crashes: ten of a kind in a minute, the dropped ones are counted in the ne
 
   now += 60_000;
   report('uncaughtException', new Error('y'));
-  expect(log.warn).toHaveBeenCalledExactlyOnceWith(
-    '[兜底] uncaughtException 上一窗口另有 1 条被节流（防刷屏）',
-  );
+  expect(log.warn).toHaveBeenCalledExactlyOnceWith('[兜底] uncaughtException 上一窗口另有 1 条被节流（防刷屏）');
   expect(log.error).toHaveBeenCalledTimes(12);
 });

@@ -58,9 +58,7 @@ function dataText(data: unknown): string {
 export function entryText(level: LogLevel, message: string, data?: unknown): string {
   // Masked before the cut, which could leave a token too short to be known as one.
   const rest =
-    data === undefined
-      ? ''
-      : ` ${cutText(String(sanitizeForLog(dataText(data))), MAX_DATA_CHARS[level], '...(截断)')}`;
+    data === undefined ? '' : ` ${cutText(String(sanitizeForLog(dataText(data))), MAX_DATA_CHARS[level], '...(截断)')}`;
   return String(sanitizeForLog(message + rest));
 }
 

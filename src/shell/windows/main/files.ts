@@ -7,9 +7,9 @@ const REFUSED = { ok: false as const, error: '非法的文件路径' };
 
 /** Choosing, opening and revealing files with the system. */
 export function registerFileChannels({ host, bridge, life, log }: MainContext): void {
-  bridge.handle('pick-file-or-folder', async (options = {}) => {
+  bridge.handle('pick-file-or-folder', async (options) => {
     if (!host.focusedWindow()) return null;
-    const { properties, title, filters } = options;
+    const { properties, title, filters } = options ?? {};
     const path = await host.dialog.open({ properties: properties ?? ['openFile', 'openDirectory'], title, filters });
     if (!path) return null;
     const isFolder = statSync(path).isDirectory();

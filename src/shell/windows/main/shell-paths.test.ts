@@ -10,7 +10,16 @@ test('pages open what exists outside the system folders, also behind links', () 
   writeFileSync(file, '');
   symlinkSync('/etc', join(folder, 'settings'));
   expect([file, folder].every(isAllowedShellPath)).toBe(true);
-  const refused = ['', 7, 'notes.txt', '/', join(folder, 'gone'), '/usr/bin', '/etc/hosts', join(folder, 'settings/hosts')];
+  const refused = [
+    '',
+    7,
+    'notes.txt',
+    '/',
+    join(folder, 'gone'),
+    '/usr/bin',
+    '/etc/hosts',
+    join(folder, 'settings/hosts'),
+  ];
   expect([...refused, `//server/share`, '\\\\server\\share'].filter(isAllowedShellPath)).toEqual([]);
 });
 
@@ -22,7 +31,13 @@ test('programs, scripts and links to them are known as such', () => {
   };
   mkdirSync(join(folder, 'Game.app'));
   symlinkSync(make('setup.EXE'), join(folder, 'photo.png'));
-  const programs = [make('a.sh'), make('b.desktop'), make('run', 0o755), join(folder, 'Game.app'), join(folder, 'photo.png')];
+  const programs = [
+    make('a.sh'),
+    make('b.desktop'),
+    make('run', 0o755),
+    join(folder, 'Game.app'),
+    join(folder, 'photo.png'),
+  ];
   expect(programs.filter((path) => !runsWhenOpened(path))).toEqual([]);
   expect([folder, make('notes.md'), make('Makefile'), make('table.xlsx', 0o755)].filter(runsWhenOpened)).toEqual([]);
 });

@@ -1,0 +1,82 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { InvokeChannels } from '../src/shell/bridge/shared/channels';
+import { type App, startApp } from './harness/app';
+
+let app: App;
+const folder = mkdtempSync(join(tmpdir(), 'lorwen-files-'));
+
+beforeAll(async () => {
+  app = await startApp();
+});
+afterAll(async () => {
+  await app.remove();
+  expect(app.errors).toEqual([]);
+});
+
+function invoke<C extends keyof InvokeChannels>(channel: C, ...args: Parameters<InvokeChannels[C]>) {
+  return app.page.evaluate(
+    ([name, values]) => window.lorwen.ipc.invoke(name as C, ...(values as Parameters<InvokeChannels[C]>)),
+    [channel, args] as const,
+  );
+}
+
+test('pages learn what runs and where, and read the music folder', async () => {
+  expect(await invoke('get-app-version')).toBe('0.0.0-test');
+  expect(await app.page.evaluate(() => window.lorwen.getAppVersion())).toBe('0.0.0-test');
+  expect(await invoke('get-userdata-path')).toBe(app.userData);
+  expect(await invoke('autostart-get')).toEqual({ success: true, supported: false, enabled: false });
+
+  const music = join(app.userData, 'bgm');
+  expect(await invoke('bgm-list-tracks')).toEqual([]);
+  for (const name of ['a.mp3', 'B.MP3', 'notes.txt']) writeFileSync(join(music, name), '');
+  expect(await invoke('bgm-list-tracks')).toEqual(['B.MP3', 'a.mp3']);
+});
+
+test('files open with the system, programs are only shown, system folders are refused', async () => {
+  const { system, dialog } = app.main.host;
+  const openPath = vi.spyOn(system, 'openPath').mockResolvedValue('');
+  const reveal = vi.spyOn(system, 'reveal').mockReturnValue();
+  const [notes, program] = [join(folder, 'notes.md'), join(folder, 'setup.exe')];
+  for (const path of [notes, program]) writeFileSync(path, '');
+
+  expect(await invoke('open-file', notes)).toEqual({ ok: true });
+  expect(await invoke('open-file', program)).toEqual({ ok: true });
+  expect(await invoke('open-file', '/etc/hosts')).toEqual({ ok: false, error: '非法的文件路径' });
+  expect(await invoke('show-item-in-folder', join(folder, 'not-yet.md'))).toEqual({ ok: true });
+  expect(openPath.mock.calls).toEqual([[notes], [folder]]);
+  expect(reveal.mock.calls).toEqual([[program]]);
+
+  const workspace = join(folder, 'workspace');
+  mkdirSync(workspace);
+  const picked = vi.fn();
+  app.main.life.workspacePicked.add(picked);
+  vi.spyOn(dialog, 'open').mockResolvedValue(workspace);
+  expect(await invoke('pick-file-or-folder', { properties: ['openDirectory'] })).toEqual({
+    path: workspace,
+    isFolder: true,
+  });
+  expect(picked).not.toHaveBeenCalled();
+  await invoke('pick-file-or-folder');
+  expect(picked).toHaveBeenCalledExactlyOnceWith(workspace);
+});
+
+test('a proxy is checked before it is taken, and its password stays out of the log', async () => {
+  expect(await invoke('proxy-set', { mode: 'manual', http: ' ', https: '' })).toEqual({
+    success: false,
+    error: '手动模式至少填写一项代理地址',
+  });
+  expect(await invoke('proxy-set', { mode: 'manual', http: 'a:b', https: '' })).toEqual({
+    success: false,
+    error: 'HTTP 代理地址无效：端口必须为数字',
+  });
+  expect(await invoke('proxy-set', { mode: 'manual', http: ' me:secret-word@proxy.example:8080 ' })).toEqual({
+    success: true,
+    config: { mode: 'manual', http: 'me:secret-word@proxy.example:8080', https: '' },
+    restartNeeded: true,
+  });
+  expect(app.log()).toContain('proxy.example:8080');
+  expect(app.log()).not.toContain('secret-word');
+});
