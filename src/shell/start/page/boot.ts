@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { Store } from '../../store/page/store';
+import { initNavigation } from '../../ui/page/navigation';
 import { initRouter } from '../../ui/page/router';
 import { modules } from './modules';
 import { hideSplash, updateSplashProgress } from './splash';
@@ -12,6 +13,7 @@ interface BootStep {
 /** After the data are there, in this order. A step that fails takes none of the others down. */
 const BOOT_STEPS: readonly BootStep[] = [
   { name: '用户编号', run: () => modules.UserID?.init() },
+  { name: '导航栏', run: initNavigation },
   { name: '页面导航', run: initRouter },
   { name: '首页', run: () => modules.initWelcomePage?.() },
   { name: '记录', run: () => modules.bootstrapMemo?.() },

@@ -1,7 +1,7 @@
 import { byId } from '../../../base/dom/page/elements';
 import { modules, publish } from '../../start/page/modules';
 import type { Route } from './api';
-import { ROUTES } from './routes';
+import { pageExists, ROUTES } from './routes';
 
 const WITHOUT_SIDEBAR = new Set<Route>(['memo', 'finance', 'study', 'knowledge', 'exercise', 'calendar', 'pet']);
 const names = Object.keys(ROUTES) as Route[];
@@ -29,13 +29,10 @@ export const Router = {
   },
 };
 
-/** A page whose feature is missing has no section: it is never offered. */
-const exists = (module: Route): boolean => byId(ROUTES[module]) !== null;
-
 function showRoute(): void {
   const { module, subModule, thirdModule } = parseHash();
-  if (!names.includes(module) || !exists(module)) {
-    const first = names.find(exists);
+  if (!names.includes(module) || !pageExists(module)) {
+    const first = names.find(pageExists);
     if (first) Router.navigateTo(first);
     return;
   }
@@ -65,11 +62,6 @@ function enter(module: Route, subModule?: string, thirdModule?: string): void {
 }
 
 export function initRouter(): void {
-  for (const item of document.querySelectorAll<HTMLElement>('.top-navbar [data-module], .nav-drawer [data-module]')) {
-    const module = item.dataset.module as Route;
-    item.hidden = !exists(module);
-    item.addEventListener('click', () => Router.navigateTo(module));
-  }
   window.addEventListener('hashchange', showRoute);
   showRoute();
 }

@@ -1,3 +1,4 @@
+import { byId } from '../../../base/dom/page/elements';
 import type { Route } from './api';
 
 /** The pages, in the order that gives a switch between two of them its direction, and the section that each shows. */
@@ -17,3 +18,6 @@ export const ROUTES: Readonly<Record<Route, string>> = {
   exercise: 'exercise-module',
   settings: 'settings-module',
 };
+
+/** A page whose feature is missing has no section: it is never offered. */
+export const pageExists = (module: Route): boolean => byId(ROUTES[module]) !== null;

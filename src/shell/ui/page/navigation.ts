@@ -1,0 +1,121 @@
+import { byId, el } from '../../../base/dom/page/elements';
+import { moveFocusByArrows } from '../../../base/dom/page/focus';
+import { modules } from '../../start/page/modules';
+import type { Route } from './api';
+import { parseHash, Router } from './router';
+import { pageExists } from './routes';
+
+/** Where an entry of the navigation leads when its page has parts. */
+const FIRST_PART: Partial<Record<Route, string>> = { memo: 'diary', finance: 'monthly' };
+
+function open(module: string | undefined): void {
+  Router.navigateTo(module as Route, FIRST_PART[module as Route]);
+}
+
+interface Popdown {
+  set(open: boolean): void;
+  readonly isOpen: boolean;
+}
+
+/** A panel under a button: opens and closes with it, and closes on a click elsewhere and on Escape. */
+function popdown(button: HTMLElement, panel: HTMLElement): Popdown {
+  const set = (isOpen: boolean): void => {
+    panel.classList.toggle('show', isOpen);
+    button.classList.toggle('open', isOpen);
+    button.setAttribute('aria-expanded', String(isOpen));
+  };
+  const isOpen = (): boolean => panel.classList.contains('show');
+  button.addEventListener('click', (event) => {
+    set(!isOpen());
+    // A press of Enter or Space clicks, too, but without a pointer: the keyboard goes on inside the panel.
+    if (isOpen() && event.detail === 0) panel.querySelector<HTMLElement>('button:not([hidden])')?.focus();
+  });
+  document.addEventListener('click', (event) => {
+    const path = event.composedPath();
+    if (isOpen() && !path.includes(panel) && !path.includes(button)) set(false);
+  });
+  document.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || !isOpen()) return;
+    if (panel.contains(document.activeElement)) button.focus();
+    set(false);
+  });
+  moveFocusByArrows(panel);
+  return {
+    set,
+    get isOpen() {
+      return isOpen();
+    },
+  };
+}
+
+function initDrawer(): void {
+  const drawer = byId('nav-drawer');
+  const button = byId('navbar-hamburger');
+  if (!drawer || !button) return;
+  const panel = popdown(button, drawer);
+  for (const [index, entry] of [...drawer.children].entries())
+    (entry as HTMLElement).style.setProperty('--index', String(index));
+  drawer.addEventListener('click', (event) => {
+    if ((event.target as Element).closest('[data-module]')) panel.set(false);
+  });
+}
+
+/** When the four pages don't fit into the bar, a menu takes their place. */
+function initCollapse(): void {
+  const bar = document.querySelector<HTMLElement>('.top-navbar');
+  const list = bar?.querySelector<HTMLElement>('.nav-list');
+  const toggle = byId('navbar-nav-toggle');
+  const menu = byId('navbar-nav-menu');
+  const text = byId('navbar-nav-toggle-text');
+  if (!bar || !list || !toggle || !menu || !text) return;
+
+  const panel = popdown(toggle, menu);
+  const pages = [...list.querySelectorAll<HTMLElement>('.nav-item:not([hidden])')];
+  const entries = pages.map((page) => {
+    const entry = el('button', { class: 'menu-item', type: 'button', role: 'menuitem' });
+    entry.append(...[...page.childNodes].map((node) => node.cloneNode(true)));
+    entry.addEventListener('click', () => {
+      open(page.dataset.module);
+      panel.set(false);
+    });
+    return entry;
+  });
+  menu.replaceChildren(...entries);
+  toggle.addEventListener('click', () => {
+    menu.style.left = `${toggle.getBoundingClientRect().left}px`;
+  });
+
+  const showCurrent = (): void => {
+    const current = pages.findIndex((page) => page.dataset.module === parseHash().module);
+    for (const [index, entry] of entries.entries()) entry.classList.toggle('active', index === current);
+    text.textContent = pages[current]?.textContent?.trim() ?? '导航';
+  };
+  const measure = (): void => {
+    const wasCollapsed = bar.classList.contains('nav-collapsed');
+    bar.classList.remove('nav-collapsed');
+    const overflows = pages.length > 0 && list.scrollWidth > list.clientWidth + 1;
+    bar.classList.toggle('nav-collapsed', overflows);
+    if (overflows === wasCollapsed) return;
+    panel.set(false);
+    modules.syncNavPill?.(false);
+  };
+  let frame = 0;
+  window.addEventListener('resize', () => {
+    cancelAnimationFrame(frame);
+    frame = requestAnimationFrame(measure);
+  });
+  window.addEventListener('hashchange', showCurrent);
+  void document.fonts?.ready.then(measure);
+  showCurrent();
+  measure();
+}
+
+/** Binds every entry that leads to a page. Those whose page is missing are not shown. */
+export function initNavigation(): void {
+  for (const entry of document.querySelectorAll<HTMLElement>('.nav-item, .nav-drawer-item')) {
+    entry.hidden = !pageExists(entry.dataset.module as Route);
+    entry.addEventListener('click', () => open(entry.dataset.module));
+  }
+  initDrawer();
+  initCollapse();
+}
