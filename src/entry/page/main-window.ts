@@ -1,5 +1,4 @@
 // What the main window's page holds, in the order in which it registers. Then the boot starts it.
-import '../../shell/recycle/page/trash';
 import '../../shell/ui/page/dialogs';
 import '../../shell/ui/page/images';
 import '../../shell/ui/page/markdown';
@@ -12,12 +11,14 @@ import { registerCompanion } from '../../companion/engine/page/register';
 import '../../shell/ui/page/typewriter';
 import { registerGrowth } from '../../life/growth/page/register';
 import { registerMemo } from '../../life/memo/page/register';
+import { registerTrash } from '../../shell/recycle/page/register';
 import { registerSettings } from '../../shell/settings/page/register';
 import { boot } from '../../shell/start/page/boot';
 import { type PageFeature, registerFeatures } from '../../shell/start/page/features';
 
 const FEATURES: readonly PageFeature[] = [
   { name: '形象', register: registerCompanion },
+  { name: '回收站', register: registerTrash },
   { name: '成长', register: registerGrowth },
   { name: '记录', register: registerMemo },
   { name: '设置', register: registerSettings },

@@ -5,6 +5,6 @@ declare module '../../../shell/start/page/modules' {
     moveToTrash(type: TrashEntry['type'], item: TrashEntry['item'], label?: string): void; // item: the whole record, it goes back as it is
     openTrashModal(): void;
     initTrashModal(): void;
-    restoreLatestFromTrash(): void; // then reloads the page
+    restoreLatestFromTrash(): Promise<void>; // tells the user, then reloads the page unless a task or a reply is running
   }
 }

@@ -1,7 +1,23 @@
 import { randomText } from '../../../base/data/shared/ids';
-import { publish } from '../../start/page/modules';
+import { isRecord, recordsOf } from '../../../base/data/shared/objects';
+import { modules, publish } from '../../start/page/modules';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
+import { homeOf } from '../shared/put-back';
+import { restoreChallenge } from './restore-challenge';
+
+const KEPT_MS = 30 * 24 * 3600 * 1000;
+
+/** Elements that another machine encrypted are plain texts: they stay in the list, unread. */
+const stored = (): TrashEntry[] => {
+  const list = Store.load('trash');
+  return Array.isArray(list) ? list : [];
+};
+
+/** Newest first. */
+export function getTrash(): TrashEntry[] {
+  return recordsOf<TrashEntry>(stored());
+}
 
 interface Discarded<T extends TrashEntry['type']> {
   type: T;
@@ -15,11 +31,56 @@ export function moveAllToTrash<T extends TrashEntry['type']>(discarded: readonly
   const entries = discarded.map(({ type, item, label = '' }) => {
     return { id: `trash_${deletedAt}_${randomText(6)}`, type, item, label, deletedAt } as TrashEntry;
   });
-  void Store.save('trash', [...entries, ...Store.load('trash', [])]);
+  void Store.save('trash', [...entries, ...stored()]);
 }
 
 export function moveToTrash<T extends TrashEntry['type']>(type: T, item: Discarded<T>['item'], label = ''): void {
   moveAllToTrash([{ type, item, label }]);
+}
+
+/** Puts a record back where it was. The entry leaves the bin only once the record is on the disk. */
+export async function restoreFromTrash(id: string): Promise<boolean> {
+  const entry = getTrash().find((candidate) => candidate.id === id);
+  if (!entry) return false;
+  try {
+    if (!(await putBack(entry))) return false;
+  } catch (error) {
+    console.error('恢复失败:', error);
+    return false;
+  }
+  await removeEntry(id);
+  modules.updateWelcomeData?.();
+  return true;
+}
+
+async function putBack({ type, item }: TrashEntry): Promise<boolean> {
+  if (type === 'challengeReset') return restoreChallenge(item);
+  const home = homeOf(type);
+  if (!home || !isRecord(item)) return false;
+  const before = Store.load(home.key);
+  const after = home.put(before, item);
+  return after === before || (await Store.save(home.key, after as typeof before & {})) !== undefined;
+}
+
+/** False: no entry has the id. */
+async function removeEntry(id: string): Promise<boolean> {
+  const rest = stored().filter((entry) => entry.id !== id);
+  if (rest.length === stored().length) return false;
+  await Store.save('trash', rest);
+  return true;
+}
+
+export { removeEntry as permanentlyDeleteTrash };
+
+export function clearAllTrash(): void {
+  void Store.save('trash', []);
+}
+
+/** An entry without a deletion time counts as expired; one that cannot be read stays. */
+export function cleanExpiredTrash(): void {
+  const isFresh = (entry: TrashEntry): boolean => !isRecord(entry) || Date.now() - (entry.deletedAt || 0) < KEPT_MS;
+  const fresh = stored().filter(isFresh);
+  if (fresh.length < stored().length) void Store.save('trash', fresh);
 }
 
 publish('moveToTrash', moveToTrash);

@@ -1,0 +1,108 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { byId } from '../../../base/dom/page/elements';
+import type { TrashEntry } from '../../store/shared/records';
+import { animClose, animOpen, setModalJustOpened, showConfirm } from '../../ui/page/dialogs';
+import { showToast } from '../../ui/page/toast';
+import { refreshModuleViews } from './refresh-views';
+import { clearAllTrash, getTrash, permanentlyDeleteTrash, restoreFromTrash } from './trash';
+import { trashType } from './types';
+
+/** The type that is shown; empty for all. */
+let filter = '';
+
+/** Month and day, such as 3/5. */
+function formatTrashTime(ms: number): string {
+  const date = new Date(ms);
+  return `${date.getMonth() + 1}/${date.getDate()}`;
+}
+
+function row(entry: TrashEntry): TemplateResult {
+  const { name, icon } = trashType(entry.type);
+  return html`<div class="list-row trash-row" data-id=${entry.id}>
+    <svg class="icon trash-icon"><use href=${icon}></use></svg>
+    <div class="trash-text">
+      <p class="trash-label" title=${entry.label}>${entry.label || name}</p>
+      <p class="hint">${name} · ${formatTrashTime(entry.deletedAt)}</p>
+    </div>
+    <button class="btn btn-sm" type="button" @click=${() => restore(entry.id)}>恢复</button>
+    <button class="btn btn-sm btn-quiet trash-delete" type="button" @click=${(event: Event) => remove(event, entry.id)}>
+      彻底删除
+    </button>
+  </div>`;
+}
+
+function renderTrashList(): void {
+  for (const chip of document.querySelectorAll<HTMLElement>('#trash-filter-row .chip')) {
+    const isChosen = chip.dataset.type === filter;
+    chip.classList.toggle('active', isChosen);
+    chip.setAttribute('aria-pressed', String(isChosen));
+  }
+  const all = getTrash();
+  const entries = filter ? all.filter(({ type }) => type === filter) : all;
+  const empty = html`<div class="empty-state">
+    <svg class="icon trash-empty-icon"><use href="#i-trash-2"></use></svg>
+    回收站是空的
+  </div>`;
+  render(entries.length > 0 ? entries.map(row) : empty, byId('trash-modal-list')!);
+  byId('trash-clear-all', HTMLButtonElement)!.disabled = all.length === 0;
+}
+
+async function restore(id: string): Promise<void> {
+  const restored = await restoreFromTrash(id);
+  if (!restored) return showToast('恢复失败', 'error');
+  renderTrashList();
+  showToast('已恢复', 'success');
+  refreshModuleViews();
+}
+
+/** Asks above the open dialog: the click must not count as one outside of the question. */
+function askFrom(event: Event, message: string, title: string): Promise<boolean> {
+  event.stopPropagation();
+  setModalJustOpened();
+  return showConfirm(message, title);
+}
+
+async function remove(event: Event, id: string): Promise<void> {
+  if (!(await askFrom(event, '彻底删除该项？此操作不可撤销', '彻底删除'))) return;
+  await permanentlyDeleteTrash(id);
+  renderTrashList();
+  showToast('已彻底删除', 'info');
+}
+
+async function clear(event: Event): Promise<void> {
+  if (!(await askFrom(event, '确定要清空回收站吗？所有项将被彻底删除', '清空回收站'))) return;
+  clearAllTrash();
+  show('');
+  showToast('回收站已清空', 'info');
+}
+
+function show(type: string): void {
+  filter = type;
+  renderTrashList();
+}
+
+export function openTrashModal(): void {
+  const dialog = byId('trash-modal');
+  if (!dialog) return;
+  show('');
+  animOpen(dialog);
+  setModalJustOpened();
+}
+
+let bound = false;
+
+/** Binds the dialog's controls; later calls do nothing. */
+export function initTrashModal(): void {
+  const dialog = byId('trash-modal');
+  if (!dialog || bound) return;
+  bound = true;
+  const close = (): void => animClose(dialog);
+  byId('trash-modal-close')?.addEventListener('click', close);
+  byId('trash-close-btn')?.addEventListener('click', close);
+  byId('trash-clear-all')?.addEventListener('click', clear);
+  dialog.addEventListener('click', (event) => event.target === dialog && close());
+  byId('trash-filter-row')?.addEventListener('click', (event) => {
+    const chip = (event.target as Element).closest<HTMLElement>('.chip');
+    if (chip) show(chip.dataset.type ?? '');
+  });
+}

@@ -1,0 +1,21 @@
+import { modules } from '../../start/page/modules';
+
+/** Redraws the pages that can show a record that came back. */
+export function refreshModuleViews(): void {
+  const period = document.querySelector<HTMLElement>('.task-tab.active')?.dataset.period ?? 'daily';
+  const redraws = [
+    () => modules.renderDiaryList?.(),
+    () => modules.renderTaskList?.(period as 'daily'),
+    () => modules.refreshCurrentView?.(),
+    () => modules.renderBoard?.(),
+    () => modules.renderGoalList?.(),
+    () => modules.updateWelcomeData?.(),
+  ];
+  for (const redraw of redraws) {
+    try {
+      redraw();
+    } catch (error) {
+      console.warn('[app] 被吞掉的异常:', error);
+    }
+  }
+}

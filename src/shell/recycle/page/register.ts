@@ -1,0 +1,14 @@
+import { byId } from '../../../base/dom/page/elements';
+import { publish } from '../../start/page/modules';
+import { initTrashModal, openTrashModal } from './dialog';
+import { restoreLatestFromTrash } from './restore-latest';
+import { cleanExpiredTrash } from './trash';
+
+export function registerTrash(): void {
+  publish('openTrashModal', openTrashModal);
+  publish('initTrashModal', initTrashModal);
+  publish('restoreLatestFromTrash', restoreLatestFromTrash);
+  initTrashModal();
+  byId('navbar-trash-btn')?.addEventListener('click', openTrashModal);
+  document.addEventListener('store-ready', cleanExpiredTrash);
+}

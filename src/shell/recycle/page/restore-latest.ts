@@ -1,0 +1,32 @@
+import { bridge } from '../../bridge/page/bridge';
+import { modules } from '../../start/page/modules';
+import { showToast } from '../../ui/page/toast';
+import { refreshModuleViews } from './refresh-views';
+import { getTrash, restoreFromTrash } from './trash';
+import { trashType } from './types';
+
+/** Reloading would cut off a running agent task, or the reply that is just arriving. */
+async function isBusy(): Promise<boolean> {
+  if (modules.ChatInternals?._aiStreaming) return true;
+  try {
+    return (await bridge?.ipc.invoke('agent-is-running'))?.running ?? false;
+  } catch {
+    return false;
+  }
+}
+
+let restoring = false;
+
+/** Puts back what was deleted last, and shows it everywhere by starting the page anew. */
+export async function restoreLatestFromTrash(): Promise<void> {
+  if (restoring) return;
+  const latest = getTrash()[0];
+  if (!latest) return showToast('回收站为空', 'info');
+  restoring = true;
+  const restored = await restoreFromTrash(latest.id);
+  restoring = false;
+  if (!restored) return showToast('恢复失败', 'error');
+  showToast(`已恢复${trashType(latest.type).name}`, 'success');
+  if (await isBusy()) refreshModuleViews();
+  else location.reload();
+}

@@ -1,0 +1,23 @@
+export interface TrashType {
+  name: string;
+  icon: string;
+}
+
+/** How each type of record is shown; one of another edition goes by its bare type. */
+const TYPES = new Map<string, TrashType>([
+  ['diary', { name: '日记', icon: '#i-notebook-pen' }],
+  ['task', { name: '任务', icon: '#i-list-checks' }],
+  ['transaction', { name: '账单', icon: '#i-wallet' }],
+  ['stickynote', { name: '便利贴', icon: '#i-sticky-note' }],
+  ['goal', { name: '学习目标', icon: '#i-target' }],
+  ['bodyStat', { name: '身体数据', icon: '#i-dumbbell' }],
+  ['workmodeProject', { name: '思维链项目', icon: '#i-network' }],
+  ['reflection', { name: '每日一省', icon: '#i-moon-star' }],
+  ['mediaItem', { name: '书影音收藏', icon: '#i-clapperboard' }],
+  ['knowledgeCard', { name: '知识卡', icon: '#i-library' }],
+  ['challengeReset', { name: '挑战进度', icon: '#i-flag' }],
+]);
+
+export function trashType(type: string): TrashType {
+  return TYPES.get(type) ?? { name: type, icon: '#i-file' };
+}
