@@ -18,12 +18,14 @@ import { registerTrash } from '../../shell/recycle/page/register';
 import { registerSettings } from '../../shell/settings/page/register';
 import { boot } from '../../shell/start/page/boot';
 import { type PageFeature, registerFeatures } from '../../shell/start/page/features';
+import { registerDataTransfer } from '../../shell/store/page/register';
 
 const FEATURES: readonly PageFeature[] = [
   { name: '形象', register: registerCompanion },
   { name: '回收站', register: registerTrash },
   { name: '成长', register: registerGrowth },
   { name: '记录', register: registerMemo },
+  { name: '数据管理', register: registerDataTransfer },
   { name: '设置', register: registerSettings },
   { name: '记账', register: registerAccounting },
   { name: '规划', register: registerStudy },
