@@ -1,0 +1,48 @@
+import { localDateStr } from '../../data/shared/dates';
+
+const FULL_WIDTH = /[０-９．。]/g;
+
+/** ASCII digits and, with `decimals`, the first point. What a Chinese input method writes for them counts, too. */
+export function numericText(text: string, decimals: boolean): string {
+  const ascii = text.replace(FULL_WIDTH, (character) =>
+    character === '。' ? '.' : String.fromCharCode(character.charCodeAt(0) - 0xfee0),
+  );
+  if (!decimals) return ascii.replace(/[^0-9]/g, '');
+  const kept = ascii.replace(/[^0-9.]/g, '');
+  const point = kept.indexOf('.');
+  return point < 0 ? kept : kept.slice(0, point + 1) + kept.slice(point + 1).replaceAll('.', '');
+}
+
+/** Keeps a text field numeric. A number field would switch the user's input method off. */
+export function numericFilter(field: HTMLInputElement | null, decimals: boolean): void {
+  const filter = (): void => {
+    if (!field) return;
+    const text = numericText(field.value, decimals);
+    if (text === field.value) return;
+    const caret = numericText(field.value.slice(0, field.selectionStart ?? undefined), decimals).length;
+    field.value = text;
+    field.setSelectionRange(caret, caret);
+  };
+  field?.addEventListener('input', (event) => {
+    if (!(event as InputEvent).isComposing) filter();
+  });
+  field?.addEventListener('compositionend', filter);
+}
+
+/** A date field that stands at today until the user picks a date, also weeks after the start. */
+export class TodayField {
+  private own = '';
+
+  constructor(private readonly field: HTMLInputElement | null) {}
+
+  /** Back to today. */
+  reset(): void {
+    this.own = localDateStr();
+    if (this.field) this.field.value = this.own;
+  }
+
+  /** Follows midnight; a date that the user chose stays. */
+  update(): void {
+    if (this.field?.value === this.own) this.reset();
+  }
+}
