@@ -63,6 +63,7 @@ declare module '../../../shell/start/page/modules' {
       getRecentEvents(days?: number): GrowthEvent[]; // days: 7
       checkMilestones(): LifeSimMilestone[]; // the new ones
       init(): void; // turns records from before the first growth into experience, once
+      render(container?: string | HTMLElement): void; // the whole growth page; this and the next three may be called at any time
       renderGrowthForce(): void;
       renderAttributes(container: string | HTMLElement): void; // element or its id
       renderLogs(container: string | HTMLElement, limit?: number): void;
@@ -120,6 +121,7 @@ declare module '../../../shell/start/page/modules' {
       init(): void;
       openAchievementModal(): void;
       onRouteChange(route: { module: Route; subModule?: string }): void; // subModule: instance id
+      renderList(): void;
       renderDetail(instanceId: string): void;
     };
   }

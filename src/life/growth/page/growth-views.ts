@@ -1,4 +1,4 @@
-import { render as draw, html, type TemplateResult } from 'lit-html';
+import { html, render, type TemplateResult } from 'lit-html';
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
 import { Motion } from '../../../shell/ui/page/motion/motion';
@@ -11,7 +11,18 @@ type Place = string | HTMLElement;
 
 const RING_LENGTH = 2 * Math.PI * 55;
 
-const placeOf = (place: Place): HTMLElement | null => (typeof place === 'string' ? byId(place) : place);
+export const placeOf = (place: Place): HTMLElement | null => (typeof place === 'string' ? byId(place) : place);
+
+export const percent = (part: number, whole: number): number => Math.round((part / whole) * 100);
+
+const drawn = new WeakSet<HTMLElement>();
+
+/** Takes the place of whatever the container's owner had in it. */
+export function draw(template: TemplateResult, container: HTMLElement): void {
+  if (!drawn.has(container)) container.replaceChildren();
+  drawn.add(container);
+  render(template, container);
+}
 
 function setText(id: string, text: string): void {
   const element = byId(id);
@@ -50,7 +61,7 @@ export function renderAttributes(place: Place): void {
       <span class="life-sim-attr-level" data-level=${level}></span>
       <span class="life-sim-attr-title">${getLevelTitle(level)}</span>
       <span class="progress life-sim-attr-bar" title="${exp} / ${need}">
-        <span class="progress-fill" style="width: ${Math.round((exp / need) * 100)}%"></span>
+        <span class="progress-fill" style="width: ${percent(exp, need)}%"></span>
       </span>
     </div>`;
   });
@@ -75,7 +86,7 @@ export function renderLogs(place: Place, limit = 5): void {
 }
 
 export function recentLogs(groups: BehaviourGroup[]): TemplateResult {
-  if (groups.length === 0) return html`<p class="life-sim-logs-empty">还没有近期成长记录，去完成一件小事吧</p>`;
+  if (groups.length === 0) return html`<p class="life-sim-empty">还没有近期成长记录，去完成一件小事吧</p>`;
   return html`<ol class="life-sim-logs">${groups.map(logRow)}</ol>`;
 }
 

@@ -2,6 +2,7 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { publish } from '../../../shell/start/page/modules';
 import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
 import * as engine from './growth-engine';
+import { render } from './growth-page';
 import { renderAttributes, renderGrowthForce, renderLogs } from './growth-views';
 
 export function publishLifeSim(): void {
@@ -12,6 +13,7 @@ export function publishLifeSim(): void {
     getTodayString: () => localDateStr(),
     getLevelTitle,
     expForNextLevel,
+    render,
     renderAttributes,
     renderGrowthForce,
     renderLogs,

@@ -2,6 +2,8 @@ import { publish } from '../../../shell/start/page/modules';
 import { ACHIEVEMENT_DEFS, getAchievementDef } from '../shared/achievement-definitions';
 import { CHALLENGE_DEFS, getChallengeDef } from '../shared/challenge-definitions';
 import { LearningStreak } from '../shared/learning-streak';
+import { openAchievementModal } from './achievement-album';
+import * as challengeModule from './challenge-module';
 import * as records from './challenge-records';
 import * as store from './challenge-store';
 import * as achievements from './global-achievements';
@@ -11,5 +13,6 @@ export function registerGrowth(): void {
   publishLifeSim();
   publish('LearningStreak', LearningStreak);
   publish('ChallengeDefinitions', { CHALLENGE_DEFS, ACHIEVEMENT_DEFS, getChallengeDef, getAchievementDef });
+  publish('ChallengeModule', { ...challengeModule, openAchievementModal });
   publish('ChallengeStore', { ...records, ...store, ...achievements });
 }

@@ -1,5 +1,0 @@
-export function renderBodyStatsView(): void {}
-
-export function initBodyPage(): void {
-  renderBodyStatsView();
-}

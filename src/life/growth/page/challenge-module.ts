@@ -1,0 +1,54 @@
+import { render } from 'lit-html';
+import { byId } from '../../../base/dom/page/elements';
+import type { Route } from '../../../shell/ui/page/api';
+import { Router } from '../../../shell/ui/page/router';
+import { getChallengeDef } from '../shared/challenge-definitions';
+import { bindAchievementModal, openAchievementModal } from './achievement-album';
+import { challengeDetail } from './challenge-detail';
+import { challengeList } from './challenge-list';
+import { sidebarSummary } from './challenge-sidebar';
+import { findInstance } from './challenge-store';
+import { render as renderGrowth } from './growth-page';
+import { bindProfileEditor } from './profile-editor';
+
+export function init(): void {
+  byId('challenge-sidebar-list')?.addEventListener('click', () => Router.navigateTo('challenge'));
+  byId('challenge-sidebar-album')?.addEventListener('click', openAchievementModal);
+  bindAchievementModal();
+  bindProfileEditor();
+}
+
+export function onRouteChange({ module, subModule }: { module: Route; subModule?: string }): void {
+  const list = byId('challenge-list-view');
+  const detail = byId('challenge-detail-view');
+  if (module !== 'challenge' || !list || !detail) return;
+  list.hidden = Boolean(subModule);
+  detail.hidden = !subModule;
+  if (subModule) renderDetail(subModule);
+  else renderList();
+}
+
+export function renderList(): void {
+  const list = byId('challenge-list');
+  if (list) render(challengeList(), list);
+  renderGrowth('challenge-growth');
+  renderSidebar();
+}
+
+/** An instance that is gone, or whose challenge is no longer offered, leads back to the list. */
+export function renderDetail(instanceId: string): void {
+  const detail = byId('challenge-detail-view');
+  const instance = findInstance(instanceId);
+  const definition = getChallengeDef(instance?.definitionId ?? '');
+  if (!instance || !definition) {
+    Router.navigateTo('challenge');
+    return;
+  }
+  if (detail) render(challengeDetail({ instance, definition, refresh: () => renderDetail(instanceId) }), detail);
+  renderSidebar();
+}
+
+function renderSidebar(): void {
+  const summary = byId('challenge-sidebar-summary');
+  if (summary) render(sidebarSummary(), summary);
+}

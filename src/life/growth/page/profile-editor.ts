@@ -1,0 +1,56 @@
+import { localDateStr } from '../../../base/data/shared/dates';
+import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import { byId } from '../../../base/dom/page/elements';
+import type { GrowthProfile } from '../../../shell/store/shared/records';
+import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { addEvent, getProfile, setProfile } from './growth-engine';
+
+const field = (name: string): HTMLInputElement => byId(`ls-input-${name}`, HTMLInputElement)!;
+
+let onSaved = (): void => {};
+
+export function openProfileEditor(saved: () => void): void {
+  const dialog = byId('ls-profile-modal');
+  if (!dialog) return;
+  onSaved = saved;
+  const { learning, identity, goal, health } = getProfile();
+  for (const [name, value] of Object.entries({
+    learning,
+    identity,
+    goal,
+    height: health.height,
+    weight: health.weight,
+  }))
+    field(name).value = String(value ?? '');
+  animOpen(dialog);
+  setModalJustOpened();
+}
+
+export function bindProfileEditor(): void {
+  const dialog = byId('ls-profile-modal');
+  if (!dialog) return;
+  const close = (): void => animClose(dialog);
+  byId('ls-modal-close')?.addEventListener('click', close);
+  byId('ls-modal-cancel')?.addEventListener('click', close);
+  dialog.addEventListener('click', (event) => event.target === dialog && close());
+  byId('ls-profile-form')?.addEventListener('submit', (event) => {
+    event.preventDefault();
+    save();
+    close();
+    onSaved();
+  });
+}
+
+function save(): void {
+  const text = (name: string): string => field(name).value.trim();
+  const health = healthOf(text('height'), text('weight'));
+  setProfile({ learning: text('learning'), identity: text('identity'), goal: text('goal'), health });
+  if (health.height || health.weight) addEvent('health', `health-${localDateStr()}`, { source: 'profile-edit' });
+}
+
+/** cm and kg; nothing for what is empty, zero or no number. */
+export function healthOf(heightText: string, weightText: string): GrowthProfile['health'] {
+  const height = readNumber(heightText) || null;
+  const weight = readNumber(weightText) || null;
+  return { height, weight, bmi: height && weight ? roundTo(weight / (height / 100) ** 2, 1) : null };
+}
