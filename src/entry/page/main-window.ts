@@ -15,8 +15,10 @@ import { registerTrash } from '../../shell/recycle/page/register';
 import { registerSettings } from '../../shell/settings/page/register';
 import { boot } from '../../shell/start/page/boot';
 import { type PageFeature, registerFeatures } from '../../shell/start/page/features';
+import { registerFrame } from '../../shell/ui/page/register';
 
 const FEATURES: readonly PageFeature[] = [
+  { name: '页面框架', register: registerFrame },
   { name: '形象', register: registerCompanion },
   { name: '回收站', register: registerTrash },
   { name: '成长', register: registerGrowth },

@@ -1,4 +1,11 @@
 import type { LearningRewardSettings } from '../../../shell/store/shared/records';
+import type { CelebrateOptions } from './motion/celebrate';
+import type { LiftOptions } from './motion/hover-lift';
+import type { Layer, LayerOptions } from './motion/layers';
+import type { FlipAddOptions, FlipRemoveOptions, StaggerOptions } from './motion/lists';
+import type { TickOptions } from './motion/numbers';
+import type { PageSwitchOptions } from './motion/page-switch';
+import type { CurrentRoute } from './router';
 
 export type Route =
   | 'welcome'
@@ -30,9 +37,22 @@ export interface CompressedImage {
   sizeBytes: number;
 }
 
+declare global {
+  interface HTMLElement {
+    /** The animation that opens or closes this layer. Whoever shows it in another way stops it first. */
+    _motionTl?: { kill(): unknown };
+    /** Its exit runs. */
+    _motionClosing?: boolean;
+  }
+}
+
 declare module '../../../shell/start/page/modules' {
   interface Modules {
-    Router: { navigateTo(module: Route, subModule?: string): void }; // only sets the address, the page follows after the current event; subModule may hold "/"
+    Router: {
+      navigateTo(module: Route, subModule?: string): void; // only sets the address, the page follows after the current event; subModule may hold "/"
+      parseHash(): CurrentRoute;
+      getCurrentRoute(): CurrentRoute;
+    };
     initRouter(): void;
     syncNavPill(animate: boolean): void;
     showToast(message: string, type?: ToastType, duration?: number): void; // type: success
@@ -73,23 +93,31 @@ declare module '../../../shell/start/page/modules' {
     Motion: {
       // durations in seconds
       readonly reduce: boolean; // reduced motion: set values without animating
-      staggerIn(
-        container: HTMLElement,
-        items: string | HTMLElement[],
-        options?: { y?: number | false; stagger?: number; duration?: number },
+      forceReduce: boolean | null; // overrides the system's preference; null follows it
+      readonly isBusy: boolean; // a page switch is running
+      pageTo(
+        prev: HTMLElement | null | undefined,
+        next: HTMLElement | null | undefined,
+        dir?: number,
+        options?: PageSwitchOptions | (() => void),
       ): void;
-      tickTo(
-        element: HTMLElement,
-        value: number,
-        options?: { prefix?: string; suffix?: string; decimals?: number; duration?: number },
-      ): void;
+      modal(layer: Layer, panel: Layer, contentSel?: string, options?: LayerOptions): void;
+      closeModal(layer: Layer, panel: Layer, onDone?: () => void, options?: LayerOptions): void; // opening it again meanwhile cancels onDone
+      drawer(layer: Layer, panel: Layer, contentSel?: string): void;
+      closeDrawer(layer: Layer, panel: Layer, onDone?: () => void): void;
+      confirm(layer: Layer, panel: Layer, iconSel?: string): void;
+      toast(type?: ToastType, message?: string, stay?: number): void;
+      setSpeed(factor: number): void; // of every animation; 0 is the normal speed
+      staggerIn(container: HTMLElement, items: string | HTMLElement[], options?: StaggerOptions): void;
+      tickTo(element: HTMLElement | null | undefined, value: number, options?: TickOptions): void;
       completeTask(item: HTMLElement, check?: HTMLElement | null, strike?: HTMLElement | null): void;
-      flipRemove(item: HTMLElement, options?: { siblingSel?: string; onDone?: () => void }): void; // removes the element
+      undoTask(item: HTMLElement, check?: HTMLElement | null, strike?: HTMLElement | null): void;
+      flipRemove(item: HTMLElement, options?: FlipRemoveOptions): void; // removes the element; onDone runs in any case
+      flipAdd(list: HTMLElement, item: HTMLElement, options?: FlipAddOptions): void;
       confetti(item: HTMLElement, anchor: HTMLElement): void;
-      checkinCelebrate(
-        overlay: HTMLElement,
-        options?: { type?: 'confetti' | 'bubble' | 'glow'; colors?: string[]; count?: number; hold?: number },
-      ): void; // fill the overlay's texts first
+      checkinCelebrate(overlay: HTMLElement | null | undefined, options?: CelebrateOptions): void; // fill the overlay's texts first
+      hoverLift: { (selector: string, options?: LiftOptions): (() => void)[]; unbind(selector: string): void };
+      bgmIcon: { init(): void; play(): void; pause(): void }; // drawn into #bgm-record-icon
     };
     Sfx: {
       tick(): void;

@@ -1,49 +1,89 @@
 import { byId } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
 import { publish } from '../../start/page/modules';
+import { Motion } from './motion/motion';
 
-/** Opens a `.modal`. `cascade` selects the contents that enter one after another. */
-export function animOpen(dialog: HTMLElement, _cascade?: string): void {
+const JUST_OPENED_MS = 300;
+/** Longer than a dialog's exit. */
+const EXIT_MS = 250;
+
+const panelOf = (dialog: HTMLElement): HTMLElement | null => dialog.querySelector<HTMLElement>('.modal-content');
+
+/** Opens a `.modal`, also one that is just closing. `cascade` selects the contents that enter one after another. */
+export function animOpen(dialog: HTMLElement, cascade?: string): void {
+  if (!dialog) return;
+  const panel = panelOf(dialog);
+  dialog._motionClosing = false;
   dialog.classList.add('show');
+  // The style sheet's own entrance is for dialogs that open by their class alone.
+  if (panel) panel.style.animation = 'none';
+  Motion.modal(dialog, panel, cascade, { displayByClass: true });
 }
 
+/** `done` runs when the exit is over; not when the dialog is opened again meanwhile, or is closing already. */
 export function animClose(dialog: HTMLElement, done?: () => void): void {
-  dialog.classList.remove('show');
-  done?.();
+  if (!dialog) done?.();
+  if (!dialog || dialog._motionClosing) return;
+  const panel = panelOf(dialog);
+  dialog._motionClosing = true;
+  const end = (): void => {
+    dialog.classList.remove('show');
+    if (panel) panel.style.animation = '';
+    dialog._motionClosing = false;
+    done?.();
+  };
+  Motion.closeModal(dialog, panel, end, { displayByClass: true });
 }
+
+let justOpened = false;
 
 /** Keeps the click that opened a dialog or popup from closing it again. */
-export function setModalJustOpened(): void {}
+export function setModalJustOpened(): void {
+  justOpened = true;
+  setTimeout(() => {
+    justOpened = false;
+  }, JUST_OPENED_MS);
+}
+
+export const isModalJustOpened = (): boolean => justOpened;
 
 let lastQuestion: Promise<unknown> = Promise.resolve();
 
-/** The shared dialogs serve one question at a time; the next is shown once the last is answered. */
+/** The shared dialogs serve one question at a time. The next one is shown once the last has left the screen. */
 function ask<T>(question: () => Promise<T>): Promise<T> {
   const answer = lastQuestion.then(question);
-  lastQuestion = answer.catch(() => {});
+  lastQuestion = answer.then(() => new Promise((resolve) => setTimeout(resolve, Motion.reduce ? 0 : EXIT_MS)));
   return answer;
 }
 
-interface Answers<T> {
+interface Question<T> {
   dialog: HTMLElement;
+  prefix: 'confirm' | 'prompt';
+  /** What has the focus at first. With the dialog itself, Enter agrees. */
+  focused: HTMLElement;
+  cascade: string;
   ok: () => T;
   cancel: () => T;
 }
 
-/** Listens on a shared dialog's buttons only while its question is shown. */
-function answerFrom<T>(prefix: 'confirm' | 'prompt', { dialog, ok, cancel }: Answers<T>): Promise<T> {
+/** Listens on a shared dialog's buttons while its question is shown. However it is closed, the caller gets an answer. */
+function answerFrom<T>({ dialog, prefix, focused, cascade, ok, cancel }: Question<T>): Promise<T> {
   return new Promise((resolve) => {
     const listening = new AbortController();
+    const { signal } = listening;
+    const closedByOthers = new MutationObserver(() => !dialog.classList.contains('show') && settle(cancel()));
     const settle = (answer: T): void => {
       listening.abort();
+      closedByOthers.disconnect();
       animClose(dialog);
       resolve(answer);
     };
-    const { signal } = listening;
     byId(`${prefix}-ok`)?.addEventListener('click', () => settle(ok()), { signal });
     byId(`${prefix}-cancel`)?.addEventListener('click', () => settle(cancel()), { signal });
     dialog.addEventListener('click', (event) => event.target === dialog && settle(cancel()), { signal });
-    animOpen(dialog);
+    animOpen(dialog, cascade);
+    focused.focus();
+    closedByOthers.observe(dialog, { attributeFilter: ['class'] });
     setModalJustOpened();
   });
 }
@@ -54,31 +94,40 @@ function fillConfirm(message: string, title: string, isQuestion: boolean): HTMLE
   heading.hidden = !title;
   byId('confirm-message')!.textContent = message;
   byId('confirm-cancel')!.hidden = !isQuestion;
-  byId('confirm-ok')!.textContent = isQuestion ? '确定' : '笑纳';
+  const button = byId('confirm-ok')!;
+  button.textContent = isQuestion ? '确定' : '笑纳';
+  button.classList.toggle('btn-danger', isQuestion);
   return byId('confirm-modal')!;
 }
 
+function askConfirm<T>(dialog: HTMLElement, answers: Pick<Question<T>, 'ok' | 'cancel'>): Promise<T> {
+  const cascade = '#confirm-title, #confirm-message, #confirm-cancel, #confirm-ok';
+  return answerFrom({ dialog, prefix: 'confirm', focused: dialog, cascade, ...answers });
+}
+
 export function showConfirm(message: string, title = ''): Promise<boolean> {
-  return ask(() =>
-    answerFrom('confirm', { dialog: fillConfirm(message, title, true), ok: () => true, cancel: () => false }),
-  );
+  return ask(() => askConfirm(fillConfirm(message, title, true), { ok: () => true, cancel: () => false }));
 }
 
 export function showAlert(message: string, title = ''): Promise<void> {
-  return ask(() =>
-    answerFrom('confirm', { dialog: fillConfirm(message, title, false), ok: () => {}, cancel: () => {} }),
-  );
+  return ask(() => askConfirm(fillConfirm(message, title, false), { ok: () => {}, cancel: () => {} }));
 }
 
+function fillPrompt(title: string, description: string): void {
+  byId('prompt-title')!.textContent = title || '输入';
+  const note = byId('prompt-description');
+  if (!note) return;
+  note.textContent = description;
+  note.hidden = !description;
+}
+
+/** The trimmed text, which may be empty, or null when the user gave none. */
 export function showPrompt(title = '', value = '', placeholder = '', description = ''): Promise<string | null> {
   return ask(() => {
     const dialog = byId('prompt-modal');
     const input = byId('prompt-input', HTMLInputElement);
     if (!dialog || !input) return Promise.resolve(null);
-    byId('prompt-title')!.textContent = title || '输入';
-    const note = byId('prompt-description')!;
-    note.textContent = description;
-    note.hidden = !description;
+    fillPrompt(title, description);
     input.value = value;
     input.placeholder = placeholder;
     input.onkeydown = (event) => {
@@ -86,8 +135,16 @@ export function showPrompt(title = '', value = '', placeholder = '', description
       event.preventDefault();
       byId(event.key === 'Enter' ? 'prompt-ok' : 'prompt-cancel')?.click();
     };
-    setTimeout(() => input.select(), 80);
-    return answerFrom('prompt', { dialog, ok: () => input.value.trim(), cancel: () => null });
+    const answer = answerFrom<string | null>({
+      dialog,
+      prefix: 'prompt',
+      focused: input,
+      cascade: '#prompt-title, #prompt-input, #prompt-cancel, #prompt-ok',
+      ok: () => input.value.trim(),
+      cancel: () => null,
+    });
+    input.select();
+    return answer;
   });
 }
 

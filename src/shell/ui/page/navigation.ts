@@ -1,12 +1,9 @@
 import { byId, el } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
-import { modules } from '../../start/page/modules';
 import type { Route } from './api';
+import { syncNavPill } from './nav-pill';
 import { parseHash, Router } from './router';
-import { pageExists } from './routes';
-
-/** Where an entry of the navigation leads when its page has parts. */
-const FIRST_PART: Partial<Record<Route, string>> = { memo: 'diary', finance: 'monthly' };
+import { FIRST_PART, pageExists } from './routes';
 
 function open(module: string | undefined): void {
   Router.navigateTo(module as Route, FIRST_PART[module as Route]);
@@ -97,7 +94,7 @@ function initCollapse(): void {
     bar.classList.toggle('nav-collapsed', overflows);
     if (overflows === wasCollapsed) return;
     panel.set(false);
-    modules.syncNavPill?.(false);
+    syncNavPill(false);
   };
   let frame = 0;
   window.addEventListener('resize', () => {

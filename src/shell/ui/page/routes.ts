@@ -19,5 +19,11 @@ export const ROUTES: Readonly<Record<Route, string>> = {
   settings: 'settings-module',
 };
 
+/** The parts of the records page. */
+export const MEMO_TABS: readonly string[] = ['diary', 'petdiary', 'task', 'reflection', 'media'];
+
+/** Where a page that has parts opens. */
+export const FIRST_PART: Partial<Record<Route, string>> = { memo: 'diary', finance: 'monthly' };
+
 /** A page whose feature is missing has no section: it is never offered. */
 export const pageExists = (module: Route): boolean => byId(ROUTES[module]) !== null;

@@ -1,16 +1,12 @@
-import { el } from '../../../base/dom/page/elements';
 import { publish } from '../../start/page/modules';
 import type { ToastType } from './api';
+import { Motion } from './motion/motion';
 
-const STAY_MS = 2400;
-
-/** A short notice. A number in the second place is a duration, and makes it an info notice. */
+/** A short notice. A number in the second place is a duration, and makes it an info notice. Durations in ms. */
 export function showToast(message: string, type: ToastType | number = 'success', duration?: number): void {
-  const kind = typeof type === 'number' ? 'info' : type;
-  const wanted = duration && duration > 0 ? duration : typeof type === 'number' ? type : STAY_MS;
-  const toast = el('div', { class: `toast ${kind}` }, message);
-  document.getElementById('toast-container')?.append(toast);
-  setTimeout(() => toast.remove(), wanted);
+  const kind = typeof type === 'number' ? 'info' : type || 'success';
+  const wanted = typeof duration === 'number' && duration > 0 ? duration : type;
+  Motion.toast(kind, message, typeof wanted === 'number' && wanted > 0 ? wanted / 1000 : undefined);
 }
 
 publish('showToast', showToast);

@@ -1,19 +1,63 @@
+import { gsap } from 'gsap';
 import { type Modules, publish } from '../../../start/page/modules';
+import { checkinCelebrate } from './celebrate';
+import { reducedMotion } from './core';
+import { hoverLift } from './hover-lift';
+import { closeDrawer, closeModal, confirm, drawer, modal } from './layers';
+import { flipAdd, flipRemove, staggerIn } from './lists';
+import { tickTo } from './numbers';
+import { isBusy, pageTo } from './page-switch';
+import { bgmIcon } from './record-icon';
+import { stillMotion } from './still';
+import { completeTask, confetti, undoTask } from './tasks';
+import { toast } from './toasts';
 
-/** Everything happens at once; completion steps still run. */
-export const Motion: Modules['Motion'] = {
-  reduce: true,
-  staggerIn() {},
-  tickTo(element, value, { prefix = '', suffix = '', decimals = 0 } = {}) {
-    element.textContent = prefix + value.toFixed(decimals) + suffix;
+const animated: Modules['Motion'] = {
+  get reduce() {
+    return reducedMotion.now;
   },
-  completeTask() {},
-  flipRemove(item, { onDone } = {}) {
-    item.remove();
-    onDone?.();
+  get forceReduce() {
+    return reducedMotion.forced;
   },
-  confetti() {},
-  checkinCelebrate() {},
+  set forceReduce(value) {
+    reducedMotion.forced = value;
+  },
+  get isBusy() {
+    return isBusy();
+  },
+  pageTo,
+  modal,
+  closeModal,
+  drawer,
+  closeDrawer,
+  confirm,
+  toast,
+  setSpeed(factor) {
+    gsap.globalTimeline.timeScale(factor || 1);
+  },
+  staggerIn,
+  tickTo,
+  completeTask,
+  undoTask,
+  confetti,
+  flipRemove,
+  flipAdd,
+  checkinCelebrate,
+  hoverLift,
+  bgmIcon,
 };
+
+function libraryStarts(): boolean {
+  try {
+    gsap.set({ value: 0 }, { value: 1 });
+    return true;
+  } catch (error) {
+    console.warn('[Motion] 动画库不可用，改为无动画:', error);
+    return false;
+  }
+}
+
+/** The one animation layer. Whatever moves goes through it, and it follows the system's wish for less motion. */
+export const Motion = libraryStarts() ? animated : stillMotion;
 
 publish('Motion', Motion);

@@ -1,0 +1,80 @@
+import { openDialogs } from './outside';
+
+const CONTROLS = [
+  ...['a[href]', 'button:not(:disabled)', 'input:not(:disabled)', 'select:not(:disabled)', 'textarea:not(:disabled)'],
+  '[tabindex]:not([tabindex="-1"])',
+].join();
+
+const isVisible = (element: HTMLElement): boolean =>
+  element.offsetWidth > 0 || element.offsetHeight > 0 || element.getClientRects().length > 0;
+
+const controlsOf = (dialog: HTMLElement): HTMLElement[] =>
+  [...dialog.querySelectorAll<HTMLElement>(CONTROLS)].filter(isVisible);
+
+/** Of two dialogs on one layer the later one is drawn on top. */
+const topDialog = (): HTMLElement | undefined => openDialogs().filter(isVisible).at(-1);
+
+/** Where the focus was when a dialog opened; the dialog has an entry as long as it is open. */
+const cameFrom = new WeakMap<HTMLElement, HTMLElement | null>();
+
+function focusFirst(dialog: HTMLElement): void {
+  const [first] = controlsOf(dialog);
+  if (!first && !dialog.hasAttribute('tabindex')) dialog.tabIndex = -1;
+  (first ?? dialog).focus();
+}
+
+function opened(dialog: HTMLElement): void {
+  if (cameFrom.has(dialog)) return;
+  const focused = document.activeElement as HTMLElement | null;
+  cameFrom.set(dialog, focused === document.body ? null : focused);
+  if (!dialog.contains(focused)) focusFirst(dialog);
+}
+
+function closed(dialog: HTMLElement): void {
+  if (!cameFrom.has(dialog)) return;
+  const origin = cameFrom.get(dialog);
+  cameFrom.delete(dialog);
+  const canReturn = origin?.isConnected && isVisible(origin);
+  const below = topDialog();
+  if (below && !(canReturn && below.contains(origin))) focusFirst(below);
+  else if (canReturn) origin.focus();
+  else if (dialog.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
+}
+
+const isDialog = (node: Node): node is HTMLElement => node instanceof HTMLElement && node.classList.contains('modal');
+
+function watch(changes: MutationRecord[]): void {
+  for (const { type, target, addedNodes } of changes) {
+    if (type === 'attributes') {
+      if (isDialog(target)) (target.classList.contains('show') ? opened : closed)(target);
+      continue;
+    }
+    for (const node of addedNodes) {
+      if (!(node instanceof HTMLElement)) continue;
+      for (const dialog of [node, ...node.querySelectorAll<HTMLElement>('.modal.show')])
+        if (dialog.matches('.modal.show')) opened(dialog);
+    }
+  }
+}
+
+function keepInside(event: KeyboardEvent): void {
+  if (event.key !== 'Tab') return;
+  const dialog = topDialog();
+  if (!dialog) return;
+  const controls = controlsOf(dialog);
+  const edge = event.shiftKey ? controls[0] : controls.at(-1);
+  const focused = document.activeElement;
+  if (edge && dialog.contains(focused) && focused !== edge) return;
+  event.preventDefault();
+  const next = event.shiftKey ? controls.at(-1) : controls[0];
+  if (next) next.focus();
+  else focusFirst(dialog);
+}
+
+/** Keeps the keyboard inside the top dialog, and gives the focus back when it closes. Dialogs do nothing for it. */
+export function trapFocus(): void {
+  const options = { subtree: true, childList: true, attributeFilter: ['class'] };
+  new MutationObserver(watch).observe(document, options);
+  document.addEventListener('keydown', keepInside, { capture: true });
+  for (const dialog of openDialogs()) opened(dialog);
+}

@@ -1,0 +1,129 @@
+import { gsap } from 'gsap';
+import { byId, svg } from '../../../../base/dom/page/elements';
+import { reducedMotion } from './core';
+
+/** A record on a 28 × 28 grid: bars stand around it like a frozen waveform, and a tone arm leans over it. */
+const CENTER = 14;
+const BAR_FOOT = 8.6;
+const BAR_HEIGHT = 5.5;
+const RESTING = [
+  ...[1.14, 1.42, 0.9, 1.4, 1.18, 1.24, 1.38, 0.98, 1.43, 1.08, 1.32, 1.31, 1.09, 1.43, 0.96, 1.38],
+  ...[1.23, 1.19, 1.4, 0.92, 1.42, 1.13, 1.28, 1.35, 1.03, 1.43, 1.02, 1.36, 1.27, 1.14, 1.42, 0.9],
+];
+const GLOW = 0.4;
+const TURN_SECONDS = 16;
+const ARM_LIFTED = -35;
+const ARM_DOWN = 7;
+const SWING = 'sine.inOut';
+
+interface Drawing {
+  halo: SVGElement;
+  ring: SVGElement;
+  arm: SVGElement;
+  bars: SVGElement[];
+}
+
+let drawing: Drawing | null = null;
+let playing = false;
+let endless: gsap.core.Tween[] = [];
+
+const twoDigits = (value: number): number => Math.round(value * 100) / 100;
+const barOf = (height: number): { height: number; y: number } => ({
+  height: twoDigits(height),
+  y: twoDigits(BAR_FOOT - height),
+});
+
+function draw(): Drawing {
+  const halo = svg('circle', { class: 'halo', cx: CENTER, cy: CENTER, r: 14.4, opacity: 0 });
+  const bars = RESTING.map((height, index) => {
+    const turn = `rotate(${(360 / RESTING.length) * index} ${CENTER} ${CENTER})`;
+    return svg('rect', { class: 'eqbar', x: 13.35, width: 1.3, rx: 0.65, ...barOf(height), transform: turn });
+  });
+  const ring = svg('g', { class: 'eqG' }, ...bars);
+  const arm = svg(
+    'g',
+    { class: 'arm' },
+    svg('path', { d: 'M24 4v9.5l-3 3.2' }),
+    svg('circle', { cx: 24, cy: 4, r: 1.6 }),
+  );
+  const disc = svg('circle', { class: 'disc', cx: CENTER, cy: CENTER, r: 5.2 });
+  const hole = svg('circle', { class: 'hole', cx: CENTER, cy: CENTER, r: 1.5 });
+  byId('bgm-record-icon')!.replaceChildren(svg('svg', { viewBox: '0 0 28 28' }, halo, disc, hole, ring, arm));
+  gsap.set(arm, { rotation: ARM_LIFTED, svgOrigin: '24 4' });
+  return { halo, ring, arm, bars };
+}
+
+/** Draws the icon once its place is in the page. */
+function init(): Drawing | null {
+  if (!drawing && byId('bgm-record-icon')) drawing = draw();
+  return drawing;
+}
+
+function moveArm({ arm }: Drawing, rotation: number): void {
+  gsap.to(arm, {
+    rotation,
+    svgOrigin: '24 4',
+    duration: reducedMotion.now ? 0 : 0.9,
+    ease: 'back.out(1.7)',
+    overwrite: true,
+  });
+}
+
+function stopEndless(): void {
+  for (const tween of endless) tween.kill();
+  endless = [];
+}
+
+function jump(bar: SVGElement): gsap.core.Tween {
+  const peak = barOf((0.36 + Math.random() * 0.43) * BAR_HEIGHT);
+  const swing = {
+    duration: 0.32 + Math.random() * 0.33,
+    delay: Math.random() * 0.4,
+    ease: SWING,
+    repeat: -1,
+    yoyo: true,
+  };
+  return gsap.to(bar, { attr: peak, ...swing, overwrite: 'auto' });
+}
+
+function play(): void {
+  if (playing) return;
+  const icon = init();
+  if (!icon) return;
+  playing = true;
+  moveArm(icon, ARM_DOWN);
+  stopEndless();
+  if (reducedMotion.now) {
+    gsap.set(icon.halo, { opacity: GLOW });
+    for (const [index, bar] of icon.bars.entries())
+      gsap.set(bar, { attr: barOf((0.45 + 0.3 * Math.abs(Math.sin(index))) * BAR_HEIGHT) });
+    return;
+  }
+  const glow = { opacity: GLOW, duration: 1.15, ease: SWING, repeat: -1, yoyo: true, overwrite: 'auto' as const };
+  const turn = {
+    rotation: '+=360',
+    svgOrigin: `${CENTER} ${CENTER}`,
+    duration: TURN_SECONDS,
+    ease: 'none',
+    repeat: -1,
+  };
+  endless = [gsap.to(icon.halo, glow), gsap.to(icon.ring, turn), ...icon.bars.map(jump)];
+}
+
+function pause(): void {
+  if (!playing) return;
+  playing = false;
+  const icon = init();
+  if (!icon) return;
+  moveArm(icon, ARM_LIFTED);
+  stopEndless();
+  const still = reducedMotion.now;
+  gsap.to(icon.halo, { opacity: 0, duration: still ? 0 : 0.3 });
+  for (const [index, bar] of icon.bars.entries()) {
+    const settle = still ? { duration: 0 } : { duration: 0.45, delay: Math.random() * 0.25 };
+    gsap.to(bar, { attr: barOf(RESTING[index]!), ...settle });
+  }
+}
+
+/** The music button's icon: the record turns and its bars dance while music plays. */
+export const bgmIcon = { init: (): void => void init(), play, pause };

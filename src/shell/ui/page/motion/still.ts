@@ -1,0 +1,49 @@
+import type { Modules } from '../../../start/page/modules';
+import { numberText } from './numbers';
+import { switchAtOnce } from './page-switch';
+import { plainToast } from './toasts';
+
+const CELEBRATED_MS = 2000;
+const nothing = (): void => {};
+
+/** The same members without any movement, for a web view in which the animation library doesn't start. */
+export const stillMotion: Modules['Motion'] = {
+  reduce: false,
+  forceReduce: null,
+  isBusy: false,
+  pageTo(prev, next, dir = 0, options = {}) {
+    const settings = typeof options === 'function' ? { onDone: options } : options;
+    if (next && next !== prev) return switchAtOnce({ ...settings, prev, next, dir });
+    settings.rearrange?.();
+    settings.onDone?.();
+  },
+  modal: nothing,
+  drawer: nothing,
+  confirm: nothing,
+  closeModal: (_layer, _panel, onDone) => onDone?.(),
+  closeDrawer: (_layer, _panel, onDone) => onDone?.(),
+  toast: plainToast,
+  setSpeed: nothing,
+  staggerIn: nothing,
+  tickTo(element, value, options = {}) {
+    if (element) element.textContent = numberText(value, options);
+  },
+  completeTask: nothing,
+  undoTask: nothing,
+  confetti: nothing,
+  flipRemove(item, { onDone } = {}) {
+    item.remove();
+    onDone?.();
+  },
+  flipAdd(list, item, { prepend = true } = {}) {
+    if (prepend) list.prepend(item);
+    else list.append(item);
+  },
+  checkinCelebrate(overlay) {
+    if (!overlay) return;
+    Object.assign(overlay.style, { visibility: 'visible', opacity: '1' });
+    setTimeout(() => Object.assign(overlay.style, { visibility: 'hidden', opacity: '0' }), CELEBRATED_MS);
+  },
+  hoverLift: Object.assign(() => [], { unbind: nothing }),
+  bgmIcon: { init: nothing, play: nothing, pause: nothing },
+};

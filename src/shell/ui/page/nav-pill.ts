@@ -1,0 +1,26 @@
+import { byId } from '../../../base/dom/page/elements';
+
+let placed = false;
+
+/** Puts the marker over the page's entry in the top bar, or hides it while a tool is shown. */
+export function syncNavPill(animate: boolean): void {
+  const pill = byId('navbar-pill');
+  if (!pill) return;
+  const item = document.querySelector<HTMLElement>('.nav-item.active');
+  pill.classList.toggle('show', item !== null);
+  if (!item) return;
+  pill.classList.toggle('still', !animate || !placed);
+  const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = item;
+  Object.assign(pill.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });
+  placed = true;
+}
+
+/** Its measures change with the window and the fonts. */
+export function initNavPill(): void {
+  const follow = (): void => {
+    if (placed) syncNavPill(false);
+  };
+  window.addEventListener('load', follow);
+  window.addEventListener('resize', follow);
+  void document.fonts?.ready.then(follow);
+}

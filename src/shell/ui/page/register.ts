@@ -1,0 +1,13 @@
+import { initGlobalContextMenu } from './context-menu';
+import { trapFocus } from './focus-trap';
+import { closeOnOutsideEvents, openTimePickersOnClick } from './outside';
+import { listenForShortcuts } from './shortcuts';
+
+/** What holds on every page: how layers close, where the keyboard goes, and the menu of blank places. */
+export function registerFrame(): void {
+  closeOnOutsideEvents();
+  openTimePickersOnClick();
+  trapFocus();
+  listenForShortcuts();
+  document.addEventListener('store-ready', initGlobalContextMenu, { once: true });
+}

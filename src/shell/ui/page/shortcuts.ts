@@ -1,0 +1,178 @@
+import { byId } from '../../../base/dom/page/elements';
+import { isComposing } from '../../../base/dom/page/keys';
+import { modules } from '../../start/page/modules';
+import type { Route } from './api';
+import { dismiss, openDialogs } from './outside';
+import { parseHash, Router } from './router';
+import { pageExists } from './routes';
+
+/** Ctrl+1 to Ctrl+9, in the order of the tool drawer. */
+const MODULE_KEYS: readonly Route[] = [
+  'calendar',
+  'memo',
+  'finance',
+  'study',
+  'stickynotes',
+  'workmode',
+  'challenge',
+  'exercise',
+  'settings',
+];
+
+function isTyping(): boolean {
+  const focused = document.activeElement;
+  return focused instanceof HTMLElement && (focused.matches('input, textarea') || focused.isContentEditable);
+}
+
+const isShown = (id: string): boolean => byId(id)?.classList.contains('show') ?? false;
+
+/** Closes what lies on top. Of several dialogs that is the first in the page. */
+function closeTopLayer(): boolean {
+  const datePicker = byId('date-picker-overlay');
+  if (datePicker?.classList.contains('visible')) {
+    datePicker.classList.remove('visible');
+    return true;
+  }
+  const focusMode = document.querySelector('.diary-focus-overlay.show');
+  if (focusMode) {
+    if (modules.closeFocusMode) modules.closeFocusMode(true);
+    else focusMode.classList.remove('show');
+    return true;
+  }
+  const hide = (dialog: HTMLElement): void => dialog.classList.remove('show');
+  const open = openDialogs();
+  const top = ['search-modal', 'confirm-modal'].map((id) => open.find((dialog) => dialog.id === id)).find(Boolean);
+  const dialog = top ?? open[0];
+  // An open note saves itself before it closes.
+  if (dialog && dialog.id !== 'sticky-detail-modal') dismiss(dialog, hide);
+  return dialog !== undefined;
+}
+
+/** The chat's memory panel, then its tips. */
+function closeChatPanel(): void {
+  const isOpen = (panel: HTMLElement | null): panel is HTMLElement => !!panel && panel.offsetParent !== null;
+  const memory = byId('ai-memory-panel');
+  const tips = byId('ai-tips-body');
+  if (isOpen(memory)) {
+    memory.style.display = 'none';
+    byId('ai-memory-toggle')?.classList.remove('active');
+  } else if (isOpen(tips)) {
+    tips.style.display = 'none';
+    byId('ai-tips-arrow')?.classList.remove('open');
+  }
+}
+
+function focusLater(element: () => HTMLElement | null | undefined, delay = 200): void {
+  setTimeout(() => element()?.focus(), delay);
+}
+
+const firstOpenCheckin = (): HTMLElement | null =>
+  document.querySelector<HTMLElement>('.checkin-item:not(.done) .js-checkin-item');
+
+/** What "new" means on the page that is shown. */
+function newItem(): void {
+  const { module, subModule } = parseHash();
+  if (module === 'finance') {
+    Router.navigateTo('finance', 'monthly');
+    focusLater(() => byId('txn-amount'));
+  } else if (module === 'memo' && (!subModule || subModule.startsWith('diary'))) modules.openDiaryEditModal?.(null);
+  else if (module === 'memo') {
+    if (subModule !== 'task') Router.navigateTo('memo', 'task');
+    focusLater(() => byId('task-text'));
+  } else if (module === 'ai') focusLater(() => byId('ai-input'), 100);
+  else if (module === 'stickynotes') modules.openQuickCapture?.();
+  else if (module === 'challenge' && subModule) focusLater(firstOpenCheckin, 100);
+  else modules.openSearch?.();
+}
+
+const SEARCH_FIELDS: Partial<Record<Route, string>> = {
+  memo: 'diary-search',
+  finance: 'filter-category',
+  study: 'goal-sort-select',
+};
+
+function searchHere(): void {
+  const { module } = parseHash();
+  const field = SEARCH_FIELDS[module];
+  if (field) byId(field)?.focus();
+  else if (module === 'calendar') byId('current-month')?.click();
+  else modules.openSearch?.();
+}
+
+/** The row or note that has the focus goes the way its own delete button sends it. */
+function deleteFocused(): void {
+  const focused = document.activeElement;
+  const task = focused?.closest('.task-item');
+  const id = focused?.closest<HTMLElement>('.sticky-note-card')?.dataset.id;
+  if (task) task.querySelector<HTMLElement>('.task-delete')?.click();
+  else if (id) modules.deleteStickyNote?.(id);
+}
+
+function undo(redo: boolean): void {
+  const inWorkMode = document.body.classList.contains('workmode-module-active');
+  if (!(inWorkMode && modules.WM?.undoShortcut(redo))) modules.restoreLatestFromTrash?.();
+}
+
+interface Shortcut {
+  key: string;
+  shift?: boolean;
+  /** Also while a text field has the focus. */
+  typing?: boolean;
+  act: (event: KeyboardEvent) => void;
+}
+
+/** With Ctrl or Cmd. `shift` and no Alt are asked for only where it is given. */
+const SHORTCUTS: readonly Shortcut[] = [
+  { key: 'k', typing: true, act: () => modules.openSearch?.() },
+  { key: 'n', shift: false, act: newItem },
+  { key: 'n', shift: true, typing: true, act: () => modules.openQuickCapture?.() },
+  { key: 'e', act: () => modules.exportData?.() },
+  { key: 'i', act: () => modules.importData?.() },
+  { key: 'f', act: searchHere },
+  { key: 'd', act: deleteFocused },
+  { key: 'z', act: (event) => undo(event.shiftKey) },
+];
+
+function openByNumber(key: string): void {
+  const module = MODULE_KEYS[Number(key) - 1];
+  if (module && pageExists(module)) Router.navigateTo(module);
+}
+
+function find(event: KeyboardEvent): Shortcut['act'] | undefined {
+  const key = event.key.toLowerCase();
+  const typing = isTyping();
+  if (/^\d$/.test(key) && !typing) return () => openByNumber(key);
+  return SHORTCUTS.find(
+    (shortcut) =>
+      shortcut.key === key &&
+      (shortcut.typing || !typing) &&
+      (shortcut.shift === undefined || (shortcut.shift === event.shiftKey && !event.altKey)),
+  )?.act;
+}
+
+function onKey(event: KeyboardEvent): void {
+  if (isComposing(event)) return;
+  if (event.key === 'Escape') {
+    if (!closeTopLayer()) closeChatPanel();
+    return;
+  }
+  const ctrl = event.ctrlKey || event.metaKey;
+  if (event.key === 'Enter' && !ctrl && !event.shiftKey && !event.altKey) agree(event);
+  const act = ctrl ? find(event) : undefined;
+  if (!act) return;
+  event.preventDefault();
+  act(event);
+}
+
+/** Enter answers an open question with yes, unless one of its buttons has the focus and takes the key itself. */
+function agree(event: KeyboardEvent): void {
+  const onButton = ['confirm-ok', 'confirm-cancel'].includes(document.activeElement?.id ?? '');
+  // A key held down would answer the next question, too.
+  if (!isShown('confirm-modal') || onButton || event.repeat) return;
+  event.preventDefault();
+  byId('confirm-ok')?.click();
+}
+
+export function listenForShortcuts(): void {
+  document.addEventListener('keydown', onKey);
+}
