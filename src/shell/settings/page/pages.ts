@@ -60,7 +60,7 @@ export function showSettingsPage(key: string): void {
   for (const section of sections()) section.classList.toggle('active', section.id === page.section);
   for (const button of navButtons())
     button.classList.toggle('active', ownValue(SETTINGS_PAGES, button.dataset.settingsNav) === page);
-  scrollTo(0, 0);
+  document.querySelector('.main-content')?.scrollTo(0, 0);
   setTimeout(() => {
     for (const name of page.refresh ?? []) void modules[name]?.();
   }, REFRESH_DELAY_MS);
