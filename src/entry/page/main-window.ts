@@ -9,12 +9,16 @@ import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
 import { registerCompanion } from '../../companion/engine/page/register';
 import '../../shell/ui/page/typewriter';
+import { registerAccounting } from '../../life/accounting/page/register';
+import { registerBody } from '../../life/body/page/register';
 import { registerGrowth } from '../../life/growth/page/register';
 import { registerMemo } from '../../life/memo/page/register';
+import { registerStudy } from '../../life/study/page/register';
 import { registerTrash } from '../../shell/recycle/page/register';
 import { registerSettings } from '../../shell/settings/page/register';
 import { boot } from '../../shell/start/page/boot';
 import { type PageFeature, registerFeatures } from '../../shell/start/page/features';
+import { registerDataTransfer } from '../../shell/store/page/register';
 import { registerFrame } from '../../shell/ui/page/register';
 
 const FEATURES: readonly PageFeature[] = [
@@ -23,7 +27,11 @@ const FEATURES: readonly PageFeature[] = [
   { name: '回收站', register: registerTrash },
   { name: '成长', register: registerGrowth },
   { name: '记录', register: registerMemo },
+  { name: '数据管理', register: registerDataTransfer },
   { name: '设置', register: registerSettings },
+  { name: '记账', register: registerAccounting },
+  { name: '规划', register: registerStudy },
+  { name: '身体数据', register: registerBody },
 ];
 
 registerFeatures(FEATURES);

@@ -40,7 +40,7 @@ export interface AvatarInstance {
 declare module '../../../shell/start/page/modules' {
   interface Modules {
     LWHost: {
-      create(container: HTMLElement, options?: MateOptions): Mate | null; // null: the engine is missing
+      create(container: HTMLElement, options?: MateOptions): Mate;
       LEGACY_ACC: Record<string, string>; // retired accessory id: its successor
     };
     LorwenAvatar: {

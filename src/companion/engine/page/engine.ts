@@ -1,10 +1,13 @@
 import { publish } from '../../../shell/start/page/modules';
+import { LEGACY_ACC } from '../shared/looks';
 import * as parts from '../shared/parts';
 import * as portrait from '../shared/portrait';
 import * as shapes from '../shared/shapes';
 import * as sketch from '../shared/sketch';
+import { create } from './host';
 
-/** The character engine as both windows use it. It knows nothing of the main window. */
+/** The character engine as both windows use it. It needs nothing of the main window. */
 export function registerEngine(): void {
   publish('LWEngine', { sketch, shapes, parts, portrait });
+  publish('LWHost', { create, LEGACY_ACC });
 }

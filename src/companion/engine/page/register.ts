@@ -1,5 +1,40 @@
+import { publish } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import {
+  celebrate,
+  createNamed,
+  followLook,
+  followPointer,
+  instances,
+  refreshVisibility,
+  setEmotion,
+  setStageVariant,
+} from './avatars';
 import { registerEngine } from './engine';
+import { onAIReply, setEmotionForAI, setEmotionForTag, showModelState } from './reply-emotions';
+import { showSpeech } from './speech-line';
+import { createWelcome } from './welcome';
 
+/** The engine, and the main window's own characters. */
 export function registerCompanion(): void {
   registerEngine();
+  publish('LorwenAvatar', {
+    setEmotionForAI,
+    setEmotionForTag,
+    onAIReply,
+    setEmotion,
+    createNamed,
+    _instances: instances,
+    refreshVisibility,
+    setStageVariant,
+    celebrate,
+    showSpeech,
+  });
+  document.addEventListener('mousemove', followPointer, { passive: true });
+  document.addEventListener('visibilitychange', refreshVisibility);
+  Store.on('petAppearance', followLook);
+  document.addEventListener('store-ready', () => {
+    createWelcome();
+    showModelState();
+  });
 }

@@ -62,3 +62,23 @@ const ROWS = [
 export const EMOTIONS: Record<string, Emotion> = Object.fromEntries(ROWS.map((emotion) => [emotion.id, emotion]));
 export const EMOTION_IDS = Object.keys(EMOTIONS);
 export const EMOTION_LABELS = Object.fromEntries(ROWS.map(({ id, name }) => [id, name]));
+
+/**
+ * Eyes between two plain faces, `k` from 0 to 1. Brows change at the middle: a missing one means the face's own lid,
+ * which lies between no two brows.
+ */
+export function lerpEmo({ eye: from }: EyeMood, { eye: to }: EyeMood, k: number): EyeMood {
+  const mix = (a = 0, b = 0): number => a + (b - a) * k;
+  const { lidTilt, lidDy, lidLen } = k < 0.5 ? from : to;
+  return {
+    render: 'plain',
+    eye: {
+      squint: mix(from.squint, to.squint),
+      droop: mix(from.droop, to.droop),
+      pupilDy: mix(from.pupilDy, to.pupilDy),
+      lidTilt,
+      lidDy,
+      lidLen,
+    },
+  };
+}

@@ -224,12 +224,19 @@ export function buildInner(spec: PortraitSpec = {}): string {
   return layerGroup('root', drawn.join(''));
 }
 
-/** A wider view box shows the wings, which reach past the square on both sides. */
+/**
+ * Ears, wings and hops reach past the square, so nothing is clipped at the view box. A window as small as the character
+ * needs a wider one.
+ */
 export function buildSVG(
   spec: PortraitSpec = {},
   { viewBox = '0 0 240 240', size = '100%', bg }: { viewBox?: string; size?: number | string; bg?: string } = {},
 ): string {
   const ground = bg ? element('rect', { width: 240, height: 240, fill: bg }) : '';
   const frame = { xmlns: 'http://www.w3.org/2000/svg', viewBox, width: size, height: size };
-  return element('svg', { ...frame, preserveAspectRatio: 'xMidYMid meet' }, ground + buildInner(spec));
+  return element(
+    'svg',
+    { ...frame, preserveAspectRatio: 'xMidYMid meet', overflow: 'visible' },
+    ground + buildInner(spec),
+  );
 }

@@ -12,8 +12,28 @@ declare module '../../../shell/start/page/modules' {
       note?: string,
       options?: { source?: string; dedupKey?: string } | null,
     ): TransactionRecord | false; // false: refused, nothing stored; category must be one of that type
+    updateTransaction(
+      id: string,
+      type: 'expense' | 'income',
+      category: string,
+      amount: number | string,
+      date: Day,
+      note: string,
+    ): TransactionRecord | false;
+    deleteTransaction(id: string): boolean; // into the recycle bin
+    findTransactionByDedupKey(dedupKey: string): TransactionRecord | null; // the first one
+    getCategories(): { expense: string[]; income: string[] }; // what a transaction may be booked under
+    addCustomCategory(type: 'expense' | 'income', name: string): boolean; // false: refused
+    removeCustomCategory(type: 'expense' | 'income', name: string): boolean;
+    /** "today", "month-YYYY-MM", "year-YYYY", else all. Read only. */
+    getStatistics(period: string): {
+      income: number;
+      expense: number;
+      balance: number;
+      categoryBreakdown: Record<string, number>; // expenses
+    };
     updateFinanceView(view: 'monthly' | 'yearly'): void;
-    renderAccountingView(period: string): void; // "today", "YYYY-MM" or "YYYY"
+    renderAccountingView(period: string): void; // as in getStatistics
     refreshCurrentView(): void;
     openEditModal(id: string): void; // a transaction
   }

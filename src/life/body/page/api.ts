@@ -4,6 +4,7 @@ declare module '../../../shell/start/page/modules' {
   interface Modules {
     initExerciseModule(): void;
     ExerciseModule: {
+      init(): void; // the same as initExerciseModule
       loadBodyStats(): BodyStats; // a copy
       saveBodyStats(stats: BodyStats): void;
       getBodyRecords(): BodyRecord[]; // copies, oldest date first
@@ -12,6 +13,7 @@ declare module '../../../shell/start/page/modules' {
         metrics: { [metric in 'weight' | 'bodyFat' | 'muscle' | 'waist']?: number | string | null },
         note?: string,
       ): BodyRecord; // one record a date; a missing value stays, null or "" clears it
+      deleteBodyRecord(id: string): boolean; // into the recycle bin
       renderBodyStatsView(): void;
       calcBMI(weight: number, height: number): number | null; // kg, cm
     };

@@ -108,7 +108,7 @@ export interface EventChannels {
 export interface InvokeChannels {
   // shell/store: main window; store-load also float window
   'store-save': (key: string, value: unknown) => { ok: true }; // rejects: "非法的存储键名", "该数据由应用主进程管理", write error
-  'store-load': (key: string, extra?: { dirPath: string }) => unknown; // null: no value; key "__list-files__" with dirPath: FileEntry[]
+  'store-load': (key: string, extra?: { dirPath: string }) => unknown; // null: no value; undefined: its file cannot be read; key "__list-files__" with dirPath: FileEntry[]
   'store-load-all': () => { data: Record<string, unknown>; corruptKeys: string[] };
   'store-delete': (key: string) => { ok: true }; // rejects: "非法的存储键名", "该数据由应用主进程管理"
   'save-backup-file': (snapshot: string, kind?: 'safety') => { ok: true; path: string }; // rejects: file error

@@ -1,18 +1,23 @@
 import { errorMessage } from '../../../base/data/shared/objects';
+import { automaticBackup } from '../../store/page/backups';
 import { Store } from '../../store/page/store';
 import { initNavigation } from '../../ui/page/navigation';
 import { initRouter } from '../../ui/page/router';
+import { bindPageControls } from './bindings';
+import { dropRetiredExercise, moveNameOutOfProfile } from './data-repairs';
+import { showMacKeys } from './mac-keys';
 import { modules } from './modules';
-import { hideSplash, updateSplashProgress } from './splash';
+import { hideSplash, initSplash, showSplashError, updateSplashProgress } from './splash';
+import { initThemeSkin } from './theme';
+import { initVersion } from './version';
 
 interface BootStep {
   name: string;
   run: () => unknown;
 }
 
-/** After the data are there, in this order. A step that fails takes none of the others down. */
-const BOOT_STEPS: readonly BootStep[] = [
-  { name: '用户编号', run: () => modules.UserID?.init() },
+/** Once the data are there, in this order. */
+const STEPS: readonly BootStep[] = [
   { name: '导航栏', run: initNavigation },
   { name: '页面导航', run: initRouter },
   { name: '首页', run: () => modules.initWelcomePage?.() },
@@ -21,29 +26,49 @@ const BOOT_STEPS: readonly BootStep[] = [
   { name: '记账', run: () => modules.initAccounting?.() },
   { name: 'BGM', run: () => modules.BgmModule?.init() },
   { name: 'Agent', run: () => modules.AgentModule?.bootstrap() },
-  { name: '挑战', run: () => modules.ChallengeStore?.bootstrap() },
-  { name: '挑战页面', run: () => modules.ChallengeModule?.init() },
+  { name: '挑战模块', run: () => modules.ChallengeStore?.bootstrap() },
+  { name: '挑战模块 UI', run: () => modules.ChallengeModule?.init() },
+  { name: '页面控件', run: bindPageControls },
 ];
 
+/** A step that fails takes none of the others down. */
+async function attempt({ name, run }: BootStep): Promise<void> {
+  try {
+    await run();
+  } catch (error) {
+    console.error(`[App] ${name} 初始化失败:`, error);
+  }
+}
+
 export async function boot(): Promise<void> {
+  void initVersion();
+  showMacKeys();
+  initSplash();
   updateSplashProgress(30, '正在加载配置...');
   try {
     await Store.preload();
   } catch (error) {
     // Starting on an empty cache would write defaults over the user's files.
-    return updateSplashProgress(30, `数据读取失败，请关闭占用数据文件的程序后重新启动：${errorMessage(error)}`);
+    return showSplashError(
+      `你的数据都在，只是现在读不出来。\n请关闭可能占用数据文件的程序，然后再试一次。\n（${errorMessage(error)}）`,
+    );
   }
+  void Store.save('appMode', 'light');
+  initThemeSkin();
   updateSplashProgress(60, '正在初始化模块...');
-  for (const { name, run } of BOOT_STEPS) {
-    try {
-      await run();
-    } catch (error) {
-      console.error(`[App] ${name} 初始化失败:`, error);
-    }
-  }
+  void attempt({ name: '姓名迁移', run: moveNameOutOfProfile });
+  void attempt({ name: '旧运动数据清理', run: dropRetiredExercise });
+  await attempt({ name: 'UserID', run: () => modules.UserID?.init() });
+  for (const step of STEPS) void attempt(step);
   updateSplashProgress(90, '准备就绪...');
   document.dispatchEvent(new Event('store-ready'));
-  modules.refreshAIView?.();
+  void attempt({ name: '聊天', run: () => modules.refreshAIView?.() });
   updateSplashProgress(100);
+
   setTimeout(hideSplash, 400);
+  setTimeout(() => {
+    if (modules.AgentGuide?.hasSeen() === false) modules.AgentGuide.show();
+  }, 1000);
+  setTimeout(automaticBackup, 5000);
+  void attempt({ name: '天气', run: () => modules.refreshWeather?.() });
 }

@@ -1,9 +1,14 @@
-import { isValidStoreKey } from '../../../base/files/main/paths';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { isPathInside, isValidStoreKey } from '../../../base/files/main/paths';
+import type { FileEntry } from '../../bridge/shared/types';
 import type { MainContext } from '../../start/main/context';
 import { keyInfo } from '../shared/keys';
+import { Backups } from './backups';
 
-/** The pages' way to the data files. */
-export function registerStore({ bridge, store, log }: MainContext): void {
+/** The pages' way to the data files and their backups. */
+export function registerStore(context: MainContext): void {
+  const { bridge, store, log, userData } = context;
   const checkWritable = (key: string): void => {
     if (!isValidStoreKey(key)) throw new Error('非法的存储键名');
     if (keyInfo(key).writer === 'locked') throw new Error('该数据由应用主进程管理');
@@ -13,13 +18,14 @@ export function registerStore({ bridge, store, log }: MainContext): void {
     checkWritable(key);
     return store.save(key, value);
   });
-  bridge.handle('store-load', (key) => {
+  bridge.handle('store-load', (key, extra) => {
+    if (key === '__list-files__') return listFolder(extra?.dirPath, userData);
     if (!isValidStoreKey(key)) return null;
     try {
       return store.readFromDisk(key);
     } catch (error) {
       log.error('[Store] store-load 解析失败:', { key, error });
-      return null;
+      return undefined;
     }
   });
   bridge.handle('store-load-all', () => store.loadAll());
@@ -28,4 +34,25 @@ export function registerStore({ bridge, store, log }: MainContext): void {
     store.remove(key);
     return { ok: true as const };
   });
+  registerBackups(context);
+}
+
+function registerBackups({ bridge, secrets, userData, now }: MainContext): void {
+  const backups = new Backups(join(userData, 'backups'), secrets, now);
+  bridge.handle('save-backup-file', (snapshot, kind) => ({ ok: true as const, path: backups.save(snapshot, kind) }));
+  bridge.handle('list-backup-files', () => backups.list());
+  bridge.handle('read-backup-file', (name) => backups.read(name));
+}
+
+/** A folder below the user-data folder; nothing of any other. */
+function listFolder(folder: unknown, userData: string): FileEntry[] {
+  if (typeof folder !== 'string' || !isPathInside(folder, userData) || isPathInside(userData, folder)) return [];
+  try {
+    return readdirSync(folder, { withFileTypes: true })
+      .filter(({ name }) => !name.startsWith('.'))
+      .map((entry) => ({ name: entry.name, isDirectory: entry.isDirectory(), path: join(folder, entry.name) }))
+      .sort((a, b) => Number(b.isDirectory) - Number(a.isDirectory) || a.name.localeCompare(b.name));
+  } catch {
+    return [];
+  }
 }

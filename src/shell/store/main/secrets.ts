@@ -1,7 +1,7 @@
-import { errorMessage, isRecord } from '../../../base/data/shared/objects';
+import { errorMessage } from '../../../base/data/shared/objects';
 import type { StringCipher } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
-import { keyInfo, type SecretForm } from '../shared/keys';
+import { isJsonForm, mapSecretParts } from '../shared/secret-parts';
 import { isAvailable, KeyFileError } from './storage-cipher';
 import type { StoreCodec } from './store-files';
 
@@ -9,7 +9,6 @@ import type { StoreCodec } from './store-files';
 export const SECRET_PREFIX = 'lwenc:v1:';
 
 const isSealed = (value: unknown): value is string => typeof value === 'string' && value.startsWith(SECRET_PREFIX);
-const isJsonForm = (form: SecretForm): boolean => form === 'arrayItem' || form.startsWith('objectField:');
 
 /**
  * Encrypts texts, and the sensitive parts of stored values, on their way to the disk and back.
@@ -55,7 +54,7 @@ export class Secrets implements StoreCodec {
   }
 
   encode(key: string, value: unknown): unknown {
-    return this.mapSecrets(key, value, (part, form) => {
+    return mapSecretParts(key, value, (part, form) => {
       if (!isJsonForm(form)) return typeof part === 'string' ? this.encrypt(part) : part;
       if (isSealed(part)) return part;
       const sealed = this.encrypt(JSON.stringify(part));
@@ -64,7 +63,7 @@ export class Secrets implements StoreCodec {
   }
 
   decode(key: string, value: unknown): unknown {
-    return this.mapSecrets(key, value, (part, form) => {
+    return mapSecretParts(key, value, (part, form) => {
       if (!isSealed(part)) return part;
       if (!isJsonForm(form)) return this.decrypt(part, form.startsWith('arrayField:') ? 'sealed' : 'empty');
       try {
@@ -79,38 +78,10 @@ export class Secrets implements StoreCodec {
   /** Whether a part that belongs encrypted still lies open. */
   needsEncoding(key: string, value: unknown): boolean {
     let open = false;
-    this.mapSecrets(key, value, (part, form) => {
+    mapSecretParts(key, value, (part, form) => {
       open ||= !isSealed(part) && (isJsonForm(form) || (typeof part === 'string' && part !== ''));
       return part;
     });
     return open && isAvailable(this.cipher);
   }
-
-  /** Changes the sensitive parts of a value in a copy; without a change the value itself comes back. */
-  private mapSecrets(key: string, value: unknown, change: (part: unknown, form: SecretForm) => unknown): unknown {
-    const forms = keyInfo(key).secret ?? [];
-    return forms.reduce((mapped, form) => mapParts(form, mapped, (part) => change(part, form)), value);
-  }
-}
-
-type Change = (part: unknown) => unknown;
-
-function mapParts(form: SecretForm, value: unknown, change: Change): unknown {
-  if (form === 'string') return change(value);
-  if (form === 'arrayItem') return mapItems(value, change);
-  const name = form.slice(form.indexOf(':') + 1);
-  if (form.startsWith('arrayField:')) return mapItems(value, (item) => mapField(item, name, change));
-  return mapField(value, name, change);
-}
-
-function mapItems(list: unknown, change: Change): unknown {
-  if (!Array.isArray(list)) return list;
-  const items = list.map(change);
-  return items.some((item, index) => item !== list[index]) ? items : list;
-}
-
-function mapField(record: unknown, name: string, change: Change): unknown {
-  if (!isRecord(record) || record[name] == null) return record;
-  const part = change(record[name]);
-  return part === record[name] ? record : { ...record, [name]: part };
 }

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileStamp } from '../../../base/data/shared/dates';
+import { Listeners } from '../../../base/data/shared/listeners';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
 import { readBusyFile } from '../../../base/files/main/busy';
@@ -46,6 +47,10 @@ export class StoreFiles {
   private readonly batches = new Map<string, Batch>();
   /** Keys whose file cannot be decrypted in this run: writing them would destroy it. */
   private readonly unreadable = new Set<string>();
+  /** Hears what pages save, at once: the disk has it a moment later. */
+  readonly pageSaves = new Listeners<[key: string, value: unknown]>((error) =>
+    this.log.warn('[Store] 被吞掉的异常:', error),
+  );
   private readonly dir: string;
   private readonly log: Log;
   private readonly codec: StoreCodec;
@@ -62,6 +67,7 @@ export class StoreFiles {
 
   /** Writes a value a moment later, together with what else is saved under the key; settles once it is on the disk. */
   save(key: string, value: unknown): Promise<{ ok: true }> {
+    this.pageSaves.emit(key, value);
     return new Promise((resolve, reject) => {
       const open = this.batches.get(key);
       const batch = open ?? { value, timer: setTimeout(() => this.issue(key), COALESCE_MS), waiters: [] };
@@ -113,8 +119,9 @@ export class StoreFiles {
     // Without a prototype, a key named "__proto__" is a key like any other.
     const data: Record<string, unknown> = Object.create(null);
     const corruptKeys: string[] = [];
-    for (const name of readdirSync(this.dir)) {
-      if (!name.endsWith('.json')) continue;
+    for (const entry of readdirSync(this.dir, { withFileTypes: true })) {
+      const { name } = entry;
+      if (!name.endsWith('.json') || entry.isDirectory()) continue;
       const key = name.slice(0, -'.json'.length);
       const text = readBusyFile(join(this.dir, name)).toString();
       try {

@@ -31,6 +31,6 @@ declare module '../../start/page/modules' {
     importData(): void;
     /** Asks first. */
     clearAllData(): Promise<void>;
-    renderBackupList(): void;
+    renderBackupList(): Promise<void>;
   }
 }

@@ -1,52 +1,25 @@
 import { Listeners } from '../../../base/data/shared/listeners';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { bridge } from '../../bridge/page/bridge';
+import type { PageBridge } from '../../bridge/shared/page-bridge';
 import { modules, publish } from '../../start/page/modules';
-import { MIGRATE_KEYS } from '../shared/keys';
 import type { StoreApi } from './api';
-
-/** How damaged data are named to the user; any other key goes by itself. */
-const STORE_KEY_NAMES = new Map(
-  Object.entries({
-    diaries: '日记',
-    tasks: '任务',
-    transactions: '账单',
-    budgets: '预算',
-    stickynotes: '便利贴',
-    studyGoals: '学习目标',
-    moodRecords: '心情记录',
-    checkInData: '打卡数据',
-    aiChatHistory: 'AI 聊天记录',
-    agentChatHistory: 'Agent 聊天记录',
-    workModeProjects: '思维链项目',
-    dailyReflections: '每日一省',
-    mediaCollection: '书影音收藏',
-    knowledgeCards: '知识卡片',
-    knowledgeSettings: '知识库设置',
-    bodyStats: '身体数据',
-    challengeEvents: '挑战记录',
-    lifeSimStats: '人生养成数据',
-    trash: '回收站',
-    agentSessions: 'Agent 会话',
-    lifeDesignSession: '人生设计会话',
-    lifeDesignBlueprints: '人生设计蓝图',
-  }),
-);
+import { keyNames } from './key-names';
+import { migrateEarlierData } from './migration';
 
 const ERROR_NOTICE_PAUSE_MS = 5000;
 const CORRUPT_NOTICE_DELAY_MS = 1200;
-/** Page-local mark of an interrupted take-over of earlier data. */
-const MIGRATION_MARK = 'lorwenMigrationUnfinished';
 const LOAD_TRIES = 3;
 
 type Written = Promise<{ ok: true } | undefined>;
 
 const cache = new Map<string, unknown>();
-const keyListeners = new Map<string, Listeners<[unknown]>>();
 const reportListener = (error: unknown): void => console.warn('[store] 被吞掉的异常:', error);
+const keyListeners = new Map<string, Listeners<[unknown]>>();
 const allListeners = new Listeners<[string, unknown]>(reportListener);
 const corruptKeys: string[] = [];
 let errorNoticeShown = false;
+let detached = false;
 
 function notify(key: string, value?: unknown): void {
   allListeners.emit(key, value);
@@ -63,23 +36,48 @@ function snapshotOf(value: unknown): unknown {
   }
 }
 
+interface Message {
+  value: unknown;
+  answer: Promise<{ ok: true }>;
+}
+const outgoing = new Map<string, Message>();
+
+/** Saves of one key within one event leave as one message, which carries the last value. */
+function send({ ipc }: PageBridge, key: string, value: unknown): Promise<{ ok: true }> {
+  const open = outgoing.get(key);
+  if (open) {
+    open.value = value;
+    return open.answer;
+  }
+  const message: Message = {
+    value,
+    answer: Promise.resolve().then(() => {
+      if (outgoing.get(key) === message) outgoing.delete(key);
+      return ipc.invoke('store-save', key, message.value);
+    }),
+  };
+  outgoing.set(key, message);
+  return message.answer;
+}
+
 function save(key: string, value: unknown): Written {
   const snapshot = snapshotOf(value);
   const had = cache.has(key);
   const previous = cache.get(key);
   cache.set(key, snapshot);
-  const written = bridge
-    ? bridge.ipc.invoke('store-save', key, snapshot).catch((error) => {
-        console.error('Store.save 磁盘写入失败:', key, error);
-        if (cache.get(key) === snapshot) {
-          if (had) cache.set(key, previous);
-          else cache.delete(key);
-          notify(key, previous);
-        }
-        showDiskError(error);
-        return undefined;
-      })
-    : Promise.resolve(undefined);
+  const written =
+    bridge && !detached
+      ? send(bridge, key, snapshot).catch((error) => {
+          console.error('Store.save 磁盘写入失败:', key, error);
+          if (cache.get(key) === snapshot) {
+            if (had) cache.set(key, previous);
+            else cache.delete(key);
+            notify(key, previous);
+          }
+          showDiskError(error);
+          return undefined;
+        })
+      : Promise.resolve(undefined);
   notify(key, snapshot);
   return written;
 }
@@ -95,8 +93,12 @@ function showDiskError(error: unknown): void {
 
 async function invalidate(key: string): Written {
   cache.delete(key);
+  if (!bridge || detached) return undefined;
   try {
-    return await bridge?.ipc.invoke('store-delete', key);
+    // After the saves that came before it, and no later save may join those.
+    outgoing.delete(key);
+    await Promise.resolve();
+    return await bridge.ipc.invoke('store-delete', key);
   } catch (error) {
     console.error('Store.invalidate 磁盘删除失败:', key, error);
     return undefined;
@@ -105,17 +107,17 @@ async function invalidate(key: string): Written {
 
 async function preload(): Promise<void> {
   if (!bridge) return;
+  const { ipc } = bridge;
   const { data, corruptKeys: reported } = await loadAll(bridge);
   announceCorruptKeys(reported);
   for (const [key, value] of Object.entries(data)) cache.set(key, value);
-  const usersKeys = Object.keys(data).filter((key) => (MIGRATE_KEYS as string[]).includes(key) && key !== 'appMode');
-  if (usersKeys.length === 0 || localStorage.getItem(MIGRATION_MARK)) await migrate();
+  await migrateEarlierData(Object.keys(data), (key, value) => {
+    cache.set(key, value);
+    return ipc.invoke('store-save', key, value);
+  });
 }
 
-async function loadAll({ ipc }: NonNullable<typeof bridge>): Promise<{
-  data: Record<string, unknown>;
-  corruptKeys: string[];
-}> {
+async function loadAll({ ipc }: PageBridge): Promise<{ data: Record<string, unknown>; corruptKeys: string[] }> {
   for (let tries = 1; ; tries++) {
     try {
       return await ipc.invoke('store-load-all');
@@ -131,41 +133,8 @@ function announceCorruptKeys(reported: string[]): void {
   if (fresh.length === 0) return;
   corruptKeys.push(...fresh);
   console.error('[Store] 检测到损坏数据文件（已隔离保留）:', corruptKeys.join(', '));
-  const names = corruptKeys.map((key) => STORE_KEY_NAMES.get(key) ?? key).join('、');
-  const notice = `数据文件损坏：「${names}」已隔离保留，本次自动备份已暂停，可在设置-数据管理中从备份恢复`;
+  const notice = `数据文件损坏：「${keyNames(corruptKeys)}」已隔离保留，本次自动备份已暂停，可在设置-数据管理中从备份恢复`;
   setTimeout(() => modules.showToast?.(notice, 'error', 10_000), CORRUPT_NOTICE_DELAY_MS);
-}
-
-/** Takes over what earlier editions kept in the page's own storage; an interrupted take-over goes on at the next start. */
-async function migrate(): Promise<void> {
-  const pending = MIGRATE_KEYS.filter((key) => localStorage.getItem(key) !== null);
-  if (pending.length === 0) return localStorage.removeItem(MIGRATION_MARK);
-  localStorage.setItem(MIGRATION_MARK, '1');
-  const moved = await Promise.all(pending.map(migrateKey));
-  if (moved.every(Boolean)) localStorage.removeItem(MIGRATION_MARK);
-  console.info(`[Store] 已迁移 ${moved.filter(Boolean).length} 项旧数据`);
-}
-
-async function migrateKey(key: string): Promise<boolean> {
-  try {
-    const value = parseOrText(localStorage.getItem(key) ?? '');
-    cache.set(key, value);
-    await bridge?.ipc.invoke('store-save', key, value);
-    localStorage.removeItem(key);
-    return true;
-  } catch (error) {
-    console.warn('[Store] 迁移 key 失败:', key, errorMessage(error));
-    return false;
-  }
-}
-
-/** Earlier editions wrote some texts without JSON encoding. */
-function parseOrText(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
-  }
 }
 
 /** Follows a change that the main process made to a file. */
@@ -173,6 +142,8 @@ async function reload(key: string): Promise<void> {
   if (!bridge || !key) return;
   try {
     const value = await bridge.ipc.invoke('store-load', key);
+    // Unreadable just now: with an empty cache the next save would write defaults over it.
+    if (value === undefined) return;
     if (value === null) cache.delete(key);
     else cache.set(key, value);
     notify(key, value ?? undefined);
@@ -186,6 +157,14 @@ function on(key: string, listener: (...args: never[]) => void): () => void {
   const listeners = keyListeners.get(key) ?? new Listeners(reportListener);
   keyListeners.set(key, listeners);
   return listeners.add(listener as (value: unknown) => void);
+}
+
+/**
+ * From now until the page reloads, features change the cache alone. For whoever replaces the files under it:
+ * a timer or the page's end would save an old value over the new one.
+ */
+export function detachStore(): void {
+  detached = true;
 }
 
 bridge?.ipc.on('store-external-update', ({ key }) => void reload(key));

@@ -311,6 +311,10 @@ export function keyInfo(key: string): KeyInfo {
   return infos.get(key) ?? {};
 }
 
+export function isStoreKey(key: string): key is StoreKey {
+  return infos.has(key);
+}
+
 function keysByPlace(place: (info: KeyInfo) => number | undefined): StoreKey[] {
   return [...infos]
     .filter(([, info]) => place(info) !== undefined)

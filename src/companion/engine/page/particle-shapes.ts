@@ -1,0 +1,88 @@
+import { clamp, roundTo } from '../../../base/data/shared/numbers';
+import { svg } from '../../../base/dom/page/elements';
+import { type Particle, type ParticleShape, popScale } from '../shared/particles';
+
+type Attributes = Record<string, string | number | undefined>;
+
+interface ShapeRules {
+  make(): SVGElement;
+  /** Written when a particle takes the element. */
+  paint(p: Particle): Attributes;
+  /** Written on every frame. */
+  scale?(p: Particle): number;
+}
+
+const ROUND = { 'stroke-linecap': 'round', 'stroke-linejoin': 'round' };
+const sized = ({ r }: Particle): number => clamp(r, 0.3, 2.5);
+const popping = (p: Particle): number => (p.pop ? popScale(p.age) : sized(p));
+const stroke = ({ stroke, sw }: Particle): Attributes => ({ stroke, 'stroke-width': sw });
+
+/** As wide as the character's own lines, however large the glyph. */
+const glyphStroke = (p: Particle): Attributes => ({
+  stroke: p.stroke,
+  'stroke-width': roundTo((p.sw ?? 0) / sized(p), 2),
+});
+
+const stroked = (d: string, scale: (p: Particle) => number, paint = stroke): ShapeRules => ({
+  make: () => svg('path', { d, fill: 'none', ...ROUND }),
+  paint,
+  scale,
+});
+
+const filled = (d: string): ShapeRules => ({
+  make: () => svg('path', { d, 'stroke-linejoin': 'round' }),
+  paint: (p) => ({ fill: p.color, ...glyphStroke(p) }),
+  scale: sized,
+});
+
+/** An upright line through the particle's place. */
+export const linePath = (length: number): string => {
+  const half = (length / 2).toFixed(1);
+  return `M0 -${half} L0 ${half}`;
+};
+
+/** The comic anger mark: four strokes that bend away from the middle, like swollen veins. */
+export const CROSS_PATH =
+  'M-2.2 -7 C-2.4 -4 -4 -2.4 -7 -2.2 M2.2 -7 C2.4 -4 4 -2.4 7 -2.2 M7 2.2 C4 2.4 2.4 4 2.2 7 M-2.2 7 C-2.4 4 -4 2.4 -7 2.2';
+
+export const PARTICLE_SHAPES: Record<ParticleShape, ShapeRules> = {
+  circle: { make: () => svg('circle'), paint: ({ r, color }) => ({ r: r.toFixed(1), fill: color }) },
+  rect: {
+    make: () => svg('rect'),
+    paint: ({ w = 0, h = 0, color }) => ({
+      x: (-w / 2).toFixed(1),
+      y: (-h / 2).toFixed(1),
+      width: w.toFixed(1),
+      height: h.toFixed(1),
+      fill: color,
+    }),
+  },
+  ring: { make: () => svg('circle', { fill: 'none' }), paint: (p) => ({ r: p.r.toFixed(1), ...stroke(p) }) },
+  line: {
+    make: () => svg('path', { fill: 'none', 'stroke-linecap': 'round' }),
+    paint: (p) => ({ d: linePath(p.len ?? 0), ...stroke(p) }),
+  },
+  z: stroked('M-3.4 -3.8 L3.4 -3.8 L-3.4 3.8 L3.4 3.8', ({ r }) => clamp(r / 5, 0.2, 2)),
+  qm: stroked('M-5.6 -4.4 C-6.4 -9.6 5.9 -11.6 5.6 -5.3 C5.4 -1.4 0.6 -1.6 0.7 2.6 M0.4 8.2 L1.2 9.1', ({ age }) =>
+    popScale(age),
+  ),
+  star: filled('M0 -9 L2.3 -3.2 L8.6 -2.8 L3.7 1.2 L5.3 7.3 L0 3.9 L-5.3 7.3 L-3.7 1.2 L-8.6 -2.8 L-2.3 -3.2 Z'),
+  heart: filled(
+    'M0 4.2 C-4.5 -0.5 -8 -2.4 -8 -5.2 C-8 -7.6 -6.1 -8.9 -4.2 -8.9 C-2.4 -8.9 -0.9 -7.8 0 -6.1 C0.9 -7.8 2.4 -8.9 4.2 -8.9 C6.1 -8.9 8 -7.6 8 -5.2 C8 -2.4 4.5 -0.5 0 4.2 Z',
+  ),
+  drop: filled(
+    'M0 -7 C2.8 -3 4.4 -0.4 4.4 1.8 C4.4 4.6 2.4 6.6 0 6.6 C-2.4 6.6 -4.4 4.6 -4.4 1.8 C-4.4 -0.4 -2.8 -3 0 -7 Z',
+  ),
+  note: stroked(
+    'M2.9 -7.4 L2.9 5 C2.9 7.2 0.8 8.4 -1.2 7.8 C-3.2 7.2 -3.6 4.8 -2 3.6 C-0.6 2.4 1.8 2.8 2.9 5 M2.9 -7.4 C4.6 -6.4 5.8 -4.8 6 -2.8',
+    sized,
+    glyphStroke,
+  ),
+  ha: stroked(
+    'M-8.5 -6.5 L-2.5 -6.5 L-2.5 -0.5 L-8.5 -0.5 Z M0.5 -6.9 L5 -14.4 L9.5 -6.9 M1.5 -4.6 L8.5 -4.6 M3 -2.2 L3 3.2 L8 3.2 L8 -2.2 Z',
+    sized,
+    glyphStroke,
+  ),
+  cross: stroked(CROSS_PATH, popping),
+  hi: stroked('M-9 -8 L-9 7 M-9 -1 L-0.5 -1 M-0.5 -8 L-0.5 7 M6.5 -3 L6.5 7 M6.5 -7.4 L6.5 -6.8', popping),
+};

@@ -1,0 +1,30 @@
+import { Store } from '../../../shell/store/page/store';
+import { CALM, emotionOfState, emotionOfText, resolveEmotionId } from '../shared/reply-emotions';
+import { instances, setEmotion } from './avatars';
+
+const REPLY_MS = 1500;
+
+export function setEmotionForAI(state: string): void {
+  setEmotion(emotionOfState(state));
+}
+
+/** Called on every growth of a streamed reply; what the model made up changes nothing. */
+export function setEmotionForTag(marker: string): void {
+  const id = resolveEmotionId(marker);
+  if (id) setEmotion(id);
+}
+
+/** The reply's own marker decides, else its words. The emotion goes again unless another one came. */
+export function onAIReply(text: string, emotionId: string): void {
+  const id = resolveEmotionId(emotionId) ?? emotionOfText(text);
+  setEmotion(id);
+  setTimeout(() => {
+    const shown = Object.values(instances).find(({ mate }) => mate)?.mate?.emotionId;
+    if (shown === id) setEmotion(CALM);
+  }, REPLY_MS);
+}
+
+export function showModelState(): void {
+  const config = Store.load('aiConfig');
+  setEmotionForAI(config?.apiKey && config.baseUrl && config.model ? 'idle' : 'offline');
+}

@@ -1,0 +1,180 @@
+import { attempt } from '../../../base/data/shared/attempt';
+import { localDateStr } from '../../../base/data/shared/dates';
+import { newId } from '../../../base/data/shared/ids';
+import { readNumber } from '../../../base/data/shared/numbers';
+import { moveToTrash } from '../../../shell/recycle/page/trash';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { Day, TransactionRecord } from '../../../shell/store/shared/records';
+import { categoriesOf, isTransactionType, PRESET_CATEGORIES, type TransactionType } from '../shared/categories';
+import {
+  amountOf,
+  bookingStreak,
+  newestFirst,
+  type Period,
+  type PeriodStatistics,
+  statisticsOf,
+} from '../shared/transactions';
+
+const STREAK_REWARD_DAYS = 7;
+
+export interface IntakeOptions {
+  source?: string;
+  dedupKey?: string;
+}
+
+/** The stored list itself. */
+export function getTransactions(): TransactionRecord[] {
+  return Store.load('transactions', []);
+}
+
+export function findTransaction(id: string): TransactionRecord | undefined {
+  return getTransactions().find((record) => record.id === id);
+}
+
+/** Automatic intake looks here first: `addTransaction` stores repeated deliveries as they come. */
+export function findTransactionByDedupKey(dedupKey: string): TransactionRecord | null {
+  if (typeof dedupKey !== 'string' || !dedupKey) return null;
+  return getTransactions().find((record) => record.dedupKey === dedupKey) ?? null;
+}
+
+function readAmount(amount: unknown): number | null {
+  const number = readNumber(amount);
+  return number !== null && number > 0 ? number : null;
+}
+
+/** False: refused, nothing is stored. What follows the booking may fail without undoing it. */
+export function addTransaction(
+  type: TransactionType,
+  category: string,
+  amount: number | string,
+  date: Day,
+  note = '',
+  options: IntakeOptions | null = null,
+): TransactionRecord | false {
+  const value = readAmount(amount);
+  if (!date || value === null || !isTransactionType(type) || !getCategories()[type].includes(category)) return false;
+  const record = attempt('添加账单', () => {
+    const records = getTransactions();
+    const created = newTransaction(records, { type, category, amount: value, date, note }, options);
+    void Store.save('transactions', newestFirst([...records, created]));
+    return created;
+  });
+  if (!record) return false;
+  attempt('记录记账成长', () => modules.LifeSim?.addEvent('transaction', record.id, { category, amount: value }));
+  attempt('检查记账里程碑', checkAccountingMilestones);
+  attempt('通知宠物记账', () => modules.PetBus?.emit('txn_added', { type, amount: value }));
+  return record;
+}
+
+function newTransaction(
+  records: readonly TransactionRecord[],
+  fields: Pick<TransactionRecord, 'type' | 'category' | 'amount' | 'date' | 'note'>,
+  options: IntakeOptions | null,
+): TransactionRecord {
+  const timestamp = Date.now();
+  const id = newId(
+    () => `txn_${timestamp}_${Math.floor(Math.random() * 1000)}`,
+    (drawn) => records.some((record) => record.id === drawn),
+  );
+  const record: TransactionRecord = { id, ...fields, timestamp };
+  const { source, dedupKey } = options ?? {};
+  if (source && typeof source === 'string') record.source = source as TransactionRecord['source'];
+  if (dedupKey && typeof dedupKey === 'string') record.dedupKey = dedupKey;
+  return record;
+}
+
+export function updateTransaction(
+  id: string,
+  type: TransactionType,
+  category: string,
+  amount: number | string,
+  date: Day,
+  note: string,
+): TransactionRecord | false {
+  const old = findTransaction(id);
+  const value = readAmount(amount);
+  if (!old || value === null) return false;
+  const updated = { ...old, type, category, amount: value, date, note, updatedAt: Date.now() };
+  const saved = attempt('更新账单', () => {
+    void Store.save(
+      'transactions',
+      newestFirst(getTransactions().map((record) => (record === old ? updated : record))),
+    );
+    return updated;
+  });
+  return saved ?? false;
+}
+
+export function deleteTransaction(id: string): boolean {
+  const removed = findTransaction(id);
+  if (!removed) return false;
+  const saved = attempt('删除账单', () => {
+    void Store.save(
+      'transactions',
+      getTransactions().filter((record) => record.id !== id),
+    );
+    return true;
+  });
+  if (!saved) return false;
+  attempt('放入回收站', () => moveToTrash('transaction', removed, trashLabel(removed)));
+  attempt('撤回记账成长', () => modules.LifeSim?.invalidateEventsBySource('transaction', id));
+  attempt('刷新首页', () => modules.updateWelcomeData?.());
+  return true;
+}
+
+function trashLabel(record: TransactionRecord): string {
+  const sign = record.type === 'income' ? '+' : '-';
+  return `${record.date} ${record.category ?? ''} ${sign}¥${amountOf(record).toFixed(2)}`;
+}
+
+/** By list and period: every change of the stored list makes a new list, whoever writes it. */
+const statistics = new WeakMap<readonly TransactionRecord[], Map<string, PeriodStatistics>>();
+
+/** The same object until the list changes: read only. */
+export function getStatistics(period: Period): PeriodStatistics {
+  const records = getTransactions();
+  const today = localDateStr();
+  const known = statistics.get(records) ?? new Map<string, PeriodStatistics>();
+  statistics.set(records, known);
+  const key = period === 'today' ? today : period;
+  const result = known.get(key) ?? attempt('统计数据', () => statisticsOf(records, period, today));
+  if (!result) return { income: 0, expense: 0, balance: 0, categoryBreakdown: {} };
+  known.set(key, result);
+  return result;
+}
+
+function checkAccountingMilestones(): void {
+  const { LifeSim } = modules;
+  if (!LifeSim) return;
+  const today = new Date();
+  const day = localDateStr(today);
+  const month = day.slice(0, 7);
+  const { balance } = getStatistics(`month-${month}`);
+  if (balance > 0) LifeSim.addEvent('monthly-positive', `monthly-positive-${month}`, { month });
+  const streak = bookingStreak(getTransactions(), today);
+  if (streak > 0 && streak % STREAK_REWARD_DAYS === 0)
+    LifeSim.addEvent('accounting-streak-7', `accounting-streak-${day}`, { streak });
+}
+
+/** What a transaction of each type may be booked under. */
+export function getCategories(): Record<TransactionType, string[]> {
+  const custom = Store.load('customCategories', []);
+  return { expense: categoriesOf('expense', custom), income: categoriesOf('income', custom) };
+}
+
+export function addCustomCategory(type: TransactionType, name: string): boolean {
+  if (!name || !isTransactionType(type) || getCategories()[type].includes(name)) return false;
+  void Store.save('customCategories', [...Store.load('customCategories', []), { type, name }]);
+  return true;
+}
+
+/** Records that use the category keep it. */
+export function removeCustomCategory(type: TransactionType, name: string): boolean {
+  if (!isTransactionType(type) || PRESET_CATEGORIES[type].includes(name)) return false;
+  const categories = Store.load('customCategories', []);
+  const left = categories.filter((category) => category.type !== type || category.name !== name);
+  if (left.length === categories.length) return false;
+  void Store.save('customCategories', left);
+  return true;
+}

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { type PaymentResult, parse } from './payment-notice';
+
+const wechat = (text: string, title = '微信支付') => parse({ packageName: 'com.tencent.mm', title, text });
+const outcome = (result: PaymentResult) =>
+  result.ok ? `${result.direction} ${result.amount}${result.merchant ? ` ${result.merchant}` : ''}` : result.reason;
+
+test.each([
+  ['已支付¥1,280.5', 'expense 1280.5'],
+  ['收款到账25.00元', 'income 25'],
+  ['退款¥12.00已退回零钱', 'income 12'],
+  ['你向老张面馆的店付款18元', 'expense 18'],
+  ['向老张面馆付款18元', 'expense 18 老张面馆'],
+  ['在杂货铺消费人民币：30.00，余额100.00元', 'expense 30 杂货铺'],
+  ['支付成功 5元，¥8.00 已优惠', 'expense 8'],
+  ['支付宝到账三百零五元', 'income 305'],
+  ['到账两百元', 'income 200'],
+  ['到账十五元', 'income 15'],
+  ['到账一万零五元', 'income 10005'],
+  ['到账一千万元', 'income 10000000'],
+  ['到账三点五元', 'no-amount'],
+  ['到账三亿五元', 'no-amount'],
+  ['到账贰佰五元', 'no-amount'],
+  ['到账3万元', 'no-amount'],
+  ['到账人民币3万元', 'no-amount'],
+  ['到账零元', 'no-amount'],
+  ['扣款失败，余额不足', 'no-amount'],
+  ['到账0.00元', 'bad-amount'],
+  ['已支付¥12,000,000.00', 'bad-amount'],
+  ['零钱提现100元处理中', 'not-payment'],
+])('%s: %s', (text, expected) => {
+  expect(outcome(wechat(text))).toBe(expected);
+});
+
+test('the application decides the channel, never the text', () => {
+  const text = '您尾号1234的卡消费50.00元';
+  expect(outcome(parse({ packageName: 'com.android.mms', appName: '信息', text }))).toBe('unsupported-app');
+  expect(parse({ packageName: 'com.other', appName: '微信', text })).toMatchObject({ source: 'wx-notify' });
+  expect(parse({ packageName: ' com.unionpay ', text })).toMatchObject({ source: 'unionpay-notify' });
+  expect(outcome(parse({ packageName: 'constructor', appName: 'constructor', text }))).toBe('unsupported-app');
+});
+
+test.each(['[3条]', '（2条） '])('merged notices beginning with %s read like one', (prefix) => {
+  expect(wechat('已支付¥5.00', `${prefix}微信支付`)).toMatchObject({
+    amount: 5,
+    normalizedText: '微信支付 已支付¥5.00',
+  });
+});
+
+test.each([[null], [{}], [{ packageName: 'com.tencent.mm', title: 5 }]])('%j is empty input', (notice) => {
+  expect(outcome(parse(notice as never))).toBe('empty-input');
+});

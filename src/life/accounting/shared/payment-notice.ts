@@ -1,0 +1,153 @@
+import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import { isRecord } from '../../../base/data/shared/objects';
+
+/** A notification as the phone hands it over. */
+export interface PaymentNotice {
+  packageName?: string;
+  appName?: string;
+  title?: string;
+  text?: string;
+}
+
+export type PaymentResult =
+  | {
+      ok: true;
+      source: (typeof CHANNEL_SOURCE)[Channel];
+      direction: 'income' | 'expense';
+      amount: number; // yuan, to the cent
+      merchant: string | null;
+      rawTitle: string;
+      rawText: string;
+      normalizedText: string;
+    }
+  | { ok: false; reason: 'empty-input' | 'unsupported-app' | 'not-payment' | 'no-amount' | 'bad-amount' };
+
+export const CHANNEL_SOURCE = { wx: 'wx-notify', ali: 'ali-notify', unionpay: 'unionpay-notify' } as const;
+type Channel = keyof typeof CHANNEL_SOURCE;
+
+export const MAX_AMOUNT = 10_000_000;
+
+const CHANNELS_BY_PACKAGE = new Map<string, Channel>([
+  ['com.tencent.mm', 'wx'],
+  ['com.eg.android.AlipayGphone', 'ali'],
+  ['com.unionpay', 'unionpay'],
+  ['com.unionpay.Market', 'unionpay'],
+]);
+
+const CHANNELS_BY_APP_NAME = new Map<string, Channel>([
+  ['微信', 'wx'],
+  ['微信支付', 'wx'],
+  ['支付宝', 'ali'],
+  ['云闪付', 'unionpay'],
+  ['云闪付App', 'unionpay'],
+  ['银联', 'unionpay'],
+  ['UnionPay', 'unionpay'],
+]);
+
+/** Looked for first: notices of income often hold words of payment, too. */
+const INCOME_WORDS = /收款|收钱|到账|转入|退款|退回|红包|已存入|存入零钱|收到/;
+/** Not the bare "支付": "微信支付" and "支付宝" stand in notices that are no payment. */
+const EXPENSE_WORDS = /已支付|支付成功|消费|支出|付款|扣款|花费|刷卡|转账给|已转账|转出/;
+
+/** The count before merged notifications, such as "[3条]". */
+const MERGED_PREFIX = /^[\s[（(]*\d+\s*条[\]）)]*\s*/;
+
+/** Rather misses a booking than books a wrong one. */
+export function parse(notice: PaymentNotice): PaymentResult {
+  if (!isRecord(notice)) return { ok: false, reason: 'empty-input' };
+  const [rawTitle, rawText] = [textOf(notice.title), textOf(notice.text)];
+  const combined = `${rawTitle} ${rawText}`.trim();
+  if (!combined) return { ok: false, reason: 'empty-input' };
+  const channel =
+    CHANNELS_BY_PACKAGE.get(textOf(notice.packageName).trim()) ??
+    CHANNELS_BY_APP_NAME.get(textOf(notice.appName).trim());
+  if (!channel) return { ok: false, reason: 'unsupported-app' };
+
+  const normalizedText = combined.replace(MERGED_PREFIX, '');
+  const direction = directionOf(normalizedText);
+  if (!direction) return { ok: false, reason: 'not-payment' };
+  const amount = extractAmount(normalizedText);
+  if (amount === null) return { ok: false, reason: 'no-amount' };
+  if (amount <= 0 || amount > MAX_AMOUNT) return { ok: false, reason: 'bad-amount' };
+  const merchant = extractMerchant(normalizedText);
+  return { ok: true, source: CHANNEL_SOURCE[channel], direction, amount, merchant, rawTitle, rawText, normalizedText };
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
+function directionOf(text: string): 'income' | 'expense' | null {
+  if (INCOME_WORDS.test(text)) return 'income';
+  return EXPENSE_WORDS.test(text) ? 'expense' : null;
+}
+
+const NUMBER = String.raw`(\d[\d,]*(?:\.\d{1,2})?)`;
+/** The first that matches anywhere decides. */
+const AMOUNTS = [
+  new RegExp(String.raw`[¥￥]\s*${NUMBER}`),
+  new RegExp(String.raw`(?:人民币|金额)\s*[:：]?\s*${NUMBER}`),
+  /([零一二两三四五六七八九十百千万]+)\s*元/,
+  new RegExp(String.raw`${NUMBER}\s*元`),
+];
+/** Before or after what was found these make it a part of another number: 三点五元 is not 5, ¥3万 is not 3. */
+const NUMERAL_BEFORE = /[点亿兆〇○廿卅壹贰叁肆伍陆柒捌玖拾佰仟萬億兩\d]$/;
+const UNIT_AFTER = /^\s*[十百千万亿]/;
+
+function extractAmount(text: string): number | null {
+  const match = AMOUNTS.map((pattern) => pattern.exec(text)).find(Boolean);
+  const found = match?.[1];
+  if (!match || !found || UNIT_AFTER.test(text.slice(match.index + match[0].length))) return null;
+  if (/\d/.test(found)) return toCents(found);
+  return NUMERAL_BEFORE.test(text.slice(0, match.index)) ? null : cnAmountToNumber(found);
+}
+
+function toCents(text: string): number | null {
+  const number = readNumber(text.replaceAll(',', ''));
+  return number === null ? null : roundTo(number, 2);
+}
+
+const MAX_NUMERALS = 14;
+const DIGITS = '零一二三四五六七八九';
+const UNITS = new Map([
+  ['十', 10],
+  ['百', 100],
+  ['千', 1000],
+]);
+
+/** A whole number above 0 in Chinese numerals, as notices are read aloud: "三百零五" is 305. */
+export function cnAmountToNumber(text: string): number | null {
+  if (typeof text !== 'string' || !text || text.length > MAX_NUMERALS) return null;
+  let total = 0;
+  let section = 0;
+  let digit: number | null = null;
+  for (const character of text.replaceAll('两', '二')) {
+    const unit = UNITS.get(character);
+    const value = DIGITS.indexOf(character);
+    if (value > 0) {
+      digit = value;
+    } else if (unit) {
+      section += (digit ?? 1) * unit;
+      digit = null;
+    } else if (character === '万') {
+      total += (section + (digit ?? 0)) * 10_000;
+      section = 0;
+      digit = null;
+    } else if (value < 0) {
+      return null;
+    }
+  }
+  const result = total + section + (digit ?? 0);
+  return result > 0 && result <= 99_999_999 ? result : null;
+}
+
+const NAME = String.raw`[^，。,.\s的]`;
+const MERCHANTS = [
+  new RegExp(`向(${NAME}{2,20}?)(?:支付|付款|转账)`),
+  new RegExp(`给(${NAME}{2,20}?)(?:付款|支付)`),
+  new RegExp(`在(${NAME}{1,20}?)(?:消费|付款)`),
+];
+
+function extractMerchant(text: string): string | null {
+  return MERCHANTS.map((pattern) => pattern.exec(text)?.[1]).find(Boolean) ?? null;
+}

@@ -1,0 +1,61 @@
+import { addDays, localDateStr } from '../../../base/data/shared/dates';
+import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import type { Day, TransactionRecord } from '../../../shell/store/shared/records';
+
+/** "today", "month-YYYY-MM" or "year-YYYY"; any other text means all records. */
+export type Period = string;
+
+export interface PeriodStatistics {
+  income: number;
+  expense: number;
+  balance: number;
+  /** Expenses by category, not rounded, in order of first appearance. */
+  categoryBreakdown: Record<string, number>;
+}
+
+/** By date, then by creation, newest first. */
+export function newestFirst(records: readonly TransactionRecord[]): TransactionRecord[] {
+  return [...records].sort((a, b) => compareTexts(b.date, a.date) || b.timestamp - a.timestamp);
+}
+
+function compareTexts(a: string, b: string): number {
+  return a < b ? -1 : a > b ? 1 : 0;
+}
+
+/** Imported and synced records may hold an amount that is no number. */
+export function amountOf(record: TransactionRecord): number {
+  return readNumber(record.amount) ?? 0;
+}
+
+/** Throws for a month or a year when the record has no text date. */
+export function periodFilter(period: Period, today: Day): (record: TransactionRecord) => boolean {
+  if (period === 'today') return (record) => record.date === today;
+  const prefix = /^(?:month|year)-(.+)$/.exec(period)?.[1];
+  return prefix ? (record) => record.date.startsWith(prefix) : () => true;
+}
+
+export function statisticsOf(records: readonly TransactionRecord[], period: Period, today: Day): PeriodStatistics {
+  const totals = { income: 0, expense: 0 };
+  // A map: a category may be named "__proto__".
+  const categories = new Map<string, number>();
+  for (const record of records.filter(periodFilter(period, today))) {
+    const amount = amountOf(record);
+    if (record.type === 'income') totals.income += amount;
+    if (record.type !== 'expense') continue;
+    totals.expense += amount;
+    categories.set(record.category, (categories.get(record.category) ?? 0) + amount);
+  }
+  return {
+    income: roundTo(totals.income, 2),
+    expense: roundTo(totals.expense, 2),
+    balance: roundTo(totals.income - totals.expense, 2),
+    categoryBreakdown: Object.fromEntries(categories),
+  };
+}
+
+/** How many days in a row, ending today, hold a record. A record dated in the future makes it 0. */
+export function bookingStreak(records: readonly TransactionRecord[], today: Date): number {
+  const days = [...new Set(records.map((record) => record.date))].sort(compareTexts).reverse();
+  const broken = days.findIndex((day, index) => day !== localDateStr(addDays(today, -index)));
+  return broken < 0 ? days.length : broken;
+}

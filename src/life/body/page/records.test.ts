@@ -1,0 +1,43 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import { deleteBodyRecord, getBodyRecords, loadBodyStats, upsertBodyRecord } from './records';
+
+const emit = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-08-14T08:00:00') });
+  void Store.save('bodyStats', { heightCm: 175, records: [] });
+  void Store.save('trash', []);
+  modules.PetBus = { emit, on: () => {} };
+  emit.mockClear();
+  return () => vi.useRealTimers();
+});
+
+test('a second entry of a date merges: missing stays, empty clears, a number is set', () => {
+  const first = upsertBodyRecord('2026-08-14', { weight: '70.5', bodyFat: 20, waist: 80 }, '早上');
+  expect(first).toMatchObject({ id: expect.stringMatching(/^bs-20260814-\d+-\d{4}$/), muscle: null });
+  upsertBodyRecord('2026-08-14', { weight: 70, waist: '' });
+  expect(getBodyRecords()).toEqual([{ ...first, weight: 70, waist: null, updatedAt: expect.any(String) }]);
+  expect(emit.mock.calls).toEqual([['exercise_done', { date: '2026-08-14' }]]);
+});
+
+test('a date that is no date means today', () => {
+  expect(upsertBodyRecord('"><img>', { weight: 70 }).date).toBe('2026-08-14');
+});
+
+test('records come by date, and a deleted one goes to the recycle bin', () => {
+  const late = upsertBodyRecord('2026-08-13', { weight: 71 });
+  upsertBodyRecord('2026-08-02', { weight: 72 });
+  expect(getBodyRecords().map((record) => record.date)).toEqual(['2026-08-02', '2026-08-13']);
+  expect([deleteBodyRecord(late.id), deleteBodyRecord(late.id)]).toEqual([true, false]);
+  expect(Store.load('trash')).toMatchObject([{ type: 'bodyStat', item: late, label: '2026-08-13 身体数据' }]);
+});
+
+test.each([[undefined], [null], [[]], ['text'], [{ heightCm: 170, records: 'x' }]])(
+  '%j reads as no records',
+  (stored) => {
+    void Store.save('bodyStats', stored as never);
+    expect(loadBodyStats().records).toEqual([]);
+  },
+);

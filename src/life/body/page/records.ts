@@ -1,0 +1,70 @@
+import { attempt } from '../../../base/data/shared/attempt';
+import { localDateStr } from '../../../base/data/shared/dates';
+import { newId } from '../../../base/data/shared/ids';
+import { moveToTrash } from '../../../shell/recycle/page/trash';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/records';
+import { byDate, dayOr, type Measurements, measuresOf, readBodyStats } from '../shared/body';
+
+/** A copy. */
+export function loadBodyStats(): BodyStats {
+  return readBodyStats(Store.load('bodyStats'));
+}
+
+export function saveBodyStats(stats: BodyStats): void {
+  void Store.save('bodyStats', stats);
+}
+
+/** Copies, oldest date first. */
+export function getBodyRecords(): BodyRecord[] {
+  return byDate(loadBodyStats().records);
+}
+
+/** Writes into the record of that date, or makes one; gives a copy of it. */
+export function upsertBodyRecord(date: Day, metrics: Measurements, note?: string): BodyRecord {
+  const stats = loadBodyStats();
+  const day = dayOr(date, localDateStr());
+  const now = new Date();
+  const measures = measuresOf(metrics ?? {});
+  const existing = stats.records.find((record) => record.date === day);
+  if (existing) {
+    Object.assign(existing, measures, { updatedAt: now.toISOString() });
+    if (note !== undefined) existing.note = String(note ?? '');
+    saveBodyStats(stats);
+    return existing;
+  }
+  const created = { ...emptyRecord(day, now, stats.records), ...measures, note: String(note ?? '') };
+  saveBodyStats({ ...stats, records: [...stats.records, created] });
+  attempt('通知宠物身体数据', () => modules.PetBus?.emit('exercise_done', { date: day }));
+  return created;
+}
+
+function emptyRecord(date: Day, now: Date, records: readonly BodyRecord[]): BodyRecord {
+  const draw = (): string => {
+    const number = String(Math.floor(Math.random() * 10_000)).padStart(4, '0');
+    return `bs-${date.replaceAll('-', '')}-${now.getTime()}-${number}`;
+  };
+  const id = newId(draw, (drawn) => records.some((record) => record.id === drawn));
+  const time = now.toISOString();
+  return {
+    id,
+    date,
+    weight: null,
+    bodyFat: null,
+    muscle: null,
+    waist: null,
+    note: '',
+    createdAt: time,
+    updatedAt: time,
+  };
+}
+
+export function deleteBodyRecord(id: string): boolean {
+  const stats = loadBodyStats();
+  const removed = stats.records.find((record) => record.id === id);
+  if (!removed) return false;
+  saveBodyStats({ ...stats, records: stats.records.filter((record) => record.id !== id) });
+  attempt('放入回收站', () => moveToTrash('bodyStat', removed, `${removed.date} 身体数据`));
+  return true;
+}

@@ -1,0 +1,5 @@
+export function renderBodyStatsView(): void {}
+
+export function initBodyPage(): void {
+  renderBodyStatsView();
+}

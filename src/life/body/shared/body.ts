@@ -1,0 +1,39 @@
+import { isDay } from '../../../base/data/shared/dates';
+import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import { isRecord, jsonCopy } from '../../../base/data/shared/objects';
+import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/records';
+
+export const MEASURES = ['weight', 'bodyFat', 'muscle', 'waist'] as const;
+export type Measure = (typeof MEASURES)[number];
+/** A missing value stays as stored, null or "" clears it. */
+export type Measurements = { [measure in Measure]?: number | string | null };
+
+/** A copy that the caller may change; anything unreadable counts as no data. */
+export function readBodyStats(stored: unknown): BodyStats {
+  if (!isRecord(stored)) return { heightCm: null, records: [] };
+  const stats = jsonCopy(stored) as unknown as BodyStats;
+  return { ...stats, heightCm: stats.heightCm ?? null, records: Array.isArray(stats.records) ? stats.records : [] };
+}
+
+/** Oldest date first; records of one date keep their stored order. */
+export function byDate(records: readonly BodyRecord[]): BodyRecord[] {
+  return [...records].sort((a, b) => (a.date < b.date ? -1 : a.date > b.date ? 1 : 0));
+}
+
+/** One decimal; null when one of the two is missing. */
+export function calcBMI(weightKg: unknown, heightCm: unknown): number | null {
+  const weight = readNumber(weightKg);
+  const height = readNumber(heightCm);
+  if (!weight || !height || weight <= 0 || height <= 0) return null;
+  return roundTo(weight / (height / 100) ** 2, 1);
+}
+
+export function measuresOf(values: Measurements): Partial<Record<Measure, number | null>> {
+  const given = MEASURES.filter((measure) => values[measure] !== undefined);
+  return Object.fromEntries(given.map((measure) => [measure, readNumber(values[measure])]));
+}
+
+/** A day from the chat model may be any text, and it goes into the record's id. */
+export function dayOr(date: unknown, today: Day): Day {
+  return isDay(date) ? date : today;
+}

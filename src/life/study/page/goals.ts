@@ -1,0 +1,144 @@
+import { attempt } from '../../../base/data/shared/attempt';
+import { newId } from '../../../base/data/shared/ids';
+import { clamp, readNumber } from '../../../base/data/shared/numbers';
+import { moveToTrash } from '../../../shell/recycle/page/trash';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { Day, StudyGoal } from '../../../shell/store/shared/records';
+import { MAX_LOG_ENTRIES } from '../shared/goals';
+
+type NumberLike = number | string;
+
+export function getGoals(): StudyGoal[] {
+  return Store.load('studyGoals', []);
+}
+
+export function findGoal(id: string): StudyGoal | undefined {
+  return getGoals().find((goal) => goal.id === id);
+}
+
+/** What the user fills in, cleaned; null when it can't be a goal. */
+function goalFields(title: string, total: NumberLike, unit: string, category: string, deadline?: Day | null) {
+  const amount = readNumber(total);
+  const name = String(title ?? '').trim();
+  const unitName = String(unit ?? '').trim();
+  if (!name || !unitName || amount === null || amount <= 0) return null;
+  return { title: name, total: amount, unit: unitName, category: category || '其他', deadline: deadline || null };
+}
+
+/** False: refused. */
+export function addGoal(
+  title: string,
+  total: NumberLike,
+  unit: string,
+  category: string,
+  deadline?: Day | null,
+): StudyGoal | false {
+  const fields = goalFields(title, total, unit, category, deadline);
+  if (!fields) return false;
+  const goals = getGoals();
+  const now = Date.now();
+  const id = newId(
+    () => `goal_${now}_${Math.floor(Math.random() * 1000)}`,
+    (drawn) => goals.some((goal) => goal.id === drawn),
+  );
+  const goal: StudyGoal = {
+    id,
+    ...fields,
+    completed: 0,
+    dailyTarget: 0,
+    weeklyTarget: 0,
+    createdAt: now,
+    updatedAt: now,
+    progressLog: [],
+  };
+  const saved = attempt('添加学习目标', () => {
+    void Store.save('studyGoals', [...goals, goal]);
+    return goal;
+  });
+  if (saved) refreshHome();
+  return saved ?? false;
+}
+
+/** Saves a changed copy; the home page follows. */
+function changeGoal(step: string, old: StudyGoal, changes: Partial<StudyGoal>): StudyGoal | false {
+  const goal = { ...old, ...changes, updatedAt: Date.now() };
+  const saved = attempt(step, () => {
+    void Store.save(
+      'studyGoals',
+      getGoals().map((entry) => (entry === old ? goal : entry)),
+    );
+    return goal;
+  });
+  return saved ?? false;
+}
+
+/** `completed` is the whole amount done so far, not a step. */
+export function updateGoalProgress(id: string, completed: NumberLike): StudyGoal | false {
+  const old = findGoal(id);
+  const wanted = readNumber(completed);
+  if (!old || wanted === null || wanted < 0) return false;
+  const from = old.completed;
+  const to = Math.min(wanted, old.total);
+  const log = old.progressLog ?? [];
+  const progressLog = to === from ? log : [{ from, to, at: Date.now() }, ...log].slice(0, MAX_LOG_ENTRIES);
+  const goal = changeGoal('更新目标进度', old, { completed: to, progressLog });
+  if (!goal) return false;
+  if (to > from) {
+    const action = goal.category === '运动' ? 'exercise' : 'study-progress';
+    attempt('记录目标成长', () => modules.LifeSim?.addEvent(action, id, { title: goal.title, from, to }));
+  }
+  if (to >= goal.total && from < goal.total) attempt('庆祝目标达成', () => onFinished(goal.title));
+  refreshHome();
+  return goal;
+}
+
+let onFinished: (title: string) => void = () => {};
+
+/** Called with the title of a goal whose progress has just reached its total. */
+export function whenGoalIsFinished(celebrate: (title: string) => void): void {
+  onFinished = celebrate;
+}
+
+export function updateGoalSubtargets(id: string, daily: NumberLike, weekly: NumberLike): StudyGoal | false {
+  const old = findGoal(id);
+  const target = (value: NumberLike): number => clamp(readNumber(value) ?? 0, 0, Number.MAX_VALUE);
+  return old ? changeGoal('更新子目标', old, { dailyTarget: target(daily), weeklyTarget: target(weekly) }) : false;
+}
+
+/** Never writes the progress log, and finishing a goal by a smaller total isn't celebrated. */
+export function editGoal(
+  id: string,
+  title: string,
+  total: NumberLike,
+  unit: string,
+  category: string,
+  deadline?: Day | null,
+): StudyGoal | false {
+  const old = findGoal(id);
+  const fields = goalFields(title, total, unit, category, deadline);
+  if (!old || !fields) return false;
+  const goal = changeGoal('编辑目标', old, { ...fields, completed: Math.min(old.completed, fields.total) });
+  if (goal) refreshHome();
+  return goal;
+}
+
+export function deleteGoal(id: string): boolean {
+  const removed = findGoal(id);
+  if (!removed) return false;
+  const saved = attempt('删除目标', () => {
+    void Store.save(
+      'studyGoals',
+      getGoals().filter((goal) => goal.id !== id),
+    );
+    return true;
+  });
+  if (!saved) return false;
+  attempt('放入回收站', () => moveToTrash('goal', removed, removed.title));
+  refreshHome();
+  return true;
+}
+
+function refreshHome(): void {
+  attempt('刷新首页', () => modules.updateWelcomeData?.());
+}

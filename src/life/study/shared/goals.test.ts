@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import type { StudyGoal } from '../../../shell/store/shared/records';
+import { calcStreak, goalQuotaInfo } from './goals';
+
+test.each([
+  [10, '2026-03-13', 'pill', 4],
+  [4, '2026-03-13', 'degrade', 2],
+  [10, '2026-03-12', 'degrade', 5],
+  [10, '2026-03-11', 'degrade', 10],
+  [1, '2026-04-10', 'degrade', 1],
+  [10, '2026-03-10', 'none', undefined],
+  [10, null, 'none', undefined],
+  [10, '下周', 'none', undefined],
+  [0, '2026-03-13', 'none', undefined],
+])('%d left until %s: %s %s', (left, deadline, mode, quota) => {
+  const goal = { total: 20, completed: 20 - left, deadline } as StudyGoal;
+  expect(goalQuotaInfo(goal, '2026-03-11')).toMatchObject(quota ? { mode, quota } : { mode });
+});
+
+test.each([
+  ['2026-10-01', { current: 3, best: 3 }],
+  ['2026-10-02', { current: 3, best: 3 }],
+  ['2026-10-03', { current: 0, best: 3 }],
+])('changes on 25, 29, 30 September and 1 October, seen on %s', (today, streak) => {
+  const log = ['2026-10-01T23:50', '2026-10-01T08:00', '2026-09-30T00:10', '2026-09-29T12:00', '2026-09-25T12:00'];
+  const entries = log.map((at) => ({ from: 0, to: 1, at: new Date(at).getTime() }));
+  expect(calcStreak(entries, new Date(`${today}T09:00`))).toEqual(streak);
+});

@@ -1,0 +1,48 @@
+import { addDays, daysBetween, isDay, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
+import type { Day, GoalProgressEntry, StudyGoal } from '../../../shell/store/shared/records';
+
+export const GOAL_CATEGORIES = ['编程', '语言', '运动', '阅读', '音乐', '其他'];
+
+export const MAX_LOG_ENTRIES = 50;
+
+export function isFinished(goal: StudyGoal): boolean {
+  return goal.completed >= goal.total;
+}
+
+/** From 0 to 1. */
+export function progressOf(goal: StudyGoal): number {
+  return goal.total > 0 ? Math.min(1, goal.completed / goal.total) : 0;
+}
+
+/** Negative once the deadline is over; null without one. */
+export function daysLeft(goal: StudyGoal, today: Day): number | null {
+  return isDay(goal.deadline) ? daysBetween(today, goal.deadline) : null;
+}
+
+export type GoalQuota = { mode: 'none' } | { mode: 'pill' | 'degrade'; quota: number; days: number };
+
+/**
+ * Today's share of what is left, today and the deadline day counted.
+ * "degrade": too little time or too little left for an even share.
+ */
+export function goalQuotaInfo(goal: StudyGoal, today: Day): GoalQuota {
+  const left = daysLeft(goal, today);
+  if (left === null || left < 0 || isFinished(goal)) return { mode: 'none' };
+  const remaining = goal.total - goal.completed;
+  const days = left + 1;
+  const quota = Math.ceil(remaining / days);
+  return { mode: days >= 3 && 2 * quota < remaining ? 'pill' : 'degrade', quota, days };
+}
+
+/** Days in a row with a change of progress. A run counts as current until a whole day was missed. */
+export function calcStreak(log: readonly GoalProgressEntry[], now: Date): { current: number; best: number } {
+  const days = [...new Set(log.map((entry) => tsToLocalDate(entry.at)))].sort();
+  let run = 0;
+  let best = 0;
+  days.forEach((day, index) => {
+    run = index > 0 && daysBetween(days[index - 1]!, day) === 1 ? run + 1 : 1;
+    best = Math.max(best, run);
+  });
+  const isCurrent = days.length > 0 && days.at(-1)! >= localDateStr(addDays(now, -1));
+  return { current: isCurrent ? run : 0, best };
+}

@@ -1,0 +1,36 @@
+import { byId } from '../../../base/dom/page/elements';
+import { onEnter } from '../../../base/dom/page/keys';
+import { bridge } from '../../bridge/page/bridge';
+import { Router } from '../../ui/page/router';
+import { modules } from './modules';
+
+/** Controls that work on every page, whether or not the feature behind them has been opened. */
+export function bindPageControls(): void {
+  bindWindowSizes();
+  bindQuickCapture();
+  for (const id of ['profile-badge', 'profile-badge-more'])
+    byId(id)?.addEventListener('click', (event) => {
+      event.stopPropagation();
+      modules.ChallengeModule?.openAchievementModal();
+    });
+  byId('navbar-time')?.addEventListener('click', () => Router.navigateTo('calendar'));
+}
+
+function bindWindowSizes(): void {
+  const buttons = document.querySelectorAll<HTMLElement>('.size-option-btn');
+  for (const button of buttons)
+    button.addEventListener('click', () => {
+      for (const other of buttons) other.classList.toggle('active', other === button);
+      void bridge?.ipc.invoke('resize-window', Number(button.dataset.width), Number(button.dataset.height));
+    });
+}
+
+function bindQuickCapture(): void {
+  const dialog = byId('sticky-quick-modal');
+  const input = byId('sticky-quick-input');
+  const save = byId('sticky-quick-save');
+  if (!dialog || !input || !save) return;
+  dialog.addEventListener('click', (event) => event.target === dialog && modules.closeQuickCapture?.());
+  onEnter(input, () => void modules.saveQuickCapture?.());
+  save.addEventListener('click', () => void modules.saveQuickCapture?.());
+}

@@ -1,0 +1,24 @@
+import { recordsOf } from '../../../base/data/shared/objects';
+import { Store } from '../../store/page/store';
+
+/** Earlier editions kept the user's name inside the profile. */
+export function moveNameOutOfProfile(): void {
+  const { name, nickname, ...profile } = Store.load('userData', {}) as Record<string, unknown>;
+  if (!name && !nickname) return;
+  const userName = String(name || nickname).trim();
+  if (!Store.load('userName') && userName) void Store.save('userName', userName);
+  void Store.save('userData', profile);
+}
+
+/** The exercise page of earlier editions is gone, and with it what it kept. */
+export function dropRetiredExercise(): void {
+  for (const key of ['exerciseRecords', 'exerciseSettings', 'exerciseTodaySelection'] as const)
+    if (Store.load(key) !== undefined) void Store.invalidate(key);
+  const trash = Store.load('trash', []);
+  const retired = new Set(recordsOf<{ type: string }>(trash).filter(({ type }) => type === 'exerciseRecord'));
+  if (retired.size > 0)
+    void Store.save(
+      'trash',
+      trash.filter((entry) => !retired.has(entry)),
+    );
+}

@@ -1,0 +1,15 @@
+import { byId } from '../../../base/dom/page/elements';
+import { publish } from '../../start/page/modules';
+import { manualBackup, renderBackupList } from './backups';
+import { clearAllData, exportData, importChosenFile, importData } from './transfer';
+
+/** Getting the data out, in, back and away. */
+export function registerDataTransfer(): void {
+  publish('exportData', exportData);
+  publish('importData', importData);
+  publish('clearAllData', clearAllData);
+  publish('renderBackupList', renderBackupList);
+  byId('backup-now')?.addEventListener('click', manualBackup);
+  const input = byId('import-file-input', HTMLInputElement);
+  input?.addEventListener('change', () => importChosenFile(input));
+}
