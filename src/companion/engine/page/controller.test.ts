@@ -76,7 +76,9 @@ test('a poke wears a shy face for a moment, a celebration a happy one until the 
   pass(0.2);
   expect(emotion(one)).toBe('calm');
 
+  pass(4);
   one.celebrate();
+  // An idle antic would have been due by now.
   pass(5.3);
   expect(emotion(one)).toBe('happy');
   pass(0.2);

@@ -29,6 +29,7 @@ export interface ControllerOptions extends Omit<CoreOptions, 'emotion'> {
 const HOLD = 0.45;
 const CELEBRATION = 5.4;
 const SECOND_HOP = 1.9;
+const CALM_AFTER = 3;
 
 /** One living character in a container whose whole content it owns. */
 export class Controller {
@@ -131,6 +132,8 @@ export class Controller {
     this.fx.celebrate();
     this.core.startAntic('hop');
     this.holdUntil = this.core.time + CELEBRATION;
+    // An idle antic in the middle of it might wear a sad face.
+    this.core.idle.nextAnticAt = Math.max(this.core.idle.nextAnticAt, this.holdUntil + CALM_AFTER);
     this.secondHopAt = this.core.time + SECOND_HOP;
   }
 

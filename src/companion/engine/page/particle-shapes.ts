@@ -78,8 +78,9 @@ export const PARTICLE_SHAPES: Record<ParticleShape, ShapeRules> = {
     sized,
     glyphStroke,
   ),
+  // 口 beside 合.
   ha: stroked(
-    'M-8.5 -6.5 L-2.5 -6.5 L-2.5 -0.5 L-8.5 -0.5 Z M0.5 -6.9 L5 -14.4 L9.5 -6.9 M1.5 -4.6 L8.5 -4.6 M3 -2.2 L3 3.2 L8 3.2 L8 -2.2 Z',
+    'M-9.6 -3.6 L-9.2 3.4 M-9.6 -3.6 L-4.2 -4 L-4.5 3 L-9.2 3.4 M3.4 -9.6 C2.6 -6.4 0.6 -4 -2.2 -2.4 M3.4 -9.6 C4.6 -6.4 6.8 -4 9.8 -2.8 M1 -1.2 L6.2 -1.6 M0.2 2.2 L0.6 8.4 M0.2 2.2 L7.2 1.8 L6.8 8 L0.6 8.4',
     sized,
     glyphStroke,
   ),

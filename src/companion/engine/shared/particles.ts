@@ -174,9 +174,10 @@ export function spawnEntrance(rng: Rand, { accent, ink }: EffectColors): Particl
   return [...smoke, ...sparkles];
 }
 
+/** Beside the ears of every animal. */
 export function spawnZ(rng: Rand, ink: string): Particle[] {
   return [
-    particle('z', 176, 74, between(rng, 1.9, 2.4), {
+    particle('z', 199, 70, between(rng, 1.9, 2.4), {
       vx: between(rng, 5, 9),
       vy: between(rng, -16, -11),
       sway: between(rng, 3, 6),
@@ -319,10 +320,10 @@ export function spawnHa(rng: Rand, ink: string, i = 0): Particle[] {
   ];
 }
 
-/** Leaves the mouth. */
+/** Leaves the corner of the mouth. */
 export function spawnNote(rng: Rand, ink: string): Particle[] {
   return [
-    particle('note', between(rng, 112, 128), between(rng, 136, 146), between(rng, 1.1, 1.45), {
+    particle('note', between(rng, 142, 152), between(rng, 128, 138), between(rng, 1.1, 1.45), {
       kind: 'note',
       vx: between(rng, 26, 38),
       vy: between(rng, -26, -18),
