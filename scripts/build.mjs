@@ -58,8 +58,7 @@ function pageScripts() {
 }
 
 function styles() {
-  const features = readFileSync(join(source, 'entry/page/index.html'), 'utf8').matchAll(/:([\w-]+\/[\w-]+)"/g);
-  const sheets = [...new Set([...features].map(([, feature]) => feature))]
+  const sheets = page.features
     .map((feature) => `./src/${feature}/page/page.css`)
     .filter((sheet) => existsSync(join(root, sheet)));
   const contents = ['./src/shell/ui/page/styles/index.css', ...sheets].map((sheet) => `@import '${sheet}';`).join('\n');
@@ -90,10 +89,10 @@ function iconSprite() {
   return `<svg hidden aria-hidden="true">${symbols.join('')}</svg>`;
 }
 
+const page = joinMarkup(source, 'entry/page/index.html');
 rmSync(out, { recursive: true, force: true });
 mkdirSync(pages, { recursive: true });
 await Promise.all([...mainProcess(), ...pageScripts(), styles()]);
-const page = joinMarkup(source, 'entry/page/index.html').replace('<!-- icons -->', iconSprite());
-writeFileSync(join(pages, 'index.html'), page);
+writeFileSync(join(pages, 'index.html'), page.markup.replace('<!-- icons -->', iconSprite()));
 writeFileSync(join(pages, 'blank.html'), '<!doctype html><title>Lorwen</title><body style="background:#fffef9">');
 if (existsSync(join(root, 'assets'))) cpSync(join(root, 'assets'), join(out, 'assets'), { recursive: true });

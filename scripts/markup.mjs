@@ -7,6 +7,7 @@ const SLOT = /<slot name="([^"]+)"><\/slot>/g;
 /**
  * Joins a page: every `<slot name="PLACE:FEATURE">` gets the `<template data-slot="PLACE:FEATURE">` of that feature's
  * own `page.html`. A slot that nobody fills is dropped; a template that finds no slot is an error.
+ * Gives the markup and the features that have a slot, in the page's order.
  */
 export function joinMarkup(source, page) {
   const filled = new Set();
@@ -29,5 +30,5 @@ export function joinMarkup(source, page) {
   const joined = fill(readFileSync(join(source, page), 'utf8'));
   const lost = [...templates.values()].flatMap((found) => [...found.keys()]).filter((slot) => !filled.has(slot));
   if (lost.length > 0) throw new Error(`${page}: no slot for ${lost.join(', ')}`);
-  return joined;
+  return { markup: joined, features: [...templates.keys()] };
 }

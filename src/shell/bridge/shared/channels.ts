@@ -109,7 +109,7 @@ export interface InvokeChannels {
   // shell/store: main window; store-load also float window
   'store-save': (key: string, value: unknown) => { ok: true }; // rejects: "非法的存储键名", "该数据由应用主进程管理", write error
   'store-load': (key: string, extra?: { dirPath: string }) => unknown; // null: no value; undefined: its file cannot be read; key "__list-files__" with dirPath: FileEntry[]
-  'store-load-all': () => { data: Record<string, unknown>; corruptKeys: string[] };
+  'store-load-all': () => { data: Record<string, unknown>; corruptKeys: string[]; usesKeyFile: boolean }; // usesKeyFile: the system offers no protected storage
   'store-delete': (key: string) => { ok: true }; // rejects: "非法的存储键名", "该数据由应用主进程管理"
   'save-backup-file': (snapshot: string, kind?: 'safety') => { ok: true; path: string }; // rejects: file error
   'list-backup-files': () => BackupFileInfo[]; // newest first

@@ -5,10 +5,11 @@ import type { FileEntry } from '../../bridge/shared/types';
 import type { MainContext } from '../../start/main/context';
 import { keyInfo } from '../shared/keys';
 import { Backups } from './backups';
+import { isAvailable } from './storage-cipher';
 
 /** The pages' way to the data files and their backups. */
 export function registerStore(context: MainContext): void {
-  const { bridge, store, log, userData } = context;
+  const { bridge, store, log, userData, host } = context;
   const checkWritable = (key: string): void => {
     if (!isValidStoreKey(key)) throw new Error('非法的存储键名');
     if (keyInfo(key).writer === 'locked') throw new Error('该数据由应用主进程管理');
@@ -28,7 +29,7 @@ export function registerStore(context: MainContext): void {
       return undefined;
     }
   });
-  bridge.handle('store-load-all', () => store.loadAll());
+  bridge.handle('store-load-all', () => ({ ...store.loadAll(), usesKeyFile: !isAvailable(host.cipher) }));
   bridge.handle('store-delete', (key) => {
     checkWritable(key);
     store.remove(key);

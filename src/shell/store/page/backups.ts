@@ -6,7 +6,7 @@ import { showConfirm } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
 import { readUserData, replaceData } from './replace-data';
 import { buildExportPayload } from './snapshot';
-import { Store } from './store';
+import { Store, usesKeyFile } from './store';
 
 /** The time of day in the name of a copy that was kept before the data were replaced. */
 const SAFETY_TIME = /-safety-(\d\d)(\d\d)\d\d\.json$/;
@@ -16,6 +16,7 @@ function row({ name, date, sizeStr }: BackupFileInfo): TemplateResult {
   return html`<div class="list-row backup-row">
     <span class="backup-day">${date}</span>
     ${hours ? html`<span class="tag gold" title="导入、恢复或清空数据之前自动留下的">${hours}:${minutes} 安全副本</span>` : null}
+    <span class="hint backup-size">${sizeStr}</span>
     <button
       class="btn btn-sm"
       type="button"
@@ -26,12 +27,12 @@ function row({ name, date, sizeStr }: BackupFileInfo): TemplateResult {
     >
       恢复
     </button>
-    <span class="hint backup-size">${sizeStr}</span>
   </div>`;
 }
 
+const note = (text: string): TemplateResult => html`<p class="hint">${text}</p>`;
+
 async function contents(): Promise<TemplateResult | TemplateResult[]> {
-  const note = (text: string): TemplateResult => html`<p class="hint">${text}</p>`;
   if (!bridge) return note('仅桌面端可用');
   try {
     const files = await bridge.ipc.invoke('list-backup-files');
@@ -44,7 +45,10 @@ async function contents(): Promise<TemplateResult | TemplateResult[]> {
 
 export async function renderBackupList(): Promise<void> {
   const list = byId('backup-list');
-  if (list) render(await contents(), list);
+  if (!list) return;
+  byId('backup-key-file')!.hidden = !usesKeyFile();
+  if (!list.firstElementChild) render(note('加载中...'), list);
+  render(await contents(), list);
 }
 
 export async function manualBackup(): Promise<void> {

@@ -1,6 +1,7 @@
 import { Listeners } from '../../../base/data/shared/listeners';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { bridge } from '../../bridge/page/bridge';
+import type { InvokeChannels } from '../../bridge/shared/channels';
 import type { PageBridge } from '../../bridge/shared/page-bridge';
 import { modules, publish } from '../../start/page/modules';
 import type { StoreApi } from './api';
@@ -20,6 +21,7 @@ const allListeners = new Listeners<[string, unknown]>(reportListener);
 const corruptKeys: string[] = [];
 let errorNoticeShown = false;
 let detached = false;
+let keyFileInUse = false;
 
 function notify(key: string, value?: unknown): void {
   allListeners.emit(key, value);
@@ -108,7 +110,8 @@ async function invalidate(key: string): Written {
 async function preload(): Promise<void> {
   if (!bridge) return;
   const { ipc } = bridge;
-  const { data, corruptKeys: reported } = await loadAll(bridge);
+  const { data, corruptKeys: reported, usesKeyFile } = await loadAll(bridge);
+  keyFileInUse = usesKeyFile;
   announceCorruptKeys(reported);
   for (const [key, value] of Object.entries(data)) cache.set(key, value);
   await migrateEarlierData(Object.keys(data), (key, value) => {
@@ -117,7 +120,7 @@ async function preload(): Promise<void> {
   });
 }
 
-async function loadAll({ ipc }: PageBridge): Promise<{ data: Record<string, unknown>; corruptKeys: string[] }> {
+async function loadAll({ ipc }: PageBridge): Promise<ReturnType<InvokeChannels['store-load-all']>> {
   for (let tries = 1; ; tries++) {
     try {
       return await ipc.invoke('store-load-all');
@@ -165,6 +168,11 @@ function on(key: string, listener: (...args: never[]) => void): () => void {
  */
 export function detachStore(): void {
   detached = true;
+}
+
+/** The system offers no protected storage: a key file beside the data encrypts what is private. */
+export function usesKeyFile(): boolean {
+  return keyFileInUse;
 }
 
 bridge?.ipc.on('store-external-update', ({ key }) => void reload(key));
