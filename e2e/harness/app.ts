@@ -61,6 +61,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     resourcesDir: dist,
     pagesDir: join(dist, 'pages'),
     browser,
+    downloads: join(userData, 'downloads'),
     headless: true,
     onExit: exited,
     async prepare(context) {

@@ -2,12 +2,13 @@ import { mkdirSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { type BrowserContext, chromium, type Page } from 'playwright-core';
+import { type BrowserContext, chromium, type Download, type Page } from 'playwright-core';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { CALL, type CallAnswer, type PageCall } from '../../shared/chromium-wire';
 import type { Host, PageMessageHandler, Preventable, WindowOptions } from '../host';
 import { openDialog, saveDialog } from './dialogs';
+import { downloadsFolder, keepDownload } from './downloads';
 import { holdInstanceLock } from './instance-lock';
 import { BLANK_PAGE, PageNetwork } from './requests';
 import { openWithSystem, revealWithSystem } from './system';
@@ -21,6 +22,8 @@ export interface ChromiumHostOptions {
   browser: string;
   /** Without a display. */
   headless?: boolean;
+  /** Where pages save files; the user's own folder for downloads. */
+  downloads?: string;
   /** Called before any page of ours loads; lets a test set the pages' clock. */
   prepare?: (context: BrowserContext) => Promise<void>;
   /** The application has quit and its browser is gone. */
@@ -68,6 +71,8 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
         ...network.browserArguments(),
       ],
     });
+    context.on('page', (page) => page.on('download', save));
+    for (const page of context.pages()) page.on('download', save);
     context.on('close', () => {
       browser = null;
       firstPageTaken = false;
@@ -76,6 +81,12 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
     await context.addInitScript({ path: join(options.pagesDir, 'chromium-preload.js') });
     await options.prepare?.(context);
     return context;
+  }
+
+  function save(download: Download): void {
+    keepDownload(download, options.downloads ?? downloadsFolder()).catch((error) =>
+      console.error('[host] 文件保存失败:', errorMessage(error)),
+    );
   }
 
   async function answer(page: Page, frame: unknown, text: string): Promise<string> {

@@ -1,0 +1,85 @@
+import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { type App, startApp } from './harness/app';
+
+const load = (page: Page, key: string) => page.evaluate((name) => window.Store?.load(name as 'tasks'), key);
+
+/** Answers the question that is shown and waits until the page has started anew. */
+async function confirmAndReload({ page }: App): Promise<void> {
+  const reloaded = page.waitForEvent('load');
+  await page.click('#confirm-ok');
+  await reloaded;
+  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+}
+
+async function chooseImport({ page }: App, data: unknown): Promise<void> {
+  const buffer = Buffer.from(JSON.stringify(data));
+  await page.setInputFiles('#import-file-input', { name: 'export.json', mimeType: 'application/json', buffer });
+}
+
+test('data go out, away, back and in again; nothing is replaced without a copy', async () => {
+  const app = await startApp({
+    data: {
+      tasks: [{ id: 'task_1', text: '浇花' }],
+      diaries: [{ id: 'diary_1', date: '2026-03-05', content: '今天很好' }],
+      aiConfig: { apiKey: 'sk-secret', model: 'm' },
+      proxyConfig: { mode: 'manual', http: 'http://me:pass@proxy:80' },
+      agentSessions: { s1: { name: '周报' } },
+      agentChatHistory_s1: ['一段对话'],
+      pomodoroHistory: [{ id: 'p' }],
+    } as never,
+  });
+  const { page } = app;
+
+  await page.evaluate(() => window.exportData?.());
+  const folder = join(app.userData, 'downloads');
+  await expect.poll(() => readdirSync(app.userData).includes('downloads') && readdirSync(folder)).toHaveLength(1);
+  const exported = JSON.parse(readFileSync(join(folder, readdirSync(folder)[0]!), 'utf8'));
+  expect(exported).toMatchObject({ aiConfig: { apiKey: '' }, proxyConfig: { http: 'http://proxy:80' } });
+  expect(await load(page, 'aiConfig')).toMatchObject({ apiKey: 'sk-secret' });
+
+  await page.evaluate(() => void window.clearAllData?.());
+  await confirmAndReload(app);
+  for (const key of ['tasks', 'diaries', 'agentSessions', 'agentChatHistory_s1'])
+    expect(await load(page, key)).toBeFalsy();
+  expect(await load(page, 'pomodoroHistory')).toHaveLength(1);
+
+  await page.evaluate(() => {
+    location.hash = 'settings/data';
+  });
+  await page.click('.backup-row:has-text("安全副本") button');
+  await confirmAndReload(app);
+  expect(app.stored('diaries')).toMatchObject([{ content: '今天很好' }]);
+  expect(readFileSync(join(app.userData, 'data/diaries.json'), 'utf8')).not.toContain('今天很好');
+  expect(await load(page, 'aiConfig')).toMatchObject({ apiKey: 'sk-secret' });
+  expect(await load(page, 'agentChatHistory_s1')).toEqual(['一段对话']);
+
+  await chooseImport(app, { unrelated: true });
+  await page.waitForSelector('text=导入失败：文件格式错误');
+  await chooseImport(app, { ...exported, tasks: null, diaries: undefined });
+  await confirmAndReload(app);
+  expect([await load(page, 'tasks'), await load(page, 'diaries')]).toEqual([null, undefined]);
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+test('data that cannot be read stop the start, and nothing is written over them', async () => {
+  const first = await startApp({ data: { tasks: [{ id: 'task_1', text: '浇花' }] } as never });
+  const { page, userData } = first;
+  const tasks = join(userData, 'data/tasks.json');
+  const content = readFileSync(tasks);
+  rmSync(tasks);
+  symlinkSync(tasks, tasks);
+  await page.reload();
+  await page.waitForSelector('text=你的数据都在，只是现在读不出来');
+  expect(await load(page, 'userId')).toBeUndefined();
+
+  rmSync(tasks);
+  writeFileSync(tasks, content);
+  await page.click('#splash-retry');
+  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+  expect(await load(page, 'tasks')).toMatchObject([{ text: '浇花' }]);
+  await first.remove();
+});
