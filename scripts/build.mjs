@@ -48,6 +48,13 @@ function pageScripts() {
   const page = { ...common, platform: 'browser', target: 'chrome120', format: 'iife', plugins: [noMainCode] };
   return [
     build({ ...page, entryPoints: ['src/entry/page/main-window.ts'], outfile: join(pages, 'main-window.js') }),
+    // Heavy, and added to the page by its one user when first needed.
+    build({
+      ...page,
+      minify: true,
+      entryPoints: ['src/life/memo/page/pdf-writer.ts'],
+      outfile: join(pages, 'pdf-writer.js'),
+    }),
     build({
       ...page,
       sourcemap: false,

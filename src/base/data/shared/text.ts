@@ -4,3 +4,8 @@ export function cutText(text: string, max: number, ending = ''): string {
   const splitsPair = /[\uD800-\uDBFF]/.test(text.charAt(max - 1)) && /[\uDC00-\uDFFF]/.test(text.charAt(max));
   return text.slice(0, splitsPair ? max - 1 : max) + ending;
 }
+
+/** Order by character codes, which for dates, times and ids is their natural order. */
+export function compareText(a: string, b: string): number {
+  return a < b ? -1 : a > b ? 1 : 0;
+}

@@ -1,7 +1,7 @@
 import type { Clock, Day, DiaryRecord, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
+import type { TaskStatus } from '../shared/task-groups';
 
 export type TaskPeriod = 'daily' | 'weekly' | 'monthly';
-export type TaskStatus = 'all' | 'active' | 'completed';
 
 declare module '../../../shell/start/page/modules' {
   interface Modules {
@@ -26,7 +26,7 @@ declare module '../../../shell/start/page/modules' {
     isTaskOverdue(task: TaskRecord): boolean;
     isTaskDueToday(task: TaskRecord): boolean;
     generateOverdueRecurringTasks(): void; // nobody calls it by itself
-    renderTaskList(period: TaskPeriod, status?: TaskStatus, stagger?: boolean): void;
+    renderTaskList(period?: string, status?: TaskStatus, stagger?: boolean): void; // what is left out stays as chosen
     renderItinerary(): void;
     renderDiaryList(keyword?: string): void;
     renderPetDiaryList(): void;

@@ -1,3 +1,4 @@
+import { moveAllToTrash } from '../../../shell/recycle/page/trash';
 import { followUp, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
@@ -38,4 +39,20 @@ export function saveDiary(date: Day, content: string, editingId?: string | null)
     console.error('保存日记失败:', error);
     return false;
   }
+}
+
+/** Moves diaries to the recycle bin, each under its label, and gives their number. Their growth stays earned. */
+export function removeDiaries(
+  isRemoved: (diary: DiaryRecord) => boolean,
+  labelOf: (diary: DiaryRecord) => string,
+): number {
+  const diaries = getDiaries();
+  const removed = diaries.filter(isRemoved);
+  if (removed.length === 0) return 0;
+  void Store.save(
+    'diaries',
+    diaries.filter((diary) => !isRemoved(diary)),
+  );
+  moveAllToTrash(removed.map((item) => ({ type: 'diary', item, label: labelOf(item) })));
+  return removed.length;
 }

@@ -1,7 +1,15 @@
 import { publish } from '../../../shell/start/page/modules';
 import { isPetDiary } from '../shared/diaries';
 import { calcNextDueDate, isTaskDueToday, isTaskOverdue } from '../shared/tasks';
+import { openDiaryEditModal } from './diary-editor';
+import { renderDiaryList } from './diary-list';
+import { showDiaryPreview, showDiaryPreviewById } from './diary-preview';
 import { getDiaries, saveDiary } from './diary-records';
+import { closeFocusMode } from './focus-mode';
+import { renderItinerary } from './itinerary';
+import { bootstrapMemo } from './memo';
+import { renderPetDiaryList } from './pet-diary-list';
+import { renderTaskList } from './task-pane';
 import {
   addTask,
   clearCompletedTasks,
@@ -12,6 +20,7 @@ import {
 } from './task-records';
 
 export function registerMemo(): void {
+  publish('bootstrapMemo', bootstrapMemo);
   publish('getDiaries', getDiaries);
   publish('isPetDiary', isPetDiary);
   publish('saveDiary', saveDiary);
@@ -24,4 +33,12 @@ export function registerMemo(): void {
   publish('isTaskOverdue', (task) => isTaskOverdue(task));
   publish('isTaskDueToday', (task) => isTaskDueToday(task));
   publish('generateOverdueRecurringTasks', generateOverdueRecurringTasks);
+  publish('renderTaskList', renderTaskList);
+  publish('renderItinerary', renderItinerary);
+  publish('renderDiaryList', renderDiaryList);
+  publish('renderPetDiaryList', renderPetDiaryList);
+  publish('openDiaryEditModal', openDiaryEditModal);
+  publish('closeFocusMode', closeFocusMode);
+  publish('showDiaryPreview', showDiaryPreview);
+  publish('showDiaryPreviewById', showDiaryPreviewById);
 }

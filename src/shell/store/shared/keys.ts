@@ -22,6 +22,7 @@ import type {
   CronRun,
   CustomCategory,
   Day,
+  DiaryDraft,
   DiaryRecord,
   FloatSettings,
   GrowthEvent,
@@ -189,6 +190,7 @@ export const STORE_KEYS = {
     secret: ['arrayField:content'],
     newestBy: ['timestamp'],
   }), // newest `timestamp` first
+  diaryDrafts: key<DiaryDraft[]>({ secret: ['arrayItem'] }), // typed but not saved; never leaves this computer
   tasks: key<TaskRecord[]>({ migrated: 16, exported: 26, synced: [2, 'records'] }), // order without meaning
   // life/sticky-notes
   stickynotes: key<StickyNote[]>({ migrated: 25, exported: 36, synced: [4, 'records'], newestBy: ['createdAt'] }), // newest created first

@@ -31,4 +31,15 @@ export function safeMarkdownRender(text: string, options: { breaks?: boolean } =
   return purifier.sanitize(markup, { ALLOWED_TAGS, ALLOWED_ATTR, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false });
 }
 
+/** Shows a text as Markdown, or as it stands when it cannot be rendered. */
+export function showMarkdown(element: HTMLElement, text: string, options: { breaks?: boolean } = {}): void {
+  try {
+    // biome-ignore lint/plugin: the sanitiser's own output
+    element.innerHTML = safeMarkdownRender(text, options);
+  } catch (error) {
+    console.warn('[markdown] 渲染失败，按纯文本显示:', error);
+    element.textContent = text;
+  }
+}
+
 publish('safeMarkdownRender', safeMarkdownRender);

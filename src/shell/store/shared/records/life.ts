@@ -11,6 +11,12 @@ export interface DiaryRecord {
   ai?: true; // written by the chat
   pet?: true; // written by the pet
 }
+export interface DiaryDraft {
+  date: Day;
+  diaryId: string | null; // the diary being changed; null: a new one
+  text: string;
+  savedAt: Ms;
+}
 export interface TaskRecord {
   id: string; // "task_" ms "_" n999; of the agent also "_" index
   text: string;

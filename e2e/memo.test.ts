@@ -1,0 +1,131 @@
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { DiaryRecord, TaskRecord } from '../src/shell/store/shared/records';
+import { type App, startApp } from './harness/app';
+
+const now = new Date(2025, 5, 3, 20, 30);
+
+async function openMemo({ page }: App, tab: string): Promise<void> {
+  await page.evaluate((route) => window.Router?.navigateTo('memo', route), tab);
+  await page.click(`.tab-btn[data-tab=${tab}]`);
+}
+
+const status = (page: Page, text: string): Promise<unknown> =>
+  page.waitForFunction((part) => document.getElementById('diary-draft-status')!.textContent!.includes(part), text);
+
+/** A closing line break takes no line of its own. */
+const editorText = async (page: Page): Promise<string> => (await page.innerText('#diary-text')).trimEnd();
+
+test('a diary outlives a crash, a change of date and a failed write, and is exported as a PDF', async () => {
+  const first = await startApp({ now });
+  await openMemo(first, 'diary');
+  await first.page.click('#diary-new-btn');
+  await first.page.keyboard.type('今天下了一整天的雨。');
+  await first.page.keyboard.press('Enter');
+  await first.page.keyboard.type('看到了彩虹');
+  await status(first.page, '草稿已保存');
+  const debugging = await first.page.context().newCDPSession(first.page);
+  const crashed = first.page.waitForEvent('crash');
+  debugging.send('Page.crash').catch(() => {});
+  await crashed;
+  await first.quit();
+
+  const app = await startApp({ now, userData: first.userData });
+  const { page } = app;
+  await openMemo(app, 'diary');
+  await page.click('#diary-new-btn');
+  await status(page, '已恢复草稿');
+  expect(await editorText(page)).toBe('今天下了一整天的雨。\n看到了彩虹');
+
+  // Typed and left within the two seconds of the autosave.
+  await page.keyboard.type('！');
+  await page.click('#diary-day-before');
+  expect(await editorText(page)).toBe('');
+  await page.click('#diary-day-after');
+  expect(await editorText(page)).toBe('今天下了一整天的雨。\n看到了彩虹！');
+
+  const file = join(app.userData, 'data/diaries.json');
+  mkdirSync(join(file, 'in the way'), { recursive: true });
+  await page.click('#diary-save-btn');
+  await page.waitForSelector('.toast:has-text("保存失败，请重试")');
+  expect(await editorText(page)).toContain('彩虹！');
+  rmSync(file, { recursive: true });
+
+  await page.focus('#diary-text');
+  await page.keyboard.press('Control+Enter');
+  await page.waitForSelector('.toast:has-text("日记保存成功")');
+  expect(app.stored('diaries')).toMatchObject([{ date: '2025-06-03', content: '今天下了一整天的雨。\n看到了彩虹！' }]);
+  await expect.poll(() => app.stored('diaryDrafts')).toEqual([]);
+
+  await page.click('.diary-card');
+  const download = page.waitForEvent('download');
+  await page.click('#diary-preview-pdf');
+  const pdf = await download;
+  expect(pdf.suggestedFilename()).toBe('Lorwen日记-2025-06-03.pdf');
+  expect(readFileSync(await pdf.path(), 'latin1').slice(0, 5)).toBe('%PDF-');
+  await app.remove();
+});
+
+test('an edited diary keeps its unsaved text apart from a new one of the same day, also from focus mode', async () => {
+  const diary: DiaryRecord = { id: 'diary_1_1', date: '2025-06-03', content: '原文', timestamp: now.getTime() - 9000 };
+  const app = await startApp({ now, data: { diaries: [diary] } });
+  const { page } = app;
+  await openMemo(app, 'diary');
+  const edit = async (): Promise<void> => {
+    await page.hover('.diary-card');
+    await page.click('[data-action=edit]');
+  };
+  await edit();
+  await page.click('#diary-focus-btn');
+  await page.fill('#diary-focus-text', '改到一半');
+  await page.keyboard.press('Escape');
+  await page.click('#diary-cancel-btn');
+  await page.click('#diary-new-btn');
+  expect(await editorText(page)).toBe('');
+  await page.click('#diary-cancel-btn');
+
+  await edit();
+  expect(await editorText(page)).toBe('改到一半');
+  await page.click('#diary-draft-discard');
+  expect(await editorText(page)).toBe('原文');
+  await page.selectOption('#diary-template', 'tomorrow-plan');
+  await page.keyboard.type('早睡');
+  await page.click('#diary-save-btn');
+  await page.waitForSelector('.toast:has-text("日记已更新")');
+  expect(app.stored('diaries')).toMatchObject([
+    { id: diary.id, timestamp: diary.timestamp, content: '原文\n明日计划：\n\n1. \n2. \n3. \n早睡' },
+  ]);
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+test('a repeating task is added, ticked off, and the next one appears', async () => {
+  const app = await startApp({ now });
+  const { page } = app;
+  await openMemo(app, 'task');
+  await page.fill('#task-text', '背单词');
+  await page.selectOption('#task-repeat', 'custom');
+  await page.fill('#task-repeat-interval', '2');
+  await page.fill('#task-due-date', '2025-06-03');
+  await page.press('#task-text', 'Enter');
+  expect(await page.innerText('.task-item')).toMatch(/背单词[\s\S]*每2天[\s\S]*今日截止/);
+
+  await page.click('.task-item .task-check');
+  await page.waitForSelector('.task-item.completed');
+  expect(await page.innerText('.task-item:not(.completed)')).toMatch(/背单词[\s\S]*2025-06-05/);
+  expect((app.stored('tasks') as TaskRecord[]).map(({ completed }) => completed)).toEqual([true, false]);
+
+  await page.click('.task-tab[data-period=itinerary]');
+  expect(await page.innerText('#itinerary-view')).toMatch(/本周内[\s\S]*背单词[\s\S]*6\/5 周四/);
+  await page.click('.task-tab[data-period=daily]');
+  await page.click('[data-status=completed]');
+  await page.hover('.task-item');
+  await page.click('.task-delete');
+  await page.click('#confirm-ok');
+  await page.waitForSelector('.toast:has-text("任务已移入回收站")');
+  expect(await page.innerText('#task-list')).toContain('没有匹配的任务');
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});

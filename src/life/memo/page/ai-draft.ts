@@ -1,0 +1,134 @@
+import { errorMessage, isRecord } from '../../../base/data/shared/objects';
+import { byId } from '../../../base/dom/page/elements';
+import { bridge } from '../../../shell/bridge/page/bridge';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { Day, ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import { editorPlace, editorText, replaceEditorText, showEditorStatus } from './diary-editor';
+
+const TIMEOUT_MS = 60_000;
+
+let busy = false;
+/** Counts the availability checks: only the latest one may change the button. */
+let lastCheck = 0;
+
+const draftButton = (): HTMLButtonElement => byId('diary-ai-draft-btn', HTMLButtonElement)!;
+
+/** What was talked about on a day, as the memory keeps it; empty when there is nothing. */
+async function readDailySummary(date: Day): Promise<string> {
+  try {
+    const userData = await bridge?.ipc.invoke('get-userdata-path');
+    if (!userData) return '';
+    const dirPath = `${userData.replace(/[/\\]+$/, '')}/memory/daily`;
+    const answer = await bridge?.ipc.invoke('memory-bundle', { action: 'read', dirPath });
+    if (!answer?.ok || !('files' in answer)) return '';
+    return answer.files.find(({ filename }) => filename === `${date}.md`)?.content ?? '';
+  } catch (error) {
+    console.warn('[memo] 读取对话摘要失败:', error);
+    return '';
+  }
+}
+
+const isUsable = (summary: string): boolean => modules.DiaryDraft?.hasUsableSummary(summary) === true;
+
+export async function refreshAiDraftBtn(date: Day): Promise<void> {
+  if (busy) return;
+  const check = ++lastCheck;
+  const button = draftButton();
+  button.disabled = true;
+  button.title = '正在检查对话记录…';
+  const usable = isUsable(await readDailySummary(date));
+  if (busy || check !== lastCheck) return;
+  button.disabled = !usable;
+  button.title = usable ? '根据这一天的对话记录生成日记草稿' : '该日期没有对话记录，无法生成';
+}
+
+function modelConfig(): ModelEndpointConfig | null {
+  const config = modules.getAIUtilityModelConfig?.() ?? modules.getAIConfig?.();
+  return config?.apiKey && config.baseUrl && config.model ? (config as ModelEndpointConfig) : null;
+}
+
+interface Completion {
+  choices?: { message?: { content?: string } }[];
+  usage?: { prompt_tokens?: number; completion_tokens?: number; total_tokens?: number };
+}
+
+function bookUsage({ model, baseUrl }: ModelEndpointConfig, usage: Completion['usage']): void {
+  const { prompt_tokens: prompt = 0, completion_tokens: completion = 0, total_tokens: total } = usage ?? {};
+  const counts = isRecord(usage) ? { prompt, completion, total: total || prompt + completion } : null;
+  modules.recordLorwenUsage?.(model, baseUrl, counts);
+}
+
+/** One completion of the model; the text that a person can go on writing from. */
+async function requestDraft(config: ModelEndpointConfig, dateStr: Day, summary: string): Promise<string> {
+  const texts = modules.DiaryDraft!;
+  const userName = Store.load('userName', '');
+  const messages = texts.buildDiaryPrompt({ dateStr, summary: texts.stripDailyHeader(summary), userName });
+  const base = config.baseUrl.replace(/\/$/, '').replace(/\/anthropic$/, '');
+  const response = await fetch(`${base}/chat/completions`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${config.apiKey}` },
+    body: JSON.stringify({ model: config.model, messages, temperature: 0.7, max_tokens: 1200 }),
+    signal: AbortSignal.timeout(TIMEOUT_MS),
+  });
+  if (!response.ok) throw new Error(`模型服务返回 ${response.status}`);
+  const answer = (await response.json()) as Completion;
+  bookUsage(config, answer.usage);
+  return texts.cleanDraftText(answer.choices?.[0]?.message?.content ?? '');
+}
+
+const confirmReplacing = (question: string): Promise<boolean> => showConfirm(question, '让Lorwen帮我写');
+
+/** Whether the draft may still take the editor's place: a date or text that changed meanwhile is not overwritten unasked. */
+async function mayReplace(asked: { place: unknown; text: string }, date: Day): Promise<boolean> {
+  if (editorPlace() === asked.place && editorText() === asked.text) return true;
+  if (!editorText().trim()) return confirmReplacing(`${date} 的草稿写好了，放进现在打开的日记里吗？`);
+  return confirmReplacing(`${date} 的草稿写好了，但编辑区的内容已经变了。要用草稿覆盖现在的内容吗？`);
+}
+
+/** Writes a draft and puts it into the editor; gives what the status line then says. */
+async function writeDraft(config: ModelEndpointConfig, date: Day, summary: string): Promise<string> {
+  const asked = { place: editorPlace(), text: editorText() };
+  try {
+    const draft = await requestDraft(config, date, summary);
+    if (!draft) showToast('模型没有返回有效内容，请重试', 'error');
+    else if (await mayReplace(asked, date)) {
+      replaceEditorText(draft);
+      showToast('日记草稿已生成');
+      return '已生成草稿，可修改后保存';
+    }
+  } catch (error) {
+    showToast(`生成失败：${errorMessage(error) || '网络或模型错误'}`, 'error');
+  }
+  return '';
+}
+
+export async function handleAiDiaryDraft(): Promise<void> {
+  const { date } = editorPlace();
+  if (busy || draftButton().disabled) return;
+  const config = modelConfig();
+  if (!config) {
+    showToast('请先在设置 - AI 配置中配置模型', 'warning');
+    return;
+  }
+  const summary = await readDailySummary(date);
+  if (!isUsable(summary)) {
+    showToast('这一天没有对话记录，Lorwen没有可参考的素材', 'warning');
+    void refreshAiDraftBtn(date);
+    return;
+  }
+  const question = '编辑区已有内容，继续会用生成的草稿覆盖它。要继续吗？';
+  if (editorText().trim() && !(await confirmReplacing(question))) return;
+
+  busy = true;
+  draftButton().disabled = true;
+  draftButton().textContent = '生成中…';
+  showEditorStatus('正在生成日记草稿…');
+  const status = await writeDraft(config, date, summary);
+  showEditorStatus(status);
+  busy = false;
+  draftButton().textContent = '让Lorwen帮我写';
+  void refreshAiDraftBtn(editorPlace().date);
+}

@@ -1,0 +1,54 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { parseDay } from '../../../base/data/shared/dates';
+import { cutText } from '../../../base/data/shared/text';
+import type { DiaryRecord } from '../../../shell/store/shared/records';
+import { weekdayOf } from '../shared/task-groups';
+
+const EXCERPT_LENGTH = 100;
+const MONTHS = ['JAN', 'FEB', 'MAR', 'APR', 'MAY', 'JUN', 'JUL', 'AUG', 'SEP', 'OCT', 'NOV', 'DEC'];
+
+export interface DiaryCard {
+  diary: DiaryRecord;
+  text: string;
+  mood?: string | undefined;
+  badge?: TemplateResult;
+  actions: TemplateResult;
+}
+
+/** A day on the timeline with the beginning of its text. A click or Enter opens it. */
+export function diaryCard({ diary, text, mood, badge, actions }: DiaryCard): TemplateResult {
+  const day = parseDay(diary.date);
+  return html`<article class="diary-card" data-id=${diary.id} tabindex="0">
+    <div class="diary-day">
+      <strong>${diary.date.slice(-2)}</strong>
+      ${day ? html`<span>${MONTHS[day.getMonth()]} ${day.getFullYear()}</span><span>${weekdayOf(day)}</span>` : nothing}
+      ${mood ? html`<span class="diary-mood" title="当日心情">${mood}</span>` : nothing}
+    </div>
+    <div class="diary-stroke"></div>
+    <div class="diary-sheet">
+      ${badge ?? nothing}
+      <p class="diary-excerpt">${cutText(text, EXCERPT_LENGTH, '...')}</p>
+      <div class="diary-actions">${actions}</div>
+    </div>
+  </article>`;
+}
+
+/** What a list of cards does; a card stands for its diary by id. */
+export interface CardActions {
+  open: (id: string) => void;
+  [action: string]: (id: string) => void;
+}
+
+/** The buttons of a card name their action in `data-action`; anything else of it opens the diary. */
+export function listenToCards(list: HTMLElement, actions: CardActions): void {
+  const act = (target: EventTarget | null): void => {
+    const card = target instanceof Element ? target.closest<HTMLElement>('.diary-card') : null;
+    if (!card) return;
+    const button = (target as Element).closest<HTMLElement>('[data-action]');
+    actions[button?.dataset.action ?? 'open']?.(card.dataset.id!);
+  };
+  list.addEventListener('click', ({ target }) => act(target));
+  list.addEventListener('keydown', ({ key, target }) => {
+    if (key === 'Enter' && target instanceof Element && target.matches('.diary-card')) act(target);
+  });
+}

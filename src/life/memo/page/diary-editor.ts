@@ -1,0 +1,186 @@
+import { addDays, localDateStr, parseDay } from '../../../base/data/shared/dates';
+import { byId } from '../../../base/dom/page/elements';
+import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
+import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
+import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import type { DraftPlace } from '../shared/drafts';
+import { weekdayOf } from '../shared/task-groups';
+import { findDraft, keepDraft } from './diary-drafts';
+import { getUserDiaries, storeDiary } from './diary-records';
+import { caretToEnd, initToolbar } from './diary-toolbar';
+import { focusText, initFocusMode, openFocusMode } from './focus-mode';
+
+const AUTOSAVE_MS = 2000;
+/** Who types without a pause does not wait longer for the first draft. */
+const LONGEST_UNSAVED_MS = 10_000;
+
+/** What the text in the editor belongs to: a new diary of a day, or a written one that is being changed. */
+let place: DraftPlace = { date: '', diaryId: null };
+/** When the user began to type what no draft holds yet. */
+let typedSince: number | null = null;
+let autosave: ReturnType<typeof setTimeout> | undefined;
+let onDateShown: (date: Day) => void = () => {};
+
+const area = (): HTMLElement => byId('diary-text')!;
+const modal = (): HTMLElement => byId('diary-edit-modal')!;
+
+export const editorPlace = (): DraftPlace => place;
+
+export function editorText(): string {
+  return focusText() ?? readPlainText(area());
+}
+
+export function showEditorStatus(text: string): void {
+  byId('diary-draft-status')!.textContent = text;
+}
+
+function showCount(): void {
+  const { length } = editorText();
+  byId('diary-count')!.textContent = `${length} 字`;
+  area().classList.toggle('empty', length === 0);
+}
+
+/** Writes what was typed since the last draft. Called before the text makes room for another, and when the window is left. */
+async function flushDraft(time = ''): Promise<void> {
+  clearTimeout(autosave);
+  if (typedSince === null) return;
+  typedSince = null;
+  const typedAt = place;
+  const isKept = await keepDraft(typedAt, editorText());
+  if (!isKept) showEditorStatus('⚠️ 草稿保存失败（本地存储已满），请尽快点「保存日记」正式保存');
+  else if (typedAt === place && typedSince === null) showEditorStatus(`草稿已保存${time}`);
+}
+
+function autosaveDraft(): void {
+  void flushDraft(` · ${new Date().toLocaleTimeString('zh-CN', { hour12: false })}`);
+}
+
+/** Puts a text in the place of the editor's; it is kept as a draft like a typed one. */
+export function replaceEditorText(text: string): void {
+  writePlainText(area(), text);
+  onInput();
+}
+
+function onInput(): void {
+  showCount();
+  showEditorStatus('正在输入...');
+  byId('diary-draft-discard')!.hidden = true;
+  typedSince ??= Date.now();
+  clearTimeout(autosave);
+  if (Date.now() - typedSince > LONGEST_UNSAVED_MS) autosaveDraft();
+  else autosave = setTimeout(autosaveDraft, AUTOSAVE_MS);
+}
+
+/** The stored text for the day: of the edited diary, else of the only diary written about it. */
+function storedText(): string {
+  const ofDay = getUserDiaries().filter((diary) => diary.date === place.date);
+  const edited = ofDay.find((diary) => diary.id === place.diaryId);
+  return (edited ?? (ofDay.length === 1 ? ofDay[0] : undefined))?.content ?? '';
+}
+
+/** Shows the text of another place: its draft, else what is stored. The typed text is kept as a draft first. */
+function showPlace(next: DraftPlace, stored: () => string): void {
+  void flushDraft();
+  place = next;
+  const draft = findDraft(place);
+  writePlainText(area(), draft || stored());
+  showCount();
+  showEditorStatus(draft ? '已恢复草稿' : '');
+  byId('diary-draft-discard')!.hidden = !draft;
+  const day = parseDay(place.date)!;
+  byId<HTMLInputElement>('diary-date')!.value = place.date;
+  byId('diary-date-label')!.textContent = `${day.getFullYear()}年${day.getMonth() + 1}月${day.getDate()}日`;
+  byId('diary-weekday')!.textContent = weekdayOf(day);
+  onDateShown(place.date);
+}
+
+function showDay(date: Day): void {
+  if (parseDay(date)) showPlace({ ...place, date }, storedText);
+}
+
+function step(days: number): void {
+  showDay(localDateStr(addDays(parseDay(place.date)!, days)));
+}
+
+function discardDraft(): void {
+  void keepDraft(place, '');
+  showPlace(place, place.diaryId ? storedText : () => '');
+  area().focus();
+  caretToEnd(area());
+}
+
+export function openDiaryEditModal(diary: DiaryRecord | null): void {
+  byId('diary-edit-title')!.textContent = diary ? '编辑日记' : '写日记';
+  byId('diary-save-btn')!.textContent = diary ? '更新日记' : '保存日记';
+  showPlace({ date: diary?.date ?? localDateStr(), diaryId: diary?.id ?? null }, () => diary?.content ?? '');
+  showModal();
+}
+
+function showModal(): void {
+  animOpen(modal());
+  setModalJustOpened();
+  area().focus();
+  caretToEnd(area());
+}
+
+async function save(): Promise<void> {
+  const saved = place;
+  const text = editorText();
+  if (!saved.date || !text.trim()) {
+    showToast('请填写日期和内容', 'warning');
+    return;
+  }
+  const panel = modal().querySelector<HTMLElement>('.modal-content')!;
+  panel.inert = true;
+  const isStored = await storeDiary(saved.date, text, saved.diaryId).catch(() => false);
+  panel.inert = false;
+  if (!isStored) {
+    typedSince ??= Date.now();
+    void flushDraft();
+    showToast('保存失败，请重试', 'error');
+    return;
+  }
+  clearTimeout(autosave);
+  typedSince = null;
+  void keepDraft(saved, '');
+  animClose(modal());
+  showToast(saved.diaryId ? '日记已更新' : '日记保存成功');
+}
+
+function focusOn(): void {
+  const title = byId('diary-date-label')!.textContent ?? '';
+  const onClose = (text: string | null): void => {
+    if (text === null) typedSince ??= Date.now();
+    else writePlainText(area(), text);
+    showCount();
+    showModal();
+    void flushDraft();
+  };
+  animClose(modal());
+  openFocusMode({ title, text: editorText(), onInput: onInput, onClose, onSave: () => void save() });
+}
+
+export function initDiaryEditor(whenDateShown: (date: Day) => void): void {
+  onDateShown = whenDateShown;
+  place = { date: localDateStr(), diaryId: null };
+  initToolbar(area());
+  initFocusMode();
+  area().addEventListener('input', onInput);
+  area().addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) void save();
+  });
+  const dateField = byId<HTMLInputElement>('diary-date')!;
+  dateField.value = place.date;
+  dateField.addEventListener('change', () => showDay(dateField.value));
+  const onClick = (id: string, act: () => void): void => byId(id)!.addEventListener('click', act);
+  onClick('diary-new-btn', () => openDiaryEditModal(null));
+  onClick('diary-day-before', () => step(-1));
+  onClick('diary-day-after', () => step(1));
+  onClick('diary-draft-discard', discardDraft);
+  onClick('diary-focus-btn', focusOn);
+  onClick('diary-cancel-btn', () => animClose(modal()));
+  onClick('diary-save-btn', () => void save());
+  // Later than `beforeunload` nothing reaches the main process any more.
+  for (const event of ['blur', 'beforeunload']) window.addEventListener(event, () => void flushDraft());
+}

@@ -1,0 +1,62 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { byId } from '../../../base/dom/page/elements';
+import type { DiaryRecord } from '../../../shell/store/shared/records';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { Motion } from '../../../shell/ui/page/motion/motion';
+import { showToast } from '../../../shell/ui/page/toast';
+import { isPetDiary } from '../shared/diaries';
+import { diaryCard, listenToCards } from './diary-card';
+import { showDiaryPreviewById } from './diary-preview';
+import { getDiaries, removeDiaries } from './diary-records';
+
+const clearButton = (): HTMLElement => byId('petdiary-clear-btn')!;
+
+const bareText = ({ content }: DiaryRecord): string => content.replace(/^\s*🐾\s*/u, '');
+
+const trashLabel = (diary: DiaryRecord): string => `${diary.date} 🐾 ${bareText(diary).slice(0, 28)}`;
+
+const nothingWritten = html`<div class="empty-state">
+  <svg class="icon"><use href="#i-paw-print"></use></svg>
+  <p>Lorwen还没写过日记。每天晚上它会回顾你们共同的一天，写下一篇观察日记。</p>
+</div>`;
+
+export function renderPetDiaryList(): void {
+  const diaries = getDiaries().filter(isPetDiary);
+  clearButton().hidden = diaries.length === 0;
+  clearButton().textContent = `一键清除（${diaries.length} 篇）`;
+  const list = byId('petdiary-list')!;
+  render(diaries.length > 0 ? html`${repeat(diaries, ({ id }) => id, card)}` : nothingWritten, list);
+  Motion.staggerIn(list, '.diary-card');
+}
+
+function card(diary: DiaryRecord): TemplateResult {
+  return diaryCard({
+    diary,
+    text: bareText(diary),
+    badge: html`<span class="tag" title="Lorwen写的观察日记">🐾 Lorwen</span>`,
+    actions: html`<button class="btn btn-quiet btn-sm" type="button" data-action="remove">删除</button>`,
+  });
+}
+
+async function remove(id: string): Promise<void> {
+  if (!(await showConfirm('确定要删除这篇宠物日记吗？删除后可在回收站恢复', '删除宠物日记'))) return;
+  if (removeDiaries((diary) => diary.id === id, trashLabel)) showToast('宠物日记已移入回收站', 'info');
+  else showToast('删除失败，请重试', 'error');
+  renderPetDiaryList();
+}
+
+async function clear(): Promise<void> {
+  const count = getDiaries().filter(isPetDiary).length;
+  if (count === 0) return;
+  const question = `确定要一键清除全部 ${count} 篇宠物日记吗？\n你自己的日记不受影响，清除后可在回收站恢复。`;
+  if (!(await showConfirm(question, '一键清除宠物日记'))) return;
+  const removed = removeDiaries(isPetDiary, trashLabel);
+  renderPetDiaryList();
+  showToast(`已清除 ${removed} 篇宠物日记，可在回收站找回`);
+}
+
+export function initPetDiaryListEvents(): void {
+  listenToCards(byId('petdiary-list')!, { open: showDiaryPreviewById, remove: (id) => void remove(id) });
+  clearButton().addEventListener('click', () => void clear());
+}

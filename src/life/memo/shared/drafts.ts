@@ -1,0 +1,27 @@
+import { addDays } from '../../../base/data/shared/dates';
+import type { Day, DiaryDraft } from '../../../shell/store/shared/records';
+
+const KEEP_DAYS = 30;
+
+/** What an unsaved text is about: a new diary of a day, or the change of a written one. */
+export interface DraftPlace {
+  date: Day;
+  diaryId: string | null;
+}
+
+const isAt = (draft: DiaryDraft, { date, diaryId }: DraftPlace): boolean =>
+  draft.date === date && draft.diaryId === diaryId;
+
+export function draftText(drafts: readonly DiaryDraft[], place: DraftPlace): string {
+  return drafts.find((draft) => isAt(draft, place))?.text ?? '';
+}
+
+/**
+ * Keeps an unsaved text; a blank one removes the draft. What nobody came back to for 30 days goes.
+ * Drafts that could not be decrypted are plain texts without a date, and stay.
+ */
+export function withDraft(drafts: readonly DiaryDraft[], place: DraftPlace, text: string, now: number): DiaryDraft[] {
+  const oldest = addDays(new Date(now), -KEEP_DAYS).getTime();
+  const others = drafts.filter((draft) => !isAt(draft, place) && !(draft.savedAt < oldest));
+  return text.trim() ? [...others, { ...place, text, savedAt: now }] : others;
+}

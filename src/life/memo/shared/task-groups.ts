@@ -1,0 +1,104 @@
+import { addDays, localDateStr, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
+import { compareText } from '../../../base/data/shared/text';
+import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
+
+export type TaskStatus = 'all' | 'active' | 'completed';
+
+export interface TaskGroup {
+  title: string;
+  tasks: TaskRecord[];
+}
+
+const PRIORITY_ORDER = new Map([
+  ['high', 0],
+  ['medium', 1],
+  ['low', 2],
+]);
+const rank = (task: TaskRecord): number => PRIORITY_ORDER.get(task.priority ?? '') ?? 3;
+
+function dayTitle(day: Day | '', now: Date): string {
+  if (!day) return '更早';
+  if (day === localDateStr(now)) return '今天';
+  if (day === localDateStr(addDays(now, -1))) return '昨天';
+  const [, month, date] = day.split('-').map(Number);
+  return `${month}月${date}日`;
+}
+
+/** What is to be done, by priority, then what was done, latest day first. `tasks` come newest first. */
+export function groupTasks(tasks: readonly TaskRecord[], status: TaskStatus, now: Date): TaskGroup[] {
+  const undone = tasks.filter((task) => !task.completed).sort((a, b) => rank(a) - rank(b));
+  const byDay = new Map<Day, TaskRecord[]>();
+  for (const task of tasks) {
+    if (!task.completed) continue;
+    const day = task.completedAt ? tsToLocalDate(task.completedAt) : '';
+    byDay.set(day, byDay.get(day) ?? []);
+    byDay.get(day)!.push(task);
+  }
+  const days = [...byDay.keys()].sort(compareText).reverse();
+  const groups = [
+    ...(status === 'completed' ? [] : [{ title: '未完成', tasks: undone }]),
+    ...(status === 'active' ? [] : days.map((day) => ({ title: dayTitle(day, now), tasks: byDay.get(day)! }))),
+  ];
+  return groups.filter((group) => group.tasks.length > 0);
+}
+
+const UNITS = new Map([
+  ['daily', '天'],
+  ['weekly', '周'],
+  ['monthly', '月'],
+]);
+
+/** "每天", "每2周"; empty without a known rule. */
+export function repeatLabel(repeat: RepeatRule | null): string {
+  const unit = UNITS.get(repeat?.type ?? '');
+  const interval = Math.trunc(Number(repeat?.interval)) || 1;
+  return unit ? `每${interval > 1 ? interval : ''}${unit}` : '';
+}
+
+export interface ItineraryGroup {
+  title: string;
+  parts: TaskGroup[];
+}
+
+/** A missing time sorts behind every other, and has no part of the day. */
+const UNTIMED = '99:99';
+const PARTS: readonly [title: string, before: string][] = [
+  ['上午', '12:00'],
+  ['下午', '18:00'],
+  ['晚上', UNTIMED],
+  ['', '~'],
+];
+
+function byPartOfDay(tasks: TaskRecord[]): TaskGroup[] {
+  const partOf = (task: TaskRecord): string => PARTS.find(([, before]) => (task.time || UNTIMED) < before)![0];
+  return PARTS.map(([title]) => ({ title, tasks: tasks.filter((task) => partOf(task) === title) })).filter(
+    (part) => part.tasks.length > 0,
+  );
+}
+
+/** The dated tasks that are still to be done, day by day. */
+export function itineraryOf(tasks: readonly TaskRecord[], now: Date): ItineraryGroup[] {
+  const when = (task: TaskRecord): string => `${task.dueDate} ${task.time || UNTIMED}`;
+  const dated = tasks.filter((task) => task.dueDate && !task.completed).sort((a, b) => compareText(when(a), when(b)));
+  const today = localDateStr(now);
+  const tomorrow = localDateStr(addDays(now, 1));
+  const sunday = localDateStr(addDays(now, 7 - now.getDay()));
+  const titleOf = ({ dueDate }: TaskRecord): string => {
+    if (dueDate === today) return '今天';
+    if (dueDate === tomorrow) return '明天';
+    return dueDate! <= sunday ? '本周内' : '之后';
+  };
+  return ['今天', '明天', '本周内', '之后']
+    .map((title) => ({ title, parts: byPartOfDay(dated.filter((task) => titleOf(task) === title)) }))
+    .filter((group) => group.parts.length > 0);
+}
+
+/** "6/3 周二". */
+export function shortDay(day: Day): string {
+  const date = parseDay(day);
+  return date ? `${date.getMonth() + 1}/${date.getDate()} ${weekdayOf(date)}` : day;
+}
+
+export function weekdayOf(date: Date): string {
+  return `周${'日一二三四五六'[date.getDay()]}`;
+}
