@@ -103,3 +103,5 @@ await Promise.all([...mainProcess(), ...pageScripts(), styles()]);
 writeFileSync(join(pages, 'index.html'), page.markup.replace('<!-- icons -->', iconSprite()));
 writeFileSync(join(pages, 'blank.html'), '<!doctype html><title>Lorwen</title><body style="background:#fffef9">');
 if (existsSync(join(root, 'assets'))) cpSync(join(root, 'assets'), join(out, 'assets'), { recursive: true });
+// From here each start lays the tracks into the user's music folder.
+cpSync(join(root, 'assets/bgm'), join(out, 'builtin-bgm'), { recursive: true });

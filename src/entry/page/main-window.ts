@@ -4,6 +4,7 @@ import '../../shell/ui/page/images';
 import '../../shell/ui/page/markdown';
 import '../../shell/ui/page/motion/motion';
 import '../../shell/ui/page/popups';
+import '../../shell/ui/page/sound/bgm';
 import '../../shell/ui/page/sound/sfx';
 import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
