@@ -106,7 +106,7 @@ function progressRow() {
 function volumeRow(percent: number) {
   return html`
     <div class="bgm-slider">
-      <span aria-hidden="true">🔈</span>
+      <svg class="icon"><use href="#i-volume-1"></use></svg>
       <input
         type="range"
         aria-label="音量"

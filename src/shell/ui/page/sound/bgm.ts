@@ -189,7 +189,7 @@ async function init(): Promise<void> {
     toggle,
     setVolume,
   });
-  folder = (await bridge?.ipc.invoke('get-userdata-path').catch(() => '')) ?? '';
+  folder = `${await bridge?.ipc.invoke('get-userdata-path')}/bgm`;
   await listTracks();
   load(settings.currentIndex);
   if (settings.autoPlay && tracks.length > 0) play();
