@@ -140,16 +140,20 @@ const speech: Feature = (_, { ink }, rand) =>
 
 const scarfAt = ({ sideY }: Metrics): Point => [120, r2(sideY + 16)];
 
-const SCARF_BAND: Point[] = [
-  [-41, -5.5],
-  [-20, -9.5],
-  [20, -9.5],
-  [41, -5.5],
-  [41, 8.5],
-  [20, 4.8],
-  [-20, 4.8],
-  [-41, 8.5],
-];
+/** From flank to flank, sagging as a band around something round does. */
+function scarfBand({ handX }: Metrics): Point[] {
+  const half = handX - 9;
+  return [
+    [-half, -17],
+    [-half / 2, -7],
+    [half / 2, -7],
+    [half, -17],
+    [half, -1],
+    [half / 2, 10],
+    [-half / 2, 10],
+    [-half, -1],
+  ];
+}
 
 /** One loop with a hanging end that reaches just below the body; the knot sits beside the mouth. */
 const scarf: Feature = (metrics, { accent, cheek, ink }, rand) => {
@@ -158,7 +162,7 @@ const scarf: Feature = (metrics, { accent, cheek, ink }, rand) => {
     at,
     -3,
     scarfEnd(metrics.bottomY - at[1], accent, ink, rand) +
-      outlined(smoothClosed(jitter(SCARF_BAND, rand, 1.1)), accent, ink, 3.2) +
+      outlined(smoothClosed(jitter(scarfBand(metrics), rand, 1.1)), accent, ink, 3.2) +
       fillPath(ellipseFill(10.5, 1.5, 6.5, 6.9, rand, { w: 0.05 }), cheek) +
       strokePath(ellipseStroke(10.5, 1.5, 6.5, 6.9, rand, { w: 0.05 }), ink, 2.8),
   );
