@@ -34,3 +34,12 @@ export function byId<E extends HTMLElement = HTMLElement>(id: string, kind?: new
   const element = document.getElementById(id);
   return element && (!kind || element instanceof kind) ? (element as E) : null;
 }
+
+export function setText(id: string, text: string): void {
+  const element = byId(id);
+  if (element) element.textContent = text;
+}
+
+export function onClick(id: string, act: (event: MouseEvent) => void): void {
+  byId(id)?.addEventListener('click', act);
+}

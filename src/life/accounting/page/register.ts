@@ -1,4 +1,6 @@
 import { publish } from '../../../shell/start/page/modules';
+import { enterFinance, initAccounting } from './accounting';
+import { openEditModal } from './edit-dialog';
 import {
   addCustomCategory,
   addTransaction,
@@ -10,6 +12,7 @@ import {
   removeCustomCategory,
   updateTransaction,
 } from './transactions';
+import { refreshCurrentView, renderAccountingView } from './view';
 
 export function registerAccounting(): void {
   publish('getTransactions', getTransactions);
@@ -21,4 +24,9 @@ export function registerAccounting(): void {
   publish('getCategories', getCategories);
   publish('addCustomCategory', addCustomCategory);
   publish('removeCustomCategory', removeCustomCategory);
+  publish('initAccounting', initAccounting);
+  publish('updateFinanceView', enterFinance);
+  publish('refreshCurrentView', refreshCurrentView);
+  publish('renderAccountingView', renderAccountingView);
+  publish('openEditModal', openEditModal);
 }

@@ -14,6 +14,7 @@ import {
   type Period,
   type PeriodStatistics,
   statisticsOf,
+  yuan,
 } from '../shared/transactions';
 
 const STREAK_REWARD_DAYS = 7;
@@ -125,7 +126,7 @@ export function deleteTransaction(id: string): boolean {
 
 function trashLabel(record: TransactionRecord): string {
   const sign = record.type === 'income' ? '+' : '-';
-  return `${record.date} ${record.category ?? ''} ${sign}¥${amountOf(record).toFixed(2)}`;
+  return `${record.date} ${record.category ?? ''} ${sign}${yuan(amountOf(record))}`;
 }
 
 /** By list and period: every change of the stored list makes a new list, whoever writes it. */

@@ -27,18 +27,25 @@ export function amountOf(record: TransactionRecord): number {
   return readNumber(record.amount) ?? 0;
 }
 
-/** Throws for a month or a year when the record has no text date. */
-export function periodFilter(period: Period, today: Day): (record: TransactionRecord) => boolean {
-  if (period === 'today') return (record) => record.date === today;
-  const prefix = /^(?:month|year)-(.+)$/.exec(period)?.[1];
-  return prefix ? (record) => record.date.startsWith(prefix) : () => true;
+export function yuan(amount: number): string {
+  return `¥${amount.toFixed(2)}`;
 }
 
+/** Whether a record's date lies in the period. */
+export function periodTest(period: Period, today: Day): (date: Day) => boolean {
+  if (period === 'today') return (date) => date === today;
+  const prefix = /^(?:month|year)-(.+)$/.exec(period)?.[1];
+  return prefix ? (date) => date.startsWith(prefix) : () => true;
+}
+
+/** Throws for a month or a year when a record has no date. */
 export function statisticsOf(records: readonly TransactionRecord[], period: Period, today: Day): PeriodStatistics {
   const totals = { income: 0, expense: 0 };
   // A map: a category may be named "__proto__".
   const categories = new Map<string, number>();
-  for (const record of records.filter(periodFilter(period, today))) {
+  const isInPeriod = periodTest(period, today);
+  for (const record of records) {
+    if (!isInPeriod(record.date)) continue;
     const amount = amountOf(record);
     if (record.type === 'income') totals.income += amount;
     if (record.type !== 'expense') continue;

@@ -1,0 +1,59 @@
+import { attempt } from '../../../base/data/shared/attempt';
+import { readNumber } from '../../../base/data/shared/numbers';
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { numericFilter } from '../../../base/dom/page/fields';
+import { onEnter } from '../../../base/dom/page/keys';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { Month } from '../../../shell/store/shared/records';
+import { showToast } from '../../../shell/ui/page/toast';
+import { numberOf, yearOf } from '../shared/months';
+import { yuan } from '../shared/transactions';
+import { thisMonth } from './period';
+import { getStatistics } from './transactions';
+
+/** Yuan; 0: none. */
+function budgetOf(month: Month): number {
+  return Math.max(0, readNumber(Store.load('budgets')?.[month]) ?? 0);
+}
+
+export function renderBudgetStatus(month: Month = thisMonth()): void {
+  const budget = budgetOf(month);
+  byId('budget-status')!.hidden = budget === 0;
+  if (budget === 0) return;
+  const spent = getStatistics(`month-${month}`).expense;
+  const percent = Math.min(100, Math.round((spent / budget) * 100));
+  const fill = byId('budget-modal-fill')!;
+  fill.style.transform = `scaleX(${percent / 100})`;
+  fill.classList.toggle('danger', percent >= 100);
+  fill.classList.toggle('warning', percent >= 80 && percent < 100);
+  setText('budget-spent', `已用 ${yuan(spent)}`);
+  setText('budget-total', `预算 ${yuan(budget)}`);
+}
+
+/** The card belongs to the month in which the application started; its label names it. */
+export function bindBudget(): void {
+  const month = thisMonth();
+  const input = byId('budget-input', HTMLInputElement)!;
+  const show = (): void => {
+    input.value = budgetOf(month) ? String(budgetOf(month)) : '';
+    renderBudgetStatus(month);
+  };
+  const save = (): void => {
+    const amount = readNumber(input.value) ?? 0;
+    const { [month]: _, ...others } = Store.load('budgets') ?? {};
+    void Store.save('budgets', amount > 0 ? { ...others, [month]: amount } : others);
+    showToast(amount > 0 ? '预算已保存' : '预算已清除', 'success');
+    attempt('刷新首页', () => modules.updateWelcomeData?.());
+    if (amount > 0)
+      attempt('记录预算成长', () =>
+        modules.LifeSim?.addEvent('budget-category', `budget-${month}`, { month: thisMonth(), amount }),
+      );
+  };
+  setText('budget-month-label', `${yearOf(month)}年${numberOf(month)}月`);
+  show();
+  Store.on('budgets', show);
+  numericFilter(input, true);
+  onEnter(input, save);
+  onClick('budget-save-btn', save);
+}

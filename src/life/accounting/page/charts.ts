@@ -1,0 +1,227 @@
+import { roundTo } from '../../../base/data/shared/numbers';
+import { type CanvasPage, chartFont, drawAtEverySize, getCanvasCtx } from '../../../base/dom/page/canvas';
+import { byId } from '../../../base/dom/page/elements';
+import { numberOf, shiftMonth } from '../shared/months';
+import { shown, thisMonth } from './period';
+import { getStatistics } from './transactions';
+
+/** By rank; the eleventh category takes the first colour again. */
+const CHART_COLORS = [
+  ...['#FF6B6B', '#4ECDC4', '#45B7D1', '#96CEB4', '#FFEAA7'],
+  ...['#DDA0DD', '#FF8C42', '#98D8C8', '#F7DC6F', '#BB8FCE'],
+];
+const PAPER = '#FFFEF9';
+const LINES = [
+  { type: 'income', color: '#4CAF50' },
+  { type: 'expense', color: '#E53935' },
+] as const;
+type Line = (typeof LINES)[number]['type'];
+
+const visible: Record<Line, boolean> = { income: true, expense: true };
+
+export function colorOfRank(rank: number): string {
+  return CHART_COLORS[rank % CHART_COLORS.length]!;
+}
+
+/** Expenses by category, the largest first. */
+export function rankedCategories(breakdown: Record<string, number>): [string, number][] {
+  return Object.entries(breakdown).sort(([, a], [, b]) => b - a);
+}
+
+/** On the next frame, when a page that was just shown has its layout. */
+export function renderCharts(): void {
+  requestAnimationFrame(() => {
+    renderTrendChart();
+    renderPieChart();
+  });
+}
+
+const MARGIN = { top: 20, right: 30, bottom: 30, left: 55 };
+const MONTHS = 6;
+
+/** The six months up to this one, whatever month is shown. */
+export function renderTrendChart(): void {
+  const canvas = getCanvasCtx('trend-chart');
+  if (!canvas) return;
+  const months = Array.from({ length: MONTHS }, (_, index) => {
+    const month = shiftMonth(thisMonth(), index - MONTHS + 1);
+    return { label: `${numberOf(month)}月`, ...getStatistics(`month-${month}`) };
+  });
+  const max = Math.max(...months.flatMap((month) => [month.income, month.expense])) || 100;
+  const x = (index: number): number =>
+    MARGIN.left + ((canvas.width - MARGIN.left - MARGIN.right) * index) / (MONTHS - 1);
+  const plotHeight = canvas.height - MARGIN.top - MARGIN.bottom;
+  const y = (value: number): number => MARGIN.top + plotHeight - (value / max) * plotHeight;
+
+  drawGrid(canvas, max, y);
+  const lines = LINES.filter((line) => visible[line.type]);
+  for (const { type, color } of lines) {
+    const points = months.map((month, index) => ({ x: x(index), y: y(month[type]), value: month[type] }));
+    if (points.some((point) => point.value !== 0)) drawLine(canvas.ctx, points, color, lines.length === 1);
+  }
+  drawMonthNames(canvas, months, x);
+}
+
+function drawGrid({ ctx, width, height }: CanvasPage, max: number, y: (value: number) => number): void {
+  ctx.fillStyle = PAPER;
+  ctx.fillRect(0, 0, width, height);
+  ctx.strokeStyle = 'rgba(0,0,0,0.06)';
+  ctx.fillStyle = '#666';
+  ctx.font = chartFont(11);
+  ctx.textAlign = 'right';
+  ctx.textBaseline = 'middle';
+  for (let line = 0; line <= 4; line++) {
+    const value = (max * line) / 4;
+    ctx.beginPath();
+    ctx.moveTo(MARGIN.left, y(value));
+    ctx.lineTo(width - MARGIN.right, y(value));
+    ctx.stroke();
+    ctx.fillText(`¥${roundTo(value / 1000, 1).toFixed(1)}k`, MARGIN.left - 8, y(value));
+  }
+}
+
+interface Point {
+  x: number;
+  y: number;
+  value: number;
+}
+
+function drawLine(ctx: CanvasRenderingContext2D, points: Point[], color: string, withValues: boolean): void {
+  ctx.strokeStyle = color;
+  ctx.fillStyle = color;
+  ctx.lineWidth = 2.5;
+  ctx.lineJoin = 'round';
+  ctx.beginPath();
+  for (const point of points) ctx.lineTo(point.x, point.y);
+  ctx.stroke();
+  ctx.font = chartFont(10);
+  ctx.textAlign = 'center';
+  ctx.textBaseline = 'middle';
+  for (const { x, y, value } of points) {
+    ctx.beginPath();
+    ctx.arc(x, y, 4, 0, 2 * Math.PI);
+    ctx.fill();
+    if (withValues && value !== 0) ctx.fillText(`¥${Math.round(value)}`, x, y - 12);
+  }
+}
+
+function drawMonthNames({ ctx, height }: CanvasPage, months: { label: string }[], x: (index: number) => number): void {
+  ctx.fillStyle = '#666';
+  ctx.font = chartFont(11);
+  ctx.textAlign = 'center';
+  ctx.textBaseline = 'top';
+  for (const [index, month] of months.entries()) ctx.fillText(month.label, x(index), height - 22);
+}
+
+const DONUT = { y: 80, radius: 58, hole: 32 };
+const LEGEND_Y = DONUT.y + DONUT.radius + 40;
+
+/** The expenses of the month that is shown, or was last. */
+export function renderPieChart(): void {
+  const canvas = getCanvasCtx('pie-chart');
+  if (!canvas) return;
+  const { ctx, width, height } = canvas;
+  const entries = rankedCategories(getStatistics(`month-${shown.month}`).categoryBreakdown);
+  const total = entries.reduce((sum, [, amount]) => sum + amount, 0);
+  if (total === 0) {
+    ctx.fillStyle = '#999';
+    ctx.font = chartFont(14);
+    ctx.textAlign = 'center';
+    ctx.textBaseline = 'middle';
+    ctx.fillText('本月暂无支出数据', width / 2, height / 2);
+    return;
+  }
+  let angle = -Math.PI / 2;
+  entries.forEach(([, amount], rank) => {
+    const end = angle + (amount / total) * 2 * Math.PI;
+    drawSlice(canvas, { start: angle, end, share: amount / total, color: colorOfRank(rank) });
+    angle = end;
+  });
+  ctx.fillStyle = PAPER;
+  ctx.beginPath();
+  ctx.arc(width / 2, DONUT.y, DONUT.hole, 0, 2 * Math.PI);
+  ctx.fill();
+  drawPieLegend(canvas, entries);
+}
+
+interface Slice {
+  start: number;
+  end: number;
+  share: number;
+  color: string;
+}
+
+function drawSlice({ ctx, width }: CanvasPage, { start, end, share, color }: Slice): void {
+  const centre = width / 2;
+  ctx.beginPath();
+  ctx.moveTo(centre, DONUT.y);
+  ctx.arc(centre, DONUT.y, DONUT.radius, start, end);
+  ctx.closePath();
+  ctx.fillStyle = color;
+  ctx.fill();
+  ctx.strokeStyle = '#fff';
+  ctx.lineWidth = 2;
+  ctx.stroke();
+  if (share < 0.04) return;
+
+  const middle = (start + end) / 2;
+  const side = Math.cos(middle) >= 0 ? 1 : -1;
+  const at = (radius: number): [number, number] => [
+    centre + Math.cos(middle) * radius,
+    DONUT.y + Math.sin(middle) * radius,
+  ];
+  const [x, y] = at(DONUT.radius + 18);
+  ctx.beginPath();
+  ctx.moveTo(...at(DONUT.radius + 3));
+  ctx.lineTo(x, y);
+  ctx.lineTo(x + 6 * side, y);
+  ctx.strokeStyle = color;
+  ctx.lineWidth = 1;
+  ctx.stroke();
+  ctx.fillStyle = '#3D3229';
+  ctx.font = chartFont(11);
+  ctx.textAlign = side > 0 ? 'left' : 'right';
+  ctx.textBaseline = 'middle';
+  ctx.fillText(`${Math.round(share * 100)}%`, x + 8 * side, y);
+}
+
+/** In one row; what finds no room is left out and stands in the list of categories. */
+function drawPieLegend({ ctx, width }: CanvasPage, entries: [string, number][]): void {
+  ctx.font = chartFont(10);
+  ctx.textAlign = 'left';
+  ctx.textBaseline = 'middle';
+  let x = 8;
+  entries.forEach(([name, amount], rank) => {
+    const text = `${name} ¥${Math.round(amount)}`;
+    const textWidth = ctx.measureText(text).width;
+    if (x + textWidth + 16 > width) return;
+    ctx.fillStyle = colorOfRank(rank);
+    ctx.fillRect(x, LEGEND_Y - 4, 7, 7);
+    ctx.fillStyle = '#6B5E52';
+    ctx.fillText(text, x + 10, LEGEND_Y);
+    x += textWidth + 20;
+  });
+}
+
+/** A click shows one line alone, and both again. */
+function chooseLine(clicked: Line): void {
+  const other = clicked === 'income' ? 'expense' : 'income';
+  const alone = visible[clicked] && !visible[other];
+  visible[clicked] = true;
+  visible[other] = alone;
+  for (const item of legendItems()) {
+    const isOn = visible[item.dataset.type as Line];
+    item.classList.toggle('active', isOn);
+    item.setAttribute('aria-pressed', String(isOn));
+  }
+  renderTrendChart();
+}
+
+const legendItems = (): NodeListOf<HTMLElement> =>
+  byId('finance-module')!.querySelectorAll<HTMLElement>('.legend-item');
+
+export function bindCharts(): void {
+  for (const item of legendItems()) item.addEventListener('click', () => chooseLine(item.dataset.type as Line));
+  drawAtEverySize('trend-chart', renderTrendChart);
+  drawAtEverySize('pie-chart', renderPieChart);
+}

@@ -1,0 +1,61 @@
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { numericFilter } from '../../../base/dom/page/fields';
+import { onEnter } from '../../../base/dom/page/keys';
+import { animClose, animOpen, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import { amountOf } from '../shared/transactions';
+import { TypeChoice } from './category-options';
+import { deleteTransaction, findTransaction, updateTransaction } from './transactions';
+
+let choice: TypeChoice;
+let editing = '';
+
+const dialog = (): HTMLElement => byId('txn-edit-modal')!;
+const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`edit-txn-${name}`)!;
+
+/** Nothing happens for an unknown id. */
+export function openEditModal(id: string): void {
+  const record = findTransaction(id);
+  if (!record) return;
+  editing = id;
+  choice.choose(record.type);
+  field('category').value = record.category;
+  field('amount').value = String(amountOf(record));
+  field('date').value = record.date;
+  field('note').value = record.note ?? '';
+  animOpen(dialog());
+  setModalJustOpened();
+  field('amount').select();
+}
+
+function close(): void {
+  editing = '';
+  animClose(dialog());
+}
+
+function save() {
+  const [category, amount, date, note] = ['category', 'amount', 'date', 'note'].map((name) => field(name).value);
+  if (!category || !amount || !date) return showToast('请填写完整信息', 'warning');
+  if (!updateTransaction(editing, choice.type, category, amount, date, note ?? ''))
+    return showToast('更新失败', 'error');
+  close();
+  showToast('账单已更新', 'success');
+}
+
+async function remove(): Promise<void> {
+  const id = editing;
+  if (!(await showConfirm('确定要删除这笔账单吗？', '删除账单'))) return;
+  if (!deleteTransaction(id)) return showToast('删除失败', 'error');
+  close();
+  showToast('账单已删除', 'info');
+}
+
+export function bindEditDialog(): void {
+  choice = new TypeChoice('edit-txn-types', 'edit-txn-category');
+  numericFilter(field('amount'), true);
+  onEnter(field('amount'), save);
+  onEnter(field('note'), save);
+  onClick('edit-txn-save', save);
+  onClick('edit-txn-delete', () => void remove());
+  onClick('edit-txn-cancel', close);
+}

@@ -1,0 +1,41 @@
+import { attempt } from '../../../base/data/shared/attempt';
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { numericFilter, TodayField } from '../../../base/dom/page/fields';
+import { onEnter } from '../../../base/dom/page/keys';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import { showToast } from '../../../shell/ui/page/toast';
+import { TypeChoice } from './category-options';
+import { addTransaction } from './transactions';
+
+/** Gives what keeps the date at today when the page is entered. */
+export function bindEntryBar(): TodayField {
+  const amount = byId('txn-amount', HTMLInputElement)!;
+  const note = byId('txn-note', HTMLInputElement)!;
+  const dateField = byId('txn-date', HTMLInputElement)!;
+  const date = new TodayField(dateField);
+  const choice = new TypeChoice('txn-types', 'txn-category');
+
+  const book = () => {
+    date.update();
+    const category = byId('txn-category', HTMLSelectElement)!.value;
+    if (!category || !amount.value || !dateField.value) return showToast('请填写完整信息', 'warning');
+    if (!addTransaction(choice.type, category, amount.value, dateField.value, note.value))
+      return showToast('记账失败，请检查输入', 'error');
+    amount.value = '';
+    note.value = '';
+    date.reset();
+    amount.focus();
+    attempt('刷新首页', () => modules.updateWelcomeData?.());
+    showToast('记账成功', 'success');
+  };
+
+  date.reset();
+  choice.choose('expense');
+  Store.on('customCategories', () => choice.refill());
+  numericFilter(amount, true);
+  onClick('add-transaction', book);
+  onEnter(amount, book);
+  onEnter(note, book);
+  return date;
+}

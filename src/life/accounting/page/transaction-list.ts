@@ -1,0 +1,100 @@
+import { html, render } from 'lit-html';
+import { localDateStr } from '../../../base/data/shared/dates';
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import type { TransactionRecord } from '../../../shell/store/shared/records';
+import { Motion } from '../../../shell/ui/page/motion/motion';
+import { amountOf, type Period, periodTest, yuan } from '../shared/transactions';
+import { shownPeriod } from './period';
+import { getCategories, getTransactions } from './transactions';
+
+const PAGE_SIZE = 22;
+const FILTERS = ['filter-category', 'filter-date-start', 'filter-date-end'];
+
+let selection: TransactionRecord[] = [];
+let page = 1;
+
+const filterValue = (id: string): string => byId<HTMLInputElement | HTMLSelectElement>(id)?.value ?? '';
+
+/** From the first page on. The filters narrow the list alone; totals and charts keep the whole period. */
+export function renderTransactionList(period: Period): void {
+  const isInPeriod = periodTest(period, localDateStr());
+  const [category, start, end] = FILTERS.map(filterValue) as [string, string, string];
+  selection = getTransactions().filter((record) => {
+    const date = String(record.date ?? '');
+    return (
+      isInPeriod(date) &&
+      (!category || record.category === category) &&
+      (!start || date >= start) &&
+      (!end || date <= end)
+    );
+  });
+  showPage(1);
+}
+
+function showPage(wanted: number): void {
+  const list = byId('transaction-list');
+  if (!list) return;
+  const pages = Math.max(1, Math.ceil(selection.length / PAGE_SIZE));
+  page = Math.min(Math.max(wanted, 1), pages);
+  const rows = selection.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE);
+  render(rows.length > 0 ? rows.map(row) : emptyList(), list);
+  Motion.staggerIn(list, '.transaction-item');
+  showPager(pages);
+}
+
+function row(record: TransactionRecord) {
+  const type = record.type === 'income' ? 'income' : 'expense';
+  return html`<button class="transaction-item list-row" type="button" data-id=${record.id}>
+    <span class="txn-date">${record.date}</span>
+    <span class="txn-category"><span class="tag">${record.category}</span></span>
+    <span class="grow ${record.note ? '' : 'hint'}" title=${record.note ?? ''}>${record.note || '-'}</span>
+    <span class="txn-amount ${type}">${type === 'income' ? '+' : '-'}${yuan(amountOf(record))}</span>
+  </button>`;
+}
+
+function emptyList() {
+  return filterValue('filter-category')
+    ? html`<div class="empty-filter-result empty-state">没有找到匹配的账单</div>`
+    : html`<div class="empty-state"><svg class="icon"><use href="#i-receipt-text"></use></svg>暂无账单记录</div>`;
+}
+
+function showPager(pages: number): void {
+  const pager = byId('txn-pager');
+  if (!pager) return;
+  pager.hidden = pages === 1;
+  setText('txn-pager-text', `${page} / ${pages} · 共 ${selection.length} 条`);
+  byId('txn-pager-prev', HTMLButtonElement)!.disabled = page === 1;
+  byId('txn-pager-next', HTMLButtonElement)!.disabled = page === pages;
+}
+
+function turnPage(by: number): void {
+  showPage(page + by);
+  byId('transaction-list')?.parentElement?.scrollIntoView({ block: 'start' });
+}
+
+/** Offers every category of both types; the chosen one stays while it exists. */
+export function updateFilterCategories(): void {
+  const filter = byId('filter-category', HTMLSelectElement);
+  if (!filter) return;
+  const chosen = filter.value;
+  const { expense, income } = getCategories();
+  filter.replaceChildren(new Option('全部分类', ''), ...[...expense, ...income].map((name) => new Option(name)));
+  filter.value = chosen;
+  if (filter.selectedIndex < 0) filter.value = '';
+}
+
+export function bindTransactionList(openRecord: (id: string) => void): void {
+  const applyFilters = (): void => renderTransactionList(shownPeriod());
+  updateFilterCategories();
+  for (const id of FILTERS) byId(id)?.addEventListener('change', applyFilters);
+  onClick('filter-clear', () => {
+    for (const id of FILTERS) byId<HTMLInputElement>(id)!.value = '';
+    applyFilters();
+  });
+  onClick('txn-pager-prev', () => turnPage(-1));
+  onClick('txn-pager-next', () => turnPage(1));
+  onClick('transaction-list', ({ target }) => {
+    const id = (target as Element).closest<HTMLElement>('.transaction-item')?.dataset.id;
+    if (id) openRecord(id);
+  });
+}
