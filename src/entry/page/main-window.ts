@@ -12,6 +12,7 @@ import { registerCompanion } from '../../companion/engine/page/register';
 import '../../shell/ui/page/typewriter';
 import { registerAccounting } from '../../life/accounting/page/register';
 import { registerBody } from '../../life/body/page/register';
+import { registerFocus } from '../../life/focus/page/register';
 import { registerGrowth } from '../../life/growth/page/register';
 import { registerMemo } from '../../life/memo/page/register';
 import { registerStudy } from '../../life/study/page/register';
@@ -27,6 +28,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '形象', register: registerCompanion },
   { name: '回收站', register: registerTrash },
   { name: '成长', register: registerGrowth },
+  { name: '专注', register: registerFocus },
   { name: '记录', register: registerMemo },
   { name: '数据管理', register: registerDataTransfer },
   { name: '设置', register: registerSettings },

@@ -4,9 +4,14 @@ import type { PomodoroStats } from '../shared/focus-stats';
 declare module '../../../shell/start/page/modules' {
   interface Modules {
     PomodoroTimer: {
-      start(minutes: number): void; // ends a running round
+      start(minutes?: number): void; // ends a running round; minutes: the chosen length
+      pause(): void;
+      stop(finished: boolean): void; // true also records and celebrates it
       stats(history: PomodoroRound[], now?: Ms): PomodoroStats;
       beadState(todayCount: number): { lit: number; full: boolean };
+      renderBars(container: HTMLElement | null, stats: PomodoroStats | null): void;
+      restMinutes(roundMinutes: number): number;
+      COUNT_MIN: number; // minutes from which on a round counts
     };
     ReflectionModule: {
       getTodayDate(): Day;

@@ -6,8 +6,10 @@ import { showToast } from '../toast';
 
 type Kind = 'tick' | 'chord' | 'levelup' | 'soft';
 
-/** Tones as frequency in Hz, start and length in seconds, and loudness as a part of the volume. */
-const TONES: Record<Kind, readonly (readonly [number, number, number, number])[]> = {
+/** Frequency in Hz, start and length in seconds, and loudness as a part of the volume. */
+type Tone = readonly [number, number, number, number];
+
+const TONES: Record<Kind, readonly Tone[]> = {
   tick: [[880, 0, 0.12, 0.22]],
   chord: [
     [523.25, 0, 0.38, 0.16],
@@ -55,20 +57,21 @@ function play(kind: Kind): void {
   try {
     const { sfxOn, sfxVolume } = settings();
     if (!sfxOn) return;
-    if (!audio || audio.state === 'closed') audio = new AudioContext();
-    if (audio.state === 'suspended') void audio.resume();
-    for (const tone of TONES[kind]) playTone(audio, tone, sfxVolume);
+    playTones(TONES[kind], sfxVolume);
     showHintOnce();
   } catch {
     // Without audio there is nothing to hear.
   }
 }
 
-function playTone(
-  context: AudioContext,
-  [frequency, start, length, peak]: readonly [number, number, number, number],
-  volume: number,
-): void {
+/** Throws where there is no audio. One context serves the page for life: browsers grant about six, later ones are mute. */
+export function playTones(tones: readonly Tone[], volume = 1): void {
+  if (!audio || audio.state === 'closed') audio = new AudioContext();
+  if (audio.state === 'suspended') void audio.resume();
+  for (const tone of tones) playTone(audio, tone, volume);
+}
+
+function playTone(context: AudioContext, [frequency, start, length, peak]: Tone, volume: number): void {
   const begin = context.currentTime + start;
   const gain = context.createGain();
   gain.gain.setValueAtTime(Math.max(SILENCE, peak * volume), begin);

@@ -1,0 +1,53 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import * as pomodoro from './pomodoro-timer';
+
+const MINUTE = 60_000;
+let sent: string[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.setSystemTime(new Date('2025-03-10T09:00:00'));
+  vi.spyOn(console, 'warn').mockReturnValue(); // there is no audio here
+  sent = [];
+  modules.PetBus = { emit: (type, payload) => sent.push(`${type} ${Object.values(payload ?? {})}`), on: () => {} };
+});
+afterEach(() => {
+  pomodoro.stop(false);
+  void Store.invalidate('pomodoroHistory');
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test('a round that ends while the computer sleeps finishes at the first tick afterwards', () => {
+  pomodoro.start(25);
+  vi.advanceTimersByTime(10 * MINUTE);
+  expect(pomodoro.timer.remaining).toBe(15 * 60);
+  vi.setSystemTime(new Date('2025-03-10T12:00:00'));
+  vi.advanceTimersByTime(1000);
+  expect(sent).toEqual(['focus_end false', 'focus_start 25', 'focus_end true', 'pomodoro_done 25']);
+  expect(Store.load('pomodoroHistory')).toMatchObject([{ minutes: 25, endedAt: Date.parse('2025-03-10T12:00:01') }]);
+});
+
+test('a pause keeps what is left, and a replaced round leaves no record', () => {
+  pomodoro.start(15);
+  vi.advanceTimersByTime(5 * MINUTE + 900);
+  pomodoro.pause();
+  vi.advanceTimersByTime(30 * MINUTE);
+  pomodoro.resume();
+  expect(pomodoro.timer.endTime - Date.now()).toBe(10 * MINUTE);
+  expect(sent.slice(-2)).toEqual(['focus_end false', 'focus_start 10']);
+  pomodoro.start(45);
+  expect(Store.load('pomodoroHistory')).toBeUndefined();
+});
+
+test('the oldest round makes room for the newest, wherever the phone has put its own', () => {
+  const rounds = Array.from({ length: 200 }, (_, place) => ({ id: `${place}`, minutes: 25, endedAt: 1000 - place }));
+  const fromPhone = { id: 'phone', minutes: 25, endedAt: 5000 };
+  void Store.save('pomodoroHistory', [...rounds.slice(0, 199), fromPhone]);
+  pomodoro.stop(true);
+  const ids = Store.load('pomodoroHistory')?.map(({ id }) => id) ?? [];
+  expect([ids.length, ids[1], ids.includes('198')]).toEqual([200, 'phone', false]);
+});

@@ -1,0 +1,138 @@
+import { randomText } from '../../../base/data/shared/ids';
+import { Listeners } from '../../../base/data/shared/listeners';
+import { recordsOf } from '../../../base/data/shared/objects';
+import { followUp, modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import { inKeyOrder } from '../../../shell/store/shared/order';
+import type { PomodoroRound } from '../../../shell/store/shared/records';
+import { playTones } from '../../../shell/ui/page/sound/sfx';
+
+const KEPT_ROUNDS = 200;
+const DEFAULT_MINUTES = 25;
+const SECOND = 1000;
+const BELL = [
+  [660, 0, 0.8, 0.18],
+  [880, 0.15, 0.8, 0.18],
+] as const;
+
+/** The one timer of the window. A running round lives only as long as the page. */
+const round = {
+  running: false,
+  /** Whole seconds left; 0 when no time is left. */
+  remaining: 0,
+  /** Minutes of the current or last round; 0 before the first. */
+  duration: 0,
+  selectedMinutes: DEFAULT_MINUTES,
+  endTime: 0,
+};
+let tick: ReturnType<typeof setInterval> | undefined;
+
+export const timer: Readonly<typeof round> = round;
+
+/** After every change that shows. */
+export const onTimerChange = new Listeners<[]>();
+/** Whenever a round ends, also to make room for the next. */
+export const onRoundEnd = new Listeners<[]>();
+/** After a round was finished and recorded. */
+export const onRoundFinished = new Listeners<[minutes: number]>();
+
+export function start(minutes?: number): void {
+  stop(false);
+  const length = minutes && minutes > 0 ? minutes : round.selectedMinutes;
+  Object.assign(round, { selectedMinutes: length, duration: length, remaining: length * 60 });
+  run(length);
+}
+
+export function resume(): void {
+  if (!round.running && round.remaining > 0) run(Math.ceil(round.remaining / 60));
+}
+
+function run(minutes: number): void {
+  round.running = true;
+  round.endTime = Date.now() + round.remaining * SECOND;
+  tick = setInterval(followClock, SECOND);
+  onTimerChange.emit();
+  playFocusScape('begin');
+  followUp(() => modules.PetBus?.emit('focus_start', { minutes }));
+}
+
+/** The wall clock decides: late and throttled ticks, or a sleeping computer, never stretch a round. */
+function followClock(): void {
+  round.remaining = Math.max(0, Math.ceil((round.endTime - Date.now()) / SECOND));
+  if (round.remaining === 0) stop(true);
+  else onTimerChange.emit();
+}
+
+function halt(): void {
+  clearInterval(tick);
+  round.running = false;
+  playFocusScape('end');
+}
+
+const announceEnd = (completed: boolean): void => followUp(() => modules.PetBus?.emit('focus_end', { completed }));
+
+export function pause(): void {
+  if (!round.running) return;
+  halt();
+  onTimerChange.emit();
+  announceEnd(false);
+}
+
+/** Ends the round. A finished one is recorded and celebrated. */
+export function stop(finished: boolean): void {
+  halt();
+  onRoundEnd.emit();
+  announceEnd(finished);
+  if (finished) finish(round.duration || DEFAULT_MINUTES);
+  onTimerChange.emit();
+}
+
+function finish(minutes: number): void {
+  followUp(() => recordRound(minutes));
+  ringBell();
+  round.remaining = 0;
+  onRoundFinished.emit(minutes);
+  followUp(() => modules.PetBus?.emit('pomodoro_done', { minutes }));
+}
+
+/** Rings whatever the switch of the sound effects says: the user waits for it. */
+function ringBell(): void {
+  try {
+    playTones(BELL);
+  } catch (error) {
+    console.warn('[Pomodoro] 播放提示音失败:', error);
+  }
+}
+
+function recordRound(minutes: number): void {
+  const endedAt = Date.now();
+  const finished: PomodoroRound = { id: `${endedAt}-${randomText(5)}`, minutes, endedAt };
+  // Rounds that came from the phone stand last in the list, whenever they ended.
+  const history = inKeyOrder('pomodoroHistory', [finished, ...recordsOf<PomodoroRound>(Store.load('pomodoroHistory'))]);
+  void Store.save('pomodoroHistory', history.slice(0, KEPT_ROUNDS));
+}
+
+/** Makes the timer ready for a full round of the chosen length. */
+export function makeReady(minutes = round.selectedMinutes): void {
+  round.selectedMinutes = minutes;
+  round.remaining = minutes * 60;
+  onTimerChange.emit();
+}
+
+export function choose(minutes: number): void {
+  if (round.running) return;
+  round.duration = minutes;
+  makeReady(minutes);
+}
+
+export function reset(): void {
+  stop(false);
+  makeReady();
+}
+
+export const isPaused = (): boolean =>
+  !round.running && round.remaining > 0 && round.remaining < round.selectedMinutes * 60;
+
+function playFocusScape(op: 'begin' | 'end'): void {
+  followUp(() => modules.BgmModule?.focusScape(op, Store.load('learningRewardSettings')?.focusScape ?? ''));
+}
