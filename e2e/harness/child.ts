@@ -1,0 +1,27 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { basename, join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { build } from 'esbuild';
+
+const root = join(import.meta.dirname, '../..');
+
+/** Makes a TypeScript file of ours runnable by itself; gives its path. It lies in the project, where packages are found. */
+export async function bundle(script: string): Promise<string> {
+  const outfile = join(root, '.cache/scripts', `${basename(script, '.ts')}-${process.pid}.mjs`);
+  const common = { bundle: true, platform: 'node', format: 'esm', packages: 'external', logLevel: 'error' } as const;
+  await build({ ...common, entryPoints: [join(root, script)], outfile });
+  return outfile;
+}
+
+export interface Child {
+  process: ChildProcess;
+  /** Settles once the process is gone and all it printed has been heard. */
+  ended: Promise<void>;
+}
+
+/** Runs a bundled script in a process of its own and hears every line that it prints. */
+export function startChild(script: string, args: string[], onLine: (line: string) => void): Child {
+  const child = spawn(process.execPath, [script, ...args], { stdio: ['ignore', 'pipe', 'inherit'] });
+  createInterface({ input: child.stdout }).on('line', onLine);
+  return { process: child, ended: new Promise((done) => child.once('close', () => done())) };
+}
