@@ -76,3 +76,163 @@ test('a question is answered however its dialog is closed', async () => {
   await page.keyboard.press('Enter');
   await expect.poll(answers).toMatchObject({ notice: undefined });
 });
+
+test('the keyboard stays inside the top dialog and returns to where it came from', async () => {
+  await page.focus('#navbar-hamburger');
+  await ask('name', 'showPrompt', '新文件夹', '读书');
+  await page.waitForSelector('#prompt-modal.show');
+  const focused = () => page.evaluate(() => document.activeElement?.id);
+  expect(await focused()).toBe('prompt-input');
+  const order = [];
+  for (let step = 0; step < 3; step++) {
+    await page.keyboard.press('Tab');
+    order.push(await focused());
+  }
+  expect(order).toEqual(['prompt-cancel', 'prompt-ok', 'prompt-input']);
+  await page.keyboard.press('Shift+Tab');
+  expect(await focused()).toBe('prompt-ok');
+  await page.fill('#prompt-input', '  ');
+  await page.keyboard.press('Enter');
+  await expect.poll(answers).toMatchObject({ name: '' });
+  await expect.poll(focused).toBe('navbar-hamburger');
+});
+
+test('a dialog that is opened again while it closes stays open', async () => {
+  const state = await page.evaluate(async () => {
+    const dialog = document.createElement('div');
+    dialog.className = 'modal';
+    dialog.append(Object.assign(document.createElement('div'), { className: 'modal-content', textContent: '笔记' }));
+    document.body.append(dialog);
+    let closed = 0;
+    window._animOpen?.(dialog);
+    window._animClose?.(dialog, () => closed++);
+    await new Promise((resolve) => setTimeout(resolve, 60));
+    window._animOpen?.(dialog);
+    await new Promise((resolve) => setTimeout(resolve, 700));
+    const open = dialog.classList.contains('show') && getComputedStyle(dialog.firstElementChild!).opacity === '1';
+    await new Promise<void>((resolve) => window._animClose?.(dialog, resolve));
+    const gone = getComputedStyle(dialog).display === 'none';
+    dialog.remove();
+    return { closed, open, gone };
+  });
+  expect(state).toEqual({ closed: 0, open: true, gone: true });
+});
+
+/** What can be seen of the pages, and what animations have left on them. */
+const pages = () =>
+  page.evaluate(() => {
+    const sections = [...document.querySelectorAll<HTMLElement>('#welcome-section, .module')];
+    return {
+      visible: sections.filter((section) => section.getClientRects().length > 0).map((section) => section.id),
+      leftovers: sections
+        .map((section) =>
+          section
+            .getAttribute('style')
+            ?.replace(/display: \w+;/, '')
+            .trim(),
+        )
+        .join(''),
+    };
+  });
+
+test('quick navigation ends on the last page alone, whatever it interrupts', async () => {
+  await page.evaluate(() => {
+    const home = Object.assign(document.createElement('section'), { id: 'welcome-section', textContent: '首页' });
+    document.querySelector('.main-content')!.prepend(home);
+  });
+  const routes = ['challenge', 'welcome', 'settings', 'challenge', 'settings'];
+  for (const pause of [0, 120, 260]) {
+    for (const route of routes) {
+      await page.evaluate((to) => window.Router?.navigateTo(to as 'settings'), route);
+      await page.waitForTimeout(pause);
+    }
+    await page.waitForFunction(() => !window.Motion?.isBusy);
+    expect(await pages(), `every ${pause} ms`).toEqual({ visible: ['settings-module'], leftovers: '' });
+  }
+  await page.evaluate(() => window.Router?.navigateTo('welcome'));
+  await page.waitForFunction(() => window.Motion?.isBusy);
+  await page.waitForFunction(() => !window.Motion?.isBusy);
+  expect(await pages()).toEqual({ visible: ['welcome-section'], leftovers: '' });
+});
+
+test('with reduced motion everything is in its place at once, and notices still stay', async () => {
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  const seen = await page.evaluate(async () => {
+    const [settings, challenge] = ['settings-module', 'challenge-module'].map((id) => document.getElementById(id)!);
+    const order: string[] = [];
+    const options = { onShown: () => order.push('shown'), onDone: () => order.push('done') };
+    window.Motion?.pageTo(challenge, settings, 1, options);
+    window.showToast?.('已保存', 'success', 400);
+    const notices = () => document.querySelectorAll('#lw-motion-toasts > .toast').length;
+    const atFirst = notices();
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    const after200 = notices();
+    await new Promise((resolve) => setTimeout(resolve, 400));
+    return { order, notices: [atFirst, after200, notices()], visible: settings!.offsetHeight > 0 };
+  });
+  expect(seen).toEqual({ order: ['shown', 'done'], notices: [1, 1, 0], visible: true });
+});
+
+test('notices show their text as it is, three at a time', async () => {
+  const notices = await page.evaluate(() => {
+    window.showToast?.('一');
+    window.showToast?.('二', 5000);
+    window.showToast?.('三', 'warning', 0);
+    window.showToast?.('<b>四</b>', 'error');
+    return [...document.querySelectorAll('.toast')].map((toast) => [toast.className, toast.textContent]);
+  });
+  expect(notices).toEqual([
+    ['toast info', '二'],
+    ['toast warning', '三'],
+    ['toast error', '<b>四</b>'],
+  ]);
+});
+
+test('a row that flies out is deleted once, also when the user leaves the page meanwhile', async () => {
+  const deleted = await page.evaluate(async () => {
+    const [settings, challenge] = ['settings-module', 'challenge-module'].map((id) => document.getElementById(id)!);
+    const list = document.createElement('ul');
+    list.append(...['a', 'b', 'c'].map((text) => Object.assign(document.createElement('li'), { textContent: text })));
+    settings!.append(list);
+    let deletions = 0;
+    window.Motion?.flipRemove(list.firstElementChild as HTMLElement, { onDone: () => deletions++ });
+    window.Motion?.pageTo(settings, challenge, -1);
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    const left = list.textContent;
+    list.remove();
+    return { deletions, left };
+  });
+  expect(deleted).toEqual({ deletions: 1, left: 'bc' });
+});
+
+test('shortcuts lead to the pages and leave typing alone', async () => {
+  const hash = () => page.evaluate(() => location.hash);
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await page.keyboard.press('Control+9');
+  expect(await hash()).toBe('#settings');
+  await page.keyboard.press('Meta+7');
+  expect(await hash()).toBe('#challenge');
+  // Work mode has no page yet.
+  await page.keyboard.press('Control+6');
+  expect(await hash()).toBe('#challenge');
+  await ask('typing', 'showPrompt', '名字');
+  await page.waitForSelector('#prompt-modal.show');
+  await page.keyboard.press('Control+9');
+  expect(await hash()).toBe('#challenge');
+  await page.keyboard.press('Escape');
+  await expect.poll(answers).toMatchObject({ typing: null });
+});
+
+test('blank places have a menu of their own, fields and buttons keep theirs', async () => {
+  await page.waitForSelector('.modal', { state: 'hidden' });
+  const menu = page.locator('#global-ctx-menu');
+  const { width, height } = page.viewportSize()!;
+  await page.click('#navbar-hamburger', { button: 'right' });
+  expect(await menu.isVisible()).toBe(false);
+  await page.mouse.click(width - 20, height - 20, { button: 'right' });
+  const box = (await menu.boundingBox())!;
+  expect([box.x + box.width, box.y + box.height]).toEqual([width - 20, height - 20]);
+  await page.getByText('打开设置').click();
+  expect(await page.evaluate(() => location.hash)).toBe('#settings');
+  expect(await menu.isVisible()).toBe(false);
+});

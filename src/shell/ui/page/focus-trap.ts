@@ -16,6 +16,8 @@ const topDialog = (): HTMLElement | undefined => openDialogs().filter(isVisible)
 
 /** Where the focus was when a dialog opened; the dialog has an entry as long as it is open. */
 const cameFrom = new WeakMap<HTMLElement, HTMLElement | null>();
+/** From where the focus last went into a dialog: an opener may place it there before the dialog's opening is noticed. */
+const enteredFrom = new WeakMap<Element, HTMLElement | null>();
 
 function focusFirst(dialog: HTMLElement): void {
   const [first] = controlsOf(dialog);
@@ -26,8 +28,10 @@ function focusFirst(dialog: HTMLElement): void {
 function opened(dialog: HTMLElement): void {
   if (cameFrom.has(dialog)) return;
   const focused = document.activeElement as HTMLElement | null;
-  cameFrom.set(dialog, focused === document.body ? null : focused);
-  if (!dialog.contains(focused)) focusFirst(dialog);
+  const isInside = dialog.contains(focused);
+  const origin = isInside ? enteredFrom.get(dialog) : focused;
+  cameFrom.set(dialog, !origin || origin === document.body ? null : origin);
+  if (!isInside) focusFirst(dialog);
 }
 
 function closed(dialog: HTMLElement): void {
@@ -75,6 +79,10 @@ function keepInside(event: KeyboardEvent): void {
 export function trapFocus(): void {
   const options = { subtree: true, childList: true, attributeFilter: ['class'] };
   new MutationObserver(watch).observe(document, options);
+  document.addEventListener('focusin', ({ target, relatedTarget }) => {
+    const dialog = (target as Element).closest('.modal');
+    if (dialog && !dialog.contains(relatedTarget as Node | null)) enteredFrom.set(dialog, relatedTarget as HTMLElement);
+  });
   document.addEventListener('keydown', keepInside, { capture: true });
   for (const dialog of openDialogs()) opened(dialog);
 }

@@ -1,6 +1,7 @@
 import createPurifier from 'dompurify';
 import { Marked } from 'marked';
 import { publish } from '../../start/page/modules';
+import { escapeHtmlText } from './text';
 
 const markdown = new Marked({ gfm: true });
 const purifier = createPurifier(window);
@@ -27,6 +28,8 @@ purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
 
 /** The only way from text that we did not write to markup. With `breaks`, single line breaks show. */
 export function safeMarkdownRender(text: string, options: { breaks?: boolean } = {}): string {
+  // Where it can't work, the purifier would hand the markup back as it is.
+  if (!purifier.isSupported) return escapeHtmlText(text);
   const markup = markdown.parse(text ?? '', { async: false, breaks: options.breaks ?? false });
   return purifier.sanitize(markup, { ALLOWED_TAGS, ALLOWED_ATTR, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false });
 }

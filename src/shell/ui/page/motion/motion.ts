@@ -33,7 +33,11 @@ const animated: Modules['Motion'] = {
   confirm,
   toast,
   setSpeed(factor) {
-    gsap.globalTimeline.timeScale(factor || 1);
+    const root = gsap.globalTimeline;
+    const now = root.time();
+    root.timeScale(factor || 1);
+    // Else the library's clock jumps: what runs skips its end, and what starts now waits for the old time.
+    root.startTime(gsap.ticker.time - now / root.timeScale());
   },
   staggerIn,
   tickTo,

@@ -1,0 +1,19 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { popupAt } from './popups';
+
+/** A window of 1024 × 768. */
+test.each([
+  ['below and right of the pointer', { width: 200, height: 100, x: 300, y: 200 }, [300, 208]],
+  ['inside the right edge', { width: 200, height: 100, x: 1000, y: 200 }, [816, 208]],
+  ['above where there is more room', { width: 200, height: 300, x: 300, y: 600 }, [300, 292]],
+  ['inside the bottom edge when it fits nowhere', { width: 200, height: 600, x: 300, y: 350 }, [300, 160]],
+  ['as 320 × 400 when it has no size', { width: 0, height: 0, x: 900, y: 100 }, [696, 108]],
+])('%s', (_place, { width, height, x, y }, place) => {
+  const popup = document.createElement('div');
+  Object.defineProperties(popup, { offsetWidth: { value: width }, offsetHeight: { value: height } });
+  popup.style.display = 'none';
+  popupAt(popup, new MouseEvent('click', { clientX: x, clientY: y }));
+  expect([popup.style.left, popup.style.top]).toEqual(place.map((value) => `${value}px`));
+  expect(popup.style.display).toBe('none');
+});
