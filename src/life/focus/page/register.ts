@@ -1,11 +1,35 @@
 import { publish } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import { REFLECTION_CATEGORIES, REFLECTION_QUESTION_BANK } from '../shared/daily-questions';
 import { beadState, COUNT_MIN, focusStats, restMinutes } from '../shared/focus-stats';
+import { buildSummaryPrompt, pickLatestFiveReflections } from '../shared/portrait';
 import { bindCompletionCard } from './completion-card';
 import { bindPomodoroPanel, renderBars } from './pomodoro-panel';
 import { pause, start, stop } from './pomodoro-timer';
+import { bindReflectionDialog, openReflectionModal } from './reflection-dialog';
+import * as reflections from './reflection-records';
+import { bindReflectionTab, renderReflectionList, renderReflectionSummary } from './reflection-tab';
+
+const ReflectionModule = {
+  ...reflections,
+  REFLECTION_CATEGORIES,
+  REFLECTION_QUESTION_BANK,
+  buildSummaryPrompt,
+  pickLatestFiveReflections,
+  openReflectionModal,
+  renderReflectionList,
+  renderReflectionSummary,
+};
 
 export function registerFocus(): void {
   publish('PomodoroTimer', { start, pause, stop, stats: focusStats, beadState, renderBars, restMinutes, COUNT_MIN });
   bindPomodoroPanel();
   bindCompletionCard();
+
+  publish('ReflectionModule', ReflectionModule);
+  publish('renderReflectionList', renderReflectionList);
+  bindReflectionTab();
+  bindReflectionDialog();
+  Store.on('dailyReflections', renderReflectionList);
+  Store.on('dailyReflectionSummaries', renderReflectionSummary);
 }

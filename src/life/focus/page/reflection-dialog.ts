@@ -1,0 +1,96 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { parseDay } from '../../../base/data/shared/dates';
+import { byId } from '../../../base/dom/page/elements';
+import { isComposing } from '../../../base/dom/page/keys';
+import type { Day, ReflectionPoint, ReflectionRecord } from '../../../shell/store/shared/records';
+import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { weekdayOf } from '../../memo/shared/task-groups';
+import { addPoint, getReflectionByDate, removePoint } from './reflection-records';
+
+const POINT_LABELS = { good: '做得好', bad: '不足' };
+
+let shownDate: Day = '';
+/** The kind of point that the form adds. */
+let adding: ReflectionPoint['type'] = 'good';
+
+export function openReflectionModal(date: Day): void {
+  const dialog = byId('reflection-detail-modal');
+  if (!dialog) return;
+  if (!getReflectionByDate(date)) {
+    console.warn('[Reflection] 未找到记录', date);
+    return;
+  }
+  shownDate = date;
+  drawDialog();
+  animOpen(dialog);
+  setModalJustOpened();
+}
+
+function drawDialog(): void {
+  const reflection = getReflectionByDate(shownDate);
+  const body = byId('reflection-detail-body');
+  if (reflection && body) render(details(reflection), body);
+  byId('reflection-point-form')!.hidden = true;
+}
+
+function details({ date, qaList, reflectionList }: ReflectionRecord): TemplateResult {
+  const day = parseDay(date);
+  const answers = qaList.map(
+    ({ question, answer }) => html`<dt>${question}</dt>
+      <dd class=${answer ? '' : 'unanswered'}>${answer || '未回答'}</dd>`,
+  );
+  const points = reflectionList.map(
+    ({ type, text }, place) => html`<li>
+      <span class="tag ${type === 'good' ? 'success' : 'danger'}">${POINT_LABELS[type] ?? type}</span>
+      <span>${text}</span>
+      <button class="icon-btn btn-sm" type="button" title="删除" aria-label="删除" @click=${() => remove(place)}>
+        <svg class="icon"><use href="#i-x"></use></svg>
+      </button>
+    </li>`,
+  );
+  const none = html`<p class="hint">还没有反省要点，点击下方按钮添加。</p>`;
+  return html`<p class="page-note">
+      ${day ? `${day.getFullYear()}年${day.getMonth() + 1}月${day.getDate()}日 · ${weekdayOf(day)}` : date}
+    </p>
+    <dl class="reflection-answers">${answers}</dl>
+    <h3 class="card-title">反省要点</h3>
+    ${points.length > 0 ? html`<ul class="reflection-points">${points}</ul>` : none}`;
+}
+
+function remove(place: number): void {
+  removePoint(shownDate, place);
+  drawDialog();
+}
+
+export function bindReflectionDialog(): void {
+  const dialog = byId('reflection-detail-modal');
+  const form = byId('reflection-point-form');
+  const input = byId('reflection-point-input', HTMLInputElement);
+  if (!dialog || !form || !input) return;
+  const close = (): void => animClose(dialog);
+  const hideForm = (): void => {
+    form.hidden = true;
+  };
+  byId('reflection-detail-close')?.addEventListener('click', close);
+  dialog.addEventListener('click', (event) => event.target === dialog && close());
+  for (const type of ['good', 'bad'] as const)
+    byId(`reflection-add-${type}`)?.addEventListener('click', () => {
+      adding = type;
+      form.hidden = false;
+      input.value = '';
+      input.focus();
+    });
+  byId('reflection-point-cancel')?.addEventListener('click', hideForm);
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    if (!input.value.trim()) return;
+    addPoint(shownDate, adding, input.value);
+    drawDialog();
+  });
+  // Escape only puts the form away: a half-written point would be gone with the dialog.
+  dialog.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || isComposing(event)) return;
+    event.stopPropagation();
+    hideForm();
+  });
+}

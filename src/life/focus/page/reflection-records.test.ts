@@ -1,0 +1,60 @@
+// @vitest-environment jsdom
+import { afterEach, expect, test, vi } from 'vitest';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { ReflectionRecord } from '../../../shell/store/shared/records';
+import * as reflections from './reflection-records';
+
+afterEach(() => {
+  for (const key of ['dailyReflections', 'dailyReflectionSummaries', 'trash'] as const) void Store.invalidate(key);
+  delete modules.LifeSim;
+});
+
+const entry = (date: string, answer = '还好'): ReflectionRecord => ({
+  id: `reflection_${date}`,
+  date,
+  qaList: [{ questionId: 'growth_1', category: 'growth', question: '今天怎么样？', answer }],
+  reflectionList: [],
+  createdAt: 0,
+  updatedAt: 0,
+});
+const dates = () => reflections.getReflections().map(({ date }) => date);
+
+test('records that this device cannot read are passed over and kept', () => {
+  const unreadable = 'lwenc:v1:xxxx' as unknown as ReflectionRecord;
+  void Store.save('dailyReflections', [unreadable, { date: '2026-01-02' } as ReflectionRecord]);
+  reflections.saveReflection(entry('2026-01-03'));
+  reflections.addPoint('2026-01-02', 'good', ` ${'长'.repeat(40)}`);
+  expect(dates()).toEqual(['2026-01-03', '2026-01-02']);
+  expect(reflections.getReflectionByDate('2026-01-02')?.reflectionList).toEqual([
+    { type: 'good', text: '长'.repeat(30) },
+  ]);
+  reflections.deleteReflection('2026-01-03');
+  expect(Store.load('dailyReflections')).toContain(unreadable);
+  expect(Store.load('trash')?.[0]?.label).toBe('每日一省 2026-01-03');
+});
+
+test('only a reflection with something in it lets the user grow', () => {
+  const addEvent = vi.fn();
+  modules.LifeSim = { addEvent } as never;
+  reflections.saveReflection(entry('2026-01-01', '  '));
+  expect(addEvent).not.toHaveBeenCalled();
+  reflections.addPoint('2026-01-01', 'bad', '又熬夜了');
+  expect(addEvent).toHaveBeenCalledWith('reflection', 'reflection-2026-01-01', { date: '2026-01-01' });
+});
+
+test('from the fifth reflection on, each save asks once for a portrait of the last five days', async () => {
+  const prompts: string[] = [];
+  reflections.setReflectionAICallFn((prompt, done) => {
+    prompts.push(prompt);
+    done(null, `  ${'你'.repeat(400)}`);
+  });
+  for (const day of [1, 2, 3, 4, 5, 6]) reflections.saveReflection(entry(`2026-01-0${day}`));
+  await vi.waitFor(() => expect(reflections.getReflectionSummaries()).toHaveLength(2));
+  expect(prompts).toHaveLength(2);
+  expect(prompts[1]).toContain('日期: 2026-01-06\nQ: 今天怎么样？\nA: 还好\n反省:\n---\n日期: 2026-01-05');
+  expect(reflections.getReflectionSummaries().map(({ date, summary }) => [date, summary.length])).toEqual([
+    ['2026-01-01', 300],
+    ['2026-01-02', 300],
+  ]);
+});

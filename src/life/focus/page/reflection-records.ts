@@ -1,0 +1,116 @@
+import { localDateStr } from '../../../base/data/shared/dates';
+import { errorMessage, isRecord, recordsOf } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
+import { moveToTrash } from '../../../shell/recycle/page/trash';
+import { followUp, modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import { inKeyOrder } from '../../../shell/store/shared/order';
+import type { Day, ReflectionPoint, ReflectionRecord, ReflectionSummary } from '../../../shell/store/shared/records';
+import { questionsOf, type ReflectionQuestion } from '../shared/daily-questions';
+import { buildSummaryPrompt, PORTRAIT_RECORDS, pickLatestFiveReflections } from '../shared/portrait';
+
+const POINT_LENGTH = 30;
+const SUMMARY_LENGTH = 300;
+
+type Entry = Omit<ReflectionRecord, 'createdAt' | 'updatedAt'>;
+export type AskModel = (prompt: string, done: (error: Error | null, text?: string) => void) => void;
+
+let askModel: AskModel | undefined;
+
+/** The chat hands over its model call when it loads. */
+export function setReflectionAICallFn(call: AskModel): void {
+  askModel = call;
+}
+
+export const getTodayDate = (): Day => localDateStr();
+
+export const pickDailyQuestions = (date?: Day): ReflectionQuestion[] => questionsOf(date || getTodayDate());
+
+/** Reflections encrypted on another device come as plain texts: kept in the list, but never shown. */
+const storedList = (): ReflectionRecord[] => Store.load('dailyReflections', []);
+
+/** Newest date first. */
+export function getReflections(): ReflectionRecord[] {
+  return recordsOf<ReflectionRecord>(storedList()).map((reflection) => ({
+    ...reflection,
+    qaList: recordsOf(reflection.qaList),
+    reflectionList: recordsOf(reflection.reflectionList),
+  }));
+}
+
+export const getReflectionByDate = (date: Day): ReflectionRecord | null =>
+  getReflections().find((reflection) => reflection.date === date) ?? null;
+
+/** One reflection for each date: a second one is merged into the first. */
+export function saveReflection<E extends Entry>(entry: E): E {
+  const now = Date.now();
+  const isSameDay = (reflection: ReflectionRecord): boolean => isRecord(reflection) && reflection.date === entry.date;
+  const stored = storedList();
+  const list = stored.some(isSameDay)
+    ? stored.map((reflection) => (isSameDay(reflection) ? { ...reflection, ...entry, updatedAt: now } : reflection))
+    : inKeyOrder('dailyReflections', [...stored, { createdAt: now, ...entry, updatedAt: now }]);
+  void Store.save('dailyReflections', list);
+  followUp(() => reportGrowth(entry));
+  followUp(summarise);
+  return entry;
+}
+
+function reportGrowth({ date, qaList, reflectionList }: Entry): void {
+  const hasContent = reflectionList.length > 0 || qaList.some(({ answer }) => answer?.trim());
+  if (date && hasContent) modules.LifeSim?.addEvent('reflection', `reflection-${date}`, { date });
+}
+
+export function addPoint(date: Day, type: ReflectionPoint['type'], text: string): void {
+  const reflection = getReflectionByDate(date);
+  const point = { type, text: cutText(text.trim(), POINT_LENGTH) };
+  if (reflection) saveReflection({ ...reflection, reflectionList: [...reflection.reflectionList, point] });
+}
+
+export function removePoint(date: Day, place: number): void {
+  const reflection = getReflectionByDate(date);
+  if (reflection) saveReflection({ ...reflection, reflectionList: reflection.reflectionList.toSpliced(place, 1) });
+}
+
+export function deleteReflection(date: Day): ReflectionRecord | null {
+  const removed = storedList().find((reflection) => isRecord(reflection) && reflection.date === date);
+  if (!removed) return null;
+  const kept = storedList().filter((reflection) => reflection !== removed);
+  void Store.save('dailyReflections', kept);
+  moveToTrash('reflection', removed, `每日一省 ${date}`);
+  return removed;
+}
+
+export const getReflectionSummaries = (): ReflectionSummary[] => recordsOf(Store.load('dailyReflectionSummaries', []));
+
+/** Summarising the same five days again replaces their summary. */
+export function saveReflectionSummary(summary: string, sourceDates: Day[]): void {
+  const date = sourceDates.at(-1)!;
+  const fresh = { date, summary, sourceDates, updatedAt: Date.now() };
+  const summaries = getReflectionSummaries();
+  const isKnown = summaries.some((known) => known.date === date);
+  const list = isKnown ? summaries.map((known) => (known.date === date ? fresh : known)) : [...summaries, fresh];
+  void Store.save('dailyReflectionSummaries', list);
+}
+
+/** After each save, as soon as there are enough reflections. */
+function summarise(): void {
+  if (!askModel || getReflections().length < PORTRAIT_RECORDS) return;
+  regenerateReflectionSummary().catch((error) => console.warn('[Reflection] 摘要生成失败', errorMessage(error)));
+}
+
+export async function regenerateReflectionSummary(): Promise<string> {
+  const latest = pickLatestFiveReflections(getReflections());
+  if (latest.length < PORTRAIT_RECORDS) throw new Error('至少需要 5 条记录');
+  const summary = cutText((await ask(buildSummaryPrompt(latest))).trim(), SUMMARY_LENGTH);
+  if (!summary) throw new Error('摘要为空');
+  const dates = latest.map(({ date }) => date);
+  saveReflectionSummary(summary, dates);
+  return summary;
+}
+
+function ask(prompt: string): Promise<string> {
+  return new Promise((resolve, reject) => {
+    if (!askModel) throw new Error('AI 未就绪');
+    askModel(prompt, (error, text = '') => (error ? reject(error) : resolve(text)));
+  });
+}

@@ -1,0 +1,94 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { parseDay } from '../../../base/data/shared/dates';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
+import { byId } from '../../../base/dom/page/elements';
+import type { Day, ReflectionRecord } from '../../../shell/store/shared/records';
+import { Router } from '../../../shell/ui/page/router';
+import { weekdayOf } from '../../memo/shared/task-groups';
+import { PORTRAIT_RECORDS } from '../shared/portrait';
+import { openReflectionModal } from './reflection-dialog';
+import { getReflectionSummaries, getReflections, regenerateReflectionSummary } from './reflection-records';
+
+const PREVIEW_LENGTH = 60;
+
+export function renderReflectionList(): void {
+  const reflections = getReflections();
+  renderReflectionSummary();
+  const list = byId('reflection-list');
+  const empty = byId('reflection-empty');
+  if (!list || !empty) return;
+  list.hidden = reflections.length === 0;
+  empty.hidden = reflections.length > 0;
+  render(html`${reflections.map(card)}`, list);
+}
+
+function card(reflection: ReflectionRecord): TemplateResult {
+  const { date, reflectionList } = reflection;
+  const day = parseDay(date);
+  const count = (type: string): number => reflectionList.filter((point) => point.type === type).length;
+  const [good, bad] = [count('good'), count('bad')];
+  return html`<button class="card reflection-card" type="button" data-date=${date} @click=${() => openReflectionModal(date)}>
+    <span class="reflection-card-head">
+      <strong>${date.slice(-2)}</strong>
+      ${good ? html`<span class="tag success">做得好的 ${good}</span>` : ''}
+      ${bad ? html`<span class="tag danger">不足的 ${bad}</span>` : ''}
+    </span>
+    <small>${day ? `${day.getFullYear()}年${day.getMonth() + 1}月 · ${weekdayOf(day)}` : date}</small>
+    <span class="reflection-preview">${previewOf(reflection)}</span>
+  </button>`;
+}
+
+function previewOf({ qaList, reflectionList }: ReflectionRecord): string {
+  if (reflectionList.length > 0) return reflectionList.map(({ text }) => text).join(' / ');
+  return cutText(qaList[0]?.answer || '暂无反省内容', PREVIEW_LENGTH, '…');
+}
+
+/** How the regenerate button stands; another click only counts while it is idle. */
+let progress: 'idle' | 'busy' | 'done' | 'failed' = 'idle';
+const LABELS = { idle: '重新生成', busy: '生成中…', done: '✓ 已更新', failed: '生成失败，重试' };
+const NOTICE_MS = { done: 1500, failed: 2000 };
+
+export function renderReflectionSummary(): void {
+  const section = byId('reflection-summary-section');
+  const button = byId('reflection-regenerate-btn', HTMLButtonElement);
+  if (!section || !button) return;
+  const count = getReflections().length;
+  const latest = getReflectionSummaries().at(-1);
+  section.hidden = count === 0;
+  button.textContent = LABELS[progress];
+  button.disabled = count < PORTRAIT_RECORDS || progress === 'busy' || progress === 'done';
+  byId('reflection-summary-body')!.textContent = latest ? latest.summary || '（摘要为空）' : invitation(count);
+  byId('reflection-summary-meta')!.textContent = rangeOf(latest?.sourceDates);
+}
+
+function invitation(count: number): string {
+  return count < PORTRAIT_RECORDS
+    ? `再写 ${PORTRAIT_RECORDS - count} 条每日一省，即可生成画像摘要。`
+    : '点击「重新生成」，基于最近 5 条记录提炼你的画像。';
+}
+
+const rangeOf = (dates: Day[] = []): string => (dates.length > 0 ? `基于 ${dates[0]} ~ ${dates.at(-1)} 的记录` : '');
+
+async function regenerate(): Promise<void> {
+  show('busy');
+  const result = await regenerateReflectionSummary().then(
+    () => 'done' as const,
+    (error) => {
+      console.warn('[Reflection] 手动生成摘要失败', errorMessage(error));
+      return 'failed' as const;
+    },
+  );
+  show(result);
+  setTimeout(() => progress === result && show('idle'), NOTICE_MS[result]);
+}
+
+function show(state: typeof progress): void {
+  progress = state;
+  renderReflectionSummary();
+}
+
+export function bindReflectionTab(): void {
+  byId('reflection-goto-ai-btn')?.addEventListener('click', () => Router.navigateTo('ai'));
+  byId('reflection-regenerate-btn')?.addEventListener('click', () => void regenerate());
+}

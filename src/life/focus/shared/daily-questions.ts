@@ -1,0 +1,83 @@
+import { type Rand, rng } from '../../../companion/engine/shared/sketch';
+import type { Day, ReflectionAnswer } from '../../../shell/store/shared/records';
+
+type Category = ReflectionAnswer['category'];
+
+export interface ReflectionQuestion {
+  /** Category, "_" and its place from 1. */
+  id: string;
+  category: Category;
+  text: string;
+}
+
+const QUESTIONS_A_DAY = 3;
+
+/** The order of categories and questions decides what a date asks, here and on the phone. */
+const TEXTS: Readonly<Record<Category, readonly [string, string, string]>> = {
+  strength: [
+    '今天做的哪件事，让你觉得“我还挺行的”？',
+    '今天有没有哪一刻，你比自己以为的更有办法？',
+    '今天你做了哪个小小的选择，现在想起来还挺满意？',
+  ],
+  emotion: [
+    '今天你哪种情绪来得最明显？它是被什么事勾起来的？',
+    '今天情绪上来的时候，你身体哪里最先有感觉？',
+    '把你今天的心情画成一条线，它是怎么起伏的？',
+  ],
+  growth: [
+    '今天遇到的那点小麻烦，让你看清了自己什么？',
+    '今天有没有哪件事，你处理得比从前更温和一点？',
+    '今天你在哪个瞬间，比以前的自己勇敢了一点点？',
+  ],
+  gratitude: [
+    '今天你最想谢谢谁？他做了什么让你记在心里？',
+    '今天有哪个小小的瞬间，让你觉得日子还不错？',
+    '今天你有没有收到意料之外的善意？当时是什么感觉？',
+  ],
+  compassion: [
+    '今天最累的那一刻，你是怎么对待自己的？',
+    '如果好朋友今天过得和你一样，你会对他说什么？',
+    '今晚睡前，你想为自己做一件什么温柔的小事？',
+  ],
+  intention: [
+    '明天早上，你想带着什么样的状态醒来？',
+    '明天只走一小步的话，你最想先迈哪一步？',
+    '明天有什么小地方，你想换一种做法试试？',
+  ],
+  relationship: [
+    '今天和谁聊的天你到现在还记得？当时心里是什么滋味？',
+    '今天有没有哪个时刻，你觉得自己真的被听懂了？',
+    '今天有没有一句话，你想说却没说出口？是想对谁说？',
+  ],
+  meaning: [
+    '今天做的哪件事，让你觉得时间没有白花？',
+    '如果今天只能留下一个画面，你会留哪一个？',
+    '很久以后再想起今天，你最希望自己记得什么？',
+  ],
+};
+
+export const REFLECTION_CATEGORIES = Object.keys(TEXTS) as Category[];
+
+export const REFLECTION_QUESTION_BANK: readonly ReflectionQuestion[] = REFLECTION_CATEGORIES.flatMap((category) =>
+  TEXTS[category].map((text, place) => ({ id: `${category}_${place + 1}`, category, text })),
+);
+
+function seededBy(text: string): Rand {
+  let seed = 0;
+  for (let place = 0; place < text.length; place++) seed = (Math.imul(seed, 31) + text.charCodeAt(place)) >>> 0;
+  return rng(seed);
+}
+
+/** Three questions of different categories: the same ones for a date, on every device and whenever it is asked. */
+export function questionsOf(date: Day): ReflectionQuestion[] {
+  const random = seededBy(date);
+  const categories = [...REFLECTION_CATEGORIES];
+  for (let last = categories.length - 1; last > 0; last--) {
+    const other = Math.floor(random() * (last + 1));
+    [categories[last], categories[other]] = [categories[other]!, categories[last]!];
+  }
+  return categories.slice(0, QUESTIONS_A_DAY).map((category) => {
+    const choices = REFLECTION_QUESTION_BANK.filter((question) => question.category === category);
+    return choices[Math.floor(random() * choices.length)]!;
+  });
+}
