@@ -8,13 +8,13 @@ const root = join(dirname(fileURLToPath(import.meta.url)), '..');
 const source = join(root, 'src');
 const out = join(root, 'dist');
 const pages = join(out, 'pages');
-const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+const { version, bugs } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
 
 const common = {
   bundle: true,
   sourcemap: true,
   logLevel: 'warning',
-  define: { VERSION: JSON.stringify(version) },
+  define: { VERSION: JSON.stringify(version), FEEDBACK_ADDRESS: JSON.stringify(bugs?.url ?? '') },
   absWorkingDir: root,
 };
 

@@ -1,22 +1,8 @@
-export type SettingsPage =
-  | 'general'
-  | 'profile'
-  | 'weather'
-  | 'models'
-  | 'extensions'
-  | 'persona'
-  | 'memory'
-  | 'agent-run'
-  | 'agent-backup'
-  | 'security-audit'
-  | 'cron'
-  | 'archive'
-  | 'data'
-  | 'pet'
-  | 'about';
+import type { SettingsPage } from '../shared/pages';
 
 declare module '../../../shell/start/page/modules' {
   interface Modules {
     showSettingsPage(page: SettingsPage): void;
+    CHINA_CITIES: Readonly<Record<string, readonly string[]>>; // places by province
   }
 }

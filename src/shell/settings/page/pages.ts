@@ -3,7 +3,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { type Modules, modules, publish } from '../../start/page/modules';
 import { Motion } from '../../ui/page/motion/motion';
 import { parseHash, Router } from '../../ui/page/router';
-import type { SettingsPage } from './api';
+import type { SettingsPage } from '../shared/pages';
 
 /** Entries of other features that refill a page's forms and lists when it is shown. */
 type Refresher = {
@@ -68,6 +68,12 @@ export function showSettingsPage(key: string): void {
   if (shown)
     Motion.staggerIn(shown, [...shown.querySelectorAll<HTMLElement>(CARDS)], { y: 10, stagger: 0.05, duration: 0.45 });
 }
+
+const navButton = (key: SettingsPage): HTMLElement | null => document.querySelector(`[data-settings-nav="${key}"]`);
+
+export const isPageOffered = (key: SettingsPage): boolean => navButton(key)?.hidden === false;
+
+export const pageName = (key: SettingsPage): string => navButton(key)?.textContent.trim() ?? '';
 
 /** Opens a page by its address. The router hears nothing when the address is there already. */
 export function openSettingsPage(key: SettingsPage): void {

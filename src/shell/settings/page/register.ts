@@ -1,4 +1,23 @@
+import { byId } from '../../../base/dom/page/elements';
+import { modules } from '../../start/page/modules';
+import { initAbout } from './about';
+import { initCityForm } from './city';
+import { initGeneralSettings } from './general';
 import { initSettingsPages } from './pages';
+import { initProfileForm } from './profile';
+import { initSettingsSearch } from './search-box';
+
+/** One that fails costs only its own controls. */
+const PARTS = [
+  initSettingsPages,
+  initSettingsSearch,
+  initProfileForm,
+  initCityForm,
+  () => modules.bindWeatherSourceEvents?.(),
+  bindDataActions,
+  initAbout,
+  initGeneralSettings,
+];
 
 export function registerSettings(): void {
   // After every other subscriber: what they publish decides which cards there are.
@@ -6,5 +25,18 @@ export function registerSettings(): void {
 }
 
 function setUp(): void {
-  initSettingsPages();
+  for (const init of PARTS) {
+    try {
+      init();
+    } catch (error) {
+      console.error('[settings]', error);
+    }
+  }
+}
+
+function bindDataActions(): void {
+  byId('settings-export')?.addEventListener('click', () => modules.exportData?.());
+  byId('settings-import')?.addEventListener('click', () => modules.importData?.());
+  byId('settings-trash')?.addEventListener('click', () => modules.openTrashModal?.());
+  byId('settings-clear')?.addEventListener('click', () => void modules.clearAllData?.());
 }

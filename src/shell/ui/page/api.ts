@@ -125,7 +125,7 @@ declare module '../../../shell/start/page/modules' {
       soft(): void;
       levelup(): void;
       settings(): { sfxOn: boolean; sfxVolume: number };
-      update(patch: Partial<LearningRewardSettings>): LearningRewardSettings | null; // the one writer of this key: merges and saves; null: failed
+      update(patch?: Partial<LearningRewardSettings>): LearningRewardSettings | null; // the one writer of this key: merges and saves; null: failed
     };
     BgmModule: {
       init(): Promise<void>;

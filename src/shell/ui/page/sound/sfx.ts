@@ -41,8 +41,9 @@ function settings(): { sfxOn: boolean; sfxVolume: number } {
   return { sfxOn: sfxOn !== false, sfxVolume: usable ? sfxVolume : 0.3 };
 }
 
-/** The one writer of these settings: several features keep their fields in the same record. */
-function update(patch: Partial<LearningRewardSettings>): LearningRewardSettings | null {
+/** The one writer of these settings: several features keep their fields in the same record. Without a patch it only reads. */
+function update(patch?: Partial<LearningRewardSettings>): LearningRewardSettings | null {
+  if (!patch) return stored();
   try {
     const merged = { ...stored(), ...patch };
     void Store.save('learningRewardSettings', merged);

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import { startApp } from './harness/app';
+
+test('settings are kept as they change, beside what others change in the same records', async () => {
+  const { page, stored, errors, remove } = await startApp({
+    now: new Date('2026-03-01T09:00:00'),
+    data: {
+      userData: { signature: '慢慢来', birthday: '3-8', mbti: 'infp-t', city: '吉林' },
+      learningRewardSettings: { restRain: true },
+    },
+  });
+  const keeps = (key: string, value: object) => expect.poll(() => stored(key)).toMatchObject(value);
+  const open = (name: string) => page.click(`[data-settings-nav="${name}"]`);
+  await page.evaluate(() => window.Router?.navigateTo('settings', 'profile'));
+  expect(await page.inputValue('#settings-mbti')).toBe('infp-t');
+
+  // Home and phone write the same record while the user types.
+  await page.fill('#settings-user-name', ' 小满');
+  await page.evaluate(() => {
+    const user = window.Store?.load('userData');
+    void window.Store?.save('userData', { ...user, mbti: 'INTJ', occupation: '老师' });
+    void window.Store?.save('userName', '阿满');
+  });
+  expect(await page.inputValue('#settings-user-job')).toBe('老师');
+  expect(await page.inputValue('#settings-user-name')).toBe(' 小满');
+  await open('general');
+  await expect.poll(() => stored('userName')).toBe('小满');
+
+  await open('profile');
+  await page.fill('#settings-birthday-month', '');
+  await page.locator('#settings-birthday-month').pressSequentially('x13');
+  await page.fill('#settings-birth-year', '2099');
+  await page.click('text=夜猫子');
+  expect(await page.inputValue('#settings-birthday-month')).toBe('12');
+  await keeps('userData', {
+    mbti: 'INTJ',
+    birthday: '12-8',
+    birthYear: 2026,
+    chronotype: 'night',
+    signature: '慢慢来',
+  });
+
+  await open('general');
+  await page.selectOption('#settings-focus-scape', '听雨');
+  await page.fill('#settings-sfx-volume', '80');
+  await keeps('learningRewardSettings', { restRain: true, focusScape: '听雨', sfxVolume: 0.8 });
+  expect(errors).toEqual([]);
+  await remove();
+});
+
+test('the search lands on a setting, a city is chosen, and a failed copy is told as one', async () => {
+  const { page, stored, errors, remove } = await startApp({ data: { userData: { city: '吉林' }, weatherCache: {} } });
+  const field = page.locator('#settings-search-input');
+  await page.evaluate(() => {
+    location.hash = '#settings/nowhere';
+  });
+  await field.fill('没有这个');
+  await page.click('.settings-search-try-chip:has-text("备份")');
+  await field.press('ArrowUp');
+  await field.press('Enter');
+  await page.waitForFunction(() => document.querySelector('#settings-export')?.getAnimations().length);
+  expect(await page.evaluate(() => location.hash)).toBe('#settings/data');
+  expect(await page.isVisible('#settings-nav-list')).toBe(true);
+  expect(await page.locator('.settings-section:visible').count()).toBe(1);
+
+  await page.evaluate(() => window.showSettingsPage?.('about'));
+  await page.evaluate(() => {
+    navigator.clipboard.writeText = () => Promise.reject(new Error('refused'));
+    document.execCommand = () => false;
+  });
+  await page.click('#about-feedback-copy');
+  await page.waitForSelector('text=复制失败');
+  expect(await page.textContent('#about-feedback-tmpl')).toContain('Lorwen v0.0.0-test');
+
+  // Shown only together with the weather.
+  await page.evaluate(() => {
+    window.showSettingsPage?.('weather');
+    document.getElementById('settings-city-card')!.hidden = false;
+  });
+  expect(await page.inputValue('#settings-province')).toBe('吉林省');
+  await page.selectOption('#settings-province', '河北省');
+  await expect.poll(() => stored('userData')).toMatchObject({ city: '河北' });
+  await page.selectOption('#settings-city', '石家庄');
+  await expect.poll(() => stored('userData')).toMatchObject({ city: '石家庄' });
+  expect(await page.evaluate(() => window.Store?.load('weatherCache'))).toBeUndefined();
+  expect(errors).toEqual([]);
+  await remove();
+});

@@ -1,0 +1,116 @@
+import { errorMessage, isRecord } from '../../../base/data/shared/objects';
+import { byId } from '../../../base/dom/page/elements';
+import { bridge } from '../../bridge/page/bridge';
+import { Store } from '../../store/page/store';
+import type { FloatSettings } from '../../store/shared/records';
+import { BgmModule } from '../../ui/page/sound/bgm';
+import { Sfx } from '../../ui/page/sound/sfx';
+import { showToast } from '../../ui/page/toast';
+import { onChoice, setChoice } from './choices';
+
+const NOTIFICATION_POLICIES = ['always', 'unfocused', 'never'] as const;
+
+export function initGeneralSettings(): void {
+  initNotifications();
+  bindSwitch('settings-bgm-autoplay', BgmModule.isAutoPlay(), BgmModule.setAutoPlay);
+  initSounds();
+  void initFloatLayer();
+  void initAutostart();
+}
+
+function bindSwitch(id: string, isOn: boolean, save: (on: boolean) => void): void {
+  const input = byId(id, HTMLInputElement);
+  if (!input) return;
+  input.checked = isOn;
+  input.addEventListener('change', () => save(input.checked));
+}
+
+function initNotifications(): void {
+  const stored = Store.load('notificationPolicy');
+  setChoice('notification-policy', NOTIFICATION_POLICIES.find((policy) => policy === stored) ?? 'unfocused');
+  onChoice('notification-policy', (policy) => void Store.save('notificationPolicy', policy as 'always'));
+}
+
+function initSounds(): void {
+  const { sfxOn, sfxVolume } = Sfx.settings();
+  const { focusScape, quizInviteOn } = Sfx.update() ?? {};
+  bindSwitch('settings-sfx-on', sfxOn, (on) => {
+    Sfx.update({ sfxOn: on });
+    if (on) Sfx.tick();
+  });
+  initVolume(Math.round(sfxVolume * 100));
+
+  const scape = byId('settings-focus-scape', HTMLSelectElement);
+  if (scape) scape.value = typeof focusScape === 'string' ? focusScape : '';
+  scape?.addEventListener('change', () => {
+    Sfx.update({ focusScape: scape.value });
+    showToast(scape.value ? `专注时会自动切到「${scape.value}」` : '专注音景已关', 'info');
+  });
+
+  bindSwitch('settings-quiz-invite-on', quizInviteOn !== false, (on) => {
+    Sfx.update({ quizInviteOn: on });
+    showToast(on ? '考我邀请已开' : '考我邀请已关，那行小字不会再出现', 'info');
+    const invitation = byId('gf-invite-slot');
+    if (!on && invitation) invitation.style.display = 'none';
+  });
+}
+
+function initVolume(percent: number): void {
+  const slider = byId('settings-sfx-volume', HTMLInputElement);
+  const label = byId('settings-sfx-vol-label');
+  if (!slider || !label) return;
+  const show = (): void => {
+    label.textContent = `${slider.value}%`;
+  };
+  slider.value = String(percent);
+  show();
+  slider.addEventListener('input', () => {
+    show();
+    Sfx.update({ sfxVolume: slider.valueAsNumber / 100 });
+  });
+  slider.addEventListener('change', () => Sfx.tick());
+}
+
+/** The main process keeps fields of its own in this record while the page runs: only the file has them as they are. */
+async function readFloatSettings(): Promise<FloatSettings> {
+  const stored = await bridge?.ipc.invoke('store-load', 'floatSettings');
+  return { pos: null, alwaysOnTop: true, ...(isRecord(stored) ? stored : {}) };
+}
+
+async function initFloatLayer(): Promise<void> {
+  try {
+    await bridge?.ipc.invoke('float-get-settings');
+  } catch {
+    // No float window in this application.
+    byId('settings-float-layer')!.hidden = true;
+    return;
+  }
+  setChoice('float-layer', String((await readFloatSettings()).alwaysOnTop !== false));
+  onChoice('float-layer', async (onTop) => {
+    void Store.save('floatSettings', { ...(await readFloatSettings()), alwaysOnTop: onTop === 'true' });
+  });
+}
+
+async function initAutostart(): Promise<void> {
+  const input = byId('settings-autostart-toggle', HTMLInputElement);
+  if (!input || !bridge) return;
+  const { ipc } = bridge;
+  input.addEventListener('change', async () => {
+    const wanted = input.checked;
+    try {
+      const answer = await ipc.invoke('autostart-set', wanted);
+      input.checked = answer.success ? answer.enabled : !wanted;
+      if (!answer.success) showToast(answer.error, 'warning');
+    } catch {
+      input.checked = !wanted;
+    }
+  });
+  try {
+    const answer = await ipc.invoke('autostart-get');
+    if (!answer.success) return;
+    input.checked = answer.enabled;
+    input.disabled = !answer.supported;
+  } catch (error) {
+    console.warn('[settings] 读取开机自启失败:', errorMessage(error));
+  }
+}

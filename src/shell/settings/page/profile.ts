@@ -1,0 +1,128 @@
+import { isRecord } from '../../../base/data/shared/objects';
+import { byId, el } from '../../../base/dom/page/elements';
+import { numericFilter } from '../../../base/dom/page/fields';
+import { modules } from '../../start/page/modules';
+import { Store } from '../../store/page/store';
+import type { UserData } from '../../store/shared/records';
+import { birthYear, datePart, MBTI_TYPES, type ProfileForm, profileForm, withProfile } from '../shared/profile';
+import { getChoice, onChoice, setChoice } from './choices';
+
+type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+const FIELDS = {
+  name: 'settings-user-name',
+  about: 'settings-user-profile',
+  occupation: 'settings-user-job',
+  avoidTopics: 'settings-avoid-topics',
+  mbti: 'settings-mbti',
+  month: 'settings-birthday-month',
+  day: 'settings-birthday-day',
+  year: 'settings-birth-year',
+} as const;
+const CHOICES = { chronotype: 'chronotype', comfortStyle: 'comfort-style' } as const;
+const BIRTHDAY = new Set<string>(['month', 'day', 'year']);
+const TYPING_PAUSE_MS = 600;
+
+const fieldOf = (name: keyof typeof FIELDS): Field | null => document.querySelector(`#${FIELDS[name]}`);
+const storedUser = (): UserData => {
+  const stored: unknown = Store.load('userData');
+  return isRecord(stored) ? stored : {};
+};
+const storedForm = (): ProfileForm => profileForm(Store.load('userName'), Store.load('userProfile'), storedUser());
+
+/** What the form was last filled with or saved as. */
+let known: ProfileForm;
+/** The field whose text the user has changed and that isn't saved yet. */
+let typed: string | null = null;
+let timer: ReturnType<typeof setTimeout>;
+let saving = false;
+
+export function initProfileForm(): void {
+  fieldOf('mbti')?.append(...MBTI_TYPES.map((type) => el('option', {}, type)));
+  known = storedForm();
+  for (const name of Object.keys(known) as (keyof ProfileForm)[]) show(name, known[name]);
+
+  for (const name of Object.keys(FIELDS) as (keyof typeof FIELDS)[]) bindField(name);
+  for (const group of Object.values(CHOICES)) onChoice(group, save);
+  for (const key of ['userName', 'userProfile', 'userData'] as const) Store.on(key, takeOver);
+}
+
+function show(name: keyof ProfileForm, value: string): void {
+  if (name in CHOICES) {
+    setChoice(CHOICES[name as keyof typeof CHOICES], value);
+    return;
+  }
+  const field = fieldOf(name as keyof typeof FIELDS);
+  if (!field) return;
+  field.value = value;
+  // The chat stores any text as a type: it stays until the user chooses another.
+  if (name === 'mbti' && field.value !== value) {
+    field.append(el('option', {}, value));
+    field.value = value;
+  }
+}
+
+function bindField(name: keyof typeof FIELDS): void {
+  const field = fieldOf(name);
+  if (!field) return;
+  if (field instanceof HTMLSelectElement) {
+    field.addEventListener('change', save);
+    return;
+  }
+  if (BIRTHDAY.has(name)) numericFilter(field as HTMLInputElement, false);
+  const saveSoon = (): void => {
+    typed = name;
+    clearTimeout(timer);
+    if (!BIRTHDAY.has(name)) timer = setTimeout(save, TYPING_PAUSE_MS);
+  };
+  // While an input method composes, the field holds its raw letters.
+  field.addEventListener('input', (event) => (event as InputEvent).isComposing || saveSoon());
+  field.addEventListener('compositionend', saveSoon);
+  field.addEventListener('blur', () => typed === name && save());
+}
+
+function readForm(): ProfileForm {
+  const form = { ...known };
+  for (const name of Object.keys(FIELDS) as (keyof typeof FIELDS)[]) form[name] = fieldOf(name)?.value ?? known[name];
+  for (const [name, group] of Object.entries(CHOICES)) form[name as keyof typeof CHOICES] = getChoice(group);
+  return form;
+}
+
+/** Birthdays are corrected where the user sees it. */
+function correctBirthday(form: ProfileForm): ProfileForm {
+  const birthday = {
+    month: datePart(form.month, 12),
+    day: datePart(form.day, 31),
+    year: birthYear(form.year, new Date().getFullYear()),
+  };
+  for (const [name, value] of Object.entries(birthday)) show(name as 'month', value);
+  return { ...form, ...birthday };
+}
+
+function save(): void {
+  clearTimeout(timer);
+  typed = null;
+  const form = correctBirthday(readForm());
+  saving = true;
+  saveChange('userName', form.name.trim());
+  saveChange('userProfile', form.about.trim());
+  saveChange('userData', withProfile(storedUser(), form));
+  saving = false;
+  known = storedForm();
+  const badge = byId('mbti-personality');
+  if (badge) badge.textContent = form.mbti || '未设置';
+  modules.Zodiac?.renderEntry();
+}
+
+/** An untouched value is not written: to the phone it would look newer than a change made there. */
+function saveChange(key: 'userName' | 'userProfile' | 'userData', value: string | UserData): void {
+  if (JSON.stringify(value) !== JSON.stringify(Store.load(key))) void Store.save(key, value as string & UserData);
+}
+
+/** Home, chat and phone change the profile, too: what they changed shows here, except in the field being typed in. */
+function takeOver(): void {
+  if (saving) return;
+  const fresh = storedForm();
+  for (const name of Object.keys(fresh) as (keyof ProfileForm)[])
+    if (fresh[name] !== known[name] && name !== typed) show(name, fresh[name]);
+  known = fresh;
+}

@@ -1,0 +1,168 @@
+import { html, nothing, render } from 'lit-html';
+import { clamp } from '../../../base/data/shared/numbers';
+import { byId } from '../../../base/dom/page/elements';
+import { isComposing } from '../../../base/dom/page/keys';
+import { scrollToCenter } from '../../../base/dom/page/scroll';
+import { Motion } from '../../ui/page/motion/motion';
+import { type SearchEntry, type SearchResult, searchSettings, splitAtMatch } from '../shared/search';
+import { SEARCH_ENTRIES } from '../shared/search-entries';
+import { glow } from './landing-glow';
+import { isPageOffered, openSettingsPage, pageName } from './pages';
+
+const SUGGESTIONS = ['天气', '备份', '博查', '通知'];
+/** The opened page needs this long to stand still. */
+const LANDING_MS = 350;
+
+let field: HTMLElement;
+let input: HTMLInputElement;
+let list: HTMLElement;
+let entries: SearchEntry[] = [];
+let results: SearchResult[] = [];
+let selected = -1;
+
+export function initSettingsSearch(): void {
+  field = byId('settings-search-field')!;
+  input = byId('settings-search-input', HTMLInputElement)!;
+  list = byId('settings-search-results')!;
+  entries = SEARCH_ENTRIES.filter(isOffered);
+  // While an input method composes, the field holds its raw letters.
+  input.addEventListener('input', (event) => (event as InputEvent).isComposing || search());
+  input.addEventListener('compositionend', search);
+  input.addEventListener('keydown', pressKey);
+  byId('settings-search-clear')?.addEventListener('click', () => {
+    clear();
+    input.focus();
+  });
+}
+
+/** Settings of features that aren't there are not found. */
+function isOffered({ id, page }: SearchEntry): boolean {
+  const target = byId(id);
+  return target !== null && !target.closest('[hidden]') && isPageOffered(page);
+}
+
+function search(): void {
+  const query = input.value.trim();
+  if (!query) {
+    clear();
+    return;
+  }
+  field.classList.add('has-value');
+  results = searchSettings(entries, query);
+  render(results.length > 0 ? results.map((result, index) => resultRow(result, query, index)) : nothingFound(), list);
+  const isNew = !list.classList.contains('active');
+  showResults(true);
+  select(results.length > 0 ? 0 : -1);
+  list.scrollTop = 0;
+  const pace = isNew ? { duration: 0.26, stagger: 0.03 } : { duration: 0.16, stagger: 0.012 };
+  Motion.staggerIn(list, [...list.children] as HTMLElement[], { y: 6, ...pace });
+}
+
+function clear(): void {
+  input.value = '';
+  field.classList.remove('has-value');
+  results = [];
+  selected = -1;
+  render(nothing, list);
+  showResults(false);
+}
+
+/** The categories make room for the results. */
+function showResults(isOpen: boolean): void {
+  list.classList.toggle('active', isOpen);
+  byId('settings-search-kbd')?.classList.toggle('show', isOpen);
+  byId('settings-nav-list')?.classList.toggle('folded', isOpen);
+}
+
+const rows = (): NodeListOf<HTMLElement> => list.querySelectorAll('.settings-search-item');
+
+function select(index: number): void {
+  selected = index;
+  for (const [place, row] of rows().entries()) row.classList.toggle('active', place === index);
+}
+
+function resultRow(result: SearchResult, query: string, index: number) {
+  const { entry, alias } = result;
+  const hit = alias && html` · 命中别名「${marked(alias, query)}」`;
+  return html`
+    <button
+      class="settings-search-item"
+      type="button"
+      tabindex="-1"
+      @click=${() => jump(result)}
+      @mousemove=${() => select(index)}
+    >
+      <span class="ss-label">${marked(entry.label, query)}</span>
+      <span class="ss-section">${pageName(entry.page)}${hit}</span>
+    </button>
+  `;
+}
+
+function marked(text: string, query: string) {
+  const [before, match, after] = splitAtMatch(text, query);
+  return html`${before}${match && html`<mark>${match}</mark>`}${after}`;
+}
+
+function nothingFound() {
+  const suggest = (word: string): void => {
+    input.value = word;
+    search();
+    input.focus();
+  };
+  return html`
+    <div class="settings-search-empty">
+      <p>没有找到相关设置</p>
+      <p>试试这些：</p>
+      ${SUGGESTIONS.map(
+        (word) => html`
+          <button class="chip settings-search-try-chip" type="button" data-try=${word} @click=${() => suggest(word)}>
+            ${word}
+          </button>
+        `,
+      )}
+    </div>
+  `;
+}
+
+function pressKey(event: KeyboardEvent): void {
+  if (isComposing(event)) return;
+  const found = results[selected];
+  if (event.key === 'ArrowDown') move(1);
+  else if (event.key === 'ArrowUp') move(-1);
+  else if (event.key === 'Enter' && found) jump(found);
+  else if (event.key === 'Escape') {
+    clear();
+    input.blur();
+  } else return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+function move(step: number): void {
+  const next = clamp(selected + step, 0, results.length - 1);
+  if (results.length === 0 || next === selected) return;
+  select(next);
+  keepInView(rows()[next]!);
+}
+
+/** Scrolls the list alone, never the page around it. */
+function keepInView(row: HTMLElement): void {
+  const outer = list.getBoundingClientRect();
+  const inner = row.getBoundingClientRect();
+  if (inner.bottom > outer.bottom - 4) list.scrollTop += inner.bottom - outer.bottom + 8;
+  else if (inner.top < outer.top + 4) list.scrollTop -= outer.top - inner.top + 8;
+}
+
+function jump({ entry }: SearchResult): void {
+  openSettingsPage(entry.page);
+  clear();
+  setTimeout(() => land(entry.id), LANDING_MS);
+}
+
+/** A switch is too small to be seen glowing: its whole row glows. */
+function land(id: string): void {
+  const target = byId(id)?.closest<HTMLElement>('.setting-row:has(> .switch)') ?? byId(id);
+  if (!target) return;
+  scrollToCenter(target);
+  glow(target);
+}
