@@ -75,3 +75,51 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   expect([await chartWidth(), Number(width) > 300]).toEqual([width, true]);
   expect(app.errors).toEqual([]);
 });
+
+test('body data are entered, charted, changed and planned for', async () => {
+  const weights = { heightCm: 175, records: [] };
+  app = await startApp({ now: new Date('2026-08-13T22:00:00'), data: { bodyStats: weights } });
+  const { page } = app;
+  const text = (selector: string) => page.locator(selector).innerText();
+  await page.evaluate(() => window.Router?.navigateTo('exercise'));
+  await page.fill('#bs-weight', '71.25');
+  await page.keyboard.press('Enter');
+  await page.getByText('已保存').waitFor();
+  expect(await text('.bs-stat >> nth=0')).toMatch(/体重\s+71.3\s*kg\s+首条记录/);
+
+  // The next day, after a visit elsewhere, the date has moved on.
+  await page.clock.setSystemTime(new Date('2026-08-14T08:00:00'));
+  await page.evaluate(() => window.Router?.navigateTo('settings'));
+  await page.locator('#settings-module').waitFor();
+  await page.evaluate(() => window.Router?.navigateTo('exercise'));
+  await page.fill('#bs-weight', '70');
+  await page.fill('#bs-body-fat', '.');
+  await page.click('#bs-save-btn');
+  await page.locator('.bs-row >> nth=1').waitFor();
+  expect(await text('.bs-row >> nth=0')).toMatch(/8月14日 周五\s+体重 70kg · BMI 22.9/);
+  expect(await text('.bs-stat >> nth=0')).toContain('▼ 1.3');
+
+  await page.hover('#bs-trend-chart', { position: { x: 60, y: 100 } });
+  expect(await text('#bs-chart-tooltip.show')).toMatch(/2026-08-13\s+体重\s+71.3 kg/);
+
+  await page.click('.bs-row >> text=编辑');
+  await page.fill('#bs-edit-date', '2026-08-13');
+  await page.click('#bs-edit-save');
+  await page.getByText('该日期已有记录，请先删除那条再修改日期').waitFor();
+  await page.click('#bs-edit-delete');
+  await page.click('#confirm-ok');
+  await page.getByText('已删除').waitFor();
+  expect(await page.locator('.bs-row').count()).toBe(1);
+
+  await page.fill('#bs-goal-start-weight', '80');
+  await page.fill('#bs-goal-target-weight', '70');
+  await page.click('#bs-goals-save-btn');
+  expect(await text('#bs-goal-summary')).toMatch(/88%\s+距目标还差 1.3 kg（71.25 → 70 kg）/);
+
+  const friday = page.locator('.bs-day.today');
+  await friday.locator('input').fill('深蹲 <b>5组</b>');
+  await page.keyboard.press('Enter');
+  expect(await friday.innerText()).toMatch(/周五\s*今天\s+深蹲 <b>5组<\/b>/);
+  expect(await friday.locator('input').evaluate((input) => input === document.activeElement)).toBe(true);
+  expect(app.errors).toEqual([]);
+});

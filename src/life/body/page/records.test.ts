@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { deleteBodyRecord, getBodyRecords, loadBodyStats, upsertBodyRecord } from './records';
+import { deleteBodyRecord, editBodyRecord, getBodyRecords, loadBodyStats, upsertBodyRecord } from './records';
 
 const emit = vi.fn();
 
@@ -41,3 +41,15 @@ test.each([[undefined], [null], [[]], ['text'], [{ heightCm: 170, records: 'x' }
     expect(loadBodyStats().records).toEqual([]);
   },
 );
+
+test('an edit may clear measurements, but neither all of them nor the height, and never shares a date', () => {
+  const { id } = upsertBodyRecord('2026-08-13', { weight: 71, bodyFat: 20 });
+  upsertBodyRecord('2026-08-12', { weight: 72 });
+  const edit = (date: string, weight: string, heightCm = '') =>
+    editBodyRecord(id, { date, note: '晚上', heightCm, measures: { weight, bodyFat: '', muscle: '', waist: '' } });
+  expect([edit('2026-08-12', '70'), edit('', ''), edit('2026-08-10', '70')]).toEqual(['date-taken', 'empty', 'saved']);
+  expect(getBodyRecords()[0]).toMatchObject({ id, date: '2026-08-10', weight: 70, bodyFat: null, note: '晚上' });
+  expect(loadBodyStats().heightCm).toBe(175);
+  deleteBodyRecord(id);
+  expect(edit('', '70', '180')).toBe('gone');
+});

@@ -5,7 +5,7 @@ import { moveToTrash } from '../../../shell/recycle/page/trash';
 import { modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/records';
-import { byDate, dayOr, type Measurements, measuresOf, readBodyStats } from '../shared/body';
+import { byDate, dayOr, type Measurements, measuresOf, positiveNumber, readBodyStats } from '../shared/body';
 
 /** A copy. */
 export function loadBodyStats(): BodyStats {
@@ -58,6 +58,30 @@ function emptyRecord(date: Day, now: Date, records: readonly BodyRecord[]): Body
     createdAt: time,
     updatedAt: time,
   };
+}
+
+export interface BodyEdit {
+  /** "" keeps the date. */
+  date: Day | '';
+  /** All four; an empty one is cleared. */
+  measures: Measurements;
+  note: string;
+  /** An unusable one leaves the stored height as it is. */
+  heightCm: number | string;
+}
+
+/** Two records never get one date, and none is left without a measurement. */
+export function editBodyRecord(id: string, edit: BodyEdit): 'saved' | 'gone' | 'date-taken' | 'empty' {
+  const stats = loadBodyStats();
+  const record = stats.records.find((entry) => entry.id === id);
+  if (!record) return 'gone';
+  const date = dayOr(edit.date, record.date);
+  if (date !== record.date && stats.records.some((entry) => entry.date === date)) return 'date-taken';
+  const measures = measuresOf(edit.measures);
+  if (Object.values(measures).every((value) => value === null)) return 'empty';
+  Object.assign(record, measures, { date, note: edit.note, updatedAt: new Date().toISOString() });
+  saveBodyStats({ ...stats, heightCm: positiveNumber(edit.heightCm) ?? stats.heightCm });
+  return 'saved';
 }
 
 export function deleteBodyRecord(id: string): boolean {

@@ -1,5 +1,91 @@
-export function renderBodyStatsView(): void {}
+import { html, render } from 'lit-html';
+import { parseDay } from '../../../base/data/shared/dates';
+import { roundTo } from '../../../base/data/shared/numbers';
+import { byId } from '../../../base/dom/page/elements';
+import type { TodayField } from '../../../base/dom/page/fields';
+import type { BodyRecord } from '../../../shell/store/shared/records';
+import { byDate, calcBMI } from '../shared/body';
+import { BS_METRICS, formatBsValue, latestValues, type Metric, metricOf } from '../shared/metrics';
+import { bindEditDialog, confirmDeletion, openBsEditModal } from './edit-dialog';
+import { fieldOf } from './fields';
+import { bindGoals, renderGoalsView } from './goals';
+import { bindQuickEntry } from './quick-entry';
+import { loadBodyStats } from './records';
+import { bindTrendChart, drawBodyTrendChart } from './trend-chart';
+import { renderWeeklyPlan } from './weekly-plan';
 
+let entryDate: TodayField | undefined;
+
+/** At every visit of the page. */
 export function initBodyPage(): void {
+  if (!entryDate) {
+    entryDate = bindQuickEntry(renderBodyStatsView);
+    bindEditDialog(renderBodyStatsView);
+    bindGoals();
+    bindTrendChart();
+  }
+  entryDate.update();
+  const { heightCm } = loadBodyStats();
+  if (heightCm) fieldOf('bs', 'height').value = String(heightCm);
   renderBodyStatsView();
+  renderWeeklyPlan();
+}
+
+export function renderBodyStatsView(): void {
+  const { records, heightCm } = loadBodyStats();
+  const sorted = byDate(records);
+  const cards = BS_METRICS.filter((metric) => metric.key !== 'waist');
+  render(
+    cards.map((metric) => summaryCard(metric, latestValues(sorted, metric.key, heightCm))),
+    byId('bs-summary-grid')!,
+  );
+  const rows = sorted.reverse().map((record) => historyRow(record, heightCm));
+  const empty = html`<div class="empty-state">还没有身体数据，记录第一条开始追踪变化吧</div>`;
+  render(rows.length > 0 ? rows : empty, byId('bs-history-list')!);
+  renderGoalsView();
+  requestAnimationFrame(() => drawBodyTrendChart());
+}
+
+function summaryCard(metric: Metric, [latest, previous]: number[]) {
+  const value =
+    latest === undefined
+      ? html`<span class="bs-no-value">暂无数据</span>`
+      : html`<span class="stat-value">${formatBsValue(latest)}<small>${metric.unit}</small></span>`;
+  return html`<div class="card stat bs-stat" style="--metric: ${metric.color}">
+    <span class="stat-label">${metric.label}</span>${value}${latest === undefined ? '' : changeOf(metric, latest, previous)}
+  </div>`;
+}
+
+function changeOf({ downIsGood }: Metric, latest: number, previous: number | undefined) {
+  if (previous === undefined) return html`<span class="hint">首条记录</span>`;
+  const change = roundTo(latest - previous, 1);
+  if (change === 0) return html`<span class="hint">— 持平</span>`;
+  const tone = change < 0 === downIsGood ? 'success' : 'danger';
+  return html`<span class="bs-change ${tone}">${change > 0 ? '▲' : '▼'} ${Math.abs(change)}</span>`;
+}
+
+function historyRow(record: BodyRecord, heightCm: number | null) {
+  const remove = async (): Promise<void> => {
+    if (await confirmDeletion(record.id)) renderBodyStatsView();
+  };
+  return html`<div class="list-row bs-row" data-id=${record.id}>
+    <span class="bs-row-date" title=${record.date}>${dayName(record.date)}</span>
+    <span class="bs-row-values">${valuesLine(record, heightCm)}${record.note && html`<small>${record.note}</small>`}</span>
+    <button class="btn btn-quiet btn-sm" type="button" @click=${() => openBsEditModal(record.id)}>编辑</button>
+    <button class="btn btn-quiet btn-sm" type="button" @click=${remove}>删除</button>
+  </div>`;
+}
+
+function dayName(date: string): string {
+  const day = parseDay(date);
+  return day ? `${day.getMonth() + 1}月${day.getDate()}日 周${'日一二三四五六'[day.getDay()]}` : date;
+}
+
+function valuesLine(record: BodyRecord, heightCm: number | null): string {
+  const parts = BS_METRICS.filter((metric) => metric.key !== 'bmi').flatMap(({ key, label, unit }) => {
+    const value = metricOf(record, key, heightCm);
+    return value === null ? [] : [`${label} ${formatBsValue(value)}${unit}`];
+  });
+  const bmi = calcBMI(record.weight, heightCm);
+  return [...parts, ...(bmi === null ? [] : [`BMI ${bmi}`])].join(' · ') || '—';
 }

@@ -20,12 +20,16 @@ export function byDate(records: readonly BodyRecord[]): BodyRecord[] {
   return [...records].sort((a, b) => (a.date < b.date ? -1 : a.date > b.date ? 1 : 0));
 }
 
+export function positiveNumber(value: unknown): number | null {
+  const number = readNumber(value);
+  return number !== null && number > 0 ? number : null;
+}
+
 /** One decimal; null when one of the two is missing. */
 export function calcBMI(weightKg: unknown, heightCm: unknown): number | null {
-  const weight = readNumber(weightKg);
-  const height = readNumber(heightCm);
-  if (!weight || !height || weight <= 0 || height <= 0) return null;
-  return roundTo(weight / (height / 100) ** 2, 1);
+  const weight = positiveNumber(weightKg);
+  const height = positiveNumber(heightCm);
+  return weight && height && roundTo(weight / (height / 100) ** 2, 1);
 }
 
 export function measuresOf(values: Measurements): Partial<Record<Measure, number | null>> {

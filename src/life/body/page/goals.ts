@@ -1,0 +1,74 @@
+import { html, render } from 'lit-html';
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { numericFilter } from '../../../base/dom/page/fields';
+import { onEnter } from '../../../base/dom/page/keys';
+import type { BodyGoals } from '../../../shell/store/shared/records';
+import { showToast } from '../../../shell/ui/page/toast';
+import { byDate, calcBMI } from '../shared/body';
+import { currentWeight, goalsWarning, readGoals, type WeightProgress, weightProgress } from '../shared/goals';
+import { loadBodyStats, saveBodyStats } from './records';
+
+const FIELDS: Readonly<Record<keyof BodyGoals, string>> = {
+  startWeight: 'bs-goal-start-weight',
+  targetWeight: 'bs-goal-target-weight',
+  targetBodyFat: 'bs-goal-target-fat',
+  dailyKcal: 'bs-goal-daily-kcal',
+};
+const GOALS = Object.keys(FIELDS) as (keyof BodyGoals)[];
+
+const fieldOf = (goal: keyof BodyGoals): HTMLInputElement => byId(FIELDS[goal], HTMLInputElement)!;
+
+/** Fills empty fields only: what the user is typing stays. */
+export function renderGoalsView(): void {
+  const stats = loadBodyStats();
+  const goals = readGoals(stats);
+  for (const goal of GOALS) {
+    const field = fieldOf(goal);
+    if (!field.value.trim()) field.value = String(goals[goal] ?? '');
+  }
+  const weight = currentWeight(byDate(stats.records));
+  const bmi = calcBMI(weight, stats.heightCm);
+  const figures = html`<p class="bs-goal-figures">
+    ${bmi === null ? html`<span class="hint">记录身高和体重后自动计算 BMI</span>` : html`<span>BMI <b>${bmi}</b></span>`}
+    ${goals.targetBodyFat && html`<span>目标体脂 <b>${goals.targetBodyFat}%</b></span>`}
+    ${goals.dailyKcal && html`<span>每日热量 <b>${Math.round(goals.dailyKcal)} kcal</b></span>`}
+  </p>`;
+  render(html`${figures}${progressView(weightProgress(goals, weight))}`, byId('bs-goal-summary')!);
+}
+
+function progressView(progress: WeightProgress) {
+  if (progress.state === 'none') return '';
+  if (progress.state === 'pointless') return html`<p class="hint">起始体重与目标体重相同，无需进度</p>`;
+  if (progress.state === 'incomplete')
+    return html`<p class="hint">补齐起始体重、目标体重并记录当前体重后，显示进度条</p>`;
+  const { share, current, target } = progress;
+  const percent = Math.round(share * 100);
+  const level = percent < 40 ? 'low' : percent < 75 ? 'medium' : 'high';
+  const rest = html`距目标还差 <b>${Math.abs(target - current).toFixed(1)} kg</b>（${current} → ${target} kg）`;
+  const done = current === target ? '已达标' : `已达标（当前 ${current} kg）`;
+  return html`<div class="bs-goal-progress">
+      <div class="progress" role="progressbar" aria-valuenow=${percent}>
+        <div class="progress-fill ${level}" style="width: ${(share * 100).toFixed(1)}%"></div>
+      </div>
+      <b>${percent}%</b>
+    </div>
+    <p>${share === 1 ? done : rest}</p>`;
+}
+
+function save() {
+  const typed = Object.fromEntries(GOALS.map((goal) => [goal, fieldOf(goal).value]));
+  const goals = readGoals({ goals: typed as unknown as BodyGoals });
+  const warning = goalsWarning(goals);
+  if (warning) return showToast(warning, 'warning');
+  saveBodyStats({ ...loadBodyStats(), goals });
+  renderGoalsView();
+  showToast('目标已保存', 'success');
+}
+
+export function bindGoals(): void {
+  for (const goal of GOALS) {
+    numericFilter(fieldOf(goal), goal !== 'dailyKcal');
+    onEnter(fieldOf(goal), save);
+  }
+  onClick('bs-goals-save-btn', save);
+}

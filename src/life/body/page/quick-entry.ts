@@ -1,0 +1,43 @@
+import { attempt } from '../../../base/data/shared/attempt';
+import { onClick } from '../../../base/dom/page/elements';
+import { TodayField } from '../../../base/dom/page/fields';
+import { onEnter } from '../../../base/dom/page/keys';
+import { modules } from '../../../shell/start/page/modules';
+import { showToast } from '../../../shell/ui/page/toast';
+import { measuresOf, positiveNumber } from '../shared/body';
+import { fieldOf, fillMeasures, filterMeasures, readMeasures } from './fields';
+import { getBodyRecords, loadBodyStats, saveBodyStats, upsertBodyRecord } from './records';
+
+/** Gives what keeps the date at today when the page is entered. */
+export function bindQuickEntry(onSaved: () => void): TodayField {
+  const dateField = fieldOf('bs', 'date');
+  const date = new TodayField(dateField);
+
+  const save = () => {
+    date.update();
+    // A field that holds no number leaves the stored value as it is.
+    const filled = Object.entries(measuresOf(readMeasures('bs'))).filter(([, value]) => value !== null);
+    const heightCm = positiveNumber(fieldOf('bs', 'height').value);
+    if (filled.length === 0 && heightCm === null) return showToast('请至少填写一项数据', 'error');
+    if (heightCm !== null) saveBodyStats({ ...loadBodyStats(), heightCm });
+    if (filled.length > 0) record(dateField.value, Object.fromEntries(filled));
+    onSaved();
+    fillMeasures('bs', {});
+    showToast('已保存', 'success');
+  };
+
+  date.reset();
+  filterMeasures('bs');
+  onClick('bs-save-btn', save);
+  for (const name of ['weight', 'body-fat', 'muscle', 'waist', 'height']) onEnter(fieldOf('bs', name), save);
+  return date;
+}
+
+function record(date: string, measures: Record<string, number | null>): void {
+  const known = new Set(getBodyRecords().map((entry) => entry.date));
+  const written = upsertBodyRecord(date, measures);
+  if (known.has(written.date)) return;
+  attempt('记录健康成长', () =>
+    modules.LifeSim?.addEvent('health', `health-${written.date}`, { source: 'body-stats' }),
+  );
+}

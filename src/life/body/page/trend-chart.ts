@@ -1,0 +1,251 @@
+import { html, render } from 'lit-html';
+import { type CanvasPage, chartFont, drawAtEverySize, getCanvasCtx } from '../../../base/dom/page/canvas';
+import { byId } from '../../../base/dom/page/elements';
+import { byDate } from '../shared/body';
+import { BS_METRICS, formatBsValue, type Metric, type MetricKey } from '../shared/metrics';
+import { type Trend, type TrendSeries, trendMessage, trendOf } from '../shared/trend';
+import { loadBodyStats } from './records';
+
+interface Column {
+  date: string;
+  x: number;
+  points: { metric: Metric; value: number; y: number }[];
+}
+
+const MARGIN = { top: 24, right: 30, bottom: 30, left: 50 };
+const MAX_LABELLED_DAYS = 10;
+const PAPER = '#FFFEF9';
+/** Days nearer to each other than this many pixels are no longer told apart. */
+const CROWDED = 3;
+const COURSE_STEP = 10;
+const TOOLTIP_GAP = 12;
+const TOOLTIP_EDGE = 4;
+
+const selected = new Set<MetricKey>(['weight']);
+let range = '30';
+let columns: Column[] = [];
+let highlighted = -1;
+
+/** Highlights a column when one is given. */
+export function drawBodyTrendChart(column = -1) {
+  const canvas = getCanvasCtx('bs-trend-chart');
+  if (!canvas) return;
+  highlighted = column;
+  columns = [];
+  if (column < 0) byId('bs-chart-tooltip')?.classList.remove('show');
+  const metrics = BS_METRICS.filter((metric) => selected.has(metric.key));
+  const { records, heightCm } = loadBodyStats();
+  const trend = trendOf(byDate(records), metrics, range, heightCm, new Date());
+  const message = trendMessage(metrics, trend);
+  if (message) return drawMessage(canvas, message);
+  columns = columnsOf(canvas, trend);
+  drawGrid(canvas, trend);
+  const lines = trend.series.map(({ metric }) => ({ metric, dots: dotsOf(metric) }));
+  for (const line of lines) drawSeries(canvas.ctx, line);
+  for (const { metric, dots } of lines) drawValues(canvas.ctx, metric.color, dots, lines.length === 1);
+  drawDates(canvas);
+  const shown = columns[column];
+  if (shown) drawHighlight(canvas, shown);
+}
+
+function drawMessage({ ctx, width, height }: CanvasPage, message: string): void {
+  ctx.fillStyle = '#999';
+  ctx.font = chartFont(13);
+  ctx.textAlign = 'center';
+  ctx.textBaseline = 'middle';
+  ctx.fillText(message, width / 2, height / 2, width - 16);
+}
+
+/** Days stand at even distances, however many lie between them. */
+function columnsOf({ width, height }: CanvasPage, { series, dates }: Trend): Column[] {
+  const step = (width - MARGIN.left - MARGIN.right) / (dates.length - 1);
+  const plotHeight = height - MARGIN.top - MARGIN.bottom;
+  const byDate = new Map(
+    dates.map((date, index): [string, Column] => [date, { date, x: MARGIN.left + step * index, points: [] }]),
+  );
+  for (const { metric, points, low, high } of series)
+    for (const { date, value } of points) {
+      const y = MARGIN.top + plotHeight - ((value - low) / (high - low)) * plotHeight;
+      byDate.get(date)!.points.push({ metric, value, y });
+    }
+  return [...byDate.values()];
+}
+
+function drawGrid({ ctx, width, height }: CanvasPage, { series }: Trend): void {
+  const [{ low, high }] = series as [TrendSeries];
+  ctx.strokeStyle = 'rgba(0,0,0,0.06)';
+  ctx.fillStyle = '#888';
+  ctx.font = chartFont(11);
+  ctx.textAlign = 'right';
+  ctx.textBaseline = 'middle';
+  for (let line = 0; line <= 4; line++) {
+    const y = MARGIN.top + ((height - MARGIN.top - MARGIN.bottom) * line) / 4;
+    ctx.beginPath();
+    ctx.moveTo(MARGIN.left, y);
+    ctx.lineTo(width - MARGIN.right, y);
+    ctx.stroke();
+    if (series.length === 1) ctx.fillText(formatBsValue(high - ((high - low) * line) / 4), MARGIN.left - 8, y);
+  }
+}
+
+interface Dot {
+  x: number;
+  y: number;
+  value: number;
+}
+
+function dotsOf(metric: Metric): Dot[] {
+  return columns.flatMap(({ x, points }) =>
+    points.filter((point) => point.metric === metric).map(({ y, value }) => ({ x, y, value })),
+  );
+}
+
+function drawSeries(ctx: CanvasRenderingContext2D, { metric: { color }, dots }: { metric: Metric; dots: Dot[] }): void {
+  ctx.strokeStyle = color;
+  ctx.fillStyle = color;
+  ctx.lineJoin = 'round';
+  const distance = columns[1]!.x - columns[0]!.x;
+  if (distance < CROWDED) {
+    // Hundreds of days: the single ones faint, their course in front.
+    ctx.globalAlpha = 0.3;
+    drawLine(ctx, dots, 1);
+    ctx.globalAlpha = 1;
+    drawLine(ctx, courseOf(dots, Math.ceil(COURSE_STEP / distance)), 2.5);
+    return;
+  }
+  drawLine(ctx, dots, 2.5);
+  for (const { x, y } of dots) {
+    ctx.beginPath();
+    ctx.arc(x, y, Math.min(3.5, distance / 2.5), 0, 2 * Math.PI);
+    ctx.fill();
+  }
+}
+
+function drawLine(ctx: CanvasRenderingContext2D, dots: readonly Pick<Dot, 'x' | 'y'>[], width: number): void {
+  ctx.lineWidth = width;
+  ctx.beginPath();
+  for (const { x, y } of dots) ctx.lineTo(x, y);
+  ctx.stroke();
+}
+
+/** The means of every `size` days. */
+function courseOf(dots: readonly Dot[], size: number): { x: number; y: number }[] {
+  const mean = (numbers: number[]): number => numbers.reduce((sum, number) => sum + number, 0) / numbers.length;
+  return Array.from({ length: Math.ceil(dots.length / size) }, (_, index) => {
+    const part = dots.slice(index * size, (index + 1) * size);
+    return { x: mean(part.map((dot) => dot.x)), y: mean(part.map((dot) => dot.y)) };
+  });
+}
+
+/** Of a single line with few days every value, else the last. */
+function drawValues(ctx: CanvasRenderingContext2D, color: string, dots: readonly Dot[], isAlone: boolean): void {
+  ctx.font = chartFont(10);
+  ctx.textAlign = 'center';
+  ctx.textBaseline = 'bottom';
+  ctx.fillStyle = color;
+  ctx.strokeStyle = PAPER;
+  ctx.lineWidth = 3;
+  for (const { x, y, value } of isAlone && columns.length <= MAX_LABELLED_DAYS ? dots : dots.slice(-1)) {
+    ctx.strokeText(formatBsValue(value), x, y - 7);
+    ctx.fillText(formatBsValue(value), x, y - 7);
+  }
+}
+
+function drawDates({ ctx, height }: CanvasPage): void {
+  const last = columns.length - 1;
+  ctx.fillStyle = '#888';
+  ctx.font = chartFont(11);
+  ctx.textBaseline = 'top';
+  for (const index of new Set([0, Math.floor(last / 2), last])) {
+    const { date, x } = columns[index]!;
+    const [, month, day] = date.split('-').map(Number);
+    ctx.textAlign = index === 0 ? 'left' : index === last ? 'right' : 'center';
+    ctx.fillText(`${month}/${day}`, x, height - MARGIN.bottom + 8);
+  }
+}
+
+function drawHighlight({ ctx, height }: CanvasPage, { x, points }: Column): void {
+  ctx.strokeStyle = 'rgba(0,0,0,0.18)';
+  ctx.lineWidth = 1;
+  ctx.setLineDash([4, 3]);
+  ctx.beginPath();
+  ctx.moveTo(x, MARGIN.top);
+  ctx.lineTo(x, height - MARGIN.bottom);
+  ctx.stroke();
+  ctx.setLineDash([]);
+  ctx.lineWidth = 2.5;
+  ctx.fillStyle = '#fff';
+  for (const { metric, y } of points) {
+    ctx.strokeStyle = metric.color;
+    ctx.beginPath();
+    ctx.arc(x, y, 5, 0, 2 * Math.PI);
+    ctx.fill();
+    ctx.stroke();
+  }
+}
+
+function highlightNearest(event: MouseEvent): void {
+  const canvas = event.currentTarget as HTMLCanvasElement;
+  const x = event.clientX - canvas.getBoundingClientRect().left;
+  let nearest = -1;
+  for (const [index, column] of columns.entries())
+    if (nearest < 0 || Math.abs(column.x - x) < Math.abs(columns[nearest]!.x - x)) nearest = index;
+  if (nearest === highlighted) return;
+  drawBodyTrendChart(nearest);
+  if (nearest >= 0) showTooltip(columns[nearest]!, canvas.clientWidth);
+}
+
+function showTooltip({ date, x, points }: Column, width: number): void {
+  const box = byId('bs-chart-tooltip')!;
+  const rows = points.map(
+    ({ metric, value }) =>
+      html`<p style="--metric: ${metric.color}">
+        <span>${metric.label}</span><b>${[formatBsValue(value), metric.unit].join(' ').trim()}</b>
+      </p>`,
+  );
+  render(html`<time>${date}</time>${rows}`, box);
+  box.classList.add('show');
+  const heights = points.map((point) => point.y);
+  const above = Math.min(...heights) - box.offsetHeight - TOOLTIP_GAP;
+  const left = Math.min(Math.max(x - box.offsetWidth / 2, TOOLTIP_EDGE), width - box.offsetWidth - TOOLTIP_EDGE);
+  box.style.left = `${left}px`;
+  box.style.top = `${above < TOOLTIP_EDGE ? Math.max(...heights) + TOOLTIP_GAP : above}px`;
+}
+
+/** The chips are the legend, too. */
+function renderChips(): void {
+  const chips = BS_METRICS.map(({ key, label, color }) => {
+    const isOn = selected.has(key);
+    return html`<button
+      class="chip ${isOn ? 'active' : ''}"
+      type="button"
+      style="--metric: ${color}"
+      aria-pressed=${isOn}
+      @click=${() => toggleMetric(key)}
+    >
+      ${label}
+    </button>`;
+  });
+  render(chips, byId('bs-metric-chips')!);
+}
+
+function toggleMetric(key: MetricKey): void {
+  if (!selected.delete(key)) selected.add(key);
+  renderChips();
+  drawBodyTrendChart();
+}
+
+export function bindTrendChart(): void {
+  const canvas = byId('bs-trend-chart')!;
+  const select = byId('bs-range-select', HTMLSelectElement)!;
+  renderChips();
+  select.addEventListener('change', () => {
+    range = select.value;
+    drawBodyTrendChart();
+  });
+  canvas.addEventListener('mousemove', highlightNearest);
+  canvas.addEventListener('mouseleave', () => {
+    if (highlighted >= 0) drawBodyTrendChart();
+  });
+  drawAtEverySize('bs-trend-chart', () => drawBodyTrendChart());
+}

@@ -1,0 +1,74 @@
+import { html, render } from 'lit-html';
+import { newId } from '../../../base/data/shared/ids';
+import { byId } from '../../../base/dom/page/elements';
+import { isComposing } from '../../../base/dom/page/keys';
+import { Store } from '../../../shell/store/page/store';
+import type { PlanItem, WeeklyPlan } from '../../../shell/store/shared/records';
+import { MAX_PLAN_TEXT, planText, readPlan, WEEKDAYS, weekdayIndex } from '../shared/weekly-plan';
+
+const drawId = (): string => `tp-${Date.now()}-${1000 + Math.floor(Math.random() * 9000)}`;
+const loadPlan = (): WeeklyPlan => readPlan(Store.load('weeklyTrainingPlan'), drawId);
+
+function saveDay(plan: WeeklyPlan, day: number, items: PlanItem[]): void {
+  void Store.save('weeklyTrainingPlan', { days: plan.days.map((old, index) => (index === day ? items : old)) });
+  renderWeeklyPlan();
+}
+
+function addItem(day: number, input: HTMLInputElement): void {
+  const text = planText(input.value);
+  if (!text) return;
+  const plan = loadPlan();
+  const id = newId(drawId, (drawn) => plan.days.flat().some((item) => item.id === drawn));
+  input.value = '';
+  saveDay(plan, day, [...plan.days[day]!, { id, text }]);
+  input.focus();
+}
+
+function deleteItem(day: number, id: string): void {
+  const plan = loadPlan();
+  saveDay(
+    plan,
+    day,
+    plan.days[day]!.filter((item) => item.id !== id),
+  );
+}
+
+export function renderWeeklyPlan(): void {
+  const today = weekdayIndex(new Date());
+  const days = loadPlan().days.map((items, day) => dayCard(items, day, day === today));
+  render(days, byId('bs-week-grid')!);
+}
+
+function dayCard(items: PlanItem[], day: number, isToday: boolean) {
+  const inputOf = (event: Event): HTMLInputElement =>
+    (event.currentTarget as HTMLElement).closest('.bs-day')!.querySelector('input')!;
+  const onKey = (event: KeyboardEvent): void => {
+    if (event.key !== 'Enter' || isComposing(event)) return;
+    event.preventDefault();
+    addItem(day, inputOf(event));
+  };
+  return html`<section class="bs-day ${isToday ? 'today' : ''}">
+    <h3>${WEEKDAYS[day]}${isToday ? html`<span class="tag gold">今天</span>` : ''}</h3>
+    <ul>
+      ${items.map(
+        ({ id, text }) =>
+          html`<li>
+            <span>${text}</span
+            ><button type="button" title="删除这条" aria-label="删除 ${text}" @click=${() => deleteItem(day, id)}>×</button>
+          </li>`,
+      )}
+    </ul>
+    ${items.length === 0 ? html`<p class="hint">休息日</p>` : ''}
+    <div class="bs-day-add">
+      <input
+        class="input"
+        type="text"
+        maxlength=${MAX_PLAN_TEXT}
+        placeholder="如：卧推 4组×8"
+        aria-label="${WEEKDAYS[day]}的训练"
+        @keydown=${onKey}
+      />
+      <button class="btn btn-sm" type="button" @click=${(event: Event) => addItem(day, inputOf(event))}>添加</button>
+    </div>
+  </section>`;
+}

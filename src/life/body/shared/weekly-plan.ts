@@ -1,0 +1,28 @@
+import { isRecord } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
+import type { PlanItem, WeeklyPlan } from '../../../shell/store/shared/records';
+
+export const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
+export const MAX_PLAN_TEXT = 50;
+
+export function planText(text: unknown): string {
+  return cutText(String(text ?? '').trim(), MAX_PLAN_TEXT);
+}
+
+/** Seven days, whatever was stored; items without a text are left out. */
+export function readPlan(stored: unknown, drawId: () => string): WeeklyPlan {
+  const days = isRecord(stored) && Array.isArray(stored.days) ? stored.days : [];
+  return { days: WEEKDAYS.map((_, index) => readItems(days[index], drawId)) };
+}
+
+function readItems(stored: unknown, drawId: () => string): PlanItem[] {
+  const items = Array.isArray(stored) ? stored.filter(isRecord) : [];
+  return items
+    .map(({ id, text }) => ({ id: typeof id === 'string' && id ? id : drawId(), text: planText(text) }))
+    .filter((item) => item.text);
+}
+
+/** Monday is 0. */
+export function weekdayIndex(date: Date): number {
+  return (date.getDay() + 6) % 7;
+}
