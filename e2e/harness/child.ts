@@ -7,7 +7,7 @@ const root = join(import.meta.dirname, '../..');
 
 /** Makes a TypeScript file of ours runnable by itself; gives its path. It lies in the project, where packages are found. */
 export async function bundle(script: string): Promise<string> {
-  const outfile = join(root, '.cache/scripts', `${basename(script, '.ts')}-${process.pid}.mjs`);
+  const outfile = join(root, '.cache/scripts', `${basename(script, '.ts')}.mjs`);
   const common = { bundle: true, platform: 'node', format: 'esm', packages: 'external', logLevel: 'error' } as const;
   await build({ ...common, entryPoints: [join(root, script)], outfile });
   return outfile;

@@ -20,7 +20,10 @@ export class KeyFileError extends Error {}
 class KeyFile {
   private key: Buffer | null = null;
 
-  constructor(private readonly path: string) {}
+  constructor(
+    private readonly path: string,
+    private readonly log: Log,
+  ) {}
 
   private load(): Buffer {
     this.key ??= this.read() ?? this.create();
@@ -43,6 +46,7 @@ class KeyFile {
     const key = randomBytes(KEY_LENGTH);
     // On Windows the mode has no effect: there the folder belongs to the user alone.
     replaceFileSync(this.path, key, undefined, 0o600);
+    this.log.warn('[Store] 系统加密不可用，敏感字段改用本机密钥文件加密:', this.path);
     return key;
   }
 
@@ -61,21 +65,13 @@ class KeyFile {
   }
 }
 
-export interface StorageCipher extends StringCipher {
-  /** The system has no protected storage: a file beside the data holds the key. */
-  readonly usesKeyFile: boolean;
-}
-
 /** The system's protected storage; a key file stands in where the system has none, or it fails. */
-export function createStorageCipher(system: StringCipher, keyPath: string, log: Log): StorageCipher {
-  const keyFile = new KeyFile(keyPath);
-  const usesKeyFile = !isAvailable(system);
-  if (usesKeyFile) log.warn('[Store] 系统加密不可用，敏感字段改用本机密钥文件加密');
+export function createStorageCipher(system: StringCipher, keyPath: string, log: Log): StringCipher {
+  const keyFile = new KeyFile(keyPath, log);
   return {
-    usesKeyFile,
     available: () => true,
     encrypt(text) {
-      if (usesKeyFile) return keyFile.encrypt(text);
+      if (!isAvailable(system)) return keyFile.encrypt(text);
       try {
         return system.encrypt(text);
       } catch (error) {
