@@ -236,3 +236,43 @@ test('blank places have a menu of their own, fields and buttons keep theirs', as
   expect(await page.evaluate(() => location.hash)).toBe('#settings');
   expect(await menu.isVisible()).toBe(false);
 });
+
+test('the marker stands on the page that is shown, and a narrow bar folds its pages into a menu', async () => {
+  await page.addInitScript(() => {
+    addEventListener('DOMContentLoaded', () => {
+      for (const id of ['ai-module', 'agent-module', 'pet-section'])
+        document.querySelector('.modules-grid')?.append(Object.assign(document.createElement('section'), { id }));
+      document
+        .querySelector('.main-content')
+        ?.prepend(Object.assign(document.createElement('section'), { id: 'welcome-section' }));
+    });
+  });
+  await page.reload();
+  await page.waitForSelector('#splash-screen', { state: 'hidden' });
+  const offset = () =>
+    page.evaluate(() => {
+      const [pill, item] = ['#navbar-pill', '.nav-item.active'].map((part) => document.querySelector(part));
+      const at = pill!.getBoundingClientRect();
+      const wanted = item?.getBoundingClientRect();
+      return wanted && [at.x - wanted.x, at.width - wanted.width, getComputedStyle(pill!).opacity].join();
+    });
+  await page.getByRole('button', { name: 'Agent' }).click();
+  await expect.poll(offset).toBe('0,0,1');
+
+  const { width, height } = page.viewportSize()!;
+  await page.setViewportSize({ width: 480, height });
+  await page.waitForSelector('.nav-collapsed');
+  await page.getByRole('button', { name: 'Agent' }).press('Enter');
+  await page.getByRole('menuitem', { name: 'Pet' }).click();
+  expect(await page.evaluate(() => location.hash)).toBe('#pet');
+  await page.setViewportSize({ width, height });
+  await expect.poll(offset).toBe('0,0,1');
+
+  await page.focus('#navbar-hamburger');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => location.hash === '#settings');
+  expect(await page.locator('#nav-drawer').isVisible()).toBe(false);
+  expect(await page.locator('#navbar-pill').evaluate((pill) => pill.classList.contains('show'))).toBe(false);
+});

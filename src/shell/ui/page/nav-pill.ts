@@ -10,8 +10,10 @@ export function syncNavPill(animate: boolean): void {
   pill.classList.toggle('show', item !== null);
   if (!item) return;
   pill.classList.toggle('still', !animate || !placed);
-  const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = item;
-  Object.assign(pill.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });
+  const { left, top, width, height } = item.getBoundingClientRect();
+  const list = pill.parentElement!.getBoundingClientRect();
+  const place = { left: left - list.left, top: top - list.top, width, height };
+  for (const [side, value] of Object.entries(place)) pill.style.setProperty(side, `${value}px`);
   placed = true;
 }
 

@@ -50,8 +50,8 @@ function initDrawer(): void {
   const button = byId('navbar-hamburger');
   if (!drawer || !button) return;
   const panel = popdown(button, drawer);
-  for (const [index, entry] of [...drawer.children].entries())
-    (entry as HTMLElement).style.setProperty('--index', String(index));
+  const entries = [...drawer.children].filter((entry): entry is HTMLElement => !(entry as HTMLElement).hidden);
+  for (const [index, entry] of entries.entries()) entry.style.setProperty('--index', String(index));
   drawer.addEventListener('click', (event) => {
     if ((event.target as Element).closest('[data-module]')) panel.set(false);
   });

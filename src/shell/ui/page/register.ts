@@ -1,5 +1,6 @@
 import { initGlobalContextMenu } from './context-menu';
 import { trapFocus } from './focus-trap';
+import { Motion } from './motion/motion';
 import { closeOnOutsideEvents, openTimePickersOnClick } from './outside';
 import { listenForShortcuts } from './shortcuts';
 
@@ -9,5 +10,6 @@ export function registerFrame(): void {
   openTimePickersOnClick();
   trapFocus();
   listenForShortcuts();
+  Motion.bgmIcon.init();
   document.addEventListener('store-ready', initGlobalContextMenu, { once: true });
 }
