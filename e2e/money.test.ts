@@ -123,3 +123,40 @@ test('body data are entered, charted, changed and planned for', async () => {
   expect(await friday.locator('input').evaluate((input) => input === document.activeElement)).toBe(true);
   expect(app.errors).toEqual([]);
 });
+
+test('a goal is added, moved by its daily share, celebrated and deleted', async () => {
+  app = await startApp({ now: new Date('2026-03-11T10:00:00') });
+  const { page } = app;
+  await page.evaluate(() => window.Router?.navigateTo('study'));
+  await page.fill('#goal-title', '<i>三体</i>');
+  await page.fill('#goal-total', '1,2');
+  await page.fill('#goal-deadline', '2026-03-14');
+  await page.fill('#goal-unit', '章');
+  await page.keyboard.press('Enter');
+  const card = page.locator('.goal-card');
+  expect(await card.innerText()).toMatch(
+    /编程\s+<i>三体<\/i>\s+3天后截止\s+今日建议 3 章\s+0%\s+0\/12 章\s+▸ 暂无进度记录/,
+  );
+
+  await page.click('.goal-quota');
+  await page.getByText('25%').waitFor();
+  expect(await card.innerText()).toMatch(/3\/12 章\s+▼ 进度历史 \(1\)\s+🔥 连续 1 天/);
+  await page.click('.goal-history-toggle');
+  expect(await page.locator('.goal-history').innerText()).toBe('↑3/11');
+
+  await page.click('[title=编辑]');
+  await page.fill('#goal-edit-total', '4');
+  await page.keyboard.press('Enter');
+  await page.getByText('目标已更新').waitFor();
+  await page.click('[title="加 1"]');
+  await page.locator('#goal-celebrate-modal.show').waitFor();
+  expect(await page.locator('#celebrate-goal-name').innerText()).toBe('<i>三体</i>');
+  await page.click('#celebrate-close');
+  expect(await page.locator('#goal-completion-rate').innerText()).toBe('100%');
+
+  await page.click('[title=编辑]');
+  await page.click('#goal-edit-delete');
+  await page.click('#confirm-ok');
+  await page.getByText('暂无学习目标，添加第一个吧！').waitFor();
+  expect(app.errors).toEqual([]);
+});

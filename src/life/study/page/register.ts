@@ -1,5 +1,7 @@
 import { publish } from '../../../shell/start/page/modules';
+import { filterGoals, renderGoalList, renderGoalStats } from './goal-list';
 import { addGoal, deleteGoal, editGoal, getGoals, updateGoalProgress, updateGoalSubtargets } from './goals';
+import { bootStudy } from './study';
 
 export function registerStudy(): void {
   publish('getGoals', getGoals);
@@ -8,4 +10,8 @@ export function registerStudy(): void {
   publish('updateGoalSubtargets', updateGoalSubtargets);
   publish('editGoal', editGoal);
   publish('deleteGoal', deleteGoal);
+  publish('bootStudy', bootStudy);
+  publish('filterGoals', filterGoals);
+  publish('renderGoalList', renderGoalList);
+  publish('renderGoalStats', renderGoalStats);
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { StudyGoal } from '../../../shell/store/shared/records';
-import { calcStreak, goalQuotaInfo } from './goals';
+import { calcStreak, goalQuotaInfo, progressDays, sortGoals } from './goals';
 
 test.each([
   [10, '2026-03-13', 'pill', 4],
@@ -25,4 +25,34 @@ test.each([
   const log = ['2026-10-01T23:50', '2026-10-01T08:00', '2026-09-30T00:10', '2026-09-29T12:00', '2026-09-25T12:00'];
   const entries = log.map((at) => ({ from: 0, to: 1, at: new Date(at).getTime() }));
   expect(calcStreak(entries, new Date(`${today}T09:00`))).toEqual(streak);
+});
+
+test('a day of several changes points where it ended', () => {
+  const at = (time: string) => new Date(`2026-03-${time}`).getTime();
+  const log = [
+    { from: 5, to: 2, at: at('08T09:00') },
+    { from: 3, to: 5, at: at('07T23:00') },
+    { from: 4, to: 3, at: at('07T08:00') },
+  ];
+  expect(progressDays(log)).toEqual([
+    { day: '2026-03-07', change: 1 },
+    { day: '2026-03-08', change: -1 },
+  ]);
+});
+
+test.each([
+  ['createdAt-desc', 'cba'],
+  ['completed-asc', 'bca'],
+  ['title-desc', 'abc'],
+])('goals sorted by %s', (sort, order) => {
+  const goals = [
+    { id: 'a', title: 'Z', completed: 9, total: 10, createdAt: 1 },
+    { id: 'b', title: 'y', completed: 0, total: 1, createdAt: 2 },
+    { id: 'c', title: 'X', completed: 20, total: 100, createdAt: 3 },
+  ] as StudyGoal[];
+  expect(
+    sortGoals(goals, sort)
+      .map((goal) => goal.id)
+      .join(''),
+  ).toBe(order);
 });

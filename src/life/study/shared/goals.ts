@@ -46,3 +46,25 @@ export function calcStreak(log: readonly GoalProgressEntry[], now: Date): { curr
   const isCurrent = days.length > 0 && days.at(-1)! >= localDateStr(addDays(now, -1));
   return { current: isCurrent ? run : 0, best };
 }
+
+/** "createdAt", "completed" or "title", then "-asc" or "-desc". */
+export type GoalSort = string;
+
+export function sortGoals(goals: readonly StudyGoal[], sort: GoalSort): StudyGoal[] {
+  const [key, direction] = sort.split('-');
+  const compare = (a: StudyGoal, b: StudyGoal): number => {
+    if (key === 'title') return a.title.toLowerCase().localeCompare(b.title.toLowerCase(), 'zh-CN');
+    return key === 'completed' ? progressOf(a) - progressOf(b) : a.createdAt - b.createdAt;
+  };
+  return [...goals].sort((a, b) => (direction === 'asc' ? compare(a, b) : compare(b, a)));
+}
+
+/** The days with changes, oldest first, and whether each ended higher (1) or lower (-1) than it began. */
+export function progressDays(log: readonly GoalProgressEntry[]): { day: Day; change: number }[] {
+  const days = new Map<Day, { from: number; to: number }>();
+  for (const { from, to, at } of log) {
+    const day = tsToLocalDate(at);
+    days.set(day, { from, to: days.get(day)?.to ?? to });
+  }
+  return [...days].reverse().map(([day, { from, to }]) => ({ day, change: Math.sign(to - from) }));
+}

@@ -115,6 +115,8 @@ function enter(module: Route, subModule?: string, thirdModule?: string): void {
   if (module === 'exercise') setTimeout(() => modules.initExerciseModule?.());
   if (module === 'memo' && subModule) showMemoTab(subModule, thirdModule ?? 'daily');
   if (module === 'finance') showFinanceView(subModule);
+  // Deadlines and daily shares count from today.
+  if (module === 'study') modules.renderGoalList?.();
   if (module === 'stickynotes') modules.initStickyNotesModule?.();
   if (module === 'workmode') modules.initWorkModeModule?.();
   if (module === 'knowledge') modules.bootKnowledge?.();

@@ -1,0 +1,53 @@
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { numericFilter } from '../../../base/dom/page/fields';
+import { onEnter } from '../../../base/dom/page/keys';
+import { animClose, animOpen, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import { GOAL_CATEGORIES } from '../shared/goals';
+import { deleteGoal, editGoal, findGoal } from './goals';
+
+let editing = '';
+
+const dialog = (): HTMLElement => byId('goal-edit-modal')!;
+const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`goal-edit-${name}`)!;
+const close = (): void => animClose(dialog());
+
+export function openGoalEditor(id: string): void {
+  const goal = findGoal(id);
+  if (!goal) return;
+  editing = id;
+  field('title').value = goal.title;
+  field('total').value = String(goal.total);
+  field('unit').value = goal.unit;
+  field('category').value = GOAL_CATEGORIES.includes(goal.category) ? goal.category : '其他';
+  field('deadline').value = goal.deadline ?? '';
+  animOpen(dialog());
+  setModalJustOpened();
+  field('title').focus();
+}
+
+function save() {
+  const [title, total, unit] = ['title', 'total', 'unit'].map((name) => field(name).value.trim()) as string[];
+  if (!title || !total || !unit) return showToast('请填写完整的目标信息', 'warning');
+  if (!editGoal(editing, title, total, unit, field('category').value, field('deadline').value))
+    return showToast('编辑目标失败', 'error');
+  close();
+  showToast('目标已更新', 'success');
+}
+
+async function remove(): Promise<void> {
+  const id = editing;
+  if (!(await showConfirm('确定要删除这个学习目标吗？删除后可在回收站恢复。', '删除目标')) || !deleteGoal(id)) return;
+  close();
+  showToast('目标已删除', 'success');
+}
+
+export function bindGoalEditor(): void {
+  field('category').replaceChildren(...GOAL_CATEGORIES.map((category) => new Option(category)));
+  numericFilter(field('total'), true);
+  for (const name of ['title', 'total', 'unit']) onEnter(field(name), save);
+  onClick('goal-edit-save', save);
+  onClick('goal-edit-delete', () => void remove());
+  onClick('goal-edit-cancel', close);
+  onClick('goal-edit-close', close);
+}

@@ -1,0 +1,160 @@
+import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { localDateStr } from '../../../base/data/shared/dates';
+import { clamp, roundTo } from '../../../base/data/shared/numbers';
+import { byId, setText } from '../../../base/dom/page/elements';
+import type { Day, StudyGoal } from '../../../shell/store/shared/records';
+import { Motion } from '../../../shell/ui/page/motion/motion';
+import { Sfx } from '../../../shell/ui/page/sound/sfx';
+import {
+  calcStreak,
+  daysLeft,
+  GOAL_CATEGORIES,
+  goalQuotaInfo,
+  isFinished,
+  progressDays,
+  progressOf,
+  sortGoals,
+} from '../shared/goals';
+import { openGoalEditor } from './goal-editor';
+import { getGoals, updateGoalProgress } from './goals';
+
+const ALL = '全部';
+const DEADLINE_NOTICE_DAYS = 3;
+
+let sort = 'createdAt-desc';
+let filter = ALL;
+/** Goals whose history is open. */
+const opened = new Set<string>();
+
+export function renderGoalStats(): void {
+  const goals = getGoals();
+  const finished = goals.filter(isFinished).length;
+  setText('goal-total-count', String(goals.length));
+  setText('goal-completed-count', String(finished));
+  setText('goal-inprogress-count', String(goals.length - finished));
+  setText('goal-completion-rate', `${goals.length > 0 ? Math.round((finished / goals.length) * 100) : 0}%`);
+}
+
+export function sortBy(value: string): void {
+  sort = value;
+  renderGoalList();
+}
+
+export function filterGoals(category: string): void {
+  filter = category || ALL;
+  renderGoalList();
+}
+
+export function renderGoalList(): void {
+  const tags = [ALL, ...GOAL_CATEGORIES].map(
+    (category) =>
+      html`<button
+        class="goal-filter-tag chip ${category === filter ? 'active' : ''}"
+        type="button"
+        aria-pressed=${category === filter}
+        @click=${() => filterGoals(category)}
+      >
+        ${category}
+      </button>`,
+  );
+  render(tags, byId('goal-filter-tags')!);
+  const list = byId('goal-list')!;
+  const goals = getGoals().filter((goal) => filter === ALL || goal.category === filter);
+  const today = localDateStr();
+  const empty = html`<div class="empty-state">
+    <svg class="icon"><use href="#i-target"></use></svg>暂无学习目标，添加第一个吧！
+  </div>`;
+  const cards = repeat(
+    sortGoals(goals, sort),
+    (goal) => goal.id,
+    (goal) => goalCard(goal, today),
+  );
+  render(goals.length > 0 ? cards : empty, list);
+  for (const label of list.querySelectorAll<HTMLElement>('.goal-percent')) countPercent(label);
+}
+
+/** Counts on from the percentage that the card showed before. */
+function countPercent(label: HTMLElement): void {
+  label.dataset.tickV ??= label.dataset.percent;
+  Motion.tickTo(label, Number(label.dataset.percent), { suffix: '%', duration: 0.5 });
+}
+
+const numberText = (value: number): string => String(roundTo(value, 2));
+
+function goalCard(goal: StudyGoal, today: Day) {
+  const percent = progressOf(goal) * 100;
+  const level = percent < 30 ? 'low' : percent < 70 ? 'medium' : 'high';
+  const step = (by: number): void => void updateGoalProgress(goal.id, clamp(goal.completed + by, 0, goal.total));
+  return html`<article class="card goal-card ${isFinished(goal) ? 'goal-card-completed' : ''}" data-id=${goal.id}>
+    <header class="goal-head">
+      <span class="tag goal-category" data-category=${goal.category}>${goal.category}</span>
+      <h2 class="goal-title" title=${goal.title}>${goal.title}</h2>
+      ${isFinished(goal) ? nothing : [deadlineTag(goal, today), quota(goal, today, step)]}
+    </header>
+    <div class="goal-progress">
+      <div class="progress"><div class="progress-fill ${level}" style="width: ${percent.toFixed(2)}%"></div></div>
+      <b class="goal-percent ${level}" data-percent=${Math.round(percent)}></b>
+      <span class="goal-amount">${numberText(goal.completed)}/${numberText(goal.total)} <small>${goal.unit}</small></span>
+    </div>
+    <footer class="goal-foot">
+      ${history(goal)} ${streakTag(goal)}
+      <button class="icon-btn btn-sm" type="button" title="编辑" aria-label="编辑" @click=${() => openGoalEditor(goal.id)}>
+        <svg class="icon"><use href="#i-pencil"></use></svg>
+      </button>
+      <button class="btn btn-sm" type="button" title="减 1" aria-label="减 1" @click=${() => step(-1)}>−</button>
+      <button class="btn btn-sm" type="button" title="加 1" aria-label="加 1" @click=${() => step(1)}>+</button>
+    </footer>
+    ${opened.has(goal.id) ? historyPanel(goal) : nothing}
+  </article>`;
+}
+
+function deadlineTag(goal: StudyGoal, today: Day) {
+  const left = daysLeft(goal, today);
+  if (left === null || left > DEADLINE_NOTICE_DAYS) return nothing;
+  return html`<span class="tag ${left < 0 ? 'danger' : 'warning'}">${left < 0 ? '已逾期' : `${left}天后截止`}</span>`;
+}
+
+function quota(goal: StudyGoal, today: Day, step: (by: number) => void) {
+  const info = goalQuotaInfo(goal, today);
+  if (info.mode === 'none') return nothing;
+  if (info.mode === 'degrade') return html`<span class="hint">时间紧了，能做多少做多少</span>`;
+  const take = (): void => {
+    step(info.quota);
+    Sfx.tick();
+  };
+  return html`<button class="chip goal-quota" type="button" title="点一下，把今天的份加上" @click=${take}>
+    今日建议 ${info.quota} ${goal.unit}
+  </button>`;
+}
+
+function streakTag(goal: StudyGoal) {
+  const { current, best } = calcStreak(goal.progressLog ?? [], new Date());
+  if (current > 0) return html`<span class="tag gold">🔥 连续 ${current} 天</span>`;
+  return best > 1 ? html`<span class="tag">最高连续 ${best} 天</span>` : nothing;
+}
+
+function history(goal: StudyGoal) {
+  const isOpen = opened.has(goal.id);
+  const entries = goal.progressLog?.length ?? 0;
+  const count = entries > 0 ? ` (${entries})` : '';
+  const closedText = entries > 0 ? `▼ 进度历史${count}` : '▸ 暂无进度记录';
+  const toggle = (): void => {
+    if (!opened.delete(goal.id)) opened.add(goal.id);
+    renderGoalList();
+  };
+  return html`<button class="goal-history-toggle" type="button" aria-expanded=${isOpen} @click=${toggle}>
+    ${isOpen ? `▲ 进度历史${count}` : closedText}
+  </button>`;
+}
+
+function historyPanel(goal: StudyGoal) {
+  const days = progressDays(goal.progressLog ?? []).map(({ day, change }) => {
+    const [, month, date] = day.split('-').map(Number);
+    const arrow = change > 0 ? '↑' : change < 0 ? '↓' : '';
+    return html`<li class=${change < 0 ? 'down' : 'up'}><b>${arrow}</b>${month}/${date}</li>`;
+  });
+  return days.length > 0
+    ? html`<ol class="goal-history">${days}</ol>`
+    : html`<p class="goal-history hint">开始记录进度后，每次变更都会显示在这里</p>`;
+}

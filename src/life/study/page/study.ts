@@ -1,0 +1,56 @@
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { numericFilter } from '../../../base/dom/page/fields';
+import { onEnter } from '../../../base/dom/page/keys';
+import { Store } from '../../../shell/store/page/store';
+import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import { GOAL_CATEGORIES } from '../shared/goals';
+import { bindGoalEditor } from './goal-editor';
+import { renderGoalList, renderGoalStats, sortBy } from './goal-list';
+import { addGoal, whenGoalIsFinished } from './goals';
+
+/** Once, when the data are there. */
+export function bootStudy(): void {
+  bindForm();
+  bindGoalEditor();
+  bindCelebration();
+  const sort = byId('goal-sort-select', HTMLSelectElement)!;
+  sort.addEventListener('change', () => sortBy(sort.value));
+  const draw = (): void => {
+    renderGoalStats();
+    renderGoalList();
+  };
+  Store.on('studyGoals', draw);
+  draw();
+}
+
+function bindForm(): void {
+  const [title, total, unit, deadline] = ['title', 'total', 'unit', 'deadline'].map(
+    (name) => byId(`goal-${name}`, HTMLInputElement)!,
+  ) as [HTMLInputElement, HTMLInputElement, HTMLInputElement, HTMLInputElement];
+  const category = byId('goal-category', HTMLSelectElement)!;
+
+  const add = () => {
+    const texts = [title, total, unit].map((field) => field.value.trim()) as [string, string, string];
+    if (!texts.every(Boolean)) return showToast('请填写完整的目标信息', 'warning');
+    if (!addGoal(...texts, category.value, deadline.value)) return showToast('添加目标失败', 'error');
+    for (const field of [title, total, unit, deadline]) field.value = '';
+    title.focus();
+    showToast('目标已添加', 'success');
+  };
+  category.replaceChildren(...GOAL_CATEGORIES.map((name) => new Option(name)));
+  numericFilter(total, true);
+  onClick('add-goal', add);
+  onEnter(title, add);
+  onEnter(unit, add);
+}
+
+function bindCelebration(): void {
+  const dialog = byId('goal-celebrate-modal')!;
+  whenGoalIsFinished((title) => {
+    setText('celebrate-goal-name', title);
+    animOpen(dialog);
+    setModalJustOpened();
+  });
+  onClick('celebrate-close', () => animClose(dialog));
+}
