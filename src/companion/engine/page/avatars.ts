@@ -1,7 +1,7 @@
 import { clamp } from '../../../base/data/shared/numbers';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { PetStage } from '../../../shell/store/shared/records';
-import type { AvatarInstance, EmotionId, MateOptions } from './api';
+import type { AvatarInstance, EmotionId, Mate, MateOptions } from './api';
 import { create } from './host';
 
 /** How long after the last emotion a character that may stand by is kept awake once more. */
@@ -17,7 +17,9 @@ let activityTimer: ReturnType<typeof setTimeout> | undefined;
 /** Runs characters only while they can be seen: route changes, scrolling and opening dialogs all end here. */
 const sight = new IntersectionObserver(() => refreshVisibility());
 
-const living = (): AvatarInstance[] => Object.values(instances).filter(({ mate }) => mate);
+type Living = AvatarInstance & { mate: Mate };
+
+const living = (): Living[] => Object.values(instances).filter((one): one is Living => one.mate !== null);
 
 /** By its layout size: a dialog that opens begins at scale 0. */
 function isInSight(element: HTMLElement): boolean {
@@ -26,7 +28,7 @@ function isInSight(element: HTMLElement): boolean {
 }
 
 export function refreshVisibility(): void {
-  for (const { mate, el } of living()) mate?.setActive(!document.hidden && isInSight(el));
+  for (const { mate, el } of living()) mate.setActive(!document.hidden && isInSight(el));
 }
 
 /** Stands still until it is seen. An earlier character of that name makes way. */
@@ -47,10 +49,9 @@ export function createNamed(name: string, element: HTMLElement, options: MateOpt
 }
 
 /** In one go, so that no frame shows an empty place. */
-function rebuild({ name, el, mate, _opts }: AvatarInstance): void {
+function rebuild({ name, el, mate, _opts }: Living): void {
   const { autostart: _, ...options } = _opts ?? {};
-  const emotion = mate?.emotionId || '02';
-  createNamed(name, el, { ...options, emotion })?.mate?.setGaze(gaze.x, gaze.y);
+  createNamed(name, el, { ...options, emotion: mate.emotionId || '02' })?.mate?.setGaze(gaze.x, gaze.y);
 }
 
 export function followLook(): void {
@@ -61,15 +62,15 @@ export function followLook(): void {
 
 /** A new stage of growth is shown by a fresh entrance. */
 export function setStageVariant(stage: PetStage): boolean {
-  const grown = living().filter(({ name }) => name === 'welcome' || name === 'pet-modal');
   if (!['sprout', 'growth', 'bloom', 'glow'].includes(stage)) return false;
+  const grown = living().filter(({ name }) => name === 'welcome' || name === 'pet-modal');
   grown.forEach(rebuild);
   refreshVisibility();
   return grown.length > 0;
 }
 
 export function setEmotion(id: EmotionId): boolean {
-  for (const { mate } of living()) mate?.setEmotion(id);
+  for (const { mate } of living()) mate.setEmotion(id);
   updateActivity();
   return living().length > 0;
 }
@@ -82,7 +83,7 @@ export function celebrate(name = 'welcome'): void {
 /** Now, and once more later for those in sight. */
 export function updateActivity(): void {
   const keepAwake = (seen: (element: HTMLElement) => boolean): void => {
-    for (const { mate, idle, el } of living()) if (idle && seen(el)) mate?.keepAlive();
+    for (const { mate, idle, el } of living()) if (idle && seen(el)) mate.keepAlive();
   };
   keepAwake(() => true);
   clearTimeout(activityTimer);
@@ -106,6 +107,6 @@ function lookAtPointer(): void {
       x: clamp((event.clientX - left - width / 2) / Math.max(0.8 * width, 40), -1, 1),
       y: clamp((event.clientY - top - height / 2) / Math.max(0.8 * height, 40), -1, 1),
     };
-    mate?.setGaze(gaze.x, gaze.y);
+    mate.setGaze(gaze.x, gaze.y);
   }
 }

@@ -78,8 +78,11 @@ test('a poke wears a shy face for a moment, a celebration a happy one until the 
 
   pass(4);
   one.celebrate();
-  // An idle antic would have been due by now.
-  pass(5.3);
+  // An idle antic would become due, and the pointer moves all the while.
+  for (let i = 0; i < 53; i++) {
+    pass(0.1);
+    one.keepAlive();
+  }
   expect(emotion(one)).toBe('happy');
   pass(0.2);
   expect(emotion(one)).toBe('calm');

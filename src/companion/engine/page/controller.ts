@@ -103,8 +103,10 @@ export class Controller {
     this.core.wake();
   }
 
+  /** Pointer moves call this all the time: a face that an antic or a celebration still holds is left alone. */
   keepAlive(): void {
-    this.core.keepAlive();
+    if (this.holdUntil === null) this.core.keepAlive();
+    else this.core.idle.lastInteract = this.core.time;
   }
 
   forceIdle(state: IdleState): void {
