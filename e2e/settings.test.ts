@@ -14,15 +14,20 @@ test('settings are kept as they change, beside what others change in the same re
   await page.evaluate(() => window.Router?.navigateTo('settings', 'profile'));
   expect(await page.inputValue('#settings-mbti')).toBe('infp-t');
 
-  // Home and phone write the same record while the user types.
-  await page.fill('#settings-user-name', ' 小满');
-  await page.evaluate(() => {
+  // Home and phone write the same records while the user types.
+  const shown = await page.evaluate(() => {
+    const [name, job] = ['name', 'job'].map(
+      (part) => document.querySelector<HTMLInputElement>(`#settings-user-${part}`)!,
+    );
+    name!.focus();
+    name!.value = ' 小满';
+    name!.dispatchEvent(new InputEvent('input'));
     const user = window.Store?.load('userData');
     void window.Store?.save('userData', { ...user, mbti: 'INTJ', occupation: '老师' });
     void window.Store?.save('userName', '阿满');
+    return [name!.value, job!.value];
   });
-  expect(await page.inputValue('#settings-user-job')).toBe('老师');
-  expect(await page.inputValue('#settings-user-name')).toBe(' 小满');
+  expect(shown).toEqual([' 小满', '老师']);
   await open('general');
   await expect.poll(() => stored('userName')).toBe('小满');
 

@@ -61,6 +61,7 @@ function initVolume(percent: number): void {
   if (!slider || !label) return;
   const show = (): void => {
     label.textContent = `${slider.value}%`;
+    slider.style.setProperty('--fill', label.textContent);
   };
   slider.value = String(percent);
   show();
@@ -110,6 +111,7 @@ async function initAutostart(): Promise<void> {
     if (!answer.success) return;
     input.checked = answer.enabled;
     input.disabled = !answer.supported;
+    if (!answer.supported) input.closest('label')!.title = '安装版才能设置开机自启';
   } catch (error) {
     console.warn('[settings] 读取开机自启失败:', errorMessage(error));
   }

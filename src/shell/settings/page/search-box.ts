@@ -16,7 +16,6 @@ const LANDING_MS = 350;
 let field: HTMLElement;
 let input: HTMLInputElement;
 let list: HTMLElement;
-let entries: SearchEntry[] = [];
 let results: SearchResult[] = [];
 let selected = -1;
 
@@ -24,7 +23,6 @@ export function initSettingsSearch(): void {
   field = byId('settings-search-field')!;
   input = byId('settings-search-input', HTMLInputElement)!;
   list = byId('settings-search-results')!;
-  entries = SEARCH_ENTRIES.filter(isOffered);
   // While an input method composes, the field holds its raw letters.
   input.addEventListener('input', (event) => (event as InputEvent).isComposing || search());
   input.addEventListener('compositionend', search);
@@ -48,7 +46,7 @@ function search(): void {
     return;
   }
   field.classList.add('has-value');
-  results = searchSettings(entries, query);
+  results = searchSettings(SEARCH_ENTRIES.filter(isOffered), query);
   render(results.length > 0 ? results.map((result, index) => resultRow(result, query, index)) : nothingFound(), list);
   const isNew = !list.classList.contains('active');
   showResults(true);
@@ -159,9 +157,10 @@ function jump({ entry }: SearchResult): void {
   setTimeout(() => land(entry.id), LANDING_MS);
 }
 
-/** A switch is too small to be seen glowing: its whole row glows. */
+/** A switch is too small to be seen glowing: its row glows, or the card that holds nothing else. */
 function land(id: string): void {
-  const target = byId(id)?.closest<HTMLElement>('.setting-row:has(> .switch)') ?? byId(id);
+  const row = byId(id)?.closest<HTMLElement>('.setting-row:has(> .switch)');
+  const target = row?.matches(':only-child') ? row.parentElement : (row ?? byId(id));
   if (!target) return;
   scrollToCenter(target);
   glow(target);

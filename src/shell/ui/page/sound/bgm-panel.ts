@@ -95,6 +95,7 @@ function progressRow() {
         min="0"
         step="0.5"
         max=${known ? audio.duration : 0}
+        style="--fill: ${known ? (audio.currentTime / audio.duration) * 100 : 0}%"
         .value=${live(String(known ? audio.currentTime : 0))}
         @input=${seek}
       />
@@ -112,6 +113,7 @@ function volumeRow(percent: number) {
         aria-label="音量"
         min="0"
         max="100"
+        style="--fill: ${percent}%"
         .value=${live(String(percent))}
         @input=${(event: Event) => player.setVolume(numberOf(event) / 100)}
       />
