@@ -29,10 +29,10 @@ test('pages learn what runs and where, and read the music folder', async () => {
   expect(await invoke('get-userdata-path')).toBe(app.userData);
   expect(await invoke('autostart-get')).toEqual({ success: true, supported: false, enabled: false });
 
-  const music = join(app.userData, 'bgm');
-  expect(await invoke('bgm-list-tracks')).toEqual([]);
-  for (const name of ['a.mp3', 'B.MP3', 'notes.txt']) writeFileSync(join(music, name), '');
-  expect(await invoke('bgm-list-tracks')).toEqual(['B.MP3', 'a.mp3']);
+  const builtIn = ['Fennick.mp3', 'Lorwen.mp3', '听雨.mp3'];
+  expect(await invoke('bgm-list-tracks')).toEqual(builtIn);
+  for (const name of ['a.mp3', 'B.MP3', 'notes.txt']) writeFileSync(join(app.userData, 'bgm', name), '');
+  expect(await invoke('bgm-list-tracks')).toEqual(['B.MP3', ...builtIn.slice(0, 2), 'a.mp3', builtIn[2]]);
 });
 
 test('files open with the system, programs are only shown, system folders are refused', async () => {

@@ -15,12 +15,13 @@ const host = createChromiumHost({
   userData,
   resourcesDir: dist,
   pagesDir: join(dist, 'pages'),
-  browser: findBrowser()!,
+  program: findBrowser()!,
   headless: true,
   onExit: () => process.exit(0),
-  async prepare(context) {
-    await context.addInitScript(() => document.addEventListener('store-ready', () => console.log('ready')));
-    context.on('console', (message) => message.text() === 'ready' && onReady());
+  async prepare(page) {
+    page.on('Runtime.consoleAPICalled', ({ args }) => args[0]?.value === 'ready' && onReady());
+    const source = "document.addEventListener('store-ready', () => console.log('ready'))";
+    await page.send('Page.addScriptToEvaluateOnNewDocument', { source });
   },
 });
 function onReady(): void {

@@ -2,10 +2,11 @@ import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import { chromium, type Page } from 'playwright-core';
 import { startLorwen } from '../../src/entry/main/lorwen';
 import { findBrowser } from '../../src/shell/host/main/chromium/browser';
-import { type ChromiumHost, createChromiumHost } from '../../src/shell/host/main/chromium/host';
+import { createChromiumHost } from '../../src/shell/host/main/chromium/host';
+import { debuggingAddress } from '../../src/shell/host/main/chromium/page-browser';
 import { createLog, LogFile } from '../../src/shell/log/main/log';
 import type { MainContext } from '../../src/shell/start/main/context';
 import type { StoreKey, StoreValue } from '../../src/shell/store/shared/keys';
@@ -48,29 +49,31 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   for (const [key, value] of Object.entries(options.data ?? {}))
     writeFileSync(join(dataDir, `${key}.json`), JSON.stringify(value));
 
-  const browser = findBrowser();
-  if (!browser) throw new Error('No browser installed');
+  const program = findBrowser();
+  if (!program) throw new Error('No browser installed');
   const errors: string[] = [];
   let exited = (): void => {};
   const exit = new Promise<void>((done) => {
     exited = done;
   });
-  const host: ChromiumHost = createChromiumHost({
+  let takePage = (_page: Page): void => {};
+  const firstPage = new Promise<Page>((done) => {
+    takePage = done;
+  });
+  let joined = false;
+  const host = createChromiumHost({
     version: '0.0.0-test',
     userData,
     resourcesDir: dist,
     pagesDir: join(dist, 'pages'),
-    browser,
+    program,
     downloads: join(userData, 'downloads'),
     headless: true,
     onExit: exited,
-    async prepare(context) {
-      if (options.now) await context.clock.install({ time: options.now });
-      if (options.random) await context.addInitScript(cycleRandom, options.random);
-      context.on('console', (message) => {
-        if (message.type() === 'error') errors.push(message.text());
-      });
-      context.on('weberror', (error) => errors.push(error.error().message));
+    debuggingPort: true,
+    async prepare() {
+      if (!joined) takePage(await joinBrowser(await debuggingAddress(userData), options, errors));
+      joined = true;
     },
   });
   const begin = Date.now();
@@ -80,8 +83,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const main = await startLorwen(host, log, now);
   if (!main) throw new Error('The application runs already on this folder');
 
-  const page = await host.windows()[0]!.browserPage;
-  if (options.size) await page.setViewportSize(options.size);
+  const page = await firstPage;
   await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
 
   const quit = async (): Promise<void> => {
@@ -102,6 +104,20 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
       await rm(userData, { recursive: true, force: true, maxRetries: 20 });
     },
   };
+}
+
+/** Takes part in the application's browser before its first page loads. */
+async function joinBrowser(endpoint: string, options: AppOptions, errors: string[]): Promise<Page> {
+  const context = (await chromium.connectOverCDP(endpoint)).contexts()[0]!;
+  if (options.now) await context.clock.install({ time: options.now });
+  if (options.random) await context.addInitScript(cycleRandom, options.random);
+  context.on('console', (message) => {
+    if (message.type() === 'error') errors.push(message.text());
+  });
+  context.on('weberror', (error) => errors.push(error.error().message));
+  const page = context.pages()[0]!;
+  await page.setViewportSize(options.size ?? { width: 1200, height: 800 });
+  return page;
 }
 
 function cycleRandom(numbers: number[]): void {

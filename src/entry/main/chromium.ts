@@ -29,7 +29,7 @@ const host = createChromiumHost({
   userData,
   resourcesDir: folder,
   pagesDir: join(folder, 'pages'),
-  browser,
+  program: browser,
   headless: process.env.LORWEN_HEADLESS === '1',
   onExit: () => process.exit(0),
 });

@@ -43,7 +43,11 @@ export function createBridge(host: Host): Bridge {
 
   host.session.onMessage({
     send: (_window, channel, args) => {
-      if (ALLOWED_SEND_CHANNELS.has(channel)) handlers.get(channel)?.(...(args as never[]));
+      try {
+        if (ALLOWED_SEND_CHANNELS.has(channel)) handlers.get(channel)?.(...(args as never[]));
+      } catch (error) {
+        console.error('[bridge]', channel, error);
+      }
     },
     invoke: async (_window, channel, args) => {
       if (!ALLOWED_INVOKE_CHANNELS.has(channel)) throw new Error(`Blocked invoke: ${channel}`);

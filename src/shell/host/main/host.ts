@@ -38,7 +38,8 @@ export interface HostApp {
   /** False: another process of this user has the application open and was told to come forward. */
   requestSingleInstanceLock(): Promise<boolean>;
   whenReady(): Promise<void>;
-  on(event: 'second-instance' | 'activate' | 'window-all-closed', listener: () => void): Dispose;
+  /** will-quit: the windows are gone, and what their pages saved while closing has arrived. */
+  on(event: 'second-instance' | 'activate' | 'window-all-closed' | 'will-quit', listener: () => void): Dispose;
   /** Every request to quit. A cancelled one can be made again with `quit`. */
   onBeforeQuit(listener: (request: Preventable) => void): Dispose;
   quit(): void;

@@ -1,35 +1,42 @@
 import { createPageBridge } from '../../bridge/shared/page-bridge';
-import { CALL, type CallAnswer, DELIVER, type PageCall, type PageDelivery } from '../shared/chromium-wire';
-
-type Call = (call: string) => Promise<string>;
+import { CALL, DELIVER, type PageCall, type PageDelivery } from '../shared/chromium-wire';
 
 /** Runs in every page before its own scripts. */
-function install(call: Call): void {
-  const say = async (message: PageCall): Promise<unknown> => {
-    const answer = JSON.parse(await call(JSON.stringify(message))) as CallAnswer;
-    if ('error' in answer) throw new Error(answer.error);
-    return answer.value;
-  };
-
-  let deliver: (channel: string, args: unknown[]) => void = () => {};
+function install(call: (text: string) => void): void {
+  const say = (message: PageCall): void => call(JSON.stringify(message));
+  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  let lastId = 0;
+  let deliverEvent: (channel: string, args: unknown[]) => void = () => {};
   let refreshKeysLocked = false;
-  Object.defineProperty(window, DELIVER, {
-    value: (text: string) => {
-      const delivery = JSON.parse(text) as PageDelivery;
-      if ('refreshKeysLocked' in delivery) refreshKeysLocked = delivery.refreshKeysLocked;
-      else deliver(delivery.channel, delivery.args);
-    },
-  });
 
+  function take(delivery: PageDelivery): void {
+    if (delivery.kind === 'event') deliverEvent(delivery.channel, delivery.args);
+    else if (delivery.kind === 'refresh-keys') refreshKeysLocked = delivery.locked;
+    else {
+      const { resolve, reject } = waiting.get(delivery.id) ?? {};
+      waiting.delete(delivery.id);
+      if (delivery.error === undefined) resolve?.(delivery.value);
+      else reject?.(new Error(delivery.error));
+    }
+  }
+
+  Object.defineProperty(window, DELIVER, { value: (text: string) => take(JSON.parse(text) as PageDelivery) });
   const bridge = createPageBridge({
-    send: (channel, args) => void say({ kind: 'send', channel, args }).catch(() => {}),
-    invoke: (channel, args) => say({ kind: 'invoke', channel, args }),
+    send: (channel, args) => say({ kind: 'send', channel, args }),
+    invoke: (channel, args) =>
+      new Promise((resolve, reject) => {
+        const id = ++lastId;
+        say({ kind: 'invoke', id, channel, args });
+        waiting.set(id, { resolve, reject });
+      }),
     onEvent: (listener) => {
-      deliver = listener;
+      deliverEvent = listener;
     },
   });
   Object.defineProperty(window, 'lorwen', { value: bridge });
 
+  reportWindowState(say);
+  openLinksOutside((address) => say({ kind: 'open-external', address }));
   window.addEventListener(
     'keydown',
     (event) => {
@@ -40,10 +47,19 @@ function install(call: Call): void {
     },
     true,
   );
+}
 
-  const openOutside = (address: string): void => void say({ kind: 'open-external', address }).catch(() => {});
+function reportWindowState(say: (message: PageCall) => void): void {
+  const report = (focused: boolean): void => say({ kind: 'window-state', focused, hidden: document.hidden });
+  window.addEventListener('focus', () => report(true));
+  window.addEventListener('blur', () => report(false));
+  document.addEventListener('visibilitychange', () => report(!document.hidden && document.hasFocus()));
+}
+
+/** Links to other addresses never load in a window of ours. */
+function openLinksOutside(open: (address: string) => void): void {
   window.open = (address) => {
-    if (address) openOutside(new URL(address, location.href).href);
+    if (address) open(new URL(address, location.href).href);
     return null;
   };
   document.addEventListener('click', (event) => {
@@ -51,11 +67,11 @@ function install(call: Call): void {
     if (!link || event.defaultPrevented || link.hasAttribute('download')) return;
     if (link.target !== '_blank' && !/^https?:$/.test(link.protocol)) return;
     event.preventDefault();
-    openOutside(link.href);
+    open(link.href);
   });
 }
 
-const scope = window as unknown as Record<string, Call | undefined>;
+const scope = window as unknown as Record<string, ((text: string) => void) | undefined>;
 const call = scope[CALL];
 delete scope[CALL];
 if (call && window === window.top) install(call);

@@ -1,4 +1,4 @@
-/** What the page's side of this host and the main process say to each other. */
+/** What the page's side of this host and the main process say to each other, as JSON texts. */
 
 /** Name of the function through which a page reaches the main process; the preload takes it out of the page's hands. */
 export const CALL = '__lorwenCall';
@@ -6,8 +6,12 @@ export const CALL = '__lorwenCall';
 export const DELIVER = '__lorwenDeliver';
 
 export type PageCall =
+  | { kind: 'invoke'; id: number; channel: string; args: unknown[] }
   | { kind: 'send'; channel: string; args: unknown[] }
-  | { kind: 'invoke'; channel: string; args: unknown[] }
-  | { kind: 'open-external'; address: string };
-export type CallAnswer = { value?: unknown } | { error: string };
-export type PageDelivery = { channel: string; args: unknown[] } | { refreshKeysLocked: boolean };
+  | { kind: 'open-external'; address: string }
+  | { kind: 'window-state'; focused: boolean; hidden: boolean };
+
+export type PageDelivery =
+  | { kind: 'answer'; id: number; value?: unknown; error?: string }
+  | { kind: 'event'; channel: string; args: unknown[] }
+  | { kind: 'refresh-keys'; locked: boolean };

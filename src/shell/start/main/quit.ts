@@ -21,7 +21,6 @@ export function onQuitRequest({ host, store, log, life }: MainContext): void {
     });
     await Promise.race([Promise.all(stops), limit]);
     clearTimeout(timer);
-    store.flush();
     finished = true;
     host.app.quit();
   }
@@ -34,9 +33,10 @@ export function onQuitRequest({ host, store, log, life }: MainContext): void {
     life.quitting = true;
     store.flush();
     if (life.updating) {
-      // The installer has to find the application gone.
+      // The installer has to find the application gone. A shell takes the new request only after this one's end.
       finished = true;
-      host.app.quit();
+      setImmediate(() => host.app.quit());
     } else void finish();
   });
+  host.app.on('will-quit', () => store.flush());
 }

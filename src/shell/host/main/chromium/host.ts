@@ -1,124 +1,69 @@
-import { mkdirSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { type BrowserContext, chromium, type Download, type Page } from 'playwright-core';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
-import { CALL, type CallAnswer, type PageCall } from '../../shared/chromium-wire';
+import type { PageCall } from '../../shared/chromium-wire';
 import type { Host, PageMessageHandler, Preventable, WindowOptions } from '../host';
 import { openDialog, saveDialog } from './dialogs';
-import { downloadsFolder, keepDownload } from './downloads';
 import { holdInstanceLock } from './instance-lock';
-import { BLANK_PAGE, PageNetwork } from './requests';
+import { type BrowserOptions, PageBrowser } from './page-browser';
+import { PageNetwork } from './requests';
 import { openWithSystem, revealWithSystem } from './system';
-import { ChromiumWindow } from './window';
+import { type BrowserPage, ChromiumWindow } from './window';
 
-export interface ChromiumHostOptions {
+export interface ChromiumHostOptions extends BrowserOptions {
   version: string;
-  userData: string;
   resourcesDir: string;
-  pagesDir: string;
-  browser: string;
-  /** Without a display. */
-  headless?: boolean;
-  /** Where pages save files; the user's own folder for downloads. */
-  downloads?: string;
-  /** Called before any page of ours loads; lets a test set the pages' clock. */
-  prepare?: (context: BrowserContext) => Promise<void>;
   /** The application has quit and its browser is gone. */
   onExit?: () => void;
 }
 
-export interface ChromiumHost extends Host {
-  windows(): ChromiumWindow[];
-  /** Ends the browser and gives the instance lock free. */
-  exit(): Promise<void>;
-}
-
-export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
+export function createChromiumHost(options: ChromiumHostOptions): Host {
   const windows = new Set<ChromiumWindow>();
   const network = new PageNetwork(options.pagesDir);
+  const browser = new PageBrowser(options);
   const quitting = new Listeners<[Preventable]>();
   const events = {
     'second-instance': new Listeners<[]>(),
     activate: new Listeners<[]>(),
     'window-all-closed': new Listeners<[]>(),
+    'will-quit': new Listeners<[]>(),
   };
   let messages: PageMessageHandler | null = null;
   let releaseLock = (): void => {};
-  let browser: Promise<BrowserContext> | null = null;
-  let firstPageTaken = false;
+  let exiting = false;
 
-  async function startBrowser(first: WindowOptions): Promise<BrowserContext> {
-    const profile = join(options.userData, 'browser-profile');
-    mkdirSync(profile, { recursive: true });
-    const { width, height } = first;
-    const context = await chromium.launchPersistentContext(profile, {
-      executablePath: options.browser,
-      headless: options.headless ?? false,
-      chromiumSandbox: process.getuid?.() !== 0,
-      viewport: options.headless ? { width, height } : null,
-      ignoreDefaultArgs: ['--enable-automation'],
-      // Signals are the application's: it still has data to write.
-      handleSIGINT: false,
-      handleSIGTERM: false,
-      handleSIGHUP: false,
-      args: [
-        `--app=${pathToFileURL(join(options.pagesDir, BLANK_PAGE)).href}`,
-        `--window-size=${width},${height}`,
-        '--autoplay-policy=no-user-gesture-required',
-        ...network.browserArguments(),
-      ],
-    });
-    context.on('page', (page) => page.on('download', save));
-    for (const page of context.pages()) page.on('download', save);
-    context.on('close', () => {
-      browser = null;
-      firstPageTaken = false;
-    });
-    await context.exposeBinding(CALL, ({ page, frame }, text: string) => answer(page, frame, text));
-    await context.addInitScript({ path: join(options.pagesDir, 'chromium-preload.js') });
-    await options.prepare?.(context);
-    return context;
-  }
-
-  function save(download: Download): void {
-    keepDownload(download, options.downloads ?? downloadsFolder()).catch((error) =>
-      console.error('[host] 文件保存失败:', errorMessage(error)),
-    );
-  }
-
-  async function answer(page: Page, frame: unknown, text: string): Promise<string> {
-    const reply = (answer: CallAnswer): string => JSON.stringify(answer);
-    const window = [...windows].find((candidate) => candidate.isOwnFrame(page, frame));
-    if (!window || !messages) return reply({ error: 'Unknown sender' });
-    const call = JSON.parse(text) as PageCall;
-    try {
-      if (call.kind === 'invoke') return reply({ value: await messages.invoke(window, call.channel, call.args) });
-      if (call.kind === 'send') messages.send(window, call.channel, call.args);
-      else host.system.openExternal(call.address);
-      return reply({});
-    } catch (error) {
-      return reply({ error: errorMessage(error) });
+  async function hear(window: ChromiumWindow, call: PageCall): Promise<void> {
+    if (call.kind === 'window-state') window.setState(call);
+    else if (call.kind === 'open-external') host.system.openExternal(call.address);
+    else if (call.kind === 'send') messages?.send(window, call.channel, call.args);
+    else {
+      const { id, channel, args } = call;
+      try {
+        window.deliver({ kind: 'answer', id, value: await messages?.invoke(window, channel, args) });
+      } catch (error) {
+        window.deliver({ kind: 'answer', id, error: errorMessage(error) });
+      }
     }
   }
 
-  /** The browser starts with one window of its own, which becomes our first. */
-  async function openPage(context: BrowserContext): Promise<Page> {
-    const page = context.pages()[0]!;
-    if (!firstPageTaken) {
-      firstPageTaken = true;
-      return page;
-    }
-    const opened = context.waitForEvent('page');
-    const cdp = await context.newCDPSession(page);
-    await cdp.send('Target.createTarget', { url: 'about:blank', newWindow: true });
-    await cdp.detach();
-    return opened;
+  async function openPage(window: ChromiumWindow, options: WindowOptions): Promise<BrowserPage> {
+    const page = await browser.openPage(options, network.browserArguments());
+    page.session.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
+      if (window.isOwnContext(executionContextId)) void hear(window, JSON.parse(payload) as PageCall);
+    });
+    await network.guard(page.session, (address) => window.isOwnAddress(address));
+    return page;
   }
 
-  const host: ChromiumHost = {
+  async function exit(): Promise<void> {
+    exiting = true;
+    await browser.close();
+    events['will-quit'].emit();
+    releaseLock();
+    options.onExit?.();
+  }
+
+  const host: Host = {
     can: { tray: false, transparentWindows: false, changeProxyWhileRunning: false, autostart: false },
     app: {
       isPackaged: false,
@@ -127,7 +72,10 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
       pagesDir: options.pagesDir,
       path: (name) => ({ userData: options.userData, home: homedir(), temp: tmpdir(), exe: process.execPath })[name],
       async requestSingleInstanceLock() {
-        const release = await holdInstanceLock(options.userData, () => events['second-instance'].emit());
+        const release = await holdInstanceLock(options.userData, () => {
+          if (!exiting) events['second-instance'].emit();
+          return !exiting;
+        });
         if (release) releaseLock = release;
         return release !== null;
       },
@@ -141,7 +89,7 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
             prevented = true;
           },
         });
-        if (!prevented) void host.exit();
+        if (!prevented) void exit();
       },
       loginItem: { get: () => false, set: () => {} },
       dock: null,
@@ -180,31 +128,18 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
       encrypt: () => fail('No protected storage'),
       decrypt: () => fail('No protected storage'),
     },
-    createWindow(window) {
-      browser ??= startBrowser(window);
-      const attached = browser.then(async (context) => {
-        const page = await openPage(context);
-        const cdp = await context.newCDPSession(page);
-        await network.guard(cdp, (address) => created.isOwnAddress(address));
-        return { page, cdp };
-      });
-      attached.catch((error) => console.error('[host] 窗口无法打开:', errorMessage(error)));
-      const created = new ChromiumWindow(attached, options.pagesDir);
-      windows.add(created);
-      created.on('closed', () => {
-        windows.delete(created);
+    createWindow(windowOptions) {
+      const window = new ChromiumWindow((window) => openPage(window, windowOptions), options.pagesDir, windowOptions);
+      windows.add(window);
+      window.on('closed', () => {
+        windows.delete(window);
         if (windows.size === 0) events['window-all-closed'].emit();
       });
-      return created;
+      return window;
     },
     windows: () => [...windows],
     focusedWindow: () => [...windows].find((window) => window.isFocused()) ?? null,
     createTray: () => null,
-    async exit() {
-      releaseLock();
-      await browser?.then((context) => context.close()).catch(() => {});
-      options.onExit?.();
-    },
   };
   return host;
 }

@@ -1,41 +1,61 @@
 import { createHash } from 'node:crypto';
 import { rmSync } from 'node:fs';
-import { connect, createServer, type Server } from 'node:net';
+import { connect, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Dispose } from '../../../../base/data/shared/disposers';
 
-/** A local socket named after the user folder: whoever listens on it is the one running instance. */
+/**
+ * A local socket named after the user folder: whoever listens on it is the one running instance. On Linux and Windows
+ * the name vanishes with its process; on macOS it is a file, which a killed instance leaves behind.
+ */
 function socketPath(userData: string): string {
   const name = `lorwen-${createHash('sha256').update(userData).digest('hex').slice(0, 16)}`;
-  return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), `${name}.sock`);
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
+  return process.platform === 'linux' ? `\0${name}` : join(tmpdir(), `${name}.sock`);
 }
 
-/** Gives the stopper of the lock, or null when another instance holds it; that one was told of this start. */
-export async function holdInstanceLock(userData: string, onSecondStart: () => void): Promise<(() => void) | null> {
-  const path = socketPath(userData);
-  const listen = (): Promise<Server | null> =>
-    new Promise((done) => {
-      const server = createServer((socket) => {
-        socket.on('error', () => {});
-        socket.end();
-        onSecondStart();
-      });
-      server.once('error', () => done(null));
-      server.listen(path, () => done(server.unref()));
+function listen(path: string, onSecondStart: () => boolean): Promise<Dispose | null> {
+  return new Promise((done) => {
+    const asking = new Set<Socket>();
+    const server = createServer((socket) => {
+      asking.add(socket);
+      socket.on('error', () => {});
+      socket.on('close', () => asking.delete(socket));
+      if (onSecondStart()) socket.end('here');
     });
-  const reachOther = (): Promise<boolean> =>
-    new Promise((done) => {
-      const socket = connect(path);
-      socket.once('error', () => done(false));
-      socket.once('close', (failed) => done(!failed));
+    const stop = (): void => {
+      server.close();
+      for (const socket of asking) socket.destroy();
+    };
+    server.once('error', () => done(null));
+    server.listen(path, () => {
+      server.unref();
+      done(stop);
     });
+  });
+}
 
-  let server = await listen();
-  if (!server) {
-    if (await reachOther()) return null;
-    // Nobody answers: the socket is left over from a killed instance.
-    rmSync(path, { force: true });
-    server = await listen();
+/** here: another instance came forward. gone: it was quitting, and now is. nobody: a left-over name. */
+function askOther(path: string): Promise<'here' | 'gone' | 'nobody'> {
+  return new Promise((done) => {
+    const socket = connect(path, () => socket.on('close', () => done('gone')));
+    socket.on('data', () => done('here'));
+    socket.on('error', () => done('nobody'));
+  });
+}
+
+/**
+ * Gives the stopper of the lock, or null when another instance holds it and came forward.
+ * `onSecondStart` answers false while this instance is quitting; the other start then waits for its end.
+ */
+export async function holdInstanceLock(userData: string, onSecondStart: () => boolean): Promise<Dispose | null> {
+  const path = socketPath(userData);
+  for (;;) {
+    const stop = await listen(path, onSecondStart);
+    if (stop) return stop;
+    const other = await askOther(path);
+    if (other === 'here') return null;
+    if (other === 'nobody' && process.platform === 'darwin') rmSync(path, { force: true });
   }
-  return server && (() => void server.close());
 }

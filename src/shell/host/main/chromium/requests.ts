@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
-import type { CDPSession } from 'playwright-core';
 import { isPathInside } from '../../../../base/files/main/paths';
 import type { HostSession, SchemeResponse } from '../host';
+import type { BrowserSession } from './pipe';
 
 export const BLANK_PAGE = 'blank.html';
 
@@ -26,16 +26,16 @@ export class PageNetwork {
   }
 
   /** Serves own address schemes, keeps a page on its own address and away from other files, and logs in at proxies. */
-  async guard(cdp: CDPSession, isOwnPage: (address: string) => boolean): Promise<void> {
+  async guard(page: BrowserSession, isOwnPage: (address: string) => boolean): Promise<void> {
     const needsLogin = this.proxy.mode === 'fixed_servers';
 
-    cdp.on('Fetch.requestPaused', ({ requestId, request: { url }, resourceType }) => {
+    page.on('Fetch.requestPaused', ({ requestId, request: { url }, resourceType }) => {
       const respond = async (): Promise<unknown> => {
         const scheme = url.slice(0, url.indexOf(':'));
         const content = this.schemes.get(scheme);
         if (content) {
           const { status, type, body = new Uint8Array() } = await content(url);
-          return cdp.send('Fetch.fulfillRequest', {
+          return page.send('Fetch.fulfillRequest', {
             requestId,
             responseCode: status,
             responseHeaders: type ? [{ name: 'Content-Type', value: type }] : [],
@@ -44,22 +44,22 @@ export class PageNetwork {
         }
         const allowed = resourceType === 'Document' ? isOwnPage(url) : scheme !== 'file' || this.isOpenFile(url);
         return allowed
-          ? cdp.send('Fetch.continueRequest', { requestId })
-          : cdp.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
+          ? page.send('Fetch.continueRequest', { requestId })
+          : page.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
       };
       respond().catch(() => {}); // The page went away meanwhile.
     });
 
-    cdp.on('Fetch.authRequired', ({ requestId, authChallenge }) => {
+    page.on('Fetch.authRequired', ({ requestId, authChallenge }) => {
       const { hostname, port } = new URL(authChallenge.origin);
       const login = authChallenge.source === 'Proxy' ? this.proxyLogin({ host: hostname, port: Number(port) }) : null;
       const authChallengeResponse = login
         ? { response: 'ProvideCredentials' as const, ...login }
         : { response: 'CancelAuth' as const };
-      cdp.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {});
+      page.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {});
     });
 
-    await cdp.send('Fetch.enable', {
+    await page.send('Fetch.enable', {
       handleAuthRequests: needsLogin,
       patterns: needsLogin
         ? [{ urlPattern: '*' }]

@@ -1,8 +1,17 @@
 import { pathToFileURL } from 'node:url';
-import type { CDPSession, Page } from 'playwright-core';
 import { Listeners } from '../../../../base/data/shared/listeners';
+import { errorMessage } from '../../../../base/data/shared/objects';
 import { DELIVER, type PageDelivery } from '../../shared/chromium-wire';
 import type { HostWindow, Preventable } from '../host';
+import type { BrowserSession } from './pipe';
+
+export interface BrowserPage {
+  session: BrowserSession;
+  /** The page's target, and its main frame. */
+  id: string;
+  /** Settles when the window is closed. */
+  closed: Promise<void>;
+}
 
 type WindowEvent = 'closed' | 'show' | 'hide' | 'focus' | 'start-loading' | 'finish-load';
 
@@ -13,36 +22,57 @@ type WindowEvent = 'closed' | 'show' | 'hide' | 'focus' | 'start-loading' | 'fin
 export class ChromiumWindow implements HostWindow {
   private readonly events = new Map<WindowEvent, Listeners<[]>>();
   private readonly closing = new Listeners<[Preventable]>();
-  private page: Page | null = null;
+  private readonly opened: Promise<BrowserPage>;
+  private session: BrowserSession | null = null;
+  /** The page this window was made for, and the one it shows. */
   private address = '';
-  private visible = false;
+  private shown = '';
+  /** Where the scripts of the page's main frame run. */
+  private context = 0;
+  private visible = true;
+  private minimized = false;
+  private focused = true;
   private destroyed = false;
   private refreshKeysLocked = false;
+  private size: { width: number; height: number };
 
   constructor(
-    private readonly attached: Promise<{ page: Page; cdp: CDPSession }>,
+    openPage: (window: ChromiumWindow) => Promise<BrowserPage>,
     private readonly pagesDir: string,
+    { width, height }: { width: number; height: number },
   ) {
-    attached.then(({ page }) => this.attach(page)).catch(() => this.end());
+    this.size = { width, height };
+    this.opened = openPage(this);
+    this.opened
+      .then((page) => {
+        this.attach(page);
+        return page.closed;
+      })
+      .catch((error) => console.error('[host] 窗口无法打开:', errorMessage(error)))
+      .then(() => this.end());
   }
 
-  private attach(page: Page): void {
-    this.page = page;
-    page.on('close', () => {
-      this.closing.emit({ preventDefault: () => {} });
-      this.end();
+  private attach({ session, id }: BrowserPage): void {
+    this.session = session;
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) this.shown = frame.url;
     });
-    page.on('domcontentloaded', () => {
-      if (this.refreshKeysLocked) this.deliver({ refreshKeysLocked: true });
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      const { isDefault, frameId } = context.auxData as { isDefault?: boolean; frameId?: string };
+      if (!isDefault || frameId !== id) return;
+      this.context = context.id;
+      if (this.refreshKeysLocked) this.setRefreshKeysLocked(true);
     });
-    page.on('load', () => this.emit('finish-load'));
-    page.on('request', (request) => {
-      if (request.isNavigationRequest() && request.frame() === page.mainFrame()) this.emit('start-loading');
+    session.on('Page.frameStartedNavigating', ({ frameId }) => {
+      if (frameId === id) this.emit('start-loading');
+    });
+    session.on('Page.loadEventFired', () => {
+      if (this.isOwnAddress(this.shown)) this.emit('finish-load');
     });
   }
 
   private end(): void {
-    if (this.destroyed) return;
+    this.closing.emit({ preventDefault: () => {} });
     this.destroyed = true;
     this.emit('closed');
   }
@@ -51,21 +81,16 @@ export class ChromiumWindow implements HostWindow {
     this.events.get(event)?.emit();
   }
 
-  private do(act: (page: Page, cdp: CDPSession) => Promise<unknown>): void {
+  private do(act: (session: BrowserSession) => Promise<unknown>): void {
     // A window that closes meanwhile has nothing left to do.
-    this.attached.then(({ page, cdp }) => act(page, cdp)).catch(() => {});
+    this.opened.then(({ session }) => act(session)).catch(() => {});
   }
 
   private setBounds(bounds: object): void {
-    this.do(async (_page, cdp) => {
-      const { windowId } = await cdp.send('Browser.getWindowForTarget');
-      await cdp.send('Browser.setWindowBounds', { windowId, bounds });
+    this.do(async (session) => {
+      const { windowId } = await session.send('Browser.getWindowForTarget');
+      await session.send('Browser.setWindowBounds', { windowId, bounds });
     });
-  }
-
-  /** The window's browser page, once there is one: for the tests. */
-  get browserPage(): Promise<Page> {
-    return this.attached.then(({ page }) => page);
   }
 
   /** Whether an address, without its fragment, is the page this window was made for. */
@@ -73,51 +98,64 @@ export class ChromiumWindow implements HostWindow {
     return address.split('#')[0] === this.address;
   }
 
-  isOwnFrame(page: Page, frame: unknown): boolean {
-    return page === this.page && frame === page.mainFrame() && this.isOwnAddress(page.url());
+  /** Whether a message comes from the main frame of the page this window was made for. */
+  isOwnContext(context: number): boolean {
+    return context === this.context && this.isOwnAddress(this.shown);
   }
 
   loadPage(file: string): void {
     this.address = pathToFileURL(`${this.pagesDir}/${file}`).href;
-    this.do((page) => page.goto(this.address, { waitUntil: 'commit' }));
+    this.do((session) => session.send('Page.navigate', { url: this.address }));
   }
 
   reload(): void {
-    this.do((page) => page.reload({ waitUntil: 'commit' }));
+    this.do((session) => session.send('Page.reload'));
   }
 
   show(): void {
-    if (!this.visible) this.setBounds({ windowState: 'normal' });
+    if (this.visible) return;
     this.visible = true;
+    this.restore();
     this.emit('show');
   }
 
   /** A browser window can only be minimised. */
   hide(): void {
-    if (this.visible) this.setBounds({ windowState: 'minimized' });
+    if (!this.visible) return;
     this.visible = false;
+    this.setBounds({ windowState: 'minimized' });
     this.emit('hide');
   }
 
   focus(): void {
-    this.do((page) => page.bringToFront());
-    this.emit('focus');
+    this.do((session) => session.send('Page.bringToFront'));
   }
 
+  /** A maximised window stays so. */
   restore(): void {
-    this.setBounds({ windowState: 'normal' });
+    this.do(async (session) => {
+      const { windowId, bounds } = await session.send('Browser.getWindowForTarget');
+      if (bounds.windowState !== 'minimized') return;
+      await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+    });
   }
 
   center(): void {
-    this.do(async (page) => {
-      const place = await page.evaluate<{ left: number; top: number }>(
-        '({ left: Math.round((screen.availWidth - outerWidth) / 2), top: Math.round((screen.availHeight - outerHeight) / 2) })',
-      );
-      this.setBounds({ left: Math.max(0, place.left), top: Math.max(0, place.top) });
+    this.do(async (session) => {
+      const { result } = await session.send('Runtime.evaluate', {
+        expression: '({ width: screen.availWidth, height: screen.availHeight })',
+        returnByValue: true,
+      });
+      const screen = result.value as { width: number; height: number };
+      const middle = (whole: number, part: number): number => Math.max(0, Math.round((whole - part) / 2));
+      this.setPosition(middle(screen.width, this.size.width), middle(screen.height, this.size.height));
     });
   }
 
   setSize(width: number, height: number): void {
+    this.size = { width, height };
+    // Only a window in its normal state takes a size.
+    this.setBounds({ windowState: 'normal' });
     this.setBounds({ width, height });
   }
 
@@ -137,7 +175,13 @@ export class ChromiumWindow implements HostWindow {
 
   setRefreshKeysLocked(locked: boolean): void {
     this.refreshKeysLocked = locked;
-    this.deliver({ refreshKeysLocked: locked });
+    this.deliver({ kind: 'refresh-keys', locked });
+  }
+
+  setState({ focused, hidden }: { focused: boolean; hidden: boolean }): void {
+    this.minimized = hidden;
+    this.focused = focused;
+    if (focused) this.emit('focus');
   }
 
   isVisible(): boolean {
@@ -145,11 +189,11 @@ export class ChromiumWindow implements HostWindow {
   }
 
   isMinimized(): boolean {
-    return !this.visible;
+    return this.minimized;
   }
 
   isFocused(): boolean {
-    return this.isVisible();
+    return this.isVisible() && this.focused;
   }
 
   isFullScreen(): boolean {
@@ -161,13 +205,14 @@ export class ChromiumWindow implements HostWindow {
   }
 
   send(channel: string, args: unknown[]): void {
-    this.deliver({ channel, args });
+    this.deliver({ kind: 'event', channel, args });
   }
 
-  private deliver(delivery: PageDelivery): void {
-    if (!this.page || this.destroyed) return;
-    const text = JSON.stringify(JSON.stringify(delivery));
-    this.page.evaluate(`window.${DELIVER}?.(${text})`).catch(() => {}); // The page went away or is loading.
+  /** Nothing happens while the window shows no page of ours. */
+  deliver(delivery: PageDelivery): void {
+    if (!this.session || this.destroyed || !this.isOwnAddress(this.shown)) return;
+    const expression = `${DELIVER}(${JSON.stringify(JSON.stringify(delivery))})`;
+    this.session.send('Runtime.evaluate', { expression, contextId: this.context }).catch(() => {});
   }
 
   onClose(listener: (request: Preventable) => void): () => void {

@@ -1,0 +1,131 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { readlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Duplex } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
+import { BrowserPipe } from './pipe';
+
+export interface LaunchOptions {
+  program: string;
+  /** The browser's own folder: never that of the browser that the user surfs with. */
+  profile: string;
+  address: string;
+  width: number;
+  height: number;
+  /** Without a display. */
+  headless: boolean;
+  args: string[];
+}
+
+export interface RunningBrowser {
+  pipe: BrowserPipe;
+  /** Settles when the process is gone, with what it said last. */
+  gone: Promise<string>;
+  close(): Promise<void>;
+}
+
+const QUIET = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--disable-component-update',
+  '--disable-background-networking',
+  '--disable-extensions',
+  // The last one breaks redirects of requests that the host looks at.
+  '--disable-features=MediaRouter,OptimizationHints,AvoidCorsURLLoaderRestartOnRedirect',
+  // Edge and Chrome on Windows may start themselves anew and lose the pipes.
+  '--edge-skip-compat-layer-relaunch',
+  '--do-not-de-elevate',
+  // No question for the system's key ring: nothing of the browser's own needs it.
+  '--password-store=basic',
+  '--use-mock-keychain',
+];
+/** Music and timers go on while the window is minimised or covered. */
+const AWAKE = [
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+  '--autoplay-policy=no-user-gesture-required',
+];
+/** A mouse that can hover, as on a desk; and no need for much shared memory, which containers don't have. */
+const HEADLESS = [
+  '--headless=new',
+  '--hide-scrollbars',
+  '--mute-audio',
+  '--disable-dev-shm-usage',
+  '--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4',
+];
+
+const CLOSE_LIMIT_MS = 3000;
+const ORPHAN_LIMIT_MS = 5000;
+const LAST_WORDS_CHARS = 2000;
+
+export async function launchBrowser(options: LaunchOptions): Promise<RunningBrowser> {
+  const { program, profile, address, width, height, headless, args } = options;
+  await orphanGone(profile);
+  const child = spawn(
+    program,
+    [
+      `--app=${address}`,
+      `--user-data-dir=${profile}`,
+      `--window-size=${width},${height}`,
+      '--remote-debugging-pipe',
+      '--class=Lorwen',
+      '--lang=zh-CN',
+      ...QUIET,
+      ...AWAKE,
+      ...(headless ? HEADLESS : []),
+      // Root has no sandbox; the second switch spares the notice about it.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+      ...args,
+    ],
+    {
+      // A group of its own: Ctrl+C in the terminal is for the application, which still has data to write.
+      detached: process.platform !== 'win32',
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      env: { ...process.env, LANGUAGE: 'zh_CN' },
+    },
+  );
+  const gone = lastWords(child);
+  const pipe = new BrowserPipe(child.stdio[3] as Duplex, child.stdio[4] as Duplex);
+  return {
+    pipe,
+    gone,
+    async close() {
+      pipe.browser.send('Browser.close').catch(() => {});
+      const closed = await Promise.race([gone, pause(CLOSE_LIMIT_MS, null, { ref: false })]);
+      if (closed === null) child.kill('SIGKILL');
+      await gone;
+    },
+  };
+}
+
+function lastWords(child: ChildProcess): Promise<string> {
+  let words = '';
+  child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+    words = (words + text).slice(-LAST_WORDS_CHARS);
+  });
+  return new Promise((done) => {
+    child.once('error', (error) => done(error.message));
+    child.once('exit', () => done(words.trim()));
+  });
+}
+
+/**
+ * The browser of a killed application takes a moment to end. A new one on the same profile would hand its window
+ * over to it and go.
+ */
+async function orphanGone(profile: string): Promise<void> {
+  const isThere = (): boolean => {
+    try {
+      const owner = /-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')));
+      process.kill(Number(owner?.[1]), 0);
+      return true;
+    } catch {
+      return false;
+    }
+  };
+  for (let waited = 0; waited < ORPHAN_LIMIT_MS && isThere(); waited += 20) await pause(20);
+}

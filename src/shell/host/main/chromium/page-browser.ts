@@ -1,0 +1,141 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { pathToFileURL } from 'node:url';
+import { CALL } from '../../shared/chromium-wire';
+import type { WindowOptions } from '../host';
+import { launchBrowser, type RunningBrowser } from './launch';
+import type { BrowserSession } from './pipe';
+import type { BrowserPage } from './window';
+
+const BLANK_PAGE = 'blank.html';
+
+/** An API key is no password of a web site, and pages are not to be translated. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+};
+
+export interface BrowserOptions {
+  program: string;
+  userData: string;
+  pagesDir: string;
+  headless?: boolean;
+  /** Called before each page loads its content, so that a test or a measurement can take part. */
+  prepare?: (page: BrowserSession) => Promise<void>;
+  /** Opens a port for a driver that a test brings; see `debuggingAddress`. */
+  debuggingPort?: boolean;
+  /** Where pages save files, instead of the browser's own place for downloads. */
+  downloads?: string;
+}
+
+/** The browser process and its pages, one for each window. */
+export class PageBrowser {
+  private running: Promise<RunningBrowser> | null = null;
+  /** Pages that no window has taken yet, and windows that wait for one. */
+  private readonly fresh: BrowserPage[] = [];
+  private readonly takers: ((page: BrowserPage) => void)[] = [];
+  private readonly profile: string;
+
+  constructor(private readonly options: BrowserOptions) {
+    this.profile = profileFolder(options.userData);
+  }
+
+  /** The browser starts with one window of its own, which becomes our first. */
+  async openPage(window: WindowOptions, args: string[]): Promise<BrowserPage> {
+    const isFirst = !this.running;
+    this.running ??= this.start(window, args);
+    const running = await this.running;
+    if (!isFirst) await running.pipe.browser.send('Target.createTarget', { url: 'about:blank', newWindow: true });
+    const failed = running.gone.then((words) => {
+      throw new Error(words || '浏览器已退出');
+    });
+    const page = await Promise.race([this.nextPage(), failed]);
+    await this.prepare(page.session);
+    const { downloads } = this.options;
+    if (downloads) {
+      const behavior = { behavior: 'allow', downloadPath: downloads } as const;
+      await running.pipe.browser.send('Browser.setDownloadBehavior', behavior);
+    }
+    return page;
+  }
+
+  async close(): Promise<void> {
+    const running = await this.running?.catch(() => null);
+    await running?.close();
+  }
+
+  private async start({ width, height, background }: WindowOptions, args: string[]): Promise<RunningBrowser> {
+    const { program, pagesDir, headless = false, debuggingPort } = this.options;
+    const preferences = join(this.profile, 'Default', 'Preferences');
+    mkdirSync(dirname(preferences), { recursive: true });
+    if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
+    rmSync(portFile(this.profile), { force: true });
+    const browser = await launchBrowser({
+      program,
+      profile: this.profile,
+      address: `${pathToFileURL(join(pagesDir, BLANK_PAGE)).href}${background}`,
+      width,
+      height,
+      headless,
+      args: debuggingPort ? [...args, '--remote-debugging-port=0'] : args,
+    });
+    this.watchPages(browser);
+    browser.gone.then(() => {
+      this.running = null;
+    });
+    return browser;
+  }
+
+  private watchPages({ pipe, gone }: RunningBrowser): void {
+    const closers = new Map<string, () => void>();
+    pipe.browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, targetId } }) => {
+      if (type !== 'page') return;
+      const closed = new Promise<void>((done) => closers.set(sessionId, done));
+      const page = {
+        session: pipe.session(sessionId),
+        id: targetId,
+        closed: Promise.race([closed, gone.then(() => {})]),
+      };
+      const take = this.takers.shift();
+      if (take) take(page);
+      else this.fresh.push(page);
+    });
+    pipe.browser.on('Target.detachedFromTarget', ({ sessionId }) => closers.get(sessionId)?.());
+    const attach = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true };
+    pipe.browser.send('Target.setAutoAttach', attach).catch(() => {});
+  }
+
+  private nextPage(): Promise<BrowserPage> {
+    const page = this.fresh.shift();
+    return page ? Promise.resolve(page) : new Promise((take) => this.takers.push(take));
+  }
+
+  /** Puts the bridge into the page before any script of ours. */
+  private async prepare(session: BrowserSession): Promise<void> {
+    const source = readFileSync(join(this.options.pagesDir, 'chromium-preload.js'), 'utf8');
+    await Promise.all([
+      session.send('Runtime.enable'),
+      session.send('Page.enable'),
+      session.send('Runtime.addBinding', { name: CALL }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+    ]);
+    await this.options.prepare?.(session);
+  }
+}
+
+const profileFolder = (userData: string): string => join(userData, 'browser-profile');
+const portFile = (profile: string): string => join(profile, 'DevToolsActivePort');
+
+/** Where a test's own driver reaches the running browser. */
+export async function debuggingAddress(userData: string): Promise<string> {
+  for (;;) {
+    const text = await readFile(portFile(profileFolder(userData)), 'utf8').catch(() => '');
+    const [port, path] = text.split('\n');
+    if (path) return `ws://127.0.0.1:${port}${path}`;
+    await pause(10);
+  }
+}
