@@ -7,8 +7,6 @@ import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/
 import { weekdayOf } from '../../memo/shared/task-groups';
 import { addPoint, getReflectionByDate, removePoint } from './reflection-records';
 
-const POINT_LABELS = { good: '做得好', bad: '不足' };
-
 let shownDate: Day = '';
 /** The kind of point that the form adds. */
 let adding: ReflectionPoint['type'] = 'good';
@@ -41,7 +39,7 @@ function details({ date, qaList, reflectionList }: ReflectionRecord): TemplateRe
   );
   const points = reflectionList.map(
     ({ type, text }, place) => html`<li>
-      <span class="tag ${type === 'good' ? 'success' : 'danger'}">${POINT_LABELS[type] ?? type}</span>
+      <span class="tag ${type === 'good' ? 'success' : 'danger'}">${type === 'good' ? '做得好' : '不足'}</span>
       <span>${text}</span>
       <button class="icon-btn btn-sm" type="button" title="删除" aria-label="删除" @click=${() => remove(place)}>
         <svg class="icon"><use href="#i-x"></use></svg>

@@ -10,7 +10,7 @@ import { achievementsOfChallenge, conditionOf, isHighTier } from '../shared/achi
 import type { ChallengeDefinition } from '../shared/challenge-definitions';
 import { dayStates, dotted, type Today, todayOf } from './challenge-days';
 import { countUnlockedForChallenge } from './challenge-list';
-import { getAchievements } from './challenge-records';
+import { unlockedIds } from './challenge-records';
 import { checkAchievements, computeInstanceStats, recordItemEvent, resetInstance } from './challenge-store';
 import { renderSeal } from './seal';
 
@@ -100,7 +100,7 @@ function progressMatrix({ instance, definition }: Shown, totalDays: number): Tem
 }
 
 function milestones({ id: challengeId }: ChallengeDefinition): TemplateResult {
-  const unlocked = new Set(getAchievements().map(({ definitionId }) => definitionId));
+  const unlocked = unlockedIds();
   const achievements = achievementsOfChallenge(challengeId);
   const seals = achievements.map((achievement) => {
     const isUnlocked = unlocked.has(achievement.id);

@@ -8,7 +8,7 @@ import { achievementsOfChallenge } from '../shared/achievement-definitions';
 import { CHALLENGE_DEFS, type ChallengeDefinition } from '../shared/challenge-definitions';
 import { getDayIndex } from '../shared/challenge-progress';
 import { dayStates, dotted } from './challenge-days';
-import { getAchievements, getInstances } from './challenge-records';
+import { getInstances, unlockedIds } from './challenge-records';
 import { computeInstanceStats, startChallenge } from './challenge-store';
 import { renderSeal } from './seal';
 
@@ -26,7 +26,7 @@ export function startAndOpen(definitionId: string): void {
 export const openInstance = (id: string): void => Router.navigateTo('challenge', id);
 
 export function countUnlockedForChallenge(definitionId: string): number {
-  const unlocked = new Set(getAchievements().map((unlock) => unlock.definitionId));
+  const unlocked = unlockedIds();
   return achievementsOfChallenge(definitionId).filter(({ id }) => unlocked.has(id)).length;
 }
 

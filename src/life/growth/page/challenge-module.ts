@@ -1,7 +1,7 @@
 import { render } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
 import type { Route } from '../../../shell/ui/page/api';
-import { Router } from '../../../shell/ui/page/router';
+import { parseHash, Router } from '../../../shell/ui/page/router';
 import { getChallengeDef } from '../shared/challenge-definitions';
 import { bindAchievementModal, openAchievementModal } from './achievement-album';
 import { challengeDetail } from './challenge-detail';
@@ -16,6 +16,8 @@ export function init(): void {
   byId('challenge-sidebar-album')?.addEventListener('click', openAchievementModal);
   bindAchievementModal();
   bindProfileEditor();
+  // The window stays open for weeks: coming back to it may be another day.
+  window.addEventListener('focus', () => onRouteChange(parseHash()));
 }
 
 export function onRouteChange({ module, subModule }: { module: Route; subModule?: string }): void {

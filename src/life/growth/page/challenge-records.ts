@@ -31,6 +31,9 @@ export const getInstances = (): ChallengeInstance[] => recordsOf(read('challenge
 export const getEvents = (): ChallengeEvent[] => recordsOf(read('challengeEvents', []));
 export const getProgress = (): ChallengeProgress => read('challengeProgress', {});
 export const getAchievements = (): AchievementUnlock[] => recordsOf(read('userAchievements', []));
+/** Of the achievements that are unlocked. */
+export const unlockedIds = (): Set<string> => new Set(getAchievements().map(({ definitionId }) => definitionId));
+
 export const getActiveInstanceId = (): string => read('challengeActiveInstanceId', '');
 
 export function saveInstances(instances: ChallengeInstance[]): void {

@@ -4,11 +4,11 @@ import { ACHIEVEMENT_DEFS } from '../shared/achievement-definitions';
 import { CHALLENGE_DEFS, getChallengeDef, shortName } from '../shared/challenge-definitions';
 import { todayOf } from './challenge-days';
 import { openInstance, startAndOpen } from './challenge-list';
-import { getAchievements } from './challenge-records';
+import { unlockedIds } from './challenge-records';
 import { getActiveInstances } from './challenge-store';
 
 export function countCollected(): number {
-  const unlocked = new Set(getAchievements().map(({ definitionId }) => definitionId));
+  const unlocked = unlockedIds();
   return ACHIEVEMENT_DEFS.filter(({ id }) => unlocked.has(id)).length;
 }
 

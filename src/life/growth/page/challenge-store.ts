@@ -20,6 +20,7 @@ import {
   saveEvents,
   saveInstances,
   saveProgress,
+  unlockedIds,
 } from './challenge-records';
 import { checkGlobalAchievements } from './global-achievements';
 import { addEvent, removeEvent } from './growth-engine';
@@ -161,7 +162,7 @@ export function checkAchievements(instanceId: string): AchievementUnlock[] {
   const instance = findInstance(instanceId);
   if (!instance) return [];
   const stats = computeInstanceStats(instanceId);
-  const unlocked = new Set(getAchievements().map(({ definitionId }) => definitionId));
+  const unlocked = unlockedIds();
   const earned = achievementsOfChallenge(instance.definitionId).filter(
     ({ id, rule }) =>
       !unlocked.has(id) && (rule.type === 'total_days' ? stats.totalDays : stats.maxStreak) >= rule.days,

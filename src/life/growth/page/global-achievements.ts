@@ -3,7 +3,7 @@ import type { AchievementUnlock, UserData } from '../../../shell/store/shared/re
 import { focusStats } from '../../focus/shared/focus-stats';
 import { ACHIEVEMENT_DEFS, type GlobalAchievement } from '../shared/achievement-definitions';
 import { countCards, type Facts, isEarned } from '../shared/global-rules';
-import { getAchievements, newUnlock, saveAchievements } from './challenge-records';
+import { getAchievements, newUnlock, saveAchievements, unlockedIds } from './challenge-records';
 import { getBehaviorVariety, getEvents, getGrowthForce, getStats } from './growth-engine';
 
 /** Written once, at the first start. */
@@ -35,8 +35,7 @@ const readFacts = (): Facts => ({
 
 /** Unlocks what the data of the whole application have earned by now. Unlocked achievements stay. Gives the new ones. */
 export function checkGlobalAchievements(): AchievementUnlock[] {
-  const unlocks = getAchievements();
-  const unlocked = new Set(unlocks.map(({ definitionId }) => definitionId));
+  const unlocked = unlockedIds();
   const facts = readFacts();
   const earns = ({ rule }: GlobalAchievement): boolean => {
     try {
@@ -51,6 +50,6 @@ export function checkGlobalAchievements(): AchievementUnlock[] {
     .filter((definition) => definition.scope === 'global')
     .filter(earns)
     .map(({ id }) => newUnlock(id));
-  if (fresh.length > 0) saveAchievements([...unlocks, ...fresh]);
+  if (fresh.length > 0) saveAchievements([...getAchievements(), ...fresh]);
   return fresh;
 }

@@ -5,16 +5,9 @@ import type { Attr, Day, GrowthEvent, GrowthProfile, LifeSimMilestone } from '..
 import { ACTION_RULES, type ActionType } from '../shared/action-rules';
 import { completeStats, type GrowthStats } from '../shared/attributes';
 import { type EarlierRecords, earlierGrowth, hasNotGrown } from '../shared/back-fill';
-import { addEvents, type Growth, type Moment, report, withdraw } from '../shared/behaviours';
+import { addEvents, type Growth, type Moment, recentEvents, report, withdraw } from '../shared/behaviours';
 import { reachedMilestones } from '../shared/milestones';
-import {
-  activeDays,
-  activeRun,
-  behaviourVariety,
-  growthForce,
-  inactivityDecay,
-  recentEvents,
-} from '../shared/momentum';
+import { activeRun, behaviourVariety, growthForce, inactivityDecay, WEEK } from '../shared/momentum';
 import { checkAchievementsSoon } from './achievement-check';
 
 /** What one report earned: an event for each attribute, the bonus last. */
@@ -113,8 +106,7 @@ export function init(): void {
 }
 
 export const getGrowthForce = (): number => growthForce(loadGrowth(), new Date());
-export const getConsecutiveActiveDays = (): number => activeRun(activeDays(getEvents()), new Date());
+export const getConsecutiveActiveDays = (): number => activeRun(getEvents(), new Date());
 export const getBehaviorVariety = (days?: number): number => behaviourVariety(getEvents(), new Date(), days);
-export const getInactivityDecay = (): number => inactivityDecay(activeDays(getEvents()), new Date());
-export const getRecentEvents = (days?: number): GrowthEvent[] =>
-  recentEvents(getEvents(), new Date(), days || undefined);
+export const getInactivityDecay = (): number => inactivityDecay(getEvents(), new Date());
+export const getRecentEvents = (days?: number): GrowthEvent[] => recentEvents(getEvents(), new Date(), days || WEEK);

@@ -3,7 +3,7 @@ import { localDateStr, parseDay } from '../../../base/data/shared/dates';
 import { Store } from '../../../shell/store/page/store';
 import type { GrowthProfile, LifeSimMilestone, UserData } from '../../../shell/store/shared/records';
 import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
-import { groupEventsByBehavior } from '../shared/behaviour-groups';
+import { newestBehaviours } from '../shared/behaviour-groups';
 import { trendOf } from '../shared/growth-stages';
 import {
   getConsecutiveActiveDays,
@@ -29,7 +29,7 @@ export function render(place: string | HTMLElement = 'welcome-section'): void {
   init();
   const container = placeOf(place);
   if (!container) return;
-  const recent = groupEventsByBehavior(getRecentEvents()).slice(-SHOWN_LOGS).reverse();
+  const recent = newestBehaviours(getRecentEvents(), SHOWN_LOGS, new Date());
   const page = html`<header class="page-head">
       <h1>人生养成</h1>
       <button id="ls-edit-profile-btn" class="btn" type="button" @click=${() => openProfileEditor(() => render(place))}>
@@ -43,8 +43,8 @@ export function render(place: string | HTMLElement = 'welcome-section'): void {
   draw(page, container);
 }
 
-function card(title: string, content: unknown, kind = ''): TemplateResult {
-  return html`<section class="card ${kind}">
+function card(title: string, content: unknown): TemplateResult {
+  return html`<section class="card">
     <h2 class="card-title">${title}</h2>
     ${content}
   </section>`;
@@ -72,7 +72,7 @@ function personLine(person: UserData['bazi']): string {
   return [gender, age !== null && `${age} 岁`].filter(Boolean).join(' · ');
 }
 
-export function ageOn(today: Date, birthDate?: string): number | null {
+function ageOn(today: Date, birthDate?: string): number | null {
   const birth = parseDay(birthDate);
   if (!birth) return null;
   const hadBirthday = localDateStr(today).slice(5) >= localDateStr(birth).slice(5);

@@ -1,9 +1,10 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
+import { ownValue } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
-import { type BehaviourGroup, gainsOf, groupEventsByBehavior, sourceLabel } from '../shared/behaviour-groups';
+import { type BehaviourGroup, gainsOf, newestBehaviours, sourceLabel } from '../shared/behaviour-groups';
 import { FULL_FORCE, stageOf, trendOf } from '../shared/growth-stages';
 import { getEvents, getGrowthForce, getStats, init } from './growth-engine';
 
@@ -74,15 +75,7 @@ export function renderAttributes(place: Place): void {
 export function renderLogs(place: Place, limit = 5): void {
   init();
   const container = placeOf(place);
-  if (container)
-    draw(
-      recentLogs(
-        groupEventsByBehavior(getEvents())
-          .slice(-(limit || 5))
-          .reverse(),
-      ),
-      container,
-    );
+  if (container) draw(recentLogs(newestBehaviours(getEvents(), limit || 5, new Date())), container);
 }
 
 export function recentLogs(groups: BehaviourGroup[]): TemplateResult {
@@ -94,7 +87,7 @@ function logRow(group: BehaviourGroup): TemplateResult {
   const time = new Date(group.timestamp);
   const reason = group.items.find((event) => event.isBonus)?.bonusReason;
   const gains = gainsOf(group).map(({ attribute, value }) => {
-    const meta = ATTR_META[attribute];
+    const meta = ownValue(ATTR_META, attribute);
     return html`<span class="life-sim-log-gain" style=${meta ? `--attr: ${meta.color}` : ''}
       >${meta?.label ?? attribute} +${value}</span
     >`;

@@ -49,7 +49,7 @@ function save(): void {
 }
 
 /** cm and kg; nothing for what is empty, zero or no number. */
-export function healthOf(heightText: string, weightText: string): GrowthProfile['health'] {
+function healthOf(heightText: string, weightText: string): GrowthProfile['health'] {
   const height = readNumber(heightText) || null;
   const weight = readNumber(weightText) || null;
   return { height, weight, bmi: height && weight ? roundTo(weight / (height / 100) ** 2, 1) : null };

@@ -1,6 +1,7 @@
+import { ownValue } from '../../../base/data/shared/objects';
 import type { Attr, GrowthEvent } from '../../../shell/store/shared/records';
 import type { ActionType } from './action-rules';
-import { behaviourSource, eventDay } from './behaviours';
+import { behaviourSource, eventDay, recentEvents } from './behaviours';
 
 /** What the user did once: all events of one behaviour on one day. */
 export interface BehaviourGroup {
@@ -10,7 +11,10 @@ export interface BehaviourGroup {
   items: GrowthEvent[];
 }
 
-const SOURCE_LABELS: Partial<Record<ActionType, string>> = {
+/** Days in which most people have done enough to fill a list. */
+const USUAL_REACH = 30;
+
+const SOURCE_LABELS: Readonly<Record<string, string>> = {
   'task-complete': '完成任务',
   diary: '记录日记',
   'study-progress': '学习进度',
@@ -23,7 +27,7 @@ const SOURCE_LABELS: Partial<Record<ActionType, string>> = {
   'sticky-note': '便利贴',
 };
 
-export const sourceLabel = (action: ActionType): string => SOURCE_LABELS[action] ?? action;
+export const sourceLabel = (action: ActionType): string => ownValue(SOURCE_LABELS, action) ?? action;
 
 /** Oldest first. */
 export function groupEventsByBehavior(events: GrowthEvent[]): BehaviourGroup[] {
@@ -38,6 +42,13 @@ export function groupEventsByBehavior(events: GrowthEvent[]): BehaviourGroup[] {
     else groups.set(key, { actionType, sourceId, timestamp, items: [event] });
   }
   return [...groups.values()].sort((a, b) => (a.timestamp < b.timestamp ? -1 : a.timestamp > b.timestamp ? 1 : 0));
+}
+
+/** The last `count` behaviours, newest first. */
+export function newestBehaviours(events: GrowthEvent[], count: number, now: Date): BehaviourGroup[] {
+  const recent = groupEventsByBehavior(recentEvents(events, now, USUAL_REACH));
+  const groups = recent.length < count ? groupEventsByBehavior(events) : recent;
+  return groups.slice(-count).reverse();
 }
 
 export interface BehaviourGain {

@@ -1,5 +1,6 @@
-import { localDateStr } from '../../../base/data/shared/dates';
+import { addDays, localDateStr } from '../../../base/data/shared/dates';
 import { type Random, randomText } from '../../../base/data/shared/ids';
+import { ownValue } from '../../../base/data/shared/objects';
 import type { Attr, Day, GrowthEvent } from '../../../shell/store/shared/records';
 import { ACTION_RULES, type ActionRule, type ActionType } from './action-rules';
 import { type GrowthStats, gainExp, loseExp } from './attributes';
@@ -25,6 +26,12 @@ const BONUS_MARK = ':bonus';
 
 export function eventDay(event: GrowthEvent): Day {
   return localDateStr(new Date(event.timestamp));
+}
+
+/** The valid events of the last `days` local days, today included. Comparing the ISO texts spares reading every date of a long log. */
+export function recentEvents(events: GrowthEvent[], now: Date, days: number): GrowthEvent[] {
+  const since = addDays(now, 1 - days).toISOString();
+  return events.filter((event) => event.valid && event.timestamp >= since);
 }
 
 /** The source id of the behaviour that an event belongs to; its bonus belongs to it, too. */
@@ -63,7 +70,8 @@ export function withdraw(growth: Growth, action: ActionType, sourceId: string, d
     if (!event.valid || event.actionType !== action || behaviourSource(event) !== sourceId) return event;
     if (day && eventDay(event) !== day) return event;
     found = true;
-    stats[event.attribute] = loseExp(stats[event.attribute], event.value);
+    const level = ownValue(stats, event.attribute);
+    if (level) stats[event.attribute] = loseExp(level, event.value);
     return { ...event, valid: false };
   });
   return found ? { stats, events } : growth;
@@ -80,10 +88,9 @@ export function report(growth: Growth, behaviour: Report, moment: Moment): { gro
   return { growth: addEvents(before, written), written };
 }
 
-/** How many behaviours of a type count on that day. */
+/** How many behaviours of a type count today. */
 function countOf(events: GrowthEvent[], action: ActionType, now: Date): number {
-  const today = localDateStr(now);
-  const ofToday = events.filter((event) => event.valid && event.actionType === action && eventDay(event) === today);
+  const ofToday = recentEvents(events, now, 1).filter(({ actionType }) => actionType === action);
   return new Set(ofToday.map(behaviourSource)).size;
 }
 

@@ -1,8 +1,8 @@
 import type { LifeSimMilestone } from '../../../shell/store/shared/records';
 import type { ActionType } from './action-rules';
 import { ATTR_META, ATTRS } from './attributes';
-import type { Growth } from './behaviours';
-import { activeDays, activeRun, growthForce } from './momentum';
+import { type Growth, recentEvents } from './behaviours';
+import { activeRun, growthForce } from './momentum';
 
 type Milestone = Omit<LifeSimMilestone, 'unlockedAt'>;
 
@@ -40,7 +40,7 @@ export function reachedMilestones(growth: Growth, checkIns: number, now: Date): 
     reached.push({ key: `growth_force_${step}`, title: `成长力 ${step}`, description: `成长力突破 ${step}` });
   for (const step of CHECK_IN_STEPS.filter((days) => checkIns >= days))
     reached.push({ key: `checkin_total_${step}`, title: `累计签到 ${step} 天`, description: `已累计签到 ${step} 天` });
-  if (activeRun(activeDays(growth.events), now) >= LONG_RUN_DAYS)
+  if (activeRun(recentEvents(growth.events, now, LONG_RUN_DAYS), now) >= LONG_RUN_DAYS)
     reached.push({ key: 'active_streak_7', title: '持续成长 7 天', description: '连续 7 天有成长事件' });
   return reached;
 }
