@@ -1,0 +1,25 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { Store } from '../../store/page/store';
+import { dropRetiredExercise, moveNameOutOfProfile } from './data-repairs';
+
+test.each([
+  [{ name: ' 小满 ', city: '杭州' }, '', '小满', { city: '杭州' }],
+  [{ nickname: '满满' }, '', '满满', {}],
+  [{ name: '旧名' }, '小满', '小满', {}],
+  [{ name: '', nickname: '' }, '', '', { name: '', nickname: '' }],
+])('a profile %j with the name %j', (profile, before, name, left) => {
+  void Store.save('userName', before);
+  void Store.save('userData', profile as never);
+  moveNameOutOfProfile();
+  moveNameOutOfProfile();
+  expect([Store.load('userName'), Store.load('userData')]).toEqual([name, left]);
+});
+
+test('records of the retired exercise page go, also out of the recycle bin', () => {
+  void Store.save('exerciseRecords', []);
+  void Store.save('trash', [{ id: 1, type: 'exerciseRecord' }, 'lwenc:v1:x', { id: 2, type: 'diary' }] as never);
+  dropRetiredExercise();
+  expect(Store.load('exerciseRecords')).toBeUndefined();
+  expect(Store.load('trash')).toEqual(['lwenc:v1:x', { id: 2, type: 'diary' }]);
+});

@@ -1,0 +1,142 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+
+const main = vi.hoisted(() => {
+  const disk = new Map<string, unknown>();
+  const calls: string[] = [];
+  const state = { refusal: '', corruptKeys: [] as string[], update: (_change: { key: string }) => {} };
+  const answers: Record<string, (key: string, value: unknown) => unknown> = {
+    'store-load-all': () => ({ data: Object.fromEntries(disk), corruptKeys: state.corruptKeys, usesKeyFile: false }),
+    'store-load': (key) => (disk.has(key) ? disk.get(key) : null),
+    'store-save': (key, value) => {
+      if (state.refusal) throw new Error(state.refusal);
+      disk.set(key, value);
+      return { ok: true };
+    },
+    'store-delete': (key) => {
+      disk.delete(key);
+      return { ok: true };
+    },
+  };
+  const invoke = async (channel: string, key: string, value: unknown): Promise<unknown> => {
+    calls.push(`${channel} ${key}`);
+    return answers[channel]!(key, value);
+  };
+  const on = (_channel: string, listener: typeof state.update) => {
+    state.update = listener;
+  };
+  Object.assign(globalThis, { lorwen: { ipc: { invoke, on } } });
+  return Object.assign(state, { disk, calls });
+});
+
+import { modules } from '../../start/page/modules';
+import { Store } from './store';
+
+const showToast = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+  modules.showToast = showToast.mockClear();
+  main.disk.clear();
+  main.calls.length = 0;
+  Object.assign(main, { refusal: '', corruptKeys: [] });
+  localStorage.clear();
+});
+afterEach(() => {
+  vi.runAllTimers();
+  vi.useRealTimers();
+});
+
+describe('saving', () => {
+  test('caches a copy, tells the listeners at once, and is answered once written', async () => {
+    const heard: unknown[] = [];
+    const stops = [Store.on('*', (key) => heard.push(key)), Store.on('userName', (name) => heard.push(name))];
+    const value = { city: '杭州' };
+    const saved = Store.save('userData', value);
+    value.city = '上海';
+    void Store.save('userName', '小满');
+    expect(Store.load('userData')).toEqual({ city: '杭州' });
+    expect(heard).toEqual(['userData', 'userName', '小满']);
+    expect(await saved).toEqual({ ok: true });
+    expect(main.disk.get('userData')).toEqual({ city: '杭州' });
+    for (const stop of stops) stop();
+  });
+
+  test('a burst leaves as one message; a deletion in its middle stays in its place', async () => {
+    const saves = [1, 2, 3].map((id) => Store.save('userName', String(id)));
+    const deleted = Store.invalidate('userName');
+    const last = Store.save('userName', '4');
+    expect(await Promise.all([...saves, deleted, last])).toEqual(Array(5).fill({ ok: true }));
+    expect(main.calls).toEqual(['store-save userName', 'store-delete userName', 'store-save userName']);
+    expect(main.disk.get('userName')).toBe('4');
+  });
+
+  test('what cannot be written is taken back, with one notice in 5 s', async () => {
+    await Store.save('userName', '小满');
+    main.refusal = '磁盘已满';
+    const names: unknown[] = [];
+    const stop = Store.on('userName', (name) => names.push(name));
+    expect(await Store.save('userName', '新名字')).toBeUndefined();
+    expect(await Store.save('sfxHintShown', true)).toBeUndefined();
+    stop();
+    expect(names).toEqual(['新名字', '小满']);
+    expect([Store.load('userName'), Store.load('sfxHintShown', 'default')]).toEqual(['小满', 'default']);
+    expect(showToast.mock.calls).toEqual([['数据保存到磁盘失败：磁盘已满', 'error']]);
+  });
+});
+
+describe('changes from the main process', () => {
+  test.each([
+    ['a new value', '新', '新'],
+    ['a removed file', null, 'default'],
+    ['a file that cannot be read just now', undefined, '旧'],
+  ])('%s', async (_name, stored, shown) => {
+    await Store.save('userName', '旧');
+    main.disk.set('userName', stored);
+    main.update({ key: 'userName' });
+    await vi.advanceTimersByTimeAsync(0);
+    expect(Store.load('userName', 'default')).toBe(shown);
+  });
+});
+
+test('damaged data are named to the user, once', async () => {
+  main.corruptKeys = ['diaries', 'petState'];
+  await Store.preload();
+  await Store.preload();
+  vi.advanceTimersByTime(1200);
+  expect(showToast.mock.calls).toEqual([[expect.stringContaining('「日记、petState」已隔离保留'), 'error', 10_000]]);
+  expect(Store.getLoadCorruptKeys()).toEqual(['diaries', 'petState']);
+});
+
+describe('data of earlier editions', () => {
+  const earlier = { appMode: 'light', diaries: '[{"id":1}]', userName: '小满', unrelated: 'draft' };
+  beforeEach(() => {
+    for (const [key, text] of Object.entries(earlier)) localStorage.setItem(key, text);
+  });
+
+  test('are taken over although main-owned files are there, and leave the page', async () => {
+    main.disk.set('workspaceTrust', []).set('appMode', 'light').set('floatVisible', true);
+    await Store.preload();
+    expect(Object.fromEntries(main.disk)).toMatchObject({ diaries: [{ id: 1 }], userName: '小满' });
+    expect({ ...localStorage }).toEqual({ unrelated: 'draft' });
+  });
+
+  test('never replace data that are there', async () => {
+    main.disk.set('tasks', []);
+    await Store.preload();
+    expect(main.disk.has('diaries')).toBe(false);
+  });
+
+  test('an interrupted take-over goes on, and keeps what has been written since', async () => {
+    main.refusal = '磁盘已满';
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    await Store.preload();
+    main.refusal = '';
+    main.disk.set('diaries', [{ id: 1 }, { id: 2 }]);
+    await Store.preload();
+    expect(Object.fromEntries(main.disk)).toMatchObject({ diaries: [{ id: 1 }, { id: 2 }], userName: '小满' });
+    expect({ ...localStorage }).toEqual({ unrelated: 'draft' });
+  });
+});
