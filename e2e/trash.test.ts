@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { startApp } from './harness/app';
+
+const entry = (id: number, type: string, item: object, label: string) => {
+  return { id: `trash_${id}`, type, item, label, deletedAt: Date.now() - id };
+};
+
+test('deleted records come back from the dialog and by Ctrl+Z, or go for good', async () => {
+  const app = await startApp({
+    data: {
+      tasks: [],
+      trash: [
+        entry(1, 'task', { id: 'task_1', text: '浇花', period: 'daily', createdAt: 1 }, '浇花'),
+        entry(
+          2,
+          'diary',
+          { id: 'diary_1', date: '2026-03-05', content: '今天', timestamp: 1 },
+          '2026-03-05 <b>今天</b>',
+        ),
+        entry(3, 'mediaItem', { id: 'media_1' }, '千与千寻'),
+      ],
+    } as never,
+  });
+  const { page } = app;
+  const rows = page.locator('.trash-row');
+
+  await page.click('#navbar-trash-btn');
+  expect(await rows.count()).toBe(3);
+  expect(await rows.nth(1).locator('.trash-label').textContent()).toBe('2026-03-05 <b>今天</b>');
+  await page.click('#trash-filter-row >> text=任务');
+  await page.click('.trash-row >> text=恢复');
+  await page.waitForSelector('text=回收站是空的');
+  await page.click('#trash-filter-row >> text=全部');
+  await rows.nth(1).locator('text=彻底删除').click();
+  await page.click('#confirm-ok');
+  await expect.poll(() => rows.count()).toBe(1);
+  await page.waitForSelector('#confirm-modal', { state: 'hidden' });
+  expect(await page.isVisible('#trash-modal')).toBe(true);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#trash-modal', { state: 'hidden' });
+
+  const reloaded = page.waitForEvent('load');
+  await page.keyboard.press('Control+z');
+  await reloaded;
+  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+  const data = await page.evaluate(() =>
+    ['tasks', 'diaries', 'trash'].map((key) => window.Store?.load(key as 'tasks')),
+  );
+  expect(data).toMatchObject([[{ id: 'task_1' }], [{ id: 'diary_1' }], []]);
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
