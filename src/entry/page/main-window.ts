@@ -10,6 +10,7 @@ import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
 import { registerCompanion } from '../../companion/engine/page/register';
 import '../../shell/ui/page/typewriter';
+import { registerGacha } from '../../companion/gacha/page/register';
 import { registerAccounting } from '../../life/accounting/page/register';
 import { registerBody } from '../../life/body/page/register';
 import { registerFocus } from '../../life/focus/page/register';
@@ -26,6 +27,7 @@ import { registerFrame } from '../../shell/ui/page/register';
 const FEATURES: readonly PageFeature[] = [
   { name: '页面框架', register: registerFrame },
   { name: '形象', register: registerCompanion },
+  { name: '扭蛋', register: registerGacha },
   { name: '回收站', register: registerTrash },
   { name: '成长', register: registerGrowth },
   { name: '专注', register: registerFocus },

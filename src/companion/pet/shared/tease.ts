@@ -1,0 +1,66 @@
+import type { Ms } from '../../../shell/store/shared/records';
+
+/** In page pixels. */
+const NEAR = 420;
+const MIN_LEG = 45;
+
+const WINDOW_MS = 1100;
+const REST_MS = 350;
+const CHAIN_MS = 3500;
+const MAX_SAMPLES = 32;
+const MIN_LEGS = 3;
+const MIN_REVERSALS = 2;
+const DIZZY_WAVE = 3;
+
+interface Sample {
+  t: Ms;
+  x: number;
+  y: number;
+}
+interface Leg {
+  axis: 'x' | 'y';
+  forward: boolean;
+}
+
+/** One clear movement between two samples, along its longer axis. */
+function legOf(from: Sample, to: Sample): Leg | null {
+  const dx = to.x - from.x;
+  const dy = to.y - from.y;
+  const axis = Math.abs(dx) >= MIN_LEG && Math.abs(dx) >= Math.abs(dy) ? 'x' : 'y';
+  const way = axis === 'x' ? dx : dy;
+  return Math.abs(way) >= MIN_LEG ? { axis, forward: way > 0 } : null;
+}
+
+function isWave(samples: readonly Sample[]): boolean {
+  const legs = samples.slice(1).flatMap((sample, i) => legOf(samples[i] as Sample, sample) ?? []);
+  const reversals = legs.slice(1).filter(({ axis, forward }, i) => {
+    const before = legs[i] as Leg;
+    return axis === before.axis && forward !== before.forward;
+  });
+  return legs.length >= MIN_LEGS && reversals.length >= MIN_REVERSALS;
+}
+
+/** Notices a pointer that is waved back and forth near the pet. A fast swipe one way is no wave. */
+export class TeaseDetector {
+  private samples: Sample[] = [];
+  private waves = 0;
+  private lastWave = 0;
+
+  /** `x`, `y`: the pointer's way from the pet's middle. `t`: wall-clock time. */
+  feed(x: number, y: number, t: Ms): 'excited' | 'dizzy' | null {
+    this.samples = [...this.samples, { t, x, y }].filter((sample) => t - sample.t <= WINDOW_MS).slice(-MAX_SAMPLES);
+    if (Math.hypot(x, y) > NEAR || t - this.lastWave < REST_MS || !isWave(this.samples)) return null;
+    this.waves = t - this.lastWave > CHAIN_MS ? 1 : this.waves + 1;
+    this.lastWave = t;
+    this.samples = [];
+    if (this.waves < DIZZY_WAVE) return 'excited';
+    this.waves = 0;
+    return 'dizzy';
+  }
+
+  reset(): void {
+    this.samples = [];
+    this.waves = 0;
+    this.lastWave = 0;
+  }
+}
