@@ -273,6 +273,36 @@ test('the marker stands on the page that is shown, and a narrow bar folds its pa
   await page.keyboard.press('ArrowUp');
   await page.keyboard.press('Enter');
   await page.waitForFunction(() => location.hash === '#settings');
-  expect(await page.locator('#nav-drawer').isVisible()).toBe(false);
+  await page.waitForSelector('#nav-drawer', { state: 'hidden' });
   expect(await page.locator('#navbar-pill').evaluate((pill) => pill.classList.contains('show'))).toBe(false);
+});
+
+test('a celebration that cuts off another leaves nothing of it behind', async () => {
+  await page.evaluate(() => {
+    const part = (id: string, text = '') => Object.assign(document.createElement('div'), { id, textContent: text });
+    const overlay = part('checkin-celebrate-overlay');
+    overlay.style.cssText = 'position:fixed;inset:0;visibility:hidden;opacity:0';
+    const names = ['emoji', 'text', 'streak', 'quote', 'particles'];
+    overlay.append(...names.map((name) => part(`checkin-celebrate-${name}`, name === 'particles' ? '' : name)));
+    document.body.append(overlay);
+  });
+  const celebrate = (count: number) =>
+    page.evaluate((count) => {
+      window.Motion?.checkinCelebrate(document.getElementById('checkin-celebrate-overlay'), { count, hold: 0.3 });
+    }, count);
+  const particles = () => page.locator('.checkin-celebrate-particle').count();
+  const ring = 1;
+
+  await celebrate(200);
+  await expect.poll(particles).toBe(80 + ring);
+  await celebrate(5);
+  await expect.poll(particles).toBe(5 + ring);
+  await page.mouse.click(300, 300);
+  await page.waitForSelector('#checkin-celebrate-overlay', { state: 'hidden' });
+  expect(await particles()).toBe(0);
+
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await celebrate(24);
+  await page.waitForSelector('#checkin-celebrate-overlay', { state: 'visible' });
+  await page.waitForSelector('#checkin-celebrate-overlay', { state: 'hidden' });
 });

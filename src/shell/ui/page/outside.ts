@@ -2,9 +2,6 @@ import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../start/page/modules';
 import { animClose, isModalJustOpened } from './dialogs';
 
-/** Layers that open over dialogs: what happens in them is not outside of these. */
-const OVER_DIALOGS = '.ai-dialog, .date-picker-popup';
-
 export const openDialogs = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.modal.show')];
 
 /** The shared dialogs answer as their own button does, so that whoever asked hears of it. */
@@ -13,10 +10,6 @@ export function dismiss(dialog: HTMLElement, close: (dialog: HTMLElement) => voi
   else if (dialog.id === 'prompt-modal') byId('prompt-cancel')?.click();
   else if (dialog.id === 'weather-detail-modal' && modules.closeWeatherDetail) modules.closeWeatherDetail();
   else close(dialog);
-}
-
-function closeDialogs(): void {
-  for (const dialog of openDialogs()) dismiss(dialog, animClose);
 }
 
 /** Closes the floating layers that `path`, where a click or a wheel turn happened, doesn't lead through. */
@@ -35,6 +28,19 @@ function closeFloatingLayers(path: EventTarget[]): void {
 const isIn = (path: EventTarget[], selector: string): boolean =>
   path.some((target) => target instanceof Element && target.matches(selector));
 
+/** Menus, date pickers and cards that lie over dialogs: what happens in them is not outside of these. */
+function isOverDialogs(path: EventTarget[]): boolean {
+  const level = (element: Element): number => Number(getComputedStyle(element).zIndex);
+  const dialogs = Number(getComputedStyle(document.documentElement).getPropertyValue('--layer-modal'));
+  return path.some((target) => target instanceof Element && !target.matches('.modal') && level(target) >= dialogs);
+}
+
+function closeDialogs(path: EventTarget[]): void {
+  const open = openDialogs();
+  if (open.length === 0 || isOverDialogs(path)) return;
+  for (const dialog of open) dismiss(dialog, animClose);
+}
+
 /**
  * Clicks and wheel turns outside close what is open. The path of the event counts, not its target's ancestors: a click
  * on a row that redraws itself would look like one outside.
@@ -42,20 +48,17 @@ const isIn = (path: EventTarget[], selector: string): boolean =>
 export function closeOnOutsideEvents(): void {
   document.addEventListener('click', (event) => {
     const path = event.composedPath();
-    if (isModalJustOpened() || isIn(path, `.modal.show, ${OVER_DIALOGS}`)) return;
-    closeDialogs();
+    if (isModalJustOpened() || isIn(path, '.modal.show')) return;
+    closeDialogs(path);
     closeFloatingLayers(path);
   });
 
-  let overPanel = false;
-  document.addEventListener('mouseover', (event) => {
-    overPanel = isIn(event.composedPath(), `.modal-content, ${OVER_DIALOGS}`);
-  });
   document.addEventListener(
     'wheel',
     (event) => {
-      if (!overPanel) closeDialogs();
-      closeFloatingLayers(event.composedPath());
+      const path = event.composedPath();
+      if (!isIn(path, '.modal-content')) closeDialogs(path);
+      closeFloatingLayers(path);
     },
     { passive: true },
   );
@@ -67,7 +70,7 @@ export function openTimePickersOnClick(): void {
     'click',
     (event) => {
       const field = event.target;
-      if (!(field instanceof HTMLInputElement) || field.type !== 'time' || !field.showPicker) return;
+      if (!(field instanceof HTMLInputElement) || field.type !== 'time' || field.readOnly || !event.isTrusted) return;
       event.preventDefault();
       field.showPicker();
     },
