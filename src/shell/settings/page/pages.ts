@@ -1,5 +1,6 @@
 import { ownValue } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
+import { moveFocusByArrows } from '../../../base/dom/page/focus';
 import { type Modules, modules, publish } from '../../start/page/modules';
 import { Motion } from '../../ui/page/motion/motion';
 import { parseHash, Router } from '../../ui/page/router';
@@ -54,26 +55,27 @@ const FEATURE_OF: readonly (readonly [id: string, feature: keyof Modules])[] = [
 
 const sections = (): NodeListOf<HTMLElement> => document.querySelectorAll('.settings-content > .settings-section');
 const navButtons = (): NodeListOf<HTMLElement> => document.querySelectorAll('[data-settings-nav]');
+const navButton = (key: SettingsPage): HTMLElement => document.querySelector(`[data-settings-nav="${key}"]`)!;
 
-export function showSettingsPage(key: string): void {
-  const page = ownValue(SETTINGS_PAGES, key) ?? SETTINGS_PAGES.general;
-  for (const section of sections()) section.classList.toggle('active', section.id === page.section);
-  for (const button of navButtons())
-    button.classList.toggle('active', ownValue(SETTINGS_PAGES, button.dataset.settingsNav) === page);
+export const isPageOffered = (key: SettingsPage): boolean => !navButton(key).hidden;
+
+export const pageName = (key: SettingsPage): string => navButton(key).textContent.trim();
+
+/** Shows a page; for an unknown one, or one whose features are missing, the first. */
+export function showSettingsPage(wanted: string): void {
+  const key =
+    ownValue(SETTINGS_PAGES, wanted) && isPageOffered(wanted as SettingsPage) ? (wanted as SettingsPage) : 'general';
+  const { section, refresh = [] } = SETTINGS_PAGES[key];
+  for (const each of sections()) each.classList.toggle('active', each.id === section);
+  for (const button of navButtons()) button.classList.toggle('active', button.dataset.settingsNav === key);
+  navButton(key).scrollIntoView({ block: 'nearest' });
   document.querySelector('.main-content')?.scrollTo(0, 0);
   setTimeout(() => {
-    for (const name of page.refresh ?? []) void modules[name]?.();
+    for (const name of refresh) void modules[name]?.();
   }, REFRESH_DELAY_MS);
-  const shown = byId(page.section);
-  if (shown)
-    Motion.staggerIn(shown, [...shown.querySelectorAll<HTMLElement>(CARDS)], { y: 10, stagger: 0.05, duration: 0.45 });
+  const shown = byId(section)!;
+  Motion.staggerIn(shown, [...shown.querySelectorAll<HTMLElement>(CARDS)], { y: 10, stagger: 0.05, duration: 0.45 });
 }
-
-const navButton = (key: SettingsPage): HTMLElement | null => document.querySelector(`[data-settings-nav="${key}"]`);
-
-export const isPageOffered = (key: SettingsPage): boolean => navButton(key)?.hidden === false;
-
-export const pageName = (key: SettingsPage): string => navButton(key)?.textContent.trim() ?? '';
 
 /** Opens a page by its address. The router hears nothing when the address is there already. */
 export function openSettingsPage(key: SettingsPage): void {
@@ -97,6 +99,7 @@ export function initSettingsPages(): void {
   publish('showSettingsPage', showSettingsPage);
   for (const button of navButtons())
     button.addEventListener('click', () => openSettingsPage(button.dataset.settingsNav as SettingsPage));
+  moveFocusByArrows(byId('settings-nav-list')!);
   byId('settings-pet-goto')?.addEventListener('click', () => Router.navigateTo('pet'));
   // The router handled the first address before this page could answer.
   const { module, subModule } = parseHash();

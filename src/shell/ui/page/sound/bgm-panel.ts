@@ -30,11 +30,10 @@ export function bindBgmPanel(shown: Player): void {
     const path = event.composedPath();
     if (!path.includes(panel) && !(button && path.includes(button))) close();
   });
-  panel.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape') return;
-    event.stopPropagation();
+  document.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || panel.hidden) return;
+    if (panel.contains(document.activeElement)) button?.focus();
     close();
-    button?.focus();
   });
 }
 

@@ -34,7 +34,7 @@ function readSettings(): Required<BgmSettings> {
   return {
     autoPlay: typeof autoPlay === 'boolean' ? autoPlay : true,
     volume: typeof volume === 'number' && volume >= 0 && volume <= 1 ? volume : 0.5,
-    currentIndex: typeof currentIndex === 'number' && currentIndex >= 0 ? currentIndex : 0,
+    currentIndex: Number.isInteger(currentIndex) && Number(currentIndex) >= 0 ? Number(currentIndex) : 0,
   };
 }
 
