@@ -12,6 +12,8 @@ const FILTERS = ['filter-category', 'filter-date-start', 'filter-date-end'];
 
 let selection: TransactionRecord[] = [];
 let page = 1;
+/** Period and filters. */
+let view = '';
 
 const filterValue = (id: string): string => byId<HTMLInputElement | HTMLSelectElement>(id)?.value ?? '';
 
@@ -28,17 +30,20 @@ export function renderTransactionList(period: Period): void {
       (!end || date <= end)
     );
   });
-  showPage(1);
+  const before = view;
+  view = [period, category, start, end].join();
+  showPage(1, view !== before);
 }
 
-function showPage(wanted: number): void {
+/** Rows enter one after another when others were shown before, and stand still after a change of one of them. */
+function showPage(wanted: number, areOthers: boolean): void {
   const list = byId('transaction-list');
   if (!list) return;
   const pages = Math.max(1, Math.ceil(selection.length / PAGE_SIZE));
   page = Math.min(Math.max(wanted, 1), pages);
   const rows = selection.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE);
   render(rows.length > 0 ? rows.map(row) : emptyList(), list);
-  Motion.staggerIn(list, '.transaction-item');
+  if (areOthers) Motion.staggerIn(list, '.transaction-item');
   showPager(pages);
 }
 
@@ -68,7 +73,7 @@ function showPager(pages: number): void {
 }
 
 function turnPage(by: number): void {
-  showPage(page + by);
+  showPage(page + by, true);
   byId('transaction-list')?.parentElement?.scrollIntoView({ block: 'start' });
 }
 
