@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { PRESET_CATEGORIES, type TransactionType } from '../shared/categories';
 import { addCustomCategory, getCategories, removeCustomCategory } from './transactions';
@@ -51,6 +51,7 @@ export function bindCategoriesDialog(): void {
   const close = (): void => animClose(dialog());
   onClick('categories-modal-close', close);
   onClick('categories-close-btn', close);
+  onBackdropClick(dialog(), close);
   for (const type of TYPES) {
     onClick(`categories-${type}-add`, () => add(type));
     onEnter(byId(`categories-${type}-input`)!, () => add(type));

@@ -1,7 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { amountOf } from '../shared/transactions';
 import { TypeChoice } from './category-options';
@@ -53,9 +53,9 @@ async function remove(): Promise<void> {
 export function bindEditDialog(): void {
   choice = new TypeChoice('edit-txn-types', 'edit-txn-category');
   numericFilter(field('amount'), true);
-  onEnter(field('amount'), save);
-  onEnter(field('note'), save);
+  for (const name of ['amount', 'date', 'note']) onEnter(field(name), save);
   onClick('edit-txn-save', save);
   onClick('edit-txn-delete', () => void remove());
   onClick('edit-txn-cancel', close);
+  onBackdropClick(dialog(), close);
 }

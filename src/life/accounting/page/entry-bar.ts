@@ -35,7 +35,6 @@ export function bindEntryBar(): TodayField {
   Store.on('customCategories', () => choice.refill());
   numericFilter(amount, true);
   onClick('add-transaction', book);
-  onEnter(amount, book);
-  onEnter(note, book);
+  for (const field of [amount, note, dateField]) onEnter(field, book);
   return date;
 }

@@ -3,7 +3,7 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import type { TransactionRecord } from '../../../shell/store/shared/records';
 import { Motion } from '../../../shell/ui/page/motion/motion';
-import { amountOf, type Period, periodTest, yuan } from '../shared/transactions';
+import { amountOf, newestFirst, type Period, periodTest, yuan } from '../shared/transactions';
 import { shownPeriod } from './period';
 import { getCategories, getTransactions } from './transactions';
 
@@ -21,7 +21,7 @@ const filterValue = (id: string): string => byId<HTMLInputElement | HTMLSelectEl
 export function renderTransactionList(period: Period): void {
   const isInPeriod = periodTest(period, localDateStr());
   const [category, start, end] = FILTERS.map(filterValue) as [string, string, string];
-  selection = getTransactions().filter((record) => {
+  const matching = getTransactions().filter((record) => {
     const date = String(record.date ?? '');
     return (
       isInPeriod(date) &&
@@ -30,6 +30,8 @@ export function renderTransactionList(period: Period): void {
       (!end || date <= end)
     );
   });
+  // Phone sync and the recycle bin put records at other places.
+  selection = newestFirst(matching);
   const before = view;
   view = [period, category, start, end].join();
   showPage(1, view !== before);

@@ -1,6 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { fieldOf, fillMeasures, filterMeasures, readMeasures } from './fields';
 import { deleteBodyRecord, editBodyRecord, loadBodyStats } from './records';
@@ -45,10 +45,11 @@ export function bindEditDialog(onChanged: () => void): void {
     if (result === 'saved') showToast('已保存', 'success');
   };
   filterMeasures('bs-edit');
-  for (const name of ['weight', 'body-fat', 'muscle', 'waist', 'height', 'note'])
+  for (const name of ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height', 'note'])
     onEnter(fieldOf('bs-edit', name), save);
   onClick('bs-edit-save', save);
   onClick('bs-edit-cancel', close);
+  onBackdropClick(byId('bs-edit-modal')!, close);
   onClick('bs-edit-delete', async () => {
     if (!(await confirmDeletion(editing))) return;
     close();

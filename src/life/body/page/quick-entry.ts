@@ -29,7 +29,7 @@ export function bindQuickEntry(onSaved: () => void): TodayField {
   date.reset();
   filterMeasures('bs');
   onClick('bs-save-btn', save);
-  for (const name of ['weight', 'body-fat', 'muscle', 'waist', 'height']) onEnter(fieldOf('bs', name), save);
+  for (const name of ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height']) onEnter(fieldOf('bs', name), save);
   return date;
 }
 

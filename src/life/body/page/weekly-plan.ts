@@ -7,7 +7,7 @@ import type { PlanItem, WeeklyPlan } from '../../../shell/store/shared/records';
 import { MAX_PLAN_TEXT, planText, readPlan, WEEKDAYS, weekdayIndex } from '../shared/weekly-plan';
 
 const drawId = (): string => `tp-${Date.now()}-${1000 + Math.floor(Math.random() * 9000)}`;
-const loadPlan = (): WeeklyPlan => readPlan(Store.load('weeklyTrainingPlan'), drawId);
+const loadPlan = (): WeeklyPlan => readPlan(Store.load('weeklyTrainingPlan'));
 
 function saveDay(plan: WeeklyPlan, day: number, items: PlanItem[]): void {
   void Store.save('weeklyTrainingPlan', { days: plan.days.map((old, index) => (index === day ? items : old)) });

@@ -91,11 +91,11 @@ test('the current weight is the newest one above zero', () => {
 
 test('a stored plan always reads as seven days without empty items', () => {
   const stored = { days: [[{ id: 'a', text: ` ${'深'.repeat(60)}` }, { id: 'b' }, null, { text: '跑步' }], 'x'] };
-  const { days } = readPlan(stored, () => 'new');
+  const { days } = readPlan(stored);
   expect(days).toEqual([
     [
       { id: 'a', text: '深'.repeat(50) },
-      { id: 'new', text: '跑步' },
+      { id: 'tp-0-1002', text: '跑步' },
     ],
     [],
     [],
@@ -104,5 +104,5 @@ test('a stored plan always reads as seven days without empty items', () => {
     [],
     [],
   ]);
-  expect(readPlan([], () => 'new').days).toHaveLength(7);
+  expect(readPlan([]).days).toHaveLength(7);
 });

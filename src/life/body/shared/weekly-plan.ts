@@ -10,15 +10,19 @@ export function planText(text: unknown): string {
 }
 
 /** Seven days, whatever was stored; items without a text are left out. */
-export function readPlan(stored: unknown, drawId: () => string): WeeklyPlan {
+export function readPlan(stored: unknown): WeeklyPlan {
   const days = isRecord(stored) && Array.isArray(stored.days) ? stored.days : [];
-  return { days: WEEKDAYS.map((_, index) => readItems(days[index], drawId)) };
+  return { days: WEEKDAYS.map((_, day) => readItems(days[day], day)) };
 }
 
-function readItems(stored: unknown, drawId: () => string): PlanItem[] {
+/** An item without an id gets the same one at every reading: it is deleted by it. */
+function readItems(stored: unknown, day: number): PlanItem[] {
   const items = Array.isArray(stored) ? stored.filter(isRecord) : [];
   return items
-    .map(({ id, text }) => ({ id: typeof id === 'string' && id ? id : drawId(), text: planText(text) }))
+    .map(({ id, text }, index) => ({
+      id: typeof id === 'string' && id ? id : `tp-0-${1000 * (day + 1) + index}`,
+      text: planText(text),
+    }))
     .filter((item) => item.text);
 }
 

@@ -1,7 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { GOAL_CATEGORIES } from '../shared/goals';
 import { deleteGoal, editGoal, findGoal } from './goals';
@@ -45,9 +45,10 @@ async function remove(): Promise<void> {
 export function bindGoalEditor(): void {
   field('category').replaceChildren(...GOAL_CATEGORIES.map((category) => new Option(category)));
   numericFilter(field('total'), true);
-  for (const name of ['title', 'total', 'unit']) onEnter(field(name), save);
+  for (const name of ['title', 'total', 'unit', 'deadline']) onEnter(field(name), save);
   onClick('goal-edit-save', save);
   onClick('goal-edit-delete', () => void remove());
   onClick('goal-edit-cancel', close);
   onClick('goal-edit-close', close);
+  onBackdropClick(dialog(), close);
 }

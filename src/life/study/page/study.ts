@@ -2,7 +2,7 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { GOAL_CATEGORIES } from '../shared/goals';
 import { bindGoalEditor } from './goal-editor';
@@ -41,8 +41,7 @@ function bindForm(): void {
   category.replaceChildren(...GOAL_CATEGORIES.map((name) => new Option(name)));
   numericFilter(total, true);
   onClick('add-goal', add);
-  onEnter(title, add);
-  onEnter(unit, add);
+  for (const field of [title, unit, deadline]) onEnter(field, add);
 }
 
 function bindCelebration(): void {
@@ -53,4 +52,5 @@ function bindCelebration(): void {
     setModalJustOpened();
   });
   onClick('celebrate-close', () => animClose(dialog));
+  onBackdropClick(dialog, () => animClose(dialog));
 }

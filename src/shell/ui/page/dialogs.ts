@@ -47,6 +47,17 @@ export function setModalJustOpened(): void {
 
 export const isModalJustOpened = (): boolean => justOpened;
 
+/** A click on the ground around a dialog's panel; not the end of a text selection that slipped out of a field. */
+export function onBackdropClick(dialog: HTMLElement, act: () => void): void {
+  let begunHere = false;
+  dialog.addEventListener('pointerdown', ({ target }) => {
+    begunHere = target === dialog;
+  });
+  dialog.addEventListener('click', ({ target }) => {
+    if (target === dialog && begunHere && !justOpened) act();
+  });
+}
+
 let lastQuestion: Promise<unknown> = Promise.resolve();
 
 /** The shared dialogs serve one question at a time. The next one is shown once the last has left the screen. */
