@@ -14,7 +14,12 @@ const common = {
   bundle: true,
   sourcemap: true,
   logLevel: 'warning',
-  define: { VERSION: JSON.stringify(version), FEEDBACK_ADDRESS: JSON.stringify(bugs?.url ?? '') },
+  define: {
+    VERSION: JSON.stringify(version),
+    FEEDBACK_ADDRESS: JSON.stringify(bugs?.url ?? ''),
+    // The update server and its keys, as src/shell/updates/main/settings.ts describes them; without them there is none.
+    UPDATES: process.env.LORWEN_UPDATES || 'null',
+  },
   absWorkingDir: root,
 };
 

@@ -10,6 +10,7 @@ import { debuggingAddress } from '../../src/shell/host/main/chromium/page-browse
 import { createLog, LogFile } from '../../src/shell/log/main/log';
 import type { MainContext } from '../../src/shell/start/main/context';
 import type { StoreKey, StoreValue } from '../../src/shell/store/shared/keys';
+import type { UpdateSettings } from '../../src/shell/updates/main/settings';
 import './page-globals';
 
 const dist = join(import.meta.dirname, '../../dist');
@@ -24,6 +25,8 @@ export interface AppOptions {
   /** A folder of an earlier run, to start again with its data. */
   userData?: string;
   size?: { width: number; height: number };
+  /** Where the application finds its updates, as if it were installed. */
+  updates?: UpdateSettings;
 }
 
 /** The real application with its built pages, without a display, on a user folder of its own. */
@@ -39,6 +42,8 @@ export interface App {
   log(): string;
   /** Quits as the user does. The folder stays until `remove`. */
   quit(): Promise<void>;
+  /** Settles when the application has ended, by itself or not. */
+  ended: Promise<void>;
   remove(): Promise<void>;
 }
 
@@ -68,6 +73,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     pagesDir: join(dist, 'pages'),
     program,
     downloads: join(userData, 'downloads'),
+    updates: options.updates,
     headless: true,
     onExit: exited,
     debuggingPort: true,
@@ -98,6 +104,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     log: () => readFileSync(logFile, 'utf8'),
     stored: (key) => main.secrets.decode(key, JSON.parse(readFileSync(join(dataDir, `${key}.json`), 'utf8'))),
     quit,
+    ended: exit,
     async remove() {
       await quit();
       // The browser's helper processes may still write their last files.

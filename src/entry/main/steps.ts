@@ -3,6 +3,7 @@ import { registerProxy } from '../../shell/settings/main/proxy';
 import { registerSystemChannels } from '../../shell/settings/main/system';
 import type { StartStep } from '../../shell/start/main/steps';
 import { registerStore } from '../../shell/store/main/register';
+import { registerUpdates } from '../../shell/updates/main/register';
 import { registerFileChannels } from '../../shell/windows/main/files';
 import { createWindow, registerMainWindow } from '../../shell/windows/main/main-window';
 import { createTray } from '../../shell/windows/main/tray';
@@ -13,6 +14,7 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '主窗口', run: createWindow },
   { name: '窗口管理', run: registerMainWindow },
   { name: '托盘', run: createTray },
+  { name: '自动更新', run: registerUpdates },
   { name: '背景音乐', run: registerMusic },
   { name: '内置曲目', run: seedBuiltinBgm },
   { name: '应用信息', run: registerSystemChannels },

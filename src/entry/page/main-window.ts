@@ -23,6 +23,7 @@ import { boot } from '../../shell/start/page/boot';
 import { type PageFeature, registerFeatures } from '../../shell/start/page/features';
 import { registerDataTransfer } from '../../shell/store/page/register';
 import { registerFrame } from '../../shell/ui/page/register';
+import { registerUpdatePrompts } from '../../shell/updates/page/register';
 
 const FEATURES: readonly PageFeature[] = [
   { name: '页面框架', register: registerFrame },
@@ -34,6 +35,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '记录', register: registerMemo },
   { name: '数据管理', register: registerDataTransfer },
   { name: '设置', register: registerSettings },
+  { name: '更新提示', register: registerUpdatePrompts },
   { name: '记账', register: registerAccounting },
   { name: '规划', register: registerStudy },
   { name: '身体数据', register: registerBody },

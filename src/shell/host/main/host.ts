@@ -1,4 +1,5 @@
 import type { Dispose } from '../../../base/data/shared/disposers';
+import type { UpdateSettings } from '../../updates/main/settings';
 
 /**
  * The desktop as features see it. Two hosts implement it: `electron/` is the installed application,
@@ -29,6 +30,8 @@ export interface HostAbilities {
 
 export interface HostApp {
   readonly isPackaged: boolean;
+  /** Where an installed application finds its updates; null in a development run. */
+  readonly updates: UpdateSettings | null;
   readonly version: string;
   path(name: 'userData' | 'home' | 'temp' | 'exe'): string;
   /** Icons, built-in music and skills: the resources folder of a packaged build, else beside the main module. */

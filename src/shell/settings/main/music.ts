@@ -24,11 +24,11 @@ export function registerMusic({ host, bridge, userData }: MainContext): void {
 }
 
 /** Lays the built-in tracks into the music folder. What the user has under the same name stays. */
-export function seedBuiltinBgm({ host, userData }: MainContext): void {
+export function seedBuiltinBgm({ host, userData, log }: MainContext): void {
   const builtIn = join(host.app.resourcesDir, 'builtin-bgm');
   if (!existsSync(builtIn)) return;
   const folder = musicFolder(userData);
   const missing = readdirSync(builtIn).filter((name) => name.endsWith('.mp3') && !existsSync(join(folder, name)));
   for (const name of missing) copyFileSync(join(builtIn, name), join(folder, name), constants.COPYFILE_EXCL);
-  if (missing.length > 0) console.log(`[BGM] 已内置 ${missing.length} 首曲目到:`, folder);
+  if (missing.length > 0) log.info(`[BGM] 已内置 ${missing.length} 首曲目到:`, folder);
 }

@@ -1,6 +1,7 @@
 import { homedir, tmpdir } from 'node:os';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
+import type { UpdateSettings } from '../../../updates/main/settings';
 import type { PageCall } from '../../shared/chromium-wire';
 import type { Host, PageMessageHandler, Preventable, WindowOptions } from '../host';
 import { openDialog, saveDialog } from './dialogs';
@@ -13,6 +14,7 @@ import { type BrowserPage, ChromiumWindow } from './window';
 export interface ChromiumHostOptions extends BrowserOptions {
   version: string;
   resourcesDir: string;
+  updates?: UpdateSettings;
   /** The application has quit and its browser is gone. */
   onExit?: () => void;
 }
@@ -67,6 +69,7 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     can: { tray: false, transparentWindows: false, changeProxyWhileRunning: false, autostart: false },
     app: {
       isPackaged: false,
+      updates: options.updates ?? null,
       version: options.version,
       resourcesDir: options.resourcesDir,
       pagesDir: options.pagesDir,

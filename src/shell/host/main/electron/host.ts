@@ -18,6 +18,7 @@ import {
 } from 'electron';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { isPathInside } from '../../../../base/files/main/paths';
+import type { UpdateSettings } from '../../../updates/main/settings';
 import type { Host, MenuItem } from '../host';
 import { INVOKE_CHANNEL, SEND_CHANNEL } from './channels';
 import { type ElectronWindow, openElectronWindow } from './window';
@@ -25,12 +26,13 @@ import { type ElectronWindow, openElectronWindow } from './window';
 export interface ElectronHostOptions {
   resourcesDir: string;
   pagesDir: string;
+  updates: UpdateSettings | null;
   /** Schemes of our own; they have to be declared before the shell is ready. */
   schemes: string[];
 }
 
 /** The installed application. Created once, at load. */
-export function createElectronHost({ resourcesDir, pagesDir, schemes }: ElectronHostOptions): Host {
+export function createElectronHost({ resourcesDir, pagesDir, updates, schemes }: ElectronHostOptions): Host {
   protocol.registerSchemesAsPrivileged(
     schemes.map((scheme) => ({
       scheme,
@@ -73,6 +75,7 @@ export function createElectronHost({ resourcesDir, pagesDir, schemes }: Electron
     },
     app: {
       isPackaged: app.isPackaged,
+      updates: app.isPackaged ? updates : null,
       version: app.getVersion(),
       resourcesDir,
       pagesDir,

@@ -1,0 +1,48 @@
+import { errorMessage } from '../../../base/data/shared/objects';
+import type { MainContext } from '../../start/main/context';
+import { UpdateFailure } from './request';
+import { Updater } from './updater';
+
+const FIRST_CHECK_MS = 5000;
+
+/** The update channel of an installed application. Any other says that it has none. */
+export function registerUpdates(context: MainContext): void {
+  const { host, bridge, life, log } = context;
+  const { updates } = host.app;
+  const updater = updates && new Updater(context, updates);
+
+  const run = (act: (updater: Updater) => void | Promise<void>) => async (): Promise<void> => {
+    try {
+      if (!updater) throw new UpdateFailure('开发模式下不支持自动更新');
+      await act(updater);
+    } catch (error) {
+      const message = errorMessage(error);
+      log.warn('[Update] 更新未完成:', message);
+      bridge.send(life.mainWindow, 'update-error', { message });
+    }
+  };
+  life.checkForUpdates = run((updater) => updater.check());
+  bridge.listen('check-for-updates', life.checkForUpdates);
+  bridge.listen(
+    'download-and-install-update',
+    run((updater) => updater.download()),
+  );
+  bridge.listen(
+    'install-update',
+    run((updater) => updater.install()),
+  );
+  bridge.listen(
+    'open-mac-download-page',
+    run((updater) => updater.openMacDownloadPage()),
+  );
+  if (updates) checkAfterStart(context, updates.firstCheckMs ?? FIRST_CHECK_MS);
+}
+
+/** Waits for the page, which would miss the news before it has loaded. */
+function checkAfterStart({ life }: MainContext, delay: number): void {
+  const stop = life.mainWindow?.on('finish-load', () => {
+    stop?.();
+    const timer = setTimeout(() => life.checkForUpdates(), delay);
+    life.onQuit.push(() => clearTimeout(timer));
+  });
+}
