@@ -9,13 +9,8 @@ function open(module: string | undefined): void {
   Router.navigateTo(module as Route, FIRST_PART[module as Route]);
 }
 
-interface Popdown {
-  set(open: boolean): void;
-  readonly isOpen: boolean;
-}
-
-/** A panel under a button: opens and closes with it, and closes on a click elsewhere and on Escape. */
-function popdown(button: HTMLElement, panel: HTMLElement): Popdown {
+/** A panel under a button: opens and closes with it, and closes on a click elsewhere and on Escape. Gives its closer. */
+function popdown(button: HTMLElement, panel: HTMLElement): () => void {
   const set = (isOpen: boolean): void => {
     panel.classList.toggle('show', isOpen);
     button.classList.toggle('open', isOpen);
@@ -37,23 +32,18 @@ function popdown(button: HTMLElement, panel: HTMLElement): Popdown {
     set(false);
   });
   moveFocusByArrows(panel);
-  return {
-    set,
-    get isOpen() {
-      return isOpen();
-    },
-  };
+  return () => set(false);
 }
 
 function initDrawer(): void {
   const drawer = byId('nav-drawer');
   const button = byId('navbar-hamburger');
   if (!drawer || !button) return;
-  const panel = popdown(button, drawer);
+  const close = popdown(button, drawer);
   const entries = [...drawer.children].filter((entry): entry is HTMLElement => !(entry as HTMLElement).hidden);
   for (const [index, entry] of entries.entries()) entry.style.setProperty('--index', String(index));
   drawer.addEventListener('click', (event) => {
-    if ((event.target as Element).closest('[data-module]')) panel.set(false);
+    if ((event.target as Element).closest('[data-module]')) close();
   });
 }
 
@@ -66,14 +56,14 @@ function initCollapse(): void {
   const text = byId('navbar-nav-toggle-text');
   if (!bar || !list || !toggle || !menu || !text) return;
 
-  const panel = popdown(toggle, menu);
+  const close = popdown(toggle, menu);
   const pages = [...list.querySelectorAll<HTMLElement>('.nav-item:not([hidden])')];
   const entries = pages.map((page) => {
     const entry = el('button', { class: 'menu-item', type: 'button', role: 'menuitem' });
     entry.append(...[...page.childNodes].map((node) => node.cloneNode(true)));
     entry.addEventListener('click', () => {
       open(page.dataset.module);
-      panel.set(false);
+      close();
     });
     return entry;
   });
@@ -93,7 +83,7 @@ function initCollapse(): void {
     const overflows = pages.length > 0 && list.scrollWidth > list.clientWidth + 1;
     bar.classList.toggle('nav-collapsed', overflows);
     if (overflows === wasCollapsed) return;
-    panel.set(false);
+    close();
     syncNavPill(false);
   };
   let frame = 0;

@@ -35,7 +35,7 @@ export const reducedMotion = {
 export const dur = (seconds: number): number => (reducedMotion.now ? 0 : seconds);
 
 /** Takes inline values back, so that the style sheet governs again. */
-export function clear(target: gsap.TweenTarget, properties: string): void {
+export function clear(target: gsap.TweenTarget | undefined, properties: string): void {
   if (target) gsap.set(target, { clearProps: properties });
 }
 

@@ -72,7 +72,7 @@ export function modal(layer: Layer, panel: Layer, contentSel?: string, options: 
     .fromTo(
       panel,
       { y: 18, scale: 0.94, opacity: 0 },
-      { y: 0, scale: 1, opacity: 1, duration: 0.42, ease: E_BACK },
+      { y: 0, scale: 1, opacity: 1, duration: 0.42, ease: E_BACK, clearProps: 'transform' },
       0.05,
     );
   if (contents.length > 0) enterInTurn(move, contents, { y: 10 }, 0.05);

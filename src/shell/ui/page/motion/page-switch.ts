@@ -58,17 +58,25 @@ function bodyClass(name: string | undefined, on: boolean): void {
   if (name) document.body.classList.toggle(name, on);
 }
 
-/** The switch without any movement; also how it ends when nothing can be animated. */
-export function switchAtOnce({ prev, next, ...options }: Request): void {
-  options.rearrange?.();
-  bodyClass(options.enterBodyClass, true);
+function place({ next, rearrange, enterBodyClass, onShown }: Request): void {
+  rearrange?.();
+  bodyClass(enterBodyClass, true);
   const welcome = home();
-  if (welcome && welcome !== next) hide(welcome);
-  if (prev && prev !== next) hide(prev);
+  if (welcome) hide(welcome);
   show(next);
-  guarded('onShown', () => options.onShown?.(next));
-  bodyClass(options.leaveBodyClass, false);
-  guarded('onDone', () => options.onDone?.());
+  guarded('onShown', () => onShown?.(next));
+}
+
+function leave({ prev, leaveBodyClass, onDone }: Request): void {
+  if (prev) hide(prev);
+  bodyClass(leaveBodyClass, false);
+  guarded('onDone', () => onDone?.());
+}
+
+/** The switch without any movement. */
+export function switchAtOnce(request: Request): void {
+  place(request);
+  leave(request);
 }
 
 /**
@@ -100,7 +108,7 @@ function start(request: Request): void {
   stopInside(next);
   busy = true;
   if (reducedMotion.now) {
-    switchAtOnce({ ...request, onDone: undefined });
+    place(request);
     finish(request);
     return;
   }
@@ -150,17 +158,13 @@ function toHome(move: gsap.core.Timeline, { next, dir, onShown }: Request, leavi
   move.to(next, { y: 0, opacity: 1, duration: leaving ? 0.26 : 0.3, ease: E_OUT });
 }
 
-function finish({ prev, next, leaveBodyClass, onDone }: Request): void {
+function finish(request: Request): void {
   busy = false;
   timeline = null;
-  if (prev) {
-    hide(prev);
-    clear(prev, `${HELD},${MOVED}`);
-  }
-  clear(next, MOVED);
-  bodyClass(leaveBodyClass, false);
-  guarded('onDone', () => onDone?.());
-  const request = pending;
+  clear(request.prev, `${HELD},${MOVED}`);
+  clear(request.next, MOVED);
+  leave(request);
+  const newest = pending;
   pending = null;
-  if (request) pageTo(request.prev, request.next, request.dir, request);
+  if (newest) pageTo(newest.prev, newest.next, newest.dir, newest);
 }
