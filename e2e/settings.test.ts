@@ -79,8 +79,9 @@ test('the search lands on a setting, a city is chosen, and a failed copy is told
 
   // Shown only together with the weather.
   await page.evaluate(() => {
+    for (const part of document.querySelectorAll<HTMLElement>('[data-settings-nav="weather"], #settings-city-card'))
+      part.hidden = false;
     window.showSettingsPage?.('weather');
-    document.getElementById('settings-city-card')!.hidden = false;
   });
   expect(await page.inputValue('#settings-province')).toBe('吉林省');
   await page.selectOption('#settings-province', '河北省');

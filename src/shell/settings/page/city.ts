@@ -1,16 +1,10 @@
-import { isRecord } from '../../../base/data/shared/objects';
 import { byId, el } from '../../../base/dom/page/elements';
 import { modules, publish } from '../../start/page/modules';
 import { Store } from '../../store/page/store';
-import type { UserData } from '../../store/shared/records';
 import { CHINA_CITIES, findPlace, placeName, provincesInOrder } from '../shared/cities';
+import { storedUser } from './profile';
 
 publish('CHINA_CITIES', CHINA_CITIES);
-
-const storedUser = (): UserData => {
-  const stored: unknown = Store.load('userData');
-  return isRecord(stored) ? stored : {};
-};
 
 export function initCityForm(): void {
   const province = byId('settings-province', HTMLSelectElement);

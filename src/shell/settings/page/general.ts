@@ -26,9 +26,9 @@ function bindSwitch(id: string, isOn: boolean, save: (on: boolean) => void): voi
 }
 
 function initNotifications(): void {
-  const stored = Store.load('notificationPolicy');
-  setChoice('notification-policy', NOTIFICATION_POLICIES.find((policy) => policy === stored) ?? 'unfocused');
-  onChoice('notification-policy', (policy) => void Store.save('notificationPolicy', policy as 'always'));
+  const known = (value: unknown) => NOTIFICATION_POLICIES.find((policy) => policy === value) ?? 'unfocused';
+  setChoice('notification-policy', known(Store.load('notificationPolicy')));
+  onChoice('notification-policy', (chosen) => void Store.save('notificationPolicy', known(chosen)));
 }
 
 function initSounds(): void {

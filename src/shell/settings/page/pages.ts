@@ -70,9 +70,7 @@ export function showSettingsPage(wanted: string): void {
   for (const button of navButtons()) button.classList.toggle('active', button.dataset.settingsNav === key);
   navButton(key).scrollIntoView({ block: 'nearest' });
   document.querySelector('.main-content')?.scrollTo(0, 0);
-  setTimeout(() => {
-    for (const name of refresh) void modules[name]?.();
-  }, REFRESH_DELAY_MS);
+  for (const name of refresh) setTimeout(() => modules[name]?.(), REFRESH_DELAY_MS);
   const shown = byId(section)!;
   Motion.staggerIn(shown, [...shown.querySelectorAll<HTMLElement>(CARDS)], { y: 10, stagger: 0.05, duration: 0.45 });
 }

@@ -22,11 +22,12 @@ const CHOICES = { chronotype: 'chronotype', comfortStyle: 'comfort-style' } as c
 const BIRTHDAY = new Set<string>(['month', 'day', 'year']);
 const TYPING_PAUSE_MS = 600;
 
-const fieldOf = (name: keyof typeof FIELDS): Field | null => document.querySelector(`#${FIELDS[name]}`);
-const storedUser = (): UserData => {
+export function storedUser(): UserData {
   const stored: unknown = Store.load('userData');
   return isRecord(stored) ? stored : {};
-};
+}
+
+const fieldOf = (name: keyof typeof FIELDS): Field | null => document.querySelector(`#${FIELDS[name]}`);
 const storedForm = (): ProfileForm => profileForm(Store.load('userName'), Store.load('userProfile'), storedUser());
 
 /** What the form was last filled with or saved as. */
