@@ -8,7 +8,7 @@ import { type App, startApp } from './harness/app';
 const now = new Date(2025, 5, 3, 20, 30);
 
 async function openMemo({ page }: App, tab: string): Promise<void> {
-  await page.evaluate((route) => window.Router?.navigateTo('memo', route), tab);
+  await page.evaluate(() => window.Router?.navigateTo('memo', 'reflection'));
   await page.click(`.tab-btn[data-tab=${tab}]`);
 }
 
@@ -126,6 +126,30 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.click('#confirm-ok');
   await page.waitForSelector('.toast:has-text("任务已移入回收站")');
   expect(await page.innerText('#task-list')).toContain('没有匹配的任务');
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+test('a film is collected, rated, found by its state and deleted into the recycle bin', async () => {
+  const stored = { title: '没有编号', type: 'book', status: 'want' };
+  const app = await startApp({ now, data: { mediaCollection: [stored] as never } });
+  const { page } = app;
+  await openMemo(app, 'media');
+  await page.click('#media-add-btn');
+  await page.click('#media-type-seg [data-type=movie]');
+  await page.click('#media-status-seg [data-status=done]');
+  await page.click('[data-star="4"]');
+  await page.fill('#media-title', '小森林');
+  await page.press('#media-title', 'Enter');
+  await page.click('[data-status=done].chip');
+  expect(await page.innerText('.media-cover-card')).toMatch(/影\s*小森林\s*★★★★☆/);
+
+  await page.click('[data-status=want].chip');
+  await page.click('[data-view=list]');
+  await page.click('.media-action-btn');
+  await page.click('#confirm-ok');
+  await page.waitForSelector('.toast:has-text("已删除")');
+  expect(app.stored('trash')).toMatchObject([{ type: 'mediaItem', label: '没有编号', item: stored }]);
   expect(app.errors).toEqual([]);
   await app.remove();
 });

@@ -15,6 +15,7 @@ import { registerAccounting } from '../../life/accounting/page/register';
 import { registerBody } from '../../life/body/page/register';
 import { registerFocus } from '../../life/focus/page/register';
 import { registerGrowth } from '../../life/growth/page/register';
+import { registerMedia } from '../../life/media/page/register';
 import { registerMemo } from '../../life/memo/page/register';
 import { registerStudy } from '../../life/study/page/register';
 import { registerTrash } from '../../shell/recycle/page/register';
@@ -33,6 +34,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '成长', register: registerGrowth },
   { name: '专注', register: registerFocus },
   { name: '记录', register: registerMemo },
+  { name: '书影音', register: registerMedia },
   { name: '数据管理', register: registerDataTransfer },
   { name: '设置', register: registerSettings },
   { name: '更新提示', register: registerUpdatePrompts },

@@ -8,23 +8,6 @@ import { initDiaryPreview } from './diary-preview';
 import { initPetDiaryListEvents, renderPetDiaryList } from './pet-diary-list';
 import { initTaskModule } from './task-pane';
 
-const TABS = ['diary', 'petdiary', 'task', 'reflection', 'media'];
-
-function showTab(chosen: string): void {
-  for (const button of document.querySelectorAll<HTMLElement>('.memo-tabs > .tab-btn'))
-    button.classList.toggle('active', button.dataset.tab === chosen);
-  for (const tab of TABS) byId(`${tab}-content`)!.style.display = tab === chosen ? 'block' : 'none';
-}
-
-function initTabs(): void {
-  for (const button of document.querySelectorAll<HTMLElement>('.memo-tabs > .tab-btn'))
-    button.addEventListener('click', () => {
-      showTab(button.dataset.tab!);
-      if (button.dataset.tab === 'petdiary') renderPetDiaryList();
-      Router.navigateTo('memo', button.dataset.tab);
-    });
-}
-
 /** The diary side. */
 function initMemoModule(): void {
   initDiaryEditor((date) => void refreshAiDraftBtn(date));
@@ -43,7 +26,8 @@ let started = false;
 export function bootstrapMemo(): void {
   if (started) return;
   started = true;
-  initTabs();
+  for (const button of document.querySelectorAll<HTMLElement>('.memo-tabs > .tab-btn'))
+    button.addEventListener('click', () => Router.navigateTo('memo', button.dataset.tab));
   initMemoModule();
   initTaskModule();
 }

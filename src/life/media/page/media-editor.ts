@@ -1,0 +1,112 @@
+import { byId, el, svg } from '../../../base/dom/page/elements';
+import { onEnter } from '../../../base/dom/page/keys';
+import { animClose, animOpen, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import { coverHex, DEFAULT_COVER, MEDIA_COVER_COLORS, type MediaStatus, type MediaType } from '../shared/collection';
+import { previewDoodle } from './cover';
+import { deleteItem, loadCollection, saveItem } from './media-records';
+
+const FOCUS_DELAY_MS = 120;
+
+interface Edited {
+  id: string | null;
+  type: MediaType;
+  status: MediaStatus;
+  star: number;
+  coverColor: string;
+}
+
+const NEW_ITEM: Edited = { id: null, type: 'book', status: 'want', star: 0, coverColor: DEFAULT_COVER };
+let edited = NEW_ITEM;
+
+const modal = (): HTMLElement => byId('media-modal')!;
+const title = (): HTMLInputElement => byId('media-title', HTMLInputElement)!;
+const review = (): HTMLTextAreaElement => byId('media-review', HTMLTextAreaElement)!;
+
+/** Marks the chosen buttons in place: a button replaced by its own click would count as a click outside the dialog. */
+function showChoices(): void {
+  const mark = (box: string, className: string, isOn: (data: DOMStringMap) => boolean): void => {
+    for (const button of byId(box)!.querySelectorAll('button')) {
+      button.classList.toggle(className, isOn(button.dataset));
+      button.setAttribute('aria-pressed', String(isOn(button.dataset)));
+    }
+  };
+  mark('media-type-seg', 'active', ({ type }) => type === edited.type);
+  mark('media-status-seg', 'active', ({ status }) => status === edited.status);
+  mark('media-star-input', 'filled', ({ star }) => Number(star) <= edited.star);
+  mark('media-swatches', 'selected', ({ color }) => color === edited.coverColor);
+  byId('media-star-input')!.dataset.star = String(edited.star);
+  const preview = byId('media-cover-preview')!;
+  preview.style.setProperty('--cover', coverHex(edited.coverColor));
+  preview.replaceChildren(previewDoodle(edited.type));
+}
+
+function choose(choice: Partial<Edited>): void {
+  edited = { ...edited, ...choice };
+  showChoices();
+}
+
+export function openMediaModal(id: string | null): void {
+  const item = loadCollection().find((entry) => entry.id === id);
+  if (id && !item) return;
+  edited = item ?? NEW_ITEM;
+  if (!MEDIA_COVER_COLORS.has(edited.coverColor)) edited = { ...edited, coverColor: DEFAULT_COVER };
+  byId('media-modal-title')!.textContent = item ? '编辑收藏' : '收藏书影音';
+  byId('media-delete-btn')!.hidden = !item;
+  title().value = item?.title ?? '';
+  review().value = item?.review ?? '';
+  showChoices();
+  animOpen(modal());
+  setModalJustOpened();
+  setTimeout(() => title().focus(), FOCUS_DELAY_MS);
+}
+
+function save(): void {
+  if (!title().value.trim()) {
+    showToast('请先填写名称', 'warning');
+    title().focus();
+    return;
+  }
+  const { id, ...choices } = edited;
+  saveItem(id, { ...choices, title: title().value, review: review().value });
+  animClose(modal());
+  showToast(id ? '已保存' : '已加入收藏');
+}
+
+export async function askToDelete(id: string): Promise<void> {
+  const item = loadCollection().find((entry) => entry.id === id);
+  const name = item?.title ? `《${item.title}》` : '这条收藏';
+  if (!(await showConfirm(`确定要删除${name}吗？删除后可在回收站恢复`, '删除确认'))) return;
+  animClose(modal());
+  if (deleteItem(id)) showToast('已删除');
+  else showToast('这条收藏已经不在了', 'warning');
+}
+
+function starButton(star: number): HTMLElement {
+  const icon = svg('svg', { class: 'icon' }, svg('use', { href: '#i-star' }));
+  const attributes = { class: 'media-star-btn', type: 'button', title: `${star} 星`, 'data-star': star };
+  return el('button', attributes, icon);
+}
+
+function swatch([key, { name, color }]: [string, { name: string; color: string }]): HTMLElement {
+  const attributes = { class: 'media-swatch', type: 'button', title: name, 'data-color': key };
+  return el('button', { ...attributes, style: `--cover: ${color}` });
+}
+
+export function initMediaEditor(): void {
+  byId('media-star-input')!.append(...[1, 2, 3, 4, 5].map(starButton));
+  byId('media-swatches')!.append(...[...MEDIA_COVER_COLORS].map(swatch));
+  const onPick = (box: string, pick: (data: DOMStringMap) => Partial<Edited>): void =>
+    byId(box)!.addEventListener('click', ({ target }) => {
+      const button = target instanceof Element ? target.closest('button') : null;
+      if (button) choose(pick(button.dataset));
+    });
+  onPick('media-type-seg', ({ type }) => ({ type: type as MediaType }));
+  onPick('media-status-seg', ({ status }) => ({ status: status as MediaStatus }));
+  onPick('media-star-input', ({ star }) => ({ star: Number(star) === edited.star ? 0 : Number(star) }));
+  onPick('media-swatches', ({ color }) => ({ coverColor: color! }));
+  onEnter(title(), save);
+  byId('media-save-btn')!.addEventListener('click', save);
+  byId('media-cancel-btn')!.addEventListener('click', () => animClose(modal()));
+  byId('media-delete-btn')!.addEventListener('click', () => void askToDelete(edited.id!));
+}

@@ -1,0 +1,59 @@
+import { byId } from '../../../base/dom/page/elements';
+import { publish } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { MediaFilter } from '../shared/collection';
+import { askToDelete, initMediaEditor, openMediaModal } from './media-editor';
+import { drawCollection } from './media-wall';
+
+let filter: MediaFilter = { status: 'all', type: 'all' };
+let started = false;
+
+/** Built on the first visit; from then on it follows the data. */
+function renderMediaCollection(): void {
+  if (!started) start();
+  drawCollection(filter);
+}
+
+/** Buttons of which one is chosen. */
+function onChoice(box: string, choose: (data: DOMStringMap) => void): void {
+  const buttons = byId(box)!.querySelectorAll('button');
+  for (const button of buttons)
+    button.addEventListener('click', () => {
+      for (const other of buttons) other.classList.toggle('active', other === button);
+      choose(button.dataset);
+    });
+}
+
+function filterBy(choice: Partial<MediaFilter>): void {
+  filter = { ...filter, ...choice };
+  drawCollection(filter);
+}
+
+function act(target: EventTarget | null): void {
+  const element = target instanceof Element ? target.closest<HTMLElement>('[data-id]') : null;
+  if (element?.dataset.act === 'delete') void askToDelete(element.dataset.id!);
+  else if (element) openMediaModal(element.dataset.id!);
+}
+
+function start(): void {
+  started = true;
+  initMediaEditor();
+  onChoice('media-status-chips', ({ status }) => filterBy({ status: status as MediaFilter['status'] }));
+  onChoice('media-type-chips', ({ type }) => filterBy({ type: type as MediaFilter['type'] }));
+  onChoice('media-view-toggle', ({ view }) => {
+    byId('media-grid')!.hidden = view === 'list';
+    byId('media-list')!.hidden = view !== 'list';
+  });
+  byId('media-add-btn')!.addEventListener('click', () => openMediaModal(null));
+  byId('media-grid')!.addEventListener('click', ({ target }) => act(target));
+  const list = byId('media-list')!;
+  list.addEventListener('click', ({ target }) => act(target));
+  list.addEventListener('keydown', ({ key, target }) => {
+    if (key === 'Enter' && target instanceof Element && target.matches('.media-list-row')) act(target);
+  });
+  Store.on('mediaCollection', () => drawCollection(filter));
+}
+
+export function registerMedia(): void {
+  publish('renderMediaCollection', renderMediaCollection);
+}

@@ -1,0 +1,92 @@
+// @vitest-environment jsdom
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { modules } from '../../../shell/start/page/modules';
+
+const summaries = new Map([['2025-06-03.md', '## 2025-06-03\n聊了论文']]);
+
+vi.mock('../../../shell/bridge/page/bridge', () => ({
+  bridge: {
+    ipc: {
+      on: () => {},
+      invoke: async (channel: string) => {
+        if (channel === 'get-userdata-path') return '/data/';
+        const files = [...summaries].map(([filename, content]) => ({ filename, content, mtime: 0 }));
+        return channel === 'memory-bundle' ? { ok: true, exists: true, files } : { ok: true };
+      },
+    },
+  },
+}));
+
+const { handleAiDiaryDraft, refreshAiDraftBtn } = await import('./ai-draft');
+const { editorText, initDiaryEditor, openDiaryEditModal } = await import('./diary-editor');
+
+const button = (): HTMLButtonElement => document.querySelector('#diary-ai-draft-btn')!;
+const click = (id: string): void => document.getElementById(id)!.click();
+const answer = (content: string): Response => Response.json({ choices: [{ message: { content } }] });
+const request = vi.fn<typeof fetch>();
+
+beforeAll(() => {
+  for (const feature of ['life/memo', 'shell/ui']) {
+    const markup = readFileSync(join(import.meta.dirname, '../../..', feature, 'page/page.html'), 'utf8');
+    for (const { content } of new DOMParser().parseFromString(markup, 'text/html').querySelectorAll('template'))
+      document.body.append(content);
+  }
+  vi.stubGlobal('fetch', request);
+  Object.assign(modules, {
+    getAIUtilityModelConfig: () => null,
+    getAIConfig: () => ({ baseUrl: 'https://model.test/anthropic/', apiKey: 'key', model: 'small' }),
+    DiaryDraft: {
+      hasUsableSummary: (text: string) => text !== '',
+      stripDailyHeader: (text: string) => text.replace(/^##.*\n/, ''),
+      buildDiaryPrompt: ({ summary }: { summary: string }) => [{ role: 'user', content: summary }],
+      cleanDraftText: (text: string) => text.trim(),
+    },
+  });
+  initDiaryEditor((date) => void refreshAiDraftBtn(date));
+});
+
+let opened = 0;
+
+beforeEach(async () => {
+  request.mockReset();
+  openDiaryEditModal({ id: `diary_1_${opened++}`, date: '2025-06-03', content: '', timestamp: 1 });
+  await vi.waitFor(() => expect(button().disabled).toBe(false));
+});
+
+test('the draft of a day with a summary takes the place of the empty text', async () => {
+  request.mockResolvedValue(answer(' 今天写了论文。'));
+  await handleAiDiaryDraft();
+  expect(editorText()).toBe('今天写了论文。');
+  const [url, options] = request.mock.calls[0]!;
+  expect(url).toBe('https://model.test/chat/completions');
+  expect(JSON.parse(String(options!.body))).toMatchObject({ model: 'small', messages: [{ content: '聊了论文' }] });
+});
+
+test('a day chosen while the model writes keeps its text, unless the user says otherwise', async () => {
+  let finish = (_response: Response): void => {};
+  request.mockReturnValue(
+    new Promise((resolve) => {
+      finish = resolve;
+    }),
+  );
+  const drafting = handleAiDiaryDraft();
+  await vi.waitFor(() => expect(request).toHaveBeenCalled());
+  expect(button().textContent).toBe('生成中…');
+  openDiaryEditModal({ id: 'diary_2_2', date: '2025-06-01', content: '儿童节', timestamp: 2 });
+  finish(answer('三号的草稿'));
+  await vi.waitFor(() => expect(document.querySelector('#confirm-modal.show')).not.toBeNull());
+  click('confirm-cancel');
+  await drafting;
+  expect(editorText()).toBe('儿童节');
+  // The button tells about the day that is shown now.
+  await vi.waitFor(() => expect(button().title).toBe('该日期没有对话记录，无法生成'));
+});
+
+test('an error of the service leaves the text and is told', async () => {
+  request.mockResolvedValue(new Response('', { status: 429 }));
+  await handleAiDiaryDraft();
+  expect(document.body.textContent).toContain('生成失败：模型服务返回 429');
+  expect(button().textContent).toBe('让Lorwen帮我写');
+});
