@@ -1,4 +1,4 @@
-import { build, installBrowser, installPackages, run } from './setup.mjs';
+import { build, installBrowser, installPackages } from './setup.mjs';
 
 if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
   console.error(
@@ -9,4 +9,5 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
 installPackages();
 installBrowser();
 build();
-run(process.execPath, ['dist/chromium.js']);
+// In this process: Ctrl+C reaches the application itself, and the terminal waits until its data are written.
+await import('../dist/chromium.js');

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { findBrowser } from '../../shell/host/main/chromium/browser';
 import { createChromiumHost } from '../../shell/host/main/chromium/host';
 import { startProcessLog } from '../../shell/log/main/process-log';
+import { expandMacPath } from '../../shell/start/main/mac-path';
 import { startLorwen } from './lorwen';
 
 declare const VERSION: string;
@@ -15,6 +16,7 @@ function userDataFolder(): string {
   return join(process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config'), 'Lorwen');
 }
 
+expandMacPath();
 const browser = findBrowser();
 if (!browser) {
   console.error('没有找到浏览器：请安装 Chrome、Edge 或 Chromium，或用环境变量 LORWEN_BROWSER 指明它的路径。');
