@@ -28,7 +28,6 @@ export function initAccounting(): void {
   Store.on('transactions', () => {
     if (isPageShown()) drawPage();
   });
-  if (isPageShown()) drawPage();
 }
 
 function drawPage(): void {

@@ -7,7 +7,7 @@ import { modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
-import { numberOf, yearOf } from '../shared/months';
+import { monthLabel } from '../shared/months';
 import { yuan } from '../shared/transactions';
 import { thisMonth } from './period';
 import { getStatistics } from './transactions';
@@ -50,7 +50,7 @@ export function bindBudget(): void {
         modules.LifeSim?.addEvent('budget-category', `budget-${month}`, { month: thisMonth(), amount }),
       );
   };
-  setText('budget-month-label', `${yearOf(month)}年${numberOf(month)}月`);
+  setText('budget-month-label', monthLabel(month));
   show();
   Store.on('budgets', show);
   numericFilter(input, true);

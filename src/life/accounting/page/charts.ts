@@ -97,11 +97,17 @@ function drawLine(ctx: CanvasRenderingContext2D, points: Point[], color: string,
   ctx.font = chartFont(10);
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';
-  for (const { x, y, value } of points) {
+  let free = Number.POSITIVE_INFINITY;
+  for (const { x, y, value } of points.toReversed()) {
     ctx.beginPath();
     ctx.arc(x, y, 4, 0, 2 * Math.PI);
     ctx.fill();
-    if (withValues && value !== 0) ctx.fillText(`¥${Math.round(value)}`, x, y - 12);
+    const text = `¥${Math.round(value)}`;
+    const half = ctx.measureText(text).width / 2;
+    // In a narrow window the newest values have the room.
+    if (!withValues || value === 0 || x + half > free) continue;
+    ctx.fillText(text, x, y - 12);
+    free = x - half - 4;
   }
 }
 

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { roundTo } from '../../../base/data/shared/numbers';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { Router } from '../../../shell/ui/page/router';
-import { numberOf, shiftMonth, yearOf } from '../shared/months';
+import { monthLabel, numberOf, shiftMonth, yearOf } from '../shared/months';
 import { type Period, type PeriodStatistics, yuan } from '../shared/transactions';
 import { colorOfRank, rankedCategories, renderCharts } from './charts';
 import { shown, shownPeriod, thisMonth } from './period';
@@ -62,6 +62,7 @@ export function refreshCurrentView(): void {
   byId('month-overview')!.hidden = !isMonth;
   setText('year-nav-label', `${shown.year} 年`);
   setText('month-nav-label', `${yearOf(shown.month)} 年 ${numberOf(shown.month)}月`);
+  setText('txn-pie-month', monthLabel(shown.month));
   if (isMonth) renderComparison();
   renderAccountingView(shownPeriod());
 }

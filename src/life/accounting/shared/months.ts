@@ -17,3 +17,7 @@ export function yearOf(month: Month): number {
 export function numberOf(month: Month): number {
   return Number(month.slice(5));
 }
+
+export function monthLabel(month: Month): string {
+  return `${yearOf(month)}年${numberOf(month)}月`;
+}
