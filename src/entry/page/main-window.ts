@@ -8,6 +8,7 @@ import '../../shell/ui/page/sound/bgm';
 import '../../shell/ui/page/sound/sfx';
 import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
+import { registerConversation } from '../../chat/conversation/page/register';
 import { registerCompanion } from '../../companion/engine/page/register';
 import '../../shell/ui/page/typewriter';
 import { registerGacha } from '../../companion/gacha/page/register';
@@ -35,6 +36,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '专注', register: registerFocus },
   { name: '记录', register: registerMemo },
   { name: '书影音', register: registerMedia },
+  { name: '聊天', register: registerConversation },
   { name: '数据管理', register: registerDataTransfer },
   { name: '设置', register: registerSettings },
   { name: '更新提示', register: registerUpdatePrompts },

@@ -13,14 +13,20 @@ import type {
   UserData,
 } from '../../../shell/store/shared/records';
 
-// what the flows inside the chat page share; one stream at a time
-export interface ChatInternals {
-  _aiStreaming: boolean; // whoever streams sets these, and clears them at the end, then calls flushAIInterruptQueue
+/** What the flows that stream into the chat page share. One reply at a time. */
+export interface ChatState {
+  /** Whoever sets it holds the reply slot; clears it at the end, then calls `flushAIInterruptQueue`. */
+  _aiStreaming: boolean;
   _aiAbortController: AbortController | null;
   _aiUserStopped: boolean;
   _aiLastStreamText: string;
-  _aiLastSendOk: boolean; // true: the queue is sent, false: it returns to the input
-  _lastDividerTs: number; // 0: the next bubble gets a time divider
+  /** true: the queued texts are sent next, false: they return to the input box. */
+  _aiLastSendOk: boolean;
+  /** Time of the newest bubble; 0: the next one gets a time divider. */
+  _lastDividerTs: number;
+}
+
+export interface ChatInternals extends ChatState {
   isConfigured(): boolean;
   addMessage(role: 'user' | 'assistant', content: string): ChatMessage; // stores, draws nothing
   appendBubble(

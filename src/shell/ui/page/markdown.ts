@@ -26,16 +26,30 @@ purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
   if (!attribute.attrValue) attribute.keepAttr = false;
 });
 
-/** The only way from text that we did not write to markup. With `breaks`, single line breaks show. */
-export function safeMarkdownRender(text: string, options: { breaks?: boolean } = {}): string {
+interface MarkdownOptions {
+  /** Single line breaks show. */
+  breaks?: boolean;
+}
+
+const ALLOWED = { ALLOWED_TAGS, ALLOWED_ATTR, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false };
+
+const toMarkup = (text: string, { breaks = false }: MarkdownOptions): string =>
+  markdown.parse(text ?? '', { async: false, breaks });
+
+/** The only way from text that we did not write to markup. */
+export function safeMarkdownRender(text: string, options: MarkdownOptions = {}): string {
   // Where it can't work, the purifier would hand the markup back as it is.
   if (!purifier.isSupported) return escapeHtmlText(text);
-  const markup = markdown.parse(text ?? '', { async: false, breaks: options.breaks ?? false });
-  return purifier.sanitize(markup, { ALLOWED_TAGS, ALLOWED_ATTR, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false });
+  return purifier.sanitize(toMarkup(text, options), ALLOWED);
+}
+
+/** The same as nodes, for whoever changes them first: their pictures load only once they stand in the page. */
+export function safeMarkdownNodes(text: string, options: MarkdownOptions = {}): DocumentFragment {
+  return purifier.sanitize(toMarkup(text, options), { ...ALLOWED, RETURN_DOM_FRAGMENT: true })!;
 }
 
 /** Shows a text as Markdown, or as it stands when it cannot be rendered. */
-export function showMarkdown(element: HTMLElement, text: string, options: { breaks?: boolean } = {}): void {
+export function showMarkdown(element: HTMLElement, text: string, options: MarkdownOptions = {}): void {
   try {
     // biome-ignore lint/plugin: the sanitiser's own output
     element.innerHTML = safeMarkdownRender(text, options);

@@ -1,0 +1,41 @@
+import { byId } from '../../../base/dom/page/elements';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import { chatState } from './chat-state';
+import { isConfigured } from './configuration';
+import { loadChatHistory } from './transcript-view';
+import { refreshWelcomeMessage } from './welcome';
+
+function updateAIStatus(): void {
+  const status = byId('ai-status');
+  if (!status) return;
+  const online = isConfigured();
+  status.textContent = online ? '在线' : '离线';
+  status.classList.toggle('success', online);
+  modules.LorwenAvatar?.setEmotionForAI(online ? 'idle' : 'offline');
+}
+
+/** Shows the chat, or what is missing for it. */
+export function updateAIView(): void {
+  const empty = byId('ai-empty-state');
+  const chat = byId('ai-chat-area');
+  if (!empty || !chat) return;
+  const configured = isConfigured();
+  empty.hidden = configured;
+  chat.hidden = !configured;
+  if (configured) {
+    loadChatHistory();
+    refreshWelcomeMessage();
+    // The model is told the weather from the cache.
+    void modules.refreshWeather?.();
+  }
+  updateAIStatus();
+}
+
+/** Setting up the first model opens the chat, removing the last one closes it: never under a reply or the design mode. */
+export function followConfiguration(): void {
+  Store.on('aiConfig', () => {
+    const shown = byId('ai-chat-area')?.hidden === false;
+    if (shown !== isConfigured() && !chatState._aiStreaming && !modules.LifeDesign?.isActive()) updateAIView();
+  });
+}

@@ -1,0 +1,80 @@
+import { byId } from '../../../base/dom/page/elements';
+import { onEnter } from '../../../base/dom/page/keys';
+import { showToast } from '../../../shell/ui/page/toast';
+import { QUICK_COMMANDS } from '../shared/quick-commands';
+import { chatState } from './chat-state';
+import { sendRefusal } from './configuration';
+import { initInputBox, inputBox, saveDraft, setInputText, suggestText } from './input-box';
+import { queueAIInterrupt } from './interrupts';
+import { bindLinkBar, offerLink } from './link-bar';
+import { hasQuotes } from './quotes';
+import { stopAIStream, updateAIInputState } from './send-button';
+import { sendMessage } from './sending';
+import { initSearchToggle } from './web-search';
+
+/** Enter, or the one button beside the box. */
+function onPrimaryAction(): void {
+  const text = inputBox()?.value.trim() ?? '';
+  if (!chatState._aiStreaming) sendTyped(text);
+  else if (text) queueAIInterrupt(text);
+  else if (hasQuotes()) showToast('已挂起引用，将随下一条消息发出；如需停止请先移除引用', 'warning');
+  else stopAIStream();
+}
+
+/** What can't go out stays in the box. */
+function sendTyped(text: string): void {
+  if (!text || offerLink(text)) return;
+  const refusal = sendRefusal();
+  if (refusal) {
+    showToast(refusal, 'warning');
+    return;
+  }
+  setInputText('');
+  void sendMessage(text);
+  saveDraft();
+}
+
+function bindTips(): void {
+  const bar = byId('ai-tips-bar');
+  const body = byId('ai-tips-body');
+  const toggle = byId('ai-tips-toggle');
+  if (!bar || !body || !toggle) return;
+  const open = (on: boolean): void => {
+    body.style.display = on ? '' : 'none';
+    byId('ai-tips-arrow')?.classList.toggle('open', on);
+    toggle.setAttribute('aria-expanded', String(on));
+  };
+  toggle.addEventListener('click', () => open(body.style.display === 'none'));
+  document.addEventListener('click', (event) => !event.composedPath().includes(bar) && open(false));
+  body.addEventListener('click', ({ target }) => {
+    const example = (target as Element).closest('button');
+    if (!example) return;
+    suggestText(example.dataset.request ?? example.textContent.trim());
+    open(false);
+  });
+}
+
+/** Whoever starts to type on the page means the box. */
+function typeAnywhere(page: HTMLElement): void {
+  page.addEventListener('keydown', (event) => {
+    const field = (event.target as Element).closest('input, textarea, select, button, summary, a');
+    const types = event.key.length === 1 || event.keyCode === 229;
+    if (field || !types || event.key === ' ' || event.ctrlKey || event.metaKey || event.altKey) return;
+    inputBox()?.focus();
+  });
+}
+
+export function initComposer(): void {
+  const field = inputBox();
+  if (!field) return;
+  initInputBox(field);
+  field.addEventListener('input', updateAIInputState);
+  onEnter(field, onPrimaryAction);
+  byId('ai-send-btn')?.addEventListener('click', onPrimaryAction);
+  bindLinkBar(onPrimaryAction);
+  bindTips();
+  void initSearchToggle();
+  typeAnywhere(byId('ai-module')!);
+  for (const button of document.querySelectorAll<HTMLElement>('[data-quick-command]'))
+    button.addEventListener('click', () => void sendMessage(QUICK_COMMANDS[button.dataset.quickCommand!]!));
+}

@@ -1,0 +1,17 @@
+import { modules } from '../../../shell/start/page/modules';
+import { getAIConfig } from '../../models/page/model-client';
+import { isEndpointComplete } from '../../models/shared/presets';
+
+/** Whether a model is set. Nobody is asked whether it answers. */
+export const isConfigured = (): boolean => isEndpointComplete(getAIConfig());
+
+/** A model on this computer answers without a network. */
+const isReachable = (): boolean =>
+  navigator.onLine || /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])[:/]/.test(getAIConfig().baseUrl ?? '');
+
+/** Why a message can't go out now, "" when it can. The reflection guide takes its answers without a model. */
+export function sendRefusal(): string {
+  if (modules._dailyReflectionState?.active) return '';
+  if (!isConfigured()) return '请先在设置页配置 AI';
+  return isReachable() ? '' : '网络已断开，AI 功能暂时不可用';
+}

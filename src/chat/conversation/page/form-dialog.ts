@@ -1,0 +1,36 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { byId } from '../../../base/dom/page/elements';
+import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+
+interface FormDialog {
+  title: string;
+  body: TemplateResult;
+  /** Gets the form's values by their names. */
+  onConfirm: (values: Record<string, string>) => void;
+}
+
+/** A small form. Closing it in any other way than by its button changes nothing. */
+export function showFormDialog({ title, body, onConfirm }: FormDialog): void {
+  const overlay = byId('ai-dialog-overlay');
+  const form = overlay?.querySelector('form');
+  if (!overlay || !form) return;
+  form.onsubmit = (event) => {
+    event.preventDefault();
+    onConfirm(Object.fromEntries(new FormData(form)) as Record<string, string>);
+    animClose(overlay);
+  };
+  // A new key: fields that the user changed last time start over.
+  render(null, form);
+  render(
+    html`<h2 class="modal-title">${title}</h2>
+      <div class="ai-dialog-body">${body}</div>
+      <div class="modal-actions">
+        <button class="btn" type="button" @click=${() => animClose(overlay)}>取消</button>
+        <button class="btn btn-primary">确定</button>
+      </div>`,
+    form,
+  );
+  animOpen(overlay);
+  form.querySelector<HTMLInputElement>('input:not([type="radio"])')?.select();
+  setModalJustOpened();
+}

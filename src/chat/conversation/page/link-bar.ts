@@ -1,0 +1,76 @@
+import { errorMessage } from '../../../base/data/shared/objects';
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import type { DistillRunResult } from '../../../life/knowledge/page/api';
+import { modules } from '../../../shell/start/page/modules';
+import type { ToastType } from '../../../shell/ui/page/api';
+import { showToast } from '../../../shell/ui/page/toast';
+import { giveBack, inputBox, saveDraft, setInputText } from './input-box';
+
+interface Offer {
+  text: string;
+  url: string;
+  isVideo: boolean;
+}
+
+/** What the bar asks about; typing on withdraws the question. */
+let offer: Offer | null = null;
+/** The text that the user last wanted sent as it is: it is not asked about again. */
+let ignored = '';
+
+function isVideo(url: string): boolean {
+  try {
+    return modules.KnowledgeDistill?.isVideoUrl(url) === true;
+  } catch {
+    return false;
+  }
+}
+
+/** Asks whether a message with a link is meant for the knowledge cards. false: send it; so is asking for it twice. */
+export function offerLink(text: string): boolean {
+  if (offer) ignored = text;
+  setOffer(null);
+  if (!modules.KnowledgeDistill || text === ignored) return false;
+  ignored = '';
+  const url = modules.KnowledgeDistill.detectUrl(text);
+  if (url) setOffer({ text, url, isVideo: isVideo(url) });
+  return Boolean(url);
+}
+
+function setOffer(next: Offer | null): void {
+  offer = next;
+  const bar = byId('ai-link-bar');
+  if (bar) bar.hidden = !next;
+  if (!next) return;
+  setText(
+    'ai-link-text',
+    next.isVideo ? '检测到视频链接，收入知识库待补？（不调用 AI）' : '检测到链接，蒸馏成知识卡？（会调用一次 AI）',
+  );
+  setText('ai-link-distill', next.isVideo ? '收入待补' : '蒸馏成卡');
+}
+
+async function distill(): Promise<void> {
+  const taken = offer;
+  if (!taken || !modules.KnowledgeDistill) return;
+  setInputText('');
+  saveDraft();
+  if (!taken.isVideo) showToast('正在后台蒸馏，完成后告诉你…', 'info');
+  const failed = (error: unknown): DistillRunResult => ({ ok: false, error: errorMessage(error) });
+  const result = await modules.KnowledgeDistill.runFromUrl(taken.url).catch(failed);
+  showToast(...noticeOf(result));
+  if (result.ok) modules.KnowledgeModule?.bumpNewBadge();
+  else giveBack(taken.text);
+}
+
+function noticeOf(result: DistillRunResult): [text: string, type: ToastType] {
+  if (!result.ok) return [result.error || '蒸馏失败', 'error'];
+  if ('video' in result) return ['已收入待补，视频蒸馏二期上线后可补炼', 'success'];
+  if ('pending' in result) return ['本次没蒸馏成功，已存待补卡（稍后可重试蒸馏）', 'warning'];
+  return [result.card.title ? `已蒸馏成知识卡：${result.card.title}` : '已蒸馏成知识卡', 'success'];
+}
+
+/** `onPrimaryAction` sends what stands in the box. */
+export function bindLinkBar(onPrimaryAction: () => void): void {
+  inputBox()?.addEventListener('input', () => setOffer(null));
+  onClick('ai-link-distill', () => void distill());
+  onClick('ai-link-ignore', onPrimaryAction);
+}

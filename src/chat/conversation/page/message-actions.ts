@@ -1,0 +1,73 @@
+import { html } from 'lit-html';
+import { addDays, localDateStr } from '../../../base/data/shared/dates';
+import { copyText } from '../../../base/dom/page/clipboard';
+import { modules } from '../../../shell/start/page/modules';
+import type { ChatMessage } from '../../../shell/store/shared/records';
+import { showToast } from '../../../shell/ui/page/toast';
+import { showFormDialog } from './form-dialog';
+
+const TITLE_LENGTH = 30;
+const TASK_LENGTH = 100;
+
+const oneLine = (text: string, max: number): string => text.replace(/\s*\n\s*/g, ' ').slice(0, max);
+
+export async function copyMessage(content: string): Promise<void> {
+  if (await copyText(content)) showToast('已复制');
+  else showToast('复制失败，请手动选中复制', 'error');
+}
+
+export function remindFromMessage(content: string): void {
+  const text = oneLine(content, TASK_LENGTH);
+  const tomorrow = localDateStr(addDays(new Date(), 1));
+  showFormDialog({
+    title: '添加任务提醒',
+    body: html`<label class="field"><span>任务内容</span><input class="input" name="text" .value=${text} /></label>
+      <label class="field"><span>截止日期</span><input class="input" type="date" name="date" .value=${tomorrow} /></label>`,
+    onConfirm(values) {
+      const task = modules.addTask?.(values.text?.trim() || text, 'daily', values.date || tomorrow);
+      if (task) showToast('已添加任务提醒');
+      else showToast('任务没有加上，请再试一次', 'error');
+    },
+  });
+}
+
+function addNote(title: string, content: string): void {
+  modules.addStickyNote?.(title, content, 'yellow');
+}
+
+export function stickyFromMessage(content: string): void {
+  const title = oneLine(content, TITLE_LENGTH);
+  showFormDialog({
+    title: '添加为便利贴',
+    body: html`<label class="field"><span>标题</span><input class="input" name="title" .value=${title} /></label>`,
+    onConfirm(values) {
+      addNote(values.title?.trim() || title, content);
+      showToast('已添加为便利贴');
+    },
+  });
+}
+
+/** In the order in which they were chosen. */
+export function exportAsSticky(messages: readonly ChatMessage[]): void {
+  const count = messages.length;
+  const title = oneLine(messages[0]?.content ?? '', TITLE_LENGTH);
+  showFormDialog({
+    title: `导出为便利贴（${count} 条）`,
+    body: html`<fieldset class="ai-export-forms">
+        <legend>导出方式</legend>
+        <label class="tile"><input type="radio" name="form" value="one" checked /><span>合并为一张便利贴</span></label>
+        <label class="tile"><input type="radio" name="form" value="each" /><span>每条消息一张便利贴（${count} 张）</span></label>
+      </fieldset>
+      <label class="field ai-export-title"><span>标题</span><input class="input" name="title" .value=${title} /></label>`,
+    onConfirm(values) {
+      if (values.form === 'each') {
+        for (const { content } of messages) addNote(oneLine(content, TITLE_LENGTH), content);
+        showToast(`已导出 ${count} 张便利贴`);
+        return;
+      }
+      const lines = messages.map(({ role, content }) => `${role === 'user' ? '我' : 'Lorwen'}：${content}`);
+      addNote(values.title?.trim() || title, lines.join('\n\n'));
+      showToast('已导出为一张便利贴');
+    },
+  });
+}

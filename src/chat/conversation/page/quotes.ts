@@ -1,0 +1,55 @@
+import { html, render } from 'lit-html';
+import {
+  buildQuoteBlock,
+  canAddQuote,
+  QUOTE_TOTAL_LIMIT,
+  quotePreview,
+} from '../../../agent/workbench/shared/quote-block';
+import { byId } from '../../../base/dom/page/elements';
+import { showToast } from '../../../shell/ui/page/toast';
+import { inputBox } from './input-box';
+
+const MIN_LENGTH = 2;
+
+/** They go out with the next message. */
+let quotes: { text: string; label: string }[] = [];
+
+export const hasQuotes = (): boolean => quotes.length > 0;
+
+/** false: refused; the user was told, unless there was nothing to quote. */
+export function addAIQuote(text: string, label = ''): boolean {
+  const quoted = (text ?? '').trim();
+  if (quoted.length < MIN_LENGTH) return false;
+  if (
+    !canAddQuote(
+      quotes.map((quote) => quote.text),
+      quoted,
+    )
+  ) {
+    showToast(`引用内容累计超过 ${QUOTE_TOTAL_LIMIT} 字，请先删除部分引用`, 'warning');
+    return false;
+  }
+  setQuotes([...quotes, { text: quoted, label }]);
+  inputBox()?.focus();
+  return true;
+}
+
+/** Puts the pending quotes in front of a message, and forgets them. */
+export function withQuotes(text: string): string {
+  const block = buildQuoteBlock(quotes.map((quote) => quote.text));
+  setQuotes([]);
+  return block ? `${block}\n\n${text}` : text;
+}
+
+function setQuotes(next: typeof quotes): void {
+  quotes = next;
+  const bar = byId('ai-quote-bar');
+  if (!bar) return;
+  bar.hidden = quotes.length === 0;
+  render(quotes.map(chip), bar);
+}
+
+const chip = (quote: (typeof quotes)[number]) => html`<span class="chip ai-pending-chip" title=${quote.text}>
+  <span class="grow">${quote.label || '引用'} · ${quotePreview(quote.text)}</span>
+  <button type="button" title="移除这条引用" aria-label="移除这条引用" @click=${() => setQuotes(quotes.filter((other) => other !== quote))}>✕</button>
+</span>`;

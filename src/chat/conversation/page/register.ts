@@ -1,0 +1,69 @@
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { type Modules, modules, publish } from '../../../shell/start/page/modules';
+import { Router } from '../../../shell/ui/page/router';
+import { messageList } from './bubbles';
+import { followConfiguration, updateAIView } from './chat-view';
+import { initComposer } from './composer';
+import { saveDraft } from './input-box';
+import { hideContextMenu, initMessageMenu } from './message-menu';
+import { initMultiSelect } from './multi-select';
+import { followNewest, scrollToBottom } from './newest-in-view';
+import { addAIQuote } from './quotes';
+import { keepUnfinishedReply } from './reply';
+import { copyCodeOnClick } from './reply-markdown';
+import { initAISelectionQuote } from './selection-quote';
+import { sendMessage } from './sending';
+import { clearChatHistory, showEarlierAtTop } from './transcript-view';
+
+/** Buttons of the page that belong to other features: each is there with its feature. */
+const FEATURE_BUTTONS: readonly (readonly [id: string, feature: keyof Modules, act?: () => unknown])[] = [
+  ['ai-weekly-report-btn', 'generateWeeklyReport', () => modules.generateWeeklyReport?.()],
+  ['ai-daily-reflection-btn', 'startDailyReflection', () => modules.startDailyReflection?.()],
+  ['ai-knowledge-btn', 'KnowledgeAttach'],
+  ['ai-quiz-btn', 'KnowledgeQuiz'],
+  ['ai-to-knowledge-btn', 'KnowledgeDistill'],
+  ['ai-life-design-btn', 'LifeDesign'],
+];
+
+function init(): void {
+  const list = messageList();
+  if (!list) return;
+  for (const [name, element] of Object.entries({
+    toolbar: 'ai-toolbar-avatar',
+    welcome: 'ai-welcome-avatar',
+    empty: 'ai-empty-avatar',
+  })) {
+    const stage = byId(element);
+    if (stage) modules.LorwenAvatar?.createNamed(`chat-${name}`, stage, { lite: name === 'toolbar' });
+  }
+  for (const [id, feature, act] of FEATURE_BUTTONS) {
+    const button = byId(id);
+    if (button) button.hidden = !modules[feature];
+    if (act) onClick(id, act);
+  }
+  for (const id of ['ai-settings-btn', 'ai-go-settings']) onClick(id, () => Router.navigateTo('settings', 'models'));
+  onClick('ai-clear-btn', () => void clearChatHistory());
+
+  followNewest(list);
+  showEarlierAtTop(list);
+  copyCodeOnClick(list);
+  initMessageMenu(list);
+  initMultiSelect(list);
+  initAISelectionQuote(list);
+  initComposer();
+  followConfiguration();
+  // Later nothing reaches the main process any more.
+  window.addEventListener('beforeunload', () => {
+    keepUnfinishedReply();
+    saveDraft();
+  });
+}
+
+export function registerConversation(): void {
+  publish('sendMessage', sendMessage);
+  publish('addAIQuote', addAIQuote);
+  publish('refreshAIView', updateAIView);
+  publish('aiScrollToBottom', scrollToBottom);
+  publish('_hideAiContextMenu', hideContextMenu);
+  document.addEventListener('store-ready', init, { once: true });
+}

@@ -1,0 +1,44 @@
+import { copyText } from '../../../base/dom/page/clipboard';
+import { el, svg } from '../../../base/dom/page/elements';
+import { safeMarkdownNodes } from '../../../shell/ui/page/markdown';
+import { showToast } from '../../../shell/ui/page/toast';
+
+/**
+ * A reply's Markdown, ready for the page. Pictures from the web become links: a text that the search has read could make
+ * the model put the user's own words into such an address, and showing the picture would send them there.
+ */
+export function replyNodes(text: string): DocumentFragment | Text {
+  try {
+    const nodes = safeMarkdownNodes(text, { breaks: true });
+    for (const picture of nodes.querySelectorAll('img:not([src^="data:"])')) {
+      const href = picture.getAttribute('src');
+      picture.replaceWith(el('a', { href }, picture.getAttribute('alt') || href));
+    }
+    for (const code of nodes.querySelectorAll('pre')) addCopyButton(code);
+    return nodes;
+  } catch (error) {
+    console.warn('[chat] 渲染失败，按纯文本显示:', error);
+    return document.createTextNode(text);
+  }
+}
+
+function addCopyButton(code: HTMLPreElement): void {
+  const frame = el('div', { class: 'ai-code' });
+  const icon = svg('svg', { class: 'icon' }, svg('use', { href: '#i-copy' }));
+  const button = el(
+    'button',
+    { class: 'icon-btn btn-sm', type: 'button', title: '复制代码', 'aria-label': '复制代码' },
+    icon,
+  );
+  code.replaceWith(frame);
+  frame.append(code, button);
+}
+
+/** One listener for the buttons of all code blocks. */
+export function copyCodeOnClick(list: HTMLElement): void {
+  list.addEventListener('click', async ({ target }) => {
+    const frame = (target as Element).closest('.ai-code > button')?.parentElement;
+    const code = frame?.querySelector('pre')?.textContent;
+    if (code && (await copyText(code.replace(/\n$/, '')))) showToast('已复制');
+  });
+}

@@ -1,0 +1,40 @@
+import { modules } from '../../../shell/start/page/modules';
+import { showToast } from '../../../shell/ui/page/toast';
+import { parseQuickInput, QUICK_PREFIX } from '../shared/quick-input';
+import { appendBubble } from './bubbles';
+import { chatState } from './chat-state';
+import { sendRefusal } from './configuration';
+import { queueAIInterrupt } from './interrupts';
+import { renderConfirmCard } from './neighbours';
+import { withQuotes } from './quotes';
+import { answer } from './reply';
+import { addMessage } from './transcript';
+
+/** The one road of a message into the chat. Settles when its turn is over, and never rejects. */
+export async function sendMessage(text: string): Promise<void> {
+  if (!text.trim()) return;
+  if (modules._dailyReflectionState?.active) {
+    say(text);
+    modules.handleReflectionAnswer?.(text.trim());
+  } else if (modules.LifeDesign?.isActive()) await modules.handleLifeDesignInput?.(text);
+  else if (chatState._aiStreaming) queueAIInterrupt(text);
+  else if (sendRefusal()) showToast(sendRefusal(), 'warning');
+  else if (!offerQuickAction(text)) await answer(say(withQuotes(text)));
+}
+
+/** Stores and shows what the user said. */
+function say(text: string): string {
+  const { id, ts } = addMessage('user', text);
+  appendBubble('user', text, ts, id);
+  return text;
+}
+
+/** "@quick 午饭35" needs no model. false: it isn't one, or says nothing that we understand. */
+function offerQuickAction(text: string): boolean {
+  const action = QUICK_PREFIX.test(text) && parseQuickInput(text, new Date());
+  if (!action) return false;
+  say(text);
+  addMessage('assistant', '已识别，确认写入？');
+  renderConfirmCard([action]);
+  return true;
+}

@@ -1,0 +1,72 @@
+import { cutText } from '../../../base/data/shared/text';
+import { Motion } from '../../../shell/ui/page/motion/motion';
+import { closeMarks, readStreamed } from '../shared/streamed-markdown';
+import { replyNodes } from './reply-markdown';
+
+/** Part of the text still waiting that one frame shows: what arrives in jerks flows, at most a quarter second behind. */
+const PACE = 0.15;
+/** "[1]: https://…" changes what stands far above it. */
+const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m;
+
+/**
+ * Shows a reply that is still coming. Each frame draws only the block that grows: those above it stay as they are, with
+ * whatever the reader has selected in them.
+ */
+export class StreamedReply {
+  private text = '';
+  private shown = 0;
+  private frame = 0;
+  /** The settled part of the text, and how many of the bubble's nodes it takes. */
+  private settled = '';
+  private settledNodes = 0;
+
+  constructor(private readonly bubble: HTMLElement) {}
+
+  /** Takes the whole text so far. */
+  update(text: string): void {
+    this.text = text;
+    if (text && !this.frame) this.frame = requestAnimationFrame(this.step);
+  }
+
+  /** Draws nothing more. */
+  cancel(): void {
+    cancelAnimationFrame(this.frame);
+    this.frame = 0;
+  }
+
+  /** Shows the final text at once. */
+  finish(text: string): void {
+    this.cancel();
+    if (DEFINITION.test(text)) this.settle('');
+    this.draw(text, (rest) => rest);
+  }
+
+  private readonly step = (): void => {
+    this.frame = 0;
+    const waiting = this.text.length - this.shown;
+    this.shown += Motion.reduce ? waiting : Math.ceil(waiting * PACE);
+    this.draw(cutText(this.text, this.shown), closeMarks);
+    if (this.shown < this.text.length) this.update(this.text);
+  };
+
+  private draw(text: string, closed: (rest: string) => string): void {
+    if (!text.startsWith(this.settled)) this.settle('');
+    const { finished, inCode } = readStreamed(text, this.settled.length);
+    if (finished > this.settled.length) {
+      this.replaceRest(text.slice(this.settled.length, finished));
+      this.settle(text.slice(0, finished));
+    }
+    const rest = text.slice(finished);
+    this.replaceRest(inCode ? rest : closed(rest));
+  }
+
+  private settle(text: string): void {
+    this.settled = text;
+    this.settledNodes = text ? this.bubble.childNodes.length : 0;
+  }
+
+  private replaceRest(markdown: string): void {
+    while (this.bubble.childNodes.length > this.settledNodes) this.bubble.lastChild!.remove();
+    this.bubble.append(replyNodes(markdown));
+  }
+}

@@ -1,0 +1,73 @@
+import { modules } from '../../../shell/start/page/modules';
+import type { ChatMessage } from '../../../shell/store/shared/records';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import { DIVIDER_GAP } from '../shared/time-label';
+import { appendBubble, appendSources, clearMessageList, messageList, showWelcome } from './bubbles';
+import { chatState } from './chat-state';
+import { scrollToBottom } from './newest-in-view';
+import { emptyTranscript, getChatHistory, giveMissingIds, removeMessages } from './transcript';
+import { refreshWelcomeMessage } from './welcome';
+
+/** Messages drawn at once. */
+const PAGE_SIZE = 60;
+
+export function loadChatHistory(): void {
+  clearMessageList();
+  giveMissingIds();
+  const history = getChatHistory();
+  showWelcome(history.length === 0);
+  for (const message of history.slice(-PAGE_SIZE)) draw(message);
+  scrollToBottom();
+}
+
+function draw({ role, content, ts, id, sources }: ChatMessage): void {
+  const bubble = appendBubble(role, content, ts, id, false);
+  if (bubble && role === 'assistant') appendSources(bubble, sources);
+}
+
+/** Puts the next page of older messages above the drawn ones; what the reader looks at stays where it is. */
+function showEarlier(list: HTMLElement): void {
+  const first = list.querySelector<HTMLElement>('.ai-message');
+  const history = getChatHistory();
+  const index = history.findIndex(({ id }) => id === first?.dataset.id);
+  if (!first || index <= 0) return;
+
+  const { scrollHeight, scrollTop, childElementCount } = list;
+  const newest = chatState._lastDividerTs;
+  chatState._lastDividerTs = 0;
+  for (const message of history.slice(Math.max(0, index - PAGE_SIZE), index)) draw(message);
+  const added = [...list.children].slice(childElementCount);
+  const needsTime = history[index]!.ts - chatState._lastDividerTs > DIVIDER_GAP;
+  chatState._lastDividerTs = newest;
+
+  // The first message of a drawn page always has its time above it.
+  const time = first.previousElementSibling!;
+  time.before(...added);
+  if (!needsTime) time.remove();
+  list.scrollTop = scrollTop + list.scrollHeight - scrollHeight;
+}
+
+export function showEarlierAtTop(list: HTMLElement): void {
+  list.addEventListener('scroll', () => list.scrollTop < list.clientHeight && showEarlier(list), { passive: true });
+}
+
+export function deleteMessages(ids: ReadonlySet<string>): void {
+  removeMessages(ids);
+  for (const message of messageList()?.querySelectorAll<HTMLElement>('.ai-message') ?? [])
+    if (ids.has(message.dataset.id ?? '')) message.remove();
+  if (getChatHistory().length === 0) showWelcome(true);
+}
+
+export async function clearChatHistory(): Promise<void> {
+  if (modules.LifeDesign?.isActive()) {
+    showToast('人生设计模式下不能清空聊天，请先退出人生设计模式', 'warning');
+    return;
+  }
+  if (!(await showConfirm('确定要清除所有聊天记录吗？此操作不可撤销。', '清除聊天记录'))) return;
+  emptyTranscript();
+  clearMessageList();
+  showWelcome(true);
+  showToast('聊天记录已清除');
+  refreshWelcomeMessage();
+}

@@ -1,0 +1,65 @@
+import { newId, randomText } from '../../../base/data/shared/ids';
+import { recordsOf } from '../../../base/data/shared/objects';
+import { Store } from '../../../shell/store/page/store';
+import type { ChatMessage } from '../../../shell/store/shared/records';
+
+const MAX_HISTORY = 200;
+const MAX_ARCHIVE = 2000;
+
+/** The cached records themselves, oldest first. */
+export function getChatHistory(): ChatMessage[] {
+  return recordsOf<ChatMessage>(Store.load('aiChatHistory'));
+}
+
+/** Messages beyond the newest 200 move to the archive. */
+export function saveChatHistory(history: ChatMessage[]): void {
+  const overflow = history.slice(0, -MAX_HISTORY);
+  if (overflow.length > 0) {
+    const archive = recordsOf<ChatMessage>(Store.load('aiChatHistoryArchive'));
+    void Store.save('aiChatHistoryArchive', [...archive, ...overflow].slice(-MAX_ARCHIVE));
+  }
+  void Store.save('aiChatHistory', history.slice(-MAX_HISTORY));
+}
+
+export function storeMessage(fields: Pick<ChatMessage, 'role' | 'content' | 'sources'>): ChatMessage {
+  const history = getChatHistory();
+  const ts = Date.now();
+  const id = newId(
+    () => `msg_${ts}_${randomText(6)}`,
+    (drawn) => history.some((message) => message.id === drawn),
+  );
+  const message: ChatMessage = { id, ...fields, ts };
+  saveChatHistory([...history, message]);
+  return message;
+}
+
+export function addMessage(role: ChatMessage['role'], content: string): ChatMessage {
+  return storeMessage({ role, content });
+}
+
+export function updateMessage(id: string, change: Partial<ChatMessage>): void {
+  saveChatHistory(getChatHistory().map((message) => (message.id === id ? { ...message, ...change } : message)));
+}
+
+export function findMessage(id: string): ChatMessage | undefined {
+  return getChatHistory().find((message) => message.id === id);
+}
+
+export function removeMessages(ids: ReadonlySet<string>): void {
+  saveChatHistory(getChatHistory().filter((message) => !ids.has(message.id)));
+}
+
+/** Messages of earlier versions may have none. */
+export function giveMissingIds(): void {
+  const history = getChatHistory();
+  if (history.every(({ id }) => id)) return;
+  saveChatHistory(
+    history.map((message) => (message.id ? message : { ...message, id: `msg_${message.ts}_${randomText(4)}` })),
+  );
+}
+
+/** The archive, too. */
+export function emptyTranscript(): void {
+  void Store.invalidate('aiChatHistoryArchive');
+  void Store.save('aiChatHistory', []);
+}
