@@ -5,9 +5,23 @@ import { type App, startApp } from './harness/app';
 let app: App;
 let page: Page;
 
+/** Empty pages in the place of features that the application doesn't have yet. */
+function addPages(ids: string[]): void {
+  const add = (): void => {
+    for (const id of ids) {
+      if (document.getElementById(id)) continue;
+      const place = id === 'welcome-section' ? '.main-content' : '.modules-grid';
+      document.querySelector(place)?.prepend(Object.assign(document.createElement('section'), { id }));
+    }
+  };
+  if (document.readyState === 'loading') addEventListener('DOMContentLoaded', add);
+  else add();
+}
+
 beforeAll(async () => {
   app = await startApp();
   page = app.page;
+  await page.evaluate(addPages, ['welcome-section']);
 });
 
 afterAll(async () => {
@@ -136,10 +150,6 @@ const pages = () =>
   });
 
 test('quick navigation ends on the last page alone, whatever it interrupts', async () => {
-  await page.evaluate(() => {
-    const home = Object.assign(document.createElement('section'), { id: 'welcome-section', textContent: '首页' });
-    document.querySelector('.main-content')!.prepend(home);
-  });
   const routes = ['challenge', 'welcome', 'settings', 'challenge', 'settings'];
   for (const pause of [0, 120, 260]) {
     for (const route of routes) {
@@ -237,16 +247,24 @@ test('blank places have a menu of their own, fields and buttons keep theirs', as
   expect(await menu.isVisible()).toBe(false);
 });
 
+test('addresses that lead nowhere lead on', async () => {
+  const addresses = [
+    ['#nowhere', '#welcome'],
+    ['#memo/nowhere', '#memo/diary'],
+    ['#finance', '#finance/monthly'],
+    ['#settings/nowhere', '#settings/nowhere'],
+  ];
+  for (const [from, to] of addresses) {
+    await page.evaluate((hash) => {
+      location.hash = hash!;
+    }, from);
+    await page.waitForFunction((hash) => location.hash === hash && !window.Motion?.isBusy, to);
+  }
+  expect(await pages()).toMatchObject({ visible: ['settings-module'] });
+});
+
 test('the marker stands on the page that is shown, and a narrow bar folds its pages into a menu', async () => {
-  await page.addInitScript(() => {
-    addEventListener('DOMContentLoaded', () => {
-      for (const id of ['ai-module', 'agent-module', 'pet-section'])
-        document.querySelector('.modules-grid')?.append(Object.assign(document.createElement('section'), { id }));
-      document
-        .querySelector('.main-content')
-        ?.prepend(Object.assign(document.createElement('section'), { id: 'welcome-section' }));
-    });
-  });
+  await page.addInitScript(addPages, ['ai-module', 'agent-module', 'pet-section']);
   await page.reload();
   await page.waitForSelector('#splash-screen', { state: 'hidden' });
   const offset = () =>
