@@ -12,6 +12,7 @@ import { registerConversation } from '../../chat/conversation/page/register';
 import { registerCompanion } from '../../companion/engine/page/register';
 import '../../shell/ui/page/typewriter';
 import { registerGacha } from '../../companion/gacha/page/register';
+import { registerPet } from '../../companion/pet/page/register';
 import { registerAccounting } from '../../life/accounting/page/register';
 import { registerBody } from '../../life/body/page/register';
 import { registerFocus } from '../../life/focus/page/register';
@@ -43,6 +44,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '记账', register: registerAccounting },
   { name: '规划', register: registerStudy },
   { name: '身体数据', register: registerBody },
+  { name: '养成', register: registerPet },
 ];
 
 registerFeatures(FEATURES);

@@ -2,6 +2,7 @@ import type { EmotionId } from '../../../companion/engine/page/api';
 import type { SpendResult } from '../../../companion/gacha/page/api';
 import type { PetBusDetail } from '../../../shell/bridge/shared/types';
 import type { AppearanceSpec } from '../../../shell/store/shared/records';
+import type { StampDef } from '../shared/stamps';
 
 declare module '../../../shell/start/page/modules' {
   interface Modules {
@@ -19,6 +20,6 @@ declare module '../../../shell/start/page/modules' {
       recordDraw(spec: AppearanceSpec, soul: boolean): number; // lifetime number of the draw
       refreshPage(): void;
     };
-    PetStamps: { STAMP_DEFS: { id: string; name: string; desc: string; line: string }[] };
+    PetStamps: { STAMP_DEFS: readonly StampDef[] };
   }
 }

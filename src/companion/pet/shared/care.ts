@@ -10,6 +10,7 @@ export type Interaction = keyof DayLedger;
 type StoredNeeds = Partial<Needs>;
 
 export const NEEDS: readonly Need[] = ['hunger', 'mood', 'energy'];
+export const NEED_LABELS: Record<Need, string> = { hunger: '饱食', mood: '心情', energy: '精力' };
 
 const DAILY_DECAY: Needs = { hunger: 12, mood: 6, energy: 8 };
 /** However long the user was away, no more days are charged. */
@@ -17,21 +18,22 @@ const MAX_DECAY_DAYS = 3;
 
 export interface Food extends Needs {
   id: string;
+  icon: string;
   name: string;
   line: string;
 }
 
 export const FOODS: readonly Food[] = [
-  { id: 'strawberry', name: '草莓', hunger: 25, mood: 5, energy: 0, line: '这颗草莓真甜，谢谢你！' },
-  { id: 'cookie', name: '小甜饼', hunger: 20, mood: 8, energy: 0, line: '酥酥的，幸福感爆棚。' },
-  { id: 'tea', name: '热茶', hunger: 10, mood: 10, energy: 5, line: '暖乎乎的，像被抱了一下。' },
-  { id: 'pudding', name: '布丁', hunger: 18, mood: 7, energy: 0, line: 'Q 弹弹，一口就满足。' },
-  { id: 'rice-ball', name: '饭团', hunger: 30, mood: 3, energy: 0, line: '有主食进肚，元气回来了。' },
-  { id: 'apple', name: '苹果', hunger: 15, mood: 5, energy: 0, line: '清脆爽口，咔嚓一声。' },
-  { id: 'milk', name: '牛奶', hunger: 12, mood: 6, energy: 5, line: '补足营养，活力满满。' },
-  { id: 'cake', name: '小蛋糕', hunger: 22, mood: 12, energy: 0, line: '今天是值得庆祝的好日子。' },
-  { id: 'noodles', name: '热汤面', hunger: 28, mood: 8, energy: 0, line: '热汤下肚，烦恼都走开。' },
-  { id: 'coffee', name: '咖啡', hunger: 8, mood: 8, energy: 15, line: '精神一振，陪你继续前进。' },
+  { id: 'strawberry', icon: '🍓', name: '草莓', hunger: 25, mood: 5, energy: 0, line: '这颗草莓真甜，谢谢你！' },
+  { id: 'cookie', icon: '🍪', name: '小甜饼', hunger: 20, mood: 8, energy: 0, line: '酥酥的，幸福感爆棚。' },
+  { id: 'tea', icon: '🍵', name: '热茶', hunger: 10, mood: 10, energy: 5, line: '暖乎乎的，像被抱了一下。' },
+  { id: 'pudding', icon: '🍮', name: '布丁', hunger: 18, mood: 7, energy: 0, line: 'Q 弹弹，一口就满足。' },
+  { id: 'rice-ball', icon: '🍙', name: '饭团', hunger: 30, mood: 3, energy: 0, line: '有主食进肚，元气回来了。' },
+  { id: 'apple', icon: '🍎', name: '苹果', hunger: 15, mood: 5, energy: 0, line: '清脆爽口，咔嚓一声。' },
+  { id: 'milk', icon: '🥛', name: '牛奶', hunger: 12, mood: 6, energy: 5, line: '补足营养，活力满满。' },
+  { id: 'cake', icon: '🍰', name: '小蛋糕', hunger: 22, mood: 12, energy: 0, line: '今天是值得庆祝的好日子。' },
+  { id: 'noodles', icon: '🍜', name: '热汤面', hunger: 28, mood: 8, energy: 0, line: '热汤下肚，烦恼都走开。' },
+  { id: 'coffee', icon: '☕', name: '咖啡', hunger: 8, mood: 8, energy: 15, line: '精神一振，陪你继续前进。' },
 ];
 
 export const foodById = (id: string | null): Food | undefined => FOODS.find((food) => food.id === id);

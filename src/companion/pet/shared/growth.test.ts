@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bondName, levelInfo, petLevelFromTotal, progressInLevel, stageForLevel } from './growth';
+import { bondOf, levelInfo, petLevelFromTotal, progressInLevel, stageForLevel } from './growth';
 
 test.each([
   [0, 1, 'sprout'],
@@ -32,5 +32,5 @@ test.each([
   [50, '熟悉'],
   [1500, '羁绊'],
 ])('an intimacy of %i is called %s', (intimacy, name) => {
-  expect(bondName(intimacy)).toBe(name);
+  expect(bondOf(intimacy).name).toBe(name);
 });

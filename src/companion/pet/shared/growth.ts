@@ -80,9 +80,10 @@ export function levelInfo(stats: LifeStats): LevelInfo {
   return { total, level, progress: progressInLevel(total, level), stage: stageForLevel(level) };
 }
 
-/** How close the two are. */
-export function bondName(intimacy: number): string {
-  return lastReached(BOND_TIERS, intimacy).name;
+/** How close the two are, and the tier after that. */
+export function bondOf(intimacy: number): { name: string; next?: { min: number; name: string } } {
+  const { name } = lastReached(BOND_TIERS, intimacy);
+  return { name, next: BOND_TIERS.find(({ min }) => min > intimacy) };
 }
 
 export const levelupLine = (level: number): string => `我升级啦，现在是 Lv.${level}！`;

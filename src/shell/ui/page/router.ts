@@ -7,7 +7,7 @@ import { FIRST_PART, MEMO_TABS, pageExists, ROUTES } from './routes';
 
 const WITHOUT_SIDEBAR = new Set<Route>(['memo', 'finance', 'study', 'knowledge', 'exercise', 'calendar', 'pet']);
 /** These fill the window exactly and scroll inside. */
-const FULL_PAGES = new Set<Route>(['ai', 'agent', 'workmode']);
+const FULL_PAGES = new Set<Route>(['ai', 'agent', 'workmode', 'pet']);
 const BODY_CLASSES: Partial<Record<Route, string>> = {
   ai: 'ai-module-active',
   workmode: 'workmode-module-active',

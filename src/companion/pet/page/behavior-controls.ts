@@ -1,0 +1,84 @@
+import { byId } from '../../../base/dom/page/elements';
+import { bridge } from '../../../shell/bridge/page/bridge';
+import type { FloatBehaviorPatch, FloatInteract } from '../../../shell/bridge/shared/types';
+import type { PetBehavior } from '../../../shell/store/shared/records';
+import { isClock, MAX_NAME } from '../shared/behavior';
+import { currentPet, setPet } from './pet';
+
+/** Kept by the main process for the pet on the desktop. */
+const FLOAT_SWITCHES: Record<keyof FloatInteract, string> = {
+  poke: 'pet-man-toggle-poke',
+  pokeCombo: 'pet-man-toggle-combo',
+  hold: 'pet-man-toggle-hold',
+  approach: 'pet-man-toggle-approach',
+  tease: 'pet-man-toggle-tease',
+};
+const TIME_AWARE = 'pet-man-toggle-timeaware';
+
+const box = (id: string): HTMLInputElement => byId<HTMLInputElement>(id)!;
+const onChange = (id: string, act: (field: HTMLInputElement) => void): void => {
+  const field = box(id);
+  field.addEventListener('change', () => act(field));
+};
+
+function saveBehavior(patch: Partial<PetBehavior>): void {
+  const pet = currentPet();
+  if (pet) setPet({ ...pet, behavior: { ...pet.behavior, ...patch } });
+}
+
+async function fillFloatSwitches(): Promise<void> {
+  const settings = await bridge?.ipc.invoke('float-get-settings');
+  if (!settings?.interact) return;
+  for (const [name, id] of Object.entries(FLOAT_SWITCHES))
+    box(id).checked = settings.interact[name as keyof FloatInteract] !== false;
+  box(TIME_AWARE).checked = settings.timeAware !== false;
+}
+
+/** The manual's controls, as they are stored. Without the desktop's pet its switches stay as they are. */
+export function fillManualControls({ speech, easyMode, speechDensity, address, placard }: PetBehavior): void {
+  fillFloatSwitches().catch(() => {});
+  box('pet-man-toggle-speech').checked = speech;
+  box('pet-man-toggle-easy').checked = easyMode;
+  box('pet-man-select-density').value = speechDensity;
+  box('pet-man-input-address').value = address;
+  for (const [sign, on] of Object.entries(placard)) box(`pet-man-toggle-placard-${sign}`).checked = on;
+}
+
+export function fillSettingsCard(): void {
+  const behavior = currentPet()?.behavior;
+  if (!behavior) return;
+  box('settings-pet-dnd-start').value = behavior.dnd.start.padStart(5, '0');
+  box('settings-pet-dnd-end').value = behavior.dnd.end.padStart(5, '0');
+  box('settings-pet-sleep').value = behavior.sleepAfter;
+}
+
+function saveQuietHours(): void {
+  const dnd = currentPet()?.behavior.dnd;
+  if (!dnd) return;
+  const [start, end] = [box('settings-pet-dnd-start').value, box('settings-pet-dnd-end').value];
+  saveBehavior({ dnd: { start: isClock(start) ? start : dnd.start, end: isClock(end) ? end : dnd.end } });
+}
+
+export function bindBehaviorControls(): void {
+  const setFloat = (patch: FloatBehaviorPatch): void => {
+    bridge?.ipc.invoke('float-set-settings', patch).catch(() => {});
+  };
+  for (const [name, id] of Object.entries(FLOAT_SWITCHES))
+    onChange(id, ({ checked }) => setFloat({ interact: { [name]: checked } }));
+  onChange(TIME_AWARE, ({ checked }) => setFloat({ timeAware: checked }));
+
+  onChange('pet-man-toggle-speech', ({ checked }) => saveBehavior({ speech: checked }));
+  onChange('pet-man-toggle-easy', ({ checked }) => saveBehavior({ easyMode: checked }));
+  onChange('pet-man-select-density', ({ value }) =>
+    saveBehavior({ speechDensity: value as PetBehavior['speechDensity'] }),
+  );
+  onChange('pet-man-input-address', ({ value }) => saveBehavior({ address: value.trim().slice(0, MAX_NAME) }));
+  for (const sign of ['tasks', 'calendar', 'agent'] as const)
+    onChange(`pet-man-toggle-placard-${sign}`, ({ checked }) => {
+      const placard = currentPet()?.behavior.placard;
+      if (placard) saveBehavior({ placard: { ...placard, [sign]: checked } });
+    });
+
+  for (const id of ['settings-pet-dnd-start', 'settings-pet-dnd-end']) onChange(id, saveQuietHours);
+  onChange('settings-pet-sleep', ({ value }) => saveBehavior({ sleepAfter: value as PetBehavior['sleepAfter'] }));
+}

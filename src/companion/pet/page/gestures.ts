@@ -1,0 +1,179 @@
+import { byId } from '../../../base/dom/page/elements';
+import type { Ms } from '../../../shell/store/shared/records';
+import type { Mate } from '../../engine/page/api';
+import { ClickCounter, RUN_GAP } from '../shared/clicks';
+import { careFor } from './interactions';
+import { pageMate } from './mood';
+
+type Timer = ReturnType<typeof setTimeout> | undefined;
+
+const ASLEEP = '00';
+const CALM = '02';
+
+/** After a gesture the next one waits. A flip and a drop don't. */
+const REST_MS = 800;
+const FLIP_LOCK_MS = 10_000;
+const CANDY_LOCK_MS = 30_000;
+const DIZZY_LOCK_MS = 8000;
+const DIZZY_RETRY_MS = 250;
+
+let lastGesture: Ms = 0;
+let flipLockedUntil: Ms = 0;
+let candyLockedUntil: Ms = 0;
+let dizzyLockedUntil: Ms = 0;
+
+const clicks = new ClickCounter();
+/** What a run of clicks becomes unless another click follows. */
+let pendingClick: Timer;
+/** The way back to a calm face; a new face takes its place. */
+let pendingFace: Timer;
+let pendingDizzy: Timer;
+const effectTimers = new Map<string, Timer>();
+
+export const petElement = (): HTMLElement | null => byId('pet-page-avatar-stage');
+export const isAsleep = (mate: Mate): boolean => mate.emotionId === ASLEEP;
+const isResting = (): boolean => Date.now() - lastGesture < REST_MS;
+
+function faceLater(emotion: string, ms: number, then?: () => void): void {
+  clearTimeout(pendingFace);
+  pendingFace = setTimeout(() => {
+    pageMate()?.setEmotion(emotion);
+    then?.();
+  }, ms);
+}
+
+interface Act {
+  emotion?: string;
+  antic?: string;
+  /** Until the face is calm again, in ms. */
+  lasts: number;
+  /** Holds back the next gesture. */
+  marks?: false;
+}
+
+function perform(mate: Mate, { emotion, antic, lasts, marks }: Act): void {
+  if (marks !== false) lastGesture = Date.now();
+  if (emotion) mate.setEmotion(emotion);
+  if (antic) mate.antic(antic);
+  mate.keepAlive();
+  faceLater(CALM, lasts);
+}
+
+/** A class that plays a movement of the whole pet; setting it again lets it run on. */
+function playEffect(name: string, ms: number): void {
+  petElement()?.classList.add(name);
+  clearTimeout(effectTimers.get(name));
+  effectTimers.set(
+    name,
+    setTimeout(() => petElement()?.classList.remove(name), ms),
+  );
+}
+
+/** Woken by a poke it glares, and sleeps on. */
+function glare(mate: Mate): void {
+  lastGesture = Date.now();
+  mate.setEmotion('01');
+  faceLater('03', 800, () => faceLater(ASLEEP, 900));
+}
+
+function poke(): void {
+  const mate = pageMate();
+  if (!mate || isResting()) return;
+  if (isAsleep(mate)) glare(mate);
+  else perform(mate, { emotion: '03', lasts: 1800 });
+}
+
+function hop(): void {
+  const mate = pageMate();
+  if (!mate || isResting()) return;
+  mate.setActive(true);
+  mate.celebrate();
+  perform(mate, { emotion: '10', lasts: 2400 });
+}
+
+/** The one gesture that counts as care. */
+function pat(): void {
+  const mate = pageMate();
+  if (!mate || isResting()) return;
+  careFor('pet', null, true);
+  perform(mate, { emotion: '10', antic: 'pat', lasts: 2800 });
+}
+
+function flip(): void {
+  const mate = pageMate();
+  if (!mate || Date.now() < flipLockedUntil) return;
+  flipLockedUntil = Date.now() + FLIP_LOCK_MS;
+  perform(mate, { emotion: '21', antic: 'shiver', lasts: 2200 });
+  playEffect('pet-flip-shake', 900);
+}
+
+export function giveCandy(): void {
+  clearTimeout(pendingClick);
+  clicks.endRun();
+  const mate = pageMate();
+  if (!mate || isResting() || Date.now() < candyLockedUntil) return;
+  candyLockedUntil = Date.now() + CANDY_LOCK_MS;
+  perform(mate, { emotion: '98', lasts: 2400 });
+}
+
+export function lift(): void {
+  const mate = pageMate();
+  if (!mate) return;
+  lastGesture = Date.now();
+  clearTimeout(pendingDizzy);
+  mate.setEmotion('34');
+  petElement()?.classList.add('pet-held');
+}
+
+export function drop(): void {
+  petElement()?.classList.remove('pet-held');
+  const mate = pageMate();
+  if (!mate) return;
+  playEffect('pet-drop-bounce', 1100);
+  perform(mate, { emotion: '12', lasts: 2600, marks: false });
+}
+
+/** One click is a poke, two a hop, three a pat, and five in two seconds are too many. */
+export function clickPet(): void {
+  const mate = pageMate();
+  if (!mate) return;
+  clearTimeout(pendingClick);
+  if (isAsleep(mate)) {
+    clicks.endRun();
+    if (!isResting()) glare(mate);
+    return;
+  }
+  const place = clicks.click(Date.now());
+  if (place === 'flurry') {
+    clicks.endRun();
+    flip();
+  } else if (place >= 3) pat();
+  else pendingClick = setTimeout(place === 1 ? poke : hop, RUN_GAP);
+}
+
+/** What a waved pointer does to the pet. Unlike clicks it never interrupts a motion. */
+export function tease(kind: 'excited' | 'dizzy'): void {
+  const mate = pageMate();
+  if (!mate || Date.now() < dizzyLockedUntil) return;
+  if (isAsleep(mate)) mate.setEmotion(CALM);
+  else if (kind === 'dizzy') makeDizzy(mate);
+  else if (!mate.acting() && !isResting()) perform(mate, { emotion: '10', lasts: 1800, marks: false });
+}
+
+function makeDizzy(mate: Mate): void {
+  clearTimeout(pendingDizzy);
+  if (mate.acting()) {
+    pendingDizzy = setTimeout(() => tease('dizzy'), DIZZY_RETRY_MS);
+    return;
+  }
+  dizzyLockedUntil = Date.now() + DIZZY_LOCK_MS;
+  if (!isResting()) perform(mate, { antic: 'whirl', lasts: 5200 });
+}
+
+/** Ends everything that waits. The locks go on. */
+export function endGestures(): void {
+  for (const timer of [pendingClick, pendingFace, pendingDizzy, ...effectTimers.values()]) clearTimeout(timer);
+  clicks.endRun();
+  dizzyLockedUntil = 0;
+  petElement()?.classList.remove('pet-held', 'pet-flip-shake', 'pet-drop-bounce');
+}

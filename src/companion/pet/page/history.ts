@@ -1,0 +1,40 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
+import { byId } from '../../../base/dom/page/elements';
+import type { Iso, Ms, PetHistoryEntry } from '../../../shell/store/shared/records';
+import { animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { historyLine } from '../shared/history';
+import { currentPet } from './pet';
+
+const BADGES: Record<PetHistoryEntry['type'], string> = { levelup: '升级', stage: '形态', interact: '互动' };
+
+/** "MM-DD" */
+export const shortDay = (time: Iso | Ms): string => localDateStr(new Date(time)).slice(5);
+/** "MM-DD HH:mm" */
+export const shortTime = (time: Iso | Ms): string => `${shortDay(time)} ${localTimeStr(new Date(time))}`;
+
+export function historyList(history: readonly PetHistoryEntry[]): TemplateResult {
+  if (history.length === 0) return html`<p class="empty-state">还没有成长记录，去完成你的五维成长吧</p>`;
+  return html`<ol class="pet-history">
+    ${history.toReversed().map(
+      (entry) =>
+        html`<li>
+          <span class="tag ${entry.type === 'interact' ? '' : 'gold'}">${BADGES[entry.type]}</span>
+          <span class="pet-history-line">${historyLine(entry)}</span>
+          <time class="count">${shortTime(entry.ts)}</time>
+        </li>`,
+    )}
+  </ol>`;
+}
+
+export function openRecords(): void {
+  const history = currentPet()?.history ?? [];
+  const since = history[0] ? shortDay(history[0].ts) : '—';
+  render(
+    html`<p class="card-note">共 ${history.length} 条成长记录 · 自 ${since}</p>
+      ${historyList(history)}`,
+    byId('pet-records-body')!,
+  );
+  animOpen(byId('pet-records-modal')!);
+  setModalJustOpened();
+}

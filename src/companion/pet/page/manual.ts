@@ -1,0 +1,95 @@
+import { html, render } from 'lit-html';
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { onEnter } from '../../../base/dom/page/keys';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { AppearanceSpec, CoinLogEntry } from '../../../shell/store/shared/records';
+import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import { partId } from '../../gacha/shared/draw';
+import { MAX_NAME } from '../shared/behavior';
+import { fillManualControls } from './behavior-controls';
+import { shortTime } from './history';
+import { drawNumber, hasDrawn, lookNames } from './nameplate';
+import { currentPet, setPet } from './pet';
+
+const SHOWN_COINS = 10;
+const COIN_SOURCES: Record<CoinLogEntry['from'], string> = {
+  feed: '喂食',
+  interact: '互动',
+  pomodoro: '番茄大餐',
+  txn: '记一笔',
+  exercise: '运动',
+  diary: '手账',
+  levelup: '升级',
+  draw: '抽蛋',
+  bonus: '赠币',
+  streak: '学习连登',
+};
+
+const dialog = (): HTMLElement => byId('pet-manual-modal')!;
+const nameField = (): HTMLInputElement => byId<HTMLInputElement>('pet-manual-name-input')!;
+
+function renderRecipe(): void {
+  setText('pet-manual-recipe', lookNames().join(' × ') || '还没有形象记录');
+  const note = hasDrawn() ? `累计抽蛋 #${drawNumber()}` : '命运扭蛋尚未开张——首次抽蛋后这里会记录每一张配方卡。';
+  setText('pet-manual-recipe-note', note);
+}
+
+function renderCoinLog(): void {
+  const { coins, coinLog } = currentPet()!;
+  setText('pet-manual-coin-balance', String(coins));
+  const rows = coinLog.slice(-SHOWN_COINS).toReversed();
+  const row = ({ t, from, delta }: CoinLogEntry) =>
+    html`<li>
+      <time class="count">${shortTime(t)}</time>${COIN_SOURCES[from] ?? from}
+      <strong class="pet-coin-delta ${delta < 0 ? 'minus' : 'plus'}">${delta < 0 ? '−' : '+'}${Math.abs(delta)}</strong>
+    </li>`;
+  const empty = html`<li class="hint">还没有流水——喂它点吃的，就有第一笔了。</li>`;
+  render(rows.length > 0 ? rows.map(row) : empty, byId('pet-manual-coin-log')!);
+}
+
+export function openManual(): void {
+  const pet = currentPet();
+  if (!pet) return;
+  nameField().value = pet.name;
+  byId('pet-manual-open-appearance')!.hidden = !modules.LorwenPetAppearance;
+  renderRecipe();
+  renderCoinLog();
+  fillManualControls(pet.behavior);
+  animOpen(dialog());
+  setModalJustOpened();
+  nameField().focus();
+}
+
+function saveName(): void {
+  const pet = currentPet();
+  if (!pet) return;
+  const name = nameField().value.trim().slice(0, MAX_NAME);
+  setPet({ ...pet, name });
+  showToast(name ? `它现在叫「${name}」` : '已恢复默认名牌');
+}
+
+/** The look with its parts where they were at first. */
+function withoutPlaces({ body, bodyColor, ...parts }: AppearanceSpec): AppearanceSpec {
+  const ids = Object.entries(parts).map(([field, part]) => [field, partId(part)]);
+  return { body, bodyColor, ...Object.fromEntries(ids) };
+}
+
+function resetPlaces() {
+  const look = Store.load('petAppearance');
+  if (!look) return showToast('还没有形象记录，无需重置', 'info');
+  if (!look.body) return showToast('形象记录异常，未做改动', 'error');
+  void Store.save('petAppearance', withoutPlaces(look));
+  showToast('摆放位置已归零');
+}
+
+export function bindManual(): void {
+  onClick('pet-manual-name-save', saveName);
+  onEnter(nameField(), saveName);
+  onClick('pet-manual-reset-pose', resetPlaces);
+  onClick('pet-manual-open-appearance', () => {
+    animClose(dialog());
+    modules.LorwenPetAppearance?.open();
+  });
+}

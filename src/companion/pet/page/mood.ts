@@ -1,0 +1,46 @@
+import { modules } from '../../../shell/start/page/modules';
+import type { AvatarInstance, EmotionId, Mate } from '../../engine/page/api';
+import { emotionForNeeds, type Interaction } from '../shared/care';
+import { currentPet } from './pet';
+
+const REACTIONS: Record<Interaction, { emotion: string; act(mate: Mate): void }> = {
+  feed: { emotion: '19', act: (mate) => mate.bounce() },
+  pet: { emotion: '14', act: (mate) => mate.bounce() },
+  play: { emotion: '10', act: (mate) => mate.spin() },
+};
+
+const CALM = { hunger: 50, mood: 50, energy: 50 };
+
+/** Looked up at each use: a new look rebuilds every character. */
+const instance = (name: string): AvatarInstance | undefined => modules.LorwenAvatar?._instances[name];
+export const pageMate = (): Mate | null => instance('pet-page')?.mate ?? null;
+
+/** The pet that the user sees now: on its page, or in the panel over another one. */
+export function shownPet(): AvatarInstance | undefined {
+  return [instance('pet-page'), instance('pet-modal')].find((one) => one?.mate && one.el.offsetWidth > 0);
+}
+
+/** The emotion that its needs give it; calm before it has started. */
+export const currentMood = (): EmotionId => emotionForNeeds(currentPet()?.states ?? CALM);
+
+const FIRST_LOOK_MS = 1500;
+const LATER_MS = 600;
+const LAST_LOOK_MS = 8000;
+
+/** Once the performance is over: how long it takes depends on the character's speed. */
+function showMoodAfterActing(wait = FIRST_LOOK_MS): void {
+  setTimeout(() => {
+    if (shownPet()?.mate?.acting() && wait < LAST_LOOK_MS) showMoodAfterActing(wait + LATER_MS);
+    else shownPet()?.mate?.setEmotion(currentMood());
+  }, wait);
+}
+
+export function react(type: Interaction): void {
+  const mate = shownPet()?.mate;
+  if (!mate) return;
+  mate.setActive(true);
+  mate.keepAlive();
+  mate.setEmotion(REACTIONS[type].emotion);
+  REACTIONS[type].act(mate);
+  showMoodAfterActing();
+}

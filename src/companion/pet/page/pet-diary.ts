@@ -1,0 +1,52 @@
+import { localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
+import { recordsOf } from '../../../base/data/shared/objects';
+import { isPetDiary } from '../../../life/memo/shared/diaries';
+import { Store } from '../../../shell/store/page/store';
+import { inKeyOrder } from '../../../shell/store/shared/order';
+import type { Day, DiaryRecord, TransactionRecord } from '../../../shell/store/shared/records';
+import { type DayStats, petDiary, REMEMBERED_QUIET_DAYS } from '../shared/diary';
+import type { Pet } from '../shared/record';
+import { currentPet, setPet } from './pet';
+
+const FROM_HOUR = 21;
+
+function statsOf(pet: Pet, diaries: readonly DiaryRecord[], today: Day): DayStats {
+  const interactions = pet.history.flatMap((entry) =>
+    entry.type === 'interact' && tsToLocalDate(Date.parse(entry.ts)) === today ? [entry.sub] : [],
+  );
+  const feasts = interactions.filter((sub) => sub === 'pomodoro-feast').length;
+  const byUser = (diary: DiaryRecord): boolean =>
+    !isPetDiary(diary) && !diary.ai && !String(diary.id).startsWith('aidiary_');
+  const earned = pet.coinLog.filter(({ t }) => tsToLocalDate(t) === today).reduce((sum, { delta }) => sum + delta, 0);
+  return {
+    pomodoros: feasts,
+    diaries: diaries.filter((diary) => diary.date === today && byUser(diary)).length,
+    txns: recordsOf<TransactionRecord>(Store.load('transactions')).filter(({ date }) => date === today).length,
+    interactions: interactions.length - feasts,
+    coins: Math.max(0, earned),
+  };
+}
+
+/**
+ * The pet's own entry for today, written at the first start in the evening. Never into a list that could not be read:
+ * with one entry in it, the next sync would take all others for deleted.
+ */
+export function writePetDiary(now = new Date()): void {
+  const pet = currentPet();
+  const today = localDateStr(now);
+  if (!pet || now.getHours() < FROM_HOUR || pet.petDiaryLastDate === today) return;
+  const stored: unknown = Store.load('diaries', []);
+  if (!Array.isArray(stored) || Store.getLoadCorruptKeys().includes('diaries')) return;
+  const diaries = recordsOf<DiaryRecord>(stored);
+  if (diaries.some((diary) => diary.date === today && isPetDiary(diary))) return;
+  const recent = pet.petDiaryRecentQuiet;
+  const { content, quiet } = petDiary(statsOf(pet, diaries, today), today, recent);
+  const timestamp = now.getTime();
+  const entry: DiaryRecord = { id: `petdiary_${timestamp}`, date: today, content, timestamp, pet: true };
+  void Store.save('diaries', inKeyOrder('diaries', [entry, ...stored]));
+  setPet({
+    ...pet,
+    petDiaryLastDate: today,
+    petDiaryRecentQuiet: quiet === null ? recent : [quiet, ...recent].slice(0, REMEMBERED_QUIET_DAYS),
+  });
+}

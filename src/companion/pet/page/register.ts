@@ -1,0 +1,72 @@
+import { attempt } from '../../../base/data/shared/attempt';
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { publish } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import { animClose } from '../../../shell/ui/page/dialogs';
+import { STAMP_DEFS } from '../shared/stamps';
+import { stateLine } from '../shared/state-line';
+import { bindBehaviorControls, fillSettingsCard } from './behavior-controls';
+import { PetBus } from './bus';
+import { bindDish } from './care';
+import { celebrateLevel } from './celebration';
+import { checkStamps, recordDraw, renameRetiredAccessories, spendForDraw } from './draws';
+import { bindManual } from './manual';
+import { currentMood } from './mood';
+import { renderElsewhere } from './panel';
+import { currentPet, refresh, wakePet, whenLevelRises, whenPetChanges } from './pet';
+import { writePetDiary } from './pet-diary';
+import { followRoute, openPage, renderPage } from './pet-page';
+import { followBehavior, rewardStreak } from './rewards';
+import { bindStage } from './stage';
+import { keepTipsInside } from './tips';
+
+function bindDialog(name: string, closeId: string): void {
+  const dialog = byId(name);
+  const close = (): void => {
+    if (dialog) animClose(dialog);
+  };
+  onClick(closeId, close);
+  dialog?.addEventListener('click', (event) => event.target === dialog && close());
+}
+
+function start(): void {
+  attempt('旧装饰改名', renameRetiredAccessories);
+  wakePet();
+  attempt('宠物印章', checkStamps);
+  attempt('宠物日记', writePetDiary);
+  followRoute();
+}
+
+export function registerPet(): void {
+  publish('PetBus', PetBus);
+  publish('PetStamps', { STAMP_DEFS });
+  publish('LorwenPet', {
+    openPage,
+    refresh,
+    rewardStreak,
+    buildStateLine: () => stateLine(currentPet()?.states),
+    adjustReplyEmotion: (id) => id || currentMood(),
+    spendForDraw,
+    recordDraw,
+    refreshPage: renderPage,
+  });
+
+  bindDialog('pet-modal', 'pet-modal-close');
+  bindDialog('pet-records-modal', 'pet-records-close');
+  bindDialog('pet-manual-modal', 'pet-manual-close');
+  bindStage();
+  bindDish();
+  bindManual();
+  bindBehaviorControls();
+  keepTipsInside();
+
+  PetBus.on(followBehavior);
+  Store.on('lifeSimStats', refresh);
+  whenPetChanges(checkStamps);
+  whenPetChanges(renderPage);
+  whenPetChanges(renderElsewhere);
+  whenLevelRises(celebrateLevel);
+  window.addEventListener('hashchange', followRoute);
+  window.addEventListener('hashchange', fillSettingsCard);
+  document.addEventListener('store-ready', start);
+}
