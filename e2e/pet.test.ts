@@ -11,13 +11,15 @@ test('the pet starts with its gift, is fed from the dish once, and tells it afte
   await page.getByRole('button', { name: '点心碟' }).click();
   await page.getByRole('button', { name: '草莓' }).dblclick();
   await expect.poll(() => page.textContent('.pet-coins strong')).toBe('208');
-  await expect.poll(() => first.stored('petState')).toMatchObject({
-    coins: 208,
-    states: { hunger: 100, mood: 85, energy: 80 },
-    intimacy: 1,
-    dailyCoins: { date: '2026-03-02', got: 8 },
-    activeDays: ['2026-03-02'],
-  });
+  await expect
+    .poll(() => first.stored('petState'))
+    .toMatchObject({
+      coins: 208,
+      states: { hunger: 100, mood: 85, energy: 80 },
+      intimacy: 1,
+      dailyCoins: { date: '2026-03-02', got: 8 },
+      activeDays: ['2026-03-02'],
+    });
   expect(first.errors).toEqual([]);
   const before = first.stored('petState');
   await first.quit();
