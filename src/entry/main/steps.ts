@@ -1,3 +1,4 @@
+import { registerPersona } from '../../chat/context/main/persona-file';
 import { registerMusic, seedBuiltinBgm } from '../../shell/settings/main/music';
 import { registerProxy } from '../../shell/settings/main/proxy';
 import { registerSystemChannels } from '../../shell/settings/main/system';
@@ -19,5 +20,6 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '内置曲目', run: seedBuiltinBgm },
   { name: '应用信息', run: registerSystemChannels },
   { name: '数据存储', run: registerStore },
+  { name: '人格文件', run: registerPersona },
   { name: '文件对话框', run: registerFileChannels },
 ];

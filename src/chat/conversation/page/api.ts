@@ -69,11 +69,6 @@ export interface ChatInternals extends ChatState {
   maybeUpdateDailyUserProfile(endpoint: ModelEndpointConfig): Promise<boolean>;
   addMemory(action: ChatAction): MemoryEntry | undefined; // undefined: near duplicate
   updateUserProfile(text: string, meta?: AiUserProfileMeta): void;
-  refreshPersonaTemplateEditor(): void;
-  schedulePersonaTemplateSave(): void;
-  resetPersonaTemplate(): void;
-  updateCustomPersonaStatus(): void;
-  resetCustomPersona(): void;
 
   parseReply(raw: string): { text: string; actions: ChatAction[] | null; emotionId: string | null };
   executeActions(actions: ChatAction[]): { success: number; fail: number };

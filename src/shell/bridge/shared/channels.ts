@@ -132,7 +132,7 @@ export interface InvokeChannels {
   'open-bgm-folder': () => true;
 
   // chat/context: main window
-  'persona-load': () => { ok: true; content: string; isDefault: boolean };
+  'persona-load': () => { ok: true; content: string; isDefault: boolean; unreadable?: true }; // unreadable: there is a file, so nothing may be saved over it
   'persona-save': (text: string) => Ok;
 
   // agent/tasks: main window; agent-is-running also float window

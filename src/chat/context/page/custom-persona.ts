@@ -1,0 +1,27 @@
+import { Store } from '../../../shell/store/page/store';
+import { trainedInstructions, withInstruction } from '../shared/custom-persona';
+import { toneInstructions } from '../shared/tone';
+import { getEffectivePersonaText } from './persona';
+
+/** What Lorwen calls the user. */
+export function getUserDisplayName(): string {
+  const name: unknown = Store.load('userName');
+  return (typeof name === 'string' && name.trim()) || '朋友';
+}
+
+/** The opening of a system prompt. `persona`: the mode of `aiConfig`. */
+export function buildToneInstructions(persona?: string): string {
+  return toneInstructions({
+    now: new Date(),
+    userName: getUserDisplayName(),
+    persona:
+      persona === 'custom'
+        ? { trained: trainedInstructions(Store.load('aiCustomPersona')) !== '' }
+        : { text: getEffectivePersonaText() },
+  });
+}
+
+/** Adds a rule that the user taught in conversation. */
+export function addPersonaInstruction(instruction: string): void {
+  void Store.save('aiCustomPersona', withInstruction(Store.load('aiCustomPersona'), instruction.trim(), new Date()));
+}

@@ -1,0 +1,11 @@
+import { recordsOf } from '../../../base/data/shared/objects';
+import { Store } from '../../../shell/store/page/store';
+import type { MemoryEntry } from '../../../shell/store/shared/records';
+import { type MemoryDraft, withMemory } from '../shared/memories';
+
+/** Stores a `save_memory` action; undefined: something like it is known already. */
+export function addMemory(draft: MemoryDraft): MemoryEntry | undefined {
+  const result = withMemory(recordsOf(Store.load('aiMemories')), draft, Date.now());
+  if (result) void Store.save('aiMemories', result.bank);
+  return result?.added;
+}

@@ -1,0 +1,34 @@
+import { recordsOf } from '../../../base/data/shared/objects';
+import type { AiCustomPersona } from '../../../shell/store/shared/records';
+
+/** Rules longer than this say the same when one contains the other. */
+const COMPARABLE = 20;
+
+const fromHistory = (history: AiCustomPersona['history']): AiCustomPersona => ({
+  instructions: history.map(({ instruction }) => instruction).join('\n\n'),
+  history,
+});
+
+const historyOf = (persona: AiCustomPersona | undefined): AiCustomPersona['history'] =>
+  recordsOf<AiCustomPersona['history'][number]>(persona?.history).filter(
+    ({ instruction }) => typeof instruction === 'string',
+  );
+
+/** The rules that the user taught in conversation; "" for a blank sheet. */
+export function trainedInstructions(persona: AiCustomPersona | undefined): string {
+  return typeof persona?.instructions === 'string' ? persona.instructions : '';
+}
+
+/** A rule that says more than earlier ones takes their place; one that adds nothing changes nothing. */
+export function withInstruction(persona: AiCustomPersona | undefined, instruction: string, now: Date): AiCustomPersona {
+  const history = historyOf(persona);
+  const covers = (longer: string, shorter: string): boolean =>
+    longer === shorter || (shorter.length > COMPARABLE && longer.includes(shorter));
+  if (history.some((entry) => covers(entry.instruction.trim(), instruction))) return fromHistory(history);
+  const others = history.filter((entry) => !covers(instruction, entry.instruction.trim()));
+  return fromHistory([...others, { ts: now.toISOString(), instruction }]);
+}
+
+export function withoutInstruction(persona: AiCustomPersona | undefined, index: number): AiCustomPersona {
+  return fromHistory(historyOf(persona).toSpliced(index, 1));
+}
