@@ -1,0 +1,80 @@
+import { addDays, localDateStr } from '../../../../base/data/shared/dates';
+import { modules } from '../../../../shell/start/page/modules';
+import { Store } from '../../../../shell/store/page/store';
+import type { TaskRecord } from '../../../../shell/store/shared/records';
+import type { ChatAction } from '../../shared/actions';
+import { Refusal } from '../../shared/fields';
+import { newTasksOf, periodOf } from '../../shared/new-tasks';
+import { fewFound, found, meantBy, namedBy } from '../../shared/targets';
+import type { HandlersOf, TargetsOf } from './handler';
+
+const WHAT = '这条任务';
+/** Days from today. */
+const MOVES = new Map<unknown, number>([
+  ['move_to_today', 0],
+  ['move_to_tomorrow', 1],
+  ['move_to_next_week', 7],
+]);
+
+const allTasks = (): TaskRecord[] => Store.load('tasks', []);
+const textOfTask = ({ text }: TaskRecord): string => text;
+
+function change(changed: readonly TaskRecord[], changes: Partial<TaskRecord>): void {
+  const updatedAt = Date.now();
+  const tasks = allTasks().map((task) => (changed.includes(task) ? { ...task, ...changes, updatedAt } : task));
+  void Store.save('tasks', tasks);
+}
+
+/** A repeating task leaves finished copies behind: the one still to do comes first. */
+function taskToComplete(action: ChatAction): TaskRecord {
+  const matches = found(namedBy(action, 'text', allTasks(), textOfTask), WHAT);
+  return matches.find(({ completed }) => !completed) ?? matches[0]!;
+}
+
+const tasksToDelete = (action: ChatAction): TaskRecord[] =>
+  fewFound(meantBy(action, 'text', allTasks(), textOfTask), WHAT);
+
+/** The unfinished ones: all, or those of a list of ids. */
+function tasksOfBatch({ task_ids }: ChatAction): TaskRecord[] {
+  const open = allTasks().filter(({ completed }) => !completed);
+  const ids = task_ids ?? [];
+  if (!Array.isArray(ids)) throw new Refusal('没说清楚是哪几条任务');
+  return ids.length > 0 ? open.filter(({ id }) => ids.includes(id)) : open;
+}
+
+function changesOfBatch({ action }: ChatAction): Partial<TaskRecord> {
+  if (action === 'mark_all_done') return done();
+  const days = MOVES.get(action);
+  if (days === undefined) throw new Refusal('没有这种批量操作');
+  return { dueDate: localDateStr(addDays(new Date(), days)) };
+}
+
+const done = (): Partial<TaskRecord> => ({ completed: true, completedAt: Date.now() });
+
+export const taskHandlers: HandlersOf<'add_task' | 'complete_task' | 'delete_task' | 'batch_move_tasks'> = {
+  add_task(action) {
+    const added = newTasksOf(action).filter(({ text, period, dueDate, time, priority, repeat }) =>
+      modules.addTask?.(text, period, dueDate, time, priority, repeat),
+    );
+    if (added.length === 0) throw new Refusal('任务没有加上');
+    modules.renderTaskList?.(periodOf(action));
+  },
+  complete_task: (action) => change([taskToComplete(action)], done()),
+  delete_task(action) {
+    const deleted = tasksToDelete(action);
+    void Store.save(
+      'tasks',
+      allTasks().filter((task) => !deleted.includes(task)),
+    );
+  },
+  batch_move_tasks(action) {
+    change(tasksOfBatch(action), changesOfBatch(action));
+    modules.renderTaskList?.('daily');
+  },
+};
+
+export const taskTargets: TargetsOf<keyof typeof taskHandlers> = {
+  complete_task: (action) => [taskToComplete(action).text],
+  delete_task: (action) => tasksToDelete(action).map(textOfTask),
+  batch_move_tasks: (action) => tasksOfBatch(action).map(textOfTask),
+};

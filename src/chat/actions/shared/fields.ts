@@ -1,0 +1,41 @@
+import { isDay } from '../../../base/data/shared/dates';
+import type { Clock, Day } from '../../../shell/store/shared/records';
+import type { ChatAction } from './actions';
+
+/** Why an action can't be done, in words for the user. It is also logged: the user's own texts don't belong in it. */
+export class Refusal extends Error {}
+
+/** Any value as the text that is shown and stored. */
+export function textOf(value: unknown): string {
+  if (value === null || value === undefined) return '';
+  if (Array.isArray(value)) return value.map(textOf).join('、');
+  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+}
+
+export const trimmedText = (value: unknown): string => textOf(value).trim();
+
+/** Models write null for what they leave out. */
+export const isPresent = (value: unknown): boolean => value !== undefined && value !== null;
+
+/** `fallback` for an absent day. */
+export function dayOf<F>(value: unknown, fallback: F): Day | F {
+  const text = trimmedText(value);
+  if (!text) return fallback;
+  if (!isDay(text)) throw new Refusal('日期不对');
+  return text;
+}
+
+export function clockOf(value: unknown): Clock | null {
+  const text = trimmedText(value);
+  if (!text) return null;
+  const parts = /^([01]?\d|2[0-3])[:：]([0-5]\d)$/.exec(text);
+  if (!parts) throw new Refusal('时间不对');
+  return `${parts[1]!.padStart(2, '0')}:${parts[2]}`;
+}
+
+/** The word by which the action names a record; one character would match far too much. */
+export function keywordOf(action: ChatAction, field: string): string {
+  const keyword = trimmedText(action[field]);
+  if (keyword.length < 2) throw new Refusal('没说清楚是哪一条');
+  return keyword;
+}
