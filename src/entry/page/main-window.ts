@@ -19,6 +19,7 @@ import { registerFocus } from '../../life/focus/page/register';
 import { registerGrowth } from '../../life/growth/page/register';
 import { registerMedia } from '../../life/media/page/register';
 import { registerMemo } from '../../life/memo/page/register';
+import { registerStickyNotes } from '../../life/sticky-notes/page/register';
 import { registerStudy } from '../../life/study/page/register';
 import { registerTrash } from '../../shell/recycle/page/register';
 import { registerSettings } from '../../shell/settings/page/register';
@@ -37,6 +38,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '专注', register: registerFocus },
   { name: '记录', register: registerMemo },
   { name: '书影音', register: registerMedia },
+  { name: '便利贴', register: registerStickyNotes },
   { name: '聊天', register: registerConversation },
   { name: '数据管理', register: registerDataTransfer },
   { name: '设置', register: registerSettings },

@@ -1,0 +1,67 @@
+import { moveToTrash } from '../../../shell/recycle/page/trash';
+import { followUp, modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { StickyNote } from '../../../shell/store/shared/records';
+import { changedNote, type NoteFields, newNote } from '../shared/notes';
+
+const LABEL_LENGTH = 30;
+
+export function getStickyNotes(): StickyNote[] {
+  return Store.load('stickynotes', []);
+}
+
+export function getStickyNote(id: string): StickyNote | null {
+  return getStickyNotes().find((note) => note.id === id) ?? null;
+}
+
+function saveNotes(notes: StickyNote[]): void {
+  void Store.save('stickynotes', notes);
+}
+
+export function addStickyNote(title: string, content: string, color?: string, folderId?: string | null): StickyNote {
+  const notes = getStickyNotes();
+  const note = newNote(notes, { title, content, color, folderId }, Date.now());
+  saveNotes([note, ...notes]);
+  const { id, content: text } = note;
+  if (note.title || text)
+    followUp(() => void modules.LifeSim?.addEvent('sticky-note', id, { title: note.title, length: text.length }));
+  return note;
+}
+
+/** Saves a changed copy in the place of the note `id`; null when there is none. */
+function change(id: string, changed: (note: StickyNote) => StickyNote): StickyNote | null {
+  const old = getStickyNote(id);
+  if (!old) return null;
+  const note = changed(old);
+  saveNotes(getStickyNotes().map((entry) => (entry === old ? note : entry)));
+  return note;
+}
+
+export function updateStickyNote(id: string, updates: Partial<NoteFields>): StickyNote | null {
+  return change(id, (note) => changedNote(note, updates, Date.now()));
+}
+
+export function archiveStickyNote(id: string): void {
+  change(id, (note) => ({ ...note, archived: true, updatedAt: Date.now() }));
+}
+
+export function unarchiveStickyNote(id: string): void {
+  change(id, (note) => ({ ...note, archived: false, updatedAt: Date.now() }));
+}
+
+/** Into the recycle bin. The growth that the note has earned goes with it. */
+export function removeNote(id: string): void {
+  const note = getStickyNote(id);
+  if (!note) return;
+  saveNotes(getStickyNotes().filter((entry) => entry !== note));
+  moveToTrash('stickynote', note, note.title || note.content.slice(0, LABEL_LENGTH));
+  followUp(() => modules.LifeSim?.invalidateEventsBySource('sticky-note', id));
+}
+
+/** Completes notes that other writers stored without a folder or an archive mark. */
+export function migrateNotes(): void {
+  const notes = getStickyNotes();
+  const isComplete = ({ folderId, archived }: StickyNote): boolean => folderId !== undefined && archived !== undefined;
+  if (notes.every(isComplete)) return;
+  saveNotes(notes.map((note) => ({ ...note, folderId: note.folderId ?? null, archived: note.archived ?? false })));
+}
