@@ -8,6 +8,7 @@ import '../../shell/ui/page/sound/bgm';
 import '../../shell/ui/page/sound/sfx';
 import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
+import { registerContext } from '../../chat/context/page/register';
 import { registerConversation } from '../../chat/conversation/page/register';
 import { registerCompanion } from '../../companion/engine/page/register';
 import '../../shell/ui/page/typewriter';
@@ -40,6 +41,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '书影音', register: registerMedia },
   { name: '便利贴', register: registerStickyNotes },
   { name: '聊天', register: registerConversation },
+  { name: '人格', register: registerContext },
   { name: '数据管理', register: registerDataTransfer },
   { name: '设置', register: registerSettings },
   { name: '更新提示', register: registerUpdatePrompts },

@@ -9,7 +9,8 @@ const fromHistory = (history: AiCustomPersona['history']): AiCustomPersona => ({
   history,
 });
 
-const historyOf = (persona: AiCustomPersona | undefined): AiCustomPersona['history'] =>
+/** One entry for each rule, oldest first. */
+export const trainingHistory = (persona: AiCustomPersona | undefined): AiCustomPersona['history'] =>
   recordsOf<AiCustomPersona['history'][number]>(persona?.history).filter(
     ({ instruction }) => typeof instruction === 'string',
   );
@@ -21,7 +22,7 @@ export function trainedInstructions(persona: AiCustomPersona | undefined): strin
 
 /** A rule that says more than earlier ones takes their place; one that adds nothing changes nothing. */
 export function withInstruction(persona: AiCustomPersona | undefined, instruction: string, now: Date): AiCustomPersona {
-  const history = historyOf(persona);
+  const history = trainingHistory(persona);
   const covers = (longer: string, shorter: string): boolean =>
     longer === shorter || (shorter.length > COMPARABLE && longer.includes(shorter));
   if (history.some((entry) => covers(entry.instruction.trim(), instruction))) return fromHistory(history);
@@ -30,5 +31,5 @@ export function withInstruction(persona: AiCustomPersona | undefined, instructio
 }
 
 export function withoutInstruction(persona: AiCustomPersona | undefined, index: number): AiCustomPersona {
-  return fromHistory(historyOf(persona).toSpliced(index, 1));
+  return fromHistory(trainingHistory(persona).toSpliced(index, 1));
 }

@@ -25,7 +25,7 @@ export const SETTINGS_PAGES: Readonly<Record<SettingsPage, Page>> = {
     section: 'settings-extensions',
     refresh: ['refreshAIConfigForm', 'refreshMcpPresetsPanel', 'refreshMcpCustomServers', 'renderCapabilityUsage'],
   },
-  persona: { section: 'settings-persona', refresh: ['refreshAIConfigForm'] },
+  persona: { section: 'settings-persona', refresh: ['refreshAIConfigForm', 'refreshPersonaEditor'] },
   memory: { section: 'settings-memory-bank', refresh: ['renderMemoryBank'] },
   'agent-run': { section: 'settings-agent-run', refresh: ['refreshAgentConfigForm'] },
   'agent-backup': { section: 'settings-agent-backup', refresh: ['refreshAgentConfigForm', 'loadFileBackupList'] },

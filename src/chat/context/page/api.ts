@@ -1,0 +1,8 @@
+declare module '../../../shell/start/page/modules' {
+  interface Modules {
+    /** Fills the persona editor, if that has not worked yet. */
+    refreshPersonaEditor(): void;
+  }
+}
+
+export {};
