@@ -1,8 +1,8 @@
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
-import type { DiaryRecord, TaskRecord } from '../src/shell/store/shared/records';
+import { expect, test, vi } from 'vitest';
+import type { DiaryRecord } from '../src/shell/store/shared/records';
 import { type App, startApp } from './harness/app';
 
 const now = new Date(2025, 5, 3, 20, 30);
@@ -57,14 +57,12 @@ test('a diary outlives a crash, a change of date and a failed write, and is expo
   await page.keyboard.press('Control+Enter');
   await page.waitForSelector('.toast:has-text("日记保存成功")');
   expect(app.stored('diaries')).toMatchObject([{ date: '2025-06-03', content: '今天下了一整天的雨。\n看到了彩虹！' }]);
-  await expect.poll(() => app.stored('diaryDrafts')).toEqual([]);
+  await vi.waitFor(() => expect(app.stored('diaryDrafts')).toEqual([]));
 
   await page.click('.diary-card');
-  const download = page.waitForEvent('download');
   await page.click('#diary-preview-pdf');
-  const pdf = await download;
-  expect(pdf.suggestedFilename()).toBe('Lorwen日记-2025-06-03.pdf');
-  expect(readFileSync(await pdf.path(), 'latin1').slice(0, 5)).toBe('%PDF-');
+  const pdf = join(app.userData, 'downloads/Lorwen日记-2025-06-03.pdf');
+  await vi.waitFor(() => expect(readFileSync(pdf, 'latin1').slice(0, 5)).toBe('%PDF-'), 30_000);
   await app.remove();
 });
 
@@ -115,7 +113,7 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.click('.task-item .task-check');
   await page.waitForSelector('.task-item.completed');
   expect(await page.innerText('.task-item:not(.completed)')).toMatch(/背单词[\s\S]*2025-06-05/);
-  expect((app.stored('tasks') as TaskRecord[]).map(({ completed }) => completed)).toEqual([true, false]);
+  expect(app.stored('tasks')).toMatchObject([{ completed: true }, { completed: false }]);
 
   await page.click('.task-tab[data-period=itinerary]');
   expect(await page.innerText('#itinerary-view')).toMatch(/本周内[\s\S]*背单词[\s\S]*6\/5 周四/);
@@ -149,7 +147,8 @@ test('a film is collected, rated, found by its state and deleted into the recycl
   await page.click('.media-action-btn');
   await page.click('#confirm-ok');
   await page.waitForSelector('.toast:has-text("已删除")');
-  expect(app.stored('trash')).toMatchObject([{ type: 'mediaItem', label: '没有编号', item: stored }]);
+  const discarded = { type: 'mediaItem', label: '没有编号', item: stored };
+  await vi.waitFor(() => expect(app.stored('trash')).toMatchObject([discarded]));
   expect(app.errors).toEqual([]);
   await app.remove();
 });

@@ -22,7 +22,7 @@ window.elementToPdf = async (element, filename) => {
       filename,
       margin: [MARGIN_MM, MARGIN_MM, MARGIN_MM, MARGIN_MM],
       image: { type: 'jpeg', quality: 0.98 },
-      html2canvas: { scale: SCALE, useCORS: true },
+      html2canvas: { scale: SCALE, useCORS: true, ignoreElements },
       jsPDF: { unit: 'mm', format: 'a4', orientation: 'portrait' },
     })
     .from(element)
@@ -30,6 +30,11 @@ window.elementToPdf = async (element, filename) => {
   await writer.get('container', keepLinesWhole);
   await writer.save();
 };
+
+/** The whole page is copied before the picture is taken: everything but the paper itself is left out. */
+function ignoreElements(element: Element): boolean {
+  return element.parentElement === document.body && !element.classList.contains('html2pdf__overlay');
+}
 
 /** The picture of the text is cut into pages: a line that a cut would halve moves to the next page. */
 function keepLinesWhole(container: HTMLElement): void {
