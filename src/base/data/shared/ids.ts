@@ -30,3 +30,9 @@ export function timedId(
   let ms = now;
   return newId(() => `${prefix}${ms++}_${Math.floor(random() * 1000)}`, taken);
 }
+
+/** `prefix` + ms. A taken one moves on to the next millisecond. */
+export function msId(prefix: string, now: number, taken: (id: string) => boolean): string {
+  let ms = now;
+  return newId(() => `${prefix}${ms++}`, taken);
+}

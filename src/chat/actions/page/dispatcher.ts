@@ -1,12 +1,29 @@
 import { errorMessage, ownValue } from '../../../base/data/shared/objects';
 import { followUp, modules } from '../../../shell/start/page/modules';
-import { ACTION_LABELS, type ChatAction } from '../shared/actions';
+import { ACTION_LABELS, type ActionType, type ChatAction } from '../shared/actions';
 import { Refusal } from '../shared/fields';
-import type { Handler } from './handlers/handler';
+import { assistantHandlers } from './handlers/assistant';
+import { bodyHandlers } from './handlers/body';
+import { checkInHandlers } from './handlers/check-ins';
+import { diaryHandlers } from './handlers/diaries';
+import type { HandlersOf } from './handlers/handler';
 import { moneyHandlers } from './handlers/money';
+import { profileHandlers } from './handlers/profile';
+import { stickyHandlers } from './handlers/sticky-notes';
+import { studyHandlers } from './handlers/study';
 import { taskHandlers } from './handlers/tasks';
 
-const ACTION_HANDLERS: Partial<Record<string, Handler>> = { ...taskHandlers, ...moneyHandlers };
+const ACTION_HANDLERS: HandlersOf<ActionType> = {
+  ...taskHandlers,
+  ...diaryHandlers,
+  ...studyHandlers,
+  ...stickyHandlers,
+  ...moneyHandlers,
+  ...checkInHandlers,
+  ...profileHandlers,
+  ...assistantHandlers,
+  ...bodyHandlers,
+};
 
 /** Carries out one action; null, or why it wasn't done. */
 function run(action: ChatAction): string | null {

@@ -1,5 +1,5 @@
 import { addDays, localDateStr } from '../../../../base/data/shared/dates';
-import { modules } from '../../../../shell/start/page/modules';
+import { followUp, modules } from '../../../../shell/start/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import type { TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
@@ -57,7 +57,7 @@ export const taskHandlers: HandlersOf<'add_task' | 'complete_task' | 'delete_tas
       modules.addTask?.(text, period, dueDate, time, priority, repeat),
     );
     if (added.length === 0) throw new Refusal('任务没有加上');
-    modules.renderTaskList?.(periodOf(action));
+    followUp(() => modules.renderTaskList?.(periodOf(action)));
   },
   complete_task: (action) => change([taskToComplete(action)], done()),
   delete_task(action) {
@@ -69,7 +69,7 @@ export const taskHandlers: HandlersOf<'add_task' | 'complete_task' | 'delete_tas
   },
   batch_move_tasks(action) {
     change(tasksOfBatch(action), changesOfBatch(action));
-    modules.renderTaskList?.('daily');
+    followUp(() => modules.renderTaskList?.('daily'));
   },
 };
 

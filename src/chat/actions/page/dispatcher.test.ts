@@ -1,0 +1,229 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { registerAccounting } from '../../../life/accounting/page/register';
+import { registerBody } from '../../../life/body/page/register';
+import { registerGrowth } from '../../../life/growth/page/register';
+import { registerMemo } from '../../../life/memo/page/register';
+import { registerStudy } from '../../../life/study/page/register';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { StoreKey, StoreValue } from '../../../shell/store/shared/keys';
+import type { ActionType } from '../shared/actions';
+import { executeActions } from './dispatcher';
+
+const NOW = new Date('2026-12-31T20:00:00');
+const TODAY = '2026-12-31';
+
+for (const register of [registerMemo, registerAccounting, registerStudy, registerBody, registerGrowth]) register();
+
+const task = (id: string, text: string, completed = false) => ({ id, text, completed, period: 'daily', createdAt: 1 });
+const diary = (id: string, date: string, content = id) => ({ id, date, content, timestamp: Date.parse(date) });
+const note = (id: string, title: string, folderId: string | null = null) => ({ id, title, content: '', folderId });
+const bill = (id: string, amount: number, text: string, date = '2026-12-30') => ({
+  ...{ id, amount, date, type: 'expense', category: '餐饮', timestamp: 1 },
+  note: text,
+});
+
+/** What the user has before each action. */
+const RECORDS = {
+  tasks: [task('t1', '背单词', true), task('t2', '背单词'), task('t3', '交房租')],
+  diaries: [diary('petdiary_1', '2026-12-30'), diary('d1', '2026-12-30'), diary('d2', '2026-12-30')],
+  studyGoals: [{ id: 'g1', title: '三体', total: 300, completed: 280, unit: '页', category: '阅读' }],
+  stickynotes: [note('s1', '周末爬山', 'f1'), note('s2', '菜谱')],
+  stickyFolders: [
+    { id: 'f1', name: '出行', order: 0 },
+    { id: 'f2', name: '厨房', order: 1 },
+  ],
+  transactions: [bill('x1', 35, '打车去机场'), bill('x2', 18, '面')],
+  budgets: { '2026-11': 3000 },
+  checkInData: {},
+  moodRecords: [{ date: TODAY, mood: 'sad', createdAt: 1, updatedAt: 1 }],
+  currentMood: 'sad',
+  userName: '小满',
+  userData: { signature: '慢慢来' },
+  aiMemories: [],
+  aiUserProfile: '',
+  aiCustomPersona: { instructions: '', history: [] },
+  bodyStats: { heightCm: null, records: [] },
+  challengeInstances: [{ id: 'c1', definitionId: 'self-drive-50', status: 'active', startDate: TODAY }],
+  challengeActiveInstanceId: 'c1',
+  challengeEvents: [],
+  challengeProgress: {},
+};
+
+const stored = <K extends StoreKey>(key: K): StoreValue<K> => Store.load(key)!;
+const ids = (key: 'tasks' | 'diaries' | 'stickynotes' | 'stickyFolders' | 'transactions' | 'studyGoals'): string[] =>
+  stored(key).map(({ id }) => id);
+
+/** The cached values: whoever changes them in place fails. */
+function freeze(value: unknown): void {
+  if (typeof value !== 'object' || value === null) return;
+  Object.freeze(value);
+  Object.values(value).forEach(freeze);
+}
+
+const prefillTask = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW });
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  for (const [key, value] of Object.entries(RECORDS) as [StoreKey, never][]) {
+    void Store.save(key, value);
+    freeze(Store.load(key));
+  }
+  modules.AgentModule = { bootstrap: () => {}, prefillTask };
+  return () => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  };
+});
+
+/** For every type: an action as a model writes it, and what the tool holds afterwards. */
+const WRITES: Record<ActionType, [fields: object, result: () => unknown, expected: unknown]> = {
+  add_transaction: [
+    { txn_type: 'expense', category: '餐饮', amount: '20', note: '午饭' },
+    () => stored('transactions')[0],
+    { type: 'expense', category: '餐饮', amount: 20, date: TODAY, note: '午饭' },
+  ],
+  add_task: [
+    { text: '开会', dueDate: '2027-01-01', time: '9:30', priority: 'high', repeat: { type: 'weekly', interval: 2 } },
+    () => stored('tasks').at(-1),
+    { text: '开会', period: 'daily', dueDate: '2027-01-01', time: '09:30', repeat: { type: 'weekly', interval: 2 } },
+  ],
+  add_diary: [
+    { content: '下雪了' },
+    () => stored('diaries')[0],
+    { id: `aidiary_${+NOW}`, content: '下雪了', date: TODAY, ai: true },
+  ],
+  add_goal: [
+    { title: '跑步' },
+    () => stored('studyGoals')[1],
+    { title: '跑步', total: 100, unit: '次', category: '其他' },
+  ],
+  update_study: [{ title: '读三体', delta: 30 }, () => stored('studyGoals')[0]!.completed, 300],
+  move_sticky: [{ note_title: '菜谱', folder_name: '厨房' }, () => stored('stickynotes')[1]!.folderId, 'f2'],
+  add_sticky: [
+    { title: '买菜', content: '番茄', folder_name: '厨房' },
+    () => stored('stickynotes')[0],
+    { id: `sticky_${+NOW}`, title: '买菜', content: '番茄', color: 'yellow', folderId: 'f2' },
+  ],
+  edit_sticky: [
+    { note_title: '爬山', new_title: null, new_content: '六点出发' },
+    () => stored('stickynotes')[0],
+    { title: '周末爬山', content: '六点出发', updatedAt: +NOW },
+  ],
+  add_sticky_folder: [
+    { name: '灵感' },
+    () => stored('stickyFolders')[2],
+    { id: `folder_${+NOW}`, name: '灵感', order: 2 },
+  ],
+  complete_task: [{ text: '单词' }, () => stored('tasks')[1], { id: 't2', completed: true, completedAt: +NOW }],
+  delete_task: [{ text: '背单词' }, () => ids('tasks'), ['t3']],
+  batch_move_tasks: [
+    { action: 'move_to_next_week' },
+    () => stored('tasks').map(({ dueDate }) => dueDate),
+    [undefined, '2027-01-07', '2027-01-07'],
+  ],
+  check_in: [{}, () => stored('checkInData'), { [TODAY]: true }],
+  check_in_challenge: [
+    { tasks: [{ taskId: 'read' }, { taskName: '运动 1 小时' }] },
+    () => stored('challengeProgress').c1?.[TODAY],
+    { read: true, exercise: true },
+  ],
+  record_mood: [{ mood: '担心' }, () => stored('moodRecords'), [{ date: TODAY, mood: 'fear', createdAt: 1 }]],
+  set_mbti: [{ mbti: 'INFP' }, () => stored('userData'), { mbti: 'INFP', signature: '慢慢来' }],
+  set_nickname: [{ nickname: ' 阿满 ' }, () => stored('userName'), '阿满'],
+  set_user_profile: [
+    { occupation: null, birthday: '09-03', comfort_style: 'hug' },
+    () => stored('userData'),
+    { occupation: '', birthday: '9-3', signature: '慢慢来' },
+  ],
+  set_budget: [{ amount: '2,500' }, () => stored('budgets'), { '2026-11': 3000, '2026-12': 2500 }],
+  delete_transaction: [{ amount: '35', date: '2026-12-30' }, () => ids('transactions'), ['x2']],
+  update_transaction: [
+    { note_keyword: '机场', new_amount: 40, new_category: '交通' },
+    () => stored('transactions')[0],
+    { amount: 40, category: '交通', note: '打车去机场' },
+  ],
+  delete_diary: [{ date: '2026-12-30' }, () => ids('diaries'), ['petdiary_1']],
+  update_diary: [
+    { date: '2026-12-30', new_content: '改好了' },
+    () => stored('diaries').map(({ content }) => content),
+    ['petdiary_1', '改好了', 'd2'],
+  ],
+  delete_goal: [{ title: '三体' }, () => ids('studyGoals'), []],
+  delete_sticky: [{ note_title: '爬山' }, () => ids('stickynotes'), ['s2']],
+  rename_sticky_folder: [{ old_name: '出行', new_name: '旅行' }, () => stored('stickyFolders')[0]!.name, '旅行'],
+  delete_sticky_folder: [
+    { name: '出行' },
+    () => [ids('stickyFolders'), stored('stickynotes')[0]!.folderId],
+    [['f2'], null],
+  ],
+  save_memory: [
+    { content: '喜欢下雪', profile_update: '安静的人' },
+    () => [stored('aiMemories')[0]?.content, stored('aiUserProfile')],
+    ['喜欢下雪', '安静的人'],
+  ],
+  invoke_agent: [{ task: '整理桌面' }, () => prefillTask.mock.lastCall, ['整理桌面']],
+  update_custom_persona: [{ instructions: '叫我队长' }, () => stored('aiCustomPersona').instructions, '叫我队长'],
+  add_body_record: [
+    { weight: '60.5', bodyFat: 0, height: 170 },
+    () => stored('bodyStats'),
+    { heightCm: 170, records: [{ date: TODAY, weight: 60.5, bodyFat: null }] },
+  ],
+};
+
+test.each(Object.entries(WRITES))('%s', (type, [fields, result, expected]) => {
+  expect(executeActions([{ type, ...fields }])).toEqual({ success: 1, fail: 0 });
+  const after = result();
+  if (typeof expected === 'object') expect(after).toMatchObject(expected!);
+  else expect(after).toBe(expected);
+});
+
+const many = (count: number): unknown[] => Array.from({ length: count }, (_, n) => n);
+
+test.each<[string, object, Partial<Record<StoreKey, unknown>>?]>([
+  ['an unknown type', { type: 'constructor' }],
+  ['no type', {}],
+  ['a category of the other kind', { type: 'add_transaction', txn_type: 'income', category: '餐饮', amount: 5 }],
+  ['a day that is none', { type: 'add_transaction', category: '餐饮', amount: 5, date: '昨天' }],
+  ['a changed amount that is none', { type: 'update_transaction', note_keyword: '机场', new_amount: '很多' }],
+  ['a bill without any trait', { type: 'delete_transaction', amount: ' ' }],
+  ['a budget without a number', { type: 'set_budget', amount: '两千' }],
+  ['a task without text', { type: 'add_task', text: ' ' }],
+  ['a batch without texts', { type: 'add_task', text: 'a', batch: true, tasks: [{ text: '' }, null] }],
+  ['a keyword of one character', { type: 'complete_task', text: '背' }],
+  [
+    'six tasks at once',
+    { type: 'delete_task', text: '任务' },
+    { tasks: many(6).map((n) => task(`t${n}`, `任务${n}`)) },
+  ],
+  ['ids that are no list', { type: 'batch_move_tasks', action: 'mark_all_done', task_ids: 't2' }],
+  ['an unknown batch operation', { type: 'batch_move_tasks', action: 'delete_all' }],
+  ['the pet’s diary', { type: 'update_diary', id: 'petdiary_1', new_content: '改' }],
+  ['a diary changed to nothing', { type: 'update_diary', id: 'd1', new_content: null }],
+  [
+    'six diaries of a month',
+    { type: 'delete_diary', date: '2026-11' },
+    { diaries: many(6).map((n) => diary(`d${n}`, `2026-11-0${1 + Number(n)}`)) },
+  ],
+  ['a folder that is not there', { type: 'move_sticky', note_title: '爬山', folder_name: '出差' }],
+  ['a folder that is there', { type: 'add_sticky_folder', name: '出行' }],
+  [
+    'two folders at once',
+    { type: 'delete_sticky_folder', name: '出行' },
+    { stickyFolders: [...RECORDS.stickyFolders, { id: 'f3', name: '出行清单' }] },
+  ],
+  ['a mood that is none', { type: 'record_mood', mood: '饿' }],
+  ['no name', { type: 'set_nickname' }],
+  ['only invalid facts', { type: 'set_user_profile', birthday: '2-30', comfort_style: 'hug' }],
+  ['six check-ins', { type: 'check_in_challenge', tasks: many(6).map(() => ({ taskId: 'read' })) }],
+  ['a check-in of yesterday', { type: 'check_in_challenge', date: '2026-12-30', tasks: [{ taskId: 'read' }] }],
+  ['no running challenge', { type: 'check_in_challenge', tasks: [{ taskId: 'read' }] }, { challengeInstances: [] }],
+  ['no measurement', { type: 'add_body_record', weight: 0 }],
+])('%s is refused and changes nothing', (_name, action, records = {}) => {
+  for (const [key, value] of Object.entries(records) as [StoreKey, never][]) void Store.save(key, value);
+  const save = vi.spyOn(Store, 'save');
+  expect(executeActions([action as never])).toEqual({ success: 0, fail: 1 });
+  expect(save).not.toHaveBeenCalled();
+});

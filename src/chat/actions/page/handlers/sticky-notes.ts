@@ -1,0 +1,136 @@
+import { msId } from '../../../../base/data/shared/ids';
+import { followUp, modules } from '../../../../shell/start/page/modules';
+import { Store } from '../../../../shell/store/page/store';
+import type { StickyFolder, StickyNote } from '../../../../shell/store/shared/records';
+import type { ChatAction } from '../../shared/actions';
+import { isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { fewFound, found, meantBy, namedBy } from '../../shared/targets';
+import type { HandlersOf, TargetsOf } from './handler';
+
+const WHAT = '这张便利贴';
+const FOLDER = '这个分组';
+const NO_FOLDER = '未分类';
+
+const allNotes = (): StickyNote[] => Store.load('stickynotes', []);
+const allFolders = (): StickyFolder[] => Store.load('stickyFolders', []);
+const titleOf = ({ title }: StickyNote): string => title;
+
+function changeNotes(changed: readonly StickyNote[], changes: Partial<StickyNote>): void {
+  const updatedAt = Date.now();
+  const notes = allNotes().map((note) => (changed.includes(note) ? { ...note, ...changes, updatedAt } : note));
+  void Store.save('stickynotes', notes);
+}
+
+const notesNamedBy = (action: ChatAction): StickyNote[] =>
+  found(namedBy(action, 'note_title', allNotes(), titleOf), WHAT);
+
+const notesToDelete = (action: ChatAction): StickyNote[] =>
+  fewFound(meantBy(action, 'note_title', allNotes(), titleOf), WHAT);
+
+function foldersNamedBy(action: ChatAction): StickyFolder[] {
+  const folders = found(
+    meantBy(action, 'name', allFolders(), ({ name }) => name),
+    FOLDER,
+  );
+  if (folders.length > 1) throw new Refusal('对得上的分组不止一个，一个也没删');
+  return folders;
+}
+
+/** null: out of every folder. */
+function folderToMoveTo({ folder_name, folder_id }: ChatAction): StickyFolder | null {
+  const name = trimmedText(folder_name);
+  const folder = allFolders().find((entry) => entry.name === name || entry.id === folder_id);
+  const isNone = name ? name === NO_FOLDER : !folder_id;
+  if (!folder && !isNone) throw new Refusal(`没有找到${FOLDER}`);
+  return folder ?? null;
+}
+
+function changesOf({ new_title, new_content }: ChatAction): Partial<StickyNote> {
+  if (!isPresent(new_title) && !isPresent(new_content)) throw new Refusal('没说要改成什么');
+  return {
+    ...(isPresent(new_title) && { title: textOf(new_title) }),
+    ...(isPresent(new_content) && { content: textOf(new_content) }),
+  };
+}
+
+function newFolderName(value: unknown): string {
+  const name = trimmedText(value);
+  if (!name) throw new Refusal('没说分组叫什么');
+  return name;
+}
+
+export const stickyHandlers: HandlersOf<
+  | 'move_sticky'
+  | 'add_sticky'
+  | 'edit_sticky'
+  | 'add_sticky_folder'
+  | 'delete_sticky'
+  | 'rename_sticky_folder'
+  | 'delete_sticky_folder'
+> = {
+  move_sticky(action) {
+    const folder = folderToMoveTo(action);
+    changeNotes(notesNamedBy(action), { folderId: folder?.id ?? null });
+    followUp(() => modules.renderBoard?.());
+  },
+  add_sticky({ title, content, color, folder_name }) {
+    const now = Date.now();
+    const notes = allNotes();
+    const note: StickyNote = {
+      id: msId('sticky_', now, (id) => notes.some((entry) => entry.id === id)),
+      title: textOf(title),
+      content: textOf(content),
+      color: textOf(color || 'yellow'),
+      folderId: allFolders().find(({ name }) => name === folder_name)?.id ?? null,
+      createdAt: now,
+      updatedAt: now,
+    };
+    void Store.save('stickynotes', [note, ...notes]);
+  },
+  edit_sticky: (action) => changeNotes(notesNamedBy(action).slice(0, 1), changesOf(action)),
+  delete_sticky(action) {
+    const deleted = notesToDelete(action);
+    void Store.save(
+      'stickynotes',
+      allNotes().filter((note) => !deleted.includes(note)),
+    );
+  },
+  add_sticky_folder(action) {
+    const name = newFolderName(action.name);
+    const now = Date.now();
+    const folders = allFolders();
+    if (folders.some((folder) => folder.name === name)) throw new Refusal('已经有这个分组了');
+    const id = msId('folder_', now, (taken) => folders.some((folder) => folder.id === taken));
+    void Store.save('stickyFolders', [...folders, { id, name, order: folders.length, createdAt: now }]);
+  },
+  rename_sticky_folder({ old_name, new_name }) {
+    const name = newFolderName(new_name);
+    const folders = allFolders();
+    const target = found(
+      folders.filter((folder) => folder.name === old_name),
+      FOLDER,
+    )[0]!;
+    void Store.save(
+      'stickyFolders',
+      folders.map((folder) => (folder === target ? { ...folder, name } : folder)),
+    );
+  },
+  delete_sticky_folder(action) {
+    const [deleted] = foldersNamedBy(action);
+    void Store.save(
+      'stickyFolders',
+      allFolders().filter((folder) => folder !== deleted),
+    );
+    changeNotes(
+      allNotes().filter(({ folderId }) => folderId === deleted!.id),
+      { folderId: null },
+    );
+  },
+};
+
+export const stickyTargets: TargetsOf<keyof typeof stickyHandlers> = {
+  move_sticky: (action) => notesNamedBy(action).map(titleOf),
+  edit_sticky: (action) => notesNamedBy(action).slice(0, 1).map(titleOf),
+  delete_sticky: (action) => notesToDelete(action).map(titleOf),
+  delete_sticky_folder: (action) => foldersNamedBy(action).map(({ name }) => name),
+};
