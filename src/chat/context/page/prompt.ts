@@ -1,7 +1,35 @@
+import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
 import type { AiConfig } from '../../../shell/store/shared/records';
+import { DEFAULT_PERMISSIONS } from '../../models/shared/permissions';
+import { trainedInstructions } from '../shared/custom-persona';
+import { dataDigest } from '../shared/digest/digest';
+import { systemPrompt } from '../shared/prompt/system-prompt';
+import { UserRecords } from '../shared/user-records';
 import { buildToneInstructions } from './custom-persona';
 
-/** The system prompt of the everyday chat, built anew for every message. */
-export function buildSystemPrompt(config: Partial<AiConfig>): string {
-  return buildToneInstructions(config.persona);
+/** The system prompt of the everyday chat, built anew for every message, which must already be in the transcript. */
+export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>): string {
+  const now = new Date();
+  const records = new UserRecords(Store.load, now, permissions ?? DEFAULT_PERMISSIONS);
+  const message = records.list('aiChatHistory').findLast(({ role }) => role === 'user')?.content ?? '';
+  return systemPrompt({
+    custom: persona === 'custom',
+    instructions: trainedInstructions(Store.load('aiCustomPersona')),
+    tone: buildToneInstructions(persona),
+    digest: dataDigest(records, message, location.hash.slice(1) || 'welcome'),
+    localTime: `${localDateStr(now)} ${localTimeStr(now)}`,
+    petLine: petLine(),
+  });
+}
+
+/** How the companion feels is no reason for a message not to be sent. */
+function petLine(): string {
+  try {
+    return modules.LorwenPet?.buildStateLine() ?? '';
+  } catch (error) {
+    console.warn('[ai] 被吞掉的异常:', error);
+    return '';
+  }
 }

@@ -1,7 +1,7 @@
 import { ownValue } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { UserData } from '../../../shell/store/shared/records';
-import type { ReadStore } from './store-reader';
+import type { ReadStore } from './user-records';
 
 const MAX_INTRODUCTION = 300; // characters
 

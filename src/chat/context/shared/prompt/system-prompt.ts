@@ -1,0 +1,64 @@
+import { ACTION_RULES, MEMORY_ACTION, NO_ACTION_RULE } from './action-rules';
+import { DIRECT_ANSWER_RULES, LIFE_SIM_RULES } from './answer-rules';
+import { OPERATIONS_IN_CHARACTER, PERSONA_SOURCE, personaLock, TRAINING_RULES } from './custom-persona-rules';
+import { EMOTION_MARKER, MEMORY_USE, SUPPORT_RULES } from './feeling-rules';
+
+export interface PromptParts {
+  /** "" in the default mode and for a custom persona that was taught nothing yet. */
+  instructions: string;
+  custom: boolean;
+  /** Time of day, name and persona. */
+  tone: string;
+  /** What the user's records say; "" for nothing. */
+  digest: string;
+  /** "YYYY-MM-DD HH:MM" */
+  localTime: string;
+  /** How the companion feels; "" without her. */
+  petLine: string;
+}
+
+const IDENTITY =
+  '你是Lorwen，Lorwen应用的专属智能助手，你的创造者是 Fennick。你帮助用户管理日记、任务、记账、学习计划、便利贴、挑战成就和人生养成（五维成长）。';
+const SHORT_IDENTITY = '你是Lorwen，Lorwen应用的专属智能助手。';
+const STYLE = '请用中文回复，语气自然、明亮、像元气大学学妹一样亲近有趣，但不要刻意卖萌。';
+const KNOWLEDGE_RULES = [DIRECT_ANSWER_RULES, LIFE_SIM_RULES, MEMORY_ACTION];
+
+/** The system prompt of the everyday chat. */
+export function systemPrompt(parts: PromptParts): string {
+  const { custom, instructions, petLine } = parts;
+  return [
+    ...(custom ? customOpening(parts) : defaultOpening(parts)),
+    NO_ACTION_RULE,
+    EMOTION_MARKER,
+    custom && instructions && personaLock(instructions),
+    digestBlock(parts),
+    petLine,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}
+
+function defaultOpening({ tone }: PromptParts): string[] {
+  return [IDENTITY, tone, STYLE, SUPPORT_RULES, ACTION_RULES, ...KNOWLEDGE_RULES, MEMORY_USE.default];
+}
+
+function customOpening({ tone, instructions }: PromptParts): string[] {
+  return [
+    SHORT_IDENTITY,
+    tone,
+    instructions ? PERSONA_SOURCE.trained : PERSONA_SOURCE.untrained,
+    TRAINING_RULES,
+    ACTION_RULES,
+    OPERATIONS_IN_CHARACTER,
+    ...KNOWLEDGE_RULES,
+    MEMORY_USE.custom,
+  ];
+}
+
+function digestBlock({ digest, localTime }: PromptParts): string {
+  if (!digest) return '';
+  return `=== 用户当前数据（已存储，仅供参考，不要重复写入）===
+${digest}
+当前本地时间：${localTime}。
+注意：以上数据已经存在于系统中，不要为这些已有数据生成任何 action，只对用户本次消息中新提到的内容生成 action。`;
+}
