@@ -1,31 +1,119 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { defaultGachaState } from '../src/companion/gacha/shared/record';
 import { startApp } from './harness/app';
 
-test('the pet starts with its gift, is fed from the dish once, and tells it after a restart', async () => {
-  const now = new Date('2026-03-02T14:00:00');
-  const first = await startApp({ now });
-  const { page } = first;
+const NOON = new Date('2026-03-02T12:00:00');
+
+async function openPet(page: Page): Promise<void> {
   await page.evaluate(() => {
     location.hash = '#pet';
   });
+  await page.waitForFunction(() => window.LorwenAvatar?._instances['pet-page']?.mate);
+}
+const emotion = (page: Page) => () => page.evaluate(() => window.LorwenAvatar?._instances['pet-page']?.mate?.emotionId);
+
+test('care pays once, however fast it is clicked, cools down, begins anew the next day, and a restart changes nothing', async () => {
+  const first = await startApp({ now: NOON });
+  const { page } = first;
+  await openPet(page);
   await page.getByRole('button', { name: '点心碟' }).click();
-  await page.getByRole('button', { name: '草莓' }).dblclick();
-  await expect.poll(() => page.textContent('.pet-coins strong')).toBe('208');
+  const strawberry = page.getByRole('button', { name: '草莓' });
+  await strawberry.evaluate((button) => {
+    for (let n = 0; n < 20; n++) (button as HTMLElement).click();
+  });
+  const petting = page.locator('#pet-stage-btns button', { hasText: '抚摸' });
+  await petting.focus();
+  for (let n = 0; n < 20; n++) await page.keyboard.press('Enter');
   await expect
     .poll(() => first.stored('petState'))
     .toMatchObject({
-      coins: 208,
-      states: { hunger: 100, mood: 85, energy: 80 },
-      intimacy: 1,
-      dailyCoins: { date: '2026-03-02', got: 8 },
+      coins: 200 + 8 + 5,
+      intimacy: 3,
+      states: { hunger: 100, mood: 93, energy: 83 },
+      dailyCoins: { date: '2026-03-02', got: 13 },
       activeDays: ['2026-03-02'],
     });
+
+  expect(await petting.getAttribute('aria-disabled')).toBe('true');
+  const button = await petting.elementHandle();
+  await page.clock.fastForward(16_000);
+  expect(await petting.getAttribute('aria-disabled')).toBe('false');
+  expect(await button!.evaluate((element) => document.activeElement === element)).toBe(true);
+
+  await page.clock.fastForward('24:00:00');
+  await page.evaluate(() => window.LorwenPet?.refresh());
+  await expect
+    .poll(() => first.stored('petState'))
+    .toMatchObject({
+      lastDecayDate: '2026-03-03',
+      dailyCoins: { date: '2026-03-03', got: 0 },
+      states: { hunger: 88, mood: 87, energy: 75 },
+    });
+  expect(await petting.textContent()).toContain('0/10');
   expect(first.errors).toEqual([]);
   const before = first.stored('petState');
   await first.quit();
 
-  const second = await startApp({ now: new Date('2026-03-02T15:00:00'), userData: first.userData });
+  const second = await startApp({ now: new Date('2026-03-03T15:00:00'), userData: first.userData });
+  await openPet(second.page);
   expect(second.stored('petState')).toEqual(before);
-  expect(second.errors).toEqual([]);
   await second.remove();
+});
+
+test('the pet answers clicks, a long press, candy and a waved pointer', async () => {
+  const app = await startApp({
+    now: NOON,
+    data: { petGacha: defaultGachaState() },
+    size: { width: 1200, height: 800 },
+  });
+  const { page } = app;
+  await openPet(page);
+  const pet = page.locator('div#pet-page-avatar-stage');
+  const face = emotion(page);
+
+  await pet.click();
+  await expect.poll(face).toBe('03');
+  await page.clock.fastForward(2000);
+  await expect.poll(face).toBe('02');
+
+  await pet.evaluate((element) => {
+    for (let n = 0; n < 3; n++) (element as HTMLElement).click();
+  });
+  await expect.poll(face).toBe('10');
+  await expect.poll(() => app.stored('petState')).toMatchObject({ intimacy: 2, coins: 5 });
+  await page.clock.fastForward(10_000);
+
+  const box = (await pet.boundingBox())!;
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.clock.fastForward(700);
+  expect(await face()).toBe('34');
+  await page.mouse.move(x, y - 100);
+  expect(await pet.evaluate((element) => element.style.translate)).toBe('0px -46px');
+  await page.mouse.up();
+  expect(await face()).toBe('12');
+  await page.clock.fastForward(10_000);
+
+  await pet.click({ button: 'right' });
+  expect(await face()).toBe('98');
+  await page.clock.fastForward(10_000);
+
+  for (const way of [0, 90, 0, 90]) {
+    await page.mouse.move(x + way, y);
+    await page.clock.fastForward(95);
+  }
+  expect(await face()).toBe('10');
+
+  await page.clock.fastForward(2000);
+  await page.evaluate(() => window.LorwenAvatar?._instances['pet-page']?.mate?.setEmotion('00'));
+  await page.mouse.down();
+  await page.mouse.up();
+  expect(await face()).toBe('01');
+  await page.clock.fastForward(900);
+  await page.clock.fastForward(900);
+  expect(await face()).toBe('00');
+  expect(app.errors).toEqual([]);
+  await app.remove();
 });

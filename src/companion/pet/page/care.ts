@@ -64,7 +64,7 @@ function snack(pet: Pet, food: Food, place: Place | null, index: number): Templa
     aria-disabled=${refusal ? 'true' : 'false'}
     @click=${() => feed(food.id)}
   >
-    <span class="pet-snack-icon">${food.icon}</span>${food.name}<span class="count">+${food.hunger}</span>
+    <span class="pet-snack-icon">${food.icon}</span><span>${food.name} +${food.hunger}</span>
   </button>`;
 }
 

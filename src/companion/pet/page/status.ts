@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, setText } from '../../../base/dom/page/elements';
 import { ATTR_META, ATTRS } from '../../../life/growth/shared/attributes';
 import { modules } from '../../../shell/start/page/modules';
 import { Router } from '../../../shell/ui/page/router';
@@ -34,7 +34,8 @@ function levelRing(): TemplateResult {
   const lines = levelTip(info);
   return html`<div class="pet-level pet-tip-host" tabindex="0" role="img" aria-label=${lines.join(' · ')}>
     <svg viewBox="0 0 100 100" aria-hidden="true">
-      <circle cx="50" cy="50" r="44" pathLength="100"></circle>
+      <circle cx="50" cy="50" r="44"></circle>
+      <circle cx="50" cy="50" r="44"></circle>
       <circle cx="50" cy="50" r="44" pathLength="100" style="--way: ${Math.round(info.progress * 100)}"></circle>
     </svg>
     <span class="pet-level-number"><small>Lv.</small>${info.level}</span>
@@ -107,9 +108,9 @@ export function renderStatus(pet: Pet): void {
       </span>
     </p>
     ${needBars(pet.states)}
-    <div class="pet-info">${infoButtons(pet)}</div>
-    <p class="pet-brief">${headBrief(pet)}</p>`;
+    <div class="pet-info">${infoButtons(pet)}</div>`;
   render(status, byId('pet-page-status')!);
+  setText('pet-page-head-brief', headBrief(pet));
 }
 
 export function coinLines(pet: Pet): string[] {

@@ -6,7 +6,7 @@ const MARGIN = 10;
 
 /** A bubble for a `.pet-tip-host`, shown while that is pointed at or has the keyboard. */
 export const tip = (lines: readonly string[]): TemplateResult =>
-  html`<span class="pet-tip" role="tooltip">${lines.map((line) => html`<span>${line}</span>`)}</span>`;
+  html`<span class="pet-tip" aria-hidden="true">${lines.map((line) => html`<span>${line}</span>`)}</span>`;
 
 /** Moves a bubble that would be cut off; its arrow still points at the host. */
 function keepInside(host: HTMLElement): void {

@@ -1,0 +1,55 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StoreApi } from '../../../shell/store/page/api';
+
+/** One life of the page on the data that the last one left. */
+async function start(data: Record<string, unknown>, setAside: string[] = []): Promise<StoreApi> {
+  vi.resetModules();
+  const { Store } = await import('../../../shell/store/page/store');
+  vi.spyOn(Store, 'getLoadCorruptKeys').mockReturnValue(setAside);
+  for (const [key, value] of Object.entries(data)) void Store.save(key as 'petState', value as never);
+  const { wakePet } = await import('./pet');
+  const { writePetDiary } = await import('./pet-diary');
+  wakePet();
+  writePetDiary();
+  return Store;
+}
+
+const dataOf = (store: StoreApi): Record<string, unknown> =>
+  Object.fromEntries((['petState', 'petGacha', 'diaries'] as const).map((key) => [key, store.load(key)]));
+
+beforeEach(() => {
+  vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener: () => {} }));
+  vi.stubGlobal('IntersectionObserver', class {});
+  vi.useFakeTimers({ now: new Date(2026, 2, 2, 12), toFake: ['Date'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('the gift of the first start comes once', async () => {
+  const first = await start({});
+  expect(first.load('petState')).toMatchObject({ coins: 200, dailyCoins: { got: 0 }, coinLog: [{ from: 'bonus' }] });
+  const second = await start(dataOf(first));
+  expect(second.load('petState')).toEqual(first.load('petState'));
+});
+
+test('a gacha record that was set aside begins again without a gift', async () => {
+  const store = await start({ petState: { coins: 30 } }, ['petGacha']);
+  expect(store.load('petState')).toMatchObject({ coins: 30 });
+  expect(store.load('petGacha')).toMatchObject({ count: 0 });
+});
+
+test.each<[string, number, Record<string, unknown>, string[], number | undefined]>([
+  ['before nine', 20, { diaries: [] }, [], 0],
+  ['in the evening', 21, { diaries: [] }, [], 1],
+  ['when the diaries were set aside', 21, {}, ['diaries'], undefined],
+  ['when something else is stored', 21, { diaries: { length: 7 } }, [], 7],
+])('the pet diary %s', async (_, hour, data, setAside, length) => {
+  vi.setSystemTime(new Date(2026, 2, 2, hour));
+  const store = await start(data, setAside);
+  expect(store.load('diaries')?.length).toBe(length);
+  const again = await start(dataOf(store), setAside);
+  expect(again.load('diaries')?.length).toBe(length);
+});
