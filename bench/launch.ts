@@ -4,25 +4,36 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { chromium } from 'playwright-core';
 import { bundle, startChild } from '../e2e/harness/child';
 import { findBrowser } from '../src/shell/host/main/chromium/browser';
+import { launchBrowser } from '../src/shell/host/main/chromium/launch';
 import { byTurns, reportComparison, reportLimit } from './harness/report';
 import { stressFolder } from './harness/stress-data';
 
 const emptyPage = pathToFileURL(join(import.meta.dirname, '../../dist/pages/blank.html')).href;
-const emptyProfile = mkdtempSync(join(tmpdir(), 'lorwen-bench-'));
+const program = findBrowser()!;
+const profile = mkdtempSync(join(tmpdir(), 'lorwen-bench-'));
 const userData = await stressFolder();
 const script = await bundle('bench/children/app.ts');
 
 async function openEmptyPage(): Promise<number> {
   const start = performance.now();
-  const browser = await chromium.launchPersistentContext(emptyProfile, {
-    executablePath: findBrowser()!,
-    chromiumSandbox: process.getuid?.() !== 0,
-    args: ['--window-size=1200,800'],
+  const size = { width: 1200, height: 800 };
+  const browser = await launchBrowser({ program, profile, address: emptyPage, ...size, headless: true, args: [] });
+  await new Promise<void>((opened) => {
+    browser.pipe.browser.on('Target.attachedToTarget', async ({ sessionId, targetInfo }) => {
+      if (targetInfo.type !== 'page') return;
+      const expression =
+        "new Promise((done) => document.readyState === 'complete' ? done() : addEventListener('load', done))";
+      await browser.pipe.session(sessionId).send('Runtime.evaluate', { expression, awaitPromise: true });
+      opened();
+    });
+    void browser.pipe.browser.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: false,
+      flatten: true,
+    });
   });
-  await browser.pages()[0]!.goto(emptyPage);
   const time = performance.now() - start;
   await browser.close();
   return time;
@@ -45,4 +56,4 @@ const times = await byTurns(9, async () => (await runUntil('ready')).time, openE
 reportComparison({ name: '启动到数据就绪，对比同一浏览器打开空白页', ...times, unit: 'ms', goal: 1.5 });
 const { value } = await runUntil('memory');
 reportLimit({ name: '主进程静止时的内存', value: value / 1024 ** 2, unit: 'MB', goal: 120 });
-for (const folder of [emptyProfile, userData]) await rm(folder, { recursive: true, force: true, maxRetries: 20 });
+for (const folder of [profile, userData]) await rm(folder, { recursive: true, force: true, maxRetries: 20 });

@@ -74,15 +74,17 @@ function styles() {
   const sheets = page.features
     .map((feature) => `./src/${feature}/page/page.css`)
     .filter((sheet) => existsSync(join(root, sheet)));
-  const contents = ['./src/shell/ui/page/styles/index.css', ...sheets].map((sheet) => `@import '${sheet}';`).join('\n');
-  return build({
+  const css = {
     ...common,
     target: 'chrome120',
-    stdin: { contents, loader: 'css', resolveDir: root },
     loader: { '.woff2': 'file', '.svg': 'file', '.png': 'file', '.webp': 'file' },
     assetNames: 'files/[name]-[hash]',
-    outfile: join(pages, 'main-window.css'),
-  });
+  };
+  const contents = ['./src/shell/ui/page/styles/index.css', ...sheets].map((sheet) => `@import '${sheet}';`).join('\n');
+  return [
+    build({ ...css, stdin: { contents, loader: 'css', resolveDir: root }, outfile: join(pages, 'main-window.css') }),
+    build({ ...css, entryPoints: ['src/shell/ui/page/styles/fonts.css'], outfile: join(pages, 'fonts.css') }),
+  ];
 }
 
 /** The symbols that the pages name as `#i-name`: our own drawings, else the icon library's. */
@@ -105,7 +107,7 @@ function iconSprite() {
 const page = joinMarkup(source, 'entry/page/index.html');
 rmSync(out, { recursive: true, force: true });
 mkdirSync(pages, { recursive: true });
-await Promise.all([...mainProcess(), ...pageScripts(), styles()]);
+await Promise.all([...mainProcess(), ...pageScripts(), ...styles()]);
 writeFileSync(join(pages, 'index.html'), page.markup.replace('<!-- icons -->', iconSprite()));
 writeFileSync(join(pages, 'blank.html'), '<!doctype html><title>Lorwen</title><body style="background:#fffef9">');
 if (existsSync(join(root, 'assets'))) cpSync(join(root, 'assets'), join(out, 'assets'), { recursive: true });

@@ -42,7 +42,10 @@ export function median(values: number[]): number {
   return sorted[Math.floor(sorted.length / 2)]!;
 }
 
-/** Measures both ways by turns, so that whatever else the machine does meets both; gives their medians. */
+/**
+ * Measures both ways by turns, so that whatever else the machine does meets both. Gives the fastest run of each:
+ * the one that was disturbed least.
+ */
 export async function byTurns(
   rounds: number,
   ours: () => number | Promise<number>,
@@ -53,5 +56,5 @@ export async function byTurns(
     times.plain.push(await plain());
     times.ours.push(await ours());
   }
-  return { ours: median(times.ours), plain: median(times.plain) };
+  return { ours: Math.min(...times.ours), plain: Math.min(...times.plain) };
 }

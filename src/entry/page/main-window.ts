@@ -25,7 +25,7 @@ import { registerStudy } from '../../life/study/page/register';
 import { registerTrash } from '../../shell/recycle/page/register';
 import { registerSettings } from '../../shell/settings/page/register';
 import { boot } from '../../shell/start/page/boot';
-import { type PageFeature, registerFeatures } from '../../shell/start/page/features';
+import type { PageFeature } from '../../shell/start/page/features';
 import { registerDataTransfer } from '../../shell/store/page/register';
 import { registerFrame } from '../../shell/ui/page/register';
 import { registerUpdatePrompts } from '../../shell/updates/page/register';
@@ -51,5 +51,4 @@ const FEATURES: readonly PageFeature[] = [
   { name: '养成', register: registerPet },
 ];
 
-registerFeatures(FEATURES);
-void boot();
+void boot(FEATURES);

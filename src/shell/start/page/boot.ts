@@ -5,6 +5,8 @@ import { initNavigation } from '../../ui/page/navigation';
 import { initRouter } from '../../ui/page/router';
 import { bindPageControls } from './bindings';
 import { dropRetiredExercise, moveNameOutOfProfile } from './data-repairs';
+import { type PageFeature, registerFeatures } from './features';
+import { loadFonts } from './fonts';
 import { showMacKeys } from './mac-keys';
 import { modules } from './modules';
 import { hideSplash, initSplash, showSplashError, updateSplashProgress } from './splash';
@@ -40,13 +42,17 @@ async function attempt({ name, run }: BootStep): Promise<void> {
   }
 }
 
-export async function boot(): Promise<void> {
+export async function boot(features: readonly PageFeature[]): Promise<void> {
+  // The main process reads them while the features register.
+  const data = Store.preload();
+  loadFonts();
+  registerFeatures(features);
   void initVersion();
   showMacKeys();
   initSplash();
   updateSplashProgress(30, '正在加载配置...');
   try {
-    await Store.preload();
+    await data;
   } catch (error) {
     // Starting on an empty cache would write defaults over the user's files.
     return showSplashError(

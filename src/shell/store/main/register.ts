@@ -36,6 +36,7 @@ export function registerStore(context: MainContext): void {
     return { ok: true as const };
   });
   registerBackups(context);
+  setImmediate(() => store.readAhead());
 }
 
 function registerBackups({ bridge, secrets, userData, now }: MainContext): void {

@@ -51,6 +51,8 @@ export class StoreFiles {
   readonly pageSaves = new Listeners<[key: string, value: unknown]>((error) =>
     this.log.warn('[Store] 被吞掉的异常:', error),
   );
+  /** What the next `loadAll` gives; void after any change. */
+  private ahead: LoadedData | null = null;
   private readonly dir: string;
   private readonly log: Log;
   private readonly codec: StoreCodec;
@@ -103,6 +105,7 @@ export class StoreFiles {
   /** Removes a key for good: neither a waiting save nor a left-over journal brings it back. */
   remove(key: string): void {
     this.issue(key);
+    this.ahead = null;
     removeFileSync(this.journal(key));
     removeFileSync(this.path(key));
     this.unreadable.delete(key);
@@ -113,9 +116,21 @@ export class StoreFiles {
     for (const key of [...this.batches.keys()]) this.issue(key);
   }
 
+  /** Uses the time until the first page asks for its data: the browser takes longer to start than they to be read. */
+  readAhead(): void {
+    try {
+      this.ahead = this.loadAll();
+    } catch (error) {
+      this.log.warn('[Store] 预读失败:', error);
+    }
+  }
+
   /** Every key's value. A file that does not parse is set aside; one that cannot be read makes all of it fail. */
   loadAll(): LoadedData {
     this.flush();
+    const { ahead } = this;
+    this.ahead = null;
+    if (ahead) return ahead;
     // Without a prototype, a key named "__proto__" is a key like any other.
     const data: Record<string, unknown> = Object.create(null);
     const corruptKeys: string[] = [];
@@ -189,6 +204,7 @@ export class StoreFiles {
     if (this.unreadable.has(key)) throw new Error('该数据暂时无法解密，为保护原文件已停止写入');
     const text = JSON.stringify(this.codec.encode(key, value));
     if (text === undefined) throw new TypeError('该数据无法保存为 JSON');
+    this.ahead = null;
     replaceFileSync(this.path(key), text, this.journal(key));
   }
 

@@ -24,5 +24,5 @@ export function initNavPill(): void {
   };
   window.addEventListener('load', follow);
   window.addEventListener('resize', follow);
-  void document.fonts?.ready.then(follow);
+  document.fonts?.addEventListener('loadingdone', follow);
 }

@@ -92,7 +92,7 @@ function initCollapse(): void {
     frame = requestAnimationFrame(measure);
   });
   window.addEventListener('hashchange', showCurrent);
-  void document.fonts?.ready.then(measure);
+  document.fonts?.addEventListener('loadingdone', measure);
   showCurrent();
   measure();
 }

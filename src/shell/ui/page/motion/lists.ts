@@ -17,6 +17,8 @@ export function staggerIn(container: HTMLElement, items: string | HTMLElement[],
   const all = typeof items === 'string' ? [...container.querySelectorAll<HTMLElement>(items)] : items;
   if (all.length === 0) return;
   gsap.killTweensOf(all);
+  // Nobody sees the rows of a hidden page enter, and measuring each would cost a layout of the whole page.
+  if (container.checkVisibility?.() === false) return;
   const moved = y === false ? 'opacity,transition' : 'opacity,transition,transform';
   clear(all, moved);
   if (reducedMotion.now) return;
