@@ -109,7 +109,12 @@ rmSync(out, { recursive: true, force: true });
 mkdirSync(pages, { recursive: true });
 await Promise.all([...mainProcess(), ...pageScripts(), ...styles()]);
 writeFileSync(join(pages, 'index.html'), page.markup.replace('<!-- icons -->', iconSprite()));
-writeFileSync(join(pages, 'blank.html'), '<!doctype html><title>Lorwen</title><body style="background:#fffef9">');
+// Shown until the first page loads: its ground is the colour behind the "#" of its address.
+writeFileSync(
+  join(pages, 'blank.html'),
+  '<!doctype html><title>Lorwen</title><link rel="icon" href="icon.png"><script>document.documentElement.style.background = location.hash</script>',
+);
+cpSync(join(root, 'assets/icon.png'), join(pages, 'icon.png'));
 if (existsSync(join(root, 'assets'))) cpSync(join(root, 'assets'), join(out, 'assets'), { recursive: true });
 // From here each start lays the tracks into the user's music folder.
 cpSync(join(root, 'assets/bgm'), join(out, 'builtin-bgm'), { recursive: true });

@@ -133,6 +133,7 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     },
     createWindow(windowOptions) {
       const window = new ChromiumWindow((window) => openPage(window, windowOptions), options.pagesDir, windowOptions);
+      if (windowOptions.x === undefined) window.center();
       windows.add(window);
       window.on('closed', () => {
         windows.delete(window);

@@ -32,12 +32,14 @@ export interface BrowserOptions {
   downloads?: string;
 }
 
+type FreshPage = Omit<BrowserPage, 'screen'>;
+
 /** The browser process and its pages, one for each window. */
 export class PageBrowser {
   private running: Promise<RunningBrowser> | null = null;
   /** Pages that no window has taken yet, and windows that wait for one. */
-  private readonly fresh: BrowserPage[] = [];
-  private readonly takers: ((page: BrowserPage) => void)[] = [];
+  private readonly fresh: FreshPage[] = [];
+  private readonly takers: ((page: FreshPage) => void)[] = [];
   private readonly profile: string;
 
   constructor(private readonly options: BrowserOptions) {
@@ -54,13 +56,13 @@ export class PageBrowser {
       throw new Error(words || '浏览器已退出');
     });
     const page = await Promise.race([this.nextPage(), failed]);
-    await this.prepare(page.session);
+    const screen = await this.prepare(page.session);
     const { downloads } = this.options;
     if (downloads) {
       const behavior = { behavior: 'allow', downloadPath: downloads } as const;
       await running.pipe.browser.send('Browser.setDownloadBehavior', behavior);
     }
-    return page;
+    return { ...page, screen };
   }
 
   async close(): Promise<void> {
@@ -109,21 +111,24 @@ export class PageBrowser {
     pipe.browser.send('Target.setAutoAttach', attach).catch(() => {});
   }
 
-  private nextPage(): Promise<BrowserPage> {
+  private nextPage(): Promise<FreshPage> {
     const page = this.fresh.shift();
     return page ? Promise.resolve(page) : new Promise((take) => this.takers.push(take));
   }
 
   /** Puts the bridge into the page before any script of ours. */
-  private async prepare(session: BrowserSession): Promise<void> {
+  private async prepare(session: BrowserSession): Promise<BrowserPage['screen']> {
     const source = readFileSync(join(this.options.pagesDir, 'chromium-preload.js'), 'utf8');
-    await Promise.all([
+    const expression = '({ width: screen.availWidth, height: screen.availHeight })';
+    const [{ result }] = await Promise.all([
+      session.send('Runtime.evaluate', { expression, returnByValue: true }),
       session.send('Runtime.enable'),
       session.send('Page.enable'),
       session.send('Runtime.addBinding', { name: CALL }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
     ]);
     await this.options.prepare?.(session);
+    return result.value as BrowserPage['screen'];
   }
 }
 

@@ -9,6 +9,8 @@ export interface BrowserPage {
   session: BrowserSession;
   /** The page's target, and its main frame. */
   id: string;
+  /** Room for windows, without the system's bars. */
+  screen: { width: number; height: number };
   /** Settles when the window is closed. */
   closed: Promise<void>;
 }
@@ -81,9 +83,9 @@ export class ChromiumWindow implements HostWindow {
     this.events.get(event)?.emit();
   }
 
-  private do(act: (session: BrowserSession) => Promise<unknown>): void {
+  private do(act: (session: BrowserSession, screen: BrowserPage['screen']) => Promise<unknown>): void {
     // A window that closes meanwhile has nothing left to do.
-    this.opened.then(({ session }) => act(session)).catch(() => {});
+    this.opened.then(({ session, screen }) => act(session, screen)).catch(() => {});
   }
 
   private setBounds(bounds: object): void {
@@ -141,12 +143,7 @@ export class ChromiumWindow implements HostWindow {
   }
 
   center(): void {
-    this.do(async (session) => {
-      const { result } = await session.send('Runtime.evaluate', {
-        expression: '({ width: screen.availWidth, height: screen.availHeight })',
-        returnByValue: true,
-      });
-      const screen = result.value as { width: number; height: number };
+    this.do(async (_session, screen) => {
       const middle = (whole: number, part: number): number => Math.max(0, Math.round((whole - part) / 2));
       this.setPosition(middle(screen.width, this.size.width), middle(screen.height, this.size.height));
     });
