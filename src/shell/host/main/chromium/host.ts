@@ -53,7 +53,7 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     page.session.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
       if (window.isOwnContext(executionContextId)) void hear(window, JSON.parse(payload) as PageCall);
     });
-    await network.guard(page.session, (address) => window.isOwnAddress(address));
+    network.guard(page.session, (address) => window.isOwnAddress(address));
     return page;
   }
 

@@ -56,12 +56,11 @@ export class PageBrowser {
       throw new Error(words || '浏览器已退出');
     });
     const page = await Promise.race([this.nextPage(), failed]);
-    const screen = await this.prepare(page.session);
-    const { downloads } = this.options;
-    if (downloads) {
-      const behavior = { behavior: 'allow', downloadPath: downloads } as const;
-      await running.pipe.browser.send('Browser.setDownloadBehavior', behavior);
-    }
+    const screen = this.install(page.session);
+    const { prepare, downloads: downloadPath } = this.options;
+    await prepare?.(page.session);
+    if (downloadPath)
+      await running.pipe.browser.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath });
     return { ...page, screen };
   }
 
@@ -116,19 +115,24 @@ export class PageBrowser {
     return page ? Promise.resolve(page) : new Promise((take) => this.takers.push(take));
   }
 
-  /** Puts the bridge into the page before any script of ours. */
-  private async prepare(session: BrowserSession): Promise<BrowserPage['screen']> {
+  /**
+   * Puts the bridge into the page before any script of ours. The browser obeys in the order of the commands, so nothing
+   * waits for an answer here: the window's page can load while the browser is still busy with its own start.
+   */
+  private install(session: BrowserSession): BrowserPage['screen'] {
     const source = readFileSync(join(this.options.pagesDir, 'chromium-preload.js'), 'utf8');
     const expression = '({ width: screen.availWidth, height: screen.availHeight })';
-    const [{ result }] = await Promise.all([
-      session.send('Runtime.evaluate', { expression, returnByValue: true }),
+    const screen = session
+      .send('Runtime.evaluate', { expression, returnByValue: true })
+      .then(({ result }) => result.value as Awaited<BrowserPage['screen']>);
+    const commands = [
       session.send('Runtime.enable'),
       session.send('Page.enable'),
       session.send('Runtime.addBinding', { name: CALL }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
-    ]);
-    await this.options.prepare?.(session);
-    return result.value as BrowserPage['screen'];
+    ];
+    for (const command of [screen, ...commands]) command.catch(() => {}); // The browser is gone; its window ends, too.
+    return screen;
   }
 }
 

@@ -26,7 +26,7 @@ export class PageNetwork {
   }
 
   /** Serves own address schemes, keeps a page on its own address and away from other files, and logs in at proxies. */
-  async guard(page: BrowserSession, isOwnPage: (address: string) => boolean): Promise<void> {
+  guard(page: BrowserSession, isOwnPage: (address: string) => boolean): void {
     const needsLogin = this.proxy.mode === 'fixed_servers';
 
     page.on('Fetch.requestPaused', ({ requestId, request: { url }, resourceType }) => {
@@ -59,7 +59,7 @@ export class PageNetwork {
       page.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {});
     });
 
-    await page.send('Fetch.enable', {
+    const watched = page.send('Fetch.enable', {
       handleAuthRequests: needsLogin,
       patterns: needsLogin
         ? [{ urlPattern: '*' }]
@@ -69,5 +69,6 @@ export class PageNetwork {
             ...[...this.schemes.keys()].map((scheme) => ({ urlPattern: `${scheme}:*` })),
           ],
     });
+    watched.catch(() => {}); // The browser is gone.
   }
 }

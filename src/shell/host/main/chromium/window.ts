@@ -10,7 +10,7 @@ export interface BrowserPage {
   /** The page's target, and its main frame. */
   id: string;
   /** Room for windows, without the system's bars. */
-  screen: { width: number; height: number };
+  screen: Promise<{ width: number; height: number }>;
   /** Settles when the window is closed. */
   closed: Promise<void>;
 }
@@ -143,7 +143,8 @@ export class ChromiumWindow implements HostWindow {
   }
 
   center(): void {
-    this.do(async (_session, screen) => {
+    this.do(async (_session, opened) => {
+      const screen = await opened;
       const middle = (whole: number, part: number): number => Math.max(0, Math.round((whole - part) / 2));
       this.setPosition(middle(screen.width, this.size.width), middle(screen.height, this.size.height));
     });
