@@ -3,7 +3,7 @@ import { detectEmotionSignal, type EmotionSignal } from '../emotion';
 /** What the user is talking about, by the words that give it away. */
 const TOPICS = {
   diary: /日记|写了|记录|感受|心情|情绪|今天|昨天|最近/,
-  tasks: /任务|待办|逾期|截止|完成|计划|今天要|记得/,
+  tasks: /任务|待办|逾期|截止|完成|计划|今天要|记得|总结.*今天|今天.*总结/,
   finance: /记账|花了|买了|吃了|消费|收入|支出|钱|预算|分析|统计|报表|报告|结构|类别|排行|超支|结余|总结|明细|消费习惯/,
   study: /学习|目标|进度|背了|练了|读了|练习|打卡/,
   sticky: /便利贴|想法|笔记|收藏|文件夹/,

@@ -1,0 +1,50 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { DEFAULT_PERSONA, PERSONA_MAX_LENGTH } from '../shared/persona';
+import { loadPersona, savePersona } from './persona-file';
+
+let folder: string;
+let file: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'persona-'));
+  file = join(folder, 'persona.md');
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const DEFAULT = { ok: true, content: DEFAULT_PERSONA, isDefault: true };
+
+test.each([
+  ['no file', null],
+  ['a blank file', ' \n\n'],
+])('%s: the default, laid down for the user to edit', (_name, content) => {
+  if (content !== null) writeFileSync(file, content);
+  expect(loadPersona(folder)).toEqual(DEFAULT);
+  expect(readFileSync(file, 'utf8')).toBe(`${DEFAULT_PERSONA}\n`);
+});
+
+test('a text edited by hand is cut for use, not in its file', () => {
+  const text = `\n${'字'.repeat(PERSONA_MAX_LENGTH + 1)}\n`;
+  writeFileSync(file, text);
+  expect(loadPersona(folder)).toEqual({ ok: true, content: '字'.repeat(PERSONA_MAX_LENGTH), isDefault: false });
+  expect(readFileSync(file, 'utf8')).toBe(text);
+});
+
+test('what cannot be read says so, and stays as it is', () => {
+  mkdirSync(file);
+  expect(loadPersona(folder)).toEqual({ ...DEFAULT, unreadable: true });
+  expect(savePersona(folder, '新的')).toEqual({ ok: false, error: expect.stringMatching(/^保存失败：./) });
+});
+
+test.each([
+  ['  冷静一点 \n', null],
+  ['字'.repeat(PERSONA_MAX_LENGTH), null],
+  ['字'.repeat(PERSONA_MAX_LENGTH + 1), '人格内容过长（上限 100000 字符）'],
+  [' \n', '人格内容不能为空'],
+  [7, '人格内容格式不正确'],
+])('saves or refuses', (content, error) => {
+  writeFileSync(file, '以前的');
+  expect(savePersona(folder, content)).toEqual(error ? { ok: false, error } : { ok: true });
+  expect(readFileSync(file, 'utf8')).toBe(error ? '以前的' : `${String(content).trim()}\n`);
+});

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import type { ChatMessage } from '../../../shell/store/shared/records';
+import { getRecentHistory } from './history-window';
+
+test.each([
+  ['all that fits', Array(10).fill(100), 10],
+  ['four, however long they are', [10, 300, 300, 300, 5000], 4],
+  ['nothing beyond the first that does not fit', [1, 1000, 100, 100, 100, 100], 4],
+  ['nothing of nothing', [], 0],
+])('a request takes along %s', (_name, lengths: number[], count) => {
+  const history = lengths.map(
+    (length, ts): ChatMessage => ({ id: `${ts}`, role: 'user', content: '字'.repeat(length), ts }),
+  );
+  expect(getRecentHistory(history)).toEqual(
+    history.slice(-count || history.length).map(({ role, content }) => ({ role, content })),
+  );
+});

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import type { AiCustomPersona } from '../../../shell/store/shared/records';
+import { withInstruction, withoutInstruction } from './custom-persona';
+
+const NOW = new Date('2026-03-07T12:00:00Z');
+const persona = (...rules: string[]): AiCustomPersona => ({
+  instructions: '',
+  history: rules.map((instruction) => ({ ts: '', instruction })),
+});
+const rulesOf = ({ history }: AiCustomPersona): string[] => history.map(({ instruction }) => instruction);
+
+const LONG = 'Lorwen回复时应该先给结论，再用一两句话说明理由。';
+test.each([
+  ['the first rule', undefined, '要幽默', ['要幽默']],
+  ['the same rule', persona('要幽默', '叫小满'), '要幽默', ['要幽默', '叫小满']],
+  ['a rule within a longer one', persona(LONG), LONG.slice(0, -1), [LONG]],
+  [
+    'a longer rule, in place of the one it contains',
+    persona(LONG, '叫小满'),
+    `${LONG}周末可以闲聊。`,
+    ['叫小满', `${LONG}周末可以闲聊。`],
+  ],
+  ['a rule that contains a short one', persona('要幽默'), '要幽默，但别讽刺人', ['要幽默', '要幽默，但别讽刺人']],
+])('teaches %s', (_name, before, rule, after) => {
+  const taught = withInstruction(before, rule, NOW);
+  expect(rulesOf(taught)).toEqual(after);
+  expect(taught.instructions).toBe(after.join('\n\n'));
+});
+
+test('a deleted rule is gone from the instructions, too', () => {
+  expect(withoutInstruction(persona('甲', '乙', '丙'), 1)).toMatchObject({ instructions: '甲\n\n丙' });
+  expect(withoutInstruction(persona('甲'), 0)).toEqual({ instructions: '', history: [] });
+});

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import type { MemoryEntry } from '../../../shell/store/shared/records';
+import { selectMemoriesForContext, withMemory } from './memories';
+
+const NOW = Date.parse('2026-03-07T12:00:00Z');
+const memory = (content: string, fields: Partial<MemoryEntry> = {}): MemoryEntry => ({
+  id: content,
+  type: 'fact',
+  content,
+  valence: 'neutral',
+  importance: 3,
+  emotion_tags: [],
+  created_at: NOW,
+  ...fields,
+});
+
+const LONG = '用户第一次独自去海边旅行，看到了日出，哭了很久';
+test.each([
+  ['咖啡', '咖啡', false],
+  ['咖啡', '用户最近戒了咖啡，改喝茶，睡得好多了', true],
+  [LONG, `${LONG.slice(0, 15)}，觉得自己很勇敢`, false],
+  [LONG, '海边', true],
+  [LONG, '用户第一次独自做完一支片子，觉得很踏实', true],
+  [LONG, '  ', false],
+])('knowing "%s", she keeps "%s": %s', (known, content, kept) => {
+  expect(withMemory([memory(known)], { content }, NOW) !== null).toBe(kept);
+});
+
+test('what the model sends is brought into form', () => {
+  const draft = { content: '字'.repeat(200), importance: 9, emotion_tags: ['a', 2, 'b', 'c', 'd', 'e', 'f'] };
+  expect(withMemory([], draft, NOW, () => 0)?.added).toEqual({
+    ...memory('字'.repeat(150), { id: `mem_${NOW}_000000`, type: 'experience', importance: 5 }),
+    emotion_tags: ['a', 'b', 'c', 'd', 'e'],
+  });
+  const importance = (value: unknown): unknown =>
+    withMemory([], { content: '好', importance: value }, NOW)?.added.importance;
+  expect([-2, 0, undefined, '4'].map(importance)).toEqual([1, 3, 3, 4]);
+});
+
+test('a full bank loses its weakest memory: ten days weigh as much as one point', () => {
+  const bank = Array.from({ length: 50 }, (_, n) => memory(`第${n}件`, { created_at: NOW - 86_400_000 }));
+  bank[7] = memory('旧的', { importance: 4, created_at: NOW - 12 * 86_400_000 });
+  const { bank: after } = withMemory(bank, { content: '新的' }, NOW)!;
+  expect(after).toHaveLength(50);
+  expect(after[0]?.content).toBe('新的');
+  expect(after.some(({ content }) => content === '旧的')).toBe(false);
+});
+
+test.each([
+  ['sad', '开心'],
+  ['distress', '扛过来'],
+  ['neutral', '重要'],
+] as const)('in a %s mood she thinks of %s first', (signal, first) => {
+  const bank = [
+    memory('重要', { importance: 5 }),
+    memory('开心', { type: 'happy_moment', valence: 'positive' }),
+    memory('扛过来', { type: 'tough_time', importance: 2 }),
+  ];
+  expect(selectMemoriesForContext(bank, signal, 1).map(({ content }) => content)).toEqual([first]);
+});

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { ACTION_LABELS } from '../../../actions/shared/actions';
+import { type PromptParts, systemPrompt } from './system-prompt';
+
+const parts: PromptParts = {
+  custom: false,
+  instructions: '',
+  tone: '<语气>',
+  digest: '<数据>',
+  localTime: '2026-03-07 21:05',
+  petLine: '<宠物>',
+};
+
+const LOCK = '## 人格锁定（最高优先级 / HIGHEST PRIORITY）';
+const TAIL = ['如果消息中没有可写入的信息', '## 表情标记（可选）'];
+const DATA = ['=== 用户当前数据', '<数据>\n当前本地时间：2026-03-07 21:05。\n注意：', '<宠物>'];
+const RULES = ['## 操作执行铁律', '## 直接回答优先原则', '【人生养成】\n', '- save_memory：'];
+
+test.each<[string, Partial<PromptParts>, string[], string]>([
+  [
+    'the default persona',
+    {},
+    [
+      '你是Lorwen，Lorwen应用的专属智能助手，你的创造者',
+      '<语气>',
+      '请用中文回复，语气自然',
+      '## 情感支持核心守则',
+      ...RULES,
+      '## 记忆银行使用规则\n',
+      ...TAIL,
+      ...DATA,
+    ],
+    LOCK,
+  ],
+  [
+    'a trained persona',
+    { custom: true, instructions: 'Lorwen应该叫小满。' },
+    [
+      '<语气>',
+      '都由用户在对话中定义',
+      '## 自定义人格训练铁律',
+      '## 操作执行铁律',
+      '**自定义人格模式下的操作回复**',
+      '## 直接回答',
+      '## 记忆银行使用规则（自定义人格模式）',
+      ...TAIL,
+      LOCK,
+      '\nLorwen应该叫小满。\n',
+      '**绝对命令',
+      ...DATA,
+    ],
+    '你的创造者',
+  ],
+  ['a blank persona', { custom: true }, ['<语气>', '有了就必须照做', '## 自定义人格训练铁律', ...TAIL, ...DATA], LOCK],
+  ['no data and no pet', { digest: '', petLine: '' }, TAIL, '=== 用户当前数据'],
+])('%s: everything in its order', (_name, change, pieces, absent) => {
+  const prompt = systemPrompt({ ...parts, ...change });
+  const places = pieces.map((piece) => prompt.indexOf(piece));
+  expect(places).not.toContain(-1);
+  expect(places).toEqual([...places].sort((a, b) => a - b));
+  expect(prompt).not.toContain(absent);
+});
+
+test('it teaches exactly the actions that the chat can run', () => {
+  const taught = [...systemPrompt(parts).matchAll(/^- ([a-z_]+)：/gm)].map(([, type]) => type);
+  expect(taught.sort()).toEqual(Object.keys(ACTION_LABELS).sort());
+});
+
+test.each([
+  ['whole up to 2000 characters', `头${'规'.repeat(1999)}`, /\n\n头规{1999}\n\n/],
+  ['by its last 1800 beyond', `头${'规'.repeat(2000)}`, /\n\n\.\.\.（人格规则较长，保留最近训练的内容）\n规{1800}\n\n/],
+])('a long persona is locked %s', (_name, instructions, locked) => {
+  expect(systemPrompt({ ...parts, custom: true, instructions })).toMatch(locked);
+});
