@@ -7,7 +7,7 @@ declare module '../../../shell/start/page/modules' {
     addStickyNote(title: string, content: string, color?: string, folderId?: string | null): StickyNote;
     deleteStickyNote(id: string): void; // into the recycle bin, without a question
     openStickyDetail(id: string): void;
-    renderBoard(): void;
+    renderBoard(options?: { silent?: boolean }): void; // silent: no fade-in
     renderSidebar(): void; // the folder list
     openQuickCapture(): void;
     closeQuickCapture(): void;

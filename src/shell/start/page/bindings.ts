@@ -1,6 +1,7 @@
 import { byId } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { bridge } from '../../bridge/page/bridge';
+import { onBackdropClick } from '../../ui/page/dialogs';
 import { Router } from '../../ui/page/router';
 import { modules } from './modules';
 
@@ -30,7 +31,7 @@ function bindQuickCapture(): void {
   const input = byId('sticky-quick-input');
   const save = byId('sticky-quick-save');
   if (!dialog || !input || !save) return;
-  dialog.addEventListener('click', (event) => event.target === dialog && modules.closeQuickCapture?.());
+  onBackdropClick(dialog, () => modules.closeQuickCapture?.());
   onEnter(input, () => void modules.saveQuickCapture?.());
   save.addEventListener('click', () => void modules.saveQuickCapture?.());
 }

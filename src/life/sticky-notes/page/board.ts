@@ -1,0 +1,58 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { byId } from '../../../base/dom/page/elements';
+import type { StickyNote } from '../../../shell/store/shared/records';
+import { Motion } from '../../../shell/ui/page/motion/motion';
+import { formatTime, truncateText } from '../shared/texts';
+import { getFolderName } from './folder-records';
+import { paperStyle } from './note-controls';
+import { removeNote } from './note-records';
+
+const SHOWN_LENGTH = 80;
+/** Longer than the card takes to fly off. */
+const REMOVAL_MS = 450;
+
+const board = (): HTMLElement => byId('sticky-board')!;
+
+/** Cards that were not on the board before fade in, unless `silent`; the others stand still. */
+export function drawBoard(notes: readonly StickyNote[], silent = false): void {
+  const before = new Set(board().children);
+  render(html`${repeat(notes, ({ id }) => id, card)}`, board());
+  board().hidden = notes.length === 0;
+  byId('sticky-empty')!.hidden = notes.length > 0;
+  const fresh = [...board().querySelectorAll<HTMLElement>('.sticky-note-card')].filter((item) => !before.has(item));
+  // A movement would take the place of the cards' turn.
+  if (!silent) Motion.staggerIn(board(), fresh, { y: false });
+}
+
+function card({ id, title, content, color, folderId, archived, updatedAt }: StickyNote): TemplateResult {
+  return html`<button
+    class="sticky-note-card sticky-paper sticky-taped ${archived ? 'archived' : ''}"
+    type="button"
+    draggable="true"
+    data-id=${id}
+    title=${title}
+    style=${paperStyle(color)}
+  >
+    <span class="sticky-title">${title || '无标题'}</span>
+    ${content ? html`<span class="sticky-text">${truncateText(content, SHOWN_LENGTH)}</span>` : nothing}
+    <span class="sticky-foot">
+      <span class="sticky-folder-tag">${getFolderName(folderId)}</span>
+      ${archived ? html`<span class="sticky-archived-tag">已归档</span>` : nothing}
+      <time>${formatTime(updatedAt)}</time>
+    </span>
+  </button>`;
+}
+
+/** Into the recycle bin; a card that can be seen flies off first. */
+export function deleteStickyNote(id: string): void {
+  const shown = [...board().querySelectorAll<HTMLElement>('.sticky-note-card')].find((item) => item.dataset.id === id);
+  if (!shown?.checkVisibility() || Motion.reduce) {
+    removeNote(id);
+    return;
+  }
+  const next = shown.nextElementSibling ?? shown.previousElementSibling;
+  if (document.activeElement === shown) (next as HTMLElement | null)?.focus();
+  shown.classList.add('deleting');
+  setTimeout(() => removeNote(id), REMOVAL_MS);
+}

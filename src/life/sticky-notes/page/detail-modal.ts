@@ -1,0 +1,220 @@
+import { copyText } from '../../../base/dom/page/clipboard';
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import type { StickyNote } from '../../../shell/store/shared/records';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import type { NoteFields } from '../shared/notes';
+import { expandPrompt, formatTime, readExpansion } from '../shared/texts';
+import { askModel } from './ask-model';
+import { deleteStickyNote } from './board';
+import { getFolderName } from './folder-records';
+import { chooseColor, chosenColor, colorDots, fillFolders, onAiButton, paint } from './note-controls';
+import { archiveStickyNote, getStickyNote, unarchiveStickyNote, updateStickyNote } from './note-records';
+
+const AUTOSAVE_MS = 800;
+
+interface OpenNote {
+  id: string;
+  /** What of the form is saved; null while the note is only looked at. */
+  saved: NoteFields | null;
+}
+
+/** Stays until the dialog has left the screen, whoever closes it. */
+let open: OpenNote | null = null;
+let autosave: ReturnType<typeof setTimeout> | undefined;
+let onClosed: () => void = () => {};
+
+const modal = (): HTMLElement => byId('sticky-detail-modal')!;
+const sheet = (): HTMLElement => modal().querySelector<HTMLElement>('.modal-content')!;
+const title = (): HTMLInputElement => byId('sticky-detail-title', HTMLInputElement)!;
+const content = (): HTMLTextAreaElement => byId('sticky-detail-content', HTMLTextAreaElement)!;
+const folder = (): HTMLSelectElement => byId('sticky-detail-folder', HTMLSelectElement)!;
+const colors = (): HTMLElement => byId('sticky-detail-colors')!;
+
+export const isDetailOpen = (): boolean => open !== null;
+
+function showMode(mode: 'view' | 'edit'): void {
+  for (const part of modal().querySelectorAll<HTMLElement>('[data-mode]')) part.hidden = part.dataset.mode !== mode;
+  setText('sticky-detail-heading', mode === 'view' ? '便利贴详情' : '编辑便利贴');
+}
+
+function fillFrame({ color, archived, createdAt, updatedAt }: StickyNote): void {
+  paint(sheet(), color);
+  setText('sticky-detail-times', `创建于 ${formatTime(createdAt)} · 更新于 ${formatTime(updatedAt)}`);
+  setText('sticky-archive-btn', archived ? '取消归档' : '归档');
+}
+
+function showNote(note: StickyNote): void {
+  open = { id: note.id, saved: null };
+  fillFrame(note);
+  setText('sticky-view-title', note.title || '无标题');
+  setText('sticky-view-folder', getFolderName(note.folderId));
+  setText('sticky-view-content', note.content || '（无内容）');
+  showMode('view');
+}
+
+export function openStickyDetail(id: string): void {
+  if (!getStickyNote(id)) return;
+  saveForm();
+  showNote(getStickyNote(id)!);
+  animOpen(modal());
+  setModalJustOpened();
+}
+
+function enterEditMode(): void {
+  const note = open && getStickyNote(open.id);
+  if (!note) return;
+  const { id, color, folderId } = note;
+  open = { id, saved: { title: note.title, content: note.content, color, folderId } };
+  fillFrame(note);
+  title().value = note.title;
+  content().value = note.content;
+  chooseColor(colors(), color);
+  fillFolders(folder(), folderId);
+  showMode('edit');
+  content().focus();
+}
+
+const readForm = (): NoteFields => ({
+  title: title().value.trim(),
+  content: content().value.trim(),
+  color: chosenColor(colors()),
+  folderId: folder().value || null,
+});
+
+/** Saves what was changed here, into the note that the form was filled from. The rest may have changed elsewhere. */
+function saveForm(): void {
+  clearTimeout(autosave);
+  if (!open?.saved) return;
+  const { id, saved } = open;
+  const form = readForm();
+  const isChanged = ([field, value]: [string, unknown]): boolean => value !== saved[field as keyof NoteFields];
+  open = { id, saved: form };
+  updateStickyNote(id, Object.fromEntries(Object.entries(form).filter(isChanged)));
+}
+
+function saveSoon(): void {
+  clearTimeout(autosave);
+  autosave = setTimeout(saveForm, AUTOSAVE_MS);
+}
+
+/** Shows the note as it is stored now; closes when it has been deleted elsewhere. */
+function showAgain(): void {
+  const note = open && getStickyNote(open.id);
+  if (!note) {
+    close();
+    return;
+  }
+  showNote(note);
+  byId('sticky-edit-btn')!.focus();
+}
+
+function backToView(): void {
+  saveForm();
+  showAgain();
+}
+
+function saveAndShow(): void {
+  backToView();
+  if (open && !open.saved) showToast('便利贴已更新');
+}
+
+function close(): void {
+  animClose(modal());
+}
+
+function leave(): void {
+  if (open?.saved) backToView();
+  else close();
+}
+
+/** However the dialog was closed: by its buttons, by a click or a wheel turn outside, or by another page. */
+function closed(): void {
+  saveForm();
+  open = null;
+  onClosed();
+}
+
+async function deleteNote(): Promise<void> {
+  const id = open?.id;
+  if (!id || !(await showConfirm('确定要删除这张便利贴吗？', '删除便利贴'))) return;
+  close();
+  deleteStickyNote(id);
+  showToast('便利贴已删除');
+}
+
+async function copyNote(): Promise<void> {
+  const note = open && getStickyNote(open.id);
+  if (!note) return;
+  const text = [note.title.trim(), note.content.trim()].filter(Boolean).join('\n');
+  if (!text) showToast('便利贴内容为空', 'warning');
+  else if (await copyText(text)) showToast('便利贴已复制，去粘贴吧');
+  else showToast('复制失败，请手动选中复制', 'error');
+}
+
+function toggleArchive(): void {
+  saveForm();
+  const note = open && getStickyNote(open.id);
+  if (!note) return;
+  if (note.archived) unarchiveStickyNote(note.id);
+  else archiveStickyNote(note.id);
+  showToast(note.archived ? '已取消归档' : '已归档');
+  showAgain();
+}
+
+/** So that Ctrl+Z brings the earlier text back; setting the value would not let it. */
+function replaceText(field: HTMLTextAreaElement, text: string): void {
+  const focused = document.activeElement as HTMLElement | null;
+  field.focus();
+  field.select();
+  if (!document.execCommand('insertText', false, text)) field.value = text;
+  focused?.focus();
+}
+
+async function aiExpand(): Promise<void> {
+  saveForm();
+  const id = open?.id;
+  const note = id && getStickyNote(id);
+  if (!note) return;
+  const before = content().value;
+  const isEdited = (): boolean => open?.id === id && !!open?.saved;
+  const text = readExpansion(await askModel(expandPrompt(note.title, note.content)));
+  const isChanged = isEdited() && content().value !== before;
+  if (isChanged && !(await showConfirm('你刚才又改了内容，要用 AI 扩展的内容替换吗？', '替换确认'))) return;
+  if (!isEdited()) {
+    showToast('便利贴已经不在编辑了，AI 扩展的内容没有写入', 'info');
+    return;
+  }
+  replaceText(content(), text);
+  // Saved with the next change or on leaving, so that there is time to take it back.
+  clearTimeout(autosave);
+  showToast('AI 已扩展，点击保存更新');
+}
+
+/** `whenClosed` runs once the dialog has left the screen. */
+export function initDetailModal(whenClosed: () => void): void {
+  onClosed = whenClosed;
+  colorDots(colors(), sheet());
+  for (const field of [title(), content()]) field.addEventListener('input', saveSoon);
+  onClick('sticky-detail-close', leave);
+  onClick('sticky-edit-btn', enterEditMode);
+  onClick('sticky-save-btn', saveAndShow);
+  onClick('sticky-delete-btn', () => void deleteNote());
+  onClick('sticky-archive-btn', toggleArchive);
+  onClick('sticky-copy-btn', () => void copyNote());
+  onAiButton('sticky-expand-btn', '展开中...', 'AI 展开失败', aiExpand);
+  onBackdropClick(modal(), () => {
+    if (open?.saved) saveAndShow();
+    close();
+  });
+  modal().addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || event.isComposing) return;
+    event.stopPropagation();
+    leave();
+  });
+  new MutationObserver(() => open && !modal().classList.contains('show') && closed()).observe(modal(), {
+    attributeFilter: ['class'],
+  });
+  // Later than `beforeunload` nothing reaches the main process any more.
+  window.addEventListener('beforeunload', () => open?.saved && saveForm());
+}

@@ -1,0 +1,90 @@
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { onEnter } from '../../../base/dom/page/keys';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import { draftPrompt, readDraft } from '../shared/texts';
+import { askModel } from './ask-model';
+import { chosenEntry } from './folder-list';
+import { chosenColor, colorDots, fillFolders, onAiButton } from './note-controls';
+import { addStickyNote } from './note-records';
+
+/** From this share of its limit on a field's counter warns. */
+const NEARLY_FULL = 0.9;
+
+const title = (): HTMLInputElement => byId('sticky-quick-title', HTMLInputElement)!;
+const content = (): HTMLTextAreaElement => byId('sticky-quick-content', HTMLTextAreaElement)!;
+const folder = (): HTMLSelectElement => byId('sticky-quick-folder', HTMLSelectElement)!;
+
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+
+/** Shows in `#<field>-count` how much room is left. */
+function count(field: TextField): void {
+  const { length } = field.value;
+  const max = field.maxLength;
+  const counter = byId(`${field.id}-count`)!;
+  counter.textContent = `${length}/${max}，剩余 ${Math.max(0, max - length)} 字`;
+  counter.classList.toggle('danger', length > NEARLY_FULL * max);
+}
+
+function write(field: TextField, text: string): void {
+  field.value = text;
+  count(field);
+}
+
+function showContent(isShown: boolean): void {
+  byId('sticky-quick-more')!.hidden = !isShown;
+}
+
+export function startNote(): void {
+  title().focus();
+}
+
+/** New notes go where the board is open, so that they show up there. */
+export function updateQuickFolderSelect(): void {
+  fillFolders(folder(), chosenEntry());
+}
+
+function quickAdd(): void {
+  const name = title().value.trim();
+  const text = content().value.trim();
+  if (!name && !text) {
+    startNote();
+    return;
+  }
+  addStickyNote(name || '未命名', text, chosenColor(byId('sticky-quick-colors')!), folder().value || null);
+  write(title(), '');
+  write(content(), '');
+  showContent(false);
+  showToast('便利贴已添加');
+}
+
+async function aiGenerate(): Promise<void> {
+  const keywords = title().value.trim();
+  if (!keywords) {
+    startNote();
+    showToast('请先在输入框中写下你的想法关键词', 'warning');
+    return;
+  }
+  const draft = readDraft(await askModel(draftPrompt(keywords)), keywords);
+  const isTaken = title().value || content().value;
+  if (isTaken && !(await showConfirm('是否用 AI 生成内容替换当前内容？', '替换确认'))) return;
+  write(title(), draft.title);
+  write(content(), draft.content);
+  showContent(true);
+  showToast('AI 已生成，点击添加保存');
+}
+
+export function initQuickBar(): void {
+  const sheet = byId('sticky-quick')!;
+  colorDots(byId('sticky-quick-colors')!, sheet);
+  for (const field of [title(), content()]) {
+    count(field);
+    field.addEventListener('input', () => count(field));
+  }
+  // After an added note the title keeps the focus, and the next one may have more to say as well.
+  for (const event of ['focus', 'input']) title().addEventListener(event, () => showContent(true));
+  onEnter(title(), quickAdd);
+  onClick('sticky-add-btn', quickAdd);
+  onClick('sticky-new-note', startNote);
+  onAiButton('sticky-ai-btn', '生成中...', 'AI 生成失败', aiGenerate);
+}

@@ -1,0 +1,91 @@
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import { DEFAULT_COLOR } from '../shared/colors';
+import { readTitle, TITLE_PROMPT } from '../shared/texts';
+import { askModel } from './ask-model';
+import { paint } from './note-controls';
+import { addStickyNote } from './note-records';
+
+const FOCUS_DELAY_MS = 50;
+const TITLE_LIMIT_MS = 20_000;
+
+const dialog = (): HTMLElement | null => byId('sticky-quick-modal');
+const input = (): HTMLInputElement | null => byId('sticky-quick-input', HTMLInputElement);
+
+/** The idea whose title the model is making up. */
+let waiting: string | null = null;
+/** What stood in the field when the dialog was closed without saving, by Escape or by a careless click. */
+let unsaved = '';
+
+export function openQuickCapture(): void {
+  const [modal, field] = [dialog(), input()];
+  if (!modal || !field) return;
+  if (waiting === null && field.value.trim()) unsaved = field.value;
+  byId('sticky-quick-recall')!.hidden = !unsaved;
+  field.value = '';
+  animOpen(modal);
+  setModalJustOpened();
+  setTimeout(() => field.focus(), FOCUS_DELAY_MS);
+}
+
+export function closeQuickCapture(): void {
+  const modal = dialog();
+  if (modal?.classList.contains('show')) animClose(modal);
+}
+
+function recall(): void {
+  const field = input()!;
+  field.value = unsaved;
+  unsaved = '';
+  byId('sticky-quick-recall')!.hidden = true;
+  field.focus();
+}
+
+function keep(title: string): void {
+  if (waiting === null) return;
+  const text = waiting;
+  waiting = null;
+  addStickyNote(title, text);
+}
+
+/** Empty when there is no model, or none that answers. */
+async function titleFor(text: string): Promise<string> {
+  const options = { systemPrompt: TITLE_PROMPT, temperature: 0.3, maxTokens: 200, timeoutMs: TITLE_LIMIT_MS };
+  return askModel(text, options).then(readTitle, () => '');
+}
+
+function setBusy(isBusy: boolean): void {
+  const save = byId('sticky-quick-save', HTMLButtonElement);
+  if (save) save.disabled = isBusy;
+  // A disabled field would lose the focus, and Escape with it.
+  if (isBusy) dialog()?.focus();
+  input()!.disabled = isBusy;
+  byId('sticky-quick-hint')!.hidden = isBusy;
+  byId('sticky-quick-waiting')!.hidden = !isBusy;
+}
+
+export async function saveQuickCapture(): Promise<void> {
+  const text = input()?.value.trim();
+  if (!text || waiting !== null) return;
+  waiting = text;
+  unsaved = '';
+  setBusy(true);
+  keep(await titleFor(text));
+  input()!.value = '';
+  setBusy(false);
+  closeQuickCapture();
+  showToast('已保存到便利贴', 'success');
+}
+
+export function initQuickCapture(): void {
+  paint(dialog()!.querySelector<HTMLElement>('.modal-content')!, DEFAULT_COLOR);
+  dialog()!.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || event.isComposing) return;
+    event.stopPropagation();
+    closeQuickCapture();
+  });
+  onClick('sticky-quick-recall', recall);
+  // Later than `beforeunload` nothing reaches the main process any more.
+  window.addEventListener('beforeunload', () => keep(''));
+}

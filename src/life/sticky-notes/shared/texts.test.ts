@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { formatTime, readDraft, readExpansion, readTitle } from './texts';
+
+const now = new Date(2025, 5, 10, 12).getTime();
+
+test.each([
+  [-5000, '刚刚'],
+  [59_999, '刚刚'],
+  [60_000, '1分钟前'],
+  [3 * 3_600_000, '3小时前'],
+  [7 * 86_400_000 - 1, '6天前'],
+  [7 * 86_400_000, '2025-06-03'],
+])('a note of %i ms ago is from %s', (age, text) => {
+  expect(formatTime(now - age, now)).toBe(text);
+});
+
+test.each([
+  ['【标题】早餐计划\n【内容】燕麦\n鸡蛋\n', { title: '早餐计划', content: '燕麦\n鸡蛋' }],
+  ['好的！【标题】 早餐【内容】燕麦', { title: '早餐', content: '燕麦' }],
+  ['燕麦加鸡蛋', { title: '关键词', content: '燕麦加鸡蛋' }],
+])('the draft %j', (reply, draft) => {
+  expect(readDraft(reply, '关键词')).toEqual(draft);
+  expect(readExpansion(reply)).toBe(draft.content);
+});
+
+test.each([
+  ['「暖光」', '暖光'],
+  ['"暖光"\n因为说的是灯', '暖光'],
+  [' 比十个字还要长一些的标题 ', '比十个字还要长一些的标题'],
+])('the title %j', (reply, title) => {
+  expect(readTitle(reply)).toBe(title);
+});
