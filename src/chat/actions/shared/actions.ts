@@ -72,6 +72,9 @@ const MOOD_KEYS = new Map(
   ),
 );
 
+/** What people call it. */
+export const moodName = (key: MoodKey): string => MOOD_WORDS[key][0]!;
+
 /** The mood of a key or a Chinese word; null for anything else. */
 export function moodKeyOf(word: unknown): MoodKey | null {
   return MOOD_KEYS.get(word as string) ?? null;

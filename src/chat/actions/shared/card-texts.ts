@@ -5,6 +5,8 @@ export interface CardTexts {
   confirm: string;
   /** Nothing but deletions. */
   onlyDeletes: boolean;
+  /** "" when nothing is lost for good. */
+  warning: string;
 }
 
 /** What the card asks, by what its actions do: delete, hand over to the agent, or write. */
@@ -13,7 +15,10 @@ export function cardTexts(actions: readonly ChatAction[]): CardTexts {
   const deletes = types.some((type) => type.startsWith('delete_'));
   const delegates = types.includes('invoke_agent');
   const writes = types.some((type) => type && type !== 'invoke_agent' && !type.startsWith('delete_'));
-  const texts = (title: string, confirm: string): CardTexts => ({ title, confirm, onlyDeletes: deletes && !writes });
+  // Only goals go to the recycle bin.
+  const loses = types.some((type) => type.startsWith('delete_') && type !== 'delete_goal');
+  const warning = loses ? '删除后不能恢复' : '';
+  const texts = (title: string, confirm: string) => ({ title, confirm, onlyDeletes: deletes && !writes, warning });
 
   if (delegates && !deletes && !writes) return texts('✦ 识别到以下任务，交给 Agent 执行？', '交给 Agent');
   if (deletes && writes) return texts('✦ 识别到以下操作，确认执行？', '确认写入');

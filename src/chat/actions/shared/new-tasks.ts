@@ -6,9 +6,9 @@ import { clockOf, dayOf, Refusal, trimmedText } from './fields';
 const PERIODS = ['daily', 'weekly', 'monthly'] as const;
 const PRIORITIES = ['high', 'medium', 'low'] as const;
 
-export interface NewTask extends Pick<TaskRecord, 'text' | 'dueDate' | 'time' | 'priority' | 'repeat'> {
+export type NewTask = Pick<TaskRecord, 'text' | 'dueDate' | 'time' | 'priority' | 'repeat'> & {
   period: (typeof PERIODS)[number];
-}
+};
 
 function oneOf<T>(values: readonly T[], value: unknown): T | null {
   return values.includes(value as T) ? (value as T) : null;

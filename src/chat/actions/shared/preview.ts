@@ -1,8 +1,9 @@
-import { ownValue } from '../../../base/data/shared/objects';
+import { type JsonRecord, ownValue } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
-import type { ActionType, ChatAction } from './actions';
+import { type ActionType, type ChatAction, moodKeyOf, moodName } from './actions';
 import { isPresent, textOf, trimmedText } from './fields';
+import { CHRONOTYPES, COMFORT_STYLES, profileChanges } from './profile-changes';
 import { diariesOfMonth, MAX_DELETED } from './targets';
 
 /** What a preview says beyond the action itself. */
@@ -29,27 +30,51 @@ const BATCHES = new Map<unknown, string>([
   ['mark_all_done', '全部标记完成'],
 ]);
 
+/** The text that an action writes, and how many of its characters the preview shows. */
+const WRITTEN = new Map<string, readonly [field: string, shown: number]>([
+  ['add_diary', ['content', 40]],
+  ['add_sticky', ['content', 30]],
+  ['save_memory', ['content', 50]],
+  ['invoke_agent', ['task', 80]],
+  ['update_custom_persona', ['instructions', 60]],
+]);
+
+function openingOf(action: ChatAction, ending = '…'): string {
+  const [field, shown] = WRITTEN.get(action.type)!;
+  return cutText(textOf(action[field]), shown, ending);
+}
+
+/** The whole text that an action writes; "" when its preview shows it already. */
+export function unseenText(action: ChatAction): string {
+  const [field, shown] = WRITTEN.get(action.type) ?? ['', 0];
+  const text = textOf(action[field]);
+  return text.length > shown ? text : '';
+}
+
 const quoted = (value: unknown): string => `「${textOf(value)}」`;
-const short = (value: unknown, max: number): string => cutText(textOf(value), max, '…');
 /** The value behind its name, or nothing when the action lacks the field. */
 const named = (name: string, value: unknown, unit = ''): string[] =>
   isPresent(value) ? [`${name}${textOf(value)}${unit}`] : [];
+
+export const describeTask = ({ text, period, priority }: JsonRecord): string =>
+  `${textOf(text)}（${PERIODS.get(period) ?? '日'}清单${PRIORITIES.get(priority) ?? ''}）`;
 
 const PREVIEWS: Record<ActionType, Preview> = {
   add_transaction: ({ txn_type, category, amount, date, note }, { today }) =>
     [txn_type === 'income' ? '收入' : '支出', category, `¥${textOf(amount)}`, date || today, ...(note ? [note] : [])]
       .map(textOf)
       .join(' · '),
-  add_task: ({ batch, tasks, text, period, priority }) =>
-    batch && tasks
-      ? `批量创建 ${Array.isArray(tasks) ? tasks.length : 0} 个任务`
-      : `${textOf(text)}（${PERIODS.get(period) ?? '日'}清单${PRIORITIES.get(priority) ?? ''}）`,
-  add_diary: ({ date, content }, { today }) => `${textOf(date || today)} · ${short(content, 40)}`,
+  add_task: (action) => {
+    const { batch, tasks } = action;
+    return batch && tasks ? `批量创建 ${Array.isArray(tasks) ? tasks.length : 0} 个任务` : describeTask(action);
+  },
+  add_diary: (action, { today }) => `${textOf(action.date || today)} · ${openingOf(action)}`,
   add_goal: ({ title, total, unit, category }) =>
     `${textOf(title)}（目标 ${textOf(total)} ${textOf(unit || '')}，分类：${textOf(category || '其他')}）`,
-  update_study: ({ title, delta, unit }) => `${textOf(title)} 进度 +${textOf(delta)}${textOf(unit || '')}`,
+  update_study: ({ title, delta, unit }) =>
+    `${textOf(title)} 进度 ${Number(delta) < 0 ? '' : '+'}${textOf(delta)}${textOf(unit || '')}`,
   move_sticky: ({ note_title, folder_name }) => `${quoted(note_title)}移动到 ${textOf(folder_name || '未分类')}`,
-  add_sticky: ({ title, content }) => textOf(title || '无标题') + (content ? ` · ${cutText(textOf(content), 30)}` : ''),
+  add_sticky: (action) => textOf(action.title || '无标题') + (action.content ? ` · ${openingOf(action, '')}` : ''),
   edit_sticky: ({ note_title, new_title, new_content }) =>
     quoted(note_title) + (new_title ? ` 改标题为${quoted(new_title)}` : '') + (new_content ? ' 改内容' : ''),
   add_sticky_folder: ({ name }) => `新建分组${quoted(name)}`,
@@ -64,17 +89,23 @@ const PREVIEWS: Record<ActionType, Preview> = {
     const items = (Array.isArray(tasks) ? tasks : []).map((item) => quoted(item?.taskName || item?.taskId));
     return `${textOf(date || today)} 挑战打卡 · ${items.join('、')}`;
   },
-  record_mood: ({ date, mood }, { today }) => `${textOf(date || today)} · 心情${quoted(mood)}`,
+  record_mood: ({ date, mood }, { today }) => {
+    const key = moodKeyOf(mood);
+    return `${textOf(date || today)} · 心情${quoted(key && key === mood ? moodName(key) : mood)}`;
+  },
   set_mbti: ({ mbti }) => textOf(mbti),
   set_nickname: ({ nickname }) => `设昵称为${quoted(nickname)}`,
-  set_user_profile: ({ occupation, birthday, chronotype, comfort_style, avoid_topics }) =>
-    [
-      ...named('职业→', occupation === undefined ? undefined : occupation || '清空'),
+  set_user_profile: (action) => {
+    const { occupation, birthday, chronotype, comfortStyle, avoidTopics } = profileChanges(action);
+    const parts = [
+      ...named('职业→', occupation === '' ? '清空' : occupation),
       ...named('生日→', birthday),
-      ...named('作息→', chronotype),
-      ...named('安慰→', comfort_style),
-      ...named('雷区→', avoid_topics === undefined ? undefined : avoid_topics || '清空'),
-    ].join('，') || '个人资料',
+      ...named('作息→', ownValue(CHRONOTYPES, chronotype)),
+      ...named('安慰→', ownValue(COMFORT_STYLES, comfortStyle)),
+      ...named('雷区→', avoidTopics === '' ? '清空' : avoidTopics),
+    ];
+    return parts.join('，') || '个人资料';
+  },
   set_budget: ({ month, amount }, { today }) => `${textOf(month || today.slice(0, 7))} 预算 ¥${textOf(amount || 0)}`,
   delete_transaction: ({ id, date, category, amount, note }) =>
     [textOf(date || ''), textOf(category || ''), ...named('¥', amount), textOf(note || '')]
@@ -95,9 +126,9 @@ const PREVIEWS: Record<ActionType, Preview> = {
   delete_sticky: ({ note_title }) => quoted(note_title),
   rename_sticky_folder: ({ old_name, new_name }) => `${quoted(old_name)} → ${quoted(new_name)}`,
   delete_sticky_folder: ({ name }) => quoted(name),
-  save_memory: ({ content }) => short(content, 50),
-  invoke_agent: ({ task }) => short(task, 80),
-  update_custom_persona: ({ instructions }) => short(instructions, 60),
+  save_memory: (action) => openingOf(action),
+  invoke_agent: (action) => openingOf(action),
+  update_custom_persona: (action) => openingOf(action),
   add_body_record: ({ date, weight, bodyFat, muscle, waist, height }, { today }) => {
     const parts = [
       ...named('体重 ', weight, 'kg'),

@@ -2,8 +2,9 @@ import type { UserData } from '../../../shell/store/shared/records';
 import type { ChatAction } from './actions';
 import { textOf, trimmedText } from './fields';
 
-const CHRONOTYPES = ['early', 'night', 'flexible'];
-const COMFORT_STYLES = ['reason', 'listen', 'cheer', 'solve'];
+/** As the profile page names them. */
+export const CHRONOTYPES = { early: '早起鸟', night: '夜猫子', flexible: '不固定' };
+export const COMFORT_STYLES = { reason: '讲道理', listen: '纯倾听', cheer: '逗我笑', solve: '帮我解决' };
 /** A leap year: birthdays have no year. */
 const LEAP_YEAR = 2024;
 
@@ -14,8 +15,9 @@ function birthdayOf(value: unknown): string | undefined {
   return date.getMonth() === month! - 1 && date.getDate() === day ? `${month}-${day}` : undefined;
 }
 
-const oneOf = (values: readonly string[], value: unknown): string | undefined =>
-  values.find((known) => known === value);
+function keyOf<Key extends string>(names: Record<Key, string>, value: unknown): Key | undefined {
+  return (Object.keys(names) as Key[]).find((key) => key === value);
+}
 
 /** What a `set_user_profile` action changes; a value that can't be is left out, and the others count. */
 export function profileChanges(action: ChatAction): Partial<UserData> {
@@ -24,8 +26,8 @@ export function profileChanges(action: ChatAction): Partial<UserData> {
     occupation: occupation === undefined ? undefined : trimmedText(occupation),
     avoidTopics: avoid_topics === undefined ? undefined : trimmedText(avoid_topics),
     birthday: birthdayOf(birthday),
-    chronotype: oneOf(CHRONOTYPES, chronotype),
-    comfortStyle: oneOf(COMFORT_STYLES, comfort_style),
+    chronotype: keyOf(CHRONOTYPES, chronotype),
+    comfortStyle: keyOf(COMFORT_STYLES, comfort_style),
   };
   return Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined));
 }

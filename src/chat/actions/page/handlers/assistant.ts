@@ -4,7 +4,7 @@ import { addMemory } from '../../../context/page/memories';
 import { updateUserProfile } from '../../../context/page/profile';
 import type { MemoryDraft } from '../../../context/shared/memories';
 import { Refusal, trimmedText } from '../../shared/fields';
-import type { HandlersOf } from './handler';
+import type { ForecastsOf, HandlersOf } from './handler';
 
 export const assistantHandlers: HandlersOf<'save_memory' | 'invoke_agent' | 'update_custom_persona'> = {
   save_memory(action) {
@@ -25,4 +25,9 @@ export const assistantHandlers: HandlersOf<'save_memory' | 'invoke_agent' | 'upd
     if (!instruction) throw new Refusal('没说要怎么改');
     addPersonaInstruction(instruction);
   },
+};
+
+export const assistantForecasts: ForecastsOf<keyof typeof assistantHandlers> = {
+  save_memory: ({ profile_update }) => ({ lines: [trimmedText(profile_update)] }),
+  invoke_agent: () => ({ lines: ['会打开 Agent 页填好，由你来发送'] }),
 };

@@ -2,7 +2,7 @@ import { localDateStr } from '../../../../base/data/shared/dates';
 import { MEASURES, type Measurements, positiveNumber } from '../../../../life/body/shared/body';
 import { followUp, modules } from '../../../../shell/start/page/modules';
 import { dayOf, isPresent, Refusal, textOf } from '../../shared/fields';
-import type { HandlersOf } from './handler';
+import type { ForecastsOf, HandlersOf } from './handler';
 
 export const bodyHandlers: HandlersOf<'add_body_record'> = {
   add_body_record(action) {
@@ -22,4 +22,8 @@ export const bodyHandlers: HandlersOf<'add_body_record'> = {
     }
     followUp(() => body.renderBodyStatsView());
   },
+};
+
+export const bodyForecasts: ForecastsOf<keyof typeof bodyHandlers> = {
+  add_body_record: ({ note }) => ({ lines: [textOf(note)] }),
 };

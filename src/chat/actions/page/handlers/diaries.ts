@@ -1,12 +1,13 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { msId } from '../../../../base/data/shared/ids';
+import { cutText } from '../../../../base/data/shared/text';
 import { Store } from '../../../../shell/store/page/store';
 import { inKeyOrder } from '../../../../shell/store/shared/order';
 import type { DiaryRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { diariesOfMonth, fewFound, found, isPetDiaryEntry } from '../../shared/targets';
-import type { HandlersOf, TargetsOf } from './handler';
+import type { ForecastsOf, HandlersOf } from './handler';
 
 const WHAT = '这篇日记';
 
@@ -73,9 +74,21 @@ export const diaryHandlers: HandlersOf<'add_diary' | 'update_diary' | 'delete_di
   },
 };
 
-const nameOf = ({ date, content }: DiaryRecord): string => `${date} · ${textOf(content)}`;
+const openingOf = ({ content }: DiaryRecord): string => cutText(textOf(content), 30, '…');
 
-export const diaryTargets: TargetsOf<keyof typeof diaryHandlers> = {
-  update_diary: (action) => [nameOf(diaryToUpdate(action))],
-  delete_diary: (action) => diariesToDelete(action).map(nameOf),
+export const diaryForecasts: ForecastsOf<keyof typeof diaryHandlers> = {
+  update_diary(action) {
+    const target = diaryToUpdate(action);
+    return {
+      fields: { date: target.date },
+      lines: [`原来：${openingOf(target)}`, `改成：${textOf(action.new_content)}`],
+    };
+  },
+  delete_diary(action) {
+    const deleted = diariesToDelete(action);
+    return {
+      fields: action.id ? { date: deleted[0]!.date } : {},
+      lines: deleted.map((diary) => `${diary.date} · ${openingOf(diary)}`),
+    };
+  },
 };

@@ -6,7 +6,7 @@ import type { TransactionRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { fewFound, found, namedBy } from '../../shared/targets';
-import type { HandlersOf, TargetsOf } from './handler';
+import type { ForecastsOf, HandlersOf } from './handler';
 
 const WHAT = '这笔账';
 
@@ -96,7 +96,23 @@ export const moneyHandlers: HandlersOf<'add_transaction' | 'update_transaction' 
     },
   };
 
-export const moneyTargets: TargetsOf<keyof typeof moneyHandlers> = {
-  update_transaction: (action) => [nameOf(transactionToUpdate(action))],
-  delete_transaction: (action) => transactionsToDelete(action).map(nameOf),
+export const moneyForecasts: ForecastsOf<keyof typeof moneyHandlers> = {
+  update_transaction(action) {
+    const target = transactionToUpdate(action);
+    const { date, note } = { ...target, ...changesOf(target, action) };
+    return {
+      fields: { note_keyword: target.note || target.category },
+      lines: [
+        `原来：${nameOf(target)}`,
+        date === target.date ? '' : `日期改成 ${date}`,
+        note === target.note ? '' : `备注改成「${note}」`,
+      ],
+    };
+  },
+  delete_transaction(action) {
+    const [first, ...others] = transactionsToDelete(action);
+    if (others.length > 0) return { lines: [first!, ...others].map(nameOf) };
+    const { date, category, amount, note } = first!;
+    return { fields: { date, category, amount, note } };
+  },
 };

@@ -5,7 +5,7 @@ import type { StickyFolder, StickyNote } from '../../../../shell/store/shared/re
 import type { ChatAction } from '../../shared/actions';
 import { isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { fewFound, found, meantBy, namedBy } from '../../shared/targets';
-import type { HandlersOf, TargetsOf } from './handler';
+import { affected, type ForecastsOf, type HandlersOf } from './handler';
 
 const WHAT = '这张便利贴';
 const FOLDER = '这个分组';
@@ -13,6 +13,7 @@ const NO_FOLDER = '未分类';
 
 const allNotes = (): StickyNote[] => Store.load('stickynotes', []);
 const allFolders = (): StickyFolder[] => Store.load('stickyFolders', []);
+const folderNamed = (wanted: unknown): StickyFolder | undefined => allFolders().find(({ name }) => name === wanted);
 const titleOf = ({ title }: StickyNote): string => title;
 
 function changeNotes(changed: readonly StickyNote[], changes: Partial<StickyNote>): void {
@@ -81,7 +82,7 @@ export const stickyHandlers: HandlersOf<
       title: textOf(title),
       content: textOf(content),
       color: textOf(color || 'yellow'),
-      folderId: allFolders().find(({ name }) => name === folder_name)?.id ?? null,
+      folderId: folderNamed(folder_name)?.id ?? null,
       createdAt: now,
       updatedAt: now,
     };
@@ -128,9 +129,29 @@ export const stickyHandlers: HandlersOf<
   },
 };
 
-export const stickyTargets: TargetsOf<keyof typeof stickyHandlers> = {
-  move_sticky: (action) => notesNamedBy(action).map(titleOf),
-  edit_sticky: (action) => notesNamedBy(action).slice(0, 1).map(titleOf),
-  delete_sticky: (action) => notesToDelete(action).map(titleOf),
-  delete_sticky_folder: (action) => foldersNamedBy(action).map(({ name }) => name),
+export const stickyForecasts: ForecastsOf<keyof typeof stickyHandlers> = {
+  move_sticky(action) {
+    const { fields, lines } = affected('note_title', notesNamedBy(action).map(titleOf));
+    return { fields: { ...fields, folder_name: folderToMoveTo(action)?.name }, lines };
+  },
+  add_sticky({ folder_name }) {
+    if (!folder_name) return {};
+    const folder = folderNamed(folder_name);
+    return {
+      lines: [folder ? `放进「${folder.name}」` : `没有「${textOf(folder_name)}」这个分组，先放在${NO_FOLDER}`],
+    };
+  },
+  edit_sticky: (action) => ({
+    fields: { note_title: notesNamedBy(action)[0]!.title },
+    lines: [textOf(action.new_content)],
+  }),
+  delete_sticky: (action) => affected('note_title', notesToDelete(action).map(titleOf)),
+  delete_sticky_folder(action) {
+    const [folder] = foldersNamedBy(action);
+    const count = allNotes().filter(({ folderId }) => folderId === folder!.id).length;
+    return {
+      fields: { name: folder!.name },
+      lines: count > 0 ? [`里面的 ${count} 张便利贴会留下，移到${NO_FOLDER}`] : [],
+    };
+  },
 };

@@ -4,9 +4,11 @@ import type { StudyGoal } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { keywordOf, Refusal, textOf } from '../../shared/fields';
 import { found } from '../../shared/targets';
-import type { HandlersOf, TargetsOf } from './handler';
+import { affected, type ForecastsOf, type HandlersOf } from './handler';
 
 const WHAT = '这个学习目标';
+const DEFAULT_TOTAL = 100;
+const DEFAULT_UNIT = '次';
 
 const allGoals = (): StudyGoal[] => modules.getGoals?.() ?? [];
 
@@ -44,7 +46,14 @@ function goalToDelete(action: ChatAction): StudyGoal {
 
 export const studyHandlers: HandlersOf<'add_goal' | 'update_study' | 'delete_goal'> = {
   add_goal({ title, total, unit, category }) {
-    if (!modules.addGoal?.(textOf(title), textOf(total || 100), textOf(unit || '次'), textOf(category || '其他')))
+    if (
+      !modules.addGoal?.(
+        textOf(title),
+        textOf(total || DEFAULT_TOTAL),
+        textOf(unit || DEFAULT_UNIT),
+        textOf(category || '其他'),
+      )
+    )
       throw new Refusal('目标的名字或总量不对');
     followUp(() => modules.renderGoalList?.());
     followUp(() => modules.renderGoalStats?.());
@@ -58,10 +67,12 @@ export const studyHandlers: HandlersOf<'add_goal' | 'update_study' | 'delete_goa
   },
 };
 
-export const studyTargets: TargetsOf<keyof typeof studyHandlers> = {
+export const studyForecasts: ForecastsOf<keyof typeof studyHandlers> = {
+  add_goal: ({ total, unit }) => ({ fields: { total: total || DEFAULT_TOTAL, unit: unit || DEFAULT_UNIT } }),
   update_study(action) {
     const goal = goalToUpdate(action);
-    return [`${goal.title}：${goal.completed} → ${progressAfter(goal, action)} / ${goal.total} ${goal.unit}`];
+    const { title, completed, total, unit } = goal;
+    return { fields: { title }, lines: [`${completed} → ${progressAfter(goal, action)}，共 ${total} ${unit}`] };
   },
-  delete_goal: (action) => [goalToDelete(action).title],
+  delete_goal: (action) => affected('title', [goalToDelete(action).title]),
 };

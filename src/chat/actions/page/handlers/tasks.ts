@@ -4,11 +4,13 @@ import { Store } from '../../../../shell/store/page/store';
 import type { TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { Refusal } from '../../shared/fields';
-import { newTasksOf, periodOf } from '../../shared/new-tasks';
+import { type NewTask, newTasksOf, periodOf } from '../../shared/new-tasks';
+import { describeTask } from '../../shared/preview';
 import { fewFound, found, meantBy, namedBy } from '../../shared/targets';
-import type { HandlersOf, TargetsOf } from './handler';
+import { affected, type ForecastsOf, type HandlersOf } from './handler';
 
 const WHAT = '这条任务';
+const UNITS = { daily: '天', weekly: '周', monthly: '个月' };
 /** Days from today. */
 const MOVES = new Map<unknown, number>([
   ['move_to_today', 0],
@@ -73,8 +75,17 @@ export const taskHandlers: HandlersOf<'add_task' | 'complete_task' | 'delete_tas
   },
 };
 
-export const taskTargets: TargetsOf<keyof typeof taskHandlers> = {
-  complete_task: (action) => [taskToComplete(action).text],
-  delete_task: (action) => tasksToDelete(action).map(textOfTask),
-  batch_move_tasks: (action) => tasksOfBatch(action).map(textOfTask),
+function timeOf({ dueDate, time, repeat }: NewTask): string {
+  const rhythm = repeat && `每${repeat.interval > 1 ? ` ${repeat.interval} ` : ''}${UNITS[repeat.type]}重复`;
+  return [dueDate, time, rhythm].filter(Boolean).join(' ');
+}
+
+export const taskForecasts: ForecastsOf<keyof typeof taskHandlers> = {
+  add_task(action) {
+    const tasks = newTasksOf(action);
+    return { lines: tasks.map((task) => (action.batch ? `${describeTask(task)} ${timeOf(task)}` : timeOf(task))) };
+  },
+  complete_task: (action) => affected('text', [taskToComplete(action).text]),
+  delete_task: (action) => affected('text', tasksToDelete(action).map(textOfTask)),
+  batch_move_tasks: (action) => ({ lines: [tasksOfBatch(action).map(textOfTask).join('、')] }),
 };
