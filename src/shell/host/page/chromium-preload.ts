@@ -1,9 +1,11 @@
 import { createPageBridge } from '../../bridge/shared/page-bridge';
 import { CALL, DELIVER, type PageCall, type PageDelivery } from '../shared/chromium-wire';
+import { cutIntoPieces } from '../shared/pieces';
 
 /** Runs in every page before its own scripts. */
 function install(call: (text: string) => void): void {
-  const say = (message: PageCall): void => call(JSON.stringify(message));
+  const queue = new MessageQueue(call);
+  const say = (message: PageCall): void => queue.add(JSON.stringify(message));
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   let lastId = 0;
   let deliverEvent: (channel: string, args: unknown[]) => void = () => {};
@@ -47,6 +49,39 @@ function install(call: (text: string) => void): void {
     },
     true,
   );
+}
+
+/** Sends messages in their order, the long ones piece by piece with room for the page's own work in between. */
+class MessageQueue {
+  private pieces: string[] = [];
+  private readonly next = new MessageChannel();
+  private leaving = false;
+
+  constructor(private readonly call: (piece: string) => void) {
+    this.next.port1.onmessage = () => this.sendOne();
+    // What is saved while the page goes away has to leave before it.
+    window.addEventListener('pagehide', () => {
+      this.leaving = true;
+      this.sendAll();
+    });
+  }
+
+  add(text: string): void {
+    const idle = this.pieces.length === 0;
+    this.pieces.push(...cutIntoPieces(text));
+    if (this.leaving) this.sendAll();
+    else if (idle) this.sendOne();
+  }
+
+  private sendOne(): void {
+    const piece = this.pieces.shift();
+    if (piece !== undefined) this.call(piece);
+    if (this.pieces.length > 0) this.next.port2.postMessage(null);
+  }
+
+  private sendAll(): void {
+    for (const piece of this.pieces.splice(0)) this.call(piece);
+  }
 }
 
 function reportWindowState(say: (message: PageCall) => void): void {

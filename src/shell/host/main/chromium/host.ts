@@ -3,6 +3,7 @@ import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import type { UpdateSettings } from '../../../updates/main/settings';
 import type { PageCall } from '../../shared/chromium-wire';
+import { PieceJoiner } from '../../shared/pieces';
 import type { Host, PageMessageHandler, Preventable, WindowOptions } from '../host';
 import { openDialog, saveDialog } from './dialogs';
 import { holdInstanceLock } from './instance-lock';
@@ -50,8 +51,13 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
 
   async function openPage(window: ChromiumWindow, options: WindowOptions): Promise<BrowserPage> {
     const page = await browser.openPage(options, network.browserArguments());
+    let joiner = new PieceJoiner();
+    page.session.on('Runtime.executionContextsCleared', () => {
+      joiner = new PieceJoiner();
+    });
     page.session.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
-      if (window.isOwnContext(executionContextId)) void hear(window, JSON.parse(payload) as PageCall);
+      const message = window.isOwnContext(executionContextId) ? joiner.take(payload) : null;
+      if (message !== null) void hear(window, JSON.parse(message) as PageCall);
     });
     network.guard(page.session, (address) => window.isOwnAddress(address));
     return page;
