@@ -99,6 +99,25 @@ test('an edited diary keeps its unsaved text apart from a new one of the same da
   await app.remove();
 });
 
+test('a long list of diaries grows in its order when its end comes near', async () => {
+  const diaries = Array.from({ length: 120 }, (_, index): DiaryRecord => {
+    const timestamp = now.getTime() - index * 86_400_000;
+    return { id: `diary_${timestamp}_1`, date: '2025-01-01', content: `第 ${index} 篇`, timestamp };
+  });
+  const app = await startApp({ now, data: { diaries } });
+  const { page } = app;
+  await openMemo(app, 'diary');
+  const shown = (): Promise<string[]> =>
+    page.locator('.diary-card').evaluateAll((cards) => cards.map((card) => card.dataset.id!));
+  const first = (count: number): string[] => diaries.slice(0, count).map(({ id }) => id);
+  expect(await shown()).toEqual(first(50));
+  await page.locator('.diary-card').last().scrollIntoViewIfNeeded();
+  await vi.waitFor(async () => expect(await shown()).toEqual(first(100)));
+  await page.fill('#diary-search', '第 11');
+  await vi.waitFor(async () => expect(await shown()).toHaveLength(11));
+  await app.remove();
+});
+
 test('a repeating task is added, ticked off, and the next one appears', async () => {
   const app = await startApp({ now });
   const { page } = app;

@@ -10,8 +10,8 @@ const allDrafts = (): DiaryDraft[] => {
   return drafts;
 };
 
-export function findDraft(place: DraftPlace): string {
-  return draftText(allDrafts(), place);
+export function findDraft(place: DraftPlace, changedAt: number): string {
+  return draftText(allDrafts(), place, changedAt);
 }
 
 /** Resolves to false when the draft did not reach the disk. A blank text removes the draft. */

@@ -1,4 +1,4 @@
-import { addDays, localDateStr, parseDay } from '../../../base/data/shared/dates';
+import { addDays, isDay, localDateStr, parseDay } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
 import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
@@ -72,18 +72,21 @@ function onInput(): void {
   else autosave = setTimeout(autosaveDraft, AUTOSAVE_MS);
 }
 
+const editedDiary = (): DiaryRecord | undefined => getUserDiaries().find((diary) => diary.id === place.diaryId);
+
 /** The stored text for the day: of the edited diary, else of the only diary written about it. */
 function storedText(): string {
+  const edited = editedDiary();
+  if (edited?.date === place.date) return edited.content;
   const ofDay = getUserDiaries().filter((diary) => diary.date === place.date);
-  const edited = ofDay.find((diary) => diary.id === place.diaryId);
-  return (edited ?? (ofDay.length === 1 ? ofDay[0] : undefined))?.content ?? '';
+  return ofDay.length === 1 ? ofDay[0]!.content : '';
 }
 
 /** Shows the text of another place: its draft, else what is stored. The typed text is kept as a draft first. */
 function showPlace(next: DraftPlace, stored: () => string): void {
   void flushDraft();
   place = next;
-  const draft = findDraft(place);
+  const draft = findDraft(place, editedDiary()?.updatedAt ?? 0);
   writePlainText(area(), draft || stored());
   showCount();
   showEditorStatus(draft ? '已恢复草稿' : '');
@@ -113,7 +116,8 @@ function discardDraft(): void {
 export function openDiaryEditModal(diary: DiaryRecord | null): void {
   byId('diary-edit-title')!.textContent = diary ? '编辑日记' : '写日记';
   byId('diary-save-btn')!.textContent = diary ? '更新日记' : '保存日记';
-  showPlace({ date: diary?.date ?? localDateStr(), diaryId: diary?.id ?? null }, () => diary?.content ?? '');
+  const date = diary && isDay(diary.date) ? diary.date : localDateStr();
+  showPlace({ date, diaryId: diary?.id ?? null }, () => diary?.content ?? '');
   showModal();
 }
 
@@ -136,16 +140,17 @@ async function save(): Promise<void> {
   const isStored = await storeDiary(saved.date, text, saved.diaryId).catch(() => false);
   panel.inert = false;
   if (!isStored) {
-    typedSince ??= Date.now();
-    void flushDraft();
+    void keepDraft(saved, text);
+    area().focus();
     showToast('保存失败，请重试', 'error');
     return;
   }
-  clearTimeout(autosave);
-  typedSince = null;
   void keepDraft(saved, '');
-  animClose(modal());
   showToast(saved.diaryId ? '日记已更新' : '日记保存成功');
+  if (place !== saved) return;
+  typedSince = null;
+  animClose(modal());
+  showPlace({ date: saved.date, diaryId: null }, () => '');
 }
 
 function focusOn(): void {
@@ -158,7 +163,7 @@ function focusOn(): void {
     void flushDraft();
   };
   animClose(modal());
-  openFocusMode({ title, text: editorText(), onInput: onInput, onClose, onSave: () => void save() });
+  openFocusMode({ title, text: editorText(), onInput, onClose, onSave: () => void save() });
 }
 
 export function initDiaryEditor(whenDateShown: (date: Day) => void): void {

@@ -23,12 +23,16 @@ function reportDiary({ id, date, content }: DiaryRecord, isNew: boolean): void {
     followUp(() => void modules.LifeSim?.addEvent('diary', id, { length: content.length, date }));
 }
 
-/** Takes the diary over at once; the promise is true when it has reached the disk, false when it was rolled back. */
+/**
+ * Takes the diary over at once. The promise is true when it has reached the disk, and false when it was rolled back:
+ * then it earned nothing, and saving it again earns it once.
+ */
 export function storeDiary(date: Day, content: string, editingId?: string | null): Promise<boolean> {
   const { diaries, diary, isNew } = writeDiary(getDiaries(), { date, content, editingId }, Date.now());
-  const written = Store.save('diaries', diaries);
-  reportDiary(diary, isNew);
-  return written.then((answer) => answer?.ok === true);
+  return Store.save('diaries', diaries).then((answer) => {
+    if (answer) reportDiary(diary, isNew);
+    return answer !== undefined;
+  });
 }
 
 export function saveDiary(date: Day, content: string, editingId?: string | null): boolean {

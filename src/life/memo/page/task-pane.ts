@@ -1,7 +1,8 @@
+import { localDateStr } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
-import type { RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
+import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { Router } from '../../../shell/ui/page/router';
@@ -21,6 +22,7 @@ let tab: TaskTab = 'daily';
 let status: TaskStatus = 'all';
 /** Items whose completion is being shown; the list is not rebuilt under them. */
 let finishing = 0;
+let drawnOn: Day = '';
 
 const field = (id: string): HTMLInputElement => byId<HTMLInputElement>(id)!;
 
@@ -34,6 +36,7 @@ export function renderTaskList(period: string = tab, filter: TaskStatus = status
   const keep = period === tab && filter === status;
   tab = ['weekly', 'monthly', 'itinerary'].includes(period) ? (period as TaskTab) : 'daily';
   status = filter;
+  drawnOn = localDateStr();
   markActive('.task-tab', (data) => data.period === tab);
   markActive('#task-filters > .chip', (data) => data.status === status);
   const isItinerary = tab === 'itinerary';
@@ -46,6 +49,11 @@ export function renderTaskList(period: string = tab, filter: TaskStatus = status
 /** Follows a change of the data: the list stays where it is. */
 function refresh(): void {
   if (finishing === 0) renderTaskList(tab, status, false);
+}
+
+/** The window may stay open for weeks: what was due today is overdue the next morning. */
+function followDay(): void {
+  if (drawnOn !== localDateStr()) refresh();
 }
 
 function readRepeat(): RepeatRule | null {
@@ -139,5 +147,6 @@ export function initTaskModule(): void {
   for (const chip of document.querySelectorAll<HTMLElement>('#task-filters > .chip'))
     chip.addEventListener('click', () => renderTaskList(tab, chip.dataset.status as TaskStatus));
   Store.on('tasks', refresh);
+  window.addEventListener('focus', followDay);
   renderTaskList();
 }

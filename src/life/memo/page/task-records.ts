@@ -1,3 +1,4 @@
+import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { moveAllToTrash } from '../../../shell/recycle/page/trash';
 import { followUp, type Modules, modules } from '../../../shell/start/page/modules';
@@ -23,32 +24,22 @@ function refreshHome(): void {
   followUp(() => modules.updateWelcomeData?.());
 }
 
-/** Runs an operation; an exception is logged and answered with `failed`. */
-function guarded<T>(failure: string, failed: T, operation: () => T): T {
-  try {
-    return operation();
-  } catch (error) {
-    console.error(failure, error);
-    return failed;
-  }
-}
-
 export function getTasks(period?: string): TaskRecord[] {
   const tasks = allTasks().filter((task) => !period || task.period === period);
   return tasks.sort((a, b) => b.createdAt - a.createdAt);
 }
 
 export const addTask: Modules['addTask'] = (text, period, dueDate, time, priority, repeat, source) =>
-  guarded('添加任务失败:', null, () => {
+  attempt('添加任务', () => {
     const tasks = allTasks();
     const task = addedTask(tasks, { text, period, dueDate, time, priority, repeat, source }, Date.now());
     saveTasks([...tasks, task]);
     refreshHome();
     return task;
-  });
+  }) ?? null;
 
 export function toggleTask(id: string): boolean {
-  return guarded('切换任务状态失败:', false, () => {
+  const isToggled = attempt('切换任务状态', () => {
     const toggled = toggledTask(allTasks(), id, Date.now());
     if (!toggled) return false;
     const { tasks, task, next } = toggled;
@@ -61,6 +52,7 @@ export function toggleTask(id: string): boolean {
     refreshHome();
     return true;
   });
+  return isToggled ?? false;
 }
 
 function celebrate(tasks: TaskRecord[], task: TaskRecord): void {
@@ -71,7 +63,7 @@ function celebrate(tasks: TaskRecord[], task: TaskRecord): void {
 }
 
 export function deleteTask(id: string): boolean {
-  return guarded('删除任务失败:', false, () => {
+  const isDeleted = attempt('删除任务', () => {
     const tasks = allTasks();
     const task = tasks.find((entry) => entry.id === id);
     if (!task) return false;
@@ -81,25 +73,26 @@ export function deleteTask(id: string): boolean {
     refreshHome();
     return true;
   });
+  return isDeleted ?? false;
 }
 
-export const clearCompletedTasks: Modules['clearCompletedTasks'] = () =>
-  guarded<ReturnType<Modules['clearCompletedTasks']>>(
-    '清除已完成任务失败:',
-    { success: false, message: '操作失败' },
-    () => {
-      const tasks = allTasks();
-      const completed = tasks.filter((task) => task.completed);
-      if (completed.length === 0) return { success: false, message: '没有已完成的任务' };
-      saveTasks(tasks.filter((task) => !task.completed));
-      moveAllToTrash(completed.map((task) => ({ type: 'task', item: task, label: task.text })));
-      refreshHome();
-      return { success: true, count: completed.length };
-    },
-  );
+type Cleared = ReturnType<Modules['clearCompletedTasks']>;
+
+export function clearCompletedTasks(): Cleared {
+  const cleared = attempt('清除已完成任务', (): Cleared => {
+    const tasks = allTasks();
+    const completed = tasks.filter((task) => task.completed);
+    if (completed.length === 0) return { success: false, message: '没有已完成的任务' };
+    saveTasks(tasks.filter((task) => !task.completed));
+    moveAllToTrash(completed.map((task) => ({ type: 'task', item: task, label: task.text })));
+    refreshHome();
+    return { success: true, count: completed.length };
+  });
+  return cleared ?? { success: false, message: '操作失败' };
+}
 
 export function generateOverdueRecurringTasks(): void {
-  guarded('自动生成重复任务失败:', undefined, () => {
+  attempt('自动生成重复任务', () => {
     const tasks = allTasks();
     const missed = missedInstances(tasks, Date.now());
     if (missed.length === 0) return;

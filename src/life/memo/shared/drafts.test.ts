@@ -11,6 +11,7 @@ test('each place has its own draft, kept for 30 days after it was typed, whateve
   let drafts = withDraft([unreadable], new2020, '往事', now);
   drafts = withDraft(drafts, edit, '改动', now + DAY_MS);
   expect([draftText(drafts, new2020), draftText(drafts, edit)]).toEqual(['往事', '改动']);
+  expect(draftText(drafts, edit, now + 2 * DAY_MS)).toBe('');
   drafts = withDraft(drafts, edit, ' \n', now + 2 * DAY_MS);
   expect(draftText(drafts, edit)).toBe('');
   expect(withDraft(drafts, edit, '', now + 30 * DAY_MS)).toHaveLength(2);

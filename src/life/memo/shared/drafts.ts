@@ -12,8 +12,9 @@ export interface DraftPlace {
 const isAt = (draft: DiaryDraft, { date, diaryId }: DraftPlace): boolean =>
   draft.date === date && draft.diaryId === diaryId;
 
-export function draftText(drafts: readonly DiaryDraft[], place: DraftPlace): string {
-  return drafts.find((draft) => isAt(draft, place))?.text ?? '';
+/** Empty when there is none, or none typed after `changedAt`, when the diary itself got a newer text. */
+export function draftText(drafts: readonly DiaryDraft[], place: DraftPlace, changedAt = 0): string {
+  return drafts.find((draft) => isAt(draft, place) && draft.savedAt > changedAt)?.text ?? '';
 }
 
 /**
