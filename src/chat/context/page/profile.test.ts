@@ -1,0 +1,72 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { Store } from '../../../shell/store/page/store';
+import type { AiConfig } from '../../../shell/store/shared/records';
+import { maybeUpdateDailyUserProfile, updateUserProfile } from './profile';
+
+let server: ModelServer;
+const PROFILE = '一个做事认真、心里装着很多想法的人。'.repeat(4);
+
+beforeAll(async () => {
+  server = await startModelServer();
+  vi.useFakeTimers({ toFake: ['Date'] });
+});
+beforeEach(() => {
+  server.requests.length = 0;
+  for (const key of ['aiUserProfile', 'aiUserProfileMeta'] as const) void Store.invalidate(key);
+  void Store.save('diaries', [{ id: 'diary_1', date: '2026-03-06', content: '雨天去看了海', timestamp: 1 }]);
+  void Store.save('tasks', []);
+});
+afterAll(async () => {
+  vi.useRealTimers();
+  await server.close();
+});
+
+function refreshAt(time: string, change: Partial<AiConfig> = {}): Promise<boolean> {
+  vi.setSystemTime(new Date(`2026-03-${time}:00`));
+  return maybeUpdateDailyUserProfile({ baseUrl: server.url, apiKey: 'k', model: 'm', ...change });
+}
+
+test('once a day the profile is written anew from what the AI may read', async () => {
+  server.answer({ text: ['<think>先想想</think>```markdown\n', PROFILE, '\n```'] });
+  void Store.save('userName', '小林');
+  expect(await refreshAt('07T09:00', { permissions: ['tasks'] })).toBe(true);
+  expect(Store.load('aiUserProfile')).toBe(PROFILE);
+  expect(Store.load('aiUserProfileMeta')).toMatchObject({ lastUpdatedDate: '2026-03-07', source: 'daily_records' });
+  expect(await refreshAt('07T23:00')).toBe(false);
+  expect(await refreshAt('08T00:10')).toBe(true);
+
+  const [first, second] = server.requests.map(({ body }) => String(body.messages[0]?.content));
+  expect(first).toMatch(/【用户资料】\n称呼：小林$/);
+  expect(second).toContain('【日记】\n2026-03-06：雨天去看了海');
+  expect(second).toContain(`【已有画像】\n${PROFILE}`);
+});
+
+test('what the user told in the chat today counts as today’s profile', async () => {
+  vi.setSystemTime(new Date('2026-03-07T09:00:00'));
+  updateUserProfile('刚换了工作');
+  expect(await refreshAt('07T10:00')).toBe(false);
+  expect(server.requests).toHaveLength(0);
+});
+
+test('an answer that repeats the records is dropped without a trace of them in the log, and tried again after six hours', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  server.answer({ text: [`根据【日记】，${'雨天去看了海。'.repeat(10)}`] }, { text: ['太短'] });
+  expect(await refreshAt('07T09:00')).toBe(false);
+  expect(await refreshAt('07T14:59')).toBe(false);
+  expect(server.requests).toHaveLength(1);
+  expect(await refreshAt('07T15:00')).toBe(false);
+  expect(server.requests).toHaveLength(2);
+  expect(Store.load('aiUserProfile')).toBeUndefined();
+  expect(warn).toHaveBeenCalledTimes(2);
+  expect(JSON.stringify(warn.mock.calls)).not.toContain('海');
+  warn.mockRestore();
+});
+
+test('a failed call costs nothing but the attempt', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  server.answer({ status: 401 });
+  expect(await refreshAt('07T09:00')).toBe(false);
+  expect(server.requests).toHaveLength(1);
+  warn.mockRestore();
+});
