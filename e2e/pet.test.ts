@@ -117,3 +117,49 @@ test('the pet answers clicks, a long press, candy and a waved pointer', async ()
   expect(app.errors).toEqual([]);
   await app.remove();
 });
+
+test("the keeper's manual names the pet and sets how it lives; another page that shows it opens its state", async () => {
+  const app = await startApp({ now: NOON, data: { petGacha: defaultGachaState() } });
+  const { page } = app;
+  await openPet(page);
+  await page.getByRole('button', { name: '饲养手册' }).click();
+  await page.fill('#pet-manual-name-input', '  团子  ');
+  await page.press('#pet-manual-name-input', 'Enter');
+  await page.selectOption('#pet-man-select-density', 'rich');
+  await page.fill('#pet-man-input-address', '同学');
+  await page.locator('#pet-man-toggle-speech').uncheck();
+  await page.locator('#pet-man-toggle-placard-agent').uncheck();
+  await page.keyboard.press('Escape');
+  expect(await page.textContent('#pet-nameplate')).toBe('团子');
+  await page.evaluate(() => {
+    location.hash = '#settings/pet';
+  });
+  await page.fill('#settings-pet-dnd-start', '22:30');
+  await page.selectOption('#settings-pet-sleep', '1h');
+  await expect
+    .poll(() => app.stored('petState'))
+    .toMatchObject({
+      name: '团子',
+      behavior: {
+        speech: false,
+        speechDensity: 'rich',
+        address: '同学',
+        sleepAfter: '1h',
+        dnd: { start: '22:30', end: '08:00' },
+        placard: { tasks: true, calendar: true, agent: false },
+      },
+    });
+
+  await page.evaluate(() => {
+    const stage = document.createElement('div');
+    stage.id = 'welcome-avatar-stage';
+    document.querySelector('#settings-module')!.prepend(stage);
+    window.LorwenPet?.refresh();
+  });
+  await page.click('#pet-hud');
+  await page.locator('#pet-modal .pet-care', { hasText: '玩耍' }).click();
+  await expect.poll(() => app.stored('petState')).toMatchObject({ intimacy: 3, coins: 5 });
+  expect(await page.locator('#pet-modal-stage svg').count()).toBe(1);
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});

@@ -26,6 +26,14 @@ const CARES: readonly Care[] = [
 
 let dishOpen = false;
 
+function press(type: Interaction): void {
+  const now = new Date();
+  const opensDish =
+    type === 'feed' && (dishOpen || !refusalOf(ledgerOf(currentPet()!, now), type, null, now.getTime()));
+  if (opensDish) toggleDish();
+  else careFor(type);
+}
+
 /** They stay the same buttons on every redraw, so that a press or the keyboard's place is never lost. */
 function careButton(pet: Pet, { type, label, icon, hint }: Care): TemplateResult {
   const now = new Date();
@@ -38,7 +46,7 @@ function careButton(pet: Pet, { type, label, icon, hint }: Care): TemplateResult
     type="button"
     aria-disabled=${refusal ? 'true' : 'false'}
     aria-expanded=${isDish ? dishOpen : nothing}
-    @click=${() => (isDish && (dishOpen || !refusal) ? toggleDish() : careFor(type))}
+    @click=${() => press(type)}
   >
     <svg class="icon"><use href=${icon}></use></svg>${label}
     <span class="count">${refusal?.reason === 'cooling' ? `${Math.ceil(refusal.remainMs / 1000)} 秒` : count}</span>

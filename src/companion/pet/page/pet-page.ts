@@ -1,4 +1,4 @@
-import { modules } from '../../../shell/start/page/modules';
+import { localDateStr } from '../../../base/data/shared/dates';
 import { parseHash } from '../../../shell/ui/page/router';
 import { renderCare, renderDish } from './care';
 import { renderNameplate } from './nameplate';
@@ -7,8 +7,12 @@ import { startTalking, stopTalking } from './quote';
 import { enterStage, leaveStage } from './stage';
 import { renderCoins, renderStatus } from './status';
 
-/** Counts the cooldowns down. */
+/** The page slides out with the pet still on it. */
+const EXIT_MS = 500;
+
+/** Runs while the page is open. */
 let seconds: ReturnType<typeof setInterval> | undefined;
+let leaving: ReturnType<typeof setTimeout> | undefined;
 
 export function renderPage(): void {
   const pet = currentPet();
@@ -21,12 +25,18 @@ export function renderPage(): void {
   renderDish();
 }
 
+/** Cooldowns run down, and a page left open over night meets a new day. */
+function tick(): void {
+  if (currentPet()?.lastDecayDate === localDateStr()) renderCare();
+  else refresh();
+}
+
 export function openPage(): void {
   if (seconds || !currentPet()) return;
-  seconds = setInterval(renderCare, 1000);
+  clearTimeout(leaving);
+  seconds = setInterval(tick, 1000);
   refresh();
   startTalking();
-  modules.LorwenAvatar?.refreshVisibility();
 }
 
 export function closePage(): void {
@@ -34,7 +44,7 @@ export function closePage(): void {
   clearInterval(seconds);
   seconds = undefined;
   stopTalking();
-  leaveStage();
+  leaving = setTimeout(leaveStage, EXIT_MS);
 }
 
 export function followRoute(): void {

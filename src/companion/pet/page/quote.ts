@@ -32,6 +32,8 @@ export function startTalking(): void {
   clearInterval(lookingRound);
   lookingRound = setInterval(speakUp, LOOK_ROUND_MS);
   speakUp();
+  const quote = byId('pet-page-quote');
+  if (quote) quote.textContent ||= '……';
 }
 
 export function stopTalking(): void {

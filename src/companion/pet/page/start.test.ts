@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { StoreApi } from '../../../shell/store/page/api';
 
 /** One life of the page on the data that the last one left. */
@@ -18,14 +18,13 @@ async function start(data: Record<string, unknown>, setAside: string[] = []): Pr
 const dataOf = (store: StoreApi): Record<string, unknown> =>
   Object.fromEntries((['petState', 'petGacha', 'diaries'] as const).map((key) => [key, store.load(key)]));
 
+// The first import reads all files, which may take longer than a test has.
+beforeAll(() => import('./pet-diary'), 60_000);
 beforeEach(() => {
-  vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener: () => {} }));
-  vi.stubGlobal('IntersectionObserver', class {});
   vi.useFakeTimers({ now: new Date(2026, 2, 2, 12), toFake: ['Date'] });
 });
 afterEach(() => {
   vi.useRealTimers();
-  vi.unstubAllGlobals();
 });
 
 test('the gift of the first start comes once', async () => {

@@ -87,4 +87,3 @@ export function bondOf(intimacy: number): { name: string; next?: { min: number; 
 }
 
 export const levelupLine = (level: number): string => `我升级啦，现在是 Lv.${level}！`;
-export const stageLine = (name: string): string => `我成长为「${name}」形态了！`;
