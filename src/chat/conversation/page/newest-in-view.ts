@@ -47,7 +47,8 @@ function leave(): void {
 
 function showWayBack(): void {
   const button = byId('ai-to-newest');
-  if (button) button.hidden = following || wayToEnd() < list!.clientHeight / 2;
+  const hidden = following || wayToEnd() < list!.clientHeight / 2;
+  if (button && button.hidden !== hidden) button.hidden = hidden;
 }
 
 /** Text that is being selected must not run away. */

@@ -40,19 +40,33 @@ class Reply {
   private readonly streamed = new StreamedReply(this.bubble);
   private id = '';
   private keptAt = Date.now();
+  private frame = 0;
 
   /** While there is nothing to read. */
   wait(line: string): void {
     this.bubble.replaceChildren(waitingLine(line));
   }
 
-  grow(text: string): void {
-    this.streamed.update(text);
-    if (text && Date.now() - this.keptAt > KEEP_MS) this.keep(text);
+  /** Called for every piece, which may be many to a frame. */
+  grow(): void {
+    this.frame ||= requestAnimationFrame(() => {
+      this.frame = 0;
+      const soFar = chatState._aiLastStreamText;
+      const face = soFar.includes('@@') && parseReply(soFar).emotionId;
+      if (face) modules.LorwenAvatar?.setEmotionForTag(face);
+      this.streamed.update(visibleText(soFar));
+    });
+    if (Date.now() - this.keptAt > KEEP_MS) this.keepSoFar();
+  }
+
+  keepSoFar(): void {
+    const text = visibleText(chatState._aiLastStreamText);
+    if (text) this.keep(text);
   }
 
   /** Shows and stores what it has come to; from now on it has a menu. */
   settle(text: string, sources?: ChatMessage['sources']): void {
+    cancelAnimationFrame(this.frame);
     this.streamed.finish(text);
     this.keep(text, sources);
     this.message.dataset.id = this.id;
@@ -69,6 +83,7 @@ class Reply {
 
   /** In place of a text; stored nowhere. */
   note(text: string, retry?: () => void): void {
+    cancelAnimationFrame(this.frame);
     this.streamed.cancel();
     this.bubble.textContent = text;
     if (!retry) return;
@@ -87,8 +102,7 @@ let current: Reply | null = null;
 
 /** Before the page goes. */
 export function keepUnfinishedReply(): void {
-  const text = current && visibleText(chatState._aiLastStreamText);
-  if (text) current!.keep(text);
+  current?.keepSoFar();
 }
 
 /** Lets the model answer the newest message of the transcript. Everything ends in the transcript or in a notice. */
@@ -139,9 +153,7 @@ async function ask(
   const turns = withNotes(getRecentHistory(getChatHistory()), notes);
   const onChunk = (_piece: string, soFar: string): void => {
     chatState._aiLastStreamText = soFar;
-    const face = parseReply(soFar).emotionId;
-    if (face) modules.LorwenAvatar?.setEmotionForTag(face);
-    reply.grow(visibleText(soFar));
+    reply.grow();
   };
   const options = { controller, maxTokens: MAX_TOKENS };
   return { raw: await callAPIStream(config, turns, buildSystemPrompt(config), onChunk, options), search };

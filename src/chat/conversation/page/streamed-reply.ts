@@ -3,8 +3,10 @@ import { Motion } from '../../../shell/ui/page/motion/motion';
 import { closeMarks, readStreamed } from '../shared/streamed-markdown';
 import { replyNodes } from './reply-markdown';
 
-/** Part of the text still waiting that one frame shows: what arrives in jerks flows, at most a quarter second behind. */
-const PACE = 0.15;
+/** At least this long between two drawings, in ms. */
+const PAUSE_MS = 30;
+/** Part of the waiting text that one drawing shows: what arrives in jerks flows, a quarter of a second behind. */
+const PACE = 0.3;
 /** "[1]: https://…" changes what stands far above it. */
 const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m;
 
@@ -16,6 +18,7 @@ export class StreamedReply {
   private text = '';
   private shown = 0;
   private frame = 0;
+  private drawnAt = 0;
   /** The settled part of the text, and how many of the bubble's nodes it takes. */
   private settled = '';
   private settledNodes = 0;
@@ -41,8 +44,13 @@ export class StreamedReply {
     this.draw(text, (rest) => rest);
   }
 
-  private readonly step = (): void => {
+  private readonly step = (now: number): void => {
     this.frame = 0;
+    if (now - this.drawnAt < PAUSE_MS) {
+      this.update(this.text);
+      return;
+    }
+    this.drawnAt = now;
     const waiting = this.text.length - this.shown;
     this.shown += Motion.reduce ? waiting : Math.ceil(waiting * PACE);
     this.draw(cutText(this.text, this.shown), closeMarks);
