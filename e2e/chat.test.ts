@@ -1,11 +1,18 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { ChatMessage } from '../src/shell/store/shared/records';
+import type { ChatMessage, TransactionRecord } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
-import { type ModelServer, startModelServer } from './servers/chat-model';
+import { type Answer, type ModelServer, startModelServer } from './servers/chat-model';
 
-const KEY = 'sk-this-is-the-secret-key';
+const KEY = 'sk-the-secret-key';
+const PROXY_PASSWORD = 'the-proxy-password';
+const DIARY = '只有我自己知道的日记';
+/** Holds a reply open until the server closes. */
+const FOREVER = 600_000;
+
 let server: ModelServer;
+/** Everything that the main process has logged and the pages' consoles have shown. */
+const said: string[] = [];
 
 beforeAll(async () => {
   server = await startModelServer();
@@ -13,14 +20,27 @@ beforeAll(async () => {
 beforeEach(() => {
   server.requests.length = 0;
 });
-afterAll(() => server.close());
+afterAll(async () => {
+  await server.close();
+  expect(said.length).toBeGreaterThan(0);
+  for (const secret of [KEY, PROXY_PASSWORD, DIARY]) expect(said.join('\n')).not.toContain(secret);
+});
 
 async function openChat(options: AppOptions = {}): Promise<App> {
-  const aiConfig = { baseUrl: server.url, apiKey: KEY, model: 'm' };
-  const app = await startApp({ ...options, data: { aiConfig, ...options.data } });
+  // What the model may read, it also writes a profile from, with a request of its own.
+  const aiConfig = { baseUrl: server.url, apiKey: KEY, model: 'm', permissions: [] };
+  const proxyConfig = { mode: 'system' as const, http: `http://me:${PROXY_PASSWORD}@127.0.0.1:9`, https: '' };
+  const diaries = [{ id: 'diary_1', date: '2025-06-01', content: DIARY, timestamp: 1 }];
+  const app = await startApp({ ...options, data: { aiConfig, proxyConfig, diaries, ...options.data } });
+  app.page.on('console', (message) => said.push(message.text()));
   await app.page.evaluate(() => window.Router?.navigateTo('ai'));
   await app.page.waitForFunction(() => !window.Motion?.isBusy);
   return app;
+}
+
+async function close(app: App): Promise<void> {
+  said.push(app.log());
+  await app.remove();
 }
 
 async function send(page: Page, text: string): Promise<void> {
@@ -28,21 +48,166 @@ async function send(page: Page, text: string): Promise<void> {
   await page.press('#ai-input', 'Enter');
 }
 
-const replyText = (page: Page): Promise<string> => page.locator('.ai-message.assistant').last().innerText();
-const history = (app: App): [string, string][] =>
-  (app.stored('aiChatHistory') as ChatMessage[]).map(({ role, content }) => [role, content]);
+const piece = (content: string): string => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n`;
+/** Waits until the newest bubble reads so. */
+const reads = (page: Page, text: string): Promise<unknown> =>
+  page.waitForFunction(
+    (t) => [...document.querySelectorAll<HTMLElement>('.ai-message')].at(-1)?.textContent.trim() === t,
+    text,
+  );
+const toast = (page: Page, text: string): Promise<unknown> => page.waitForSelector(`.toast:has-text("${text}")`);
+const idle = (page: Page): Promise<unknown> => page.waitForSelector('#ai-send-btn:text-is("发送")');
+const messages = (app: App): string[] =>
+  (app.stored('aiChatHistory') as ChatMessage[]).map(({ role, content }) => `${role}: ${content}`);
+/** Waits until the transcript's file ends so. */
+const keeps = (app: App, ...last: string[]): Promise<unknown> =>
+  expect.poll(() => messages(app).slice(-last.length), { timeout: 20_000 }).toEqual(last);
 
-test('a reply streams in and stays', async () => {
-  const app = await openChat();
-  server.answer({ text: ['你好', '呀，**小', '林**'] });
-  await send(app.page, '在吗');
-  await expect.poll(() => replyText(app.page)).toBe('你好呀，小林');
+test('from no model at all to a booked lunch', async () => {
+  const app = await openChat({ data: { aiConfig: { baseUrl: '', apiKey: '', model: '' } } });
+  const { page } = app;
+  expect(await page.innerText('#ai-module')).toContain('还没有配置 AI');
+  await page.click('text=去配置');
+  expect(await page.evaluate(() => location.hash)).toBe('#settings/models');
+  await page.evaluate((config) => window.Store?.save('aiConfig', config), {
+    baseUrl: server.url,
+    apiKey: KEY,
+    model: 'm',
+    permissions: [],
+  });
+  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await page.waitForSelector('#ai-input:focus');
+
+  const action = { type: 'add_transaction', txn_type: 'expense', category: '餐饮', amount: 20, note: '午饭' };
+  const markers = `@@ACTION_START[${JSON.stringify(action)}]@@ACTION_END\n@@EMOTION_START{"id":"10"}@@EMOTION_END`;
+  server.answer({ text: ['好，**午饭', '** 20 块。\n\n', ...(markers.match(/.{1,7}/gs) ?? [])], thinking: ['先想想'] });
+  await send(page, '帮我记一笔午饭 20 块');
+  await page.click('.ai-card .btn-primary');
   await expect
-    .poll(() => history(app))
-    .toEqual([
-      ['user', '在吗'],
-      ['assistant', '你好呀，**小林**'],
-    ]);
+    .poll(() => app.stored('transactions') as TransactionRecord[])
+    .toMatchObject([{ amount: 20, note: '午饭' }]);
+  await keeps(app, 'user: 帮我记一笔午饭 20 块', 'assistant: 好，**午饭** 20 块。');
+  expect(await page.innerText('.ai-message.assistant strong')).toBe('午饭');
   expect(app.errors).toEqual([]);
-  await app.remove();
+  await close(app);
+});
+
+test('whatever the model service does, the text that came is kept and the rest is said', async () => {
+  const aiConfig = { baseUrl: server.url, apiKey: KEY, model: 'm' };
+  const app = await openChat({ now: new Date(2025, 5, 3, 9), data: { aiConfig } });
+  const { page } = app;
+  const cases: [answers: Answer[], shown: string, notice?: string][] = [
+    [[{ lines: ['data: {"cho', ': beat', piece('在'), 'data: {}', piece('呀')] }], '在呀'],
+    [[{ text: ['<think>用户', '在问</th', 'ink>在'] }], '在'],
+    [[{ text: [], thinking: ['想'] }], '（无回复）'],
+    [[{ status: 503 }, { text: ['好了'] }], '好了'],
+    [[{ status: 429, body: { error: { message: '额度用完了' } } }], '请求失败：额度用完了重试', '请求失败：额度用完了'],
+    [[{ status: 401 }], '请求失败：API Key 不对，或没有权限（HTTP 401）重试'],
+    [[{ lines: [piece('说到一半<thi'), 50], thenCut: true }], '说到一半', '网络中断，已保留已生成的部分'],
+    [[{ lines: [piece('半'), 'data: {"error":{"message":"过载"}}'] }], '半', '过载'],
+  ];
+  for (const [answers, shown, notice] of cases) {
+    server.answer(...answers);
+    await send(page, '在吗');
+    if (answers.length > 1) await page.clock.runFor(2000);
+    await reads(page, shown);
+    await idle(page);
+    if (notice) await toast(page, notice);
+  }
+  expect(JSON.stringify(server.requests)).toContain(DIARY);
+  await keeps(app, 'assistant: 半');
+  const kept = messages(app).filter((message) => message.startsWith('assistant'));
+  expect(kept.map((message) => message.slice(11))).toEqual(['在呀', '在', '（无回复）', '好了', '说到一半', '半']);
+
+  server.answer({ lines: [piece('等我一下'), FOREVER] });
+  await send(page, '还在吗');
+  await reads(page, '等我一下');
+  await page.clock.runFor(181_000);
+  await toast(page, '180 秒无新内容');
+  await keeps(app, 'assistant: 等我一下');
+
+  server.answer({ status: 500, body: '' });
+  await send(page, '再来');
+  await page.clock.runFor(2000);
+  await page.waitForSelector('.ai-retry');
+  server.answer({ text: ['这次好了'] });
+  await page.click('.ai-retry');
+  await reads(page, '这次好了');
+  await keeps(app, 'user: 再来', 'assistant: 这次好了');
+  await close(app);
+});
+
+test('nothing that was typed or said gets lost: refused, stopped, interrupted, restarted', async () => {
+  const first = await openChat();
+  const { page } = first;
+  const box = page.locator('#ai-input');
+  const button = page.locator('#ai-send-btn');
+
+  // A model on another computer can't be reached offline.
+  const config = { baseUrl: 'https://api.example.com', apiKey: KEY, model: 'm', permissions: [] };
+  await page.evaluate((remote) => window.Store?.save('aiConfig', remote), config);
+  await page.context().setOffline(true);
+  await send(page, '断网时写的');
+  await toast(page, '网络已断开');
+  expect(await box.inputValue()).toBe('断网时写的');
+  await page.context().setOffline(false);
+  await page.evaluate((local) => window.Store?.save('aiConfig', local), { ...config, baseUrl: server.url });
+
+  // Two interrupts become the next message.
+  server.answer({ lines: [piece('第一句。'), 1500, piece('第二句。')] }, { text: ['收到'] });
+  await box.press('Enter');
+  await reads(page, '第一句。');
+  expect(await button.innerText()).toBe('停止');
+  for (const text of ['插一句', '再插一句']) {
+    await box.fill(text);
+    expect(await button.innerText()).toBe('插话');
+    await box.press('Enter');
+  }
+  expect(await page.innerText('#ai-interrupt-bar')).toMatch(/插话：插一句[\s\S]*插话：再插一句/);
+  await reads(page, '收到');
+  await idle(page);
+  await keeps(first, 'assistant: 第一句。第二句。', 'user: 插一句\n\n再插一句', 'assistant: 收到');
+
+  // After a stop they return to the box.
+  server.answer({ lines: [piece('说来话长@@ACTION_START[{'), FOREVER] });
+  await send(page, '讲个故事');
+  await reads(page, '说来话长');
+  await send(page, '短一点');
+  await box.press('Enter');
+  await toast(page, '插话内容已退回输入框');
+  expect(await box.inputValue()).toBe('短一点');
+  await keeps(first, 'assistant: 说来话长');
+
+  // The application quits in the middle of a reply, with text waiting and text being typed.
+  server.answer({ lines: [piece('从前有座山'), FOREVER] });
+  await box.press('Enter');
+  await reads(page, '从前有座山');
+  await send(page, '等等');
+  await box.fill('我想想');
+  said.push(first.log());
+  await first.quit();
+
+  const second = await openChat({ userData: first.userData });
+  expect(await second.page.inputValue('#ai-input')).toBe('我想想\n等等');
+  await reads(second.page, '从前有座山');
+  await close(second);
+});
+
+test('only the Enter that is not the input method’s own sends', async () => {
+  const app = await openChat();
+  const { page } = app;
+  server.answer({ text: ['你好'] });
+  const session = await page.context().newCDPSession(page);
+  await page.focus('#ai-input');
+  await session.send('Input.imeSetComposition', { text: 'nihao', selectionStart: 5, selectionEnd: 5 });
+  await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 13 });
+  expect(await page.inputValue('#ai-input')).toBe('nihao');
+  await session.send('Input.insertText', { text: '你好' });
+  await page.keyboard.press('Shift+Enter');
+  await page.keyboard.type('呀');
+  expect(await page.locator('.ai-message').count()).toBe(0);
+  await page.keyboard.press('Enter');
+  await idle(page);
+  expect(messages(app)[0]).toBe('user: 你好\n呀');
+  await close(app);
 });

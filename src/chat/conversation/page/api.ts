@@ -1,17 +1,6 @@
 import type { ChatAction } from '../../../chat/actions/page/api';
 import type { CallOptions, ChatTurn, OnChunk } from '../../../chat/models/page/api';
-import type {
-  AiConfig,
-  AiEmotionLogEntry,
-  AiUserProfileMeta,
-  ChatMessage,
-  Day,
-  DiaryRecord,
-  MemoryEntry,
-  ModelEndpointConfig,
-  Ms,
-  UserData,
-} from '../../../shell/store/shared/records';
+import type { AiConfig, ChatMessage, ModelEndpointConfig, Ms, UserData } from '../../../shell/store/shared/records';
 
 /** What the flows that stream into the chat page share. One reply at a time. */
 export interface ChatState {
@@ -26,57 +15,61 @@ export interface ChatState {
   _lastDividerTs: number;
 }
 
+/** A reply's bubble while it grows. Takes the whole text so far. */
+export interface BubbleStreamRenderer {
+  update(text: string): void;
+  cancel(): void;
+  /** Shows the final text at once. */
+  finish(text: string): void;
+}
+
+/** The chat as the guided modes use it, which talk on the same page. */
 export interface ChatInternals extends ChatState {
   isConfigured(): boolean;
-  addMessage(role: 'user' | 'assistant', content: string): ChatMessage; // stores, draws nothing
+  /** Stores, draws nothing. */
+  addMessage(role: ChatMessage['role'], content: string): ChatMessage;
+  /** Draws, stores nothing. Its `.ai-message-bubble` holds the text. `scroll`: false for what was said earlier. */
   appendBubble(
-    role: 'user' | 'assistant',
+    role: ChatMessage['role'],
     content: string,
     ts?: Ms,
     id?: string,
     scroll?: boolean,
-  ): HTMLElement | undefined; // draws, stores nothing
+  ): HTMLElement | undefined;
+  /** Takes every message, card and time off the page, for a conversation of another kind. */
+  clearMessageList(): void;
   appendTyping(): HTMLElement | undefined;
   removeTyping(): void;
-  createBubbleStreamRenderer(
-    bubble: HTMLElement,
-    options?: { interval?: number; maxPendingDeltas?: number },
-  ): { update(text: string): void; cancel(): void }; // update takes the whole text so far
+  /** For an `.ai-message-bubble`. */
+  createBubbleStreamRenderer(bubble: HTMLElement): BubbleStreamRenderer;
   scrollToBottom(): void;
   setInputDisabled(disabled: boolean): void;
-  updateAIInputState(): void; // after every change of _aiStreaming
+  /** After every change of `_aiStreaming`. */
+  updateAIInputState(): void;
   queueAIInterrupt(text: string): void;
   flushAIInterruptQueue(): void;
   stopAIStream(): void;
 
+  /** "（无回复）": no text came. Rejects with a message to show; `userStopped` is true after a stop. */
   callAPIStream(
     endpoint: ModelEndpointConfig,
     messages: ChatTurn[],
     systemPrompt: string,
     onChunk: OnChunk,
     options?: CallOptions,
-  ): Promise<string>; // "（无回复）": no text came; rejects with a message to show, userStopped true after a stop
-  bindAIConfigEvents(): void;
+  ): Promise<string>;
 
-  buildSystemPrompt(config: AiConfig): string;
-  loadPersonaFile(force?: boolean): Promise<void>; // await it before a prompt is built
+  buildSystemPrompt(config: Partial<AiConfig>): string;
+  /** Await it before a prompt is built. */
+  loadPersonaFile(force?: boolean): Promise<void>;
   buildToneInstructions(persona?: string): string;
   buildUserFactLines(userData: UserData): string[];
   buildUserRuleLines(userData: UserData): string[];
-  detectEmotionSignal(text: string): AiEmotionLogEntry['signal'] | 'neutral';
-  saveEmotionLog(signal: AiEmotionLogEntry['signal'] | 'neutral'): void;
-  getRecentHistory(history: ChatMessage[]): ChatTurn[];
-  maybeUpdateDailyUserProfile(endpoint: ModelEndpointConfig): Promise<boolean>;
-  addMemory(action: ChatAction): MemoryEntry | undefined; // undefined: near duplicate
-  updateUserProfile(text: string, meta?: AiUserProfileMeta): void;
 
   parseReply(raw: string): { text: string; actions: ChatAction[] | null; emotionId: string | null };
-  executeActions(actions: ChatAction[]): { success: number; fail: number };
-  renderConfirmCard(actions: ChatAction[]): void;
+  executeActions(actions: readonly ChatAction[]): { success: number; fail: number };
+  renderConfirmCard(actions: readonly ChatAction[]): void;
   renderInlineActions(text: string): void;
-  isPetDiaryEntry(diary?: DiaryRecord): boolean;
-  today(): Day;
-  formatLocalDateTime(date: Date): string; // "YYYY-MM-DD HH:MM"
 }
 
 declare module '../../../shell/start/page/modules' {

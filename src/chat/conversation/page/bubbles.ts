@@ -5,6 +5,7 @@ import { Motion } from '../../../shell/ui/page/motion/motion';
 import { withoutHiddenNotes } from '../shared/hidden-notes';
 import { DIVIDER_GAP, formatTime } from '../shared/time-label';
 import { chatState } from './chat-state';
+import { showCompanion } from './companion';
 import { glideToNewest } from './newest-in-view';
 import { replyNodes } from './reply-markdown';
 
@@ -19,6 +20,7 @@ export const bubbleOf = (message: HTMLElement): HTMLElement =>
 export function showWelcome(on: boolean): void {
   const card = byId('ai-welcome-msg');
   if (card) card.hidden = !on;
+  showCompanion('ai-welcome-avatar', on);
 }
 
 /** Everything but the welcome card: also the cards that others have put between the messages. */

@@ -1,8 +1,11 @@
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
+import { parseHash } from '../../../shell/ui/page/router';
 import { chatState } from './chat-state';
+import { showCompanion } from './companion';
 import { isConfigured } from './configuration';
+import { inputBox } from './input-box';
 import { loadChatHistory } from './transcript-view';
 import { refreshWelcomeMessage } from './welcome';
 
@@ -23,6 +26,8 @@ export function updateAIView(): void {
   const configured = isConfigured();
   empty.hidden = configured;
   chat.hidden = !configured;
+  showCompanion('ai-empty-avatar', !configured);
+  showCompanion('ai-toolbar-avatar', configured);
   if (configured) {
     loadChatHistory();
     refreshWelcomeMessage();
@@ -30,6 +35,12 @@ export function updateAIView(): void {
     void modules.refreshWeather?.();
   }
   updateAIStatus();
+  focusInput();
+}
+
+/** Whoever opens the chat wants to write. */
+export function focusInput(): void {
+  if (parseHash().module === 'ai') inputBox()?.focus({ preventScroll: true });
 }
 
 /** Setting up the first model opens the chat, removing the last one closes it: never under a reply or the design mode. */

@@ -1,10 +1,24 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { type Modules, modules, publish } from '../../../shell/start/page/modules';
 import { Router } from '../../../shell/ui/page/router';
-import { messageList } from './bubbles';
-import { followConfiguration, updateAIView } from './chat-view';
+import { renderConfirmCard } from '../../actions/page/confirm-card';
+import { executeActions } from '../../actions/page/dispatcher';
+import { renderInlineActions } from '../../actions/page/navigation-buttons';
+import { parseReply } from '../../actions/shared/reply';
+import { buildToneInstructions } from '../../context/page/custom-persona';
+import { loadPersonaFile } from '../../context/page/persona';
+import { buildUserFactLines, buildUserRuleLines } from '../../context/page/profile';
+import { buildSystemPrompt } from '../../context/page/prompt';
+import { callAPIStream } from '../../models/page/model-client';
+import type { ChatInternals, ChatState } from './api';
+import { appendBubble, appendTyping, clearMessageList, messageList, removeTyping } from './bubbles';
+import { chatState } from './chat-state';
+import { focusInput, followConfiguration, updateAIView } from './chat-view';
 import { initComposer } from './composer';
+import { isConfigured } from './configuration';
 import { saveDraft } from './input-box';
+import { flushAIInterruptQueue, queueAIInterrupt } from './interrupts';
+import { walkMessagesByKeys } from './message-keys';
 import { hideContextMenu, initMessageMenu } from './message-menu';
 import { initMultiSelect } from './multi-select';
 import { followNewest, scrollToBottom } from './newest-in-view';
@@ -12,7 +26,10 @@ import { addAIQuote } from './quotes';
 import { keepUnfinishedReply } from './reply';
 import { copyCodeOnClick } from './reply-markdown';
 import { initAISelectionQuote } from './selection-quote';
+import { setInputDisabled, stopAIStream, updateAIInputState } from './send-button';
 import { sendMessage } from './sending';
+import { StreamedReply } from './streamed-reply';
+import { addMessage } from './transcript';
 import { clearChatHistory, showEarlierAtTop } from './transcript-view';
 
 /** Buttons of the page that belong to other features: each is there with its feature. */
@@ -25,17 +42,35 @@ const FEATURE_BUTTONS: readonly (readonly [id: string, feature: keyof Modules, a
   ['ai-life-design-btn', 'LifeDesign'],
 ];
 
+const internals: Omit<ChatInternals, keyof ChatState> = {
+  isConfigured,
+  addMessage,
+  appendBubble,
+  clearMessageList,
+  appendTyping,
+  removeTyping,
+  createBubbleStreamRenderer: (bubble) => new StreamedReply(bubble),
+  scrollToBottom,
+  setInputDisabled,
+  updateAIInputState,
+  queueAIInterrupt,
+  flushAIInterruptQueue,
+  stopAIStream,
+  callAPIStream,
+  buildSystemPrompt,
+  loadPersonaFile,
+  buildToneInstructions,
+  buildUserFactLines,
+  buildUserRuleLines,
+  parseReply,
+  executeActions,
+  renderConfirmCard,
+  renderInlineActions,
+};
+
 function init(): void {
   const list = messageList();
   if (!list) return;
-  for (const [name, element] of Object.entries({
-    toolbar: 'ai-toolbar-avatar',
-    welcome: 'ai-welcome-avatar',
-    empty: 'ai-empty-avatar',
-  })) {
-    const stage = byId(element);
-    if (stage) modules.LorwenAvatar?.createNamed(`chat-${name}`, stage, { lite: name === 'toolbar' });
-  }
   for (const [id, feature, act] of FEATURE_BUTTONS) {
     const button = byId(id);
     if (button) button.hidden = !modules[feature];
@@ -51,7 +86,9 @@ function init(): void {
   initMultiSelect(list);
   initAISelectionQuote(list);
   initComposer();
+  walkMessagesByKeys(list);
   followConfiguration();
+  window.addEventListener('hashchange', focusInput);
   // Later nothing reaches the main process any more.
   window.addEventListener('beforeunload', () => {
     keepUnfinishedReply();
@@ -65,5 +102,6 @@ export function registerConversation(): void {
   publish('refreshAIView', updateAIView);
   publish('aiScrollToBottom', scrollToBottom);
   publish('_hideAiContextMenu', hideContextMenu);
+  publish('ChatInternals', Object.assign(chatState, internals));
   document.addEventListener('store-ready', init, { once: true });
 }

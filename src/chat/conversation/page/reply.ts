@@ -3,8 +3,16 @@ import { el } from '../../../base/dom/page/elements';
 import { followUp, modules } from '../../../shell/start/page/modules';
 import type { AiConfig, ChatMessage } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
+import { renderConfirmCard } from '../../actions/page/confirm-card';
+import { executeActions } from '../../actions/page/dispatcher';
+import { renderInlineActions } from '../../actions/page/navigation-buttons';
 import type { ChatAction } from '../../actions/shared/actions';
 import { parseReply, visibleText } from '../../actions/shared/reply';
+import { detectEmotionSignal, saveEmotionLog } from '../../context/page/emotion-log';
+import { getRecentHistory } from '../../context/page/history-window';
+import { loadPersonaFile } from '../../context/page/persona';
+import { maybeUpdateDailyUserProfile } from '../../context/page/profile';
+import { buildSystemPrompt } from '../../context/page/prompt';
 import type { ChatTurn } from '../../models/page/api';
 import { callAPIStream, getAIConfig, UserStoppedError } from '../../models/page/model-client';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
@@ -13,17 +21,6 @@ import { claimsWrite, hiddenNotes, mentionsSpending } from '../shared/hidden-not
 import { appendBubble, appendSources, bubbleOf, waitingLine } from './bubbles';
 import { chatState } from './chat-state';
 import { flushAIInterruptQueue } from './interrupts';
-import {
-  buildSystemPrompt,
-  detectEmotionSignal,
-  executeActions,
-  getRecentHistory,
-  loadPersonaFile,
-  maybeUpdateDailyUserProfile,
-  renderConfirmCard,
-  renderInlineActions,
-  saveEmotionLog,
-} from './neighbours';
 import { setInputDisabled, updateAIInputState } from './send-button';
 import { StreamedReply } from './streamed-reply';
 import { findMessage, getChatHistory, storeMessage, updateMessage } from './transcript';
@@ -147,7 +144,7 @@ async function ask(
   const search = await searchFor(sent, reply, controller.signal);
   saveEmotionLog(detectEmotionSignal(sent));
   // May take a minute; what it finds serves the next message.
-  maybeUpdateDailyUserProfile(config).catch((error) => console.warn('[chat] 画像更新失败:', errorMessage(error)));
+  void maybeUpdateDailyUserProfile(config);
 
   const notes = hiddenNotes(sent, config.persona) + (search ? `\n\n${search.context}` : '');
   const turns = withNotes(getRecentHistory(getChatHistory()), notes);

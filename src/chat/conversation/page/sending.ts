@@ -1,11 +1,11 @@
 import { modules } from '../../../shell/start/page/modules';
 import { showToast } from '../../../shell/ui/page/toast';
+import { renderConfirmCard } from '../../actions/page/confirm-card';
 import { parseQuickInput, QUICK_PREFIX } from '../shared/quick-input';
 import { appendBubble } from './bubbles';
 import { chatState } from './chat-state';
 import { sendRefusal } from './configuration';
 import { queueAIInterrupt } from './interrupts';
-import { renderConfirmCard } from './neighbours';
 import { withQuotes } from './quotes';
 import { answer } from './reply';
 import { addMessage } from './transcript';

@@ -1,4 +1,5 @@
 import { homedir, tmpdir } from 'node:os';
+import { setTimeout as pause } from 'node:timers/promises';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import type { UpdateSettings } from '../../../updates/main/settings';
@@ -19,6 +20,9 @@ export interface ChromiumHostOptions extends BrowserOptions {
   /** The application has quit and its browser is gone. */
   onExit?: () => void;
 }
+
+/** A page that hangs can't save anything any more. */
+const CLOSE_LIMIT_MS = 1000;
 
 export function createChromiumHost(options: ChromiumHostOptions): Host {
   const windows = new Set<ChromiumWindow>();
@@ -64,7 +68,10 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
   }
 
   async function exit(): Promise<void> {
+    if (exiting) return;
     exiting = true;
+    const closed = Promise.allSettled([...windows].map((window) => window.close()));
+    await Promise.race([closed, pause(CLOSE_LIMIT_MS, null, { ref: false })]);
     await browser.close();
     events['will-quit'].emit();
     releaseLock();

@@ -114,6 +114,13 @@ export class ChromiumWindow implements HostWindow {
     this.do((session) => session.send('Page.reload'));
   }
 
+  /** The page hears of it first, and saves what was typed last. */
+  async close(): Promise<void> {
+    const { session, closed } = await this.opened;
+    await session.send('Page.close');
+    await closed;
+  }
+
   show(): void {
     if (this.visible) return;
     this.visible = true;

@@ -1,0 +1,29 @@
+import { inputBox } from './input-box';
+
+/** Up from the empty box leads into the conversation, where Enter opens a message's menu, and down or Escape back. */
+export function walkMessagesByKeys(list: HTMLElement): void {
+  const messages = (): HTMLElement[] => [...list.querySelectorAll<HTMLElement>('.ai-message[data-id]')];
+  const field = inputBox()!;
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'ArrowUp' || field.value || event.isComposing) return;
+    event.preventDefault();
+    messages().at(-1)?.focus();
+  });
+  list.addEventListener('keydown', (event) => {
+    const message = event.target as HTMLElement;
+    const index = messages().indexOf(message);
+    if (index < 0) return;
+    if (event.key === 'ArrowUp') messages()[index - 1]?.focus();
+    else if (event.key === 'ArrowDown') (messages()[index + 1] ?? field).focus();
+    else if (event.key === 'Escape') field.focus();
+    else if (event.key === 'Enter') openMenu(message);
+    else return;
+    event.preventDefault();
+  });
+}
+
+function openMenu(message: HTMLElement): void {
+  const { left, top } = message.querySelector('.ai-message-bubble')!.getBoundingClientRect();
+  const place = { clientX: left, clientY: Math.max(top, 0) };
+  message.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true, ...place }));
+}
