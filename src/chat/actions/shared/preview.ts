@@ -3,8 +3,8 @@ import { cutText } from '../../../base/data/shared/text';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
 import { type ActionType, type ChatAction, moodKeyOf, moodName } from './actions';
 import { isPresent, textOf, trimmedText } from './fields';
+import { diariesOfMonth, MAX_DELETED } from './matching';
 import { CHRONOTYPES, COMFORT_STYLES, profileChanges } from './profile-changes';
-import { diariesOfMonth, MAX_DELETED } from './targets';
 
 /** What a preview says beyond the action itself. */
 export interface PreviewContext {

@@ -1,4 +1,4 @@
-import { newId } from '../../../base/data/shared/ids';
+import { msId } from '../../../base/data/shared/ids';
 import type { StickyFolder } from '../../../shell/store/shared/records';
 
 /** As the folder list shows them. Other writers number folders their own way, so the stored sequence may differ. */
@@ -8,12 +8,8 @@ export function inOrder(folders: readonly StickyFolder[]): StickyFolder[] {
 
 /** A new folder, not yet in the list. */
 export function newFolder(folders: readonly StickyFolder[], name: string, now: number): StickyFolder {
-  let ms = now;
   return {
-    id: newId(
-      () => `folder_${ms++}`,
-      (id) => folders.some((folder) => folder.id === id),
-    ),
+    id: msId('folder_', now, (id) => folders.some((folder) => folder.id === id)),
     name,
     order: Math.max(0, ...folders.map(({ order }) => order)) + 1,
     createdAt: now,

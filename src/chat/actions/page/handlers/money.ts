@@ -5,12 +5,12 @@ import { Store } from '../../../../shell/store/page/store';
 import type { TransactionRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
-import { fewFound, found, namedBy } from '../../shared/targets';
+import { fewFound, found, namedBy } from '../../shared/matching';
 import type { ForecastsOf, HandlersOf } from './handler';
+import { changeRecords, listOf, removeRecords } from './lists';
 
 const WHAT = '这笔账';
 
-const allTransactions = (): TransactionRecord[] => Store.load('transactions', []);
 const nameOf = ({ date, category, amount, note }: TransactionRecord): string =>
   [date, category, `¥${amount}`, note].filter(Boolean).join(' · ');
 
@@ -19,7 +19,7 @@ function redraw(): void {
 }
 
 function transactionToUpdate(action: ChatAction): TransactionRecord {
-  const records = allTransactions();
+  const records = listOf('transactions');
   const matches = action.id
     ? records.filter(({ id }) => id === action.id)
     : namedBy(action, 'note_keyword', records, ({ note }) => note);
@@ -31,7 +31,7 @@ function transactionsToDelete({ id, note, amount, date }: ChatAction): Transacti
   const day = trimmedText(date);
   const hasAmount = trimmedText(amount) !== '';
   if (!id && !word && !day && !hasAmount) throw new Refusal('没说清楚是哪一笔');
-  const matches = allTransactions().filter((record) =>
+  const matches = listOf('transactions').filter((record) =>
     id
       ? record.id === id
       : textOf(record.note).includes(word) &&
@@ -60,43 +60,36 @@ function amountOf(value: unknown): number {
   return amount;
 }
 
-export const moneyHandlers: HandlersOf<'add_transaction' | 'update_transaction' | 'delete_transaction' | 'set_budget'> =
-  {
-    add_transaction({ txn_type, category, amount, date, note }) {
-      const type = (txn_type || 'expense') as TransactionRecord['type'];
-      const value = amountOf(amount);
-      const day = dayOf(date, localDateStr());
-      if (!modules.addTransaction?.(type, textOf(category), value, day, textOf(note)))
-        throw new Refusal('账本里没有这个分类');
-      redraw();
-    },
-    update_transaction(action) {
-      const target = transactionToUpdate(action);
-      const changed = { ...target, ...changesOf(target, action), updatedAt: Date.now() };
-      void Store.save(
-        'transactions',
-        allTransactions().map((record) => (record === target ? changed : record)),
-      );
-      redraw();
-    },
-    delete_transaction(action) {
-      const deleted = transactionsToDelete(action);
-      void Store.save(
-        'transactions',
-        allTransactions().filter((record) => !deleted.includes(record)),
-      );
-      redraw();
-    },
-    set_budget({ month, amount }) {
-      const value = readNumber(amount);
-      if (value === null || value < 0) throw new Refusal('金额不对');
-      const key = trimmedText(month) || localDateStr().slice(0, 7);
-      dayOf(`${key}-01`, null);
-      void Store.save('budgets', { ...Store.load('budgets'), [key]: value });
-    },
-  };
+type MoneyAction = 'add_transaction' | 'update_transaction' | 'delete_transaction' | 'set_budget';
 
-export const moneyForecasts: ForecastsOf<keyof typeof moneyHandlers> = {
+export const moneyHandlers: HandlersOf<MoneyAction> = {
+  add_transaction({ txn_type, category, amount, date, note }) {
+    const type = (txn_type || 'expense') as TransactionRecord['type'];
+    const value = amountOf(amount);
+    const day = dayOf(date, localDateStr());
+    if (!modules.addTransaction?.(type, textOf(category), value, day, textOf(note)))
+      throw new Refusal('账本里没有这个分类');
+    redraw();
+  },
+  update_transaction(action) {
+    const target = transactionToUpdate(action);
+    changeRecords('transactions', [target], changesOf(target, action));
+    redraw();
+  },
+  delete_transaction(action) {
+    removeRecords('transactions', transactionsToDelete(action));
+    redraw();
+  },
+  set_budget({ month, amount }) {
+    const value = readNumber(amount);
+    if (value === null || value < 0) throw new Refusal('金额不对');
+    const key = trimmedText(month) || localDateStr().slice(0, 7);
+    dayOf(`${key}-01`, null);
+    void Store.save('budgets', { ...Store.load('budgets'), [key]: value });
+  },
+};
+
+export const moneyForecasts: ForecastsOf<MoneyAction> = {
   update_transaction(action) {
     const target = transactionToUpdate(action);
     const { date, note } = { ...target, ...changesOf(target, action) };

@@ -1,46 +1,42 @@
 import { msId } from '../../../../base/data/shared/ids';
+import { newFolder } from '../../../../life/sticky-notes/shared/folders';
 import { followUp, modules } from '../../../../shell/start/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import type { StickyFolder, StickyNote } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
-import { fewFound, found, meantBy, namedBy } from '../../shared/targets';
+import { fewFound, found, meantBy, namedBy } from '../../shared/matching';
 import { affected, type ForecastsOf, type HandlersOf } from './handler';
+import { changeRecords, listOf, removeRecords } from './lists';
 
 const WHAT = '这张便利贴';
 const FOLDER = '这个分组';
 const NO_FOLDER = '未分类';
 
-const allNotes = (): StickyNote[] => Store.load('stickynotes', []);
-const allFolders = (): StickyFolder[] => Store.load('stickyFolders', []);
-const folderNamed = (wanted: unknown): StickyFolder | undefined => allFolders().find(({ name }) => name === wanted);
+const folderNamed = (wanted: unknown): StickyFolder | undefined =>
+  listOf('stickyFolders').find(({ name }) => name === wanted);
+const notesIn = ({ id }: StickyFolder): StickyNote[] => listOf('stickynotes').filter(({ folderId }) => folderId === id);
 const titleOf = ({ title }: StickyNote): string => title;
 
-function changeNotes(changed: readonly StickyNote[], changes: Partial<StickyNote>): void {
-  const updatedAt = Date.now();
-  const notes = allNotes().map((note) => (changed.includes(note) ? { ...note, ...changes, updatedAt } : note));
-  void Store.save('stickynotes', notes);
-}
-
 const notesNamedBy = (action: ChatAction): StickyNote[] =>
-  found(namedBy(action, 'note_title', allNotes(), titleOf), WHAT);
+  found(namedBy(action, 'note_title', listOf('stickynotes'), titleOf), WHAT);
 
 const notesToDelete = (action: ChatAction): StickyNote[] =>
-  fewFound(meantBy(action, 'note_title', allNotes(), titleOf), WHAT);
+  fewFound(meantBy(action, 'note_title', listOf('stickynotes'), titleOf), WHAT);
 
-function foldersNamedBy(action: ChatAction): StickyFolder[] {
+function folderToDelete(action: ChatAction): StickyFolder {
   const folders = found(
-    meantBy(action, 'name', allFolders(), ({ name }) => name),
+    meantBy(action, 'name', listOf('stickyFolders'), ({ name }) => name),
     FOLDER,
   );
   if (folders.length > 1) throw new Refusal('对得上的分组不止一个，一个也没删');
-  return folders;
+  return folders[0]!;
 }
 
 /** null: out of every folder. */
 function folderToMoveTo({ folder_name, folder_id }: ChatAction): StickyFolder | null {
   const name = trimmedText(folder_name);
-  const folder = allFolders().find((entry) => entry.name === name || entry.id === folder_id);
+  const folder = listOf('stickyFolders').find((entry) => entry.name === name || entry.id === folder_id);
   const isNone = name ? name === NO_FOLDER : !folder_id;
   if (!folder && !isNone) throw new Refusal(`没有找到${FOLDER}`);
   return folder ?? null;
@@ -71,12 +67,12 @@ export const stickyHandlers: HandlersOf<
 > = {
   move_sticky(action) {
     const folder = folderToMoveTo(action);
-    changeNotes(notesNamedBy(action), { folderId: folder?.id ?? null });
+    changeRecords('stickynotes', notesNamedBy(action), { folderId: folder?.id ?? null });
     followUp(() => modules.renderBoard?.());
   },
   add_sticky({ title, content, color, folder_name }) {
     const now = Date.now();
-    const notes = allNotes();
+    const notes = listOf('stickynotes');
     const note: StickyNote = {
       id: msId('sticky_', now, (id) => notes.some((entry) => entry.id === id)),
       title: textOf(title),
@@ -88,25 +84,17 @@ export const stickyHandlers: HandlersOf<
     };
     void Store.save('stickynotes', [note, ...notes]);
   },
-  edit_sticky: (action) => changeNotes(notesNamedBy(action).slice(0, 1), changesOf(action)),
-  delete_sticky(action) {
-    const deleted = notesToDelete(action);
-    void Store.save(
-      'stickynotes',
-      allNotes().filter((note) => !deleted.includes(note)),
-    );
-  },
+  edit_sticky: (action) => changeRecords('stickynotes', notesNamedBy(action).slice(0, 1), changesOf(action)),
+  delete_sticky: (action) => removeRecords('stickynotes', notesToDelete(action)),
   add_sticky_folder(action) {
     const name = newFolderName(action.name);
-    const now = Date.now();
-    const folders = allFolders();
-    if (folders.some((folder) => folder.name === name)) throw new Refusal('已经有这个分组了');
-    const id = msId('folder_', now, (taken) => folders.some((folder) => folder.id === taken));
-    void Store.save('stickyFolders', [...folders, { id, name, order: folders.length, createdAt: now }]);
+    if (folderNamed(name)) throw new Refusal('已经有这个分组了');
+    const folders = listOf('stickyFolders');
+    void Store.save('stickyFolders', [...folders, newFolder(folders, name, Date.now())]);
   },
   rename_sticky_folder({ old_name, new_name }) {
     const name = newFolderName(new_name);
-    const folders = allFolders();
+    const folders = listOf('stickyFolders');
     const target = found(
       folders.filter((folder) => folder.name === old_name),
       FOLDER,
@@ -117,15 +105,10 @@ export const stickyHandlers: HandlersOf<
     );
   },
   delete_sticky_folder(action) {
-    const [deleted] = foldersNamedBy(action);
-    void Store.save(
-      'stickyFolders',
-      allFolders().filter((folder) => folder !== deleted),
-    );
-    changeNotes(
-      allNotes().filter(({ folderId }) => folderId === deleted!.id),
-      { folderId: null },
-    );
+    const folder = folderToDelete(action);
+    const notes = notesIn(folder);
+    removeRecords('stickyFolders', [folder]);
+    changeRecords('stickynotes', notes, { folderId: null });
   },
 };
 
@@ -147,10 +130,10 @@ export const stickyForecasts: ForecastsOf<keyof typeof stickyHandlers> = {
   }),
   delete_sticky: (action) => affected('note_title', notesToDelete(action).map(titleOf)),
   delete_sticky_folder(action) {
-    const [folder] = foldersNamedBy(action);
-    const count = allNotes().filter(({ folderId }) => folderId === folder!.id).length;
+    const folder = folderToDelete(action);
+    const count = notesIn(folder).length;
     return {
-      fields: { name: folder!.name },
+      fields: { name: folder.name },
       lines: count > 0 ? [`里面的 ${count} 张便利贴会留下，移到${NO_FOLDER}`] : [],
     };
   },

@@ -3,7 +3,7 @@ import { followUp, modules } from '../../../../shell/start/page/modules';
 import type { StudyGoal } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { keywordOf, Refusal, textOf } from '../../shared/fields';
-import { found } from '../../shared/targets';
+import { found } from '../../shared/matching';
 import { affected, type ForecastsOf, type HandlersOf } from './handler';
 
 const WHAT = '这个学习目标';

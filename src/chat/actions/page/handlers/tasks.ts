@@ -1,15 +1,16 @@
 import { addDays, localDateStr } from '../../../../base/data/shared/dates';
 import { followUp, modules } from '../../../../shell/start/page/modules';
-import { Store } from '../../../../shell/store/page/store';
 import type { TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { Refusal } from '../../shared/fields';
+import { fewFound, found, meantBy, namedBy } from '../../shared/matching';
 import { type NewTask, newTasksOf, periodOf } from '../../shared/new-tasks';
 import { describeTask } from '../../shared/preview';
-import { fewFound, found, meantBy, namedBy } from '../../shared/targets';
 import { affected, type ForecastsOf, type HandlersOf } from './handler';
+import { changeRecords, listOf, removeRecords } from './lists';
 
 const WHAT = '这条任务';
+const MAX_NAMES = 10;
 const UNITS = { daily: '天', weekly: '周', monthly: '个月' };
 /** Days from today. */
 const MOVES = new Map<unknown, number>([
@@ -18,27 +19,20 @@ const MOVES = new Map<unknown, number>([
   ['move_to_next_week', 7],
 ]);
 
-const allTasks = (): TaskRecord[] => Store.load('tasks', []);
 const textOfTask = ({ text }: TaskRecord): string => text;
-
-function change(changed: readonly TaskRecord[], changes: Partial<TaskRecord>): void {
-  const updatedAt = Date.now();
-  const tasks = allTasks().map((task) => (changed.includes(task) ? { ...task, ...changes, updatedAt } : task));
-  void Store.save('tasks', tasks);
-}
 
 /** A repeating task leaves finished copies behind: the one still to do comes first. */
 function taskToComplete(action: ChatAction): TaskRecord {
-  const matches = found(namedBy(action, 'text', allTasks(), textOfTask), WHAT);
+  const matches = found(namedBy(action, 'text', listOf('tasks'), textOfTask), WHAT);
   return matches.find(({ completed }) => !completed) ?? matches[0]!;
 }
 
 const tasksToDelete = (action: ChatAction): TaskRecord[] =>
-  fewFound(meantBy(action, 'text', allTasks(), textOfTask), WHAT);
+  fewFound(meantBy(action, 'text', listOf('tasks'), textOfTask), WHAT);
 
 /** The unfinished ones: all, or those of a list of ids. */
 function tasksOfBatch({ task_ids }: ChatAction): TaskRecord[] {
-  const open = allTasks().filter(({ completed }) => !completed);
+  const open = listOf('tasks').filter(({ completed }) => !completed);
   const ids = task_ids ?? [];
   if (!Array.isArray(ids)) throw new Refusal('没说清楚是哪几条任务');
   return ids.length > 0 ? open.filter(({ id }) => ids.includes(id)) : open;
@@ -61,16 +55,10 @@ export const taskHandlers: HandlersOf<'add_task' | 'complete_task' | 'delete_tas
     if (added.length === 0) throw new Refusal('任务没有加上');
     followUp(() => modules.renderTaskList?.(periodOf(action)));
   },
-  complete_task: (action) => change([taskToComplete(action)], done()),
-  delete_task(action) {
-    const deleted = tasksToDelete(action);
-    void Store.save(
-      'tasks',
-      allTasks().filter((task) => !deleted.includes(task)),
-    );
-  },
+  complete_task: (action) => changeRecords('tasks', [taskToComplete(action)], done()),
+  delete_task: (action) => removeRecords('tasks', tasksToDelete(action)),
   batch_move_tasks(action) {
-    change(tasksOfBatch(action), changesOfBatch(action));
+    changeRecords('tasks', tasksOfBatch(action), changesOfBatch(action));
     followUp(() => modules.renderTaskList?.('daily'));
   },
 };
@@ -87,5 +75,9 @@ export const taskForecasts: ForecastsOf<keyof typeof taskHandlers> = {
   },
   complete_task: (action) => affected('text', [taskToComplete(action).text]),
   delete_task: (action) => affected('text', tasksToDelete(action).map(textOfTask)),
-  batch_move_tasks: (action) => ({ lines: [tasksOfBatch(action).map(textOfTask).join('、')] }),
+  batch_move_tasks(action) {
+    const names = tasksOfBatch(action).map(textOfTask);
+    const rest = names.length > MAX_NAMES ? ` 等 ${names.length} 条` : '';
+    return { lines: [names.slice(0, MAX_NAMES).join('、') + rest] };
+  },
 };

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { el } from '../../../base/dom/page/elements';
 import { registerAccounting } from '../../../life/accounting/page/register';
 import { registerBody } from '../../../life/body/page/register';
 import { registerGrowth } from '../../../life/growth/page/register';
@@ -9,6 +10,7 @@ import { modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { StoreKey, StoreValue } from '../../../shell/store/shared/keys';
 import type { ActionType } from '../shared/actions';
+import { renderConfirmCard } from './confirm-card';
 import { executeActions } from './dispatcher';
 
 const NOW = new Date('2026-12-31T20:00:00');
@@ -180,6 +182,21 @@ test.each(Object.entries(WRITES))('%s', (type, [fields, result, expected]) => {
   else expect(after).toBe(expected);
 });
 
+test('the actions of one card build on each other, a failure stops none, and the pages follow once', () => {
+  const refresh = vi.fn();
+  modules.renderSidebar = refresh;
+  const actions = [
+    { type: 'add_task', text: '跑步' },
+    { type: 'fly' },
+    { type: 'complete_task', text: '跑步' },
+    ...['add_diary', 'add_diary', 'add_sticky', 'add_sticky'].map((type) => ({ type, content: '同一刻' })),
+  ];
+  expect(executeActions(actions)).toEqual({ success: 6, fail: 1 });
+  expect(stored('tasks').at(-1)).toMatchObject({ text: '跑步', completed: true });
+  for (const key of ['diaries', 'stickynotes'] as const) expect(new Set(ids(key)).size).toBe(ids(key).length);
+  expect(refresh).toHaveBeenCalledTimes(1);
+});
+
 const many = (count: number): unknown[] => Array.from({ length: count }, (_, n) => n);
 
 test.each<[string, object, Partial<Record<StoreKey, unknown>>?]>([
@@ -226,4 +243,27 @@ test.each<[string, object, Partial<Record<StoreKey, unknown>>?]>([
   const save = vi.spyOn(Store, 'save');
   expect(executeActions([action as never])).toEqual({ success: 0, fail: 1 });
   expect(save).not.toHaveBeenCalled();
+});
+
+test.each([
+  [{ type: 'add_task', text: '开会', dueDate: '2027-01-01', repeat: { type: 'weekly' } }, '2027-01-01 每周重复'],
+  [
+    { type: 'add_task', batch: true, tasks: [{ text: '买菜' }, { text: '洗衣', priority: 'low' }] },
+    '洗衣（日清单·低优先）',
+  ],
+  [{ type: 'delete_task', text: '单词' }, '背单词背单词'],
+  [{ type: 'delete_task', id: 't3', text: '背单词' }, '「交房租」'],
+  [{ type: 'delete_transaction', id: 'x1' }, '2026-12-30 · 餐饮 · ¥35 · 打车去机场'],
+  [{ type: 'update_transaction', note_keyword: '机场', new_note: '打车' }, '备注改成「打车」'],
+  [{ type: 'update_diary', date: '2026-12-30', new_content: '改好了' }, '原来：d1改成：改好了'],
+  [{ type: 'delete_diary', id: 'd2' }, '2026-12-30 · d2'],
+  [{ type: 'move_sticky', note_title: '爬山', folder_id: 'f2' }, '「周末爬山」移动到 厨房'],
+  [{ type: 'delete_sticky_folder', name: '出行' }, '里面的 1 张便利贴会留下'],
+  [{ type: 'update_study', title: '读三体', delta: 30 }, '280 → 300'],
+  [{ type: 'add_diary', content: '雪'.repeat(50) }, `全文${'雪'.repeat(50)}`],
+])('the card for %j says %s', (action, said) => {
+  const messages = el('div', { id: 'ai-messages' });
+  document.body.replaceChildren(messages);
+  renderConfirmCard([action]);
+  expect(messages.querySelector('li')!.textContent).toContain(said);
 });
