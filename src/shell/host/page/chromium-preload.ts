@@ -1,5 +1,5 @@
 import { createPageBridge } from '../../bridge/shared/page-bridge';
-import { CALL, DELIVER, type PageCall, type PageDelivery } from '../shared/chromium-wire';
+import { CALL, DELIVER, type DeliverPart, type PageCall, type PageDelivery } from '../shared/chromium-wire';
 import { cutIntoPieces } from '../shared/pieces';
 
 /** Runs in every page before its own scripts. */
@@ -22,7 +22,16 @@ function install(call: (text: string) => void): void {
     }
   }
 
-  Object.defineProperty(window, DELIVER, { value: (text: string) => take(JSON.parse(text) as PageDelivery) });
+  let zipped = '';
+  function deliver(text: string, part?: DeliverPart): void {
+    if (part) zipped += text;
+    else take(JSON.parse(text) as PageDelivery);
+    if (part !== 'last') return;
+    void unzip(zipped).then(take);
+    zipped = '';
+  }
+
+  Object.defineProperty(window, DELIVER, { value: deliver });
   const bridge = createPageBridge({
     send: (channel, args) => say({ kind: 'send', channel, args }),
     invoke: (channel, args) =>
@@ -82,6 +91,13 @@ class MessageQueue {
   private sendAll(): void {
     for (const piece of this.pieces.splice(0)) this.call(piece);
   }
+}
+
+async function unzip(base64: string): Promise<PageDelivery> {
+  const binary = atob(base64);
+  const bytes = new Uint8Array(binary.length);
+  for (let i = 0; i < bytes.length; i++) bytes[i] = binary.charCodeAt(i);
+  return new Response(new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'))).json();
 }
 
 function reportWindowState(say: (message: PageCall) => void): void {

@@ -2,8 +2,12 @@
 
 /** Name of the function through which a page reaches the main process; the preload takes it out of the page's hands. */
 export const CALL = '__lorwenCall';
-/** Name of the function through which the main process reaches a page. */
+/**
+ * Name of the function through which the main process reaches a page. It takes a text, or the parts of a long one,
+ * zipped and in Base64: the browser carries few megabytes in a second, and breaks off at a hundred.
+ */
 export const DELIVER = '__lorwenDeliver';
+export type DeliverPart = 'more' | 'last';
 
 export type PageCall =
   | { kind: 'invoke'; id: number; channel: string; args: unknown[] }

@@ -33,8 +33,10 @@ const QUIET = [
   '--disable-component-update',
   '--disable-background-networking',
   '--disable-extensions',
-  // The last one breaks redirects of requests that the host looks at.
-  '--disable-features=MediaRouter,OptimizationHints,AvoidCorsURLLoaderRestartOnRedirect',
+  // Little is asked of the browser's maker; and redirects of requests that the host looks at stay whole.
+  '--disable-features=MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,AimEnabled,PreconnectToSearch,AvoidCorsURLLoaderRestartOnRedirect',
+  '--enable-features=SkipListAccountsWithoutGaiaCookies',
+  '--metrics-recording-only',
   // Edge and Chrome on Windows may start themselves anew and lose the pipes.
   '--edge-skip-compat-layer-relaunch',
   '--do-not-de-elevate',

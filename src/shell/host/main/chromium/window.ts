@@ -1,7 +1,8 @@
 import { pathToFileURL } from 'node:url';
+import { gzipSync } from 'node:zlib';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
-import { DELIVER, type PageDelivery } from '../../shared/chromium-wire';
+import { DELIVER, type DeliverPart, type PageDelivery } from '../../shared/chromium-wire';
 import type { HostWindow, Preventable } from '../host';
 import type { BrowserSession } from './pipe';
 
@@ -14,6 +15,9 @@ export interface BrowserPage {
   /** Settles when the window is closed. */
   closed: Promise<void>;
 }
+
+const ZIP_FROM_CHARS = 200_000;
+const PART_CHARS = 1_000_000;
 
 type WindowEvent = 'closed' | 'show' | 'hide' | 'focus' | 'start-loading' | 'finish-load';
 
@@ -216,8 +220,22 @@ export class ChromiumWindow implements HostWindow {
   /** Nothing happens while the window shows no page of ours. */
   deliver(delivery: PageDelivery): void {
     if (!this.session || this.destroyed || !this.isOwnAddress(this.shown)) return;
-    const expression = `${DELIVER}(${JSON.stringify(JSON.stringify(delivery))})`;
-    this.session.send('Runtime.evaluate', { expression, contextId: this.context }).catch(() => {});
+    const text = JSON.stringify(delivery);
+    // Events stay whole: unzipping takes the page a moment, in which a later one could overtake.
+    if (delivery.kind !== 'answer' || text.length < ZIP_FROM_CHARS) {
+      this.call(text);
+      return;
+    }
+    const zipped = gzipSync(text, { level: 1 }).toString('base64');
+    for (let start = 0; start < zipped.length; start += PART_CHARS) {
+      const end = start + PART_CHARS;
+      this.call(zipped.slice(start, end), end < zipped.length ? 'more' : 'last');
+    }
+  }
+
+  private call(text: string, part?: DeliverPart): void {
+    const expression = `${DELIVER}(${JSON.stringify(text)}, ${JSON.stringify(part)})`;
+    this.session?.send('Runtime.evaluate', { expression, contextId: this.context }).catch(() => {});
   }
 
   onClose(listener: (request: Preventable) => void): () => void {

@@ -1,0 +1,81 @@
+import { randomBytes } from 'node:crypto';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { PageBridge } from '../src/shell/bridge/shared/page-bridge';
+import { type App, startApp } from './harness/app';
+
+let app: App;
+beforeAll(async () => {
+  app = await startApp();
+});
+afterAll(() => app.remove());
+
+test('channels that are not listed lead nowhere, and unbuilt ones say so', async () => {
+  const answers = await app.page.evaluate(async () => {
+    const ipc = window.lorwen.ipc as unknown as Record<keyof PageBridge['ipc'], (...args: unknown[]) => unknown>;
+    const failed = async (channel: string) =>
+      String(await Promise.resolve(ipc.invoke(channel)).catch((e) => e.message));
+    ipc.send('store-save', 'userName', 'x');
+    const stop = ipc.on('unknown-event', () => {}) as () => void;
+    return [await failed('get-app-versions'), await failed('firecrawl-mcp-status'), typeof stop, stop()];
+  });
+  expect(answers).toEqual([
+    'Blocked invoke: get-app-versions',
+    'No handler for: firecrawl-mcp-status',
+    'function',
+    undefined,
+  ]);
+});
+
+test('events reach exactly those who still listen', async () => {
+  const heard = app.page.evaluate(
+    () =>
+      new Promise<string[]>((done) => {
+        const { ipc } = window.lorwen;
+        const list: string[] = [];
+        const stop = ipc.on('store-external-update', ({ key }) => list.push(`stopped ${key}`));
+        ipc.once('store-external-update', ({ key }) => list.push(`once ${key}`));
+        ipc.on('store-external-update', ({ key }) => {
+          list.push(`on ${key}`);
+          if (key === 'b') done(list);
+        });
+        stop();
+        stop();
+        setTimeout(() => ipc.invoke('store-save', 'listening', true));
+      }),
+  );
+  await expect.poll(() => app.main.store.readFromDisk('listening')).toBe(true);
+  for (const key of ['a', 'b']) app.main.bridge.broadcast('store-external-update', { key });
+  expect(await heard).toEqual(['once a', 'on a', 'on b']);
+});
+
+test('a frame inside the page has no way to the main process', async () => {
+  const doors = await app.page.evaluate(async () => {
+    const frame = document.createElement('iframe');
+    frame.src = 'index.html';
+    const loaded = new Promise((done) => {
+      frame.onload = done;
+    });
+    document.body.append(frame);
+    await loaded;
+    const inner = frame.contentWindow as unknown as Record<string, unknown>;
+    const names = Object.getOwnPropertyNames(inner).filter((name) => /lorwen/i.test(name) && !/^Lorwen/.test(name));
+    frame.remove();
+    return names;
+  });
+  expect(doors).toEqual([]);
+});
+
+test('a whole data folder of 30 MB arrives unharmed', async () => {
+  const value = { text: '记录 "生活"\\n'.repeat(1_000_000), picture: randomBytes(6_000_000).toString('base64') };
+  app.main.store.write('large', value);
+  const arrived = await app.page.evaluate(async () => {
+    const { large } = (await window.lorwen.ipc.invoke('store-load-all')).data as { large: typeof value };
+    const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(large.text + large.picture));
+    return [large.text.length, large.picture.length, btoa(String.fromCharCode(...new Uint8Array(digest)))];
+  });
+  const { createHash } = await import('node:crypto');
+  const digest = createHash('sha256')
+    .update(value.text + value.picture)
+    .digest('base64');
+  expect(arrived).toEqual([value.text.length, value.picture.length, digest]);
+});

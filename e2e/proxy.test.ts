@@ -1,0 +1,24 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { expect, test } from 'vitest';
+import { startApp } from './harness/app';
+
+test('the stored proxy is used from the start, and gets the credentials that it asks for', async () => {
+  const logins: (string | undefined)[] = [];
+  const proxy = createServer().on('connect', ({ url, headers }, socket) => {
+    const login = headers['proxy-authorization'];
+    if (url === 'model.example:443')
+      logins.push(login && Buffer.from(login.replace('Basic ', ''), 'base64').toString());
+    const refusal = login ? '502 Bad Gateway' : '407 Who are you\r\nProxy-Authenticate: Basic realm="office"';
+    socket.end(`HTTP/1.1 ${refusal}\r\nContent-Length: 0\r\n\r\n`);
+  });
+  await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done));
+  const address = `me:pass%40word@127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+
+  const app = await startApp({ data: { proxyConfig: { mode: 'manual', https: address } } });
+  await app.page.evaluate(() => fetch('https://model.example/v1').catch(() => {}));
+  expect(logins).toEqual([undefined, 'me:pass@word']);
+  expect(app.log()).not.toContain('pass');
+  proxy.close();
+  await app.remove();
+});
