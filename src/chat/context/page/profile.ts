@@ -6,15 +6,8 @@ import type { AiConfig, AiUserProfileMeta, UserData } from '../../../shell/store
 import { callAPIStream } from '../../models/page/model-client';
 import { DEFAULT_PERMISSIONS } from '../../models/shared/permissions';
 import { isEndpointComplete } from '../../models/shared/presets';
-import {
-  dailyProfileSource,
-  isProfileDue,
-  MAX_PROFILE,
-  PROFILE_PROMPT,
-  PROFILE_VERSION,
-  readProfile,
-  sourceHash,
-} from '../shared/daily-profile';
+import { isProfileDue, MAX_PROFILE, PROFILE_PROMPT, PROFILE_VERSION, readProfile } from '../shared/daily-profile';
+import { dailyProfileSource, sourceHash } from '../shared/profile-source';
 import { userFactLines, userRuleLines } from '../shared/user-facts';
 import { UserRecords } from '../shared/user-records';
 
