@@ -205,6 +205,7 @@ test.each<[string, object, Partial<Record<StoreKey, unknown>>?]>([
   ['a category of the other kind', { type: 'add_transaction', txn_type: 'income', category: '餐饮', amount: 5 }],
   ['a day that is none', { type: 'add_transaction', category: '餐饮', amount: 5, date: '昨天' }],
   ['a changed amount that is none', { type: 'update_transaction', note_keyword: '机场', new_amount: '很多' }],
+  ['a change without anything new', { type: 'update_transaction', note_keyword: '机场' }],
   ['a bill without any trait', { type: 'delete_transaction', amount: ' ' }],
   ['a budget without a number', { type: 'set_budget', amount: '两千' }],
   ['a task without text', { type: 'add_task', text: ' ' }],

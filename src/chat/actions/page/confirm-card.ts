@@ -2,17 +2,17 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { ownValue } from '../../../base/data/shared/objects';
 import { byId, el } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/start/page/modules';
-import { Store } from '../../../shell/store/page/store';
 import { ACTION_LABELS, type ChatAction } from '../shared/actions';
 import { cardTexts } from '../shared/card-texts';
 import { textOf } from '../shared/fields';
 import { describeAction, unseenText } from '../shared/preview';
 import { runActions } from './dispatcher';
 import { forecast } from './forecast';
+import { listOf } from './handlers/lists';
 
 function rowOf(action: ChatAction): HTMLElement {
   const { fields, lines = [] } = forecast(action);
-  const context = { today: localDateStr(), diaries: Store.load('diaries', []) };
+  const context = { today: localDateStr(), diaries: listOf('diaries') };
   const text = unseenText(action);
   return el(
     'li',

@@ -4,50 +4,25 @@ import type { Route } from '../../../shell/ui/page/api';
 
 interface Destination {
   label: string;
-  /** One of them is enough; the pieces around "…" stand in this order on one line. */
-  forms: readonly string[];
-  route: readonly [module: Route, subModule?: string];
+  route: [module: Route, subModule?: string];
+  /** One of these, separated by blanks, is enough; the pieces around "…" stand in this order on one line. */
+  forms: string;
 }
 
-const DESTINATIONS = new Map<string, Destination>([
-  [
-    'nav-task',
-    {
+const DESTINATIONS = new Map<string, Destination>(
+  Object.entries({
+    'nav-task': {
       label: '查看任务清单',
-      forms: ['查看…任务', '任务清单', '待办列表', '管理任务', '过…期…任务'],
       route: ['memo', 'task'],
+      forms: '查看…任务 任务清单 待办列表 管理任务 过…期…任务',
     },
-  ],
-  [
-    'nav-diary',
-    {
-      label: '去写日记',
-      forms: ['写…日记', '记录…日记', '写篇日记', '记日记', '去写'],
-      route: ['memo', 'diary'],
-    },
-  ],
-  [
-    'nav-finance',
-    {
-      label: '查看记账本',
-      forms: ['查看…账', '记账', '财务', '收支明细', '消费记录'],
-      route: ['finance', 'daily'],
-    },
-  ],
-  [
-    'nav-study',
-    {
-      label: '查看学习进度',
-      forms: ['学习…目标', '学习进度', '学习规划', '查看学习', '学习节奏'],
-      route: ['study'],
-    },
-  ],
-  [
-    'nav-stickynotes',
-    { label: '查看便利贴', forms: ['便利贴', '查看便利贴', '想法管理', '便签'], route: ['stickynotes'] },
-  ],
-  ['nav-challenge', { label: '查看挑战', forms: ['挑战', '成就', '打卡'], route: ['challenge'] }],
-]);
+    'nav-diary': { label: '去写日记', route: ['memo', 'diary'], forms: '写…日记 记录…日记 写篇日记 记日记 去写' },
+    'nav-finance': { label: '查看记账本', route: ['finance', 'daily'], forms: '查看…账 记账 财务 收支明细 消费记录' },
+    'nav-study': { label: '查看学习进度', route: ['study'], forms: '学习…目标 学习进度 学习规划 查看学习 学习节奏' },
+    'nav-stickynotes': { label: '查看便利贴', route: ['stickynotes'], forms: '便利贴 查看便利贴 想法管理 便签' },
+    'nav-challenge': { label: '查看挑战', route: ['challenge'], forms: '挑战 成就 打卡' },
+  }),
+);
 
 function holds(line: string, form: string): boolean {
   let end = 0;
@@ -62,7 +37,7 @@ function holds(line: string, form: string): boolean {
 export function destinationsIn(text: string): string[] {
   const lines = text.split('\n');
   return [...DESTINATIONS]
-    .filter(([, { forms }]) => forms.some((form) => lines.some((line) => holds(line, form))))
+    .filter(([, { forms }]) => forms.split(' ').some((form) => lines.some((line) => holds(line, form))))
     .map(([id]) => id);
 }
 

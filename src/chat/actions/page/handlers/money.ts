@@ -43,6 +43,7 @@ function transactionsToDelete({ id, note, amount, date }: ChatAction): Transacti
 
 function changesOf(record: TransactionRecord, action: ChatAction): Partial<TransactionRecord> {
   const { new_amount, new_category, new_note, new_date } = action;
+  if (![new_amount, new_category, new_note, new_date].some(isPresent)) throw new Refusal('没说要改成什么');
   const changes: Partial<TransactionRecord> = { date: dayOf(new_date, record.date) };
   if (isPresent(new_note)) changes.note = textOf(new_note);
   if (isPresent(new_amount)) changes.amount = amountOf(new_amount);
