@@ -31,7 +31,7 @@ export function careFor(type: Interaction, foodId: string | null = null, silent 
   return true;
 }
 
-/** What changed, rising from the pet. */
+/** What changed, rising beside the pet's head, where neither ears nor its words are in the way. */
 function floatChanges(deltas: Partial<Needs>): void {
   const stage = shownPet()?.el;
   const lines = NEEDS.filter((need) => deltas[need]).map((need) => {
@@ -40,10 +40,10 @@ function floatChanges(deltas: Partial<Needs>): void {
     return el('div', { class: `pet-stat-line ${delta > 0 ? 'up' : 'down'}` }, text);
   });
   if (!stage || lines.length === 0) return;
-  const { left, top, width } = stage.getBoundingClientRect();
+  const { left, top, width, height } = stage.getBoundingClientRect();
   const box = el('div', { class: 'pet-stat-float' }, ...lines);
-  box.style.left = `${left + width / 2}px`;
-  box.style.top = `${top}px`;
+  box.style.left = `${left + width * 0.94}px`;
+  box.style.top = `${top + height * 0.1}px`;
   document.body.append(box);
   setTimeout(() => box.remove(), FLOAT_MS);
 }

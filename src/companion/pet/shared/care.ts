@@ -125,6 +125,13 @@ function effectOf(type: Interaction, food: Food | undefined, random: Random): Pi
   return { deltas, line: lines[Math.floor(random() * lines.length)] as string };
 }
 
+function withOneMore(ledger: DayLedger, type: Interaction, foodId: string | null, now: Ms): DayLedger {
+  const next = { count: ledger[type].count + 1, lastTs: now };
+  if (type !== 'feed' || foodId === null) return { ...ledger, [type]: next };
+  const { foods } = ledger.feed;
+  return { ...ledger, feed: { ...next, foods: { ...foods, [foodId]: (foods[foodId] ?? 0) + 1 } } };
+}
+
 export function interact(
   { states, ledger }: { states: StoredNeeds; ledger: DayLedger },
   type: Interaction,
@@ -132,20 +139,14 @@ export function interact(
   now: Ms,
   random: Random = Math.random,
 ): Done | Refusal {
-  const food = foodById(foodId);
   const refusal = refusalOf(ledger, type, foodId, now);
   if (refusal) return refusal;
-  const effect = effectOf(type, food, random);
+  const effect = effectOf(type, foodById(foodId), random);
   if (!effect) return refuse('unknown');
-  const entry = { ...ledger[type], count: ledger[type].count + 1, lastTs: now };
-  const next: DayLedger = { ...ledger, [type]: entry };
-  if (food && type === 'feed') {
-    next.feed = { ...next.feed, foods: { ...ledger.feed.foods, [food.id]: (ledger.feed.foods[food.id] ?? 0) + 1 } };
-  }
   return {
     ok: true,
     states: changeNeeds(states, effect.deltas),
-    ledger: next,
+    ledger: withOneMore(ledger, type, foodId, now),
     intimacyDelta: INTERACTION_RULES[type].intimacy,
     ...effect,
   };

@@ -29,7 +29,8 @@ export function withInteraction(
     dailyInteractions: { ...pet.dailyInteractions, [localDateStr(now)]: ledger },
   };
   const food = type === 'feed' ? foodId : null;
-  const told = remember(cared, { type: 'interact', sub: type, food, deltas, intimacyDelta, line }, now);
+  const ts = now.toISOString();
+  const told = remember(cared, { ts, type: 'interact', sub: type, food, deltas, intimacyDelta, line });
   const [from, reward] =
     type === 'feed' ? (['feed', ECONOMY.REWARD_FEED] as const) : (['interact', ECONOMY.REWARD_INTERACT] as const);
   return { pet: withEarned(told, from, reward, now), done };
@@ -53,11 +54,8 @@ function withFeast(pet: Pet, now: Date): Pet {
     mood: states.mood - pet.states.mood,
     energy: states.energy - pet.states.energy,
   };
-  return remember(
-    { ...pet, states },
-    { type: 'interact', sub: 'pomodoro-feast', food: null, deltas, intimacyDelta: 0, line: FEAST_LINE },
-    now,
-  );
+  const feast = { type: 'interact', sub: 'pomodoro-feast', food: null, intimacyDelta: 0, line: FEAST_LINE } as const;
+  return remember({ ...pet, states }, { ts: now.toISOString(), ...feast, deltas });
 }
 
 /** The pet after something that the user did elsewhere. */

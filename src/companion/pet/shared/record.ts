@@ -63,11 +63,8 @@ function activeOn(pet: Pet, now: Date): Pet {
     : { ...pet, activeDays: [today, ...pet.activeDays].slice(0, MAX_ACTIVE_DAYS) };
 }
 
-type NewEntry = PetHistoryEntry extends infer Entry ? (Entry extends unknown ? Omit<Entry, 'ts'> : never) : never;
-
-export function remember(pet: Pet, entry: NewEntry, now: Date): Pet {
-  const dated = { ts: now.toISOString(), ...entry } as PetHistoryEntry;
-  return activeOn({ ...pet, history: [...pet.history, dated].slice(-MAX_HISTORY) }, now);
+export function remember(pet: Pet, entry: PetHistoryEntry): Pet {
+  return activeOn({ ...pet, history: [...pet.history, entry].slice(-MAX_HISTORY) }, new Date(entry.ts));
 }
 
 /** Books coins that were spent, or given outside the daily cap. */
@@ -109,8 +106,9 @@ export function withLevel(
   const grew = stage.id !== pet.stage;
   const grown = grew ? { ...pet, stage: stage.id } : pet;
   if (level <= pet.lastPetLevel) return { pet: grown, celebrate: false };
-  let next = remember({ ...grown, lastPetLevel: level }, { type: 'levelup', level }, now);
+  const ts = now.toISOString();
+  let next = remember({ ...grown, lastPetLevel: level }, { ts, type: 'levelup', level });
   if (!silent) next = withEarned(next, 'levelup', ECONOMY.REWARD_LEVELUP, now);
-  if (grew) next = remember(next, { type: 'stage', stage: stage.id, name: stage.name }, now);
+  if (grew) next = remember(next, { ts, type: 'stage', stage: stage.id, name: stage.name });
   return { pet: next, celebrate: !silent && !(grew && pet.stage === 'sprout') };
 }
