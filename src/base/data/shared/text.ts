@@ -9,3 +9,8 @@ export function cutText(text: string, max: number, ending = ''): string {
 export function compareText(a: string, b: string): number {
   return a < b ? -1 : a > b ? 1 : 0;
 }
+
+/** A text without the blanks around it; "" for anything that is no text. */
+export function trimmed(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : '';
+}

@@ -1,3 +1,4 @@
+import { trimmed } from '../../../base/data/shared/text';
 import { Store } from '../../../shell/store/page/store';
 import { trainedInstructions, withInstruction } from '../shared/custom-persona';
 import { toneInstructions } from '../shared/tone';
@@ -5,8 +6,7 @@ import { getEffectivePersonaText } from './persona';
 
 /** What Lorwen calls the user. */
 export function getUserDisplayName(): string {
-  const name: unknown = Store.load('userName');
-  return (typeof name === 'string' && name.trim()) || '朋友';
+  return trimmed(Store.load('userName')) || '朋友';
 }
 
 /** The opening of a system prompt. `persona`: the mode of `aiConfig`. */

@@ -1,7 +1,7 @@
 import { newId, type Random, randomText } from '../../../base/data/shared/ids';
 import { clamp, readNumber } from '../../../base/data/shared/numbers';
 import { recordsOf } from '../../../base/data/shared/objects';
-import { cutText } from '../../../base/data/shared/text';
+import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import type { EmotionSignal } from './emotion';
 
@@ -21,8 +21,6 @@ export interface MemoryDraft {
   emotion_tags?: unknown;
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
-
 /** One point of importance weighs as much as ten days of age. */
 const scoreOf = ({ importance, created_at }: MemoryEntry): number =>
   (importance || 1) * 10 + (created_at || 0) / DAY_MS;
@@ -34,23 +32,24 @@ export function withMemory(
   now: number,
   random: Random = Math.random,
 ): { bank: MemoryEntry[]; added: MemoryEntry } | null {
-  const content = textOf(draft.content);
+  const content = trimmed(draft.content);
   if (!content || bank.some((memory) => tellsTheSame(content, memory.content ?? ''))) return null;
+  let ms = now;
   const added: MemoryEntry = {
     id: newId(
-      () => `mem_${now}_${randomText(6, random)}`,
+      () => `mem_${ms++}_${randomText(6, random)}`,
       (id) => bank.some((memory) => memory.id === id),
     ),
-    type: textOf(draft.memory_type) || 'experience',
+    type: trimmed(draft.memory_type) || 'experience',
     content: cutText(content, MAX_CONTENT),
-    valence: textOf(draft.valence) || 'neutral',
+    valence: trimmed(draft.valence) || 'neutral',
     importance: clamp(readNumber(draft.importance) || 3, 1, 5),
     emotion_tags: Array.isArray(draft.emotion_tags)
       ? draft.emotion_tags.filter((tag) => typeof tag === 'string').slice(0, MAX_TAGS)
       : [],
     created_at: now,
   };
-  return { bank: trimmed([...bank, added]), added };
+  return { bank: withinLimit([...bank, added]), added };
 }
 
 /** Short texts are the same only when equal: "咖啡" must not keep out everything about coffee. */
@@ -59,7 +58,7 @@ function tellsTheSame(a: string, b: string): boolean {
   return a.includes(b.slice(0, SAME_START)) || b.includes(a.slice(0, SAME_START));
 }
 
-function trimmed(bank: MemoryEntry[]): MemoryEntry[] {
+function withinLimit(bank: MemoryEntry[]): MemoryEntry[] {
   return bank.length > MAX_MEMORIES ? strongest(bank, scoreOf, MAX_MEMORIES) : bank;
 }
 

@@ -1,4 +1,4 @@
-import { cutText } from '../../../base/data/shared/text';
+import { cutText, trimmed } from '../../../base/data/shared/text';
 
 export const PERSONA_MAX_LENGTH = 100_000; // characters
 
@@ -54,7 +54,7 @@ export const DEFAULT_PERSONA = `## 人格设定：你是知性的元气学姐
 
 /** The persona that a file or an answer holds; null when there is none. */
 export function normalizePersonaText(raw: unknown): string | null {
-  const text = typeof raw === 'string' ? raw.trim() : '';
+  const text = trimmed(raw);
   return text ? cutText(text, PERSONA_MAX_LENGTH) : null;
 }
 

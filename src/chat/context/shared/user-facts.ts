@@ -1,5 +1,5 @@
 import { ownValue } from '../../../base/data/shared/objects';
-import { cutText } from '../../../base/data/shared/text';
+import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { UserData } from '../../../shell/store/shared/records';
 import type { ReadStore } from './user-records';
 
@@ -17,8 +17,6 @@ const COMFORT_STYLES = {
   solve: '直接聚焦解决方案，给出可执行的步骤',
 };
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
-
 /** Each line only when its value is there. */
 function labelled(lines: readonly (readonly [label: string, value: string | undefined])[]): string[] {
   return lines.filter(([, value]) => value).map(([label, value]) => `${label}：${value}`);
@@ -27,10 +25,10 @@ function labelled(lines: readonly (readonly [label: string, value: string | unde
 /** What the user told about themselves in the settings. */
 export function userFactLines(user: UserData, read: ReadStore): string[] {
   return labelled([
-    ['称呼', textOf(read('userName'))],
-    ['MBTI', textOf(user.mbti)],
-    ['职业', textOf(user.occupation)],
-    ['简介', cutText(textOf(read('userProfile')), MAX_INTRODUCTION, '……')],
+    ['称呼', trimmed(read('userName'))],
+    ['MBTI', trimmed(user.mbti)],
+    ['职业', trimmed(user.occupation)],
+    ['简介', cutText(trimmed(read('userProfile')), MAX_INTRODUCTION, '……')],
     ['生日', birthdayText(user.birthday)],
     ['作息', ownValue(CHRONOTYPES, user.chronotype)],
   ]);
@@ -40,12 +38,12 @@ export function userFactLines(user: UserData, read: ReadStore): string[] {
 export function userRuleLines(user: UserData): string[] {
   return labelled([
     ['情绪低落时', ownValue(COMFORT_STYLES, user.comfortStyle)],
-    ['雷区话题（不要主动提起；用户自己提起时温和跟随，不说教）', textOf(user.avoidTopics)],
+    ['雷区话题（不要主动提起；用户自己提起时温和跟随，不说教）', trimmed(user.avoidTopics)],
   ]);
 }
 
 function birthdayText(birthday: unknown): string {
-  const [, month, day] = (/^(\d{1,2})-(\d{1,2})$/.exec(textOf(birthday)) ?? []).map(Number);
+  const [, month, day] = (/^(\d{1,2})-(\d{1,2})$/.exec(trimmed(birthday)) ?? []).map(Number);
   return month && day && month <= 12 && day <= 31 ? `${month}月${day}日` : '';
 }
 
