@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { byId } from '../../../base/dom/page/elements';
+import { PagedList } from '../../../base/dom/page/paged-list';
 import type { StickyNote } from '../../../shell/store/shared/records';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { formatTime, truncateText } from '../shared/texts';
@@ -12,17 +13,34 @@ const SHOWN_LENGTH = 80;
 /** Longer than the card takes to fly off. */
 const REMOVAL_MS = 450;
 
+const PAGE_SIZE = 40;
+
 const board = (): HTMLElement => byId('sticky-board')!;
+const cards = (): HTMLElement[] => [...board().querySelectorAll<HTMLElement>('.sticky-note-card')];
+
+let shown: readonly StickyNote[] = [];
+let pages: PagedList | undefined;
+
+function drawCards(count: number): void {
+  const key = ({ id }: StickyNote): string => id;
+  render(html`${repeat(shown.slice(0, count), key, card)}`, board());
+}
 
 /** Cards that were not on the board before fade in, unless `silent`; the others stand still. */
 export function drawBoard(notes: readonly StickyNote[], silent = false): void {
-  const before = new Set(board().children);
-  render(html`${repeat(notes, ({ id }) => id, card)}`, board());
+  const before = new Set(cards());
+  shown = notes;
+  pages ??= new PagedList({ end: byId('sticky-end')!, pageSize: PAGE_SIZE, draw: drawCards });
+  pages.show(notes.length, true);
   board().hidden = notes.length === 0;
   byId('sticky-empty')!.hidden = notes.length > 0;
-  const fresh = [...board().querySelectorAll<HTMLElement>('.sticky-note-card')].filter((item) => !before.has(item));
   // A movement would take the place of the cards' turn.
-  if (!silent) Motion.staggerIn(board(), fresh, { y: false });
+  if (!silent)
+    Motion.staggerIn(
+      board(),
+      cards().filter((item) => !before.has(item)),
+      { y: false },
+    );
 }
 
 function card({ id, title, content, color, folderId, archived, updatedAt }: StickyNote): TemplateResult {
@@ -46,13 +64,15 @@ function card({ id, title, content, color, folderId, archived, updatedAt }: Stic
 
 /** Into the recycle bin; a card that can be seen flies off first. */
 export function deleteStickyNote(id: string): void {
-  const shown = [...board().querySelectorAll<HTMLElement>('.sticky-note-card')].find((item) => item.dataset.id === id);
-  if (!shown?.checkVisibility() || Motion.reduce) {
+  const leaving = cards().find((item) => item.dataset.id === id);
+  if (!leaving?.checkVisibility() || Motion.reduce) {
     removeNote(id);
     return;
   }
-  const next = shown.nextElementSibling ?? shown.previousElementSibling;
-  if (document.activeElement === shown) (next as HTMLElement | null)?.focus();
-  shown.classList.add('deleting');
-  setTimeout(() => removeNote(id), REMOVAL_MS);
+  leaving.classList.add('deleting');
+  setTimeout(() => {
+    const next = leaving.nextElementSibling ?? leaving.previousElementSibling;
+    if (document.activeElement === leaving) (next as HTMLElement | null)?.focus();
+    removeNote(id);
+  }, REMOVAL_MS);
 }

@@ -1,5 +1,6 @@
 import { copyText } from '../../../base/dom/page/clipboard';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { isComposing } from '../../../base/dom/page/keys';
 import type { StickyNote } from '../../../shell/store/shared/records';
 import { animClose, animOpen, onBackdropClick, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -58,6 +59,7 @@ export function openStickyDetail(id: string): void {
   saveForm();
   showNote(getStickyNote(id)!);
   animOpen(modal());
+  byId('sticky-edit-btn')!.focus();
   setModalJustOpened();
 }
 
@@ -98,6 +100,12 @@ function saveSoon(): void {
   autosave = setTimeout(saveForm, AUTOSAVE_MS);
 }
 
+/** What is typed later no longer counts. */
+function endForm(): void {
+  saveForm();
+  if (open) open.saved = null;
+}
+
 /** Shows the note as it is stored now; closes when it has been deleted elsewhere. */
 function showAgain(): void {
   const note = open && getStickyNote(open.id);
@@ -120,6 +128,7 @@ function saveAndShow(): void {
 }
 
 function close(): void {
+  endForm();
   animClose(modal());
 }
 
@@ -130,7 +139,7 @@ function leave(): void {
 
 /** However the dialog was closed: by its buttons, by a click or a wheel turn outside, or by another page. */
 function closed(): void {
-  saveForm();
+  endForm();
   open = null;
   onClosed();
 }
@@ -173,6 +182,8 @@ function replaceText(field: HTMLTextAreaElement, text: string): void {
 
 async function aiExpand(): Promise<void> {
   saveForm();
+  // The button that was pressed can't hold the focus while it is busy.
+  content().focus();
   const id = open?.id;
   const note = id && getStickyNote(id);
   if (!note) return;
@@ -208,7 +219,7 @@ export function initDetailModal(whenClosed: () => void): void {
     close();
   });
   modal().addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || event.isComposing) return;
+    if (event.key !== 'Escape' || isComposing(event)) return;
     event.stopPropagation();
     leave();
   });

@@ -35,7 +35,7 @@ function showContent(isShown: boolean): void {
   byId('sticky-quick-more')!.hidden = !isShown;
 }
 
-export function startNote(): void {
+function startNote(): void {
   title().focus();
 }
 

@@ -1,4 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { isComposing } from '../../../base/dom/page/keys';
 import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { DEFAULT_COLOR } from '../shared/colors';
@@ -81,7 +82,7 @@ export async function saveQuickCapture(): Promise<void> {
 export function initQuickCapture(): void {
   paint(dialog()!.querySelector<HTMLElement>('.modal-content')!, DEFAULT_COLOR);
   dialog()!.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || event.isComposing) return;
+    if (event.key !== 'Escape' || isComposing(event)) return;
     event.stopPropagation();
     closeQuickCapture();
   });

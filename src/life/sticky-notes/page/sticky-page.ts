@@ -14,29 +14,25 @@ let isLate = false;
 
 /** Board and folder list. `silent`: new cards are there at once. */
 export function renderBoard({ silent = false }: { silent?: boolean } = {}): void {
-  isLate = isDetailOpen();
-  if (isLate) return;
   renderSidebar();
-  drawBoard(notesIn(getStickyNotes(), chosenEntry()), silent);
+  isLate = isDetailOpen();
+  if (!isLate) drawBoard(notesIn(getStickyNotes(), chosenEntry()), silent);
+}
+
+/** The cards name their folders, too. */
+function showFolders(): void {
+  renderBoard();
+  updateQuickFolderSelect();
 }
 
 /** The router calls it whenever the page is entered. */
 export function initStickyNotesModule(): void {
   migrateNotes();
-  renderBoard();
-  updateQuickFolderSelect();
+  showFolders();
   if (started) return;
   started = true;
-  Store.on('stickynotes', () => {
-    renderBoard();
-    renderSidebar();
-  });
-  // The cards name their folders.
-  Store.on('stickyFolders', () => {
-    renderBoard();
-    renderSidebar();
-    updateQuickFolderSelect();
-  });
+  Store.on('stickynotes', () => renderBoard());
+  Store.on('stickyFolders', showFolders);
 }
 
 /** Before the data are there: binds controls, reads nothing. */
@@ -44,10 +40,7 @@ export function bindStickyPage(): void {
   initQuickBar();
   initMoving();
   initDetailModal(() => isLate && renderBoard({ silent: true }));
-  initFolderList(() => {
-    renderBoard();
-    updateQuickFolderSelect();
-  });
+  initFolderList(showFolders);
   byId('sticky-board')!.addEventListener('click', ({ target }) => {
     const card = (target as Element).closest<HTMLElement>('.sticky-note-card');
     if (card) openStickyDetail(card.dataset.id!);
