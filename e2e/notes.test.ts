@@ -12,7 +12,7 @@ const folders: StickyFolder[] = ['工作', '生活', '读书'].map((name, order)
 
 async function openNotes(options: AppOptions = {}): Promise<App> {
   const app = await startApp(options);
-  await app.page.keyboard.press('Control+5');
+  await app.page.evaluate(() => window.Router?.navigateTo('stickynotes'));
   await app.page.waitForSelector('#sticky-quick-title');
   await app.page.waitForFunction(() => !window.Motion?.isBusy);
   return app;
