@@ -10,6 +10,7 @@ import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
 import { registerContext } from '../../chat/context/page/register';
 import { registerConversation } from '../../chat/conversation/page/register';
+import { registerModels } from '../../chat/models/page/register';
 import { registerCompanion } from '../../companion/engine/page/register';
 import '../../shell/ui/page/typewriter';
 import { registerGacha } from '../../companion/gacha/page/register';
@@ -40,6 +41,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '记录', register: registerMemo },
   { name: '书影音', register: registerMedia },
   { name: '便利贴', register: registerStickyNotes },
+  { name: 'AI 模型', register: registerModels },
   { name: '聊天', register: registerConversation },
   { name: '人格', register: registerContext },
   { name: '数据管理', register: registerDataTransfer },

@@ -1,13 +1,12 @@
 import { modules } from '../../../shell/start/page/modules';
 import { getAIConfig } from '../../models/page/model-client';
 import { isEndpointComplete } from '../../models/shared/presets';
+import { isLocalAddress } from '../../models/shared/providers';
 
 /** Whether a model is set. Nobody is asked whether it answers. */
 export const isConfigured = (): boolean => isEndpointComplete(getAIConfig());
 
-/** A model on this computer answers without a network. */
-const isReachable = (): boolean =>
-  navigator.onLine || /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])[:/]/.test(getAIConfig().baseUrl ?? '');
+const isReachable = (): boolean => navigator.onLine || isLocalAddress(getAIConfig().baseUrl ?? '');
 
 /** Why a message can't go out now, "" when it can. The reflection guide takes its answers without a model. */
 export function sendRefusal(): string {

@@ -1,6 +1,7 @@
 import { errorMessage, isRecord } from '../../../base/data/shared/objects';
 import { modules } from '../../../shell/start/page/modules';
 import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
+import { isEndpointComplete, trimEndpoint } from '../shared/presets';
 import { normalizeChatUsage, providerErrorMessage } from '../shared/reply-reader';
 import { recordLorwenUsage } from './model-client';
 
@@ -41,7 +42,7 @@ export function resolveVisionConfig(main: Partial<AiConfig> = {}, vision: Partia
 }
 
 export function isVisionConfigComplete(endpoint: Partial<ModelEndpointConfig> | null): boolean {
-  return Boolean(endpoint?.baseUrl?.trim() && endpoint.apiKey?.trim() && endpoint.model?.trim());
+  return isEndpointComplete(trimEndpoint(endpoint));
 }
 
 export function buildVisionPrompt(imageCount: number, languageHint = 'zh'): string {

@@ -1,7 +1,7 @@
 import { type Random, randomText } from '../../../base/data/shared/ids';
 import { isRecord } from '../../../base/data/shared/objects';
 import type { AiConfig, ModelEndpointConfig, ModelPreset } from '../../../shell/store/shared/records';
-import { getProvider, inferProviderFromBaseUrl, type ThinkingMeta } from './providers';
+import { getProvider, inferProviderFromBaseUrl, isLocalAddress, type ThinkingMeta } from './providers';
 
 export interface ActiveModelConfig extends ModelEndpointConfig {
   source: 'preset' | 'main';
@@ -20,11 +20,16 @@ export interface ThinkingState {
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
-/** Whether a model can be called. A local service, such as Ollama, needs no key. */
+/** Whether a model can be called. A service on this computer, such as Ollama, needs no key. */
 export function isEndpointComplete(endpoint: Partial<ModelEndpointConfig> | null | undefined): boolean {
-  const { baseUrl = '', apiKey = '', model = '' } = endpoint ?? {};
-  const needsKey = getProvider(inferProviderFromBaseUrl(baseUrl))?.needsKey ?? true;
-  return Boolean(baseUrl && model && (apiKey || !needsKey));
+  const { baseUrl, apiKey, model } = endpoint ?? {};
+  return Boolean(baseUrl && model && (apiKey || isLocalAddress(baseUrl)));
+}
+
+/** The three texts of a stored record or a form, whatever else they hold. */
+export function trimEndpoint(source: unknown): ModelEndpointConfig {
+  const { baseUrl, apiKey, model } = isRecord(source) ? source : {};
+  return { baseUrl: textOf(baseUrl).trim(), apiKey: textOf(apiKey).trim(), model: textOf(model).trim() };
 }
 
 export function makePresetId(now: number, random: Random = Math.random): string {

@@ -88,6 +88,11 @@ export function inferProviderFromBaseUrl(baseUrl: string): string {
   return ADDRESS_RULES.find(([part]) => address.includes(part))?.[1] ?? '';
 }
 
+/** A service on this computer: it answers without a network, and asks for no key. */
+export function isLocalAddress(address: string): boolean {
+  return /^\s*https?:\/\/(localhost|127\.0\.0\.1|\[::1\])([:/]|\s*$)/i.test(address);
+}
+
 /** Whether a base address speaks the Anthropic Messages protocol, as the connection test takes it. */
 export function isAnthropicUrl(baseUrl: string): boolean {
   return baseUrl.trim().replace(/\/+$/, '').endsWith('/anthropic');

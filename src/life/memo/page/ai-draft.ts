@@ -1,5 +1,6 @@
 import { errorMessage, isRecord } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
+import { isEndpointComplete } from '../../../chat/models/shared/presets';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
@@ -47,7 +48,7 @@ export async function refreshAiDraftBtn(date: Day): Promise<void> {
 
 function modelConfig(): ModelEndpointConfig | null {
   const config = modules.getAIUtilityModelConfig?.() ?? modules.getAIConfig?.();
-  return config?.apiKey && config.baseUrl && config.model ? (config as ModelEndpointConfig) : null;
+  return isEndpointComplete(config) ? (config as ModelEndpointConfig) : null;
 }
 
 interface Completion {

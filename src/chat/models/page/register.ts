@@ -1,0 +1,20 @@
+import { publish } from '../../../shell/start/page/modules';
+import {
+  findPreset,
+  isPresetComplete,
+  normalizePresets,
+  resolveActiveConfig,
+  resolveThinking,
+} from '../shared/presets';
+import { callAI, getAIConfig, recordLorwenUsage } from './model-client';
+import { getAIUtilityModelConfig } from './utility-model';
+import { describeImages, isVisionConfigComplete, resolveVisionConfig } from './vision-model';
+
+export function registerModels(): void {
+  publish('getAIConfig', getAIConfig);
+  publish('getAIUtilityModelConfig', getAIUtilityModelConfig);
+  publish('callAI', callAI);
+  publish('recordLorwenUsage', recordLorwenUsage);
+  publish('VisionModel', { resolveVisionConfig, isVisionConfigComplete, describeImages });
+  publish('ModelPresets', { normalizePresets, findPreset, isPresetComplete, resolveActiveConfig, resolveThinking });
+}
