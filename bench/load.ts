@@ -2,17 +2,12 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { Secrets } from '../src/shell/store/main/secrets';
-import { createStorageCipher } from '../src/shell/store/main/storage-cipher';
-import { StoreFiles } from '../src/shell/store/main/store-files';
+import { openStore } from '../e2e/harness/store';
 import { byTurns, reportComparison } from './harness/report';
 
 const folder = mkdtempSync(join(tmpdir(), 'lorwen-bench-'));
-const silent = { info: () => {}, warn: () => {}, error: () => {} };
-const none = { available: () => false, encrypt: () => new Uint8Array(), decrypt: () => '' };
-const codec = new Secrets(createStorageCipher(none, join(folder, 'storage.key'), silent), silent);
 const dir = join(folder, 'data');
-const store = new StoreFiles({ dir, log: silent, codec });
+const store = openStore(folder);
 
 const record = {
   id: 'task_1772668800000_abc123',

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -58,10 +58,18 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
 
   await chooseImport(app, { unrelated: true });
   await page.waitForSelector('text=导入失败：文件格式错误');
-  await chooseImport(app, { ...exported, tasks: null, diaries: undefined });
+  await chooseImport(app, { ...exported, shareConfig: null, diaries: undefined });
   await confirmAndReload(app);
-  expect([await load(page, 'tasks'), await load(page, 'diaries')]).toEqual([null, undefined]);
+  expect([await load(page, 'shareConfig'), await load(page, 'diaries')]).toEqual([null, undefined]);
   expect(app.errors).toEqual([]);
+
+  // A folder in the place of a data file cannot be deleted like one.
+  mkdirSync(join(app.userData, 'data/budgets.json'));
+  await page.evaluate(() => void window.clearAllData?.());
+  await page.click('#confirm-ok');
+  await page.waitForSelector('text=「预算」没能清空');
+  await confirmAndReload(app);
+  expect(await load(page, 'aiConfig')).toBeUndefined();
   await app.remove();
 });
 

@@ -3,20 +3,14 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { Secrets } from '../src/shell/store/main/secrets';
-import { createStorageCipher } from '../src/shell/store/main/storage-cipher';
-import { StoreFiles } from '../src/shell/store/main/store-files';
 import { bundle, startChild } from './harness/child';
-
-const silent = { info: () => {}, warn: () => {}, error: () => {} };
-const none = { available: () => false, encrypt: () => new Uint8Array(), decrypt: () => '' };
+import { openStore } from './harness/store';
 
 /** What the next start finds in a user folder: the number that was saved last under each key. */
 function numbersFoundIn(folder: string): Map<string, number> {
   const dir = join(folder, 'data');
   for (const name of readdirSync(dir)) if (name.endsWith('.json')) JSON.parse(readFileSync(join(dir, name), 'utf8'));
-  const codec = new Secrets(createStorageCipher(none, join(folder, 'storage.key'), silent), silent);
-  const { data, corruptKeys } = new StoreFiles({ dir, log: silent, codec }).loadAll();
+  const { data, corruptKeys } = openStore(folder).loadAll();
   expect(corruptKeys).toEqual([]);
   expect(readdirSync(dir).filter((name) => !name.endsWith('.json'))).toEqual([]);
   return new Map(Object.entries(data).map(([key, value]) => [key, (value as { id: number }[])[0]?.id ?? 0]));

@@ -15,7 +15,7 @@ function row({ name, date, sizeStr }: BackupFileInfo): TemplateResult {
   const [, hours, minutes] = SAFETY_TIME.exec(name) ?? [];
   return html`<div class="list-row backup-row">
     <span class="backup-day">${date}</span>
-    ${hours ? html`<span class="tag gold" title="导入、恢复或清空数据之前自动留下的">${hours}:${minutes} 安全副本</span>` : null}
+    ${hours ? html`<span class="tag gold" title="数据被替换之前自动留下的">${hours}:${minutes} 安全副本</span>` : null}
     <span class="hint backup-size">${sizeStr}</span>
     <button
       class="btn btn-sm"

@@ -17,11 +17,10 @@ export function withoutCredentials(payload: JsonRecord): JsonRecord {
 }
 
 function blanked(key: string, value: unknown): unknown {
-  if (key === 'proxyConfig') return mapSecretParts(key, value, withoutLogin);
-  return keyInfo(key).blankedInExports ? mapSecretParts(key, value, () => '') : value;
+  if (key !== 'proxyConfig' && !keyInfo(key).blankedInExports) return value;
+  const blank = key === 'proxyConfig' ? withoutLogin : () => '';
+  return mapSecretParts(key, value, (part) => (typeof part === 'string' ? blank(part) : part));
 }
 
 /** "http://user:password@host:1" is "http://host:1". */
-function withoutLogin(address: unknown): unknown {
-  return typeof address === 'string' ? address.replace(/^([a-z]+:\/\/)?.*@/i, '$1') : address;
-}
+const withoutLogin = (address: string): string => address.replace(/^([a-z]+:\/\/)?.*@/i, '$1');
