@@ -211,3 +211,89 @@ test('only the Enter that is not the input method’s own sends', async () => {
   expect(messages(app)[0]).toBe('user: 你好\n呀');
   await close(app);
 });
+
+const message = (index: number, content: string, minutesAgo: number): ChatMessage => ({
+  id: `msg_${index}`,
+  role: index % 2 ? 'assistant' : 'user',
+  content,
+  ts: Date.now() - minutesAgo * 60_000,
+});
+
+test('a growing reply is followed until the reader goes up, where older messages wait', async () => {
+  const lines = '读到这里。\n\n'.repeat(8);
+  const aiChatHistory = Array.from({ length: 90 }, (_, i) => message(i, `${i}. ${lines}`, 90 - i));
+  const app = await openChat({ data: { aiChatHistory } });
+  const { page } = app;
+  const wayToEnd = (): Promise<number> =>
+    page.$eval('#ai-messages', (list) => Math.round(list.scrollHeight - list.clientHeight - list.scrollTop));
+  const topOf = (id: string): Promise<number> =>
+    page.$eval(`[data-id=${id}]`, (bubble) => Math.round(bubble.getBoundingClientRect().top));
+  expect(await wayToEnd()).toBe(0);
+  await page.waitForFunction(() => document.querySelectorAll('.ai-message').length === 60);
+
+  server.answer({ lines: Array.from({ length: 100 }, (_, i) => [piece(`第 ${i} 段\n\n`), 40]).flat() });
+  await send(page, '多说点');
+  await page.waitForSelector('text=第 30 段');
+  await expect.poll(wayToEnd).toBeLessThan(60);
+  await page.hover('#ai-messages');
+  await page.mouse.wheel(0, -3000);
+  await page.waitForSelector('#ai-to-newest');
+  const newest = await page.$$eval('.ai-message[data-id]', (all) => all.at(-3)!.getAttribute('data-id')!);
+  const before = await topOf(newest);
+  await page.waitForSelector('text=第 90 段');
+  expect(await topOf(newest)).toBe(before);
+
+  await page.click('#ai-to-newest');
+  await expect.poll(wayToEnd, { timeout: 5000 }).toBe(0);
+  await idle(page);
+  await page.$eval('#ai-messages', (list) => list.scrollTo(0, 0));
+  await page.waitForSelector('[data-id=msg_25]');
+  expect(await topOf('msg_32')).toBeGreaterThan(0);
+  expect(app.errors).toEqual([]);
+  await close(app);
+});
+
+test('messages are quoted, remembered as tasks and deleted, by mouse and by keyboard', async () => {
+  const aiChatHistory = ['早', '早呀', '今天做什么', '先复习单词，\n再写周报', '好'].map((text, i) =>
+    message(i, text, 9 - i),
+  );
+  const app = await openChat({ data: { aiChatHistory } });
+  const { page } = app;
+  server.answer({ text: ['因为周报明天才交'] });
+
+  await page.click('[data-id=msg_3] .ai-message-bubble', { button: 'right' });
+  await page.click('.ai-ctx-item:has-text("引用")');
+  await page.waitForSelector('#ai-quote-bar:has-text("引用 · 先复习单词， 再写周报")');
+  await page.keyboard.type('为什么');
+  await page.keyboard.press('Enter');
+  await reads(page, '因为周报明天才交');
+  await keeps(app, 'user: > 先复习单词，\n> 再写周报\n\n为什么', 'assistant: 因为周报明天才交');
+  expect(server.requests[0]?.body.messages.at(-1)?.content).toBe('> 先复习单词，\n> 再写周报\n\n为什么');
+  expect(await page.locator('.ai-message.user').last().innerText()).toBe('↩ 引用\n先复习单词，\n再写周报\n\n为什么');
+  expect(await page.locator('#ai-quote-bar').isVisible()).toBe(false);
+
+  // Up from the empty box to the newest message, its menu, and the last entry.
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Enter');
+  await page.fill('.ai-dialog [name=text]', '交周报');
+  await page.keyboard.press('Enter');
+  await toast(page, '已添加任务提醒');
+  await expect.poll(() => app.stored('tasks')).toMatchObject([{ text: '交周报', period: 'daily' }]);
+
+  await page.click('[data-id=msg_0] .ai-message-bubble', { button: 'right' });
+  await page.click('.ai-ctx-item:has-text("多选")');
+  await page.click('[data-id=msg_1]');
+  await page.click('#ai-delete-selected');
+  await page.click('#confirm-ok');
+  await keeps(app, ...messages(app).slice(2));
+  await page.waitForFunction(() => !document.querySelector('[data-id=msg_0], [data-id=msg_1], .ai-tick'));
+
+  await page.click('#ai-clear-btn');
+  await page.click('#confirm-ok');
+  await page.waitForSelector('#ai-welcome-msg');
+  await expect.poll(() => messages(app)).toEqual([]);
+  expect(app.errors).toEqual([]);
+  await close(app);
+});

@@ -9,16 +9,26 @@ import { scrollToBottom } from './newest-in-view';
 import { emptyTranscript, getChatHistory, giveMissingIds, removeMessages } from './transcript';
 import { refreshWelcomeMessage } from './welcome';
 
-/** Messages drawn at once. */
-const PAGE_SIZE = 60;
+/** What fills the first screen, what a moment of rest adds above it, and where that ends until the reader goes up. */
+const FIRST = 16;
+const STEP = 8;
+const ENOUGH = 60;
 
 export function loadChatHistory(): void {
   clearMessageList();
   giveMissingIds();
   const history = getChatHistory();
   showWelcome(history.length === 0);
-  for (const message of history.slice(-PAGE_SIZE)) draw(message);
+  for (const message of history.slice(-FIRST)) draw(message);
   scrollToBottom();
+  requestIdleCallback(drawMore);
+}
+
+/** Markdown takes its time: a long conversation must hold up neither the start nor a page switch. */
+function drawMore(): void {
+  const list = messageList();
+  const drawn = list?.querySelectorAll('.ai-message').length ?? 0;
+  if (list && drawn < ENOUGH && drawEarlier(list, Math.min(STEP, ENOUGH - drawn))) requestIdleCallback(drawMore);
 }
 
 function draw({ role, content, ts, id, sources }: ChatMessage): void {
@@ -26,30 +36,33 @@ function draw({ role, content, ts, id, sources }: ChatMessage): void {
   if (bubble && role === 'assistant') appendSources(bubble, sources);
 }
 
-/** Puts the next page of older messages above the drawn ones; what the reader looks at stays where it is. */
-function showEarlier(list: HTMLElement): void {
+/** Puts older messages above the drawn ones; what the reader looks at stays where it is. false: there are none. */
+function drawEarlier(list: HTMLElement, count: number): boolean {
   const first = list.querySelector<HTMLElement>('.ai-message');
   const history = getChatHistory();
   const index = history.findIndex(({ id }) => id === first?.dataset.id);
-  if (!first || index <= 0) return;
+  if (!first || index <= 0) return false;
 
   const { scrollHeight, scrollTop, childElementCount } = list;
   const newest = chatState._lastDividerTs;
   chatState._lastDividerTs = 0;
-  for (const message of history.slice(Math.max(0, index - PAGE_SIZE), index)) draw(message);
+  for (const message of history.slice(Math.max(0, index - count), index)) draw(message);
   const added = [...list.children].slice(childElementCount);
   const needsTime = history[index]!.ts - chatState._lastDividerTs > DIVIDER_GAP;
   chatState._lastDividerTs = newest;
 
-  // The first message of a drawn page always has its time above it.
-  const time = first.previousElementSibling!;
-  time.before(...added);
-  if (!needsTime) time.remove();
+  const above = first.previousElementSibling;
+  const time = above?.classList.contains('ai-time') ? above : null;
+  (time ?? first).before(...added);
+  if (!needsTime) time?.remove();
   list.scrollTop = scrollTop + list.scrollHeight - scrollHeight;
+  return true;
 }
 
 export function showEarlierAtTop(list: HTMLElement): void {
-  list.addEventListener('scroll', () => list.scrollTop < list.clientHeight && showEarlier(list), { passive: true });
+  list.addEventListener('scroll', () => list.scrollTop < list.clientHeight && drawEarlier(list, STEP), {
+    passive: true,
+  });
 }
 
 export function deleteMessages(ids: ReadonlySet<string>): void {
