@@ -1,14 +1,13 @@
 import { byId, el, svg } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
 import { type Modules, modules } from '../../../shell/start/page/modules';
+import { placeMenu } from '../../../shell/ui/page/item-menu';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { copyMessage, remindFromMessage, stickyFromMessage } from './message-actions';
 import { enterMultiSelect, isSelecting } from './multi-select';
 import { addAIQuote } from './quotes';
 import { findMessage } from './transcript';
 import { deleteMessages } from './transcript-view';
-
-const EDGE = 4;
 
 interface Entry {
   label: string;
@@ -62,15 +61,6 @@ function createMenu(): HTMLElement {
   return document.body.appendChild(menu);
 }
 
-/** Below the pointer, else above it, and never outside the window. */
-function place(menu: HTMLElement, x: number, y: number): void {
-  const { offsetWidth: width, offsetHeight: height } = menu;
-  const below = y + EDGE;
-  const top = below + height > innerHeight - EDGE ? y - height - EDGE : below;
-  menu.style.left = `${Math.max(EDGE, Math.min(x, innerWidth - width - EDGE))}px`;
-  menu.style.top = `${Math.max(EDGE, top)}px`;
-}
-
 function showContextMenu(event: MouseEvent): void {
   const target = (event.target as Element).closest<HTMLElement>('.ai-message[data-id]');
   if (!target) return;
@@ -81,7 +71,7 @@ function showContextMenu(event: MouseEvent): void {
   const menu = byId('ai-ctx-menu') ?? createMenu();
   menu.hidden = false;
   menu.classList.add('ai-ctx-show');
-  place(menu, event.clientX, event.clientY);
+  placeMenu(menu, event.clientX, event.clientY);
   if (!Motion.reduce)
     menu.animate([{ opacity: 0, transform: 'translateY(6px)' }, {}], { duration: 140, easing: 'ease-out' });
   menu.querySelector<HTMLElement>('button')?.focus();

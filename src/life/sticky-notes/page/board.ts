@@ -12,7 +12,6 @@ import { removeNote } from './note-records';
 const SHOWN_LENGTH = 80;
 /** Longer than the card takes to fly off. */
 const REMOVAL_MS = 450;
-
 const PAGE_SIZE = 40;
 
 const board = (): HTMLElement => byId('sticky-board')!;
@@ -34,21 +33,18 @@ export function drawBoard(notes: readonly StickyNote[], silent = false): void {
   pages.show(notes.length, true);
   board().hidden = notes.length === 0;
   byId('sticky-empty')!.hidden = notes.length > 0;
+  const fresh = cards().filter((item) => !before.has(item));
   // A movement would take the place of the cards' turn.
-  if (!silent)
-    Motion.staggerIn(
-      board(),
-      cards().filter((item) => !before.has(item)),
-      { y: false },
-    );
+  if (!silent) Motion.staggerIn(board(), fresh, { y: false });
 }
 
-function card({ id, title, content, color, folderId, archived, updatedAt }: StickyNote): TemplateResult {
+function card({ id, title, content, color, folderId, archived, createdAt, updatedAt }: StickyNote): TemplateResult {
   return html`<button
     class="sticky-note-card sticky-paper sticky-taped ${archived ? 'archived' : ''}"
     type="button"
     draggable="true"
     data-id=${id}
+    data-tape=${createdAt % 3}
     title=${title}
     style=${paperStyle(color)}
   >

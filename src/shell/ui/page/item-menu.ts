@@ -44,8 +44,8 @@ function row(menu: HTMLElement, { label, icon, danger, act }: MenuEntry): HTMLEl
   return button;
 }
 
-/** Below the pointer, else above it, and never outside the window. */
-function place(menu: HTMLElement, x: number, y: number): void {
+/** Puts a shown menu below the pointer, else above it, and never outside the window. */
+export function placeMenu(menu: HTMLElement, x: number, y: number): void {
   const { offsetWidth: width, offsetHeight: height } = menu;
   const below = y + EDGE;
   const top = below + height > innerHeight - EDGE ? y - height - EDGE : below;
@@ -61,7 +61,7 @@ export function showItemMenu(event: MouseEvent, entries: readonly MenuEntry[]): 
   openedFrom = document.activeElement as HTMLElement | null;
   menu.replaceChildren(...entries.map((entry) => row(menu, entry)));
   menu.hidden = false;
-  place(menu, event.clientX, event.clientY);
+  placeMenu(menu, event.clientX, event.clientY);
   if (!Motion.reduce)
     menu.animate([{ opacity: 0, transform: 'translateY(6px)' }, {}], { duration: 140, easing: 'ease-out' });
   menu.querySelector('button')?.focus();
