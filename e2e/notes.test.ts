@@ -1,7 +1,14 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { StickyFolder, StickyNote } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
+import { type ModelServer, startModelServer } from './servers/chat-model';
+
+let server: ModelServer;
+beforeAll(async () => {
+  server = await startModelServer();
+});
+afterAll(() => server.close());
 
 const note = (id: string, fields: Partial<StickyNote> = {}): StickyNote => {
   return { id, title: id, content: '', color: 'yellow', folderId: null, createdAt: 1, updatedAt: 1, ...fields };
@@ -11,7 +18,8 @@ const folders: StickyFolder[] = ['工作', '生活', '读书'].map((name, order)
 });
 
 async function openNotes(options: AppOptions = {}): Promise<App> {
-  const app = await startApp(options);
+  const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm' };
+  const app = await startApp({ ...options, data: { aiConfig, ...options.data } });
   await app.page.evaluate(() => window.Router?.navigateTo('stickynotes'));
   await app.page.waitForSelector('#sticky-quick-title');
   await app.page.waitForFunction(() => !window.Motion?.isBusy);
@@ -67,5 +75,102 @@ test('notes and folders are kept in order by mouse and keyboard', async () => {
   await expect.poll(() => titles(page)).toEqual(['换灯泡', '<b>菜谱</b>', '周报']);
   expect(await stored(app, '<b>菜谱</b>')).toMatchObject({ folderId: null });
   expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+test('what is typed stays in its own note, however that is closed, and so does what the model writes', async () => {
+  const app = await openNotes({ data: { stickynotes: [note('甲'), note('乙', { content: '乙的内容' }), note('丙')] } });
+  const { page } = app;
+  const edit = async (id: string): Promise<void> => {
+    await page.click(card(id));
+    await page.click('#sticky-edit-btn');
+  };
+  const isClosed = (): Promise<unknown> => page.waitForSelector('#sticky-detail-modal', { state: 'hidden' });
+
+  await edit('甲');
+  await page.keyboard.type('滚轮关掉');
+  await page.mouse.move(20, 400);
+  await page.mouse.wheel(0, 100);
+  await isClosed();
+  await edit('乙');
+  expect(await stored(app, '甲')).toMatchObject({ content: '滚轮关掉' });
+
+  // Another note opens over the one that is being written.
+  await page.fill('#sticky-detail-title', '乙乙');
+  await page.evaluate(() => window.openStickyDetail?.('没有这张'));
+  await page.fill('#sticky-detail-content', '乙的新内容');
+  await page.evaluate(() => window.openStickyDetail?.('丙'));
+  expect(await stored(app, '乙')).toMatchObject({ title: '乙乙', content: '乙的新内容' });
+  expect(await stored(app, '丙')).toMatchObject({ title: '丙', content: '' });
+
+  const reply = { choices: [{ delta: { content: '【内容】丙的扩展' } }] };
+  server.answer({ lines: [500, `data: ${JSON.stringify(reply)}`, '', 'data: [DONE]', ''] });
+  await page.click('#sticky-edit-btn');
+  await page.click('#sticky-expand-btn');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await isClosed();
+  await edit('甲');
+  await page.waitForSelector('.toast:has-text("没有写入")');
+  expect(await page.inputValue('#sticky-detail-content')).toBe('滚轮关掉');
+
+  server.answer({ text: ['【内容】', '写得更长'] });
+  await page.click('#sticky-expand-btn');
+  await page.waitForSelector('.toast:has-text("AI 已扩展")');
+  expect(await page.inputValue('#sticky-detail-content')).toBe('写得更长');
+  await page.focus('#sticky-detail-content');
+  await page.keyboard.press('Control+z');
+  expect(await page.inputValue('#sticky-detail-content')).toBe('滚轮关掉');
+
+  // The phone wrote into the open note; only what was changed here goes over it.
+  await page.evaluate(() => {
+    const notes = window.getStickyNotes!().map((entry) => ({ ...entry, title: '手机改的' }));
+    void window.Store!.save('stickynotes', notes);
+  });
+  await page.check('#sticky-detail-colors [value=pink]');
+  await page.click('#sticky-archive-btn');
+  expect(await page.innerText('#sticky-detail-modal')).toMatch(/手机改的[\s\S]*取消归档/);
+  expect(await stored(app, '甲')).toMatchObject({ title: '手机改的', color: 'pink', archived: true });
+  await page.click('#sticky-delete-btn');
+  await page.click('#confirm-ok');
+  await expect.poll(() => stored(app, '甲')).toBeUndefined();
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+test('an idea is caught over any dialog, gets its title from the model, and outlives the end of the application while it waits', async () => {
+  const app = await openNotes();
+  const { page } = app;
+  const ideas = (): Promise<[string, string][] | undefined> =>
+    page.evaluate(() => window.getStickyNotes?.().map(({ title, content }) => [title, content]));
+  const capture = async (text: string): Promise<void> => {
+    await page.keyboard.press('Control+Shift+N');
+    await page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-input');
+    await page.keyboard.type(text);
+  };
+
+  await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
+  await page.click('#diary-new-btn');
+  await capture('随手关掉');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
+  expect(await page.isVisible('#diary-edit-modal')).toBe(true);
+
+  server.answer({ text: ['「暖光」\n因为是灯'] });
+  await capture('');
+  await page.click('#sticky-quick-recall');
+  expect(await page.inputValue('#sticky-quick-input')).toBe('随手关掉');
+  await page.fill('#sticky-quick-input', '阳台装灯');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('.toast:has-text("已保存到便利贴")');
+  expect(await ideas()).toEqual([['暖光', '阳台装灯']]);
+
+  server.answer({ silent: true });
+  await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
+  await capture('还在等标题');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('#sticky-quick-waiting', { state: 'visible' });
+  await app.quit();
+  expect(app.stored('stickynotes')).toMatchObject([{ title: '', content: '还在等标题' }, { title: '暖光' }]);
   await app.remove();
 });
