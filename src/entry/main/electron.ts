@@ -10,9 +10,12 @@ declare const UPDATES: UpdateSettings | null;
 expandMacPath();
 const folder = import.meta.dirname;
 const host = createElectronHost({
-  resourcesDir: process.resourcesPath ?? folder,
+  moduleDir: folder,
   pagesDir: join(folder, 'pages'),
   updates: UPDATES,
   schemes: ['wmasset'],
 });
-if (!(await startLorwen(host, startProcessLog(host.app.path('userData'))))) host.app.quit();
+// Not awaited: the shell becomes ready only once this module has run to its end.
+void startLorwen(host, startProcessLog(host.app.path('userData'))).then((started) => {
+  if (!started) host.app.quit();
+});

@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import {
   app,
@@ -6,6 +5,7 @@ import {
   dialog,
   ipcMain,
   Menu,
+  type NativeImage,
   nativeImage,
   net,
   protocol,
@@ -24,7 +24,8 @@ import { INVOKE_CHANNEL, SEND_CHANNEL } from './channels';
 import { type ElectronWindow, openElectronWindow } from './window';
 
 export interface ElectronHostOptions {
-  resourcesDir: string;
+  /** The folder of the main module; icons and music lie there, too, until the application is packaged. */
+  moduleDir: string;
   pagesDir: string;
   updates: UpdateSettings | null;
   /** Schemes of our own; they have to be declared before the shell is ready. */
@@ -32,7 +33,7 @@ export interface ElectronHostOptions {
 }
 
 /** The installed application. Created once, at load. */
-export function createElectronHost({ resourcesDir, pagesDir, updates, schemes }: ElectronHostOptions): Host {
+export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: ElectronHostOptions): Host {
   protocol.registerSchemesAsPrivileged(
     schemes.map((scheme) => ({
       scheme,
@@ -77,11 +78,16 @@ export function createElectronHost({ resourcesDir, pagesDir, updates, schemes }:
       isPackaged: app.isPackaged,
       updates: app.isPackaged ? updates : null,
       version: app.getVersion(),
-      resourcesDir,
+      resourcesDir: app.isPackaged ? process.resourcesPath : moduleDir,
       pagesDir,
       path: (name) => app.getPath(name),
       requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
-      whenReady: () => app.whenReady(),
+      async whenReady() {
+        await app.whenReady();
+        // macOS takes copying and pasting from the menu; elsewhere a menu would only add a bar and shortcuts.
+        const macMenu = Menu.buildFromTemplate([{ role: 'appMenu' }, { role: 'editMenu' }]);
+        Menu.setApplicationMenu(process.platform === 'darwin' ? macMenu : null);
+      },
       on(event, listener) {
         app.on(event as 'activate', listener);
         return () => app.off(event as 'activate', listener);
@@ -147,11 +153,15 @@ export function createElectronHost({ resourcesDir, pagesDir, updates, schemes }:
     },
     dialog: {
       async open({ properties, title, filters }) {
-        const answer = await dialog.showOpenDialog({ properties: properties as ['openFile'], title, filters });
+        const options = { properties: properties as ['openFile'], title, filters };
+        const parent = BrowserWindow.getFocusedWindow();
+        const answer = await (parent ? dialog.showOpenDialog(parent, options) : dialog.showOpenDialog(options));
         return answer.filePaths[0] ?? null;
       },
       async save(options) {
-        return (await dialog.showSaveDialog(options)).filePath || null;
+        const parent = BrowserWindow.getFocusedWindow();
+        const answer = await (parent ? dialog.showSaveDialog(parent, options) : dialog.showSaveDialog(options));
+        return answer.filePath || null;
       },
     },
     system: {
@@ -183,7 +193,8 @@ export function createElectronHost({ resourcesDir, pagesDir, updates, schemes }:
       return [...windows].find((window) => window.browserWindow === focused) ?? null;
     },
     createTray({ icon, tooltip, menu: items, onDoubleClick }) {
-      const image = nativeImage.createFromBuffer(readFileSync(icon));
+      const drawn = nativeImage.createFromPath(icon);
+      const image = drawn.isEmpty() ? greySquare() : drawn;
       if (process.platform === 'darwin') image.setTemplateImage(true);
       const tray = new Tray(image);
       tray.setToolTip(tooltip);
@@ -193,4 +204,10 @@ export function createElectronHost({ resourcesDir, pagesDir, updates, schemes }:
       return { destroy: () => tray.destroy() };
     },
   };
+}
+
+/** Keeps the tray within reach when its icon cannot be loaded. */
+function greySquare(): NativeImage {
+  const SIDE = 32;
+  return nativeImage.createFromBitmap(Buffer.alloc(SIDE * SIDE * 4, 0x88), { width: SIDE, height: SIDE });
 }
