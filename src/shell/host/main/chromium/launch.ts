@@ -37,6 +37,8 @@ const QUIET = [
   '--disable-features=MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,AimEnabled,PreconnectToSearch,AvoidCorsURLLoaderRestartOnRedirect',
   '--enable-features=SkipListAccountsWithoutGaiaCookies',
   '--metrics-recording-only',
+  // As in the installed application, where graphics drivers gave black flashes; and the start is a fifth shorter.
+  '--disable-gpu',
   // Edge and Chrome on Windows may start themselves anew and lose the pipes.
   '--edge-skip-compat-layer-relaunch',
   '--do-not-de-elevate',
