@@ -1,3 +1,5 @@
+import { mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { StickyFolder, StickyNote } from '../src/shell/store/shared/records';
@@ -95,6 +97,17 @@ test('what is typed stays in its own note, however that is closed, and so does w
   await edit('乙');
   expect(await stored(app, '甲')).toMatchObject({ content: '滚轮关掉' });
 
+  // What could not be written goes along with the next save.
+  const file = join(app.userData, 'data/stickynotes.json');
+  rmSync(file);
+  mkdirSync(join(file, 'in the way'), { recursive: true });
+  await page.fill('#sticky-detail-content', '磁盘满了');
+  await page.waitForSelector('.toast:has-text("保存到磁盘失败")');
+  rmSync(file, { recursive: true });
+  await page.click('#sticky-save-btn');
+  await expect.poll(() => app.stored('stickynotes')).toMatchObject([{}, { id: '乙', content: '磁盘满了' }, {}]);
+  await page.click('#sticky-edit-btn');
+
   // Another note opens over the one that is being written.
   await page.fill('#sticky-detail-title', '乙乙');
   await page.evaluate(() => window.openStickyDetail?.('没有这张'));
@@ -134,11 +147,11 @@ test('what is typed stays in its own note, however that is closed, and so does w
   await page.click('#sticky-delete-btn');
   await page.click('#confirm-ok');
   await expect.poll(() => stored(app, '甲')).toBeUndefined();
-  expect(app.errors).toEqual([]);
+  expect(app.errors.filter((error) => !error.includes('stickynotes'))).toEqual([]);
   await app.remove();
 });
 
-test('an idea is caught over any dialog, gets its title from the model, and outlives the end of the application while it waits', async () => {
+test('the model drafts a note; an idea is caught over any dialog, gets its title from the model, and outlives the end of the application while it waits', async () => {
   const app = await openNotes();
   const { page } = app;
   const ideas = (): Promise<[string, string][] | undefined> =>
@@ -148,6 +161,14 @@ test('an idea is caught over any dialog, gets its title from the model, and outl
     await page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-input');
     await page.keyboard.type(text);
   };
+
+  server.answer({ text: ['【标题】早餐', '计划\n【内容】燕麦\n鸡蛋'] });
+  await page.fill('#sticky-quick-title', '早饭');
+  await page.click('#sticky-ai-btn');
+  await page.click('#confirm-ok');
+  await page.waitForSelector('.toast:has-text("AI 已生成")');
+  expect(await page.inputValue('#sticky-quick-title')).toBe('早餐计划');
+  expect(await page.inputValue('#sticky-quick-content')).toBe('燕麦\n鸡蛋');
 
   await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
   await page.click('#diary-new-btn');

@@ -14,10 +14,16 @@ import { archiveStickyNote, getStickyNote, unarchiveStickyNote, updateStickyNote
 
 const AUTOSAVE_MS = 800;
 
+interface Form {
+  filledWith: NoteFields;
+  /** What was changed here. The rest may change elsewhere meanwhile, and stays as it is there. */
+  changed: Set<keyof NoteFields>;
+}
+
 interface OpenNote {
   id: string;
-  /** What of the form is saved; null while the note is only looked at. */
-  saved: NoteFields | null;
+  /** Null while the note is only looked at. */
+  form: Form | null;
 }
 
 /** Stays until the dialog has left the screen, whoever closes it. */
@@ -46,7 +52,7 @@ function fillFrame({ color, archived, createdAt, updatedAt }: StickyNote): void 
 }
 
 function showNote(note: StickyNote): void {
-  open = { id: note.id, saved: null };
+  open = { id: note.id, form: null };
   fillFrame(note);
   setText('sticky-view-title', note.title || '无标题');
   setText('sticky-view-folder', getFolderName(note.folderId));
@@ -67,7 +73,10 @@ function enterEditMode(): void {
   const note = open && getStickyNote(open.id);
   if (!note) return;
   const { id, color, folderId } = note;
-  open = { id, saved: { title: note.title, content: note.content, color, folderId } };
+  open = {
+    id,
+    form: { filledWith: { title: note.title, content: note.content, color, folderId }, changed: new Set() },
+  };
   fillFrame(note);
   title().value = note.title;
   content().value = note.content;
@@ -84,15 +93,15 @@ const readForm = (): NoteFields => ({
   folderId: folder().value || null,
 });
 
-/** Saves what was changed here, into the note that the form was filled from. The rest may have changed elsewhere. */
+/** Into the note that the form was filled from, whichever is open by now. */
 function saveForm(): void {
   clearTimeout(autosave);
-  if (!open?.saved) return;
-  const { id, saved } = open;
-  const form = readForm();
-  const isChanged = ([field, value]: [string, unknown]): boolean => value !== saved[field as keyof NoteFields];
-  open = { id, saved: form };
-  updateStickyNote(id, Object.fromEntries(Object.entries(form).filter(isChanged)));
+  if (!open?.form) return;
+  const { filledWith, changed } = open.form;
+  const typed = readForm();
+  for (const field of Object.keys(typed) as (keyof NoteFields)[])
+    if (typed[field] !== filledWith[field]) changed.add(field);
+  updateStickyNote(open.id, Object.fromEntries([...changed].map((field) => [field, typed[field]])));
 }
 
 function saveSoon(): void {
@@ -103,7 +112,7 @@ function saveSoon(): void {
 /** What is typed later no longer counts. */
 function endForm(): void {
   saveForm();
-  if (open) open.saved = null;
+  if (open) open.form = null;
 }
 
 /** Shows the note as it is stored now; closes when it has been deleted elsewhere. */
@@ -124,7 +133,7 @@ function backToView(): void {
 
 function saveAndShow(): void {
   backToView();
-  if (open && !open.saved) showToast('便利贴已更新');
+  if (open && !open.form) showToast('便利贴已更新');
 }
 
 function close(): void {
@@ -133,7 +142,7 @@ function close(): void {
 }
 
 function leave(): void {
-  if (open?.saved) backToView();
+  if (open?.form) backToView();
   else close();
 }
 
@@ -188,7 +197,7 @@ async function aiExpand(): Promise<void> {
   const note = id && getStickyNote(id);
   if (!note) return;
   const before = content().value;
-  const isEdited = (): boolean => open?.id === id && !!open?.saved;
+  const isEdited = (): boolean => open?.id === id && !!open?.form;
   const text = readExpansion(await askModel(expandPrompt(note.title, note.content)));
   const isChanged = isEdited() && content().value !== before;
   if (isChanged && !(await showConfirm('你刚才又改了内容，要用 AI 扩展的内容替换吗？', '替换确认'))) return;
@@ -215,7 +224,7 @@ export function initDetailModal(whenClosed: () => void): void {
   onClick('sticky-copy-btn', () => void copyNote());
   onAiButton('sticky-expand-btn', '展开中...', 'AI 展开失败', aiExpand);
   onBackdropClick(modal(), () => {
-    if (open?.saved) saveAndShow();
+    if (open?.form) saveAndShow();
     close();
   });
   modal().addEventListener('keydown', (event) => {
@@ -227,5 +236,5 @@ export function initDetailModal(whenClosed: () => void): void {
     attributeFilter: ['class'],
   });
   // Later than `beforeunload` nothing reaches the main process any more.
-  window.addEventListener('beforeunload', () => open?.saved && saveForm());
+  window.addEventListener('beforeunload', () => open?.form && saveForm());
 }

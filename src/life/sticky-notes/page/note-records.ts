@@ -14,18 +14,23 @@ export function getStickyNote(id: string): StickyNote | null {
   return getStickyNotes().find((note) => note.id === id) ?? null;
 }
 
-function saveNotes(notes: StickyNote[]): void {
-  void Store.save('stickynotes', notes);
+function saveNotes(notes: StickyNote[]): ReturnType<typeof Store.save> {
+  return Store.save('stickynotes', notes);
+}
+
+/** Takes the note over at once; `written` is true when it has reached the disk, false when it was rolled back. */
+export function storeNote(fields: Partial<NoteFields>): { note: StickyNote; written: Promise<boolean> } {
+  const notes = getStickyNotes();
+  const note = newNote(notes, fields, Date.now());
+  const written = saveNotes([note, ...notes]).then((answer) => answer?.ok === true);
+  const { id, title, content } = note;
+  if (title || content)
+    followUp(() => void modules.LifeSim?.addEvent('sticky-note', id, { title, length: content.length }));
+  return { note, written };
 }
 
 export function addStickyNote(title: string, content: string, color?: string, folderId?: string | null): StickyNote {
-  const notes = getStickyNotes();
-  const note = newNote(notes, { title, content, color, folderId }, Date.now());
-  saveNotes([note, ...notes]);
-  const { id, content: text } = note;
-  if (note.title || text)
-    followUp(() => void modules.LifeSim?.addEvent('sticky-note', id, { title: note.title, length: text.length }));
-  return note;
+  return storeNote({ title, content, color, folderId }).note;
 }
 
 /** Saves a changed copy in the place of the note `id`; null when there is none. */
@@ -33,7 +38,7 @@ function change(id: string, changed: (note: StickyNote) => StickyNote): StickyNo
   const old = getStickyNote(id);
   if (!old) return null;
   const note = changed(old);
-  saveNotes(getStickyNotes().map((entry) => (entry === old ? note : entry)));
+  void saveNotes(getStickyNotes().map((entry) => (entry === old ? note : entry)));
   return note;
 }
 
@@ -53,7 +58,7 @@ export function unarchiveStickyNote(id: string): void {
 export function removeNote(id: string): void {
   const note = getStickyNote(id);
   if (!note) return;
-  saveNotes(getStickyNotes().filter((entry) => entry !== note));
+  void saveNotes(getStickyNotes().filter((entry) => entry !== note));
   moveToTrash('stickynote', note, note.title || note.content.slice(0, LABEL_LENGTH));
   followUp(() => modules.LifeSim?.invalidateEventsBySource('sticky-note', id));
 }
@@ -63,5 +68,5 @@ export function migrateNotes(): void {
   const notes = getStickyNotes();
   const isComplete = ({ folderId, archived }: StickyNote): boolean => folderId !== undefined && archived !== undefined;
   if (notes.every(isComplete)) return;
-  saveNotes(notes.map((note) => ({ ...note, folderId: note.folderId ?? null, archived: note.archived ?? false })));
+  void saveNotes(notes.map((note) => ({ ...note, folderId: note.folderId ?? null, archived: note.archived ?? false })));
 }

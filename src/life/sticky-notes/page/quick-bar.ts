@@ -6,7 +6,7 @@ import { draftPrompt, readDraft } from '../shared/texts';
 import { askModel } from './ask-model';
 import { chosenEntry } from './folder-list';
 import { chosenColor, colorDots, fillFolders, onAiButton } from './note-controls';
-import { addStickyNote } from './note-records';
+import { storeNote } from './note-records';
 
 /** From this share of its limit on a field's counter warns. */
 const NEARLY_FULL = 0.9;
@@ -26,13 +26,16 @@ function count(field: TextField): void {
   counter.classList.toggle('danger', length > NEARLY_FULL * max);
 }
 
-function write(field: TextField, text: string): void {
-  field.value = text;
-  count(field);
-}
-
 function showContent(isShown: boolean): void {
   byId('sticky-quick-more')!.hidden = !isShown;
+}
+
+function fill(name: string, text: string): void {
+  title().value = name;
+  content().value = text;
+  count(title());
+  count(content());
+  showContent(text !== '');
 }
 
 function startNote(): void {
@@ -44,18 +47,18 @@ export function updateQuickFolderSelect(): void {
   fillFolders(folder(), chosenEntry());
 }
 
-function quickAdd(): void {
+async function quickAdd(): Promise<void> {
   const name = title().value.trim();
   const text = content().value.trim();
   if (!name && !text) {
     startNote();
     return;
   }
-  addStickyNote(name || '未命名', text, chosenColor(byId('sticky-quick-colors')!), folder().value || null);
-  write(title(), '');
-  write(content(), '');
-  showContent(false);
-  showToast('便利贴已添加');
+  const color = chosenColor(byId('sticky-quick-colors')!);
+  const { written } = storeNote({ title: name || '未命名', content: text, color, folderId: folder().value });
+  fill('', '');
+  if (await written) showToast('便利贴已添加');
+  else if (!title().value && !content().value) fill(name, text);
 }
 
 async function aiGenerate(): Promise<void> {
@@ -68,9 +71,7 @@ async function aiGenerate(): Promise<void> {
   const draft = readDraft(await askModel(draftPrompt(keywords)), keywords);
   const isTaken = title().value || content().value;
   if (isTaken && !(await showConfirm('是否用 AI 生成内容替换当前内容？', '替换确认'))) return;
-  write(title(), draft.title);
-  write(content(), draft.content);
-  showContent(true);
+  fill(draft.title, draft.content);
   showToast('AI 已生成，点击添加保存');
 }
 
@@ -83,8 +84,8 @@ export function initQuickBar(): void {
   }
   // After an added note the title keeps the focus, and the next one may have more to say as well.
   for (const event of ['focus', 'input']) title().addEventListener(event, () => showContent(true));
-  onEnter(title(), quickAdd);
-  onClick('sticky-add-btn', quickAdd);
+  onEnter(title(), () => void quickAdd());
+  onClick('sticky-add-btn', () => void quickAdd());
   onClick('sticky-new-note', startNote);
   onAiButton('sticky-ai-btn', '生成中...', 'AI 生成失败', aiGenerate);
 }

@@ -6,7 +6,7 @@ import { DEFAULT_COLOR } from '../shared/colors';
 import { readTitle, TITLE_PROMPT } from '../shared/texts';
 import { askModel } from './ask-model';
 import { paint } from './note-controls';
-import { addStickyNote } from './note-records';
+import { storeNote } from './note-records';
 
 const FOCUS_DELAY_MS = 50;
 const TITLE_LIMIT_MS = 20_000;
@@ -43,11 +43,12 @@ function recall(): void {
   field.focus();
 }
 
-function keep(title: string): void {
-  if (waiting === null) return;
-  const text = waiting;
+/** False when the idea did not reach the disk. */
+async function keep(title: string): Promise<boolean> {
+  if (waiting === null) return true;
+  const content = waiting;
   waiting = null;
-  addStickyNote(title, text);
+  return storeNote({ title, content }).written;
 }
 
 /** Empty when there is no model, or none that answers. */
@@ -72,9 +73,10 @@ export async function saveQuickCapture(): Promise<void> {
   waiting = text;
   unsaved = '';
   setBusy(true);
-  keep(await titleFor(text));
-  input()!.value = '';
+  const isKept = await keep(await titleFor(text));
+  input()!.value = isKept ? '' : text;
   setBusy(false);
+  if (!isKept) return;
   closeQuickCapture();
   showToast('已保存到便利贴', 'success');
 }
@@ -88,5 +90,5 @@ export function initQuickCapture(): void {
   });
   onClick('sticky-quick-recall', recall);
   // Later than `beforeunload` nothing reaches the main process any more.
-  window.addEventListener('beforeunload', () => keep(''));
+  window.addEventListener('beforeunload', () => void keep(''));
 }
