@@ -18,8 +18,8 @@ const script = await bundle('bench/children/app.ts');
 
 async function openEmptyPage(): Promise<number> {
   const start = performance.now();
-  const size = { width: 1200, height: 800 };
-  const browser = await launchBrowser({ program, profile, address: emptyPage, ...size, headless: true, args: [] });
+  const options = { program, profile, headless: true, args: [] };
+  const browser = await launchBrowser(options, { address: emptyPage, width: 1200, height: 800 });
   await new Promise<void>((opened) => {
     browser.pipe.browser.on('Target.attachedToTarget', async ({ sessionId, targetInfo }) => {
       if (targetInfo.type !== 'page') return;

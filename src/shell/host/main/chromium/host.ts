@@ -146,7 +146,10 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     },
     createWindow(windowOptions) {
       const window = new ChromiumWindow((window) => openPage(window, windowOptions), options.pagesDir, windowOptions);
+      // The browser gives a later window the size of the last one.
+      if (windows.size > 0) window.setSize(windowOptions.width, windowOptions.height);
       if (windowOptions.x === undefined) window.center();
+      else window.setPosition(windowOptions.x, windowOptions.y ?? 0);
       windows.add(window);
       window.on('closed', () => {
         windows.delete(window);

@@ -3,15 +3,19 @@ import { readlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
+import { launchDetached } from '../../../../base/process/main/launch';
 import { BrowserPipe } from './pipe';
+
+export interface FirstPage {
+  address: string;
+  width: number;
+  height: number;
+}
 
 export interface LaunchOptions {
   program: string;
   /** The browser's own folder: never that of the browser that the user surfs with. */
   profile: string;
-  address: string;
-  width: number;
-  height: number;
   /** Without a display. */
   headless: boolean;
   args: string[];
@@ -21,6 +25,8 @@ export interface RunningBrowser {
   pipe: BrowserPipe;
   /** Settles when the process is gone, with what it said last. */
   gone: Promise<string>;
+  /** Opens one more window; its page reports itself. */
+  openWindow(page: FirstPage): Promise<unknown>;
   close(): Promise<void>;
 }
 
@@ -66,23 +72,29 @@ const CLOSE_LIMIT_MS = 3000;
 const ORPHAN_LIMIT_MS = 5000;
 const LAST_WORDS_CHARS = 2000;
 
-export async function launchBrowser(options: LaunchOptions): Promise<RunningBrowser> {
-  const { program, profile, address, width, height, headless, args } = options;
+function windowArguments(profile: string, { address, width, height }: FirstPage): string[] {
+  return [
+    `--app=${address}`,
+    `--user-data-dir=${profile}`,
+    `--window-size=${width},${height}`,
+    '--class=Lorwen',
+    '--lang=zh-CN',
+    // Root has no sandbox; the second switch spares the notice about it.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ];
+}
+
+export async function launchBrowser(options: LaunchOptions, page: FirstPage): Promise<RunningBrowser> {
+  const { program, profile, headless, args } = options;
   await orphanGone(profile);
   const child = spawn(
     program,
     [
-      `--app=${address}`,
-      `--user-data-dir=${profile}`,
-      `--window-size=${width},${height}`,
+      ...windowArguments(profile, page),
       '--remote-debugging-pipe',
-      '--class=Lorwen',
-      '--lang=zh-CN',
       ...QUIET,
       ...AWAKE,
       ...(headless ? HEADLESS : []),
-      // Root has no sandbox; the second switch spares the notice about it.
-      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
       ...args,
     ],
     {
@@ -97,6 +109,11 @@ export async function launchBrowser(options: LaunchOptions): Promise<RunningBrow
   return {
     pipe,
     gone,
+    // A browser on the same profile hands its window over to the running one and goes.
+    openWindow: (page) =>
+      headless
+        ? pipe.browser.send('Target.createTarget', { url: page.address, newWindow: true })
+        : launchDetached(program, windowArguments(profile, page)),
     async close() {
       pipe.browser.send('Browser.close').catch(() => {});
       const closed = await Promise.race([gone, pause(CLOSE_LIMIT_MS, null, { ref: false })]);

@@ -5,7 +5,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { CALL } from '../../shared/chromium-wire';
 import type { WindowOptions } from '../host';
-import { launchBrowser, type RunningBrowser } from './launch';
+import { type FirstPage, launchBrowser, type RunningBrowser } from './launch';
 import type { BrowserSession } from './pipe';
 import type { BrowserPage } from './window';
 
@@ -47,11 +47,13 @@ export class PageBrowser {
   }
 
   /** The browser starts with one window of its own, which becomes our first. */
-  async openPage(window: WindowOptions, args: string[]): Promise<BrowserPage> {
+  async openPage({ width, height, background }: WindowOptions, args: string[]): Promise<BrowserPage> {
+    const address = `${pathToFileURL(join(this.options.pagesDir, BLANK_PAGE)).href}${background}`;
+    const blank = { address, width, height };
     const isFirst = !this.running;
-    this.running ??= this.start(window, args);
+    this.running ??= this.start(blank, args);
     const running = await this.running;
-    if (!isFirst) await running.pipe.browser.send('Target.createTarget', { url: 'about:blank', newWindow: true });
+    if (!isFirst) await running.openWindow(blank);
     const failed = running.gone.then((words) => {
       throw new Error(words || '浏览器已退出');
     });
@@ -69,21 +71,15 @@ export class PageBrowser {
     await running?.close();
   }
 
-  private async start({ width, height, background }: WindowOptions, args: string[]): Promise<RunningBrowser> {
-    const { program, pagesDir, headless = false, debuggingPort } = this.options;
-    const preferences = join(this.profile, 'Default', 'Preferences');
+  private async start(blank: FirstPage, args: string[]): Promise<RunningBrowser> {
+    const { program, headless = false, debuggingPort } = this.options;
+    const { profile } = this;
+    const preferences = join(profile, 'Default', 'Preferences');
     mkdirSync(dirname(preferences), { recursive: true });
     if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
-    rmSync(portFile(this.profile), { force: true });
-    const browser = await launchBrowser({
-      program,
-      profile: this.profile,
-      address: `${pathToFileURL(join(pagesDir, BLANK_PAGE)).href}${background}`,
-      width,
-      height,
-      headless,
-      args: debuggingPort ? [...args, '--remote-debugging-port=0'] : args,
-    });
+    rmSync(portFile(profile), { force: true });
+    const allArgs = debuggingPort ? [...args, '--remote-debugging-port=0'] : args;
+    const browser = await launchBrowser({ program, profile, headless, args: allArgs }, blank);
     this.watchPages(browser);
     browser.gone.then(() => {
       this.running = null;
