@@ -1,54 +1,91 @@
 import { execFile } from 'node:child_process';
+import { basename } from 'node:path';
 import type { HostDialogs } from '../host';
 
-type Options = Parameters<HostDialogs['open']>[0];
+type OpenOptions = Parameters<HostDialogs['open']>[0];
+type SaveOptions = Parameters<HostDialogs['save']>[0];
+type Filters = NonNullable<OpenOptions['filters']>;
 
-/** Runs a dialog program; null when the user cancelled or the system has no such program. */
-function ask(program: string, args: string[]): Promise<string | null> {
+/** Runs a dialog program. null: the user cancelled; undefined: the system has no such program. */
+function ask(program: string, args: string[]): Promise<string | null | undefined> {
   return new Promise((done) => {
-    execFile(program, args, { windowsHide: false }, (error, output) => done(error ? null : output.trim() || null));
+    execFile(program, args, (error, output) => {
+      if (error) done(error.code === 'ENOENT' ? undefined : null);
+      else done(output.replace(/\r?\n$/, '') || null);
+    });
   });
 }
 
-const onlyFolders = ({ properties }: Options): boolean =>
-  properties.includes('openDirectory') && !properties.includes('openFile');
-
-/** PowerShell and AppleScript take texts between quotes; the titles are our own, the paths come from the dialog. */
-const quoted = (text: string, quote: string): string => quote + text.replaceAll(quote, '') + quote;
-
-export function openDialog(options: Options): Promise<string | null> {
-  const title = options.title ?? 'Lorwen';
-  const folder = onlyFolders(options);
-  if (process.platform === 'darwin') {
-    const choose = `choose ${folder ? 'folder' : 'file'} with prompt ${quoted(title, '"')}`;
-    return ask('osascript', ['-e', `POSIX path of (${choose})`]);
+async function askFirst(...programs: [program: string, args: string[]][]): Promise<string | null> {
+  for (const [program, args] of programs) {
+    const answer = await ask(program, args);
+    if (answer !== undefined) return answer;
   }
-  if (process.platform === 'win32') {
-    const kind = folder ? 'FolderBrowserDialog' : 'OpenFileDialog';
-    const result = folder ? 'SelectedPath' : 'FileName';
-    const script = `Add-Type -AssemblyName System.Windows.Forms; $d = New-Object System.Windows.Forms.${kind}; if ($d.ShowDialog() -eq 'OK') { $d.${result} }`;
-    return ask('powershell', ['-NoProfile', '-STA', '-Command', script]);
-  }
-  return ask('zenity', ['--file-selection', `--title=${title}`, ...(folder ? ['--directory'] : [])]);
+  console.warn('[host] 没有找到选择文件的程序，请安装其中之一:', programs.map(([program]) => program).join('、'));
+  return null;
 }
 
-export function saveDialog({
-  title = 'Lorwen',
-  defaultPath = '',
-}: Parameters<HostDialogs['save']>[0]): Promise<string | null> {
+/** PowerShell ends a text at any kind of single quote; a doubled one stands for itself. */
+const forPowerShell = (text: string): string => `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`;
+const forAppleScript = (text: string): string => `"${text.replace(/[\\"]/g, '\\$&')}"`;
+
+function powerShell(kind: string, settings: Record<string, string>, result: string): [string, string[]] {
+  const lines = Object.entries(settings).map(([name, value]) => `$d.${name} = ${forPowerShell(value)};`);
+  const script = `[Console]::OutputEncoding = [Text.Encoding]::UTF8; Add-Type -AssemblyName System.Windows.Forms; $d = New-Object System.Windows.Forms.${kind}; ${lines.join(' ')} if ($d.ShowDialog() -eq 'OK') { $d.${result} }`;
+  return ['powershell', ['-NoProfile', '-STA', '-Command', script]];
+}
+
+const patterns = ({ extensions }: Filters[number]): string[] => extensions.map((extension) => `*.${extension}`);
+const windowsFilter = (filters: Filters): Record<string, string> =>
+  filters.length > 0
+    ? { Filter: filters.map((filter) => `${filter.name}|${patterns(filter).join(';')}`).join('|') }
+    : {};
+const zenityFilters = (filters: Filters): string[] =>
+  filters.map((filter) => `--file-filter=${filter.name} | ${patterns(filter).join(' ')}`);
+const kdialogFilter = (filters: Filters): string[] =>
+  filters.length > 0 ? [filters.map((filter) => `${filter.name} (${patterns(filter).join(' ')})`).join('|')] : [];
+
+/** No system offers files and folders in one dialog: whoever takes both gets folders. */
+export function openDialog({ properties, title = 'Lorwen', filters = [] }: OpenOptions): Promise<string | null> {
+  const folder = properties.includes('openDirectory');
   if (process.platform === 'darwin') {
-    const choose = `choose file name with prompt ${quoted(title, '"')} default name ${quoted(defaultPath, '"')}`;
-    return ask('osascript', ['-e', `POSIX path of (${choose})`]);
+    const types = filters.flatMap(({ extensions }) => extensions).map(forAppleScript);
+    const only = types.length > 0 && !folder ? ` of type {${types.join(', ')}}` : '';
+    const choose = `choose ${folder ? 'folder' : 'file'} with prompt ${forAppleScript(title)}${only}`;
+    return askFirst(['osascript', ['-e', `POSIX path of (${choose})`]]);
   }
   if (process.platform === 'win32') {
-    const script = `Add-Type -AssemblyName System.Windows.Forms; $d = New-Object System.Windows.Forms.SaveFileDialog; $d.FileName = ${quoted(defaultPath, "'")}; if ($d.ShowDialog() -eq 'OK') { $d.FileName }`;
-    return ask('powershell', ['-NoProfile', '-STA', '-Command', script]);
+    if (folder) return askFirst(powerShell('FolderBrowserDialog', { Description: title }, 'SelectedPath'));
+    return askFirst(powerShell('OpenFileDialog', { Title: title, ...windowsFilter(filters) }, 'FileName'));
   }
-  return ask('zenity', [
-    '--file-selection',
-    '--save',
-    '--confirm-overwrite',
-    `--title=${title}`,
-    `--filename=${defaultPath}`,
-  ]);
+  if (folder)
+    return askFirst(
+      ['zenity', ['--file-selection', '--directory', `--title=${title}`]],
+      ['kdialog', ['--title', title, '--getexistingdirectory', '.']],
+    );
+  return askFirst(
+    ['zenity', ['--file-selection', `--title=${title}`, ...zenityFilters(filters)]],
+    ['kdialog', ['--title', title, '--getopenfilename', '.', ...kdialogFilter(filters)]],
+  );
+}
+
+export function saveDialog({ title = 'Lorwen', defaultPath = '', filters = [] }: SaveOptions): Promise<string | null> {
+  if (process.platform === 'darwin') {
+    const name = forAppleScript(basename(defaultPath));
+    const choose = `choose file name with prompt ${forAppleScript(title)} default name ${name}`;
+    return askFirst(['osascript', ['-e', `POSIX path of (${choose})`]]);
+  }
+  if (process.platform === 'win32') {
+    const settings = { Title: title, FileName: defaultPath, ...windowsFilter(filters) };
+    return askFirst(powerShell('SaveFileDialog', settings, 'FileName'));
+  }
+  return askFirst(
+    [
+      'zenity',
+      ['--file-selection', '--save', '--confirm-overwrite', `--title=${title}`, `--filename=${defaultPath}`].concat(
+        zenityFilters(filters),
+      ),
+    ],
+    ['kdialog', ['--title', title, '--getsavefilename', defaultPath || '.', ...kdialogFilter(filters)]],
+  );
 }
