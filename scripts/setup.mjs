@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 export const root = join(import.meta.dirname, '..');
@@ -45,6 +45,18 @@ export function installBrowser() {
   process.exit(1);
 }
 
+const BUILD_MARK = join(root, 'dist/.built');
+
+/** Whether nothing has changed since the last build. A folder changes with the names in it. */
+function isBuilt() {
+  const built = statSync(BUILD_MARK, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+  const inside = (folder) => readdirSync(join(root, folder), { recursive: true }).map((name) => join(folder, name));
+  const sources = ['src', 'assets', 'scripts'].flatMap((folder) => [folder, ...inside(folder)]);
+  return [...sources, 'package.json', 'package-lock.json'].every((path) => statSync(join(root, path)).mtimeMs < built);
+}
+
 export function build() {
+  if (isBuilt()) return;
   run(process.execPath, ['scripts/build.mjs']);
+  writeFileSync(BUILD_MARK, '');
 }
