@@ -272,6 +272,10 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   expect(await page.locator('.ai-message.user').last().innerText()).toBe('↩ 引用\n先复习单词，\n再写周报\n\n为什么');
   expect(await page.locator('#ai-quote-bar').isVisible()).toBe(false);
 
+  await page.click('.ai-message.assistant >> nth=-1 >> p', { clickCount: 3 });
+  await page.click('.ai-quote-button');
+  await page.click('#ai-quote-bar [title=移除这条引用]');
+
   // Up from the empty box to the newest message, its menu, and the last entry.
   await page.keyboard.press('ArrowUp');
   await page.keyboard.press('Enter');

@@ -36,6 +36,7 @@ const chip = (text: string, index: number) => html`<span class="chip ai-pending-
 function cancel(index: number): void {
   interruptQueue.splice(index, 1);
   queueChanged();
+  inputBox()?.focus();
 }
 
 /** At the end of every reply: what was queued is sent as one message, or returns to the input box. */

@@ -49,7 +49,12 @@ function setQuotes(next: typeof quotes): void {
   render(quotes.map(chip), bar);
 }
 
+function remove(quote: (typeof quotes)[number]): void {
+  setQuotes(quotes.filter((other) => other !== quote));
+  inputBox()?.focus();
+}
+
 const chip = (quote: (typeof quotes)[number]) => html`<span class="chip ai-pending-chip" title=${quote.text}>
   <span class="grow">${quote.label || '引用'} · ${quotePreview(quote.text)}</span>
-  <button type="button" title="移除这条引用" aria-label="移除这条引用" @click=${() => setQuotes(quotes.filter((other) => other !== quote))}>✕</button>
+  <button type="button" title="移除这条引用" aria-label="移除这条引用" @click=${() => remove(quote)}>✕</button>
 </span>`;

@@ -9,10 +9,13 @@ const EDGE = 8;
 /** The text selected in the list, when it can be quoted. */
 function selectionIn(list: HTMLElement): { text: string; box: DOMRect } | null {
   const selection = getSelection();
-  const range = selection && selection.rangeCount > 0 ? selection.getRangeAt(0) : null;
-  const text = selection?.toString().trim() ?? '';
-  if (!range || text.length < MIN_LENGTH || !list.contains(range.commonAncestorContainer)) return null;
-  return { text, box: range.getBoundingClientRect() };
+  const range = selection && selection.rangeCount > 0 ? selection.getRangeAt(0).cloneRange() : null;
+  if (!range || !list.contains(range.startContainer)) return null;
+  // A triple click on the last line ends behind the list.
+  const isInside = list.contains(range.endContainer);
+  if (!isInside) range.setEnd(list, list.childNodes.length);
+  const text = (isInside ? selection : range)!.toString().trim();
+  return text.length < MIN_LENGTH ? null : { text, box: range.getBoundingClientRect() };
 }
 
 /** Whoever selects a part of the conversation is offered to quote it. */

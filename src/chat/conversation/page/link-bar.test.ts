@@ -1,0 +1,47 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { byId, el } from '../../../base/dom/page/elements';
+import { modules } from '../../../shell/start/page/modules';
+import { inputBox, setInputText } from './input-box';
+import { bindLinkBar, offerLink } from './link-bar';
+
+const runFromUrl = vi.fn();
+const send = vi.fn();
+const LINK = '看看 https://e.com/a';
+
+beforeEach(() => {
+  document.body.replaceChildren(
+    el('div', { id: 'ai-link-bar', hidden: true }, el('span', { id: 'ai-link-text' })),
+    el('button', { id: 'ai-link-distill' }),
+    el('button', { id: 'ai-link-ignore' }),
+    el('textarea', { id: 'ai-input' }),
+  );
+  modules.KnowledgeDistill = {
+    detectUrl: (text) => /https:\S+/.exec(text)?.[0] ?? '',
+    isVideoUrl: (url) => url.includes('video'),
+    runFromUrl,
+  };
+  modules.showToast = vi.fn();
+  bindLinkBar(send);
+  setInputText(LINK);
+});
+
+test('a message with a link waits for an answer; asked once more, it goes out', () => {
+  expect(offerLink('没有链接')).toBe(false);
+  expect(offerLink(LINK)).toBe(true);
+  expect(byId('ai-link-text')?.textContent).toContain('蒸馏成知识卡');
+  expect([offerLink(LINK), offerLink(LINK), byId('ai-link-bar')?.hidden]).toEqual([false, false, true]);
+  expect(offerLink(`${LINK}/video`)).toBe(true);
+  expect(byId('ai-link-distill')?.textContent).toBe('收入待补');
+  setInputText('改了主意');
+  expect(byId('ai-link-bar')?.hidden).toBe(true);
+});
+
+test('a link that cannot be distilled comes back into the box', async () => {
+  runFromUrl.mockRejectedValue(new Error('知识库未就绪'));
+  offerLink(`${LINK}?1`);
+  byId('ai-link-distill')?.click();
+  expect(inputBox()?.value).toBe('');
+  await vi.waitFor(() => expect(inputBox()?.value).toBe(`${LINK}?1`));
+  expect(runFromUrl).toHaveBeenCalledWith('https://e.com/a?1');
+});
