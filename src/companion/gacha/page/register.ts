@@ -1,8 +1,20 @@
 import { publish } from '../../../shell/start/page/modules';
 import * as coins from '../shared/coins';
-import * as drawing from '../shared/draw';
+import * as looks from '../shared/draw';
 import * as record from '../shared/record';
+import { bindDex } from './dex';
+import { bindDraws, followRoute } from './draws';
+import { buildMachine } from './machine';
+import { bindCard } from './recipe-card';
+import { decorateStage } from './stage-decorations';
 
 export function registerGacha(): void {
-  publish('LorwenGacha', { ...coins, ...drawing, ...record });
+  publish('LorwenGacha', { ...coins, ...looks, ...record });
+  decorateStage();
+  buildMachine();
+  bindCard();
+  bindDraws();
+  bindDex();
+  window.addEventListener('hashchange', followRoute);
+  document.addEventListener('store-ready', followRoute);
 }

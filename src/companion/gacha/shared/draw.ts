@@ -59,8 +59,8 @@ export interface DrawnSpec extends AppearanceSpec {
   bodyColor: string;
 }
 
-export interface DrawResult {
-  spec: DrawnSpec;
+export interface DrawResult<Spec = AppearanceSpec> {
+  spec: Spec;
   /** Eyes and mouth are the body's own pair. */
   soul: boolean;
   /** Place in LIMITED_COLORS; null for a standard colour. */
@@ -69,7 +69,7 @@ export interface DrawResult {
 }
 
 /** Chance alone decides. Random numbers are taken in a fixed order, so the same ones always give the same look. */
-export function draw(random: Random = Math.random): DrawResult {
+export function draw(random: Random = Math.random): DrawResult<DrawnSpec> {
   const chance = (): number => {
     const value = random();
     return value >= 0 ? Math.min(value, 0.999999999) : 0;
@@ -83,9 +83,14 @@ export function draw(random: Random = Math.random): DrawResult {
     accessory: pick(accessories).id,
   };
   const limited = LIMITED_COLORS.findIndex(() => chance() < LIMITED_CHANCE);
-  const color = LIMITED_COLORS[limited] ?? pick(STANDARD_COLORS);
-  const spec: DrawnSpec = { ...parts, bodyColor: color.c };
-  return { spec, soul: isSoul(spec), limitedColor: limited < 0 ? null : limited, colorName: color.n };
+  return drawnAs({ ...parts, bodyColor: (LIMITED_COLORS[limited] ?? pick(STANDARD_COLORS)).c });
+}
+
+/** What is special about a drawn look. */
+export function drawnAs<Spec extends AppearanceSpec>(spec: Spec): DrawResult<Spec> {
+  const limited = LIMITED_COLORS.findIndex(({ c }) => c === spec.bodyColor);
+  const color = [...STANDARD_COLORS, ...LIMITED_COLORS].find(({ c }) => c === spec.bodyColor);
+  return { spec, soul: isSoul(spec), limitedColor: limited < 0 ? null : limited, colorName: color?.n ?? '' };
 }
 
 /** The id of a plain or placed part. */
@@ -98,4 +103,18 @@ export function partId(part: unknown): string | undefined {
 export function isSoul(spec: AppearanceSpec | null | undefined): boolean {
   const persona = ownValue(BODIES, spec?.body)?.persona;
   return persona !== undefined && partId(spec?.face) === persona.face && partId(spec?.mouth) === persona.mouth;
+}
+
+/** The names of the parts in a look, as far as they are known. */
+export function partNames(look: AppearanceSpec | null | undefined): string[] {
+  const { bodies, faces, mouths, accessories } = pools();
+  const body = bodies.find(({ id }) => id === look?.body);
+  const parts = [
+    faces.find(({ id }) => id === partId(look?.face)),
+    mouths.find(({ id }) => id === partId(look?.mouth)),
+    accessories.find(({ id }) => id === partId(look?.accessory) && id !== 'none'),
+  ];
+  return [body && `${body.name}·${body.alias}`, ...parts.map((part) => part?.name)].filter(
+    (name) => name !== undefined,
+  );
 }

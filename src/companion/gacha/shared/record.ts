@@ -1,5 +1,5 @@
-import { isRecord } from '../../../base/data/shared/objects';
-import type { AppearanceSpec, PetGacha } from '../../../shell/store/shared/records';
+import { isRecord, ownValue } from '../../../base/data/shared/objects';
+import type { AccessoryId, AppearanceSpec, Day, PetGacha } from '../../../shell/store/shared/records';
 import { ECONOMY } from './coins';
 import { partId, pools } from './draw';
 
@@ -17,6 +17,9 @@ export function migrationFor(stored: unknown): { init: true; gacha: PetGacha; bo
     : { init: false };
 }
 
+/** "0007" */
+export const drawNumber = ({ count }: Pick<PetGacha, 'count'>): string => String(count).padStart(4, '0');
+
 /** A copy of the stored record, or a new one in place of a damaged one. */
 export function readGacha(stored: unknown): PetGacha {
   if (!isRecord(stored) || !isRecord(stored.seen)) return defaultGachaState();
@@ -24,7 +27,10 @@ export function readGacha(stored: unknown): PetGacha {
   return { ...gacha, count: Number.isFinite(gacha.count) ? gacha.count : 0 };
 }
 
-/** The record after one more draw, whether or not its look is kept. Lists that an old record lacks stay away. */
+/**
+ * The record after one more draw, which counts whether or not its look is kept; until the user has decided, it stays in
+ * `undecided`. Lists that an old record lacks stay away.
+ */
 export function withDraw(gacha: PetGacha, spec: AppearanceSpec, soul: boolean): PetGacha {
   const drawn: [keyof PetGacha['seen'], string | undefined][] = [
     ['body', spec.body],
@@ -39,7 +45,18 @@ export function withDraw(gacha: PetGacha, spec: AppearanceSpec, soul: boolean): 
     const list: unknown = seen[field];
     if (typeof id === 'string' && Array.isArray(list) && !list.includes(id)) seen[field] = [...list, id];
   }
-  return { ...gacha, count: gacha.count + 1, seen };
+  return { ...gacha, count: gacha.count + 1, seen, undecided: spec };
+}
+
+/** The record once the user has decided on the last draw. A kept accessory is offered in the dressing room. */
+export function withDecision({ undecided: _, ...gacha }: PetGacha, kept: AppearanceSpec | null): PetGacha {
+  return kept ? { ...gacha, drawnAccessory: (partId(kept.accessory) as AccessoryId | undefined) ?? null } : gacha;
+}
+
+/** The stamps won, each with its day as far as that is known. */
+export function earnedStamps({ stamps }: PetGacha): Map<string, Day | undefined> {
+  const ids: string[] = Array.isArray(stamps?.ids) ? stamps.ids : [];
+  return new Map(ids.map((id) => [id, ownValue(stamps?.dates ?? {}, id)]));
 }
 
 export interface DexGroup {

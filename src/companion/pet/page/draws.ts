@@ -18,11 +18,13 @@ export function spendForDraw(): SpendResult {
   return result;
 }
 
-/** Counts a draw and lights its parts in the dex, whether or not its look is kept. Gives the draw's lifetime number. */
+/**
+ * Counts a draw and lights its parts in the dex, whether or not its look is kept. Gives the draw's lifetime number. A
+ * stamp that it earns is announced at the pet's next change: the machine still hides what is in the egg.
+ */
 export function recordDraw(spec: AppearanceSpec, soul: boolean): number {
   const gacha = withDraw(readGacha(Store.load('petGacha')), spec, soul);
   void Store.save('petGacha', gacha);
-  checkStamps();
   return gacha.count;
 }
 

@@ -6,11 +6,11 @@ import { Store } from '../../../shell/store/page/store';
 import type { AppearanceSpec, CoinLogEntry } from '../../../shell/store/shared/records';
 import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
-import { partId } from '../../gacha/shared/draw';
+import { partId, partNames } from '../../gacha/shared/draw';
 import { MAX_NAME } from '../shared/behavior';
 import { fillManualControls } from './behavior-controls';
 import { shortTime } from './history';
-import { drawNumber, hasDrawn, lookNames } from './nameplate';
+import { drawsMade, hasDrawn } from './nameplate';
 import { currentPet, setPet } from './pet';
 
 const SHOWN_COINS = 10;
@@ -31,8 +31,8 @@ const dialog = (): HTMLElement => byId('pet-manual-modal')!;
 const nameField = (): HTMLInputElement => byId<HTMLInputElement>('pet-manual-name-input')!;
 
 function renderRecipe(): void {
-  setText('pet-manual-recipe', lookNames().join(' × ') || '还没有形象记录');
-  const note = hasDrawn() ? `累计抽蛋 #${drawNumber()}` : '命运扭蛋尚未开张——首次抽蛋后这里会记录每一张配方卡。';
+  setText('pet-manual-recipe', partNames(Store.load('petAppearance')).join(' × ') || '还没有形象记录');
+  const note = hasDrawn() ? `累计抽蛋 #${drawsMade()}` : '命运扭蛋尚未开张——首次抽蛋后这里会记录每一张配方卡。';
   setText('pet-manual-recipe-note', note);
 }
 

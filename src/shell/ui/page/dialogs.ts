@@ -58,6 +58,17 @@ export function onBackdropClick(dialog: HTMLElement, act: () => void): void {
   });
 }
 
+/** Runs `act` each time the dialog has closed, whoever closed it. */
+export function whenClosed(dialog: HTMLElement, act: () => void): void {
+  let wasOpen = false;
+  const onChange = (): void => {
+    const isOpen = dialog.classList.contains('show');
+    if (wasOpen && !isOpen) act();
+    wasOpen = isOpen;
+  };
+  new MutationObserver(onChange).observe(dialog, { attributeFilter: ['class'] });
+}
+
 let lastQuestion: Promise<unknown> = Promise.resolve();
 
 /** The shared dialogs serve one question at a time. The next one is shown once the last has left the screen. */

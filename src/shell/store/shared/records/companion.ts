@@ -56,6 +56,7 @@ export interface PetGacha {
   seen: { body: string[]; face: string[]; mouth: string[]; acc: string[]; color: string[]; soul: string[] }; // part ids, hex colours, body ids; in order of first sight
   stamps?: { ids: string[]; dates: Record<string, Day> }; // by stamp id
   drawnAccessory?: AccessoryId | null;
+  undecided?: AppearanceSpec; // the last draw, until it is kept or discarded
 }
 export interface AppearanceSpec {
   // an absent part follows body and emotion

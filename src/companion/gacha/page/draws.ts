@@ -1,0 +1,91 @@
+import { onClick } from '../../../base/dom/page/elements';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { AppearanceSpec, PetGacha } from '../../../shell/store/shared/records';
+import { parseHash } from '../../../shell/ui/page/router';
+import { Sfx } from '../../../shell/ui/page/sound/sfx';
+import { showToast } from '../../../shell/ui/page/toast';
+import { ECONOMY, spendCoins } from '../shared/coins';
+import { draw, drawnAs } from '../shared/draw';
+import { drawNumber, readGacha, withDecision } from '../shared/record';
+import { restMachine, skipShow, turnMachine } from './machine';
+import { answerCard, askAbout, type Decision } from './recipe-card';
+
+/** Past the closing card. */
+const AGAIN_MS = 380;
+
+/** From the coin until the user has decided, or left. */
+let busy = false;
+
+const isHere = (): boolean => parseHash().module === 'pet';
+
+const lastDraw = (): PetGacha => readGacha(Store.load('petGacha'));
+
+const tellShortfall = (shortfall: number): void =>
+  showToast(`硬币不够，还差 ${shortfall} 枚（喂食 / 抚摸玩耍 / 手账可赚）`, 'error');
+
+export function drawOne(): void {
+  const pet = modules.LorwenPet;
+  if (busy || !pet) return;
+  if (!lastDraw().undecided) {
+    const paid = pet.spendForDraw();
+    if (!paid.ok) {
+      tellShortfall(paid.shortfall);
+      return;
+    }
+    const { spec, soul } = draw();
+    pet.recordDraw(spec, soul);
+  }
+  void openEgg();
+}
+
+/** The last draw waits in its record until the user has decided on it, also through a restart. */
+async function openEgg(): Promise<void> {
+  const { undecided, count } = lastDraw();
+  if (busy || !undecided) return;
+  busy = true;
+  const drawn = drawnAs(undecided);
+  Sfx.tick();
+  await turnMachine(drawn);
+  if (isHere()) {
+    drawn.soul ? Sfx.levelup() : Sfx.chord();
+    modules.LorwenPet?.refresh();
+    carryOut(await askAbout(drawn, drawNumber({ count })), undecided);
+  }
+  restMachine();
+  busy = false;
+}
+
+function carryOut(decision: Decision, look: AppearanceSpec): void {
+  if (decision === 'later') return;
+  const kept = decision === 'keep' ? look : null;
+  void Store.save('petGacha', withDecision(lastDraw(), kept));
+  if (decision === 'again') setTimeout(drawOne, AGAIN_MS);
+  if (!kept) return;
+  void Store.save('petAppearance', kept);
+  modules.LorwenPet?.refreshPage();
+  modules.LorwenAvatar?.celebrate('pet-page');
+  showToast('就它了！新形象已全局换上');
+}
+
+/** The coins may have run out, and then the user still has this look to decide on. */
+function drawAgain(): void {
+  const purse = spendCoins(Store.load('petState') ?? {}, ECONOMY.DRAW_COST);
+  if (purse.ok) answerCard('again');
+  else tellShortfall(purse.shortfall);
+}
+
+/** A draw that waits is opened as soon as the user is back at the machine. */
+export function followRoute(): void {
+  if (isHere()) {
+    void openEgg();
+    return;
+  }
+  skipShow();
+  answerCard('later');
+}
+
+export function bindDraws(): void {
+  onClick('pet-gacha-draw-btn', drawOne);
+  onClick('pet-card-again', drawAgain);
+}

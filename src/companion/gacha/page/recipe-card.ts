@@ -1,0 +1,87 @@
+import { html, render } from 'lit-html';
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { modules } from '../../../shell/start/page/modules';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened, whenClosed } from '../../../shell/ui/page/dialogs';
+import type { Mate } from '../../engine/page/api';
+import { type DrawResult, partNames } from '../shared/draw';
+import { picture, tape } from '../shared/drawings/doodles';
+import { drawing } from './drawing';
+
+/** What the user does with a draw. `later`: they have left the page. */
+export type Decision = 'keep' | 'again' | 'discard' | 'later';
+
+/** Past the portrait's entrance. */
+const CELEBRATE_MS = 950;
+/** Fast clicks on the machine may still go on when the card opens over it. */
+const SETTLED_MS = 1000;
+
+let tell: ((decision: Decision) => void) | undefined;
+let portrait: Mate | undefined;
+let openedAt = 0;
+
+const dialog = (): HTMLElement => byId('pet-card-modal')!;
+
+/** The card comes from where the egg lies. */
+function startAtEgg(): void {
+  const egg = document.querySelector('.pet-egg')?.getBoundingClientRect();
+  const way = egg && { x: egg.x + (egg.width - innerWidth) / 2, y: egg.y + (egg.height - innerHeight) / 2 };
+  dialog().style.setProperty('--egg-x', `${way?.x ?? 0}px`);
+  dialog().style.setProperty('--egg-y', `${way?.y ?? 0}px`);
+}
+
+function showPortrait({ spec, soul }: DrawResult): void {
+  const mate = modules.LWHost?.create(byId('pet-card-stage')!, { appearance: spec });
+  portrait = mate;
+  if (soul) setTimeout(() => portrait === mate && mate?.celebrate(), CELEBRATE_MS);
+}
+
+function clearPortrait(): void {
+  portrait?.destroy();
+  portrait = undefined;
+  byId('pet-card-stage')!.replaceChildren();
+}
+
+/** Shows what came out of the egg. A card that is closed in any other way than by its buttons was discarded. */
+export function askAbout(drawn: DrawResult, number: string): Promise<Decision> {
+  const { spec, soul, limitedColor, colorName } = drawn;
+  setText('pet-card-no', `#${number}`);
+  setText('pet-card-labels', [...partNames(spec), ...(limitedColor === null ? [] : [colorName])].join(' × '));
+  byId('pet-card-stamp-soul')!.hidden = !soul;
+  byId('pet-card-stamp-limited')!.hidden = limitedColor === null;
+  // Where the keyboard returns to.
+  byId('pet-gacha-draw-btn')?.focus();
+  startAtEgg();
+  animOpen(dialog());
+  setModalJustOpened();
+  showPortrait(drawn);
+  // No button has the focus: an Enter too many would answer.
+  dialog().querySelector<HTMLElement>('.modal-content')?.focus();
+  openedAt = Date.now();
+  return new Promise((resolve) => {
+    tell = resolve;
+  });
+}
+
+export function answerCard(decision: Decision): void {
+  const answer = tell;
+  tell = undefined;
+  if (!answer) return;
+  if (dialog().classList.contains('show')) animClose(dialog());
+  answer(decision);
+}
+
+export function bindCard(): void {
+  render(
+    html`${drawing(picture(86, 26, tape('card-tape', 86, 26)))}`,
+    dialog().querySelector<HTMLElement>('.pet-card-tape')!,
+  );
+  onClick('pet-card-accept', () => answerCard('keep'));
+  onClick('pet-card-discard', () => answerCard('discard'));
+  onBackdropClick(dialog(), () => Date.now() - openedAt > SETTLED_MS && answerCard('discard'));
+  // A turned wheel closes dialogs; this one holds something paid.
+  dialog().addEventListener('wheel', (event) => event.stopPropagation(), { passive: true });
+  whenClosed(dialog(), () => {
+    clearPortrait();
+    answerCard('discard');
+  });
+}

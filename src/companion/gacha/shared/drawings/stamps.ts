@@ -1,0 +1,119 @@
+import { ownValue } from '../../../../base/data/shared/objects';
+import {
+  ellipseFill,
+  ellipseStroke,
+  jitter,
+  line,
+  type Point,
+  type Rand,
+  smoothClosed,
+  smoothOpen,
+} from '../../../engine/shared/sketch';
+import { element, fillPath, strokePath } from '../../../engine/shared/svg-text';
+import { GOLD, handOf, picture, shape } from './doodles';
+
+const SEAL_RED = '#B4543F';
+const SEAL_TINT = 'rgba(180, 84, 63, 0.14)';
+const FADED = 'rgba(75, 58, 47, 0.4)';
+
+const red = (d: string, width: number): string => strokePath(d, SEAL_RED, width);
+const ring = (r: number, w: number, rand: Rand): string => ellipseStroke(0, 0, r, r, rand, { w });
+const closed = (points: Point[], rand: Rand): string => smoothClosed(jitter(points, rand, 0.5));
+
+/** Its baseline lies on `y`; the style sheet gives the font. */
+const letter = (text: string, y: number, size: number, fill: string): string =>
+  element('text', { y, 'font-size': size, 'text-anchor': 'middle', fill }, text);
+
+const CROWN: Point[] = [
+  [-11, 8],
+  [-12, -6],
+  [-5, 1],
+  [0, -10],
+  [5, 1],
+  [12, -6],
+  [11, 8],
+];
+const BAG: Point[] = [
+  [-9, 10],
+  [9, 10],
+  [13, 4],
+  [4, -5],
+  [9, -12],
+  [-9, -12],
+  [-4, -5],
+  [-13, 4],
+];
+
+/** What each stamp shows, about its middle. */
+const MOTIFS: Record<string, (rand: Rand) => string> = {
+  'first-pomodoro': (rand) =>
+    fillPath(ellipseFill(0, 3, 10, 9, rand, { w: 0.04 }), 'rgba(180, 84, 63, 0.5)') +
+    red(ellipseStroke(0, 3, 10, 9, rand, { w: 0.04 }), 1.8) +
+    red(line(0, -5, -5, -9, rand, { w: 1, over: 0 }), 1.8) +
+    red(line(0, -5, 6, -8, rand, { w: 1, over: 0 }), 1.8),
+  'first-txn': (rand) =>
+    red(ring(12, 0.03, rand), 2) +
+    red(
+      `M${[
+        [-4, -4],
+        [4, -4],
+        [4, 4],
+        [-4, 4],
+      ]
+        .map((point) => point.join(' '))
+        .join('L')}Z`,
+      1.8,
+    ),
+  'first-diary': (rand) =>
+    red(line(0, -8, 0, 10, rand, { w: 0.4, over: 0 }), 1.8) +
+    red(
+      smoothOpen([
+        [0, -8],
+        [-6, -12],
+        [-13, -9],
+        [-13, -9],
+        [-13, 8],
+        [-13, 8],
+        [-6, 6],
+        [0, 10],
+      ]),
+      1.8,
+    ) +
+    red(
+      smoothOpen([
+        [0, -8],
+        [6, -12],
+        [13, -9],
+        [13, -9],
+        [13, 8],
+        [13, 8],
+        [6, 6],
+        [0, 10],
+      ]),
+      1.8,
+    ),
+  'streak-7': () => letter('七', 9, 26, SEAL_RED),
+  'soul-hit': () => shape('star', 'stamp-soul', 27, GOLD, SEAL_RED),
+  'dex-complete': (rand) =>
+    red(
+      `M${jitter(CROWN, rand, 0.5)
+        .map((point) => point.join(' '))
+        .join('L')}Z`,
+      2,
+    ),
+  'coin-500': (rand) => red(closed(BAG, rand), 2) + red(line(-5, -5, 5, -5, rand, { w: 0.6, over: 0 }), 1.8),
+};
+
+/** Pressed onto the paper, with its ink pad's tint. */
+export function stamp(id: string): string {
+  const rand = handOf(`stamp:${id}`);
+  const rings = red(ring(24, 0.025, rand), 2.2) + red(ring(20, 0.02, rand), 1);
+  const tint = fillPath(ellipseFill(0, 0, 24, 24, rand, { w: 0.015 }), SEAL_TINT);
+  return framed(tint + rings + (ownValue(MOTIFS, id)?.(rand) ?? ''));
+}
+
+/** What was neither drawn nor earned yet. */
+export const unknown = (): string =>
+  framed(strokePath(ring(21, 0.03, handOf('unknown')), FADED, 1.8) + letter('?', 9, 25, FADED));
+
+const framed = (drawing: string): string => picture(56, 56, element('g', { transform: 'translate(28 28)' }, drawing));
