@@ -33,6 +33,11 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   });
   const { page } = app;
 
+  const list = (dirPath: string) =>
+    page.evaluate((path) => window.lorwen?.ipc.invoke('store-load', '__list-files__', { dirPath: path }), dirPath);
+  expect(await list(join(app.userData, 'data'))).toContainEqual(expect.objectContaining({ name: 'tasks.json' }));
+  expect(await Promise.all([list(app.userData), list('/etc')])).toEqual([[], []]);
+
   await page.evaluate(() => window.exportData?.());
   const folder = join(app.userData, 'downloads');
   await expect.poll(() => readdirSync(app.userData).includes('downloads') && readdirSync(folder)).toHaveLength(1);

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { isPathInside, isSafeFileName, isValidStoreKey } from './paths';
+
+test.each([
+  [isValidStoreKey, ['aiConfig', 'pet-placard-today-shown', 'com0', 'com10', 'console', 'k'.repeat(128)], true],
+  [isValidStoreKey, ['', 'a.b', 'a/b', '日记', 'CON', 'nul', 'Com1', 'LPT9', 'k'.repeat(129), 5], false],
+  [isSafeFileName, ['notes.json', 'con.backup.json', 'console.json', '日记.txt', 'n'.repeat(255)], true],
+  [isSafeFileName, ['', '.', '..', 'a/b', 'a\\b', 'a\0b', 'CON.json', 'nul', 'n'.repeat(256), null], false],
+])('%o of %j is %s', (rule, names, expected) => {
+  expect(names.filter((name) => rule(name) !== expected)).toEqual([]);
+});
+
+test.each([
+  ['/data/a/b.json', '/data', true],
+  ['/data', '/data', true],
+  ['/data/a/../../etc', '/data', false],
+  ['/dataX', '/data', false],
+  ['/anything', '/', true],
+  ['', '/data', false],
+  [undefined, '/data', false],
+])('%s lies inside %s: %s', (target, base, expected) => {
+  expect(isPathInside(target, base)).toBe(expected);
+});
