@@ -28,6 +28,9 @@ export interface ModelServer {
   close(): Promise<void>;
 }
 
+/** What the server says that it has, when asked for its models. */
+export const MODELS = ['lorwen-chat', 'lorwen-thinks'];
+
 const CORS = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Headers': 'authorization, content-type, x-api-key, anthropic-version',
@@ -39,6 +42,8 @@ export async function startModelServer(...first: Answer[]): Promise<ModelServer>
 
   const server = createServer(async (request, response) => {
     if (request.method === 'OPTIONS') return response.writeHead(204, CORS).end();
+    if (request.method === 'GET')
+      return response.writeHead(200, CORS).end(JSON.stringify({ data: MODELS.map((id) => ({ id })) }));
     let text = '';
     for await (const chunk of request) text += chunk;
     const path = request.url ?? '';

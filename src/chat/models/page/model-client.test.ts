@@ -57,6 +57,7 @@ test.each<[string, Answer[], string | RegExp, number]>([
   ['busy, then well', [{ status: 503, body: '<html>' }, { text: ['好'] }], '好', 2],
   ['refused with a reason', [{ status: 429, body: { error: { message: '额度用完了' } } }], /额度用完了/, 1],
   ['refused for good', [{ status: 401 }], /HTTP 401/, 1],
+  ['an error with a good status', [{ status: 200, body: { error: { message: '令牌过期' } } }], /令牌过期/, 1],
   ['an error inside the stream', [{ lines: [piece('半'), event({ error: { message: '过载' } })] }], /过载/, 1],
   ['cut after the first words', [{ lines: [piece('半'), 50], thenCut: true }], /./, 1],
 ])('%s', async (_name, answers, result, requests) => {

@@ -2,6 +2,7 @@ import { errorMessage, isRecord } from '../../../base/data/shared/objects';
 import { modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { modelRequest, speaksAnthropic } from '../shared/model-request';
 import { isEndpointComplete } from '../shared/presets';
 import { getProvider, inferProviderFromBaseUrl, type ThinkingMeta } from '../shared/providers';
 import { type ChatUsage, providerErrorMessage, type ReadReply, ReplyError, readReply } from '../shared/reply-reader';
@@ -160,32 +161,18 @@ const thoughtItselfOut = ({ textLength, thinkingLength, stopReason }: ReadReply)
   textLength === 0 && thinkingLength > 0 && (stopReason === 'length' || stopReason === 'max_tokens');
 
 async function send(call: Call, maxTokens: number, signal: AbortSignal): Promise<Response> {
-  const { url, headers, body } = buildRequest(call, maxTokens);
-  const response = await fetch(url, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', ...headers },
-    body: JSON.stringify(body),
-    signal,
+  const { endpoint, messages, systemPrompt, temperature } = call;
+  const anthropic = speaksAnthropic(endpoint.baseUrl);
+  const { url, ...request } = modelRequest(endpoint, anthropic, {
+    ...(anthropic ? { system: systemPrompt, messages } : { messages: foldSystemPrompt(messages, systemPrompt) }),
+    max_tokens: maxTokens,
+    temperature,
+    stream: true,
+    ...thinkingOff(call.thinking),
   });
+  const response = await fetch(url, { ...request, signal });
   if (response.ok) return response;
   throw new HttpError(response.status, providerErrorMessage(await response.json().catch(() => null)));
-}
-
-function buildRequest(call: Call, maxTokens: number): { url: string; headers: Record<string, string>; body: object } {
-  const { endpoint, messages, systemPrompt, temperature } = call;
-  const base = endpoint.baseUrl.replace(/\/$/, '');
-  const common = { max_tokens: maxTokens, temperature, stream: true, ...thinkingOff(call.thinking) };
-  if (base.includes('/anthropic'))
-    return {
-      url: `${base}/messages`,
-      headers: { 'x-api-key': endpoint.apiKey, 'anthropic-version': '2023-06-01' },
-      body: { model: endpoint.model, system: systemPrompt, messages, ...common },
-    };
-  return {
-    url: `${base}/chat/completions`,
-    headers: endpoint.apiKey ? { Authorization: `Bearer ${endpoint.apiKey}` } : {},
-    body: { model: endpoint.model, messages: foldSystemPrompt(messages, systemPrompt), ...common },
-  };
 }
 
 /** The chat never asks for thinking; where a model thinks by default, it has to be told. */

@@ -1,14 +1,14 @@
 import { errorMessage, isRecord } from '../../../base/data/shared/objects';
 import { modules } from '../../../shell/start/page/modules';
 import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
+import { type ModelRequest, modelRequest, speaksAnthropic } from '../shared/model-request';
 import { isEndpointComplete, trimEndpoint } from '../shared/presets';
-import { normalizeChatUsage, providerErrorMessage } from '../shared/reply-reader';
+import { normalizeChatUsage } from '../shared/reply-reader';
 import { recordLorwenUsage } from './model-client';
 
 export const DEFAULT_VISION_MAX_TOKENS = 1024;
 export const DEFAULT_VISION_TEMPERATURE = 0.3;
 const DESCRIBE_LIMIT_MS = 60_000;
-const TEST_LIMIT_MS = 15_000;
 const ROLE = '你是图像描述助手，只输出客观描述，不附加解释。';
 
 export interface VisionEndpoint extends ModelEndpointConfig {
@@ -52,23 +52,11 @@ export function buildVisionPrompt(imageCount: number, languageHint = 'zh'): stri
   return `共有 ${imageCount} 张图片。请用${language}依次描述每张图片的内容，${about}按「图片1：...」「图片2：...」的格式输出。只输出描述，不要解释。`;
 }
 
-/** Posts to the endpoint. This client cuts "/anthropic" out of the address and still speaks that protocol. */
-function post(endpoint: ModelEndpointConfig, body: object, signal: AbortSignal): Promise<Response> {
-  const base = endpoint.baseUrl.replace(/\/$/, '');
-  const anthropic = isAnthropic(endpoint);
-  const url = anthropic ? `${base.replace('/anthropic', '')}/messages` : `${base}/chat/completions`;
-  const login: Record<string, string> = anthropic
-    ? { 'x-api-key': endpoint.apiKey, 'anthropic-version': '2023-06-01' }
-    : { Authorization: `Bearer ${endpoint.apiKey}` };
-  return fetch(url, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', ...login },
-    body: JSON.stringify({ model: endpoint.model, ...body }),
-    signal,
-  });
+/** This client cuts "/anthropic" out of the address and still speaks that protocol. */
+export function visionRequest(endpoint: ModelEndpointConfig, body: object): ModelRequest {
+  const target = { ...endpoint, baseUrl: endpoint.baseUrl.replace('/anthropic', '') };
+  return modelRequest(target, speaksAnthropic(endpoint.baseUrl), body);
 }
-
-const isAnthropic = ({ baseUrl }: ModelEndpointConfig): boolean => baseUrl.includes('/anthropic');
 
 function replyText(body: unknown): string {
   if (!isRecord(body)) return '';
@@ -87,22 +75,19 @@ export async function describeImages(
 ): Promise<{ ok: true; text: string } | { ok: false; error: string; status?: number }> {
   if (!isVisionConfigComplete(endpoint)) return { ok: false, error: 'Vision 配置不完整' };
   if (!images?.length) return { ok: false, error: '没有可识别的图片' };
-  const anthropic = isAnthropic(endpoint);
+  const anthropic = speaksAnthropic(endpoint.baseUrl);
   const prompt = options.promptText || buildVisionPrompt(images.length, options.languageHint);
   const content = modules.ImageUtils?.buildVisionContentBlocks(images, prompt, anthropic) ?? [];
   const question = { role: 'user', content };
   const signal = options.abortController?.signal ?? AbortSignal.timeout(options.timeoutMs || DESCRIBE_LIMIT_MS);
   try {
-    const response = await post(
-      endpoint,
-      {
-        messages: anthropic ? [question] : [{ role: 'system', content: ROLE }, question],
-        max_tokens: options.maxTokens || DEFAULT_VISION_MAX_TOKENS,
-        temperature: options.temperature ?? DEFAULT_VISION_TEMPERATURE,
-        stream: false,
-      },
-      signal,
-    );
+    const { url, ...request } = visionRequest(endpoint, {
+      messages: anthropic ? [question] : [{ role: 'system', content: ROLE }, question],
+      max_tokens: options.maxTokens || DEFAULT_VISION_MAX_TOKENS,
+      temperature: options.temperature ?? DEFAULT_VISION_TEMPERATURE,
+      stream: false,
+    });
+    const response = await fetch(url, { ...request, signal });
     if (!response.ok) {
       const detail = (await response.text().catch(() => '')).slice(0, 200);
       const error = `Vision 服务错误 ${response.status}${detail && `: ${detail}`}`;
@@ -116,21 +101,5 @@ export async function describeImages(
   } catch (error) {
     const aborted = signal.aborted && '图片识别请求已取消或超时';
     return { ok: false, error: aborted || errorMessage(error) || '图片识别请求失败' };
-  }
-}
-
-export async function testConnection(
-  endpoint: ModelEndpointConfig,
-): Promise<{ ok: true } | { ok: false; error: string }> {
-  if (!isVisionConfigComplete(endpoint)) return { ok: false, error: 'Vision 配置不完整' };
-  const signal = AbortSignal.timeout(TEST_LIMIT_MS);
-  try {
-    const messages = [{ role: 'user', content: 'hi' }];
-    const response = await post(endpoint, { messages, max_tokens: 1, temperature: 0.3 }, signal);
-    if (response.ok) return { ok: true };
-    const error = providerErrorMessage(await response.json().catch(() => null));
-    return { ok: false, error: error || `HTTP ${response.status}` };
-  } catch (error) {
-    return { ok: false, error: signal.aborted ? '连接超时（15 秒无响应）' : errorMessage(error) || '连接请求失败' };
   }
 }

@@ -1,7 +1,8 @@
 import { type Random, randomText } from '../../../base/data/shared/ids';
 import { isRecord } from '../../../base/data/shared/objects';
 import type { AiConfig, ModelEndpointConfig, ModelPreset } from '../../../shell/store/shared/records';
-import { getProvider, inferProviderFromBaseUrl, isLocalAddress, type ThinkingMeta } from './providers';
+import { isLocalAddress } from './address';
+import { getProvider, inferProviderFromBaseUrl, type ThinkingMeta } from './providers';
 
 export interface ActiveModelConfig extends ModelEndpointConfig {
   source: 'preset' | 'main';

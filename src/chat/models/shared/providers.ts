@@ -17,6 +17,8 @@ export interface ProviderEntry {
   /** Ids that the endpoint requires and that nobody would know; the first is filled in. */
   models: string[];
   needsKey: boolean;
+  /** Where the provider hands out keys, "" without one. */
+  keyPage: string;
   /** null: never gets a thinking parameter. */
   thinking: ThinkingMeta | null;
 }
@@ -28,38 +30,63 @@ const TYPED_THINKING: ThinkingMeta = {
   offValue: { type: 'disabled' },
 };
 
+const VOLCANO_KEYS = 'https://console.volcengine.com/ark/region:ark+cn-beijing/apiKey';
+
 function row(id: string, name: string, baseUrl: string, rest: Partial<ProviderEntry> = {}): ProviderEntry {
-  return { id, name, baseUrl, models: [], needsKey: true, thinking: null, ...rest };
+  return { id, name, baseUrl, models: [], needsKey: true, keyPage: '', thinking: null, ...rest };
 }
 
 /** In the order of the choosers. */
 export const PROVIDERS: readonly ProviderEntry[] = [
   row('deepseek', 'DeepSeek', 'https://api.deepseek.com', {
+    keyPage: 'https://platform.deepseek.com/api_keys',
     thinking: { viaModel: 'deepseek-reasoner', note: '推理能力由 deepseek-reasoner 模型提供' },
   }),
   row('qianwen', '通义千问（阿里云百炼）', 'https://dashscope.aliyuncs.com/compatible-mode/v1', {
+    keyPage: 'https://bailian.console.aliyun.com/?tab=model#/api-key',
     thinking: { field: 'enable_thinking', value: true, budgetField: 'thinking_budget' },
   }),
-  row('zhipu', '智谱 GLM', 'https://open.bigmodel.cn/api/paas/v4', { thinking: TYPED_THINKING }),
-  row('kimi', '月之暗面 Kimi', 'https://api.moonshot.cn/v1', { thinking: TYPED_THINKING }),
-  row('doubao', '豆包（火山方舟）', 'https://ark.cn-beijing.volces.com/api/v3', { thinking: TYPED_THINKING }),
+  row('zhipu', '智谱 GLM', 'https://open.bigmodel.cn/api/paas/v4', {
+    keyPage: 'https://open.bigmodel.cn/usercenter/apikeys',
+    thinking: TYPED_THINKING,
+  }),
+  row('kimi', '月之暗面 Kimi', 'https://api.moonshot.cn/v1', {
+    keyPage: 'https://platform.moonshot.cn/console/api-keys',
+    thinking: TYPED_THINKING,
+  }),
+  row('doubao', '豆包（火山方舟）', 'https://ark.cn-beijing.volces.com/api/v3', {
+    keyPage: VOLCANO_KEYS,
+    thinking: TYPED_THINKING,
+  }),
   row('kimi_coding', 'Kimi For Coding（Token Plan）', 'https://api.kimi.com/coding/v1', {
     models: ['kimi-for-coding'],
+    keyPage: 'https://www.kimi.com/code',
   }),
   row('ark_agentplan', '火山方舟 Agent Plan', 'https://ark.cn-beijing.volces.com/api/plan/v3', {
     models: ['ark-code-latest'],
+    keyPage: VOLCANO_KEYS,
   }),
   row('ark_codingplan', '火山方舟 Coding Plan', 'https://ark.cn-beijing.volces.com/api/coding/v3', {
     models: ['ark-code-latest'],
+    keyPage: VOLCANO_KEYS,
   }),
   row('tencent_tokenplan', '腾讯 Token Plan', 'https://api.lkeap.cloud.tencent.com/plan/v3', {
     models: ['tc-code-latest'],
   }),
-  row('opencode_go', 'OpenCode Go（订阅）', 'https://opencode.ai/zen/go/v1', { models: ['deepseek-v4-flash'] }),
-  row('minimax', 'MiniMax', 'https://api.minimaxi.com/v1'),
+  row('opencode_go', 'OpenCode Go（订阅）', 'https://opencode.ai/zen/go/v1', {
+    models: ['deepseek-v4-flash'],
+    keyPage: 'https://opencode.ai/auth',
+  }),
+  row('minimax', 'MiniMax', 'https://api.minimaxi.com/v1', { keyPage: 'https://platform.minimaxi.com' }),
   row('ollama', 'Ollama（本地）', 'http://localhost:11434/v1', { needsKey: false }),
-  row('mimo', '小米 MiMo', 'https://api.xiaomimimo.com/v1', { models: ['mimo-v2.6-pro', 'mimo-v2.6-flash'] }),
-  row('stepfun', '阶跃星辰', 'https://api.stepfun.com/v1', { models: ['step-5-preview'] }),
+  row('mimo', '小米 MiMo', 'https://api.xiaomimimo.com/v1', {
+    models: ['mimo-v2.6-pro', 'mimo-v2.6-flash'],
+    keyPage: 'https://platform.xiaomimimo.com',
+  }),
+  row('stepfun', '阶跃星辰', 'https://api.stepfun.com/v1', {
+    models: ['step-5-preview'],
+    keyPage: 'https://platform.stepfun.com/interface-key',
+  }),
   row('custom', '自定义', ''),
 ];
 
@@ -86,11 +113,6 @@ const ADDRESS_RULES: readonly (readonly [part: string, provider: string])[] = [
 export function inferProviderFromBaseUrl(baseUrl: string): string {
   const address = baseUrl.trim().toLowerCase();
   return ADDRESS_RULES.find(([part]) => address.includes(part))?.[1] ?? '';
-}
-
-/** A service on this computer: it answers without a network, and asks for no key. */
-export function isLocalAddress(address: string): boolean {
-  return /^\s*https?:\/\/(localhost|127\.0\.0\.1|\[::1\])([:/]|\s*$)/i.test(address);
 }
 
 /** Whether a base address speaks the Anthropic Messages protocol, as the connection test takes it. */

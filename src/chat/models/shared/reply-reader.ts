@@ -72,6 +72,8 @@ export async function readReply(response: Response, listeners: ReplyListeners): 
 
 async function readPlainReply(response: Response, listeners: ReplyListeners): Promise<ReadReply> {
   const body = recordOf(await response.json().catch(() => null));
+  const failure = providerErrorMessage(body);
+  if (failure) throw new ReplyError(failure);
   const blocks = Array.isArray(body.content) ? body.content.map(recordOf) : [];
   const text =
     textOf(recordOf(firstChoice(body).message).content) ||

@@ -6,6 +6,7 @@ import { initGeneralSettings } from './general';
 import { initSettingsPages } from './pages';
 import { initProfileForm } from './profile';
 import { initSettingsSearch } from './search-box';
+import { initSecretFields } from './secret-fields';
 
 /** One that fails costs only its own controls. */
 const PARTS = [
@@ -15,6 +16,7 @@ const PARTS = [
   initCityForm,
   () => modules.bindWeatherSourceEvents?.(),
   bindDataActions,
+  () => initSecretFields(byId('settings-module')!),
   initAbout,
   initGeneralSettings,
 ];

@@ -1,0 +1,138 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startApp } from './harness/app';
+import { MODELS, type ModelServer, startModelServer } from './servers/chat-model';
+
+let server: ModelServer;
+beforeAll(async () => {
+  server = await startModelServer();
+});
+afterAll(() => server.close());
+
+const open = (page: Page, name: string): Promise<unknown> =>
+  page.evaluate((to) => window.Router?.navigateTo('settings', to), name);
+const status = (page: Page, id: string, text: string): Promise<unknown> =>
+  page.waitForSelector(`#${id}:has-text("${text}")`);
+
+test('from an empty form to the first answer', async () => {
+  const { page, stored, remove } = await startApp();
+  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await page.click('text=去配置');
+
+  await page.click('#ai-test');
+  await status(page, 'ai-test-status', '请先填写完整配置');
+  await page.selectOption('#ai-provider', 'deepseek');
+  expect(await page.inputValue('#ai-base-url')).toBe('https://api.deepseek.com');
+  await page.fill('#ai-base-url', ` ${server.url}/v1/ `);
+  expect(await page.inputValue('#ai-provider')).toBe('custom');
+  await page.fill('#ai-api-key', 'sk-wrong');
+  await page.focus('#ai-model');
+  await page.waitForFunction(
+    (count) => document.querySelectorAll('#ai-model-names option').length === count,
+    MODELS.length,
+  );
+  await page.fill('#ai-model', 'lorwen-chat');
+
+  server.answer({ status: 401, body: { error: { message: 'Authentication Fails' } } });
+  await page.click('#ai-test');
+  await status(page, 'ai-test-status', '连接失败：Authentication Fails');
+  await page.waitForSelector('.settings-control:has(#ai-api-key) .hint:has-text("Key 不对")');
+  await page.fill('#ai-api-key', 'sk-right');
+  expect(await page.locator('.hint.error').count()).toBe(0);
+  server.answer({ text: ['你好呀'] });
+  await page.press('#ai-api-key', 'Tab');
+  await page.click('#ai-test');
+  await status(page, 'ai-test-status', '连接成功 ✓');
+
+  await page.click('.nav-item[data-module="ai"]');
+  await page.fill('#ai-input', '在吗');
+  await page.press('#ai-input', 'Enter');
+  await page.waitForSelector('.ai-message:has-text("你好呀")');
+  expect(server.requests.at(-1)?.headers.authorization).toBe('Bearer sk-right');
+  expect(stored('aiConfig')).toMatchObject({ baseUrl: `${server.url}/v1/`, apiKey: 'sk-right', model: 'lorwen-chat' });
+  await remove();
+});
+
+test('the cards keep what is stored, and change only what the user changes', async () => {
+  const preset = { provider: 'deepseek', baseUrl: 'https://api.deepseek.com', model: 'deepseek-chat', needsKey: true };
+  const aiModelPresets = [{ id: 'a', name: '常用', apiKey: 'k', createdAt: '' as const, isSeed: false, ...preset }];
+  const aiConfig = { baseUrl: 'https://relay.test/v1', apiKey: 'sk-main', model: 'm', persona: 'custom' as const };
+  const { page, stored, remove } = await startApp({ data: { aiModelPresets, aiConfig } });
+  const keeps = (key: string, value: unknown) => expect.poll(() => stored(key)).toEqual(value);
+
+  await open(page, 'data');
+  await page.uncheck('[name="ai-perm"][value="diary"]');
+  const permissions = ['tasks', 'finance', 'study', 'stickynotes', 'weather', 'workspace'];
+  await keeps('aiConfig', { ...aiConfig, permissions });
+  expect(stored('aiModelPresets')).toEqual(aiModelPresets);
+
+  // A look at another provider doesn't cost the relay's address.
+  await open(page, 'models');
+  await page.selectOption('#ai-provider', 'kimi_coding');
+  await keeps(
+    'aiConfig',
+    expect.objectContaining({ baseUrl: 'https://api.kimi.com/coding/v1', model: 'kimi-for-coding' }),
+  );
+  await page.selectOption('#ai-provider', 'custom');
+  await keeps('aiConfig', { ...aiConfig, permissions, thinkingDefault: false });
+
+  await page.click('.model-preset >> text=设为主模型');
+  expect(await page.inputValue('#ai-api-key')).toBe('k');
+  expect(await page.inputValue('#ai-provider')).toBe('deepseek');
+  await page.waitForSelector('.model-preset:has-text("当前主模型")');
+  await page.click('.model-preset >> text=编辑');
+  await page.fill('#ai-preset-model', 'deepseek-reasoner');
+  await page.click('#ai-preset-save');
+  await page.selectOption('#ai-preset-provider', 'ollama');
+  await page.fill('#ai-preset-model', 'qwen3');
+  await page.click('#ai-preset-save');
+  await keeps('aiModelPresets', [
+    { ...aiModelPresets[0], name: 'DeepSeek · deepseek-reasoner', model: 'deepseek-reasoner' },
+    expect.objectContaining({ name: 'Ollama（本地） · qwen3', apiKey: '', needsKey: false }),
+  ]);
+  await page.click('.model-preset >> nth=0 >> text=删除');
+  await page.click('#confirm-ok');
+  await expect.poll(() => stored('aiModelPresets')).toHaveLength(1);
+  await remove();
+});
+
+test('a proxy is stored once it is accepted, and tests say what came back', async () => {
+  const proxyConfig = { mode: 'direct' as const, http: '', https: '' };
+  const { page, stored, remove } = await startApp({ data: { proxyConfig } });
+  await open(page, 'models');
+  await page.click('text=手动代理');
+  await status(page, 'proxy-status', '请填写至少一项代理地址');
+  await page.fill('#proxy-http', '127.0.0.1:99999');
+  await status(page, 'proxy-status', 'HTTP 代理地址无效');
+  expect(await page.inputValue('#proxy-http')).toBe('127.0.0.1:99999');
+  expect(stored('proxyConfig')).toEqual(proxyConfig);
+  await page.fill('#proxy-http', '127.0.0.1:7890');
+  await status(page, 'proxy-status', '手动代理');
+  await expect
+    .poll(() => stored('proxyConfig'))
+    .toEqual({ mode: 'manual', http: '127.0.0.1:7890', https: '127.0.0.1:7890' });
+
+  await page.route('https://api.kimi.com/**', (route) =>
+    route.fulfill({
+      json: { usage: { limit: 100, remaining: '60' } },
+      headers: { 'access-control-allow-origin': '*' },
+    }),
+  );
+  await page.selectOption('#ai-provider', 'kimi_coding');
+  await page.fill('#ai-api-key', 'k');
+  await page.click('#ai-quota');
+  await status(page, 'ai-test-status', '周窗口已用 40%');
+
+  await page.route('https://google.serper.dev/**', (route) =>
+    route.fulfill({ json: { organic: [] }, headers: { 'access-control-allow-origin': '*' } }),
+  );
+  await open(page, 'extensions');
+  await page.selectOption('#search-provider', 'serper');
+  await page.click('#search-test');
+  await status(page, 'search-test-status', '请先填写 Serper API Key');
+  await page.fill('#search-api-key', 'k');
+  await page.click('#search-test');
+  await status(page, 'search-test-status', '请求成功但未解析到结果');
+  await expect.poll(() => stored('searchConfig')).toEqual({ provider: 'serper', apiKey: 'k' });
+  await remove();
+});

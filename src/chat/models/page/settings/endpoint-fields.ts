@@ -1,0 +1,49 @@
+import { byId, el } from '../../../../base/dom/page/elements';
+import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
+import type { Advice } from '../../shared/connection-test';
+import { trimEndpoint } from '../../shared/presets';
+
+const ID = { baseUrl: 'base-url', apiKey: 'api-key', model: 'model' } as const;
+export type Field = keyof ModelEndpointConfig;
+const FIELDS = Object.keys(ID) as Field[];
+
+/** The three fields of a model in one of the settings' forms; their ids begin alike. */
+export class EndpointFields {
+  constructor(private readonly prefix: string) {
+    for (const name of FIELDS) this.input(name).addEventListener('input', () => this.advise(null));
+  }
+
+  input(name: Field): HTMLInputElement {
+    return byId(`${this.prefix}-${ID[name]}`, HTMLInputElement)!;
+  }
+
+  read(): ModelEndpointConfig {
+    const texts = Object.fromEntries(FIELDS.map((name) => [name, this.input(name).value]));
+    return trimEndpoint(texts);
+  }
+
+  show(endpoint: Partial<ModelEndpointConfig>): void {
+    for (const name of FIELDS) {
+      const text = endpoint[name] ?? '';
+      if (this.input(name).value.trim() !== text) this.input(name).value = text;
+    }
+  }
+
+  /** Says under a field what to do about it, until something is typed or tested again. */
+  advise(advice: Advice | null): void {
+    for (const name of FIELDS) {
+      const input = this.input(name);
+      const control = input.closest('.settings-control');
+      const isMeant = advice?.field === name;
+      input.classList.toggle('error', isMeant);
+      control?.querySelector('.hint.error')?.remove();
+      if (isMeant) control?.append(el('span', { class: 'hint error', role: 'alert' }, advice.text));
+    }
+  }
+
+  /** Leads to what is still missing. */
+  focusFirstBlank(): void {
+    const blank = FIELDS.map((name) => this.input(name)).find((input) => !input.value.trim());
+    blank?.focus();
+  }
+}

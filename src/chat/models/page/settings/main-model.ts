@@ -1,0 +1,75 @@
+import { byId } from '../../../../base/dom/page/elements';
+import { bindTest, type Say } from '../../../../shell/settings/page/status-line';
+import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
+import { getBillingHint } from '../../shared/billing-hint';
+import { modelRequest, speaksAnthropic } from '../../shared/model-request';
+import { isEndpointComplete } from '../../shared/presets';
+import { getProvider, PROVIDERS, type ProviderEntry } from '../../shared/providers';
+import { EndpointFields } from './endpoint-fields';
+import { offerModelNames } from './model-names';
+import { keyHint, providerOptions } from './providers';
+import { queryQuota } from './quota';
+import { SettingsCard } from './settings-card';
+import { GREETING, testModel } from './test-model';
+
+const providerOf = (baseUrl: string): ProviderEntry =>
+  PROVIDERS.find((provider) => provider.baseUrl && provider.baseUrl === baseUrl) ?? getProvider('custom')!;
+
+/** The card "API 连接": the model that Lorwen talks with. */
+export function initMainModel(): void {
+  const fields = new EndpointFields('ai');
+  const chooser = byId('ai-provider', HTMLSelectElement)!;
+  const thinking = byId('ai-thinking-default', HTMLInputElement)!;
+  chooser.append(...providerOptions());
+
+  let shown: ProviderEntry;
+  /** What was typed for each provider: a look at another one must not cost the address of a relay. */
+  const typed = new Map<ProviderEntry, ModelEndpointConfig>();
+  const showProvider = (provider: ProviderEntry): void => {
+    shown = provider;
+    chooser.value = provider.id;
+    fields.input('apiKey').placeholder = keyHint(provider, 'sk-…');
+    const keyPage = byId('ai-key-page', HTMLAnchorElement)!;
+    keyPage.hidden = !provider.keyPage;
+    keyPage.href = provider.keyPage;
+  };
+  const followAddress = (): void => showProvider(providerOf(fields.read().baseUrl));
+  fields.input('baseUrl').addEventListener('input', followAddress);
+  chooser.addEventListener('change', () => {
+    const provider = getProvider(chooser.value)!;
+    const { apiKey } = fields.read();
+    typed.set(shown, fields.read());
+    fields.show(typed.get(provider) ?? { baseUrl: provider.baseUrl, apiKey, model: provider.models[0] });
+    fields.advise(null);
+    showProvider(provider);
+  });
+
+  offerModelNames(fields);
+  new SettingsCard('aiConfig', byId('settings-main-model')!, {
+    fill(stored) {
+      fields.show(stored);
+      followAddress();
+      thinking.checked = stored.thinkingDefault === true;
+    },
+    read: () => ({ ...fields.read(), thinkingDefault: thinking.checked }),
+  });
+  bindTest('ai-test', 'ai-test-status', (say) => testMainModel(fields, say));
+  bindTest('ai-quota', 'ai-test-status', async (say) => {
+    const { baseUrl, apiKey } = fields.read();
+    if (!baseUrl || !apiKey) return say('error', '查额度需要先填写 Base URL 和 API Key');
+    await queryQuota(baseUrl, apiKey, say);
+  });
+}
+
+async function testMainModel(fields: EndpointFields, say: Say): Promise<void> {
+  const endpoint = fields.read();
+  if (!isEndpointComplete(endpoint)) {
+    say('error', '请先填写完整配置');
+    fields.focusFirstBlank();
+    return;
+  }
+  say('loading', '正在测试连接...');
+  const works = await testModel(modelRequest(endpoint, speaksAnthropic(endpoint.baseUrl), GREETING), fields, say);
+  const hint = works && getBillingHint(endpoint.baseUrl);
+  if (hint) say('warning', hint);
+}

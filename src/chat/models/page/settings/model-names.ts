@@ -1,0 +1,49 @@
+import { recordsOf } from '../../../../base/data/shared/objects';
+import { el } from '../../../../base/dom/page/elements';
+import { isAllowedAddress } from '../../shared/address';
+import { bearer, speaksAnthropic } from '../../shared/model-request';
+import { isEndpointComplete } from '../../shared/presets';
+import type { EndpointFields } from './endpoint-fields';
+
+const LIMIT_MS = 8000;
+
+/** Offers the names that the provider has, where one is typed: nobody knows them by heart. */
+export function offerModelNames(fields: EndpointFields): void {
+  const input = fields.input('model');
+  const list = el('datalist', { id: `${input.id}-names` });
+  input.after(list);
+  input.setAttribute('list', list.id);
+
+  let asked = '';
+  input.addEventListener('focus', async () => {
+    const { baseUrl, apiKey } = fields.read();
+    const question = `${baseUrl} ${apiKey}`;
+    if (question === asked || !isEndpointComplete({ baseUrl, apiKey, model: '?' })) return;
+    asked = question;
+    const names = await modelNames(baseUrl, apiKey);
+    if (question !== asked) return;
+    list.replaceChildren(...names.map((name) => el('option', { value: name })));
+    if (names.length > 0 && document.activeElement === input && !input.value) openList(input);
+  });
+}
+
+/** Where a provider doesn't tell, the name is simply typed. */
+async function modelNames(baseUrl: string, apiKey: string): Promise<string[]> {
+  if (!isAllowedAddress(baseUrl) || speaksAnthropic(baseUrl)) return [];
+  try {
+    const url = `${baseUrl.replace(/\/+$/, '')}/models`;
+    const response = await fetch(url, { headers: bearer(apiKey), signal: AbortSignal.timeout(LIMIT_MS) });
+    const { data } = (await response.json()) as { data?: unknown };
+    return recordsOf<{ id?: unknown }>(data).flatMap(({ id }) => (typeof id === 'string' ? [id] : []));
+  } catch {
+    return [];
+  }
+}
+
+function openList(input: HTMLInputElement): void {
+  try {
+    input.showPicker();
+  } catch {
+    // Only shortly after a click or key press; the list opens by itself with the first letter.
+  }
+}

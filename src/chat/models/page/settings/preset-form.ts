@@ -1,0 +1,92 @@
+import { byId, onClick, setText } from '../../../../base/dom/page/elements';
+import type { ModelEndpointConfig, ModelPreset } from '../../../../shell/store/shared/records';
+import { showToast } from '../../../../shell/ui/page/toast';
+import { isLocalAddress } from '../../shared/address';
+import { getBillingHint } from '../../shared/billing-hint';
+import { makePresetId } from '../../shared/presets';
+import { getProvider } from '../../shared/providers';
+import { EndpointFields } from './endpoint-fields';
+import { keyHint, providerOptions } from './providers';
+import { isMainModel, loadPresets, savePresets } from './stored-presets';
+
+/** Adds a model to the list, or changes one of it. */
+export class PresetForm {
+  private readonly fields = new EndpointFields('ai-preset');
+  private readonly chooser = byId('ai-preset-provider', HTMLSelectElement)!;
+  /** Id of the preset that is being changed; null: a new one. */
+  private editing: string | null = null;
+
+  constructor() {
+    this.chooser.append(...providerOptions());
+    this.chooser.addEventListener('change', () => this.fillFromProvider());
+    this.fillFromProvider();
+    onClick('ai-preset-save', () => this.save());
+    onClick('ai-preset-cancel', () => this.reset());
+  }
+
+  edit(preset: ModelPreset): void {
+    this.setEditing(preset.id);
+    this.chooser.value = (getProvider(preset.provider) ?? getProvider('custom')!).id;
+    this.fields.show(preset);
+    this.fields.input('model').focus();
+    showToast(`正在编辑「${preset.name}」`, 'info');
+  }
+
+  /** The form lets go of a preset that is no longer there. */
+  forget(id: string): void {
+    if (this.editing === id) this.reset();
+  }
+
+  private reset(): void {
+    this.setEditing(null);
+    this.fields.show({ baseUrl: this.fields.read().baseUrl });
+  }
+
+  private setEditing(id: string | null): void {
+    this.editing = id;
+    setText('ai-preset-save', id ? '保存修改' : '添加');
+    byId('ai-preset-cancel')!.hidden = !id;
+  }
+
+  private get provider() {
+    return getProvider(this.chooser.value)!;
+  }
+
+  private fillFromProvider(): void {
+    const { baseUrl, models } = this.provider;
+    this.fields.show({ ...this.fields.read(), baseUrl, model: models[0] ?? '' });
+    this.fields.input('apiKey').placeholder = keyHint(this.provider, 'API Key');
+  }
+
+  private save(): void {
+    const endpoint = this.fields.read();
+    const needsKey = this.provider.needsKey && !isLocalAddress(endpoint.baseUrl);
+    const missing =
+      endpoint.baseUrl && endpoint.model
+        ? needsKey && !endpoint.apiKey && '该供应商需要 API Key'
+        : '请填写 Base URL 与模型名称';
+    const hint = getBillingHint(endpoint.baseUrl);
+    if (missing || hint) showToast(missing || hint, 'warning');
+    if (!missing) this.store(endpoint, needsKey);
+  }
+
+  private store(endpoint: ModelEndpointConfig, needsKey: boolean): void {
+    const presets = loadPresets();
+    const old = presets.find(({ id }) => id === this.editing);
+    const preset: ModelPreset = {
+      id: old?.id ?? makePresetId(Date.now()),
+      name: `${this.provider.name} · ${endpoint.model}`,
+      provider: this.provider.id,
+      ...endpoint,
+      needsKey,
+      createdAt: old?.createdAt ?? new Date().toISOString(),
+      isSeed: old?.isSeed ?? false,
+    };
+    const wasMain = old !== undefined && isMainModel(old);
+    savePresets(old ? presets.map((each) => (each === old ? preset : each)) : [...presets, preset]);
+    this.reset();
+    if (!old) showToast(`已添加模型：${preset.model}`, 'success');
+    else if (wasMain) showToast('已保存修改；该模型原是主模型，如需全局生效请重新点「设为主模型」', 'info');
+    else showToast(`已保存修改：${preset.model}`, 'success');
+  }
+}

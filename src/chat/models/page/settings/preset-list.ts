@@ -1,0 +1,86 @@
+import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { byId } from '../../../../base/dom/page/elements';
+import { type Say, setStatus } from '../../../../shell/settings/page/status-line';
+import { Store } from '../../../../shell/store/page/store';
+import type { ModelPreset } from '../../../../shell/store/shared/records';
+import { whileBusy } from '../../../../shell/ui/page/busy';
+import { showConfirm } from '../../../../shell/ui/page/dialogs';
+import { showToast } from '../../../../shell/ui/page/toast';
+import { classifyFailure } from '../../shared/connection-test';
+import { modelRequest } from '../../shared/model-request';
+import { quotaQuery } from '../../shared/plan-quota';
+import { isPresetComplete } from '../../shared/presets';
+import { isAnthropicUrl } from '../../shared/providers';
+import { getAIConfig } from '../model-client';
+import { ask } from './ask';
+import { PresetForm } from './preset-form';
+import { queryQuota } from './quota';
+import { isMainModel, loadPresets, savePresets } from './stored-presets';
+import { GREETING } from './test-model';
+
+let form: PresetForm;
+
+/** The card "模型列表": models that the conversations of the Agent page choose from. */
+export function initPresets(): void {
+  form = new PresetForm();
+  Store.on('aiModelPresets', renderPresets);
+  Store.on('aiConfig', renderPresets);
+  renderPresets();
+}
+
+function renderPresets(): void {
+  const presets = loadPresets().filter(({ isSeed }) => !isSeed);
+  const list =
+    presets.length > 0
+      ? repeat(presets, ({ id }) => id, presetRow)
+      : html`<p class="hint model-preset-empty">暂无模型预置，请在上方添加</p>`;
+  render(list, byId('ai-preset-list')!);
+}
+
+function presetRow(preset: ModelPreset) {
+  const { name, baseUrl, apiKey, model } = preset;
+  const button = (text: string, act: (say: Say) => Promise<void>) =>
+    html`<button class="btn btn-sm btn-quiet" type="button" @click=${(event: Event) => runInRow(event, act)}>${text}</button>`;
+  return html`<div class="list-row model-preset">
+    <div class="model-preset-about">
+      <strong>${name}</strong>
+      ${isMainModel(preset) ? html`<span class="tag gold">当前主模型</span>` : nothing}
+      <p class="hint">${baseUrl} · ${model}</p>
+      <p class="status-line" role="status"></p>
+    </div>
+    <div class="model-preset-actions">
+      ${button('编辑', async () => form.edit(preset))}
+      ${button('测试', (say) => testPreset(preset, say))}
+      ${quotaQuery(baseUrl, apiKey) ? button('额度', (say) => queryQuota(baseUrl, apiKey, say)) : nothing}
+      ${button('设为主模型', async () => setAsMain(preset))}
+      ${button('删除', () => deletePreset(preset))}
+    </div>
+  </div>`;
+}
+
+function runInRow({ currentTarget }: Event, act: (say: Say) => Promise<void>): void {
+  const button = currentTarget as HTMLElement;
+  const line = button.closest('.model-preset')!.querySelector('.status-line');
+  void whileBusy(button, () => act((state, text) => setStatus(line, state, text)));
+}
+
+async function testPreset(preset: ModelPreset, say: Say): Promise<void> {
+  if (!isPresetComplete(preset)) return say('error', '配置不完整');
+  say('loading', '测试中…');
+  const failure = classifyFailure(await ask(modelRequest(preset, isAnthropicUrl(preset.baseUrl), GREETING)));
+  say(failure ? 'error' : 'success', failure || '连接成功');
+}
+
+/** The card of the main model follows what is stored. */
+function setAsMain({ name, baseUrl, apiKey, model }: ModelPreset): void {
+  void Store.save('aiConfig', { ...getAIConfig(), baseUrl, apiKey, model });
+  showToast(`已将「${name}」设为主模型`, 'success');
+}
+
+async function deletePreset({ id, name }: ModelPreset): Promise<void> {
+  const sure = await showConfirm(`删除模型「${name}」？已切换到它的会话会自动回落到主模型。`, '删除模型');
+  if (!sure) return;
+  savePresets(loadPresets().filter((preset) => preset.id !== id));
+  form.forget(id);
+}

@@ -1,0 +1,8 @@
+import { el } from '../../../../base/dom/page/elements';
+import { PROVIDERS, type ProviderEntry } from '../../shared/providers';
+
+export const providerOptions = (): HTMLOptionElement[] =>
+  PROVIDERS.map(({ id, name }) => el('option', { value: id }, name));
+
+export const keyHint = ({ needsKey }: ProviderEntry, usual: string): string =>
+  needsKey ? usual : 'API Key（本地服务可留空）';

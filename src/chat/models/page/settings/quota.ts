@@ -1,0 +1,28 @@
+import type { Say } from '../../../../shell/settings/page/status-line';
+import { parseJson, SILENCE, type Silence } from '../../shared/connection-test';
+import { quotaQuery, quotaText } from '../../shared/plan-quota';
+import { ask } from './ask';
+
+/** Tells how much of a subscription plan is used up. */
+export async function queryQuota(baseUrl: string, apiKey: string, say: Say): Promise<void> {
+  const query = quotaQuery(baseUrl, apiKey);
+  if (!query) return say('error', '不支持额度查询（仅套餐端点：Kimi/智谱/MiniMax/OpenCode Go）');
+  say('loading', '查询额度中…');
+  const outcome = await ask(query.request);
+  if ('silence' in outcome) return say('error', silenceText(outcome.silence));
+  const { status, body } = outcome;
+  if (status === 401 || status === 403)
+    return say(
+      'error',
+      `认证失败（HTTP ${status}）：Key 无效，或该 Key 是按量 Key——套餐额度仅 Token Plan 订阅 Key 可查`,
+    );
+  if (status < 200 || status > 299) return say('error', `查询失败（HTTP ${status}）`);
+  const result = query.parse(parseJson(body));
+  say(result.ok ? 'success' : 'error', result.ok ? quotaText(result) : result.error);
+}
+
+function silenceText(silence: Silence): string {
+  if (silence === 'timeout') return '查询超时：服务无响应';
+  const why = silence === 'refused' ? '（该端点不允许应用直连，请反馈）' : '';
+  return `网络错误：${SILENCE[silence]}${why}`;
+}

@@ -1,0 +1,49 @@
+import { byId, el, setText } from '../../../../base/dom/page/elements';
+import { bindTest } from '../../../../shell/settings/page/status-line';
+import { parseJson, SILENCE } from '../../shared/connection-test';
+import { hasResults, keyName, SEARCH_SERVICES, searchProvider, searchTestRequest } from '../../shared/search-services';
+import { ask } from './ask';
+import { SettingsCard } from './settings-card';
+
+/** The card "网页搜索增强": a search service of the user's own. Without one, the built-in search is used. */
+export function initSearchSettings(): void {
+  const chooser = byId('search-provider', HTMLSelectElement)!;
+  const key = byId('search-api-key', HTMLInputElement)!;
+  const read = () => ({ provider: searchProvider(chooser.value), apiKey: key.value.trim() });
+  const showProvider = (): void => {
+    const { provider } = read();
+    const { description, keyPage, keyPageText } = SEARCH_SERVICES[provider];
+    setText('search-key-name', keyName(provider));
+    setText('search-description', description);
+    key.placeholder = `${keyName(provider)}，留空用兜底搜索`;
+    const link = byId('search-key-page', HTMLAnchorElement)!;
+    link.href = keyPage;
+    link.textContent = keyPageText;
+  };
+
+  chooser.append(...Object.entries(SEARCH_SERVICES).map(([id, { name }]) => el('option', { value: id }, name)));
+  chooser.addEventListener('change', showProvider);
+  new SettingsCard('searchConfig', byId('settings-search-service')!, {
+    fill(stored) {
+      chooser.value = searchProvider(stored.provider);
+      if (key.value.trim() !== (stored.apiKey ?? '')) key.value = stored.apiKey ?? '';
+      showProvider();
+    },
+    read,
+  });
+
+  bindTest('search-test', 'search-test-status', async (say) => {
+    const { provider, apiKey } = read();
+    if (!apiKey) return say('error', `请先填写 ${keyName(provider)}`);
+    say('loading', '正在测试...');
+    const outcome = await ask(searchTestRequest(provider, apiKey));
+    // The search itself is the main process's, which needs no permission.
+    if ('silence' in outcome && outcome.silence === 'refused')
+      return say('warning', '服务在线，但不接受在这里测试；搜索时会直接使用这个 Key');
+    if ('silence' in outcome) return say('error', `测试失败：${SILENCE[outcome.silence]}`);
+    const { status, body } = outcome;
+    if (status < 200 || status > 299) return say('error', `测试失败：HTTP ${status}`);
+    if (hasResults(provider, parseJson(body))) say('success', '测试成功 ✓');
+    else say('warning', '请求成功但未解析到结果');
+  });
+}

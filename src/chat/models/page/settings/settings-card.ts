@@ -1,0 +1,78 @@
+import { isRecord } from '../../../../base/data/shared/objects';
+import { Store } from '../../../../shell/store/page/store';
+import type { StoreValue } from '../../../../shell/store/shared/keys';
+
+const TYPING_PAUSE_MS = 600;
+
+type Key = 'aiConfig' | 'aiUtilityModel' | 'visionConfig' | 'searchConfig';
+
+/** What a card shows of its record, and what it writes back beside the record's other fields. */
+interface Controls<K extends Key> {
+  fill(stored: Partial<StoreValue<K>>): void;
+  read(): Partial<StoreValue<K>>;
+}
+
+const cards: SettingsCard<Key>[] = [];
+
+/** A card that saves by itself, though never before it has shown what is stored. */
+export class SettingsCard<K extends Key> {
+  filled = false;
+  private pending: ReturnType<typeof setTimeout> | undefined;
+  private saving = false;
+
+  constructor(
+    private readonly key: K,
+    element: HTMLElement,
+    private readonly controls: Controls<K>,
+  ) {
+    cards.push(this as unknown as SettingsCard<Key>);
+    element.addEventListener('input', () => {
+      clearTimeout(this.pending);
+      this.pending = setTimeout(() => this.save(), TYPING_PAUSE_MS);
+    });
+    element.addEventListener('change', () => this.flush());
+    Store.on(key, () => this.saving || this.fill());
+    this.fill();
+  }
+
+  /** What the user is typing stays. */
+  fill(): void {
+    if (this.pending) return;
+    this.controls.fill(this.stored());
+    this.filled = true;
+  }
+
+  /** Saves what was typed last. */
+  flush(): void {
+    if (this.pending) this.save();
+  }
+
+  private save(): void {
+    clearTimeout(this.pending);
+    this.pending = undefined;
+    if (!this.filled) return;
+    const stored = this.stored();
+    const value = { ...stored, ...this.controls.read() } as StoreValue<K>;
+    // An untouched record is not written: to the phone it would look newer than a change made there.
+    if (JSON.stringify(value) === JSON.stringify(stored)) return;
+    this.saving = true;
+    void Store.save<Key>(this.key, value as StoreValue<Key>);
+    this.saving = false;
+  }
+
+  private stored(): Partial<StoreValue<K>> {
+    const stored: unknown = Store.load(this.key);
+    return isRecord(stored) ? (stored as Partial<StoreValue<K>>) : {};
+  }
+}
+
+export function fillCards(): void {
+  for (const card of cards) card.fill();
+}
+
+/** Later nothing reaches the main process any more. */
+export function saveCardsAtTheEnd(): void {
+  window.addEventListener('beforeunload', () => {
+    for (const card of cards) card.flush();
+  });
+}

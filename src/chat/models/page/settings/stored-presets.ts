@@ -1,0 +1,22 @@
+import { Store } from '../../../../shell/store/page/store';
+import type { ModelPreset } from '../../../../shell/store/shared/records';
+import { migratePresets, normalizePresets, trimEndpoint } from '../../shared/presets';
+import { getAIConfig } from '../model-client';
+
+/** Writes the first list, made from the main model. So the data must be there: from an empty cache it would be an empty one. */
+export function loadPresets(): ModelPreset[] {
+  const stored = Store.load('aiModelPresets');
+  const first = migratePresets(stored, getAIConfig(), new Date());
+  if (first) savePresets(first);
+  return first ?? normalizePresets(stored);
+}
+
+export function savePresets(presets: ModelPreset[]): void {
+  void Store.save('aiModelPresets', presets);
+}
+
+/** By address and model; the key doesn't matter. */
+export function isMainModel({ baseUrl, model }: ModelPreset): boolean {
+  const main = trimEndpoint(getAIConfig());
+  return main.baseUrl === baseUrl && main.model === model;
+}

@@ -1,0 +1,29 @@
+import { byId } from '../../../../base/dom/page/elements';
+import { bindTest } from '../../../../shell/settings/page/status-line';
+import { getAIConfig } from '../model-client';
+import { isVisionConfigComplete, resolveVisionConfig, visionRequest } from '../vision-model';
+import { EndpointFields } from './endpoint-fields';
+import { offerModelNames } from './model-names';
+import { SettingsCard } from './settings-card';
+import { GREETING, testModel } from './test-model';
+
+/** The card "Vision 识图模型": what describes pictures to a model that reads text alone. */
+export function initVisionModel(): void {
+  const fields = new EndpointFields('ai-vision');
+  const enabled = byId('ai-vision-enabled', HTMLInputElement)!;
+  const read = () => ({ ...fields.read(), enabled: enabled.checked });
+  offerModelNames(fields);
+  new SettingsCard('visionConfig', byId('settings-vision-model')!, {
+    fill(stored) {
+      fields.show(stored);
+      enabled.checked = stored.enabled !== false;
+    },
+    read,
+  });
+  bindTest('ai-vision-test', 'ai-vision-test-status', async (say) => {
+    const endpoint = resolveVisionConfig(getAIConfig(), read());
+    if (!isVisionConfigComplete(endpoint)) return say('error', '请先填写完整配置（含 Vision 或主模型）');
+    say('loading', '正在测试...');
+    await testModel(visionRequest(endpoint, GREETING), fields, say);
+  });
+}

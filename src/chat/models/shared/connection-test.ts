@@ -1,0 +1,119 @@
+import { isRecord } from '../../../base/data/shared/objects';
+import { cutText, trimmed } from '../../../base/data/shared/text';
+import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { isLocalAddress } from './address';
+import { providerErrorMessage } from './reply-reader';
+
+/** Why no answer came. */
+export type Silence =
+  | 'timeout'
+  /** The computer has no network. */
+  | 'offline'
+  /** No address that a page may ask: other computers are reached by https alone. */
+  | 'address'
+  /** The service is there, but lets no page talk to it (CORS). */
+  | 'refused'
+  | 'unreachable';
+
+interface Answer {
+  status: number;
+  body: string;
+}
+/** What became of a test request. */
+export type TestOutcome = Answer | { silence: Silence };
+
+/** What to do about a failed test, beside the field that it concerns. */
+export interface Advice {
+  field: keyof ModelEndpointConfig;
+  text: string;
+}
+
+export const SILENCE: Record<Silence, string> = {
+  timeout: '连接超时（15 秒无响应）',
+  offline: '电脑没有联网',
+  address: '这个地址用不了',
+  refused: '服务在线，但不让应用直接访问',
+  unreachable: '连不上这个地址',
+};
+
+const SILENCE_IN_LIST: Partial<Record<Silence, string>> = {
+  timeout: '连接超时：服务无响应，请检查地址或网络',
+  unreachable: '地址不可达：请检查 Base URL 拼写与网络连接',
+};
+const WEB_PAGE = '回来的是网页，不是模型的回答';
+
+/** null for a text that is no JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+/** The provider's own words, "" without any. */
+const messageOf = ({ body }: Answer): string => providerErrorMessage(parseJson(body));
+
+/** What a wrong path often brings, with a good status. */
+const isWebPage = ({ body }: Answer): boolean => /^\s*</.test(body);
+
+/** Some providers send their errors with a good status, too. */
+const isGood = (answer: Answer): boolean =>
+  answer.status >= 200 && answer.status < 300 && !isWebPage(answer) && !messageOf(answer);
+
+const missesModel = ({ body }: Answer): boolean =>
+  /model[^a-z]/i.test(body) &&
+  /not found|not exist|does not exist|unknown|invalid|unsupported|不存在|无效|找不到/i.test(body);
+
+/** What went wrong, as the provider says it; "" when the model answered. */
+export function testFailure(outcome: TestOutcome): string {
+  if ('silence' in outcome) return SILENCE[outcome.silence];
+  if (isGood(outcome)) return '';
+  return messageOf(outcome) || (outcome.status < 300 ? WEB_PAGE : `HTTP ${outcome.status}`);
+}
+
+/** The same for a row of the model list: one line that also says what to look at. */
+export function classifyFailure(outcome: TestOutcome): string {
+  if ('silence' in outcome) return SILENCE_IN_LIST[outcome.silence] ?? `连接失败：${SILENCE[outcome.silence]}`;
+  if (isGood(outcome)) return '';
+  const { status, body } = outcome;
+  if (status === 401 || status === 403) return `Key 无效：认证失败（HTTP ${status}），请检查 API Key`;
+  if (status === 404 || missesModel(outcome)) return `模型不存在：请检查模型名称是否正确（HTTP ${status}）`;
+  if (status === 429) return '请求超限（HTTP 429）：额度不足或触发限流';
+  const answer = parseJson(body);
+  const ownWords = messageOf(outcome) || (isRecord(answer) ? trimmed(answer.msg) : '');
+  const detail = ownWords || (status < 300 ? WEB_PAGE : '');
+  return `连接失败（HTTP ${status}）${detail && `：${cutText(detail, 80)}`}`;
+}
+
+const NO_BALANCE = /insufficient|balance|quota|billing|arrear|overdue|good standing|欠费|余额|充值|额度/i;
+const WRONG_KEY = /api.?key|authenti|令牌/i;
+
+export function adviceFor(outcome: TestOutcome, baseUrl: string): Advice | null {
+  if ('silence' in outcome) return silenceAdvice(outcome.silence, isLocalAddress(baseUrl));
+  if (isGood(outcome)) return null;
+  const { status, body } = outcome;
+  const about = (field: Advice['field'], text: string): Advice => ({ field, text });
+  if (status === 402 || NO_BALANCE.test(body)) return about('apiKey', '这个账户没有余额或额度了，充值后就能用');
+  if (status === 401 || status === 403 || (WRONG_KEY.test(body) && !missesModel(outcome)))
+    return about('apiKey', 'Key 不对：看看有没有复制完整，是不是这家的 Key');
+  if (missesModel(outcome)) return about('model', '没有这个模型：名称要和服务商写的一模一样');
+  if (status === 429) return about('apiKey', '请求太频繁了，过一会儿再试');
+  if (status >= 500) return about('baseUrl', '服务商那边出了问题，过一会儿再试');
+  if (status === 404 || status === 405 || status < 300)
+    return about('baseUrl', '这里没有模型接口：地址多半要以 /v1 结尾');
+  return null;
+}
+
+function silenceAdvice(silence: Silence, isLocal: boolean): Advice | null {
+  const text = {
+    timeout: '过一会儿再试；国外的服务要先在下方设好「网络代理」',
+    offline: '',
+    address: '地址要以 https:// 开头，只有本机服务可以用 http://',
+    refused: isLocal
+      ? 'Ollama 要先设置环境变量 OLLAMA_ORIGINS=*，再重启它'
+      : '它不支持从桌面应用连接（CORS），换一家供应商或中转地址',
+    unreachable: isLocal ? '本机服务还没有启动，先把它打开' : '检查有没有拼错；国外的服务要先在下方设好「网络代理」',
+  }[silence];
+  return text ? { field: 'baseUrl', text } : null;
+}

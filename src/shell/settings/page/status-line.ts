@@ -1,0 +1,18 @@
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { whileBusy } from '../../ui/page/busy';
+
+export type StatusState = 'loading' | 'success' | 'warning' | 'error' | '';
+export type Say = (state: StatusState, text: string) => void;
+
+/** What a card or row has to say about its last action: `<p class="status-line" role="status">`. */
+export function setStatus(line: Element | null, state: StatusState, text: string): void {
+  if (!line) return;
+  line.className = `status-line ${state}`.trim();
+  line.textContent = text;
+}
+
+/** A button that finds something out, and the line that tells it. */
+export function bindTest(buttonId: string, statusId: string, test: (say: Say) => Promise<void>): void {
+  const say: Say = (state, text) => setStatus(byId(statusId), state, text);
+  onClick(buttonId, () => void whileBusy(byId(buttonId)!, () => test(say)));
+}
