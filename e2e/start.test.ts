@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { startApp } from './harness/app';
 
-test('what a page saves is there again after quitting and starting anew', async () => {
+test('what was typed just before quitting is there again after the next start', async () => {
   const first = await startApp();
-  await first.page.evaluate(() => window.Store?.save('userName', '小满'));
+  await first.page.evaluate(() => window.Router?.navigateTo('settings'));
+  await first.page.locator('[data-settings-nav="profile"]').click();
+  await first.page.locator('#settings-user-name').click();
+  await first.page.keyboard.type('小满');
   await first.quit();
   expect(first.errors).toEqual([]);
 

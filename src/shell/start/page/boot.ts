@@ -7,6 +7,7 @@ import { bindPageControls } from './bindings';
 import { dropRetiredExercise, moveNameOutOfProfile } from './data-repairs';
 import { type PageFeature, registerFeatures } from './features';
 import { loadFonts } from './fonts';
+import { leaveFieldWithPage } from './leaving';
 import { showMacKeys } from './mac-keys';
 import { modules } from './modules';
 import { hideSplash, initSplash, showSplashError, updateSplashProgress } from './splash';
@@ -46,6 +47,7 @@ export async function boot(features: readonly PageFeature[]): Promise<void> {
   // The main process reads them while the features register.
   const data = Store.preload();
   loadFonts();
+  leaveFieldWithPage();
   registerFeatures(features);
   void initVersion();
   showMacKeys();
