@@ -33,7 +33,7 @@ const host = createChromiumHost({
   pagesDir: join(folder, 'pages'),
   program: browser,
   headless: process.env.LORWEN_HEADLESS === '1',
-  onExit: () => process.exit(0),
+  onExit: () => process.exit(),
 });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => host.app.quit());
 

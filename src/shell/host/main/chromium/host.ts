@@ -22,7 +22,7 @@ export interface ChromiumHostOptions extends BrowserOptions {
 }
 
 /** A page that hangs can't save anything any more. */
-const CLOSE_LIMIT_MS = 1000;
+const CLOSE_LIMIT_MS = 2000;
 
 export function createChromiumHost(options: ChromiumHostOptions): Host {
   const windows = new Set<ChromiumWindow>();

@@ -32,8 +32,6 @@ export interface BrowserOptions {
   downloads?: string;
 }
 
-const PAGE_CLOSE_LIMIT_MS = 2000;
-
 type FreshPage = Omit<BrowserPage, 'screen'>;
 
 /** The browser process and its pages, one for each window. */
@@ -42,7 +40,6 @@ export class PageBrowser {
   /** Pages that no window has taken yet, and windows that wait for one. */
   private readonly fresh: FreshPage[] = [];
   private readonly takers: ((page: FreshPage) => void)[] = [];
-  private readonly open = new Set<FreshPage>();
   private readonly profile: string;
 
   constructor(private readonly options: BrowserOptions) {
@@ -69,14 +66,8 @@ export class PageBrowser {
     return { ...page, screen };
   }
 
-  /** Closes each page by itself first: only so do pages hear of their end, and save what was just typed. */
   async close(): Promise<void> {
     const running = await this.running?.catch(() => null);
-    const closed = [...this.open].map((page) => {
-      page.session.send('Page.close').catch(() => {});
-      return page.closed;
-    });
-    await Promise.race([Promise.all(closed), pause(PAGE_CLOSE_LIMIT_MS, null, { ref: false })]);
     await running?.close();
   }
 
@@ -106,8 +97,6 @@ export class PageBrowser {
         id: targetId,
         closed: Promise.race([closed, gone.then(() => {})]),
       };
-      this.open.add(page);
-      void page.closed.then(() => this.open.delete(page));
       const take = this.takers.shift();
       if (take) take(page);
       else this.fresh.push(page);

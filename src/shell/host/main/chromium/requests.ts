@@ -3,8 +3,6 @@ import { isPathInside } from '../../../../base/files/main/paths';
 import type { HostSession, SchemeResponse } from '../host';
 import type { BrowserSession } from './pipe';
 
-export const BLANK_PAGE = 'blank.html';
-
 /** What the application told the host about its pages' network. */
 export class PageNetwork {
   proxy: Parameters<HostSession['setProxy']>[0] = { mode: 'system' };
@@ -43,11 +41,11 @@ export class PageNetwork {
           });
         }
         const allowed = resourceType === 'Document' ? isOwnPage(url) : scheme !== 'file' || this.isOpenFile(url);
-        return allowed
-          ? page.send('Fetch.continueRequest', { requestId })
-          : page.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
+        return allowed ? page.send('Fetch.continueRequest', { requestId }) : refuse();
       };
-      respond().catch(() => {}); // The page went away meanwhile.
+      const refuse = () => page.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
+      // An address that cannot be read must not keep the page waiting; a page that went away needs no answer.
+      respond().catch(() => refuse().catch(() => {}));
     });
 
     page.on('Fetch.authRequired', ({ requestId, authChallenge }) => {

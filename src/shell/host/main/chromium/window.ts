@@ -54,7 +54,10 @@ export class ChromiumWindow implements HostWindow {
         this.attach(page);
         return page.closed;
       })
-      .catch((error) => console.error('[host] 窗口无法打开:', errorMessage(error)))
+      .catch((error) => {
+        console.error('[host] 窗口无法打开:', errorMessage(error));
+        process.exitCode = 1;
+      })
       .then(() => this.end());
   }
 
