@@ -97,3 +97,50 @@ test('clicks too many decide nothing; drawing again needs the coins; a discarded
   expect(app.errors).toEqual([]);
   await app.remove();
 });
+
+test('the dressing room places parts by mouse, keys and sliders, takes mistakes back, and changes nothing until saved', async () => {
+  const worn = { body: 'cat', face: 'almond', mouth: 'smirk', accessory: 'flower', bodyColor: '#FFE3E0' } as const;
+  const app = await startApp({ now: NOON, data: { ...purse(0), petAppearance: worn } });
+  const { page } = app;
+  await goTo(page, '#pet');
+  const open = page.getByRole('button', { name: '角色形象定制' });
+  await open.click();
+  const room = page.getByRole('dialog', { name: 'Lorwen · 角色形象' });
+  const preview = room.getByRole('group', { name: 'Lorwen 的形象' });
+  // Once the dialog stands still.
+  await preview.hover();
+  const unit = (await preview.boundingBox())!.width / 240;
+  const flower = (await preview.locator('.lw-acc-front').boundingBox())!;
+  const [x, y] = [flower.x + flower.width / 2, flower.y + flower.height / 2];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 10 * unit, y);
+  await page.mouse.move(x + 20 * unit, y - 5 * unit);
+  await page.mouse.up();
+  const sideways = room.getByRole('slider', { name: '左右' });
+  expect(await sideways.inputValue()).toBe('20');
+  await preview.press('Shift+ArrowRight');
+  expect(await sideways.inputValue()).toBe('25');
+  await room.getByRole('slider', { name: '旋转' }).press('ArrowRight');
+  await room.getByRole('button', { name: '天使翅膀' }).click();
+  expect(await preview.locator('.lw-acc-back').count()).toBe(1);
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+z');
+  await room.getByRole('button', { name: '嘴', exact: true }).click();
+  await room.getByRole('slider', { name: '大小' }).press('End');
+  await page.mouse.click(5, 300);
+  expect(await room.isVisible()).toBe(true);
+  await room.getByRole('button', { name: '保存形象' }).click();
+  const placed = { ...worn, mouth: { id: 'smirk', scale: 1.8 }, accessory: { id: 'flower', offsetX: 25, offsetY: -5 } };
+  await expect.poll(() => app.stored('petAppearance')).toEqual(placed);
+  await room.waitFor({ state: 'hidden' });
+
+  await open.click();
+  await room.getByRole('button', { name: '全部重置' }).click();
+  await page.keyboard.press('Escape');
+  await room.waitFor({ state: 'hidden' });
+  expect(await open.evaluate((button) => button === document.activeElement)).toBe(true);
+  expect(app.stored('petAppearance')).toEqual(placed);
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});

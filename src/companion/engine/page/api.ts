@@ -19,6 +19,7 @@ export interface MateOptions {
 export interface Mate {
   readonly emotionId: EmotionId; // "00" once it fell asleep by itself
   setEmotion(id: EmotionId): true;
+  wear(appearance: AppearanceSpec): void; // another look of the same animal, without a break in its motion
   setGaze(x: number, y: number): void; // -1 to 1
   setActive(on: boolean): void;
   keepAlive(): void; // activity; spares a running motion

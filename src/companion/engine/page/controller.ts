@@ -53,9 +53,8 @@ export class Controller {
     const look = structuredClone(spec);
     const normal = normalize(look);
     this.drawing = new Drawing(container, look, options.viewBox);
-    // A speech bubble floats a little.
-    const accBob = normal.accessory === 'speech' ? 1.1 : 0;
-    this.core = new MotionCore({ accBob, ...options, emotion: normal.emotion });
+    this.core = new MotionCore({ ...options, emotion: normal.emotion });
+    this.core.accBob = bobOf(look);
     const quiet = (): boolean => options.effects === false || this.wantsStill();
     this.fx = new FX(this.drawing.root, { palette: paletteOf(normal), rng: options.rng, quiet });
     if (normal.emotion === 'angry') this.fx.setAnger(true);
@@ -97,6 +96,13 @@ export class Controller {
 
   antic(name: string, sign?: number): boolean {
     return this.core.startAntic(name, sign);
+  }
+
+  /** Puts on another look of the same animal in the middle of whatever it does. */
+  wear(spec: PortraitSpec): void {
+    this.drawing.look = structuredClone(spec);
+    this.core.accBob = bobOf(spec);
+    this.drawAnew(this.drawing.emotion);
   }
 
   resetIdle(): void {
@@ -188,7 +194,7 @@ export class Controller {
     else this.startTransition(from, to);
   }
 
-  /** The offline face has a sleep mark of its own. */
+  /** The whole portrait: the offline face, for one, has a sleep mark of its own. */
   private drawAnew(emotion: string): void {
     this.transition = null;
     this.core.transition = null;
@@ -256,6 +262,9 @@ export class Controller {
     if (companion === this.core.emotionId) this.core.setEmotion(this.core.userEmotionId, true);
   }
 }
+
+/** A speech bubble floats a little. */
+const bobOf = (spec: PortraitSpec): number => (normalize(spec).accessory === 'speech' ? 1.1 : 0);
 
 function transitionKind(from: string, to: string): TransitionKind {
   const forms = [renderOf(from), renderOf(to)];

@@ -18,7 +18,7 @@ export class Drawing {
 
   constructor(
     private readonly container: Element,
-    private readonly spec: PortraitSpec,
+    private spec: PortraitSpec,
     private readonly viewBox?: string,
   ) {
     this.build();
@@ -37,6 +37,11 @@ export class Drawing {
   /** Shown from the next time a layer is drawn. */
   set emotion(id: string) {
     this.spec.emotion = id;
+  }
+
+  /** Another look in the same mood, shown from the next `build`. */
+  set look(spec: PortraitSpec) {
+    this.spec = { ...spec, emotion: this.emotion };
   }
 
   pose(pose: Pose): void {

@@ -1,4 +1,5 @@
 import { modules } from '../../../shell/start/page/modules';
+import type { AppearanceSpec } from '../../../shell/store/shared/records';
 import { type EmotionPlan, engineEmotion, planEmotion, type Shown } from '../shared/emotion-ids';
 import { mapIdle } from '../shared/idle-times';
 import { translateSpec } from '../shared/looks';
@@ -61,6 +62,10 @@ class Character implements Mate {
     if (flag === 'wake') this.controller.poke();
     if (emotion) this.controller.setEmotion(emotion);
     if (antic) this.controller.antic(antic);
+  }
+
+  wear(appearance: AppearanceSpec): void {
+    this.controller.wear(translateSpec(appearance));
   }
 
   setGaze(x: number, y: number): void {

@@ -36,7 +36,6 @@ export interface CoreOptions {
   idle?: Partial<IdleTimes>;
   speed?: number;
   rng?: Rand;
-  accBob?: number;
   onState?: (event: CoreEvents['state']) => void;
 }
 
@@ -97,6 +96,8 @@ export class MotionCore {
   speed: number;
   /** Nothing but breathing, blinking and looking: for people who asked for less motion. */
   still = false;
+  /** How far the accessory floats up and down. */
+  accBob = 0;
   emotionId: string;
   /** Chosen from outside; sleep and antics wear other faces, waking brings this one back. */
   userEmotionId: string;
@@ -110,7 +111,6 @@ export class MotionCore {
   transition: { kind: TransitionKind; t0: number; swapped: boolean } | null = null;
 
   private readonly rng: Rand;
-  private readonly accBob: number;
   private readonly gaze = new Gaze();
   private readonly blinks = new Blinks();
   private readonly springs = new Springs();
@@ -118,12 +118,11 @@ export class MotionCore {
   private nextBlinkAt: number;
   private listeners = noListeners();
 
-  constructor({ emotion, idle, speed = 1, rng = Math.random, accBob = 0, onState }: CoreOptions = {}) {
+  constructor({ emotion, idle, speed = 1, rng = Math.random, onState }: CoreOptions = {}) {
     this.emotionId = ownValue(EMOTIONS, emotion)?.id ?? 'calm';
     this.userEmotionId = this.emotionId;
     this.speed = speed;
     this.rng = rng;
-    this.accBob = accBob;
     this.idle = {
       standbyAfter: idle?.standbyAfter ?? 45,
       drowsyAfter: idle?.drowsyAfter ?? 25,

@@ -86,11 +86,14 @@ export function draw(random: Random = Math.random): DrawResult<DrawnSpec> {
   return drawnAs({ ...parts, bodyColor: (LIMITED_COLORS[limited] ?? pick(STANDARD_COLORS)).c });
 }
 
+/** Empty for a colour that no draw gives. */
+export const colorName = (color: string | undefined): string =>
+  [...STANDARD_COLORS, ...LIMITED_COLORS].find(({ c }) => c === color)?.n ?? '';
+
 /** What is special about a drawn look. */
 export function drawnAs<Spec extends AppearanceSpec>(spec: Spec): DrawResult<Spec> {
   const limited = LIMITED_COLORS.findIndex(({ c }) => c === spec.bodyColor);
-  const color = [...STANDARD_COLORS, ...LIMITED_COLORS].find(({ c }) => c === spec.bodyColor);
-  return { spec, soul: isSoul(spec), limitedColor: limited < 0 ? null : limited, colorName: color?.n ?? '' };
+  return { spec, soul: isSoul(spec), limitedColor: limited < 0 ? null : limited, colorName: colorName(spec.bodyColor) };
 }
 
 /** The id of a plain or placed part. */

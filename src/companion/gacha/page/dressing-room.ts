@@ -1,0 +1,118 @@
+import { render } from 'lit-html';
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened, whenClosed } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import type { EmotionId, Mate } from '../../engine/page/api';
+import { type PartField, type PlacedLook, readLook, storedLook } from '../shared/placement';
+import { Steps } from '../shared/steps';
+import { type RoomActions, roomTemplate } from './dressing-room-view';
+
+/** While the dialog is open. */
+let look: Steps<PlacedLook> | null = null;
+let mate: Mate | undefined;
+/** On offer for as long as the dialog is open, whatever is tried on. */
+let accessories: string[] = [];
+let selected: PartField = 'face';
+let emotion: EmotionId = '02';
+
+const dialog = (): HTMLElement => byId('pet-appearance-modal')!;
+const preview = (): HTMLElement => byId('pet-appearance-preview')!;
+
+function draw(): void {
+  if (!look) return;
+  const { now, canUndo, canRedo } = look;
+  const state = { look: now, canUndo, canRedo, selected, accessories, emotion };
+  render(roomTemplate(state, actions), byId('pet-appearance-body')!);
+}
+
+/** After every change of the look. */
+function wear(): void {
+  if (look) mate?.wear(storedLook(look.now));
+  draw();
+}
+
+const actions: RoomActions = {
+  select(field) {
+    selected = field;
+    draw();
+  },
+  edit(next) {
+    look?.edit(next);
+    wear();
+  },
+  settle() {
+    look?.settle();
+  },
+  change(next) {
+    look?.settle();
+    actions.edit(next);
+    look?.settle();
+  },
+  undo() {
+    look?.undo();
+    wear();
+  },
+  redo() {
+    look?.redo();
+    wear();
+  },
+  show(id) {
+    emotion = id;
+    mate?.setEmotion(id);
+    draw();
+  },
+  play(antic) {
+    mate?.resetIdle();
+    mate?.antic(antic);
+  },
+  cancel() {
+    animClose(dialog());
+  },
+  save() {
+    if (!look) return;
+    void Store.save('petAppearance', storedLook(look.now));
+    animClose(dialog());
+    showToast('摆位已保存，全局形象已换上');
+  },
+};
+
+export function openDressingRoom(): void {
+  if (look || !modules.LWHost) return;
+  const stored = readLook(Store.load('petAppearance'));
+  look = new Steps(stored);
+  const drawn = Store.load('petGacha')?.drawnAccessory ?? stored.accessory?.id;
+  accessories = [...new Set([drawn, 'wings'])].filter((id) => id !== undefined && id !== 'none') as string[];
+  draw();
+  animOpen(dialog());
+  setModalJustOpened();
+  mate = modules.LWHost.create(preview(), { appearance: storedLook(stored), emotion });
+  preview().focus();
+}
+
+function onClosed(): void {
+  mate?.destroy();
+  mate = undefined;
+  look = null;
+  render(null, byId('pet-appearance-body')!);
+}
+
+/** The page's own undo would bring something back from the recycle bin. */
+function onKey(event: KeyboardEvent): void {
+  if (!look || !(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'z') return;
+  event.preventDefault();
+  event.stopPropagation();
+  if (event.shiftKey) actions.redo();
+  else actions.undo();
+}
+
+export function bindDressingRoom(): void {
+  const isUntouched = (): boolean => !look?.canUndo;
+  onClick('pet-appearance-close', actions.cancel);
+  onBackdropClick(dialog(), () => isUntouched() && actions.cancel());
+  // A wheel turned beside a dialog closes it, too.
+  dialog().addEventListener('wheel', (event) => isUntouched() || event.stopPropagation(), { passive: true });
+  document.addEventListener('keydown', onKey, { capture: true });
+  whenClosed(dialog(), onClosed);
+}

@@ -1,0 +1,84 @@
+import { clamp } from '../../../base/data/shared/numbers';
+import { isRecord, ownValue } from '../../../base/data/shared/objects';
+import type { AppearanceSpec, PlacedPart } from '../../../shell/store/shared/records';
+import { ACCESSORIES, BODIES, type BodyId, FACES, MOUTHS } from '../../engine/shared/parts';
+import { partId } from './draw';
+
+export type PartField = 'face' | 'mouth' | 'accessory';
+export type PlaceKey = 'offsetX' | 'offsetY' | 'gap' | 'scale' | 'rotate';
+export type Part = PlacedPart<string>;
+
+/** A look whose parts can be moved. What it lacks follows the animal, or the emotion. */
+export interface PlacedLook {
+  body: BodyId;
+  bodyColor: string;
+  face: Part | null;
+  mouth: Part | null;
+  accessory: Part | null;
+}
+
+/** In units of the 240-unit drawing; `rotate` in degrees. */
+export const LIMITS: Record<PlaceKey, { min: number; max: number; step: number; initial: number }> = {
+  offsetX: { min: -40, max: 40, step: 1, initial: 0 },
+  offsetY: { min: -40, max: 40, step: 1, initial: 0 },
+  gap: { min: -30, max: 30, step: 1, initial: 0 },
+  scale: { min: 0.6, max: 1.8, step: 0.05, initial: 1 },
+  rotate: { min: -90, max: 90, step: 5, initial: 0 },
+};
+
+const PARTS: Record<PartField, { table: Record<string, unknown>; keys: readonly PlaceKey[] }> = {
+  face: { table: FACES, keys: ['offsetX', 'offsetY', 'gap', 'scale'] },
+  mouth: { table: MOUTHS, keys: ['offsetX', 'offsetY', 'scale'] },
+  accessory: { table: ACCESSORIES, keys: ['offsetX', 'offsetY', 'scale', 'rotate'] },
+};
+
+const within = (key: PlaceKey, value: number): number => clamp(value, LIMITS[key].min, LIMITS[key].max);
+
+function readPart(field: PartField, stored: unknown): Part | null {
+  const { table, keys } = PARTS[field];
+  const id = partId(stored);
+  if (!id || id === 'none' || !ownValue(table, id)) return null;
+  const values = isRecord(stored) ? stored : {};
+  const places = keys.flatMap((key) => {
+    const value = values[key];
+    return Number.isFinite(value) ? [[key, Math.round(within(key, value as number) * 10) / 10]] : [];
+  });
+  return { id, ...Object.fromEntries(places) };
+}
+
+/** Takes a look as it was stored or imported. */
+export function readLook(stored: unknown): PlacedLook {
+  const look = isRecord(stored) ? stored : {};
+  const color = String(look.bodyColor).toUpperCase();
+  return {
+    body: ownValue(BODIES, partId(look.body))?.id ?? 'dog',
+    bodyColor: /^#[0-9A-F]{6}$/.test(color) ? color : '#FFF5E9',
+    face: readPart('face', look.face),
+    mouth: readPart('mouth', look.mouth),
+    accessory: readPart('accessory', look.accessory),
+  };
+}
+
+/** The form in which looks are stored: a part that nobody moved is its id alone, and one that is lacking is left out. */
+export function storedLook({ body, bodyColor, ...parts }: PlacedLook): AppearanceSpec {
+  const written = Object.entries(parts).flatMap(([field, part]) =>
+    part ? [[field, Object.keys(part).length > 1 ? part : part.id]] : [],
+  );
+  return { body, bodyColor, ...Object.fromEntries(written) };
+}
+
+export const placeOf = (part: Part, key: PlaceKey): number => part[key] ?? LIMITS[key].initial;
+
+/** The look with a part at another place, as far as its limits let it go. */
+export function withPlace(look: PlacedLook, field: PartField, places: Partial<Record<PlaceKey, number>>): PlacedLook {
+  const part = look[field];
+  if (!part) return look;
+  const kept = Object.entries(places).map(([key, value]) => [key, within(key as PlaceKey, value)]);
+  return { ...look, [field]: { ...part, ...Object.fromEntries(kept) } };
+}
+
+/** Every one of these parts back where it was at first. */
+export function withoutPlaces(look: PlacedLook, fields: readonly PartField[]): PlacedLook {
+  const reset = fields.map((field) => [field, look[field] && { id: look[field].id }]);
+  return { ...look, ...Object.fromEntries(reset) };
+}
