@@ -8,6 +8,7 @@ import '../../shell/ui/page/sound/bgm';
 import '../../shell/ui/page/sound/sfx';
 import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
+import { registerMcp } from '../../agent/mcp/page/register';
 import { registerContext } from '../../chat/context/page/register';
 import { registerConversation } from '../../chat/conversation/page/register';
 import { registerModels } from '../../chat/models/page/register';
@@ -44,6 +45,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: 'AI 模型', register: registerModels },
   { name: '聊天', register: registerConversation },
   { name: '人格', register: registerContext },
+  { name: 'MCP', register: registerMcp },
   { name: '数据管理', register: registerDataTransfer },
   { name: '设置', register: registerSettings },
   { name: '更新提示', register: registerUpdatePrompts },

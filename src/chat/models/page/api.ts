@@ -34,8 +34,6 @@ declare module '../../../shell/start/page/modules' {
     /** Once for each finished model call; null: no usage was reported. */
     recordLorwenUsage(model: string, baseUrl: string, usage: ChatUsage | null): void;
     refreshAIConfigForm(): void;
-    refreshMcpPresetsPanel(): void;
-    refreshMcpCustomServers(): void;
     VisionModel: {
       resolveVisionConfig(main?: Partial<AiConfig>, vision?: Partial<VisionConfig>): VisionEndpoint;
       isVisionConfigComplete(endpoint: ModelEndpointConfig | null): boolean;

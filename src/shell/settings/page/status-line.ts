@@ -16,3 +16,9 @@ export function bindTest(buttonId: string, statusId: string, test: (say: Say) =>
   const say: Say = (state, text) => setStatus(byId(statusId), state, text);
   onClick(buttonId, () => void whileBusy(byId(buttonId)!, () => test(say)));
 }
+
+/** Speaks in the row in which something was pressed. */
+export function sayInRow({ currentTarget }: Event): Say {
+  const line = (currentTarget as Element).closest('.list-row')!.querySelector('.status-line');
+  return (state, text) => setStatus(line, state, text);
+}

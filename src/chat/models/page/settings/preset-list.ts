@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { byId } from '../../../../base/dom/page/elements';
-import { type Say, setStatus } from '../../../../shell/settings/page/status-line';
+import { type Say, sayInRow } from '../../../../shell/settings/page/status-line';
 import { Store } from '../../../../shell/store/page/store';
 import type { ModelPreset } from '../../../../shell/store/shared/records';
 import { whileBusy } from '../../../../shell/ui/page/busy';
@@ -34,35 +34,32 @@ function renderPresets(): void {
   const list =
     presets.length > 0
       ? repeat(presets, ({ id }) => id, presetRow)
-      : html`<p class="hint model-preset-empty">暂无模型预置，请在上方添加</p>`;
+      : html`<p class="hint settings-empty">暂无模型预置，请在上方添加</p>`;
   render(list, byId('ai-preset-list')!);
 }
 
 function presetRow(preset: ModelPreset) {
   const { name, baseUrl, apiKey, model } = preset;
-  const button = (text: string, act: (say: Say) => Promise<void>) =>
-    html`<button class="btn btn-sm btn-quiet" type="button" @click=${(event: Event) => runInRow(event, act)}>${text}</button>`;
-  return html`<div class="list-row model-preset">
-    <div class="model-preset-about">
-      <strong>${name}</strong>
-      ${isMainModel(preset) ? html`<span class="tag gold">当前主模型</span>` : nothing}
+  const button = (text: string, act: (say: Say) => Promise<void>, look = '') => {
+    const run = (event: Event) => void whileBusy(event.currentTarget as HTMLElement, () => act(sayInRow(event)));
+    return html`<button class="btn btn-sm btn-quiet ${look}" type="button" @click=${run}>${text}</button>`;
+  };
+  return html`<div class="list-row settings-entry model-preset">
+    <div class="settings-entry-about">
+      <div class="settings-entry-name">
+        ${name} ${isMainModel(preset) ? html`<span class="tag gold">当前主模型</span>` : nothing}
+      </div>
       <p class="hint">${baseUrl} · ${model}</p>
-      <p class="status-line" role="status"></p>
     </div>
-    <div class="model-preset-actions">
+    <div>
       ${button('编辑', async () => form.edit(preset))}
       ${button('测试', (say) => testPreset(preset, say))}
       ${quotaQuery(baseUrl, apiKey) ? button('额度', (say) => queryQuota(baseUrl, apiKey, say)) : nothing}
       ${button('设为主模型', async () => setAsMain(preset))}
-      ${button('删除', () => deletePreset(preset))}
+      ${button('删除', () => deletePreset(preset), 'btn-danger')}
     </div>
+    <p class="status-line" role="status"></p>
   </div>`;
-}
-
-function runInRow({ currentTarget }: Event, act: (say: Say) => Promise<void>): void {
-  const button = currentTarget as HTMLElement;
-  const line = button.closest('.model-preset')!.querySelector('.status-line');
-  void whileBusy(button, () => act((state, text) => setStatus(line, state, text)));
 }
 
 async function testPreset(preset: ModelPreset, say: Say): Promise<void> {

@@ -1,0 +1,50 @@
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { numericFilter } from '../../../base/dom/page/fields';
+import { onEnter } from '../../../base/dom/page/keys';
+import { bridge } from '../../../shell/bridge/page/bridge';
+import type { McpServerInput } from '../../../shell/bridge/shared/types/agent';
+import { type Say, setStatus } from '../../../shell/settings/page/status-line';
+import { reportChange } from './changes';
+import { loadServers } from './servers';
+
+const FIELDS = ['name', 'url', 'command', 'args', 'timeout'] as const;
+const field = (name: (typeof FIELDS)[number]): HTMLInputElement => byId(`mcp-server-${name}`, HTMLInputElement)!;
+const form = (): HTMLElement => byId('mcp-server-form')!;
+const say: Say = (state, text) => setStatus(byId('mcp-server-status'), state, text);
+
+/** Any server, by its address or by the command that starts it. The main process checks what is typed. */
+export function initServerForm(): void {
+  onClick('mcp-server-add', () => {
+    form().hidden = !form().hidden;
+    say('', '');
+    if (form().hidden) return;
+    form().scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    field('name').focus({ preventScroll: true });
+  });
+  onClick('mcp-server-cancel', close);
+  onClick('mcp-server-save', () => void save());
+  for (const name of FIELDS) onEnter(field(name), () => void save());
+  numericFilter(field('timeout'), false);
+}
+
+function close(): void {
+  form().hidden = true;
+  for (const name of FIELDS) field(name).value = '';
+}
+
+function read(): McpServerInput {
+  const [name, url, command, args, timeout] = FIELDS.map((each) => field(each).value.trim()) as string[];
+  return {
+    name,
+    ...(url && { url }),
+    ...(command && { command, args: args ? args.split(/\s+/) : [] }),
+    ...(timeout && { timeout: Number(timeout) }),
+  };
+}
+
+async function save(): Promise<void> {
+  const request = bridge!.ipc.invoke('mcp-server-add', read());
+  if (!(await reportChange(request, say, { done: '', failed: '添加失败' }))) return;
+  close();
+  await loadServers();
+}

@@ -1,0 +1,116 @@
+// @vitest-environment jsdom
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { McpPresetSummary, McpServerSummary } from '../../../shell/bridge/shared/types/agent';
+
+/** The main process: an answer for each channel, or none. */
+const answers: Record<string, unknown> = { 'store-save': { ok: true } };
+const invoke = vi.fn(async (channel: string, _wanted?: unknown) => {
+  if (!(channel in answers)) throw new Error(`No handler for: ${channel}`);
+  return answers[channel];
+});
+vi.mock('../../../shell/bridge/page/bridge', () => ({ bridge: { ipc: { invoke, on: () => {} } } }));
+vi.mock('../../../shell/ui/page/dialogs', () => ({ showConfirm: async () => true }));
+
+const { initServerForm } = await import('./add-server');
+const { loadPresets } = await import('./presets');
+const { loadServers } = await import('./servers');
+const { Store } = await import('../../../shell/store/page/store');
+
+const card = (): HTMLElement => document.getElementById('settings-mcp-presets')!;
+const buttonOf = (row: string, text: string): HTMLButtonElement =>
+  [...document.querySelectorAll<HTMLButtonElement>('.settings-entry button')].find(
+    (button) => button.textContent.trim() === text && button.closest('.settings-entry')?.textContent.includes(row),
+  )!;
+const says = (text: string): Promise<void> => vi.waitFor(() => expect(card().textContent).toContain(text));
+const type = (id: string, text: string): void => {
+  (document.getElementById(id) as HTMLInputElement).value = text;
+};
+
+beforeAll(() => {
+  const markup = readFileSync(join(import.meta.dirname, 'page.html'), 'utf8');
+  document.body.append(new DOMParser().parseFromString(markup, 'text/html').querySelector('template')!.content);
+  initServerForm();
+});
+beforeEach(() => {
+  invoke.mockClear();
+});
+
+test('without an answer from the main process there is no card', async () => {
+  await Promise.all([loadPresets(), loadServers()]);
+  expect(card().hidden).toBe(true);
+});
+
+test('a preset gets the key that is its own', async () => {
+  const none = { tagline: '', tags: [], needsKey: false, keyOptional: false, reuseSearchKey: false, oauth: false };
+  const presets: McpPresetSummary[] = [
+    { ...none, id: 'amap', name: '高德地图', needsKey: true, keyLink: 'https://lbs.amap.com', configured: false },
+    { ...none, id: 'firecrawl', name: 'Firecrawl', reuseSearchKey: true, keyLink: '', configured: true },
+  ];
+  answers['mcp-preset-list'] = { ok: true, presets };
+  answers['mcp-preset-apply'] = { ok: true, message: '' };
+  await loadPresets();
+  expect(card().hidden).toBe(false);
+
+  buttonOf('高德', '一键应用').click();
+  await says('请先填写 API Key');
+  (document.activeElement as HTMLInputElement).value = ' amap-key ';
+  buttonOf('高德', '一键应用').click();
+  await vi.waitFor(() => expect(buttonOf('高德', '重新应用')).toBeTruthy());
+
+  void Store.save('searchConfig', { provider: 'tavily', apiKey: 'tavily-key' });
+  buttonOf('Firecrawl', '重新应用').click();
+  await says('「Firecrawl」已配置');
+  void Store.save('searchConfig', { provider: 'firecrawl', apiKey: 'fc-key' });
+  buttonOf('Firecrawl', '重新应用').click();
+  const applied = () =>
+    invoke.mock.calls.filter(([channel]) => channel === 'mcp-preset-apply').map(([, wanted]) => wanted);
+  await vi.waitFor(() =>
+    expect(applied()).toEqual([
+      { id: 'amap', key: 'amap-key' },
+      { id: 'firecrawl', key: '' },
+      { id: 'firecrawl', key: 'fc-key' },
+    ]),
+  );
+});
+
+test('servers are added, switched off and deleted; a refusal is told in the words of the main process', async () => {
+  type('mcp-server-name', 'my');
+  type('mcp-server-command', 'npx');
+  type('mcp-server-args', '-y  x');
+  type('mcp-server-timeout', '300000');
+  const save = document.getElementById('mcp-server-save')!;
+  answers['mcp-server-add'] = { ok: false, message: '名字已被使用' };
+  save.click();
+  await says('名字已被使用');
+
+  const my: McpServerSummary = {
+    name: 'my',
+    command: 'npx',
+    args: ['-y', 'x'],
+    envKeys: [],
+    authType: 'none',
+    oauth: null,
+    disabled: true,
+  };
+  answers['mcp-server-add'] = { ok: true, message: '' };
+  answers['mcp-server-list'] = { ok: true, servers: [my] };
+  save.click();
+  await says('本地·npx -y x');
+  expect(invoke).toHaveBeenCalledWith('mcp-server-add', {
+    name: 'my',
+    command: 'npx',
+    args: ['-y', 'x'],
+    timeout: 300_000,
+  });
+
+  answers['mcp-server-toggle'] = { ok: true, message: '' };
+  buttonOf('my', '启用').click();
+  await says('已更新');
+  expect(invoke).toHaveBeenCalledWith('mcp-server-toggle', { name: 'my', disabled: false });
+  answers['mcp-server-list'] = { ok: true, servers: [] };
+  answers['mcp-server-remove'] = { ok: true, message: '' };
+  buttonOf('my', '删除').click();
+  await says('还没有自配服务器');
+});

@@ -1,0 +1,80 @@
+import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { byId } from '../../../base/dom/page/elements';
+import { bridge } from '../../../shell/bridge/page/bridge';
+import type { McpServerSummary } from '../../../shell/bridge/shared/types/agent';
+import { type Say, sayInRow } from '../../../shell/settings/page/status-line';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { serverSummary } from '../shared/server-summary';
+import { reportChange } from './changes';
+
+/** Every server that the Agent's tasks connect to, presets included. */
+export async function loadServers(): Promise<void> {
+  try {
+    const answer = await bridge!.ipc.invoke('mcp-server-list');
+    if (!answer.ok || !Array.isArray(answer.servers)) showNote('列表加载失败');
+    else if (answer.servers.length === 0)
+      showNote('还没有自配服务器——用上方预置一键应用，或点「添加服务器」接入任意 MCP');
+    else
+      render(
+        repeat(answer.servers, ({ name }) => name, serverRow),
+        list(),
+      );
+  } catch (error) {
+    showNote(`列表加载失败：${errorMessage(error)}`);
+  }
+}
+
+const list = (): HTMLElement => byId('mcp-server-list')!;
+const showNote = (text: string): unknown => render(html`<p class="hint settings-empty">${text}</p>`, list());
+
+function serverRow(server: McpServerSummary) {
+  const { name, authType, oauth, disabled, timeout } = server;
+  const button = (text: string, act: (server: McpServerSummary, say: Say) => Promise<void>, title = '', look = '') => {
+    const run = (event: Event) => void act(server, sayInRow(event));
+    return html`<button class="btn btn-sm btn-quiet ${look}" type="button" title=${title} @click=${run}>${text}</button>`;
+  };
+  return html`<div class="list-row settings-entry mcp-server ${disabled ? 'disabled' : ''}">
+    <div class="settings-entry-about">
+      <div class="settings-entry-name">
+        ${name}
+        ${authType === 'oauth' ? html`<span class="tag">${oauth?.hasToken ? 'OAuth 已授权' : 'OAuth 待授权'}</span>` : nothing}
+        ${disabled ? html`<span class="tag warning">已禁用</span>` : nothing}
+      </div>
+      <p class="hint">${serverSummary(server)}${timeout ? ` · 超时 ${timeout}ms` : ''} · 下次 Agent 任务生效</p>
+    </div>
+    <div>
+      ${authType === 'oauth' ? button('去授权', authorize) : nothing}
+      ${disabled ? button('启用', toggle, '下次任务起恢复连接') : button('禁用', toggle, '下次任务起跳过连接（启动更快）')}
+      ${button('删除', remove, '', 'btn-danger')}
+    </div>
+    <p class="status-line" role="status"></p>
+  </div>`;
+}
+
+async function toggle({ name, disabled }: McpServerSummary, say: Say): Promise<void> {
+  const request = bridge!.ipc.invoke('mcp-server-toggle', { name, disabled: !disabled });
+  if (await reportChange(request, say, { done: '已更新', failed: '操作失败' })) await loadServers();
+}
+
+async function remove({ name }: McpServerSummary, say: Say): Promise<void> {
+  if (!(await showConfirm(`确定删除服务器「${name}」的配置吗？（不影响正在运行的任务）`, '删除服务器'))) return;
+  const request = bridge!.ipc.invoke('mcp-server-remove', { name });
+  if (await reportChange(request, say, { done: '已删除', failed: '删除失败' })) await loadServers();
+}
+
+/** Answers when the user is done in the system's browser, after three minutes at the latest. */
+async function authorize({ name }: McpServerSummary, say: Say): Promise<void> {
+  say('', '正在发起授权，浏览器窗口即将打开…');
+  const request = bridge!.ipc.invoke('mcp-server-oauth-login', { name });
+  const isDone = await reportChange(request, say, { done: '授权完成', failed: '授权失败' });
+  if (!isDone) return;
+  const answer = await request;
+  if (answer.ok && answer.manual && answer.authUrl)
+    say(
+      'success',
+      `请打开授权地址完成授权后，把最终跳转的完整网址发给 Agent 说「帮我完成 OAuth 换码」。地址：${answer.authUrl}`,
+    );
+  else await loadServers();
+}

@@ -1,0 +1,15 @@
+import type { McpServerSummary } from '../../../shell/bridge/shared/types/agent';
+
+/** Where a server is or how it is started. */
+export function serverSummary({ url, type, command, args }: McpServerSummary): string {
+  if (url) return `远程·${type === 'sse' ? 'SSE·' : ''}${hostOf(url)}`;
+  return command ? `本地·${[command, ...args].join(' ')}` : '配置不完整';
+}
+
+function hostOf(address: string): string {
+  try {
+    return new URL(address).host || address;
+  } catch {
+    return address;
+  }
+}
