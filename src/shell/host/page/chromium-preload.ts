@@ -68,10 +68,13 @@ class MessageQueue {
 
   constructor(private readonly call: (piece: string) => void) {
     this.next.port1.onmessage = () => this.sendOne();
-    // What is saved while the page goes away has to leave before it.
-    window.addEventListener('pagehide', () => {
+    // Later than this event nothing leaves the page any more. It may stay after all, and go on as before.
+    window.addEventListener('beforeunload', () => {
       this.leaving = true;
       this.sendAll();
+      setTimeout(() => {
+        this.leaving = false;
+      });
     });
   }
 
