@@ -99,6 +99,33 @@ test('an edited diary keeps its unsaved text apart from a new one of the same da
   await app.remove();
 });
 
+test('diaries are read, changed and deleted with the keyboard, which goes on where the deleted one stood', async () => {
+  const diaries = ['今天的', '昨天的', '前天的'].map((content, index): DiaryRecord => {
+    const timestamp = now.getTime() - index * 86_400_000;
+    return { id: `diary_${timestamp}_1`, date: '2025-06-03', content, timestamp };
+  });
+  const app = await startApp({ now, data: { diaries } });
+  const { page } = app;
+  const focused = (): Promise<string> => page.evaluate(() => document.activeElement!.textContent!.trim());
+  await openMemo(app, 'diary');
+  await page.locator('.diary-card').first().press('Enter');
+  await page.waitForSelector('#diary-preview-modal.show');
+  expect(await focused()).toBe('今天的');
+  await page.click('#diary-preview-edit');
+  expect(await editorText(page)).toBe('今天的');
+  await vi.waitFor(async () => {
+    await page.mouse.click(5, 300);
+    expect(await page.isVisible('#diary-edit-modal')).toBe(false);
+  });
+
+  await page.locator('[data-action=remove]').first().press('Enter');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('#confirm-modal', { state: 'hidden' });
+  await vi.waitFor(async () => expect(await focused()).toContain('昨天的'));
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
 test('a long list of diaries grows in its order when its end comes near', async () => {
   const diaries = Array.from({ length: 120 }, (_, index): DiaryRecord => {
     const timestamp = now.getTime() - index * 86_400_000;

@@ -25,6 +25,15 @@ export function getCanvasCtx(id: string): CanvasPage | null {
   return { ctx, width, height };
 }
 
+/** Stands where a chart has nothing to show. */
+export function drawMessage({ ctx, width, height }: CanvasPage, message: string): void {
+  ctx.fillStyle = '#7A6C5E';
+  ctx.font = chartFont(13);
+  ctx.textAlign = 'center';
+  ctx.textBaseline = 'middle';
+  ctx.fillText(message, width / 2, height / 2, width - 16);
+}
+
 /** Draws as soon as the canvas is shown, and again at every new size. */
 export function drawAtEverySize(id: string, draw: () => void): void {
   const canvas = byId(id, HTMLCanvasElement);

@@ -1,5 +1,5 @@
 import { roundTo } from '../../../base/data/shared/numbers';
-import { type CanvasPage, chartFont, drawAtEverySize, getCanvasCtx } from '../../../base/dom/page/canvas';
+import { type CanvasPage, chartFont, drawAtEverySize, drawMessage, getCanvasCtx } from '../../../base/dom/page/canvas';
 import { byId } from '../../../base/dom/page/elements';
 import { numberOf, shiftMonth } from '../shared/months';
 import { shown, thisMonth } from './period';
@@ -10,7 +10,6 @@ const CHART_COLORS = [
   ...['#FF6B6B', '#4ECDC4', '#45B7D1', '#96CEB4', '#FFEAA7'],
   ...['#DDA0DD', '#FF8C42', '#98D8C8', '#F7DC6F', '#BB8FCE'],
 ];
-const PAPER = '#FFFEF9';
 const LINES = [
   { type: 'income', color: '#4CAF50' },
   { type: 'expense', color: '#E53935' },
@@ -40,14 +39,15 @@ const MARGIN = { top: 20, right: 30, bottom: 30, left: 55 };
 const MONTHS = 6;
 
 /** The six months up to this one, whatever month is shown. */
-export function renderTrendChart(): void {
+export function renderTrendChart() {
   const canvas = getCanvasCtx('trend-chart');
   if (!canvas) return;
   const months = Array.from({ length: MONTHS }, (_, index) => {
     const month = shiftMonth(thisMonth(), index - MONTHS + 1);
     return { label: `${numberOf(month)}月`, ...getStatistics(`month-${month}`) };
   });
-  const max = Math.max(...months.flatMap((month) => [month.income, month.expense])) || 100;
+  const max = Math.max(...months.flatMap((month) => [month.income, month.expense]));
+  if (max === 0) return drawMessage(canvas, '最近半年还没有账单，记一笔就能看到趋势');
   const x = (index: number): number =>
     MARGIN.left + ((canvas.width - MARGIN.left - MARGIN.right) * index) / (MONTHS - 1);
   const plotHeight = canvas.height - MARGIN.top - MARGIN.bottom;
@@ -62,9 +62,7 @@ export function renderTrendChart(): void {
   drawMonthNames(canvas, months, x);
 }
 
-function drawGrid({ ctx, width, height }: CanvasPage, max: number, y: (value: number) => number): void {
-  ctx.fillStyle = PAPER;
-  ctx.fillRect(0, 0, width, height);
+function drawGrid({ ctx, width }: CanvasPage, max: number, y: (value: number) => number): void {
   ctx.strokeStyle = 'rgba(0,0,0,0.06)';
   ctx.fillStyle = '#666';
   ctx.font = chartFont(11);
@@ -76,8 +74,13 @@ function drawGrid({ ctx, width, height }: CanvasPage, max: number, y: (value: nu
     ctx.moveTo(MARGIN.left, y(value));
     ctx.lineTo(width - MARGIN.right, y(value));
     ctx.stroke();
-    ctx.fillText(`¥${roundTo(value / 1000, 1).toFixed(1)}k`, MARGIN.left - 8, y(value));
+    ctx.fillText(axisLabel(value, max), MARGIN.left - 8, y(value));
   }
+}
+
+/** In thousands once the values reach them. */
+function axisLabel(value: number, max: number): string {
+  return max < 1000 ? `¥${Math.round(value)}` : `¥${roundTo(value / 1000, 1).toFixed(1)}k`;
 }
 
 interface Point {
@@ -123,30 +126,24 @@ const DONUT = { y: 80, radius: 58, hole: 32 };
 const LEGEND_Y = DONUT.y + DONUT.radius + 40;
 
 /** The expenses of the month that is shown, or was last. */
-export function renderPieChart(): void {
+export function renderPieChart() {
   const canvas = getCanvasCtx('pie-chart');
   if (!canvas) return;
-  const { ctx, width, height } = canvas;
+  const { ctx, width } = canvas;
   const entries = rankedCategories(getStatistics(`month-${shown.month}`).categoryBreakdown);
   const total = entries.reduce((sum, [, amount]) => sum + amount, 0);
-  if (total === 0) {
-    ctx.fillStyle = '#999';
-    ctx.font = chartFont(14);
-    ctx.textAlign = 'center';
-    ctx.textBaseline = 'middle';
-    ctx.fillText('本月暂无支出数据', width / 2, height / 2);
-    return;
-  }
+  if (total === 0) return drawMessage(canvas, '本月暂无支出数据');
   let angle = -Math.PI / 2;
   entries.forEach(([, amount], rank) => {
     const end = angle + (amount / total) * 2 * Math.PI;
     drawSlice(canvas, { start: angle, end, share: amount / total, color: colorOfRank(rank) });
     angle = end;
   });
-  ctx.fillStyle = PAPER;
+  ctx.globalCompositeOperation = 'destination-out';
   ctx.beginPath();
   ctx.arc(width / 2, DONUT.y, DONUT.hole, 0, 2 * Math.PI);
   ctx.fill();
+  ctx.globalCompositeOperation = 'source-over';
   drawPieLegend(canvas, entries);
 }
 

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { type CanvasPage, chartFont, drawAtEverySize, getCanvasCtx } from '../../../base/dom/page/canvas';
+import { type CanvasPage, chartFont, drawAtEverySize, drawMessage, getCanvasCtx } from '../../../base/dom/page/canvas';
 import { byId } from '../../../base/dom/page/elements';
 import { byDate } from '../shared/body';
 import { BS_METRICS, formatBsValue, type Metric, type MetricKey } from '../shared/metrics';
@@ -18,6 +18,8 @@ const PAPER = '#FFFEF9';
 /** Days nearer to each other than this many pixels are no longer told apart. */
 const CROWDED = 3;
 const COURSE_STEP = 10;
+/** Values of different lines that would touch stand one above the other. */
+const LABEL = { width: 26, height: 12 };
 const TOOLTIP_GAP = 12;
 const TOOLTIP_EDGE = 4;
 
@@ -42,18 +44,13 @@ export function drawBodyTrendChart(column = -1) {
   drawGrid(canvas, trend);
   const lines = trend.series.map(({ metric }) => ({ metric, dots: dotsOf(metric) }));
   for (const line of lines) drawSeries(canvas.ctx, line);
-  for (const { metric, dots } of lines) drawValues(canvas.ctx, metric.color, dots, lines.length === 1);
+  drawLabels(
+    canvas.ctx,
+    lines.flatMap(({ metric, dots }) => labelsOf(metric, dots, lines.length === 1)),
+  );
   drawDates(canvas);
   const shown = columns[column];
   if (shown) drawHighlight(canvas, shown);
-}
-
-function drawMessage({ ctx, width, height }: CanvasPage, message: string): void {
-  ctx.fillStyle = '#999';
-  ctx.font = chartFont(13);
-  ctx.textAlign = 'center';
-  ctx.textBaseline = 'middle';
-  ctx.fillText(message, width / 2, height / 2, width - 16);
 }
 
 /** Days stand at even distances, however many lie between them. */
@@ -137,17 +134,31 @@ function courseOf(dots: readonly Dot[], size: number): { x: number; y: number }[
   });
 }
 
+interface Label extends Dot {
+  color: string;
+}
+
 /** Of a single line with few days every value, else the last. */
-function drawValues(ctx: CanvasRenderingContext2D, color: string, dots: readonly Dot[], isAlone: boolean): void {
+function labelsOf({ color }: Metric, dots: readonly Dot[], isAlone: boolean): Label[] {
+  const labelled = isAlone && columns.length <= MAX_LABELLED_DAYS ? dots : dots.slice(-1);
+  return labelled.map(({ x, y, value }) => ({ x, y: y - 7, value, color }));
+}
+
+function drawLabels(ctx: CanvasRenderingContext2D, labels: readonly Label[]): void {
   ctx.font = chartFont(10);
   ctx.textAlign = 'center';
   ctx.textBaseline = 'bottom';
-  ctx.fillStyle = color;
   ctx.strokeStyle = PAPER;
   ctx.lineWidth = 3;
-  for (const { x, y, value } of isAlone && columns.length <= MAX_LABELLED_DAYS ? dots : dots.slice(-1)) {
-    ctx.strokeText(formatBsValue(value), x, y - 7);
-    ctx.fillText(formatBsValue(value), x, y - 7);
+  const drawn: { x: number; y: number }[] = [];
+  for (const { x, y: wanted, value, color } of labels.toSorted((a, b) => b.y - a.y)) {
+    let y = wanted;
+    for (const other of drawn)
+      if (Math.abs(other.x - x) < LABEL.width && Math.abs(other.y - y) < LABEL.height) y = other.y - LABEL.height;
+    drawn.push({ x, y });
+    ctx.fillStyle = color;
+    ctx.strokeText(formatBsValue(value), x, y);
+    ctx.fillText(formatBsValue(value), x, y);
   }
 }
 

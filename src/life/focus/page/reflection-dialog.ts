@@ -1,9 +1,9 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { parseDay } from '../../../base/data/shared/dates';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
 import type { Day, ReflectionPoint, ReflectionRecord } from '../../../shell/store/shared/records';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import { weekdayOf } from '../../memo/shared/task-groups';
 import { addPoint, getReflectionByDate, removePoint } from './reflection-records';
 
@@ -68,26 +68,28 @@ export function bindReflectionDialog(): void {
   const close = (): void => animClose(dialog);
   const hideForm = (): void => {
     form.hidden = true;
+    byId(`reflection-add-${adding}`)?.focus();
   };
-  byId('reflection-detail-close')?.addEventListener('click', close);
-  dialog.addEventListener('click', (event) => event.target === dialog && close());
+  onClick('reflection-detail-close', close);
+  onBackdropClick(dialog, close);
   for (const type of ['good', 'bad'] as const)
-    byId(`reflection-add-${type}`)?.addEventListener('click', () => {
+    onClick(`reflection-add-${type}`, () => {
       adding = type;
       form.hidden = false;
       input.value = '';
       input.focus();
     });
-  byId('reflection-point-cancel')?.addEventListener('click', hideForm);
+  onClick('reflection-point-cancel', hideForm);
   form.addEventListener('submit', (event) => {
     event.preventDefault();
     if (!input.value.trim()) return;
     addPoint(shownDate, adding, input.value);
     drawDialog();
+    hideForm();
   });
-  // Escape only puts the form away: a half-written point would be gone with the dialog.
+  // The first Escape puts the form away, not the dialog with a half-written point.
   dialog.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || isComposing(event)) return;
+    if (event.key !== 'Escape' || isComposing(event) || form.hidden) return;
     event.stopPropagation();
     hideForm();
   });

@@ -2,7 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { parseDay } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import type { Day, ReflectionRecord } from '../../../shell/store/shared/records';
 import { Router } from '../../../shell/ui/page/router';
 import { weekdayOf } from '../../memo/shared/task-groups';
@@ -89,6 +89,6 @@ function show(state: typeof progress): void {
 }
 
 export function bindReflectionTab(): void {
-  byId('reflection-goto-ai-btn')?.addEventListener('click', () => Router.navigateTo('ai'));
-  byId('reflection-regenerate-btn')?.addEventListener('click', () => void regenerate());
+  onClick('reflection-goto-ai-btn', () => Router.navigateTo('ai'));
+  onClick('reflection-regenerate-btn', () => void regenerate());
 }

@@ -1,8 +1,8 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/start/page/modules';
 import type { AchievementUnlock } from '../../../shell/store/shared/records';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import {
   ACHIEVEMENT_DEFS,
   type AchievementDefinition,
@@ -23,12 +23,9 @@ export function openAchievementModal(): void {
 }
 
 export function bindAchievementModal(): void {
-  const dialog = byId('achievement-modal');
-  const close = (): void => {
-    if (dialog) animClose(dialog);
-  };
-  byId('achievement-modal-close')?.addEventListener('click', close);
-  dialog?.addEventListener('click', (event) => event.target === dialog && close());
+  const dialog = byId('achievement-modal')!;
+  onClick('achievement-modal-close', () => animClose(dialog));
+  onBackdropClick(dialog, () => animClose(dialog));
 }
 
 function drawAlbum(): void {

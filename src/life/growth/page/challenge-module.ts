@@ -1,5 +1,5 @@
 import { render } from 'lit-html';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import type { Route } from '../../../shell/ui/page/api';
 import { parseHash, Router } from '../../../shell/ui/page/router';
 import { getChallengeDef } from '../shared/challenge-definitions';
@@ -12,8 +12,8 @@ import { render as renderGrowth } from './growth-page';
 import { bindProfileEditor } from './profile-editor';
 
 export function init(): void {
-  byId('challenge-sidebar-list')?.addEventListener('click', () => Router.navigateTo('challenge'));
-  byId('challenge-sidebar-album')?.addEventListener('click', openAchievementModal);
+  onClick('challenge-sidebar-list', () => Router.navigateTo('challenge'));
+  onClick('challenge-sidebar-album', openAchievementModal);
   bindAchievementModal();
   bindProfileEditor();
   // The window stays open for weeks: coming back to it may be another day.

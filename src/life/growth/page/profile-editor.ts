@@ -1,8 +1,8 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { readNumber, roundTo } from '../../../base/data/shared/numbers';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import type { GrowthProfile } from '../../../shell/store/shared/records';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import { addEvent, getProfile, setProfile } from './growth-engine';
 
 const field = (name: string): HTMLInputElement => byId(`ls-input-${name}`, HTMLInputElement)!;
@@ -30,9 +30,9 @@ export function bindProfileEditor(): void {
   const dialog = byId('ls-profile-modal');
   if (!dialog) return;
   const close = (): void => animClose(dialog);
-  byId('ls-modal-close')?.addEventListener('click', close);
-  byId('ls-modal-cancel')?.addEventListener('click', close);
-  dialog.addEventListener('click', (event) => event.target === dialog && close());
+  onClick('ls-modal-close', close);
+  onClick('ls-modal-cancel', close);
+  onBackdropClick(dialog, close);
   byId('ls-profile-form')?.addEventListener('submit', (event) => {
     event.preventDefault();
     save();

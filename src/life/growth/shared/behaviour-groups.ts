@@ -25,6 +25,9 @@ const SOURCE_LABELS: Readonly<Record<string, string>> = {
   exercise: '运动',
   health: '身体数据',
   'sticky-note': '便利贴',
+  'budget-category': '设定预算',
+  'monthly-positive': '本月有结余',
+  'accounting-streak-7': '坚持记账',
 };
 
 export const sourceLabel = (action: ActionType): string => ownValue(SOURCE_LABELS, action) ?? action;

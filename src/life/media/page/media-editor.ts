@@ -1,6 +1,6 @@
-import { byId, el, svg } from '../../../base/dom/page/elements';
+import { byId, el, onClick, svg } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { coverHex, DEFAULT_COVER, MEDIA_COVER_COLORS, type MediaStatus, type MediaType } from '../shared/collection';
 import { previewDoodle } from './cover';
@@ -97,7 +97,7 @@ export function initMediaEditor(): void {
   byId('media-star-input')!.append(...[1, 2, 3, 4, 5].map(starButton));
   byId('media-swatches')!.append(...[...MEDIA_COVER_COLORS].map(swatch));
   const onPick = (box: string, pick: (data: DOMStringMap) => Partial<Edited>): void =>
-    byId(box)!.addEventListener('click', ({ target }) => {
+    onClick(box, ({ target }) => {
       const button = target instanceof Element ? target.closest('button') : null;
       if (button) choose(pick(button.dataset));
     });
@@ -106,7 +106,8 @@ export function initMediaEditor(): void {
   onPick('media-star-input', ({ star }) => ({ star: Number(star) === edited.star ? 0 : Number(star) }));
   onPick('media-swatches', ({ color }) => ({ coverColor: color! }));
   onEnter(title(), save);
-  byId('media-save-btn')!.addEventListener('click', save);
-  byId('media-cancel-btn')!.addEventListener('click', () => animClose(modal()));
-  byId('media-delete-btn')!.addEventListener('click', () => void askToDelete(edited.id!));
+  onClick('media-save-btn', save);
+  onClick('media-cancel-btn', () => animClose(modal()));
+  onBackdropClick(modal(), () => animClose(modal()));
+  onClick('media-delete-btn', () => void askToDelete(edited.id!));
 }

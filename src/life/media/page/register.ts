@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { MediaFilter } from '../shared/collection';
@@ -44,8 +44,8 @@ function start(): void {
     byId('media-grid')!.hidden = view === 'list';
     byId('media-list')!.hidden = view !== 'list';
   });
-  byId('media-add-btn')!.addEventListener('click', () => openMediaModal(null));
-  byId('media-grid')!.addEventListener('click', ({ target }) => act(target));
+  onClick('media-add-btn', () => openMediaModal(null));
+  onClick('media-grid', ({ target }) => act(target));
   const list = byId('media-list')!;
   list.addEventListener('click', ({ target }) => act(target));
   list.addEventListener('keydown', ({ key, target }) => {

@@ -27,7 +27,7 @@ export function diaryCard({ diary, text, mood, badge, actions }: DiaryCard): Tem
     <div class="diary-stroke"></div>
     <div class="diary-sheet">
       ${badge ?? nothing}
-      <p class="diary-excerpt">${cutText(text, EXCERPT_LENGTH, '...')}</p>
+      <p class="diary-excerpt">${cutText(text.replace(/\n\s*\n/g, '\n'), EXCERPT_LENGTH, '...')}</p>
       <div class="diary-actions">${actions}</div>
     </div>
   </article>`;
@@ -48,7 +48,10 @@ export function listenToCards(list: HTMLElement, actions: CardActions): void {
     actions[button?.dataset.action ?? 'open']?.(card.dataset.id!);
   };
   list.addEventListener('click', ({ target }) => act(target));
-  list.addEventListener('keydown', ({ key, target }) => {
-    if (key === 'Enter' && target instanceof Element && target.matches('.diary-card')) act(target);
+  list.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || !(event.target as Element).matches('.diary-card')) return;
+    // It would go on and press the first button of what opens.
+    event.preventDefault();
+    act(event.target);
   });
 }

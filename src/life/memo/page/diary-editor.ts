@@ -1,8 +1,8 @@
 import { addDays, isDay, localDateStr, parseDay } from '../../../base/data/shared/dates';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { DraftPlace } from '../shared/drafts';
 import { weekdayOf } from '../shared/task-groups';
@@ -178,7 +178,6 @@ export function initDiaryEditor(whenDateShown: (date: Day) => void): void {
   const dateField = byId<HTMLInputElement>('diary-date')!;
   dateField.value = place.date;
   dateField.addEventListener('change', () => showDay(dateField.value));
-  const onClick = (id: string, act: () => void): void => byId(id)!.addEventListener('click', act);
   onClick('diary-new-btn', () => openDiaryEditModal(null));
   onClick('diary-day-before', () => step(-1));
   onClick('diary-day-after', () => step(1));
@@ -186,6 +185,7 @@ export function initDiaryEditor(whenDateShown: (date: Day) => void): void {
   onClick('diary-focus-btn', focusOn);
   onClick('diary-cancel-btn', () => animClose(modal()));
   onClick('diary-save-btn', () => void save());
+  onBackdropClick(modal(), () => animClose(modal()));
   // Later than `beforeunload` nothing reaches the main process any more.
   for (const event of ['blur', 'beforeunload']) window.addEventListener(event, () => void flushDraft());
 }

@@ -43,6 +43,7 @@ const nothingFound = html`<div class="empty-state"><p>没有找到匹配的日�
 const nothingWritten = html`<div class="empty-state">
   <svg class="icon"><use href="#i-notebook-pen"></use></svg>
   <p>今天还没有记录，写点什么吧</p>
+  <button class="btn" type="button" @click=${() => openDiaryEditModal(null)}>写日记</button>
 </div>`;
 
 function draw(count: number, from: number): void {

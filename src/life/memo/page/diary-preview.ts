@@ -1,7 +1,9 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import { showMarkdown } from '../../../shell/ui/page/markdown';
+import { isPetDiary } from '../shared/diaries';
+import { openDiaryEditModal } from './diary-editor';
 import { exportDiaryToPdf, writingTime } from './diary-pdf';
 import { getDiaries } from './diary-records';
 
@@ -13,9 +15,11 @@ export function showDiaryPreview(diary: DiaryRecord): void {
   shown = diary;
   byId('diary-preview-title')!.textContent = diary.date;
   byId('diary-preview-time')!.textContent = writingTime(diary);
+  byId('diary-preview-edit')!.hidden = isPetDiary(diary);
   showMarkdown(byId('diary-preview-text')!, diary.content, { breaks: true });
   animOpen(modal());
   setModalJustOpened();
+  byId('diary-preview-text')!.focus();
 }
 
 export function showDiaryPreviewById(id: string): void {
@@ -24,6 +28,12 @@ export function showDiaryPreviewById(id: string): void {
 }
 
 export function initDiaryPreview(): void {
-  byId('diary-preview-pdf')!.addEventListener('click', () => shown && void exportDiaryToPdf(shown));
-  byId('diary-preview-close')!.addEventListener('click', () => animClose(modal()));
+  const close = (): void => animClose(modal());
+  onClick('diary-preview-pdf', () => shown && void exportDiaryToPdf(shown));
+  onClick('diary-preview-close', close);
+  onBackdropClick(modal(), close);
+  onClick('diary-preview-edit', () => {
+    close();
+    openDiaryEditModal(shown ?? null);
+  });
 }

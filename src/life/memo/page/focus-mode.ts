@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
 
 const CARET_DELAY_MS = 50;
@@ -50,8 +50,8 @@ function saveDiary(): void {
 }
 
 export function initFocusMode(): void {
-  byId('diary-focus-save')!.addEventListener('click', saveDiary);
-  byId('diary-focus-exit')!.addEventListener('click', () => closeFocusMode(true));
+  onClick('diary-focus-save', saveDiary);
+  onClick('diary-focus-exit', () => closeFocusMode(true));
   area().addEventListener('drop', (event) => event.preventDefault());
   area().addEventListener('input', () => {
     showCount();

@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { onClick } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import { Router } from '../../../shell/ui/page/router';
 import { handleAiDiaryDraft, refreshAiDraftBtn } from './ai-draft';
@@ -11,7 +11,7 @@ import { initTaskModule } from './task-pane';
 /** The diary side. */
 function initMemoModule(): void {
   initDiaryEditor((date) => void refreshAiDraftBtn(date));
-  byId('diary-ai-draft-btn')!.addEventListener('click', () => void handleAiDiaryDraft());
+  onClick('diary-ai-draft-btn', () => void handleAiDiaryDraft());
   initDiaryPreview();
   initDiaryListEvents();
   initPetDiaryListEvents();

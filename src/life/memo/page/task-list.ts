@@ -63,7 +63,7 @@ function drawRows(count: number, from: number): void {
 function taskItem(task: TaskRecord, today: string): TemplateResult {
   const priority = PRIORITIES.get(task.priority ?? '');
   const repeats = repeatLabel(task.repeat);
-  return html`<div class="task-item ${task.completed ? 'completed' : ''}" data-id=${task.id}>
+  return html`<div class="task-item list-row ${task.completed ? 'completed' : ''}" data-id=${task.id}>
     <input class="task-check" type="checkbox" .checked=${live(task.completed)} aria-label="完成" />
     ${priority ? html`<span class="task-priority" data-priority=${task.priority} title=${priority}></span>` : nothing}
     <span class="task-item-text">${task.text}</span>

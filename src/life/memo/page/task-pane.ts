@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
@@ -134,11 +134,11 @@ function onListClick({ target }: MouseEvent): void {
 }
 
 export function initTaskModule(): void {
-  byId('task-add-btn')!.addEventListener('click', add);
+  onClick('task-add-btn', add);
   onEnter(field('task-text'), add);
   field('task-repeat').addEventListener('change', showCustomRepeat);
-  byId('task-list')!.addEventListener('click', onListClick);
-  byId('task-clear-btn')!.addEventListener('click', () => void clearCompleted());
+  onClick('task-list', onListClick);
+  onClick('task-clear-btn', () => void clearCompleted());
   for (const button of document.querySelectorAll<HTMLElement>('.task-tab'))
     button.addEventListener('click', () => {
       renderTaskList(button.dataset.period);

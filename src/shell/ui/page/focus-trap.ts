@@ -14,8 +14,8 @@ const controlsOf = (dialog: HTMLElement): HTMLElement[] =>
 /** Of two dialogs on one layer the later one is drawn on top. */
 const topDialog = (): HTMLElement | undefined => openDialogs().filter(isVisible).at(-1);
 
-/** Where the focus was when a dialog opened; the dialog has an entry as long as it is open. */
-const cameFrom = new WeakMap<HTMLElement, HTMLElement | null>();
+/** Where the focus was when a dialog opened, and what follows there; the dialog has an entry as long as it is open. */
+const cameFrom = new WeakMap<HTMLElement, { origin: HTMLElement | null; following: HTMLElement[] }>();
 /** From where the focus last went into a dialog: an opener may place it there before the dialog's opening is noticed. */
 const enteredFrom = new WeakMap<Element, HTMLElement | null>();
 
@@ -30,15 +30,19 @@ function opened(dialog: HTMLElement): void {
   const focused = document.activeElement as HTMLElement | null;
   const isInside = dialog.contains(focused);
   const origin = isInside ? enteredFrom.get(dialog) : focused;
-  cameFrom.set(dialog, !origin || origin === document.body ? null : origin);
+  const controls = [...document.querySelectorAll<HTMLElement>(CONTROLS)];
+  const following = origin ? controls.slice(controls.indexOf(origin) + 1) : [];
+  cameFrom.set(dialog, { origin: !origin || origin === document.body ? null : origin, following });
   if (!isInside) focusFirst(dialog);
 }
 
 function closed(dialog: HTMLElement): void {
-  if (!cameFrom.has(dialog)) return;
-  const origin = cameFrom.get(dialog);
+  const { origin: left, following = [] } = cameFrom.get(dialog) ?? {};
+  if (left === undefined) return;
   cameFrom.delete(dialog);
-  const canReturn = origin?.isConnected && isVisible(origin);
+  // A record that was deleted from the dialog took its button along.
+  const origin = left?.isConnected === false ? following.find(isVisible) : left;
+  const canReturn = origin && isVisible(origin);
   const below = topDialog();
   if (below && !(canReturn && below.contains(origin))) focusFirst(below);
   else if (canReturn) origin.focus();

@@ -41,7 +41,7 @@ const QUIET = [
   '--disable-extensions',
   // Little is asked of the browser's maker; and redirects of requests that the host looks at stay whole.
   '--disable-features=MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,AimEnabled,PreconnectToSearch,AvoidCorsURLLoaderRestartOnRedirect',
-  '--enable-features=SkipListAccountsWithoutGaiaCookies',
+  '--enable-features=SkipListAccountsWithoutGaiaCookies,LangAttributeAwareFormControlUI',
   '--metrics-recording-only',
   // As in the installed application, where graphics drivers gave black flashes; and the start is a fifth shorter.
   '--disable-gpu',
