@@ -1,7 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { ownValue } from '../../../base/data/shared/objects';
 import { byId, el } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/start/page/modules';
 import { ACTION_LABELS, type ChatAction } from '../shared/actions';
 import { cardTexts } from '../shared/card-texts';
 import { textOf } from '../shared/fields';
@@ -71,5 +70,4 @@ export function renderConfirmCard(actions: readonly ChatAction[]): void {
     buttons.replaceWith(showResult(rows, runActions(actions)));
   });
   list.append(card);
-  modules.aiScrollToBottom?.();
 }

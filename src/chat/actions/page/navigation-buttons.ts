@@ -57,5 +57,4 @@ export function renderInlineActions(text: string): void {
     return button;
   });
   list.append(el('div', { class: 'ai-destinations' }, ...buttons));
-  modules.aiScrollToBottom?.();
 }

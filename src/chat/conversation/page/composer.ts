@@ -1,5 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
+import { parseHash } from '../../../shell/ui/page/router';
 import { showToast } from '../../../shell/ui/page/toast';
 import { QUICK_COMMANDS } from '../shared/quick-commands';
 import { chatState } from './chat-state';
@@ -54,13 +55,14 @@ function bindTips(): void {
   });
 }
 
-/** Whoever starts to type on the page means the box. */
-function typeAnywhere(page: HTMLElement): void {
-  page.addEventListener('keydown', (event) => {
-    const field = (event.target as Element).closest('input, textarea, select, button, summary, a');
-    const types = event.key.length === 1 || event.keyCode === 229;
-    if (field || !types || event.key === ' ' || event.ctrlKey || event.metaKey || event.altKey) return;
-    inputBox()?.focus();
+/** Whoever starts to type on the page, wherever the focus is, means the box. */
+function typeAnywhere(): void {
+  document.addEventListener('keydown', (event) => {
+    const { key, keyCode, ctrlKey, metaKey, altKey } = event;
+    const types = (key.length === 1 && key !== ' ') || keyCode === 229;
+    if (!types || ctrlKey || metaKey || altKey || parseHash().module !== 'ai') return;
+    if (!document.querySelector('.modal.show') && !document.activeElement?.matches('input, textarea, select'))
+      inputBox()?.focus();
   });
 }
 
@@ -74,7 +76,7 @@ export function initComposer(): void {
   bindLinkBar(onPrimaryAction);
   bindTips();
   void initSearchToggle();
-  typeAnywhere(byId('ai-module')!);
+  typeAnywhere();
   for (const button of document.querySelectorAll<HTMLElement>('[data-quick-command]'))
     button.addEventListener('click', () => void sendMessage(QUICK_COMMANDS[button.dataset.quickCommand!]!));
 }

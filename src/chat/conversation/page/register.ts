@@ -23,6 +23,7 @@ import { hideContextMenu, initMessageMenu } from './message-menu';
 import { initMultiSelect } from './multi-select';
 import { followNewest, scrollToBottom } from './newest-in-view';
 import { addAIQuote } from './quotes';
+import { answerReflections } from './reflection-portrait';
 import { keepUnfinishedReply } from './reply';
 import { copyCodeOnClick } from './reply-markdown';
 import { initAISelectionQuote } from './selection-quote';
@@ -88,6 +89,7 @@ function init(): void {
   initComposer();
   walkMessagesByKeys(list);
   followConfiguration();
+  answerReflections();
   window.addEventListener('hashchange', focusInput);
   // Later nothing reaches the main process any more.
   window.addEventListener('beforeunload', () => {

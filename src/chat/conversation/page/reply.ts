@@ -120,7 +120,7 @@ export async function answer(sent: string): Promise<void> {
   modules.LorwenAvatar?.setEmotionForAI('thinking');
   try {
     const { raw, search } = await ask(sent, reply, controller);
-    conclude(reply, sent, raw, search);
+    await conclude(reply, sent, raw, search);
     chatState._aiLastSendOk = true;
   } catch (error) {
     breakOff(reply, sent, error);
@@ -173,12 +173,14 @@ function withNotes(turns: ChatTurn[], notes: string): ChatTurn[] {
   return turns.map((turn, index) => (index === newest ? { ...turn, content: turn.content + notes } : turn));
 }
 
-function conclude(reply: Reply, sent: string, raw: string, search: ChatSearch | null): void {
+async function conclude(reply: Reply, sent: string, raw: string, search: ChatSearch | null): Promise<void> {
   const { text, actions, emotionId } = parseReply(raw);
   const memories = actions?.filter(({ type }) => type === 'save_memory') ?? [];
   const offers = actions?.filter(({ type }) => type !== 'save_memory') ?? [];
   const shown = text || wordless(memories, offers);
   reply.settle(shown, search?.sources);
+  // The page draws the reply before it goes on.
+  await new Promise((done) => setTimeout(done));
 
   // The reply is safe; none of these may take it for a failed one.
   const face = modules.LorwenPet ? modules.LorwenPet.adjustReplyEmotion(emotionId) : emotionId;

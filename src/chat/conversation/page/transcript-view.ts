@@ -11,7 +11,7 @@ import { refreshWelcomeMessage } from './welcome';
 
 /** What fills the first screen, what a moment of rest adds above it, and where that ends until the reader goes up. */
 const FIRST = 16;
-const STEP = 8;
+const STEP = 5;
 const ENOUGH = 60;
 
 export function loadChatHistory(): void {
