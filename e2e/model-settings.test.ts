@@ -1,3 +1,5 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startApp } from './harness/app';
@@ -32,6 +34,18 @@ test('from an empty form to the first answer', async () => {
     MODELS.length,
   );
   await page.fill('#ai-model', 'lorwen-chat');
+
+  // Somebody who lets no page ask, then nobody.
+  const closed = createServer((_request, response) => response.end('{}'));
+  await new Promise<void>((done) => closed.listen(0, '127.0.0.1', done));
+  await page.fill('#ai-base-url', `http://127.0.0.1:${(closed.address() as AddressInfo).port}`);
+  await page.press('#ai-base-url', 'Enter');
+  await status(page, 'ai-test-status', '连接失败：服务在线，但不让应用直接访问');
+  closed.closeAllConnections();
+  closed.close();
+  await page.click('#ai-test');
+  await status(page, 'ai-test-status', '连接失败：连不上这个地址');
+  await page.fill('#ai-base-url', ` ${server.url}/v1/ `);
 
   server.answer({ status: 401, body: { error: { message: 'Authentication Fails' } } });
   await page.click('#ai-test');

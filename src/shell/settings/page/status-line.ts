@@ -17,6 +17,12 @@ export function bindTest(buttonId: string, statusId: string, test: (say: Say) =>
   onClick(buttonId, () => void whileBusy(byId(buttonId)!, () => test(say)));
 }
 
+/** The same for a button in a row of a list. */
+export function testInRow(event: Event, test: (say: Say) => Promise<void>): void {
+  const say = sayInRow(event);
+  void whileBusy(event.currentTarget as HTMLElement, () => test(say));
+}
+
 /** Speaks in the row in which something was pressed. */
 export function sayInRow({ currentTarget }: Event): Say {
   const line = (currentTarget as Element).closest('.list-row')!.querySelector('.status-line');

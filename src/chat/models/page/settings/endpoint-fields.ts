@@ -1,16 +1,24 @@
 import { byId, el } from '../../../../base/dom/page/elements';
+import { onEnter } from '../../../../base/dom/page/keys';
 import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
 import type { Advice } from '../../shared/connection-test';
 import { trimEndpoint } from '../../shared/presets';
 
 const ID = { baseUrl: 'base-url', apiKey: 'api-key', model: 'model' } as const;
-export type Field = keyof ModelEndpointConfig;
+type Field = keyof ModelEndpointConfig;
 const FIELDS = Object.keys(ID) as Field[];
 
 /** The three fields of a model in one of the settings' forms; their ids begin alike. */
 export class EndpointFields {
-  constructor(private readonly prefix: string) {
-    for (const name of FIELDS) this.input(name).addEventListener('input', () => this.advise(null));
+  /** Enter presses the form's button. */
+  constructor(
+    private readonly prefix: string,
+    buttonId: string,
+  ) {
+    for (const name of FIELDS) {
+      this.input(name).addEventListener('input', () => this.advise(null));
+      onEnter(this.input(name), () => byId(buttonId)?.click());
+    }
   }
 
   input(name: Field): HTMLInputElement {
@@ -29,12 +37,12 @@ export class EndpointFields {
     }
   }
 
-  /** Says under a field what to do about it, until something is typed or tested again. */
+  /** Says under a field what to do about it, until something is typed or tested again. A blank one isn't to blame. */
   advise(advice: Advice | null): void {
     for (const name of FIELDS) {
       const input = this.input(name);
       const control = input.closest('.settings-control');
-      const isMeant = advice?.field === name;
+      const isMeant = advice?.field === name && input.value.trim() !== '';
       input.classList.toggle('error', isMeant);
       control?.querySelector('.hint.error')?.remove();
       if (isMeant) control?.append(el('span', { class: 'hint error', role: 'alert' }, advice.text));

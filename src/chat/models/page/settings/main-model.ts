@@ -2,6 +2,7 @@ import { byId } from '../../../../base/dom/page/elements';
 import { bindTest, type Say } from '../../../../shell/settings/page/status-line';
 import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
 import { getBillingHint } from '../../shared/billing-hint';
+import { adviceFor, testFailure } from '../../shared/connection-test';
 import { modelRequest, speaksAnthropic } from '../../shared/model-request';
 import { isEndpointComplete } from '../../shared/presets';
 import { getProvider, PROVIDERS, type ProviderEntry } from '../../shared/providers';
@@ -17,7 +18,7 @@ const providerOf = (baseUrl: string): ProviderEntry =>
 
 /** The card "API 连接": the model that Lorwen talks with. */
 export function initMainModel(): void {
-  const fields = new EndpointFields('ai');
+  const fields = new EndpointFields('ai', 'ai-test');
   const chooser = byId('ai-provider', HTMLSelectElement)!;
   const thinking = byId('ai-thinking-default', HTMLInputElement)!;
   chooser.append(...providerOptions());
@@ -69,7 +70,8 @@ async function testMainModel(fields: EndpointFields, say: Say): Promise<void> {
     return;
   }
   say('loading', '正在测试连接...');
-  const works = await testModel(modelRequest(endpoint, speaksAnthropic(endpoint.baseUrl), GREETING), fields, say);
-  const hint = works && getBillingHint(endpoint.baseUrl);
-  if (hint) say('warning', hint);
+  const outcome = await testModel(modelRequest(endpoint, speaksAnthropic(endpoint.baseUrl), GREETING), say);
+  fields.advise(adviceFor(outcome, endpoint.baseUrl));
+  const hint = getBillingHint(endpoint.baseUrl);
+  if (hint && !testFailure(outcome)) say('warning', `连接成功 ✓ ${hint}`);
 }

@@ -22,6 +22,7 @@ export function offerModelNames(fields: EndpointFields): void {
     asked = question;
     const names = await modelNames(baseUrl, apiKey);
     if (question !== asked) return;
+    if (names.length === 0) asked = '';
     list.replaceChildren(...names.map((name) => el('option', { value: name })));
     if (names.length > 0 && document.activeElement === input && !input.value) openList(input);
   });

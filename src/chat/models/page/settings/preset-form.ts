@@ -11,7 +11,7 @@ import { isMainModel, loadPresets, savePresets } from './stored-presets';
 
 /** Adds a model to the list, or changes one of it. */
 export class PresetForm {
-  private readonly fields = new EndpointFields('ai-preset');
+  private readonly fields = new EndpointFields('ai-preset', 'ai-preset-save');
   private readonly chooser = byId('ai-preset-provider', HTMLSelectElement)!;
   /** Id of the preset that is being changed; null: a new one. */
   private editing: string | null = null;

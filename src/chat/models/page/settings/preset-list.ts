@@ -1,10 +1,9 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { byId } from '../../../../base/dom/page/elements';
-import { type Say, sayInRow } from '../../../../shell/settings/page/status-line';
+import { type Say, testInRow } from '../../../../shell/settings/page/status-line';
 import { Store } from '../../../../shell/store/page/store';
 import type { ModelPreset } from '../../../../shell/store/shared/records';
-import { whileBusy } from '../../../../shell/ui/page/busy';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { classifyFailure } from '../../shared/connection-test';
@@ -16,13 +15,14 @@ import { getAIConfig } from '../model-client';
 import { ask } from './ask';
 import { PresetForm } from './preset-form';
 import { queryQuota } from './quota';
-import { isMainModel, loadPresets, savePresets } from './stored-presets';
+import { isMainModel, loadPresets, savePresets, startPresets } from './stored-presets';
 import { GREETING } from './test-model';
 
 let form: PresetForm;
 
 /** The card "模型列表": models that the conversations of the Agent page choose from. */
 export function initPresets(): void {
+  startPresets();
   form = new PresetForm();
   Store.on('aiModelPresets', renderPresets);
   Store.on('aiConfig', renderPresets);
@@ -40,10 +40,8 @@ function renderPresets(): void {
 
 function presetRow(preset: ModelPreset) {
   const { name, baseUrl, apiKey, model } = preset;
-  const button = (text: string, act: (say: Say) => Promise<void>, look = '') => {
-    const run = (event: Event) => void whileBusy(event.currentTarget as HTMLElement, () => act(sayInRow(event)));
-    return html`<button class="btn btn-sm btn-quiet ${look}" type="button" @click=${run}>${text}</button>`;
-  };
+  const button = (text: string, act: (event: Event) => void, look = '') =>
+    html`<button class="btn btn-sm btn-quiet ${look}" type="button" @click=${act}>${text}</button>`;
   return html`<div class="list-row settings-entry model-preset">
     <div class="settings-entry-about">
       <div class="settings-entry-name">
@@ -52,11 +50,11 @@ function presetRow(preset: ModelPreset) {
       <p class="hint">${baseUrl} · ${model}</p>
     </div>
     <div>
-      ${button('编辑', async () => form.edit(preset))}
-      ${button('测试', (say) => testPreset(preset, say))}
-      ${quotaQuery(baseUrl, apiKey) ? button('额度', (say) => queryQuota(baseUrl, apiKey, say)) : nothing}
-      ${button('设为主模型', async () => setAsMain(preset))}
-      ${button('删除', () => deletePreset(preset), 'btn-danger')}
+      ${button('编辑', () => form.edit(preset))}
+      ${button('测试', (event) => testInRow(event, (say) => testPreset(preset, say)))}
+      ${quotaQuery(baseUrl, apiKey) ? button('额度', (event) => testInRow(event, (say) => queryQuota(baseUrl, apiKey, say))) : nothing}
+      ${button('设为主模型', () => setAsMain(preset))}
+      ${button('删除', () => void deletePreset(preset), 'btn-danger')}
     </div>
     <p class="status-line" role="status"></p>
   </div>`;

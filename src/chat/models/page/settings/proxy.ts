@@ -2,7 +2,7 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import { byId } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { getChoice, onChoice, setChoice } from '../../../../shell/settings/page/choices';
-import { setStatus } from '../../../../shell/settings/page/status-line';
+import { type Say, setStatus } from '../../../../shell/settings/page/status-line';
 import { Store } from '../../../../shell/store/page/store';
 import type { ProxyConfig } from '../../../../shell/store/shared/records';
 
@@ -15,7 +15,7 @@ let timer: ReturnType<typeof setTimeout>;
 /** The card shows something that the main process has refused. */
 let refused = false;
 
-const say = (...status: [Parameters<typeof setStatus>[1], string]): void => setStatus(byId('proxy-status'), ...status);
+const say: Say = (state, text) => setStatus(byId('proxy-status'), state, text);
 const addresses = (): HTMLElement => byId('proxy-addresses')!;
 /** Also while another window has the focus, to copy the address from. */
 const isTyping = (): boolean => addresses().contains(document.activeElement);
@@ -30,8 +30,9 @@ export function initProxy(): void {
     showAddresses();
     if (mode() === 'manual' && !http.value.trim() && !https.value.trim()) {
       say('', '请填写至少一项代理地址，输入后自动保存');
-      http.focus();
+      http.focus({ preventScroll: true });
     } else void apply();
+    byId('settings-network-proxy')!.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   });
   for (const field of [http, https])
     field.addEventListener('input', () => {

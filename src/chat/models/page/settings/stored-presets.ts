@@ -4,12 +4,12 @@ import { migratePresets, normalizePresets, trimEndpoint } from '../../shared/pre
 import { getAIConfig } from '../model-client';
 
 /** Writes the first list, made from the main model. So the data must be there: from an empty cache it would be an empty one. */
-export function loadPresets(): ModelPreset[] {
-  const stored = Store.load('aiModelPresets');
-  const first = migratePresets(stored, getAIConfig(), new Date());
+export function startPresets(): void {
+  const first = migratePresets(Store.load('aiModelPresets'), getAIConfig(), new Date());
   if (first) savePresets(first);
-  return first ?? normalizePresets(stored);
 }
+
+export const loadPresets = (): ModelPreset[] => normalizePresets(Store.load('aiModelPresets'));
 
 export function savePresets(presets: ModelPreset[]): void {
   void Store.save('aiModelPresets', presets);

@@ -1,5 +1,6 @@
 import { byId } from '../../../../base/dom/page/elements';
 import { bindTest } from '../../../../shell/settings/page/status-line';
+import { adviceFor } from '../../shared/connection-test';
 import { modelRequest, speaksAnthropic } from '../../shared/model-request';
 import { isEndpointComplete, trimEndpoint } from '../../shared/presets';
 import { getAIConfig } from '../model-client';
@@ -10,7 +11,7 @@ import { GREETING, testModel } from './test-model';
 
 /** The card "小工具模型": a cheaper model for work in the background. */
 export function initUtilityModel(): void {
-  const fields = new EndpointFields('ai-utility');
+  const fields = new EndpointFields('ai-utility', 'ai-utility-test');
   offerModelNames(fields);
   new SettingsCard('aiUtilityModel', byId('settings-utility-model')!, {
     fill: (stored) => fields.show(stored),
@@ -23,6 +24,7 @@ export function initUtilityModel(): void {
     if (!isEndpointComplete(endpoint)) return say('error', '请先填写完整配置（含小工具或主模型）');
     say('loading', isOwn ? '正在测试…' : '小工具未完整配置，按主模型测试…');
     const request = modelRequest(endpoint, speaksAnthropic(endpoint.baseUrl), GREETING);
-    await testModel(request, fields, say, isOwn ? undefined : '连接成功 ✓（主模型回落）');
+    const outcome = await testModel(request, say, isOwn ? undefined : '连接成功 ✓（主模型回落）');
+    if (isOwn) fields.advise(adviceFor(outcome, endpoint.baseUrl));
   });
 }

@@ -1,5 +1,6 @@
 import { byId } from '../../../../base/dom/page/elements';
 import { bindTest } from '../../../../shell/settings/page/status-line';
+import { adviceFor } from '../../shared/connection-test';
 import { getAIConfig } from '../model-client';
 import { isVisionConfigComplete, resolveVisionConfig, visionRequest } from '../vision-model';
 import { EndpointFields } from './endpoint-fields';
@@ -9,7 +10,7 @@ import { GREETING, testModel } from './test-model';
 
 /** The card "Vision 识图模型": what describes pictures to a model that reads text alone. */
 export function initVisionModel(): void {
-  const fields = new EndpointFields('ai-vision');
+  const fields = new EndpointFields('ai-vision', 'ai-vision-test');
   const enabled = byId('ai-vision-enabled', HTMLInputElement)!;
   const read = () => ({ ...fields.read(), enabled: enabled.checked });
   offerModelNames(fields);
@@ -24,6 +25,7 @@ export function initVisionModel(): void {
     const endpoint = resolveVisionConfig(getAIConfig(), read());
     if (!isVisionConfigComplete(endpoint)) return say('error', '请先填写完整配置（含 Vision 或主模型）');
     say('loading', '正在测试...');
-    await testModel(visionRequest(endpoint, GREETING), fields, say);
+    const outcome = await testModel(visionRequest(endpoint, GREETING), say);
+    if (endpoint.source === 'vision') fields.advise(adviceFor(outcome, endpoint.baseUrl));
   });
 }
