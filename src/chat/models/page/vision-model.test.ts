@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type Answer, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import '../../../shell/ui/page/images';
+import { describeImages, isVisionConfigComplete, resolveVisionConfig } from './vision-model';
+
+let server: ModelServer;
+beforeAll(async () => {
+  server = await startModelServer();
+});
+beforeEach(() => {
+  server.requests.length = 0;
+});
+afterAll(() => server.close());
+
+const picture = { dataUrl: 'data:image/png;base64,iVBORw0KGgo=' };
+const describe = (path = '', images = [picture], options = {}) =>
+  describeImages({ baseUrl: `${server.url}${path}`, apiKey: 'k', model: 'm' }, images, options);
+
+test('each field that the vision model lacks comes from the main one, all of them when it is off', () => {
+  const main = { baseUrl: 'https://main.test', apiKey: 'main', model: 'text' };
+  const vision = { model: ' eyes ', apiKey: ' ' };
+  expect(resolveVisionConfig(main, vision)).toEqual({ ...main, model: 'eyes', source: 'vision' });
+  expect(resolveVisionConfig(main, { ...vision, enabled: false })).toEqual({ ...main, source: 'main' });
+  expect(isVisionConfigComplete(resolveVisionConfig())).toBe(false);
+});
+
+test('pictures travel as each protocol wants them', async () => {
+  server.answer({ status: 200, body: { choices: [{ message: { content: ' 一只猫 ' } }] } });
+  expect(await describe()).toEqual({ ok: true, text: '一只猫' });
+  server.answer({
+    status: 200,
+    body: {
+      content: [
+        { type: 'text', text: '两只' },
+        { type: 'text', text: '猫' },
+      ],
+    },
+  });
+  expect(await describe('/anthropic/v1', [picture, picture])).toEqual({ ok: true, text: '两只猫' });
+
+  const [completions, messages] = server.requests;
+  expect(completions?.path).toBe('/chat/completions');
+  expect(completions?.body.messages.map(({ role }) => role)).toEqual(['system', 'user']);
+  expect(messages?.path).toBe('/v1/messages');
+  expect(JSON.stringify(messages?.body)).toContain('共有 2 张图片');
+});
+
+test.each<[string, Answer, object]>([
+  [
+    'a refusal',
+    { status: 400, body: 'x'.repeat(300) },
+    { status: 400, error: `Vision 服务错误 400: ${'x'.repeat(200)}` },
+  ],
+  ['no words', { status: 200, body: { choices: [{ message: { content: ' ' } }] } }, { error: '图片识别未返回内容' }],
+  ['silence', { silent: true }, { error: '图片识别请求已取消或超时' }],
+])('%s is told as one', async (_name, answer, failure) => {
+  server.answer(answer);
+  expect(await describe('', [picture], { timeoutMs: 200 })).toEqual({ ok: false, ...failure });
+});
