@@ -137,3 +137,14 @@ test('who asked for less motion sees faces, but no particles and no hop', () => 
   const height = Number(/translate\(0 ([-\d.]+)/.exec(box.querySelector('.lw-root')!.getAttribute('transform')!)![1]);
   expect(Math.abs(height)).toBeLessThan(1);
 });
+
+test('another look is put on without a break', () => {
+  const { one, box } = create({ body: 'cat', emotion: 'happy' });
+  pass(1);
+  const { time } = one.core;
+  one.wear({ body: 'cat', accessory: 'crown' });
+  expect(box.querySelector('.lw-acc-front')).not.toBeNull();
+  expect([one.core.time, emotion(one)]).toEqual([time, 'happy']);
+  pass(0.1);
+  expect(box.querySelector('.lw-root')?.getAttribute('transform')).toContain('translate');
+});

@@ -8,8 +8,9 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { ECONOMY, spendCoins } from '../shared/coins';
 import { draw, drawnAs } from '../shared/draw';
 import { drawNumber, readGacha, withDecision } from '../shared/record';
-import { restMachine, skipShow, turnMachine } from './machine';
+import { paintMachine, restMachine, skipShow, turnMachine } from './machine';
 import { answerCard, askAbout, type Decision } from './recipe-card';
+import { decorateStage } from './stage-decorations';
 
 /** Past the closing card. */
 const AGAIN_MS = 380;
@@ -44,16 +45,18 @@ async function openEgg(): Promise<void> {
   const { undecided, count } = lastDraw();
   if (busy || !undecided) return;
   busy = true;
-  const drawn = drawnAs(undecided);
-  Sfx.tick();
-  await turnMachine(drawn);
-  if (isHere()) {
-    drawn.soul ? Sfx.levelup() : Sfx.chord();
+  try {
+    const drawn = drawnAs(undecided);
+    Sfx.tick();
+    await turnMachine(drawn);
+    if (!isHere()) return;
+    Sfx.play(drawn.soul ? 'levelup' : 'chord');
     modules.LorwenPet?.refresh();
     carryOut(await askAbout(drawn, drawNumber({ count })), undecided);
+  } finally {
+    restMachine();
+    busy = false;
   }
-  restMachine();
-  busy = false;
 }
 
 function carryOut(decision: Decision, look: AppearanceSpec): void {
@@ -77,15 +80,20 @@ function drawAgain(): void {
 
 /** A draw that waits is opened as soon as the user is back at the machine. */
 export function followRoute(): void {
-  if (isHere()) {
-    void openEgg();
+  if (!isHere()) {
+    skipShow();
+    answerCard('later');
     return;
   }
-  skipShow();
-  answerCard('later');
+  paintMachine();
+  decorateStage();
+  void openEgg();
 }
 
 export function bindDraws(): void {
+  for (const cost of document.querySelectorAll('.pet-gacha-cost')) cost.textContent = `${ECONOMY.DRAW_COST} 币`;
   onClick('pet-gacha-draw-btn', drawOne);
   onClick('pet-card-again', drawAgain);
+  onClick('pet-gacha-skip-btn', skipShow);
+  onClick('pet-gacha-machine', skipShow);
 }

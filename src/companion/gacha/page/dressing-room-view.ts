@@ -1,9 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import type { DirectiveResult } from 'lit-html/directive.js';
 import { ownValue } from '../../../base/data/shared/objects';
 import type { EmotionId } from '../../engine/page/api';
 import { ACCESSORIES, BODIES } from '../../engine/shared/parts';
+import { normalize } from '../../engine/shared/portrait';
 import { colorName } from '../shared/draw';
-import { bodyPicture, partPicture } from '../shared/drawings/parts';
 import {
   LIMITS,
   type Part,
@@ -11,10 +12,11 @@ import {
   type PlacedLook,
   type PlaceKey,
   placeOf,
+  storedLook,
   withoutPlaces,
   withPlace,
 } from '../shared/placement';
-import { drawing } from './drawing';
+import { partDrawing } from './drawing';
 import { drag, grab, nudge, release } from './placing';
 
 export interface RoomState {
@@ -137,8 +139,7 @@ function recipe({ look }: RoomState): TemplateResult {
   const { name, alias } = BODIES[look.body];
   const color = colorName(look.bodyColor);
   return html`<section class="pet-room-recipe">
-    <span class="pet-room-picture">${drawing(bodyPicture(look.body, look.bodyColor))}</span>
-    <span class="pet-room-picture">${drawing(partPicture('color', look.bodyColor))}</span>
+    <span class="pet-room-picture">${partDrawing('color', look.bodyColor)}</span>
     <div>
       <h3 class="card-title">零件与颜色</h3>
       <p>${name}·${alias}${color && ` · ${color}`}</p>
@@ -147,13 +148,9 @@ function recipe({ look }: RoomState): TemplateResult {
   </section>`;
 }
 
-const PICTURES = { face: 'face', mouth: 'mouth', accessory: 'acc' } as const;
-
-const pictureOf = (field: PartField, part: Part | null): string => partPicture(PICTURES[field], part?.id ?? 'none');
-
-function tile(picture: string, label: string, active: boolean, press: () => void): TemplateResult {
+function tile(picture: DirectiveResult, label: string, active: boolean, press: () => void): TemplateResult {
   return html`<button class="pet-room-tile ${active ? 'active' : ''}" type="button" aria-pressed=${active} @click=${press}>
-    <span class="pet-room-picture">${drawing(picture)}</span>${label}
+    <span class="pet-room-picture">${picture}</span>${label}
   </button>`;
 }
 
@@ -181,9 +178,9 @@ function slider(state: RoomState, actions: RoomActions, part: Part, key: PlaceKe
 function accessoryChoice({ look, accessories }: RoomState, { change }: RoomActions): TemplateResult {
   const worn = look.accessory?.id;
   return html`<div class="pet-room-tiles" role="group" aria-label="选一件装饰">
-    ${tile(partPicture('acc', 'none'), '无装饰', !worn, () => change({ ...look, accessory: null }))}
+    ${tile(partDrawing('acc', 'none'), '无装饰', !worn, () => change({ ...look, accessory: null }))}
     ${accessories.map((id) =>
-      tile(partPicture('acc', id), ownValue(ACCESSORIES, id)?.name ?? id, worn === id, () =>
+      tile(partDrawing('acc', id), ownValue(ACCESSORIES, id)?.name ?? id, worn === id, () =>
         change({ ...look, accessory: { id } }),
       ),
     )}
@@ -220,13 +217,19 @@ function footer({ look, canUndo, canRedo }: RoomState, actions: RoomActions): Te
 
 export function roomTemplate(state: RoomState, actions: RoomActions): TemplateResult {
   const { look, selected } = state;
+  const { face, mouth, accessory } = normalize(storedLook(look));
+  const pictures = {
+    face: partDrawing('face', face),
+    mouth: partDrawing('mouth', mouth),
+    accessory: partDrawing('acc', accessory),
+  };
   return html`<div class="pet-room">
       ${stage(state, actions)}
       <div class="pet-room-parts">
         ${recipe(state)}
         <div class="pet-room-tiles">
           ${ROWS.map(({ field, label }) =>
-            tile(pictureOf(field, look[field]), label, field === selected, () => actions.select(field)),
+            tile(pictures[field], label, field === selected, () => actions.select(field)),
           )}
         </div>
         ${placement(state, actions)}

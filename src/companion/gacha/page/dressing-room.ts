@@ -82,6 +82,7 @@ export function openDressingRoom(): void {
   if (look || !modules.LWHost) return;
   const stored = readLook(Store.load('petAppearance'));
   look = new Steps(stored);
+  selected = stored.face ? 'face' : 'accessory';
   const drawn = Store.load('petGacha')?.drawnAccessory ?? stored.accessory?.id;
   accessories = [...new Set([drawn, 'wings'])].filter((id) => id !== undefined && id !== 'none') as string[];
   draw();

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { byId } from '../../../base/dom/page/elements';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import type { DrawResult } from '../shared/draw';
 import { coinAndEgg } from '../shared/drawings/egg';
@@ -41,8 +41,7 @@ export function restMachine(): void {
   render(null, byId('pet-gacha-egg-layer')!);
 }
 
-export function buildMachine(): void {
-  render(html`${drawing(machine())}`, byId('pet-gacha-machine')!);
-  onClick('pet-gacha-skip-btn', skipShow);
-  onClick('pet-gacha-machine', skipShow);
+export function paintMachine(): void {
+  const place = byId('pet-gacha-machine');
+  if (place && !place.hasChildNodes()) render(html`${drawing(machine())}`, place);
 }

@@ -56,16 +56,15 @@ export function grab(event: PointerEvent, { look }: RoomState, { select }: RoomA
 
 export function drag(event: PointerEvent, { look }: RoomState, { edit }: RoomActions): void {
   const preview = event.currentTarget as HTMLElement;
+  if (event.buttons === 0) held = null;
   if (!held) {
     preview.dataset.part = partUnder(event, preview, look) ?? '';
     return;
   }
   const units = UNITS / preview.clientWidth;
-  const [x, y] = [event.clientX - held.x, event.clientY - held.y].map((way) => Math.round(way * units)) as [
-    number,
-    number,
-  ];
-  edit(moved(held.look, held.field, x, y));
+  const x = Math.round((event.clientX - held.x) * units);
+  const y = Math.round((event.clientY - held.y) * units);
+  if (x !== 0 || y !== 0 || look !== held.look) edit(moved(held.look, held.field, x, y));
 }
 
 export function release(actions: RoomActions): void {

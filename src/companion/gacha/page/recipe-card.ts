@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { attempt } from '../../../base/data/shared/attempt';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/start/page/modules';
 import { animClose, animOpen, onBackdropClick, setModalJustOpened, whenClosed } from '../../../shell/ui/page/dialogs';
@@ -30,7 +31,7 @@ function startAtEgg(): void {
 }
 
 function showPortrait({ spec, soul }: DrawResult): void {
-  const mate = modules.LWHost?.create(byId('pet-card-stage')!, { appearance: spec });
+  const mate = attempt('扭蛋卡', () => modules.LWHost?.create(byId('pet-card-stage')!, { appearance: spec }));
   portrait = mate;
   if (soul) setTimeout(() => portrait === mate && mate?.celebrate(), CELEBRATE_MS);
 }

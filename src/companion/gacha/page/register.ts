@@ -5,15 +5,11 @@ import * as record from '../shared/record';
 import { bindDex } from './dex';
 import { bindDraws, followRoute } from './draws';
 import { bindDressingRoom, openDressingRoom } from './dressing-room';
-import { buildMachine } from './machine';
 import { bindCard } from './recipe-card';
-import { decorateStage } from './stage-decorations';
 
 export function registerGacha(): void {
   publish('LorwenGacha', { ...coins, ...looks, ...record });
   publish('LorwenPetAppearance', { open: openDressingRoom });
-  decorateStage();
-  buildMachine();
   bindCard();
   bindDraws();
   bindDex();

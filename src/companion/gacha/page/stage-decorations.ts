@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
+import { placed } from '../../engine/shared/svg-text';
 import { arrow, picture, type Shape, shape, tape } from '../shared/drawings/doodles';
 import { drawing } from './drawing';
 
@@ -7,10 +8,10 @@ const BLUSH = 'rgba(244, 184, 197, 0.55)';
 const PAPER = 'rgba(247, 220, 196, 0.55)';
 
 const shapeOf = (name: Shape, key: string, size: number, fill?: string): string =>
-  picture(size, size, `<g transform="translate(${size / 2} ${size / 2})">${shape(name, key, size, fill)}</g>`);
+  picture(size, size, placed([size / 2, size / 2], 0, shape(name, key, size, fill)));
 
-/** Where each sits is the style sheet's, in this order. */
-const DECORATIONS = (): string[] => [
+/** The style sheet places them in this order. */
+const decorations = (): string[] => [
   picture(86, 26, tape('deco-tape-a', 86, 26)),
   picture(86, 26, tape('deco-tape-b', 86, 26)),
   picture(54, 46, arrow('deco-arrow')),
@@ -27,7 +28,7 @@ export function decorateStage(): void {
   const layer = byId('pet-doodle-deco');
   if (!layer || layer.hasChildNodes()) return;
   render(
-    DECORATIONS().map((one) => html`<div class="pet-doodle-item">${drawing(one)}</div>`),
+    decorations().map((one) => html`<div class="pet-doodle-item">${drawing(one)}</div>`),
     layer,
   );
 }

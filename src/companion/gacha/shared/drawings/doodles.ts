@@ -12,6 +12,9 @@ export const handOf = (key: string): Rand => rng(hash(`pet-doodle:${key}`));
 
 export const ink = (d: string, width: number): string => strokePath(d, INK, width);
 
+/** With sharp corners. */
+export const polygon = (corners: Point[]): string => `M${corners.map(([x, y]) => `${r2(x)} ${r2(y)}`).join('L')}Z`;
+
 /** A picture of these units that fills its place; strokes may run past its edge. */
 export const picture = (width: number, height: number, drawing: string): string =>
   element(
@@ -71,8 +74,7 @@ export function tape(key: string, w: number, h: number): string {
   const torn = (x: number, way: 1 | -1): Point[] =>
     points(6, (i) => [x + (i % 2) * way * 3, (way * (i / 5 - 0.5) + 0.5) * h]);
   const edge = jitter([...torn(w - 3, 1), ...torn(3, -1)], handOf(key), 0.5);
-  const d = `M${edge.map(([x, y]) => `${r2(x)} ${r2(y)}`).join('L')}Z`;
-  return outlined(d, 'rgba(244, 184, 197, 0.5)', 'rgba(75, 58, 47, 0.3)', 1.2);
+  return outlined(polygon(edge), 'rgba(244, 184, 197, 0.5)', 'rgba(75, 58, 47, 0.3)', 1.2);
 }
 
 /** In a box of 54 by 46, from the lower left to its tip at the right. */

@@ -77,32 +77,25 @@ function knob(rand: Rand): string {
   return placed([120, 180], 0, plate + element('g', { class: 'pet-gacha-knob' }, bar));
 }
 
+/** The cabinet under the dome: knob, coin slot, and the opening behind its flap. */
+function cabinet(rand: Rand): string {
+  return [
+    panel(box([120, 132], 136, 122, 8), 16, CORAL, 3.8, rand),
+    panel(box([120, 124], 154, 17, 1), 8, CREAM, 3.4, rand),
+    knob(rand),
+    panel(box([120, 216], 64, 31, 2), 12, DARK, 3.2, rand),
+    panel(box([120, 212], 80, 12), 6, CREAM, 3, rand),
+    panel(box([169, 160], 11, 26), 4, CREAM, 2.6, rand),
+    ink(line(169, 167, 169, 179, rand, { w: 0.4, over: 0 }), 2.6),
+    placed([72, 172], -8, shape('star', 'machine-star', 27, GOLD)),
+  ].join('');
+}
+
 /** It stands in the upper part of its picture: below, the egg comes to rest. */
 export function machine(): string {
   const rand = handOf('machine');
   const foot = (x: number): string => panel(box([x, 246], 24, 20), 6, PEACH, 3.4, rand);
-  return picture(
-    WIDTH,
-    HEIGHT,
-    [
-      element('ellipse', { cx: 120, cy: 266, rx: 84, ry: 9, fill: INK, opacity: 0.12 }),
-      foot(74),
-      foot(166),
-      element(
-        'g',
-        { class: 'pet-gacha-body' },
-        [
-          dome(rand),
-          panel(box([120, 132], 136, 122, 8), 16, CORAL, 3.8, rand),
-          panel(box([120, 124], 154, 17, 1), 8, CREAM, 3.4, rand),
-          knob(rand),
-          panel(box([120, 216], 64, 31, 2), 12, DARK, 3.2, rand),
-          panel(box([120, 212], 80, 12), 6, CREAM, 3, rand),
-          panel(box([169, 160], 11, 26), 4, CREAM, 2.6, rand),
-          ink(line(169, 167, 169, 179, rand, { w: 0.4, over: 0 }), 2.6),
-          placed([72, 172], -8, shape('star', 'machine-star', 27, GOLD)),
-        ].join(''),
-      ),
-    ].join(''),
-  );
+  const shadow = element('ellipse', { cx: 120, cy: 266, rx: 84, ry: 9, fill: INK, opacity: 0.12 });
+  const body = element('g', { class: 'pet-gacha-body' }, dome(rand) + cabinet(rand));
+  return picture(WIDTH, HEIGHT, shadow + foot(74) + foot(166) + body);
 }

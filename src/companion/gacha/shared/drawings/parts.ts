@@ -47,8 +47,5 @@ const PICTURES: Record<DexGroup['field'], (id: string) => string> = {
   soul: (id) => animal({ body: id, ...ownValue(BODIES, id)?.persona }),
 };
 
-/** An animal without its face, in its colour. */
-export const bodyPicture = (body: string, bodyColor: string): string => animal({ body, bodyColor });
-
 /** A part by itself. */
 export const partPicture = (field: DexGroup['field'], id: string): string => PICTURES[field](id);

@@ -10,20 +10,37 @@ import {
   smoothOpen,
 } from '../../../engine/shared/sketch';
 import { element, fillPath, strokePath } from '../../../engine/shared/svg-text';
-import { GOLD, handOf, picture, shape } from './doodles';
+import { GOLD, handOf, picture, polygon, shape } from './doodles';
 
 const SEAL_RED = '#B4543F';
 const SEAL_TINT = 'rgba(180, 84, 63, 0.14)';
 const FADED = 'rgba(75, 58, 47, 0.4)';
 
-const red = (d: string, width: number): string => strokePath(d, SEAL_RED, width);
+const red = (d: string, width = 1.8): string => strokePath(d, SEAL_RED, width);
 const ring = (r: number, w: number, rand: Rand): string => ellipseStroke(0, 0, r, r, rand, { w });
-const closed = (points: Point[], rand: Rand): string => smoothClosed(jitter(points, rand, 0.5));
+const stroke = (from: Point, to: Point, rand: Rand): string => red(line(...from, ...to, rand, { w: 0.8, over: 0 }));
 
 /** Its baseline lies on `y`; the style sheet gives the font. */
 const letter = (text: string, y: number, size: number, fill: string): string =>
   element('text', { y, 'font-size': size, 'text-anchor': 'middle', fill }, text);
 
+const HOLE: Point[] = [
+  [-4, -4],
+  [4, -4],
+  [4, 4],
+  [-4, 4],
+];
+/** The right one, from the fold's top to its foot; a corner counts twice. */
+const PAGE: Point[] = [
+  [0, -8],
+  [6, -12],
+  [13, -9],
+  [13, -9],
+  [13, 8],
+  [13, 8],
+  [6, 6],
+  [0, 10],
+];
 const CROWN: Point[] = [
   [-11, 8],
   [-12, -6],
@@ -48,60 +65,16 @@ const BAG: Point[] = [
 const MOTIFS: Record<string, (rand: Rand) => string> = {
   'first-pomodoro': (rand) =>
     fillPath(ellipseFill(0, 3, 10, 9, rand, { w: 0.04 }), 'rgba(180, 84, 63, 0.5)') +
-    red(ellipseStroke(0, 3, 10, 9, rand, { w: 0.04 }), 1.8) +
-    red(line(0, -5, -5, -9, rand, { w: 1, over: 0 }), 1.8) +
-    red(line(0, -5, 6, -8, rand, { w: 1, over: 0 }), 1.8),
-  'first-txn': (rand) =>
-    red(ring(12, 0.03, rand), 2) +
-    red(
-      `M${[
-        [-4, -4],
-        [4, -4],
-        [4, 4],
-        [-4, 4],
-      ]
-        .map((point) => point.join(' '))
-        .join('L')}Z`,
-      1.8,
-    ),
+    red(ellipseStroke(0, 3, 10, 9, rand, { w: 0.04 })) +
+    stroke([0, -5], [-5, -9], rand) +
+    stroke([0, -5], [6, -8], rand),
+  'first-txn': (rand) => red(ring(12, 0.03, rand)) + red(polygon(HOLE)),
   'first-diary': (rand) =>
-    red(line(0, -8, 0, 10, rand, { w: 0.4, over: 0 }), 1.8) +
-    red(
-      smoothOpen([
-        [0, -8],
-        [-6, -12],
-        [-13, -9],
-        [-13, -9],
-        [-13, 8],
-        [-13, 8],
-        [-6, 6],
-        [0, 10],
-      ]),
-      1.8,
-    ) +
-    red(
-      smoothOpen([
-        [0, -8],
-        [6, -12],
-        [13, -9],
-        [13, -9],
-        [13, 8],
-        [13, 8],
-        [6, 6],
-        [0, 10],
-      ]),
-      1.8,
-    ),
+    stroke([0, -8], [0, 10], rand) + red(smoothOpen(PAGE)) + red(smoothOpen(PAGE.map(([x, y]) => [-x, y]))),
   'streak-7': () => letter('七', 9, 26, SEAL_RED),
   'soul-hit': () => shape('star', 'stamp-soul', 27, GOLD, SEAL_RED),
-  'dex-complete': (rand) =>
-    red(
-      `M${jitter(CROWN, rand, 0.5)
-        .map((point) => point.join(' '))
-        .join('L')}Z`,
-      2,
-    ),
-  'coin-500': (rand) => red(closed(BAG, rand), 2) + red(line(-5, -5, 5, -5, rand, { w: 0.6, over: 0 }), 1.8),
+  'dex-complete': (rand) => red(polygon(jitter(CROWN, rand, 0.5))),
+  'coin-500': (rand) => red(smoothClosed(jitter(BAG, rand, 0.5))) + stroke([-5, -5], [5, -5], rand),
 };
 
 /** Pressed onto the paper, with its ink pad's tint. */
