@@ -28,7 +28,7 @@ test('from an empty form to the first answer', async () => {
   await page.fill('#ai-base-url', ` ${server.url}/v1/ `);
   expect(await page.inputValue('#ai-provider')).toBe('custom');
   await page.fill('#ai-api-key', 'sk-wrong');
-  await page.focus('#ai-model');
+  await page.press('#ai-api-key', 'Tab');
   await page.waitForFunction(
     (count) => document.querySelectorAll('#ai-model-names option').length === count,
     MODELS.length,
@@ -141,6 +141,7 @@ test('a proxy is stored once it is accepted, and tests say what came back', asyn
     route.fulfill({ json: { organic: [] }, headers: { 'access-control-allow-origin': '*' } }),
   );
   await open(page, 'extensions');
+  await page.fill('#search-api-key', 'the key of another company');
   await page.selectOption('#search-provider', 'serper');
   await page.click('#search-test');
   await status(page, 'search-test-status', '请先填写 Serper API Key');

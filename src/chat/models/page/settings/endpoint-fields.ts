@@ -10,14 +10,17 @@ const FIELDS = Object.keys(ID) as Field[];
 
 /** The three fields of a model in one of the settings' forms; their ids begin alike. */
 export class EndpointFields {
-  /** Enter presses the form's button. */
+  /** Tests or saves what the fields hold; so does Enter in one of them. */
+  readonly button: HTMLElement;
+
   constructor(
     private readonly prefix: string,
     buttonId: string,
   ) {
+    this.button = byId(buttonId)!;
     for (const name of FIELDS) {
       this.input(name).addEventListener('input', () => this.advise(null));
-      onEnter(this.input(name), () => byId(buttonId)?.click());
+      onEnter(this.input(name), () => this.button.click());
     }
   }
 

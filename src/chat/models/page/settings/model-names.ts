@@ -7,7 +7,10 @@ import type { EndpointFields } from './endpoint-fields';
 
 const LIMIT_MS = 8000;
 
-/** Offers the names that the provider has, where one is typed: nobody knows them by heart. */
+/**
+ * Offers the provider's own names where one is typed: nobody knows them by heart. Asked for when a key has been typed
+ * or is tested. At any other time, it may still be the key of the provider before.
+ */
 export function offerModelNames(fields: EndpointFields): void {
   const input = fields.input('model');
   const list = el('datalist', { id: `${input.id}-names` });
@@ -15,7 +18,7 @@ export function offerModelNames(fields: EndpointFields): void {
   input.setAttribute('list', list.id);
 
   let asked = '';
-  input.addEventListener('focus', async () => {
+  const ask = async (): Promise<void> => {
     const { baseUrl, apiKey } = fields.read();
     const question = `${baseUrl} ${apiKey}`;
     if (question === asked || !isEndpointComplete({ baseUrl, apiKey, model: '?' })) return;
@@ -25,7 +28,9 @@ export function offerModelNames(fields: EndpointFields): void {
     if (names.length === 0) asked = '';
     list.replaceChildren(...names.map((name) => el('option', { value: name })));
     if (names.length > 0 && document.activeElement === input && !input.value) openList(input);
-  });
+  };
+  fields.input('apiKey').addEventListener('change', () => void ask());
+  fields.button.addEventListener('click', () => void ask());
 }
 
 /** Where a provider doesn't tell, the name is simply typed. */

@@ -12,6 +12,7 @@ export function initSearchSettings(): void {
   const read = () => ({ provider: searchProvider(chooser.value), apiKey: key.value.trim() });
   const showProvider = (): void => {
     const { provider } = read();
+    shown = provider;
     const { description, keyPage, keyPageText } = SEARCH_SERVICES[provider];
     setText('search-key-name', keyName(provider));
     setText('search-description', description);
@@ -22,7 +23,14 @@ export function initSearchSettings(): void {
   };
 
   chooser.append(...Object.entries(SEARCH_SERVICES).map(([id, { name }]) => el('option', { value: id }, name)));
-  chooser.addEventListener('change', showProvider);
+  /** A key belongs to one company: it never goes along to the next. */
+  const keys = new Map<string, string>();
+  let shown = '';
+  chooser.addEventListener('change', () => {
+    keys.set(shown, key.value);
+    key.value = keys.get(chooser.value) ?? '';
+    showProvider();
+  });
   new SettingsCard('searchConfig', byId('settings-search-service')!, {
     fill(stored) {
       chooser.value = searchProvider(stored.provider);
