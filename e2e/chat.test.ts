@@ -88,6 +88,20 @@ test('from no model at all to a booked lunch', async () => {
     .toMatchObject([{ amount: 20, note: '午饭' }]);
   await keeps(app, 'user: 帮我记一笔午饭 20 块', 'assistant: 好，**午饭** 20 块。');
   expect(await page.innerText('.ai-message.assistant strong')).toBe('午饭');
+
+  // Short entries need no model.
+  const asked = server.requests.length;
+  await send(page, '@quick 打车 15块');
+  await page.locator('.ai-card .btn-primary').last().click();
+  await expect.poll(() => (app.stored('transactions') as TransactionRecord[]).length).toBe(2);
+  await keeps(app, 'user: @quick 打车 15块', 'assistant: 已识别，确认写入？');
+  expect(server.requests.length).toBe(asked);
+
+  server.answer({ text: ['今天过得不错'] });
+  await page.fill('#ai-input', '写到一半');
+  await page.click('text=今日总结');
+  await reads(page, '今天过得不错');
+  expect(await page.inputValue('#ai-input')).toBe('写到一半');
   expect(app.errors).toEqual([]);
   await close(app);
 });
@@ -102,7 +116,7 @@ test('whatever the model service does, the text that came is kept and the rest i
     [[{ text: [], thinking: ['想'] }], '（无回复）'],
     [[{ status: 503 }, { text: ['好了'] }], '好了'],
     [[{ status: 429, body: { error: { message: '额度用完了' } } }], '请求失败：额度用完了重试', '请求失败：额度用完了'],
-    [[{ status: 401 }], '请求失败：API Key 不对，或没有权限（HTTP 401）重试'],
+    [[{ status: 401 }], '请求失败：Key 无效：认证失败（HTTP 401），请检查 API Key重试'],
     [[{ lines: [piece('说到一半<thi'), 50], thenCut: true }], '说到一半', '网络中断，已保留已生成的部分'],
     [[{ lines: [piece('半'), 'data: {"error":{"message":"过载"}}'] }], '半', '过载'],
   ];

@@ -5,12 +5,13 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { QUICK_COMMANDS } from '../shared/quick-commands';
 import { chatState } from './chat-state';
 import { sendRefusal } from './configuration';
-import { initInputBox, inputBox, saveDraft, setInputText, suggestText } from './input-box';
+import { initInputBox, inputBox, saveDraft, setInputText } from './input-box';
 import { queueAIInterrupt } from './interrupts';
 import { bindLinkBar, offerLink } from './link-bar';
 import { hasQuotes } from './quotes';
 import { stopAIStream, updateAIInputState } from './send-button';
 import { sendMessage } from './sending';
+import { bindTips } from './tips';
 import { initSearchToggle } from './web-search';
 
 /** Enter, or the one button beside the box. */
@@ -33,26 +34,6 @@ function sendTyped(text: string): void {
   setInputText('');
   void sendMessage(text);
   saveDraft();
-}
-
-function bindTips(): void {
-  const bar = byId('ai-tips-bar');
-  const body = byId('ai-tips-body');
-  const toggle = byId('ai-tips-toggle');
-  if (!bar || !body || !toggle) return;
-  const open = (on: boolean): void => {
-    body.style.display = on ? '' : 'none';
-    byId('ai-tips-arrow')?.classList.toggle('open', on);
-    toggle.setAttribute('aria-expanded', String(on));
-  };
-  toggle.addEventListener('click', () => open(body.style.display === 'none'));
-  document.addEventListener('click', (event) => !event.composedPath().includes(bar) && open(false));
-  body.addEventListener('click', ({ target }) => {
-    const example = (target as Element).closest('button');
-    if (!example) return;
-    suggestText(example.dataset.request ?? example.textContent.trim());
-    open(false);
-  });
 }
 
 /** Whoever starts to type on the page, wherever the focus is, means the box. */

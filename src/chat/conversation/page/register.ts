@@ -1,36 +1,21 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { type Modules, modules, publish } from '../../../shell/start/page/modules';
 import { Router } from '../../../shell/ui/page/router';
-import { renderConfirmCard } from '../../actions/page/confirm-card';
-import { executeActions } from '../../actions/page/dispatcher';
-import { renderInlineActions } from '../../actions/page/navigation-buttons';
-import { parseReply } from '../../actions/shared/reply';
-import { buildToneInstructions } from '../../context/page/custom-persona';
-import { loadPersonaFile } from '../../context/page/persona';
-import { buildUserFactLines, buildUserRuleLines } from '../../context/page/profile';
-import { buildSystemPrompt } from '../../context/page/prompt';
-import { callAPIStream } from '../../models/page/model-client';
-import type { ChatInternals, ChatState } from './api';
-import { appendBubble, appendTyping, clearMessageList, messageList, removeTyping } from './bubbles';
-import { chatState } from './chat-state';
+import { keepUnfinishedReply } from './answer';
+import { messageList } from './bubbles';
 import { focusInput, followConfiguration, updateAIView } from './chat-view';
 import { initComposer } from './composer';
-import { isConfigured } from './configuration';
 import { saveDraft } from './input-box';
-import { flushAIInterruptQueue, queueAIInterrupt } from './interrupts';
+import { chatInternals } from './internals';
 import { walkMessagesByKeys } from './message-keys';
 import { hideContextMenu, initMessageMenu } from './message-menu';
 import { initMultiSelect } from './multi-select';
 import { followNewest, scrollToBottom } from './newest-in-view';
 import { addAIQuote } from './quotes';
 import { answerReflections } from './reflection-portrait';
-import { keepUnfinishedReply } from './reply';
 import { copyCodeOnClick } from './reply-markdown';
 import { initAISelectionQuote } from './selection-quote';
-import { setInputDisabled, stopAIStream, updateAIInputState } from './send-button';
 import { sendMessage } from './sending';
-import { StreamedReply } from './streamed-reply';
-import { addMessage } from './transcript';
 import { clearChatHistory, showEarlierAtTop } from './transcript-view';
 
 /** Buttons of the page that belong to other features: each is there with its feature. */
@@ -42,32 +27,6 @@ const FEATURE_BUTTONS: readonly (readonly [id: string, feature: keyof Modules, a
   ['ai-to-knowledge-btn', 'KnowledgeDistill'],
   ['ai-life-design-btn', 'LifeDesign'],
 ];
-
-const internals: Omit<ChatInternals, keyof ChatState> = {
-  isConfigured,
-  addMessage,
-  appendBubble,
-  clearMessageList,
-  appendTyping,
-  removeTyping,
-  createBubbleStreamRenderer: (bubble) => new StreamedReply(bubble),
-  scrollToBottom,
-  setInputDisabled,
-  updateAIInputState,
-  queueAIInterrupt,
-  flushAIInterruptQueue,
-  stopAIStream,
-  callAPIStream,
-  buildSystemPrompt,
-  loadPersonaFile,
-  buildToneInstructions,
-  buildUserFactLines,
-  buildUserRuleLines,
-  parseReply,
-  executeActions,
-  renderConfirmCard,
-  renderInlineActions,
-};
 
 function init(): void {
   const list = messageList();
@@ -104,6 +63,6 @@ export function registerConversation(): void {
   publish('refreshAIView', updateAIView);
   publish('aiScrollToBottom', scrollToBottom);
   publish('_hideAiContextMenu', hideContextMenu);
-  publish('ChatInternals', Object.assign(chatState, internals));
+  publish('ChatInternals', chatInternals);
   document.addEventListener('store-ready', init, { once: true });
 }

@@ -2,12 +2,12 @@ import { modules } from '../../../shell/start/page/modules';
 import { showToast } from '../../../shell/ui/page/toast';
 import { renderConfirmCard } from '../../actions/page/confirm-card';
 import { parseQuickInput, QUICK_PREFIX } from '../shared/quick-input';
+import { answer } from './answer';
 import { appendBubble } from './bubbles';
 import { chatState } from './chat-state';
 import { sendRefusal } from './configuration';
 import { queueAIInterrupt } from './interrupts';
 import { withQuotes } from './quotes';
-import { answer } from './reply';
 import { addMessage } from './transcript';
 
 /** The one road of a message into the chat. Settles when its turn is over, and never rejects. */

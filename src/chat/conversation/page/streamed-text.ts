@@ -14,7 +14,7 @@ const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m;
  * Shows a reply that is still coming. Each frame draws only the block that grows: those above it stay as they are, with
  * whatever the reader has selected in them.
  */
-export class StreamedReply {
+export class StreamedText {
   private text = '';
   private shown = 0;
   private frame = 0;
@@ -74,6 +74,8 @@ export class StreamedReply {
   }
 
   private replaceRest(markdown: string): void {
+    // A lone mark shows nothing yet: whatever waits in the bubble stays.
+    if (!markdown && !this.settledNodes) return;
     while (this.bubble.childNodes.length > this.settledNodes) this.bubble.lastChild!.remove();
     this.bubble.append(replyNodes(markdown));
   }

@@ -1,0 +1,146 @@
+import { errorMessage } from '../../../base/data/shared/objects';
+import { followUp, modules } from '../../../shell/start/page/modules';
+import type { AiConfig } from '../../../shell/store/shared/records';
+import { showToast } from '../../../shell/ui/page/toast';
+import { renderConfirmCard } from '../../actions/page/confirm-card';
+import { executeActions } from '../../actions/page/dispatcher';
+import { renderInlineActions } from '../../actions/page/navigation-buttons';
+import type { ChatAction } from '../../actions/shared/actions';
+import { parseReply, visibleText } from '../../actions/shared/reply';
+import { detectEmotionSignal, saveEmotionLog } from '../../context/page/emotion-log';
+import { getRecentHistory } from '../../context/page/history-window';
+import { loadPersonaFile } from '../../context/page/persona';
+import { maybeUpdateDailyUserProfile } from '../../context/page/profile';
+import { buildSystemPrompt } from '../../context/page/prompt';
+import type { ChatTurn } from '../../models/page/api';
+import { callAPIStream, getAIConfig, UserStoppedError } from '../../models/page/model-client';
+import { EMPTY_REPLY } from '../../models/shared/reply-reader';
+import { failureReason } from '../shared/failure-reason';
+import { claimsWrite, hiddenNotes, mentionsSpending } from '../shared/hidden-notes';
+import { chatState } from './chat-state';
+import { flushAIInterruptQueue } from './interrupts';
+import { Reply } from './reply';
+import { setInputDisabled, updateAIInputState } from './send-button';
+import { getChatHistory } from './transcript';
+import { type ChatSearch, isSearchOn, runWebSearchForChat } from './web-search';
+
+const MAX_TOKENS = 8192;
+let current: Reply | null = null;
+
+/** Before the page goes. */
+export function keepUnfinishedReply(): void {
+  current?.keepSoFar();
+}
+
+/** Lets the model answer the newest message of the transcript. Everything ends in the transcript or in a notice. */
+export async function answer(sent: string): Promise<void> {
+  const controller = new AbortController();
+  Object.assign(chatState, {
+    _aiStreaming: true,
+    _aiAbortController: controller,
+    _aiUserStopped: false,
+    _aiLastStreamText: '',
+    _aiLastSendOk: false,
+  });
+  updateAIInputState();
+  for (const button of document.querySelectorAll('.ai-retry')) button.remove();
+  const reply = new Reply();
+  current = reply;
+  reply.wait('Lorwen正在回复');
+  modules.LorwenAvatar?.setEmotionForAI('thinking');
+  try {
+    const { raw, search } = await ask(sent, reply, controller);
+    await conclude(reply, sent, raw, search);
+    chatState._aiLastSendOk = true;
+  } catch (error) {
+    breakOff(reply, sent, error);
+  } finally {
+    current = null;
+    Object.assign(chatState, { _aiStreaming: false, _aiAbortController: null, _aiUserStopped: false });
+    setInputDisabled(false);
+    updateAIInputState();
+    flushAIInterruptQueue();
+  }
+}
+
+async function ask(
+  sent: string,
+  reply: Reply,
+  controller: AbortController,
+): Promise<{ raw: string; search: ChatSearch | null }> {
+  const config = getAIConfig() as AiConfig;
+  // Edited outside the application, it counts from the next message on.
+  await loadPersonaFile(true).catch(() => {});
+  const search = await searchFor(sent, reply, controller.signal);
+  saveEmotionLog(detectEmotionSignal(sent));
+  // May take a minute; what it finds serves the next message.
+  void maybeUpdateDailyUserProfile(config);
+
+  const notes = hiddenNotes(sent, config.persona) + (search ? `\n\n${search.context}` : '');
+  const turns = withNotes(getRecentHistory(getChatHistory()), notes);
+  const onChunk = (_piece: string, soFar: string): void => {
+    chatState._aiLastStreamText = soFar;
+    reply.grow();
+  };
+  const options = { controller, maxTokens: MAX_TOKENS };
+  return { raw: await callAPIStream(config, turns, buildSystemPrompt(config), onChunk, options), search };
+}
+
+async function searchFor(sent: string, reply: Reply, signal: AbortSignal): Promise<ChatSearch | null> {
+  if (!isSearchOn() || /@quick/i.test(sent)) return null;
+  reply.wait('🌐 联网搜索中…');
+  const search = await runWebSearchForChat(sent, signal).catch((error) => {
+    console.warn('[chat] 联网搜索失败:', errorMessage(error));
+    return null;
+  });
+  reply.wait('Lorwen正在回复');
+  return search;
+}
+
+/** Behind the newest message of the user, for this request only. */
+function withNotes(turns: ChatTurn[], notes: string): ChatTurn[] {
+  const newest = turns.findLastIndex(({ role }) => role === 'user');
+  return turns.map((turn, index) => (index === newest ? { ...turn, content: turn.content + notes } : turn));
+}
+
+async function conclude(reply: Reply, sent: string, raw: string, search: ChatSearch | null): Promise<void> {
+  const { text, actions, emotionId } = parseReply(raw);
+  const memories = actions?.filter(({ type }) => type === 'save_memory') ?? [];
+  const offers = actions?.filter(({ type }) => type !== 'save_memory') ?? [];
+  const shown = text || wordless(memories, offers);
+  reply.settle(shown, search?.sources);
+  // The page draws the reply before it goes on.
+  await new Promise((done) => setTimeout(done));
+
+  // The reply is safe; none of these may take it for a failed one.
+  followUp(() => {
+    const face = modules.LorwenPet ? modules.LorwenPet.adjustReplyEmotion(emotionId) : emotionId;
+    modules.LorwenAvatar?.onAIReply(shown, face ?? '');
+  });
+  followUp(() => modules.KnowledgeFeynman?.onAssistantReply(shown));
+  followUp(() => memories.length > 0 && executeActions(memories));
+  followUp(() => offers.length > 0 && renderConfirmCard(offers));
+  followUp(() => renderInlineActions(shown));
+  if (!actions && (claimsWrite(shown) || mentionsSpending(sent)))
+    showToast('⚠️ 刚才Lorwen只做了文字回复，未实际写入。可回复「记一笔」重试', 'warning');
+}
+
+/** What stands for a reply that was made of actions alone: models refuse a conversation with empty messages in it. */
+function wordless(memories: ChatAction[], offers: ChatAction[]): string {
+  if (offers.length > 0) return '你看看，这样对吗？';
+  return memories.length > 0 ? '好，我记住啦。' : EMPTY_REPLY;
+}
+
+function breakOff(reply: Reply, sent: string, error: unknown): void {
+  modules.LorwenAvatar?.setEmotionForAI('error');
+  const text = visibleText(chatState._aiLastStreamText);
+  if (text) reply.settle(text);
+  if (error instanceof UserStoppedError) {
+    if (!text) reply.note('（已停止生成）');
+    showToast('已停止', 'info');
+    return;
+  }
+  const reason = `请求失败：${failureReason(error)}`;
+  if (!text) reply.note(reason, () => void answer(sent));
+  showToast(text ? `网络中断，已保留已生成的部分（${reason}）` : reason, text ? 'warning' : 'error');
+}

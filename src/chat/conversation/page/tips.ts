@@ -1,0 +1,23 @@
+import { byId } from '../../../base/dom/page/elements';
+import { suggestText } from './input-box';
+
+/** Sentences to try: a click puts one into the box and sends nothing. */
+export function bindTips(): void {
+  const bar = byId('ai-tips-bar');
+  const body = byId('ai-tips-body');
+  const toggle = byId('ai-tips-toggle');
+  if (!bar || !body || !toggle) return;
+  const open = (on: boolean): void => {
+    body.style.display = on ? '' : 'none';
+    byId('ai-tips-arrow')?.classList.toggle('open', on);
+    toggle.setAttribute('aria-expanded', String(on));
+  };
+  toggle.addEventListener('click', () => open(body.style.display === 'none'));
+  document.addEventListener('click', (event) => !event.composedPath().includes(bar) && open(false));
+  body.addEventListener('click', ({ target }) => {
+    const example = (target as Element).closest('button');
+    if (!example) return;
+    suggestText(example.dataset.request ?? example.textContent.trim());
+    open(false);
+  });
+}
