@@ -1,5 +1,4 @@
 import type { IncomingMessage } from 'node:http';
-import { get } from 'node:https';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { UpdateSettings } from './settings';
 
@@ -20,7 +19,9 @@ export function failingAs(what: string): (error: unknown) => never {
 export const isTrusted = ({ protocol, host }: URL, { hosts }: UpdateSettings): boolean =>
   protocol === 'https:' && hosts.includes(host);
 
-function request(address: URL, { certificate }: UpdateSettings, whenIdle: string): Promise<IncomingMessage> {
+async function request(address: URL, { certificate }: UpdateSettings, whenIdle: string): Promise<IncomingMessage> {
+  // The start of the application does not wait for it.
+  const { get } = await import('node:https');
   return new Promise((resolve, reject) => {
     const sent = get(address, { ca: certificate, timeout: UPDATE_SOCKET_IDLE_MS }, resolve);
     sent.on('timeout', () => sent.destroy(new Error(whenIdle)));
