@@ -88,6 +88,14 @@ test('a poke wears a shy face for a moment, a celebration a happy one until the 
   expect(emotion(one)).toBe('calm');
 });
 
+test('an emotion chosen while a hop wears it already stays after the hop', () => {
+  const { one } = create();
+  one.antic('hop');
+  one.setEmotion('happy');
+  pass(3);
+  expect(emotion(one)).toBe('happy');
+});
+
 test('a face changes behind shut eyes and ends as the portrait draws it', () => {
   const { one, box } = create();
   const drawn = (): string => box.innerHTML.replace(/ transform="translate[^"]*"/g, '');

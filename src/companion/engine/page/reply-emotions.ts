@@ -1,11 +1,15 @@
+import { modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { CALM, emotionOfState, emotionOfText, resolveEmotionId } from '../shared/reply-emotions';
 import { instances, setEmotion } from './avatars';
 
 const REPLY_MS = 1500;
+const HAPPY = '10';
 
+/** Whoever opens the chat meets a smile, if the pet has reason to. */
 export function setEmotionForAI(state: string): void {
-  setEmotion(emotionOfState(state));
+  const smiles = state === 'idle' && modules.LorwenPet?.adjustReplyEmotion(null) === HAPPY;
+  setEmotion(smiles ? HAPPY : emotionOfState(state));
 }
 
 /** Called on every growth of a streamed reply; what the model made up changes nothing. */

@@ -29,7 +29,7 @@ const beret: Feature = (metrics, { accent, ink }, rand) => {
   );
 };
 
-const bowAt = ({ hatW, crownY }: Metrics): Point => [r2(120 + 0.58 * hatW), crownY + 2];
+const bowAt = ({ hatW, crownY }: Metrics): Point => [120 + 0.5 * hatW, crownY + 8];
 
 const BOW_LOOP: Point[] = [
   [-4.5, -3],

@@ -35,10 +35,13 @@ export function doodleEllipse(
   fill: string,
   ink: string,
   rand: Rand,
-  w = 0.05,
 ): string {
   const ground = fillPath(ellipseFill(cx, cy, rx, ry, rand, { w: 0.01 }), fill);
-  return turned(degrees, [cx, cy], ground + strokePath(ellipseStroke(cx, cy, rx, ry, rand, { w }), ink, 4));
+  return turned(
+    degrees,
+    [cx, cy],
+    ground + strokePath(ellipseStroke(cx, cy, rx, ry, rand, { w: 0.03, n: 18 }), ink, 4),
+  );
 }
 
 /** A patch without outline. */
@@ -47,8 +50,8 @@ function plainEllipse([cx, cy]: Point, [rx, ry]: Point, degrees: number, fill: s
 }
 
 export const dogEars: Feature = (_, { traitA, ink }, rand) =>
-  doodleEllipse([50, 110], [20, 42], 12, traitA, ink, rand, 0.06) +
-  doodleEllipse([190, 110], [20, 42], -12, traitA, ink, rand, 0.06);
+  doodleEllipse([50, 110], [20, 42], 12, traitA, ink, rand) +
+  doodleEllipse([190, 110], [20, 42], -12, traitA, ink, rand);
 
 /** In face coordinates, so that it follows the eyes. */
 export function dogNose(ink: string, rand: Rand): string {
@@ -62,18 +65,20 @@ export const catEars: Feature = (_, { skin, traitA, ink }, rand) =>
       const x = 120 + 47 * side;
       const outer: Point[] = [
         [x - 28 * side, 98],
-        [x + 5 * side, 32],
+        [x + 5 * side, 29],
+        [x + 11 * side, 29],
         [x + 31 * side, 92],
       ];
       const inner: Point[] = [
         [x - 12 * side, 90],
-        [x + 4 * side, 48],
-        [x + 17 * side, 86],
+        [x + 6 * side, 44],
+        [x + 10 * side, 44],
+        [x + 21 * side, 86],
       ];
       return (
-        fillPath(smoothClosed(jitter(outer, rand, 2)), skin) +
-        strokePath(smoothClosed(jitter(outer, rand, 2.4)), ink, 4) +
-        fillPath(smoothClosed(jitter(inner, rand, 1.6)), traitA)
+        fillPath(smoothClosed(jitter(outer, rand, 1)), skin) +
+        strokePath(smoothClosed(jitter(outer, rand, 1)), ink, 4) +
+        fillPath(smoothClosed(jitter(inner, rand, 1)), traitA)
       );
     })
     .join('');
@@ -117,13 +122,14 @@ export const bearEars: Feature = (_, { skin, traitA, ink }, rand) =>
     )
     .join('');
 
-export const bearBelly: Feature = (_, { traitA }, rand) => plainEllipse([120, 164], [41, 28], 0, traitA, rand);
+/** Clear of the mouth, which would otherwise lie on its edge. */
+export const bearBelly: Feature = (_, { traitA }, rand) => plainEllipse([120, 175], [40, 24], 0, traitA, rand);
 
 export const duckTuft: Feature = ({ crownY }, { ink }, rand) =>
-  [-14, -20, -13]
+  [-10, -14, -9]
     .map((rise, i) => {
-      const x = 110 + 10 * i;
-      const y = crownY + 6;
-      return strokePath(line(x, y + 3, x + 4 * (i - 1), y + rise, rand, { w: 1.6, over: 0.4 }), ink, 4);
+      const x = 113 + 7 * i;
+      const y = crownY - 1;
+      return strokePath(line(x, y, x + 7 * (i - 1), y + rise, rand, { w: 1.6, over: 0.4 }), ink, 4);
     })
     .join('');

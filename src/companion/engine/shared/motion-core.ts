@@ -231,15 +231,14 @@ export class MotionCore {
 
   // Emotion
 
-  /** False when it is unknown or shown already. */
+  /** False when it is unknown or shown already; one that an antic has put on then stays after it. */
   setEmotion(id: string, internal = false): boolean {
-    if (!Object.hasOwn(EMOTIONS, id) || id === this.emotionId) return false;
+    if (!Object.hasOwn(EMOTIONS, id)) return false;
+    if (!internal) this.userEmotionId = id;
+    if (id === this.emotionId) return false;
     const from = this.emotionId;
     this.emotionId = id;
-    if (!internal) {
-      this.userEmotionId = id;
-      this.wake();
-    }
+    if (!internal) this.wake();
     this.blinkOver();
     this.planBlink();
     this.emit('emotion', { from, to: id, internal });

@@ -3,7 +3,7 @@ import type { Ms } from '../../../shell/store/shared/records';
 import type { Mate } from '../../engine/page/api';
 import { ClickCounter, RUN_GAP } from '../shared/clicks';
 import { careFor } from './interactions';
-import { pageMate } from './mood';
+import { currentMood, pageMate } from './mood';
 
 type Timer = ReturnType<typeof setTimeout> | undefined;
 
@@ -16,6 +16,8 @@ const FLIP_LOCK_MS = 10_000;
 const CANDY_LOCK_MS = 30_000;
 const DIZZY_LOCK_MS = 8000;
 const DIZZY_RETRY_MS = 250;
+/** From the calm face after a gesture to the one that its needs give it. */
+const CALM_MS = 6000;
 
 let lastGesture: Ms = 0;
 let flipLockedUntil: Ms = 0;
@@ -25,7 +27,7 @@ let dizzyLockedUntil: Ms = 0;
 const clicks = new ClickCounter();
 /** What a run of clicks becomes unless another click follows. */
 let pendingClick: Timer;
-/** The way back to a calm face; a new face takes its place. */
+/** The way back to its usual face; a new face takes its place. */
 let pendingFace: Timer;
 let pendingDizzy: Timer;
 const effectTimers = new Map<string, Timer>();
@@ -56,7 +58,7 @@ function perform(mate: Mate, { emotion, antic, lasts, marks }: Act): void {
   if (emotion) mate.setEmotion(emotion);
   if (antic) mate.antic(antic);
   mate.keepAlive();
-  faceLater(CALM, lasts);
+  faceLater(CALM, lasts, () => faceLater(currentMood(), CALM_MS));
 }
 
 /** A class that plays a movement of the whole pet; setting it again lets it run on. */
