@@ -222,7 +222,7 @@ test('only the Enter that is not the input method’s own sends', async () => {
   expect(await page.locator('.ai-message').count()).toBe(0);
   await page.keyboard.press('Enter');
   await idle(page);
-  expect(messages(app)[0]).toBe('user: 你好\n呀');
+  await keeps(app, 'user: 你好\n呀', 'assistant: 你好');
   await close(app);
 });
 
@@ -308,6 +308,10 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await keeps(app, ...messages(app).slice(2));
   await page.waitForFunction(() => !document.querySelector('[data-id=msg_0], [data-id=msg_1], .ai-tick'));
 
+  // Clearing takes a reply along that is still coming.
+  server.answer({ lines: [piece('从前有座山'), FOREVER] });
+  await send(page, '讲个故事');
+  await reads(page, '从前有座山');
   await page.click('#ai-clear-btn');
   await page.click('#confirm-ok');
   await page.waitForSelector('#ai-welcome-msg');

@@ -10,18 +10,27 @@ export interface ParsedReply {
 }
 
 const THINKING = /<think>[\s\S]*?<\/think>/gi;
+const ACTION_START = '@@ACTION_START';
+const ACTION_END = '@@ACTION_END';
 const ACTIONS = /@@ACTION_START([\s\S]*?)@@ACTION_END/g;
+/** Many models put the block into a code fence, which would stay behind as an empty box. */
+const FENCED_ACTIONS = /```\w*\s*@@ACTION_START[\s\S]*?@@ACTION_END\s*```/g;
+const OPEN_FENCE = /```\w*\s*$/;
 const EMOTION = /@@EMOTION_START([\s\S]*?)@@EMOTION_END/g;
 /** What opens something that is never shown. */
-const OPENINGS = ['<think>', '@@ACTION_START', '@@EMOTION_START'];
+const OPENINGS = ['<think>', ACTION_START, '@@EMOTION_START'];
 
+/** Also from inside a code fence. null: not readable. */
 function parseJson(text: string): unknown {
   try {
-    return JSON.parse(text.trim());
+    return JSON.parse(text.replace(/^\s*```\w*|```\s*$/g, ''));
   } catch {
     return null;
   }
 }
+
+const withoutMarkers = (text: string): string =>
+  text.replace(FENCED_ACTIONS, '').replace(ACTIONS, '').replace(EMOTION, '');
 
 /** Takes a finished reply apart into its text, the actions that it proposes, and the companion's face. */
 export function parseReply(raw: string): ParsedReply {
@@ -29,10 +38,21 @@ export function parseReply(raw: string): ParsedReply {
   const lastEmotion = parseJson([...spoken.matchAll(EMOTION)].at(-1)?.[1] ?? '');
   const actions = [...spoken.matchAll(ACTIONS)].flatMap(([, json]) => parseJson(json!)).filter(isRecord);
   return {
-    text: spoken.replace(ACTIONS, '').replace(EMOTION, '').trim(),
+    text: withoutMarkers(spoken).trim(),
     actions: actions.length > 0 ? (actions as ChatAction[]) : null,
     emotionId: isRecord(lastEmotion) && typeof lastEmotion.id === 'string' ? lastEmotion.id : null,
   };
+}
+
+/** Adds the end that a model forgot, or had no budget left for, so that a whole reply shows no thought and no marker. */
+export function withEnds(raw: string): string {
+  const text = /^\s*<think>(?![\s\S]*<\/think>)/i.test(raw) ? `${raw}</think>` : raw;
+  return text.lastIndexOf(ACTION_START) > text.lastIndexOf(ACTION_END) ? text + ACTION_END : text;
+}
+
+/** Whether a reply holds an action block that nobody can read. */
+export function hasBrokenActions(raw: string): boolean {
+  return [...raw.replace(THINKING, '').matchAll(ACTIONS)].some(([, json]) => parseJson(json!) === null);
 }
 
 /**
@@ -40,13 +60,14 @@ export function parseReply(raw: string): ParsedReply {
  * that has no end yet, nor a marker of which only the first characters have arrived.
  */
 export function visibleText(soFar: string): string {
-  const closed = soFar.replace(THINKING, '').replace(ACTIONS, '').replace(EMOTION, '');
+  const closed = withoutMarkers(soFar.replace(THINKING, ''));
   const lower = closed.toLowerCase();
   const cuts = OPENINGS.map((opening) => {
     const open = lower.indexOf(opening.toLowerCase());
     return open >= 0 ? open : closed.length - arrivedPart(lower, opening.toLowerCase());
   });
-  return closed.slice(0, Math.min(...cuts)).trim();
+  const shown = closed.slice(0, Math.min(...cuts));
+  return (shown === closed ? shown : shown.replace(OPEN_FENCE, '')).trim();
 }
 
 /** How many of the marker's first characters the text ends with. */

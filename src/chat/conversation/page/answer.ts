@@ -6,7 +6,7 @@ import { renderConfirmCard } from '../../actions/page/confirm-card';
 import { executeActions } from '../../actions/page/dispatcher';
 import { renderInlineActions } from '../../actions/page/navigation-buttons';
 import type { ChatAction } from '../../actions/shared/actions';
-import { parseReply, visibleText } from '../../actions/shared/reply';
+import { hasBrokenActions, parseReply, visibleText, withEnds } from '../../actions/shared/reply';
 import { detectEmotionSignal, saveEmotionLog } from '../../context/page/emotion-log';
 import { getRecentHistory } from '../../context/page/history-window';
 import { loadPersonaFile } from '../../context/page/persona';
@@ -20,20 +20,32 @@ import { claimsWrite, hiddenNotes, mentionsSpending } from '../shared/hidden-not
 import { chatState } from './chat-state';
 import { flushAIInterruptQueue } from './interrupts';
 import { Reply } from './reply';
-import { setInputDisabled, updateAIInputState } from './send-button';
+import { setInputDisabled, stopAIStream, updateAIInputState } from './send-button';
 import { getChatHistory } from './transcript';
 import { type ChatSearch, isSearchOn, runWebSearchForChat } from './web-search';
 
 const MAX_TOKENS = 8192;
 let current: Reply | null = null;
+let turn = Promise.resolve();
 
 /** Before the page goes. */
 export function keepUnfinishedReply(): void {
   current?.keepSoFar();
 }
 
+/** Stops a reply that is still coming, and waits until it has ended. */
+export function endReply(): Promise<void> {
+  stopAIStream();
+  return turn;
+}
+
 /** Lets the model answer the newest message of the transcript. Everything ends in the transcript or in a notice. */
-export async function answer(sent: string): Promise<void> {
+export function answer(sent: string): Promise<void> {
+  turn = takeTurn(sent);
+  return turn;
+}
+
+async function takeTurn(sent: string): Promise<void> {
   const controller = new AbortController();
   Object.assign(chatState, {
     _aiStreaming: true,
@@ -104,7 +116,8 @@ function withNotes(turns: ChatTurn[], notes: string): ChatTurn[] {
 }
 
 async function conclude(reply: Reply, sent: string, raw: string, search: ChatSearch | null): Promise<void> {
-  const { text, actions, emotionId } = parseReply(raw);
+  const whole = withEnds(raw);
+  const { text, actions, emotionId } = parseReply(whole);
   const memories = actions?.filter(({ type }) => type === 'save_memory') ?? [];
   const offers = actions?.filter(({ type }) => type !== 'save_memory') ?? [];
   const shown = text || wordless(memories, offers);
@@ -121,7 +134,7 @@ async function conclude(reply: Reply, sent: string, raw: string, search: ChatSea
   followUp(() => memories.length > 0 && executeActions(memories));
   followUp(() => offers.length > 0 && renderConfirmCard(offers));
   followUp(() => renderInlineActions(shown));
-  if (!actions && (claimsWrite(shown) || mentionsSpending(sent)))
+  if (!actions && (claimsWrite(shown) || mentionsSpending(sent) || hasBrokenActions(whole)))
     showToast('⚠️ 刚才Lorwen只做了文字回复，未实际写入。可回复「记一笔」重试', 'warning');
 }
 

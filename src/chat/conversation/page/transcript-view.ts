@@ -3,6 +3,7 @@ import type { ChatMessage } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { DIVIDER_GAP } from '../shared/time-label';
+import { endReply } from './answer';
 import { appendBubble, appendSources, clearMessageList, messageList, showWelcome } from './bubbles';
 import { chatState } from './chat-state';
 import { scrollToBottom } from './newest-in-view';
@@ -78,6 +79,7 @@ export async function clearChatHistory(): Promise<void> {
     return;
   }
   if (!(await showConfirm('确定要清除所有聊天记录吗？此操作不可撤销。', '清除聊天记录'))) return;
+  await endReply();
   emptyTranscript();
   clearMessageList();
   showWelcome(true);

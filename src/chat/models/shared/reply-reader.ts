@@ -151,9 +151,9 @@ class StreamedReply {
 
 function thinkingPieces(frame: JsonRecord, choiceDelta: JsonRecord, delta: JsonRecord): string[] {
   const isThinking = frame.type === 'content_block_delta' && delta.type === 'thinking_delta';
-  return [textOf(choiceDelta.reasoning_content), isThinking ? textOf(delta.thinking) || textOf(delta.text) : ''].filter(
-    Boolean,
-  );
+  // Relays and local services name it "reasoning".
+  const reasoning = textOf(choiceDelta.reasoning_content) || textOf(choiceDelta.reasoning);
+  return [reasoning, isThinking ? textOf(delta.thinking) || textOf(delta.text) : ''].filter(Boolean);
 }
 
 /** Chat Completions, Anthropic Messages (relays make up types of their own), then Ollama. */

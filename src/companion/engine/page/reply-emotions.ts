@@ -1,3 +1,4 @@
+import { isEndpointComplete } from '../../../chat/models/shared/presets';
 import { modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { CALM, emotionOfState, emotionOfText, resolveEmotionId } from '../shared/reply-emotions';
@@ -29,6 +30,5 @@ export function onAIReply(text: string, emotionId: string): void {
 }
 
 export function showModelState(): void {
-  const config = Store.load('aiConfig');
-  setEmotionForAI(config?.apiKey && config.baseUrl && config.model ? 'idle' : 'offline');
+  setEmotionForAI(isEndpointComplete(Store.load('aiConfig')) ? 'idle' : 'offline');
 }
