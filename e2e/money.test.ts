@@ -26,6 +26,9 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   expect(await page.locator('#budget-modal-fill').getAttribute('class')).toContain('warning');
   await page.click('#txn-pager-next');
   expect(await text('.transaction-item')).toContain('<img src=x>');
+  // What the phone changes leaves the reader on the page.
+  await page.evaluate(() => window.Store?.save('transactions', [...window.Store.load('transactions', [])]));
+  expect(await text('#txn-pager-text')).toBe('2 / 2 · 共 23 条');
 
   await page.clock.setSystemTime(new Date('2026-03-12T00:05:00'));
   await page.focus('#txn-amount');
@@ -48,6 +51,8 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   expect(await text('#total-balance')).toBe('¥-200.00');
 
   await page.selectOption('#filter-category', '奖金');
+  await page.evaluate(() => window.addCustomCategory?.('income', '稿费'));
+  expect(await page.inputValue('#filter-category')).toBe('奖金');
   expect(await page.locator('.transaction-item').count()).toBe(1);
   await page.click('.transaction-item');
   await page.click('#edit-txn-delete');

@@ -17,7 +17,7 @@ let view = '';
 
 const filterValue = (id: string): string => byId<HTMLInputElement | HTMLSelectElement>(id)?.value ?? '';
 
-/** From the first page on. The filters narrow the list alone; totals and charts keep the whole period. */
+/** The filters narrow the list alone; totals and charts keep the whole period. */
 export function renderTransactionList(period: Period): void {
   const isInPeriod = periodTest(period, localDateStr());
   const [category, start, end] = FILTERS.map(filterValue) as [string, string, string];
@@ -30,11 +30,14 @@ export function renderTransactionList(period: Period): void {
       (!end || date <= end)
     );
   });
+  const before = { view, count: selection.length };
   // Phone sync and the recycle bin put records at other places.
   selection = newestFirst(matching);
-  const before = view;
   view = [period, category, start, end].join();
-  showPage(1, view !== before);
+  byId('filter-clear', HTMLButtonElement)!.disabled = !category && !start && !end;
+  const areOthers = view !== before.view;
+  // Who changed or deleted a record goes on where it stood; a new one shows at the top.
+  showPage(areOthers || selection.length > before.count ? 1 : page, areOthers);
 }
 
 /** Rows enter one after another when others were shown before, and stand still after a change of one of them. */

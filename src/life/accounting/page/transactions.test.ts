@@ -78,6 +78,14 @@ test('what follows a booking or a deletion may fail without undoing it or losing
   expect(deleteTransaction(record.id)).toBe(false);
 });
 
+test('a stored amount that is no number counts as 0', () => {
+  const { id } = book('2026-03-11') as TransactionRecord;
+  void Store.save('transactions', [{ ...getTransactions()[0]!, amount: null as never }]);
+  expect(getStatistics('month-2026-03').expense).toBe(0);
+  deleteTransaction(id);
+  expect(Store.load('trash')).toMatchObject([{ label: '2026-03-11 其他 -¥0.00' }]);
+});
+
 test('automatic intake finds what it has stored before', () => {
   addTransaction('expense', '餐饮', 8, '2026-03-11', '', { source: 'bill-import', dedupKey: 'wx:1' });
   expect(findTransactionByDedupKey('wx:1')).toMatchObject({ source: 'bill-import', amount: 8 });

@@ -20,7 +20,9 @@ export function staggerIn(container: HTMLElement, items: string | HTMLElement[],
   // Nobody sees the rows of a hidden page enter, and measuring each would cost a layout of the whole page.
   if (container.checkVisibility?.() === false) return;
   const moved = y === false ? 'opacity,transition' : 'opacity,transition,transform';
-  clear(all, moved);
+  // Clearing measures each row: only those that an earlier move has marked.
+  const marked = all.filter((row) => row.hasAttribute('style'));
+  if (marked.length > 0) clear(marked, moved);
   if (reducedMotion.now) return;
   const rows = all.slice(0, MAX_STAGGER);
   const end = (): void => clear(rows, moved);

@@ -1,0 +1,101 @@
+// The pages of the user's own records with 5,000 diaries, 10,000 transactions and 3,000 tasks: from the address to the
+// painted page, and from a change to the next picture.
+import { startApp } from '../e2e/harness/app';
+import type { DiaryRecord, TaskRecord, TransactionRecord } from '../src/shell/store/shared/records';
+import { median, reportLimit } from './harness/report';
+
+const ROUNDS = 9;
+const HOUR_MS = 3_600_000;
+/** Longer than a page's entrance. */
+const REST_MS = 800;
+const now = Date.now();
+
+/** One record every `hours`, the newest first. */
+function records<T>(count: number, hours: number, make: (timestamp: number, date: string, index: number) => T): T[] {
+  return Array.from({ length: count }, (_, index) => {
+    const timestamp = now - index * hours * HOUR_MS;
+    return make(timestamp, new Date(timestamp).toLocaleDateString('sv'), index);
+  });
+}
+
+const diaries = records(5000, 8, (timestamp, date, index): DiaryRecord => {
+  const content = `第 ${index} 篇。${'今天也过得很好。'.repeat(40)}`;
+  return { id: `diary_${timestamp}_1`, date, content, timestamp };
+});
+const tasks = records(3000, 1, (createdAt, dueDate, index): TaskRecord => {
+  const completed = index % 2 === 1;
+  const priority = (['high', 'medium', 'low', null] as const)[index % 4]!;
+  const times = { dueDate, time: null, createdAt, completedAt: completed ? createdAt + HOUR_MS : null };
+  const text = `任务 ${index}`;
+  return { id: `task_${createdAt}_1`, text, completed, period: 'daily', priority, repeat: null, ...times };
+});
+const transactions = records(10_000, 1, (timestamp, date, index): TransactionRecord => {
+  const category = ['餐饮', '交通', '购物', '娱乐', '其他'][index % 5]!;
+  return { id: `txn_${timestamp}_1`, type: 'expense', category, amount: 12.5, date, note: '和同事的午饭', timestamp };
+});
+const app = await startApp({ data: { diaries, tasks, transactions }, size: { width: 1400, height: 900 } });
+const { page } = app;
+
+const PAGES = {
+  'memo/diary': '日记本',
+  'memo/task': '任务清单',
+  'memo/reflection': '每日一省',
+  'memo/media': '书影音',
+  'finance/monthly': '记账本',
+  study: '规划',
+  exercise: '身体数据',
+  challenge: '挑战',
+};
+
+/** Goes to an address and gives the milliseconds until it is painted. */
+const open = (address: string): Promise<number> =>
+  page.evaluate(async (hash) => {
+    const start = performance.now();
+    const followed = new Promise((done) => addEventListener('hashchange', done, { once: true }));
+    location.hash = hash;
+    await followed;
+    await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+    return performance.now() - start;
+  }, address);
+
+async function medianOf(measure: () => Promise<number>): Promise<number> {
+  const times: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    times.push(await measure());
+    await page.waitForTimeout(REST_MS);
+  }
+  return median(times);
+}
+
+for (const [address, name] of Object.entries(PAGES)) {
+  const opening = await medianOf(async () => {
+    await open('settings/general');
+    await page.waitForTimeout(REST_MS);
+    return open(address);
+  });
+  reportLimit({ name: `打开${name}`, value: opening, unit: 'ms', goal: 100 });
+}
+
+/** Changes something on the page shown, and gives the milliseconds until that is painted. */
+const change = (what: 'write' | 'tick' | 'book'): Promise<number> =>
+  page.evaluate(async (act) => {
+    const task = window.getTasks?.('daily').find(({ completed }) => completed)?.id ?? '';
+    const start = performance.now();
+    if (act === 'write') window.saveDiary?.('2025-06-03', '又写了一篇新的日记');
+    else if (act === 'tick') window.toggleTask?.(task);
+    else window.addTransaction?.('expense', '餐饮', 10, new Date().toLocaleDateString('sv'));
+    await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+    return performance.now() - start;
+  }, what);
+
+const CHANGES = [
+  ['memo/diary', 'write', '写完一篇日记'],
+  ['memo/task', 'tick', '改动一个任务'],
+  ['finance/monthly', 'book', '记一笔账'],
+] as const;
+for (const [address, what, name] of CHANGES) {
+  await open(address);
+  await page.waitForTimeout(REST_MS);
+  reportLimit({ name: `${name}后重画`, value: await medianOf(() => change(what)), unit: 'ms', goal: 50 });
+}
+await app.remove();
