@@ -62,10 +62,11 @@ async function openEgg(): Promise<void> {
 function carryOut(decision: Decision, look: AppearanceSpec): void {
   if (decision === 'later') return;
   const kept = decision === 'keep' ? look : null;
+  // Before the draw counts as decided: a crash between the two asks again.
+  if (kept) void Store.save('petAppearance', kept);
   void Store.save('petGacha', withDecision(lastDraw(), kept));
   if (decision === 'again') setTimeout(drawOne, AGAIN_MS);
   if (!kept) return;
-  void Store.save('petAppearance', kept);
   modules.LorwenPet?.refreshPage();
   modules.LorwenAvatar?.celebrate('pet-page');
   showToast('就它了！新形象已全局换上');

@@ -11,10 +11,13 @@ import { withCoins } from '../shared/record';
 import { newStamps } from '../shared/stamps';
 import { currentPet, setPet } from './pet';
 
+/** Pays the next draw, once: after a crash between payment and draw, each in its own file, the draw is still due. */
 export function spendForDraw(): SpendResult {
   const pet = currentPet();
+  const paidDraw = readGacha(Store.load('petGacha')).count + 1;
+  if (pet?.paidDraw === paidDraw) return { ok: true, coins: pet.coins };
   const result = spendCoins(pet ?? {}, ECONOMY.DRAW_COST);
-  if (pet && result.ok) setPet(withCoins(pet, 'draw', -ECONOMY.DRAW_COST, new Date()));
+  if (pet && result.ok) setPet({ ...withCoins(pet, 'draw', -ECONOMY.DRAW_COST, new Date()), paidDraw });
   return result;
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { StoreApi } from '../../../shell/store/page/api';
+import { defaultGachaState } from '../../gacha/shared/record';
 
 /** One life of the page on the data that the last one left. */
 async function start(data: Record<string, unknown>, setAside: string[] = []): Promise<StoreApi> {
@@ -38,6 +39,17 @@ test('a gacha record that was set aside begins again without a gift', async () =
   const store = await start({ petState: { coins: 30 } }, ['petGacha']);
   expect(store.load('petState')).toMatchObject({ coins: 30 });
   expect(store.load('petGacha')).toMatchObject({ count: 0 });
+});
+
+test('a crash between paying and drawing costs nothing: the next draw is the paid one', async () => {
+  const before = await start({ petState: { coins: 250 }, petGacha: defaultGachaState() });
+  const { spendForDraw } = await import('./draws');
+  expect(spendForDraw()).toMatchObject({ ok: true, coins: 150 });
+  await start(dataOf(before));
+  const after = await import('./draws');
+  expect(after.spendForDraw()).toMatchObject({ ok: true, coins: 150 });
+  after.recordDraw({}, false);
+  expect(after.spendForDraw()).toMatchObject({ ok: true, coins: 50 });
 });
 
 test.each<[string, number, Record<string, unknown>, string[], number | undefined]>([

@@ -18,6 +18,7 @@ export interface PetState {
   petDiaryLastDate?: Day;
   petDiaryRecentQuiet?: number[]; // newest first, at most 14
   activeDays?: Day[]; // days with any coin or history entry, newest first, at most 14
+  paidDraw?: number; // lifetime number of the draw that was paid last
 }
 export type PetStage = 'sprout' | 'growth' | 'bloom' | 'glow';
 export interface DayLedger {
