@@ -96,6 +96,10 @@ export function renderDish(): void {
 
 function toggleDish(open = !dishOpen): void {
   dishOpen = open;
+  const snack = document.activeElement?.closest('.pet-snack');
+  // The keyboard goes back to where the dish was opened.
+  if (!open && snack)
+    snack.closest('#pet-page-stage, #pet-modal')?.querySelector<HTMLElement>('[aria-expanded]')?.focus();
   refresh();
 }
 
