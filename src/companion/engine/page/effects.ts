@@ -167,7 +167,7 @@ export class FX {
     if (!this.show) return;
     this.show.t += dt;
     for (; this.show.shots.length > 0 && this.show.shots[0]! <= this.show.t; this.show.shots.shift())
-      this.emitSpecs(particles.spawnRocket(this.rng, this.palette));
+      this.emitSpecs(particles.spawnRocket(this.rng));
     if (this.show.shots.length === 0) this.show = null;
   }
 

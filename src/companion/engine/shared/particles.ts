@@ -111,13 +111,16 @@ export function scheduleFireworks(rng: Rand): number[] {
   return shots;
 }
 
+/** The palette's own colours would be lost on a light page. */
+const FIREWORKS = [GOLD, WATER, ANGER];
+
 /** Rises beside the body and dies at its highest point. */
-export function spawnRocket(rng: Rand, { accent, cheek }: EffectColors): Particle[] {
+export function spawnRocket(rng: Rand): Particle[] {
   const x = rng() < 0.5 ? between(rng, 40, 76) : between(rng, 164, 200);
   const y = between(rng, 196, 206);
   const vy = -Math.sqrt(2 * 200 * (y - between(rng, 24, 50)));
-  const hue = rng() < 0.5 ? accent : cheek;
-  const look = { kind: 'rocket', stroke: hue, sw: 2.4, back: true, fadePow: 0.35, burst: { hue } };
+  const hue = FIREWORKS[Math.floor(rng() * FIREWORKS.length)]!;
+  const look = { kind: 'rocket', stroke: hue, sw: 3, back: true, fadePow: 0.35, burst: { hue } };
   const motion = { vx: between(rng, -9, 9), vy, grav: 200, rot: between(rng, -6, 6), len: between(rng, 9, 13) };
   return [particle('line', x, y, -vy / 200, { ...motion, ...look })];
 }
@@ -126,7 +129,7 @@ export function spawnBurst(rng: Rand, x: number, y: number, hue: string): Partic
   const count = Math.round(between(rng, 11, 14));
   const sparks = times(count, (i) => {
     const angle = (2 * Math.PI * i) / count + between(rng, -0.15, 0.15);
-    const speed = between(rng, 50, 92);
+    const speed = between(rng, 80, 135);
     return particle('line', x + between(rng, -1.5, 1.5), y + between(rng, -1.5, 1.5), between(rng, 0.65, 0.95), {
       kind: 'spark',
       vx: Math.cos(angle) * speed,
@@ -134,8 +137,8 @@ export function spawnBurst(rng: Rand, x: number, y: number, hue: string): Partic
       grav: 85,
       drag: 1.1,
       stroke: hue,
-      sw: 2,
-      fadePow: 1.3,
+      sw: 3.2,
+      fadePow: 0.8,
       back: true,
       streak: true,
     });
