@@ -63,9 +63,9 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
 
   await chooseImport(app, { unrelated: true });
   await page.waitForSelector('text=导入失败：文件格式错误');
-  await chooseImport(app, { ...exported, shareConfig: null, diaries: undefined });
+  await chooseImport(app, { ...exported, tasks: null, diaries: undefined });
   await confirmAndReload(app);
-  expect([await load(page, 'shareConfig'), await load(page, 'diaries')]).toEqual([null, undefined]);
+  expect([await load(page, 'tasks'), await load(page, 'diaries')]).toEqual([null, undefined]);
   expect(app.errors).toEqual([]);
 
   // A folder in the place of a data file cannot be deleted like one.

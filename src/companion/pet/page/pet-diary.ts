@@ -35,7 +35,7 @@ export function writePetDiary(now = new Date()): void {
   const pet = currentPet();
   const today = localDateStr(now);
   if (!pet || now.getHours() < FROM_HOUR || pet.petDiaryLastDate === today) return;
-  const stored: unknown = Store.load('diaries', []);
+  const stored: unknown = Store.load('diaries') ?? [];
   if (!Array.isArray(stored) || Store.getLoadCorruptKeys().includes('diaries')) return;
   const diaries = recordsOf<DiaryRecord>(stored);
   if (diaries.some((diary) => diary.date === today && isPetDiary(diary))) return;

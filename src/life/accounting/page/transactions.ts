@@ -26,7 +26,7 @@ export interface IntakeOptions {
 
 /** The stored list itself. */
 export function getTransactions(): TransactionRecord[] {
-  return Store.load('transactions', []);
+  return Store.load('transactions') ?? [];
 }
 
 export function findTransaction(id: string): TransactionRecord | undefined {

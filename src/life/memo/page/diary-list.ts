@@ -30,7 +30,7 @@ export function renderDiaryList(search: string = keyword): void {
   found = getUserDiaries().filter(
     ({ content, date }) => !wanted || content.toLowerCase().includes(wanted) || date.includes(wanted),
   );
-  moods = moodEmojis(Store.load('moodRecords', []));
+  moods = moodEmojis(Store.load('moodRecords') ?? []);
   pages ??= new PagedList({ end: byId('diary-list-end')!, pageSize: PAGE_SIZE, limit: LIMIT, draw });
   if (found.length > 0) pages.show(found.length, keep);
   else {

@@ -10,7 +10,7 @@ const GROWTH_LENGTH = 10;
 
 /** All diaries, the companion's too, newest written first. */
 export function getDiaries(): DiaryRecord[] {
-  return inKeyOrder('diaries', Store.load('diaries', []));
+  return inKeyOrder('diaries', Store.load('diaries') ?? []);
 }
 
 export function getUserDiaries(): DiaryRecord[] {

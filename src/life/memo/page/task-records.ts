@@ -14,7 +14,7 @@ const LIST_NAMES = new Map([
   ['monthly', '本月'],
 ]);
 
-const allTasks = (): TaskRecord[] => Store.load('tasks', []);
+const allTasks = (): TaskRecord[] => Store.load('tasks') ?? [];
 
 function saveTasks(tasks: TaskRecord[]): void {
   void Store.save('tasks', tasks);

@@ -4,7 +4,7 @@ import { inOrder, newFolder, reorderedFolders } from '../shared/folders';
 import { getStickyNotes } from './note-records';
 
 export function getFolders(): StickyFolder[] {
-  return Store.load('stickyFolders', []);
+  return Store.load('stickyFolders') ?? [];
 }
 
 function saveFolders(folders: StickyFolder[]): void {

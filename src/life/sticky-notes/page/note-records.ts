@@ -7,7 +7,7 @@ import { changedNote, type NoteFields, newNote } from '../shared/notes';
 const LABEL_LENGTH = 30;
 
 export function getStickyNotes(): StickyNote[] {
-  return Store.load('stickynotes', []);
+  return Store.load('stickynotes') ?? [];
 }
 
 export function getStickyNote(id: string): StickyNote | null {

@@ -10,7 +10,7 @@ import { MAX_LOG_ENTRIES } from '../shared/goals';
 type NumberLike = number | string;
 
 export function getGoals(): StudyGoal[] {
-  return Store.load('studyGoals', []);
+  return Store.load('studyGoals') ?? [];
 }
 
 export function findGoal(id: string): StudyGoal | undefined {

@@ -38,7 +38,7 @@ export const checkInHandlers: HandlersOf<'check_in' | 'check_in_challenge' | 're
     if (!key) throw new Refusal('没听懂这是什么心情');
     const day = dayOf(date, localDateStr());
     const now = Date.now();
-    const records = Store.load('moodRecords', []);
+    const records = Store.load('moodRecords') ?? [];
     const earlier = records.find((record) => record.date === day);
     void Store.save(
       'moodRecords',
