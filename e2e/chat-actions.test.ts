@@ -3,6 +3,8 @@ import { addedTask } from '../src/life/memo/shared/tasks';
 import { type App, startApp } from './harness/app';
 import { type ModelServer, startModelServer } from './servers/chat-model';
 
+const KEY = 'sk-the-secret-key';
+
 let server: ModelServer;
 
 beforeAll(async () => {
@@ -23,7 +25,7 @@ test('what a reply offers is written after one click, and what could not be done
   const app = await startApp({
     now: new Date('2026-12-31T12:30:00'),
     data: {
-      aiConfig: { baseUrl: server.url, apiKey: 'sk', model: 'm' },
+      aiConfig: { baseUrl: server.url, apiKey: KEY, model: 'm' },
       tasks: [addedTask([], { text: '背单词 30 分钟', period: 'daily' }, 1)],
       transactions: [],
       diaries: [],
@@ -56,9 +58,130 @@ test('what a reply offers is written after one click, and what could not be done
   expect(await page.locator('.ai-card').count()).toBe(2);
 
   await page.getByRole('button', { name: '查看记账本' }).click();
-  await page.getByText('午饭').first().waitFor();
+  await page.locator('text=午饭 >> visible=true').first().waitFor();
   expect(await page.evaluate(() => location.hash)).toBe('#finance/daily');
   expect(app.stored('diaries')).toEqual([]);
   expect(app.errors).toEqual([]);
+  for (const secret of [KEY, '下雪了']) expect(app.said()).not.toContain(secret);
+  await app.remove();
+});
+
+/** What each card writes, and what the tools' pages say afterwards. */
+const CARDS: [actions: object[], pages: Record<string, RegExp>][] = [
+  [
+    [
+      { type: 'add_transaction', category: '餐饮', amount: 20, note: '牛肉面' },
+      { type: 'set_budget', amount: 2500 },
+      { type: 'add_task', text: '交方案', priority: 'high' },
+      { type: 'add_task', text: '跑步' },
+      { type: 'add_diary', content: '下雪了' },
+      { type: 'add_goal', title: '三体', total: 300, unit: '页', category: '阅读' },
+      { type: 'add_sticky_folder', name: '出行' },
+      { type: 'add_sticky', title: '爬山', content: '六点出发', folder_name: '出行' },
+      { type: 'add_sticky', title: '菜谱', content: '番茄' },
+      { type: 'check_in' },
+      { type: 'check_in_challenge', tasks: [{ taskId: 'read' }] },
+      { type: 'record_mood', mood: 'calm' },
+      { type: 'set_mbti', mbti: 'INFP' },
+      { type: 'set_nickname', nickname: '小满' },
+      { type: 'set_user_profile', occupation: '老师' },
+      { type: 'update_custom_persona', instructions: 'Lorwen应该叫我队长' },
+      { type: 'add_body_record', weight: 60.5, height: 170 },
+    ],
+    {
+      'finance/monthly': /餐饮 牛肉面 -¥20.00.*已用 ¥20.00 预算 ¥2500.00/,
+      'memo/task': /交方案.*跑步/,
+      'memo/diary': /😌 下雪了/,
+      study: /三体 0% 0\/300 页/,
+      stickynotes: /菜谱 番茄 未分类.*爬山 六点出发 出行/,
+      challenge: /挑战打卡 → 力量/,
+      exercise: /体重 60.5kg · BMI 20.9/,
+      'settings/persona': /已训练 1 条人格指令/,
+    },
+  ],
+  [
+    [
+      { type: 'update_transaction', note_keyword: '牛肉', new_amount: 22 },
+      { type: 'complete_task', text: '跑步' },
+      { type: 'batch_move_tasks', action: 'move_to_tomorrow' },
+      { type: 'update_diary', date: '2026-12-31', new_content: '雪停了' },
+      { type: 'update_study', title: '三体', delta: 30 },
+      { type: 'edit_sticky', note_title: '菜谱', new_content: '土豆' },
+      { type: 'move_sticky', note_title: '菜谱', folder_name: '出行' },
+      { type: 'rename_sticky_folder', old_name: '出行', new_name: '周末' },
+    ],
+    {
+      'finance/monthly': /牛肉面 -¥22.00/,
+      'memo/task': /交方案 2027-01-01 × 今天 跑步/,
+      'memo/diary': /雪停了/,
+      study: /三体 10% 30\/300 页/,
+      stickynotes: /菜谱 土豆 周末/,
+    },
+  ],
+  [
+    [
+      { type: 'delete_transaction', note: '牛肉' },
+      { type: 'delete_task', text: '跑步' },
+      { type: 'delete_diary', date: '2026-12' },
+      { type: 'delete_goal', title: '三体' },
+      { type: 'delete_sticky', note_title: '菜谱' },
+      { type: 'delete_sticky_folder', name: '周末' },
+    ],
+    {
+      'finance/monthly': /^(?!.*牛肉面)/,
+      'memo/task': /^(?!.*跑步).*交方案/,
+      'memo/diary': /^(?!.*雪停了)/,
+      study: /^(?!.*三体)/,
+      stickynotes: /^(?!.*菜谱).*爬山 六点出发 未分类/,
+    },
+  ],
+];
+
+test('every kind of action ends in its own tool', async () => {
+  const app = await startApp({
+    now: new Date('2026-12-31T12:30:00'),
+    data: {
+      aiConfig: { baseUrl: server.url, apiKey: KEY, model: 'm', persona: 'custom' },
+      challengeInstances: [
+        {
+          id: 'c1',
+          definitionId: 'self-drive-50',
+          status: 'active',
+          startDate: '2026-12-31',
+          completedAt: null,
+          version: 1,
+        },
+      ],
+      challengeActiveInstanceId: 'c1',
+    },
+  });
+  const { page } = app;
+  const open = (route: string) =>
+    page.evaluate((to) => {
+      location.hash = to;
+    }, route);
+  for (const [actions, pages] of CARDS) {
+    await open('ai');
+    await offer(app, '好', ...actions);
+    await page.locator('.ai-card .btn-primary').last().click();
+    expect(await page.locator('.ai-card-result').last().innerText()).toBe(`✓ 已执行 ${actions.length} 条`);
+    for (const [route, text] of Object.entries(pages)) {
+      await open(route);
+      await expect.poll(async () => (await page.innerText('.main-content')).replace(/\s+/g, ' ')).toMatch(text);
+    }
+  }
+  await open('settings/profile');
+  await expect.poll(() => page.inputValue('#settings-user-name')).toBe('小满');
+
+  // What no page shows yet, the model is told.
+  await open('ai');
+  await offer(app, '好', { type: 'save_memory', content: '第一次看雪' }, { type: 'check_in' });
+  await offer(app, '好', { type: 'check_in' });
+  const told = String(server.requests.at(-1)?.body.messages[0]?.content);
+  expect(told).toMatch(/称呼：小满；MBTI：INFP；职业：老师/);
+  expect(told).toMatch(/连续 1 天，今日已签到，今日心情：calm/);
+  expect(told).toContain('第一次看雪');
+  expect(app.errors).toEqual([]);
+  for (const secret of [KEY, '下雪了']) expect(app.said()).not.toContain(secret);
   await app.remove();
 });

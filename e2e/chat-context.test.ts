@@ -73,6 +73,7 @@ test('a message carries the persona, the memories and the permitted records, and
   expect(await page.textContent('#persona-training-status')).toContain('尚未训练');
   expect(await promptOf(app, server, '在吗')).not.toContain('诗人');
   expect(app.errors).toEqual([]);
+  expect(app.said()).not.toContain('秘密');
   await app.remove();
   await server.close();
 });

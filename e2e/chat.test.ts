@@ -11,7 +11,7 @@ const DIARY = '只有我自己知道的日记';
 const FOREVER = 600_000;
 
 let server: ModelServer;
-/** Everything that the main process has logged and the pages' consoles have shown. */
+/** All that the runs have logged. */
 const said: string[] = [];
 
 beforeAll(async () => {
@@ -32,14 +32,13 @@ async function openChat(options: AppOptions = {}): Promise<App> {
   const proxyConfig = { mode: 'system' as const, http: `http://me:${PROXY_PASSWORD}@127.0.0.1:9`, https: '' };
   const diaries = [{ id: 'diary_1', date: '2025-06-01', content: DIARY, timestamp: 1 }];
   const app = await startApp({ ...options, data: { aiConfig, proxyConfig, diaries, ...options.data } });
-  app.page.on('console', (message) => said.push(message.text()));
   await app.page.evaluate(() => window.Router?.navigateTo('ai'));
   await app.page.waitForFunction(() => !window.Motion?.isBusy);
   return app;
 }
 
 async function close(app: App): Promise<void> {
-  said.push(app.log());
+  said.push(app.said());
   await app.remove();
 }
 
@@ -198,7 +197,7 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await reads(page, '从前有座山');
   await send(page, '等等');
   await box.fill('我想想');
-  said.push(first.log());
+  said.push(first.said());
   await first.quit();
 
   const second = await openChat({ userData: first.userData });

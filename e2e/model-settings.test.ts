@@ -17,7 +17,7 @@ const status = (page: Page, id: string, text: string): Promise<unknown> =>
   page.waitForSelector(`#${id}:has-text("${text}")`);
 
 test('from an empty form to the first answer', async () => {
-  const { page, stored, remove } = await startApp();
+  const { page, stored, said, remove } = await startApp();
   await page.evaluate(() => window.Router?.navigateTo('ai'));
   await page.click('text=去配置');
 
@@ -64,6 +64,7 @@ test('from an empty form to the first answer', async () => {
   await page.waitForSelector('.ai-message:has-text("你好呀")');
   expect(server.requests.at(-1)?.headers.authorization).toBe('Bearer sk-right');
   expect(stored('aiConfig')).toMatchObject({ baseUrl: `${server.url}/v1/`, apiKey: 'sk-right', model: 'lorwen-chat' });
+  expect(said()).not.toMatch(/sk-(wrong|right)/);
   await remove();
 });
 
@@ -112,7 +113,7 @@ test('the cards keep what is stored, and change only what the user changes', asy
 
 test('a proxy is stored once it is accepted, and tests say what came back', async () => {
   const proxyConfig = { mode: 'direct' as const, http: '', https: '' };
-  const { page, stored, remove } = await startApp({ data: { proxyConfig } });
+  const { page, stored, said, remove } = await startApp({ data: { proxyConfig } });
   await open(page, 'models');
   await page.click('text=手动代理');
   await status(page, 'proxy-status', '请填写至少一项代理地址');
@@ -120,11 +121,10 @@ test('a proxy is stored once it is accepted, and tests say what came back', asyn
   await status(page, 'proxy-status', 'HTTP 代理地址无效');
   expect(await page.inputValue('#proxy-http')).toBe('127.0.0.1:99999');
   expect(stored('proxyConfig')).toEqual(proxyConfig);
-  await page.fill('#proxy-http', '127.0.0.1:7890');
+  await page.fill('#proxy-http', 'http://me:hidden@127.0.0.1:7890');
   await status(page, 'proxy-status', '手动代理');
-  await expect
-    .poll(() => stored('proxyConfig'))
-    .toEqual({ mode: 'manual', http: '127.0.0.1:7890', https: '127.0.0.1:7890' });
+  const http = 'http://me:hidden@127.0.0.1:7890';
+  await expect.poll(() => stored('proxyConfig')).toEqual({ mode: 'manual', http, https: http });
 
   await page.route('https://api.kimi.com/**', (route) =>
     route.fulfill({
@@ -149,5 +149,6 @@ test('a proxy is stored once it is accepted, and tests say what came back', asyn
   await page.click('#search-test');
   await status(page, 'search-test-status', '请求成功但未解析到结果');
   await expect.poll(() => stored('searchConfig')).toEqual({ provider: 'serper', apiKey: 'k' });
+  expect(said()).not.toMatch(/hidden|another company/);
   await remove();
 });

@@ -40,6 +40,8 @@ export interface App {
   stored(key: string): unknown;
   /** The main process's log. */
   log(): string;
+  /** All that this log and the pages' consoles have shown so far: no place for secrets. */
+  said(): string;
   /** Quits as the user does. The folder stays until `remove`. */
   quit(): Promise<void>;
   /** Settles when the application has ended, by itself or not. */
@@ -57,6 +59,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const program = findBrowser();
   if (!program) throw new Error('No browser installed');
   const errors: string[] = [];
+  const shown: string[] = [];
   let exited = (): void => {};
   const exit = new Promise<void>((done) => {
     exited = done;
@@ -78,7 +81,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     onExit: exited,
     debuggingPort: true,
     async prepare() {
-      if (!joined) takePage(await joinBrowser(await debuggingAddress(userData), options, errors));
+      if (!joined) takePage(await joinBrowser(await debuggingAddress(userData), options, errors, shown));
       joined = true;
     },
   });
@@ -92,6 +95,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const page = await firstPage;
   await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
 
+  const readLog = (): string => readFileSync(logFile, 'utf8');
   const quit = async (): Promise<void> => {
     host.app.quit();
     await exit;
@@ -101,7 +105,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     main,
     userData,
     errors,
-    log: () => readFileSync(logFile, 'utf8'),
+    log: readLog,
+    said: () => readLog() + shown.join('\n'),
     stored: (key) => main.secrets.decode(key, JSON.parse(readFileSync(join(dataDir, `${key}.json`), 'utf8'))),
     quit,
     ended: exit,
@@ -114,11 +119,12 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 }
 
 /** Takes part in the application's browser before its first page loads. */
-async function joinBrowser(endpoint: string, options: AppOptions, errors: string[]): Promise<Page> {
+async function joinBrowser(endpoint: string, options: AppOptions, errors: string[], shown: string[]): Promise<Page> {
   const context = (await chromium.connectOverCDP(endpoint)).contexts()[0]!;
   if (options.now) await context.clock.install({ time: options.now });
   if (options.random) await context.addInitScript(cycleRandom, options.random);
   context.on('console', (message) => {
+    shown.push(message.text());
     if (message.type() === 'error') errors.push(message.text());
   });
   context.on('weberror', (error) => errors.push(error.error().message));

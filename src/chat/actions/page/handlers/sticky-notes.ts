@@ -119,10 +119,9 @@ export const stickyForecasts: ForecastsOf<keyof typeof stickyHandlers> = {
   },
   add_sticky({ folder_name }) {
     if (!folder_name) return {};
-    const folder = folderNamed(folder_name);
-    return {
-      lines: [folder ? `放进「${folder.name}」` : `没有「${textOf(folder_name)}」这个分组，先放在${NO_FOLDER}`],
-    };
+    const name = textOf(folder_name);
+    // An action before it on the card may still make the folder.
+    return { lines: [`放进「${name}」${folderNamed(name) ? '' : `；没有这个分组的话，放在${NO_FOLDER}`}`] };
   },
   edit_sticky: (action) => ({
     fields: { note_title: notesNamedBy(action)[0]!.title },
