@@ -23,6 +23,17 @@ test('a challenge is started, checked in by keyboard, reset, and its seals are w
   await page.waitForFunction(() => document.querySelectorAll('.checkin-item.done').length === 0);
   expect(await summary.textContent()).toContain('今日 0/5');
 
+  await page.evaluate(() => {
+    const { ChallengeStore, ChallengeDefinitions } = window;
+    const { id, definitionId } = ChallengeStore!.getActiveInstance()!;
+    const { items } = ChallengeDefinitions!.getChallengeDef(definitionId)!;
+    const done = Object.fromEntries(items.map((item) => [item.id, true]));
+    const days = [23, 24, 25, 26, 27, 28].map((day) => [`2027-02-${day}`, done]);
+    ChallengeStore!.saveProgress({ [id]: Object.fromEntries(days) });
+  });
+  await page.click('text=全部完成');
+  await page.waitForSelector('.toast:has-text("解锁印章「小火苗」")');
+
   await page.click('#challenge-sidebar-album');
   await page.click('.achievement-cell.unlocked >> nth=0');
   expect(await page.locator('.achievement-cell.equipped').textContent()).toContain('已装备');

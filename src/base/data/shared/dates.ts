@@ -38,6 +38,16 @@ export function addDays(date: Date, count: number): Date {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + count);
 }
 
+/** "周二". */
+export function weekdayOf(date: Date): string {
+  return `周${'日一二三四五六'[date.getDay()]}`;
+}
+
+/** "6月3日". */
+export function monthDay(date: Date): string {
+  return `${date.getMonth() + 1}月${date.getDate()}日`;
+}
+
 /** Whole days from one "YYYY-MM-DD" to another. */
 export function daysBetween(from: string, to: string): number {
   const noon = (day: string): number => Date.parse(`${day}T12:00:00Z`);

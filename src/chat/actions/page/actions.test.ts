@@ -68,7 +68,7 @@ const prefillTask = vi.fn();
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW });
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
   for (const [key, value] of Object.entries(RECORDS) as [StoreKey, never][]) {
     void Store.save(key, value);
     freeze(Store.load(key));

@@ -1,16 +1,12 @@
-import { byId } from '../../../base/dom/page/elements';
-import { numericFilter, type TodayField } from '../../../base/dom/page/fields';
+import type { TodayField } from '../../../base/dom/page/fields';
 import { Store } from '../../../shell/store/page/store';
-import { bindBudget, renderBudgetStatus } from './budget';
+import { bindBudget } from './budget';
 import { bindCategoriesDialog } from './categories-dialog';
 import { bindCharts } from './charts';
 import { bindEditDialog, openEditModal } from './edit-dialog';
 import { bindEntryBar } from './entry-bar';
 import { bindTransactionList, updateFilterCategories } from './transaction-list';
 import { bindNavigation, isPageShown, refreshCurrentView, updateFinanceView } from './view';
-
-/** Whole numbers in other features' forms. */
-const WHOLE_NUMBER_FIELDS = ['task-repeat-interval', 'agent-max-turns', 'agent-timeout'];
 
 let entryDate: TodayField | undefined;
 
@@ -23,21 +19,14 @@ export function initAccounting(): void {
   bindNavigation();
   bindTransactionList(openEditModal);
   bindCharts();
-  for (const id of WHOLE_NUMBER_FIELDS) numericFilter(byId(id, HTMLInputElement), false);
   Store.on('customCategories', updateFilterCategories);
   Store.on('transactions', () => {
-    if (isPageShown()) drawPage();
+    if (isPageShown()) refreshCurrentView();
   });
-}
-
-function drawPage(): void {
-  refreshCurrentView();
-  renderBudgetStatus();
 }
 
 /** At every visit. */
 export function enterFinance(view: string): void {
   entryDate?.update();
   updateFinanceView(view);
-  renderBudgetStatus();
 }

@@ -1,9 +1,8 @@
-import { attempt } from '../../../base/data/shared/attempt';
 import { readNumber } from '../../../base/data/shared/numbers';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -44,11 +43,9 @@ export function bindBudget(): void {
     const { [month]: _, ...others } = Store.load('budgets') ?? {};
     void Store.save('budgets', amount > 0 ? { ...others, [month]: amount } : others);
     showToast(amount > 0 ? '预算已保存' : '预算已清除', 'success');
-    attempt('刷新首页', () => modules.updateWelcomeData?.());
+    followUp(() => modules.updateWelcomeData?.());
     if (amount > 0)
-      attempt('记录预算成长', () =>
-        modules.LifeSim?.addEvent('budget-category', `budget-${month}`, { month: thisMonth(), amount }),
-      );
+      followUp(() => modules.LifeSim?.addEvent('budget-category', `budget-${month}`, { month: thisMonth(), amount }));
   };
   setText('budget-month-label', monthLabel(month));
   show();

@@ -39,7 +39,7 @@ const MARGIN = { top: 20, right: 30, bottom: 30, left: 55 };
 const MONTHS = 6;
 
 /** The six months up to this one, whatever month is shown. */
-export function renderTrendChart() {
+function renderTrendChart() {
   const canvas = getCanvasCtx('trend-chart');
   if (!canvas) return;
   const months = Array.from({ length: MONTHS }, (_, index) => {
@@ -126,7 +126,7 @@ const DONUT = { y: 80, radius: 58, hole: 32 };
 const LEGEND_Y = DONUT.y + DONUT.radius + 40;
 
 /** The expenses of the month that is shown, or was last. */
-export function renderPieChart() {
+function renderPieChart() {
   const canvas = getCanvasCtx('pie-chart');
   if (!canvas) return;
   const { ctx, width } = canvas;
@@ -157,7 +157,8 @@ interface Slice {
 function drawSlice({ ctx, width }: CanvasPage, { start, end, share, color }: Slice): void {
   const centre = width / 2;
   ctx.beginPath();
-  ctx.moveTo(centre, DONUT.y);
+  // A single slice has no edges.
+  if (share < 1) ctx.moveTo(centre, DONUT.y);
   ctx.arc(centre, DONUT.y, DONUT.radius, start, end);
   ctx.closePath();
   ctx.fillStyle = color;

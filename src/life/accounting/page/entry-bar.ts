@@ -1,8 +1,7 @@
-import { attempt } from '../../../base/data/shared/attempt';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { numericFilter, TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { showToast } from '../../../shell/ui/page/toast';
 import { TypeChoice } from './category-options';
@@ -26,7 +25,7 @@ export function bindEntryBar(): TodayField {
     note.value = '';
     date.reset();
     amount.focus();
-    attempt('刷新首页', () => modules.updateWelcomeData?.());
+    followUp(() => modules.updateWelcomeData?.());
     showToast('记账成功', 'success');
   };
 

@@ -1,9 +1,10 @@
 import { html, render } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { TransactionRecord } from '../../../shell/store/shared/records';
 import { Motion } from '../../../shell/ui/page/motion/motion';
-import { amountOf, newestFirst, type Period, periodTest, yuan } from '../shared/transactions';
+import { amountOf, type Period, periodTest, yuan } from '../shared/transactions';
 import { shownPeriod } from './period';
 import { getCategories, getTransactions } from './transactions';
 
@@ -32,7 +33,7 @@ export function renderTransactionList(period: Period): void {
   });
   const before = { view, count: selection.length };
   // Phone sync and the recycle bin put records at other places.
-  selection = newestFirst(matching);
+  selection = inKeyOrder('transactions', matching);
   view = [period, category, start, end].join();
   byId('filter-clear', HTMLButtonElement)!.disabled = !category && !start && !end;
   const areOthers = view !== before.view;

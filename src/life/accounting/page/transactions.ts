@@ -1,16 +1,16 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
-import { newId } from '../../../base/data/shared/ids';
+import { timedId } from '../../../base/data/shared/ids';
 import { readNumber } from '../../../base/data/shared/numbers';
 import { moveToTrash } from '../../../shell/recycle/page/trash';
-import { modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
+import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { Day, TransactionRecord } from '../../../shell/store/shared/records';
 import { categoriesOf, isTransactionType, PRESET_CATEGORIES, type TransactionType } from '../shared/categories';
 import {
   amountOf,
   bookingStreak,
-  newestFirst,
   type Period,
   type PeriodStatistics,
   statisticsOf,
@@ -27,6 +27,10 @@ export interface IntakeOptions {
 /** The stored list itself. */
 export function getTransactions(): TransactionRecord[] {
   return Store.load('transactions') ?? [];
+}
+
+function saveTransactions(records: TransactionRecord[]): void {
+  void Store.save('transactions', inKeyOrder('transactions', records));
 }
 
 export function findTransaction(id: string): TransactionRecord | undefined {
@@ -58,13 +62,13 @@ export function addTransaction(
   const record = attempt('添加账单', () => {
     const records = getTransactions();
     const created = newTransaction(records, { type, category, amount: value, date, note }, options);
-    void Store.save('transactions', newestFirst([...records, created]));
+    saveTransactions([...records, created]);
     return created;
   });
   if (!record) return false;
-  attempt('记录记账成长', () => modules.LifeSim?.addEvent('transaction', record.id, { category, amount: value }));
-  attempt('检查记账里程碑', checkAccountingMilestones);
-  attempt('通知宠物记账', () => modules.PetBus?.emit('txn_added', { type, amount: value }));
+  followUp(() => modules.LifeSim?.addEvent('transaction', record.id, { category, amount: value }));
+  followUp(checkAccountingMilestones);
+  followUp(() => modules.PetBus?.emit('txn_added', { type, amount: value }));
   return record;
 }
 
@@ -74,10 +78,7 @@ function newTransaction(
   options: IntakeOptions | null,
 ): TransactionRecord {
   const timestamp = Date.now();
-  const id = newId(
-    () => `txn_${timestamp}_${Math.floor(Math.random() * 1000)}`,
-    (drawn) => records.some((record) => record.id === drawn),
-  );
+  const id = timedId('txn_', timestamp, (taken) => records.some((record) => record.id === taken));
   const record: TransactionRecord = { id, ...fields, timestamp };
   const { source, dedupKey } = options ?? {};
   if (source && typeof source === 'string') record.source = source as TransactionRecord['source'];
@@ -98,10 +99,7 @@ export function updateTransaction(
   if (!old || value === null) return false;
   const updated = { ...old, type, category, amount: value, date, note, updatedAt: Date.now() };
   const saved = attempt('更新账单', () => {
-    void Store.save(
-      'transactions',
-      newestFirst(getTransactions().map((record) => (record === old ? updated : record))),
-    );
+    saveTransactions(getTransactions().map((record) => (record === old ? updated : record)));
     return updated;
   });
   return saved ?? false;
@@ -111,16 +109,13 @@ export function deleteTransaction(id: string): boolean {
   const removed = findTransaction(id);
   if (!removed) return false;
   const saved = attempt('删除账单', () => {
-    void Store.save(
-      'transactions',
-      getTransactions().filter((record) => record.id !== id),
-    );
+    saveTransactions(getTransactions().filter((record) => record.id !== id));
     return true;
   });
   if (!saved) return false;
-  attempt('放入回收站', () => moveToTrash('transaction', removed, trashLabel(removed)));
-  attempt('撤回记账成长', () => modules.LifeSim?.invalidateEventsBySource('transaction', id));
-  attempt('刷新首页', () => modules.updateWelcomeData?.());
+  followUp(() => moveToTrash('transaction', removed, trashLabel(removed)));
+  followUp(() => modules.LifeSim?.invalidateEventsBySource('transaction', id));
+  followUp(() => modules.updateWelcomeData?.());
   return true;
 }
 

@@ -4,6 +4,7 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { Router } from '../../../shell/ui/page/router';
 import { monthLabel, numberOf, shiftMonth, yearOf } from '../shared/months';
 import { type Period, type PeriodStatistics, yuan } from '../shared/transactions';
+import { renderBudgetStatus } from './budget';
 import { colorOfRank, rankedCategories, renderCharts } from './charts';
 import { shown, shownPeriod, thisMonth } from './period';
 import { renderTransactionList } from './transaction-list';
@@ -59,6 +60,7 @@ export function refreshCurrentView(): void {
   setText('month-nav-label', `${yearOf(shown.month)} 年 ${numberOf(shown.month)}月`);
   setText('txn-pie-month', monthLabel(shown.month));
   if (isMonth) renderComparison();
+  renderBudgetStatus();
   renderAccountingView(shownPeriod());
 }
 

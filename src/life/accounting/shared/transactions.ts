@@ -1,5 +1,6 @@
 import { addDays, localDateStr } from '../../../base/data/shared/dates';
 import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import { compareText } from '../../../base/data/shared/text';
 import type { Day, TransactionRecord } from '../../../shell/store/shared/records';
 
 /** "today", "month-YYYY-MM" or "year-YYYY"; any other text means all records. */
@@ -11,15 +12,6 @@ export interface PeriodStatistics {
   balance: number;
   /** Expenses by category, not rounded, in order of first appearance. */
   categoryBreakdown: Record<string, number>;
-}
-
-/** By date, then by creation, newest first. */
-export function newestFirst(records: readonly TransactionRecord[]): TransactionRecord[] {
-  return [...records].sort((a, b) => compareTexts(b.date, a.date) || b.timestamp - a.timestamp);
-}
-
-function compareTexts(a: string, b: string): number {
-  return a < b ? -1 : a > b ? 1 : 0;
 }
 
 /** Imported and synced records may hold an amount that is no number. */
@@ -62,7 +54,7 @@ export function statisticsOf(records: readonly TransactionRecord[], period: Peri
 
 /** How many days in a row, ending today, hold a record. A record dated in the future makes it 0. */
 export function bookingStreak(records: readonly TransactionRecord[], today: Date): number {
-  const days = [...new Set(records.map((record) => record.date))].sort(compareTexts).reverse();
+  const days = [...new Set(records.map((record) => record.date))].sort(compareText).reverse();
   const broken = days.findIndex((day, index) => day !== localDateStr(addDays(today, -index)));
   return broken < 0 ? days.length : broken;
 }

@@ -1,8 +1,7 @@
-import { attempt } from '../../../base/data/shared/attempt';
 import { onClick } from '../../../base/dom/page/elements';
 import { TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/start/page/modules';
 import { showToast } from '../../../shell/ui/page/toast';
 import { measuresOf, positiveNumber } from '../shared/body';
 import { fieldOf, fillMeasures, filterMeasures, readMeasures } from './fields';
@@ -37,7 +36,5 @@ function record(date: string, measures: Record<string, number | null>): void {
   const known = new Set(getBodyRecords().map((entry) => entry.date));
   const written = upsertBodyRecord(date, measures);
   if (known.has(written.date)) return;
-  attempt('记录健康成长', () =>
-    modules.LifeSim?.addEvent('health', `health-${written.date}`, { source: 'body-stats' }),
-  );
+  followUp(() => modules.LifeSim?.addEvent('health', `health-${written.date}`, { source: 'body-stats' }));
 }

@@ -1,8 +1,7 @@
-import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { newId } from '../../../base/data/shared/ids';
 import { moveToTrash } from '../../../shell/recycle/page/trash';
-import { modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/records';
 import { byDate, dayOr, type Measurements, measuresOf, positiveNumber, readBodyStats } from '../shared/body';
@@ -36,7 +35,7 @@ export function upsertBodyRecord(date: Day, metrics: Measurements, note?: string
   }
   const created = { ...emptyRecord(day, now, stats.records), ...measures, note: String(note ?? '') };
   saveBodyStats({ ...stats, records: [...stats.records, created] });
-  attempt('通知宠物身体数据', () => modules.PetBus?.emit('exercise_done', { date: day }));
+  followUp(() => modules.PetBus?.emit('exercise_done', { date: day }));
   return created;
 }
 
@@ -89,6 +88,6 @@ export function deleteBodyRecord(id: string): boolean {
   const removed = stats.records.find((record) => record.id === id);
   if (!removed) return false;
   saveBodyStats({ ...stats, records: stats.records.filter((record) => record.id !== id) });
-  attempt('放入回收站', () => moveToTrash('bodyStat', removed, `${removed.date} 身体数据`));
+  followUp(() => moveToTrash('bodyStat', removed, `${removed.date} 身体数据`));
   return true;
 }

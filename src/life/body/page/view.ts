@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { parseDay } from '../../../base/data/shared/dates';
+import { monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { roundTo } from '../../../base/data/shared/numbers';
 import { byId } from '../../../base/dom/page/elements';
 import type { TodayField } from '../../../base/dom/page/fields';
@@ -78,7 +78,7 @@ function historyRow(record: BodyRecord, heightCm: number | null) {
 
 function dayName(date: string): string {
   const day = parseDay(date);
-  return day ? `${day.getMonth() + 1}月${day.getDate()}日 周${'日一二三四五六'[day.getDay()]}` : date;
+  return day ? `${monthDay(day)} ${weekdayOf(day)}` : date;
 }
 
 function valuesLine(record: BodyRecord, heightCm: number | null): string {

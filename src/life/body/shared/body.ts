@@ -1,6 +1,7 @@
 import { isDay } from '../../../base/data/shared/dates';
 import { readNumber, roundTo } from '../../../base/data/shared/numbers';
 import { isRecord, jsonCopy } from '../../../base/data/shared/objects';
+import { compareText } from '../../../base/data/shared/text';
 import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/records';
 
 export const MEASURES = ['weight', 'bodyFat', 'muscle', 'waist'] as const;
@@ -17,7 +18,7 @@ export function readBodyStats(stored: unknown): BodyStats {
 
 /** Oldest date first; records of one date keep their stored order. */
 export function byDate(records: readonly BodyRecord[]): BodyRecord[] {
-  return [...records].sort((a, b) => (a.date < b.date ? -1 : a.date > b.date ? 1 : 0));
+  return [...records].sort((a, b) => compareText(a.date, b.date));
 }
 
 export function positiveNumber(value: unknown): number | null {

@@ -1,10 +1,9 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { parseDay } from '../../../base/data/shared/dates';
+import { monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
 import type { Day, ReflectionPoint, ReflectionRecord } from '../../../shell/store/shared/records';
 import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
-import { weekdayOf } from '../../memo/shared/task-groups';
 import { addPoint, getReflectionByDate, removePoint } from './reflection-records';
 
 let shownDate: Day = '';
@@ -48,7 +47,7 @@ function details({ date, qaList, reflectionList }: ReflectionRecord): TemplateRe
   );
   const none = html`<p class="hint">还没有反省要点，点击下方按钮添加。</p>`;
   return html`<p class="page-note">
-      ${day ? `${day.getFullYear()}年${day.getMonth() + 1}月${day.getDate()}日 · ${weekdayOf(day)}` : date}
+      ${day ? `${day.getFullYear()}年${monthDay(day)} · ${weekdayOf(day)}` : date}
     </p>
     <dl class="reflection-answers">${answers}</dl>
     <h3 class="card-title">反省要点</h3>

@@ -1,11 +1,10 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { parseDay } from '../../../base/data/shared/dates';
+import { parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import type { Day, ReflectionRecord } from '../../../shell/store/shared/records';
 import { Router } from '../../../shell/ui/page/router';
-import { weekdayOf } from '../../memo/shared/task-groups';
 import { PORTRAIT_RECORDS } from '../shared/portrait';
 import { openReflectionModal } from './reflection-dialog';
 import { getReflectionSummaries, getReflections, regenerateReflectionSummary } from './reflection-records';

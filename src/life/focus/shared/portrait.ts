@@ -1,10 +1,11 @@
+import { compareText } from '../../../base/data/shared/text';
 import type { ReflectionRecord } from '../../../shell/store/shared/records';
 
 /** Reflections that a portrait of the user is drawn from. */
 export const PORTRAIT_RECORDS = 5;
 
 export function pickLatestFiveReflections(reflections: readonly ReflectionRecord[]): ReflectionRecord[] {
-  return [...reflections].sort((a, b) => (a.date < b.date ? 1 : a.date > b.date ? -1 : 0)).slice(0, PORTRAIT_RECORDS);
+  return [...reflections].sort((a, b) => compareText(b.date, a.date)).slice(0, PORTRAIT_RECORDS);
 }
 
 const REQUEST = `请根据下面最近五天的「每日一省」，写一段用户画像，不超过 300 字。

@@ -70,7 +70,7 @@ function cell(definition: AchievementDefinition, unlock?: AchievementUnlock): Te
 }
 
 /** Any number of seals can be worn; the home page shows the one put on first. */
-export function toggleEquippedAchievement(definitionId: string): void {
+function toggleEquippedAchievement(definitionId: string): void {
   const unlocks = getAchievements();
   const worn = unlocks.findLast((unlock) => unlock.definitionId === definitionId);
   if (!worn) return;

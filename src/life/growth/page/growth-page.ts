@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { localDateStr, parseDay } from '../../../base/data/shared/dates';
+import { compareText } from '../../../base/data/shared/text';
 import { Store } from '../../../shell/store/page/store';
 import type { GrowthProfile, LifeSimMilestone, UserData } from '../../../shell/store/shared/records';
 import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
@@ -107,7 +108,7 @@ function infoCards({ learning, identity, goal, health: { height, weight, bmi } }
 
 function milestones(unlocked: LifeSimMilestone[]): TemplateResult {
   if (unlocked.length === 0) return html`<p class="life-sim-empty">完成成长行为，解锁你的第一个里程碑</p>`;
-  const reached = [...unlocked].sort((a, b) => (a.unlockedAt < b.unlockedAt ? -1 : 1));
+  const reached = [...unlocked].sort((a, b) => compareText(a.unlockedAt, b.unlockedAt));
   const nodes = reached.map(({ title, description, unlockedAt }, place) => {
     const date = localDateStr(new Date(unlockedAt));
     const isNewest = place === reached.length - 1;

@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
 import { ownValue } from '../../../base/data/shared/objects';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, setText } from '../../../base/dom/page/elements';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
 import { type BehaviourGroup, gainsOf, newestBehaviours, sourceLabel } from '../shared/behaviour-groups';
@@ -23,11 +23,6 @@ export function draw(template: TemplateResult, container: HTMLElement): void {
   if (!drawn.has(container)) container.replaceChildren();
   drawn.add(container);
   render(template, container);
-}
-
-function setText(id: string, text: string): void {
-  const element = byId(id);
-  if (element) element.textContent = text;
 }
 
 /** Fills the growth-force card of the page; its ring and texts roll on from what they show. */

@@ -13,7 +13,7 @@ export const ATTR_META: Record<Attr, { label: string; color: string; icon: strin
 
 export type GrowthStats = Record<Attr, AttributeLevel>;
 
-export const MAX_LEVEL = 30;
+const MAX_LEVEL = 30;
 const LEVELS_PER_TITLE = 6;
 const LEVEL_TITLES = ['初心者', '践行者', '探索者', '深耕者', '引领者'];
 

@@ -1,4 +1,5 @@
 import { ownValue } from '../../../base/data/shared/objects';
+import { compareText } from '../../../base/data/shared/text';
 import type { Attr, GrowthEvent } from '../../../shell/store/shared/records';
 import type { ActionType } from './action-rules';
 import { behaviourSource, eventDay, recentEvents } from './behaviours';
@@ -33,7 +34,7 @@ const SOURCE_LABELS: Readonly<Record<string, string>> = {
 export const sourceLabel = (action: ActionType): string => ownValue(SOURCE_LABELS, action) ?? action;
 
 /** Oldest first. */
-export function groupEventsByBehavior(events: GrowthEvent[]): BehaviourGroup[] {
+function groupEventsByBehavior(events: GrowthEvent[]): BehaviourGroup[] {
   const groups = new Map<string, BehaviourGroup>();
   for (const event of events) {
     if (!event.valid) continue;
@@ -44,7 +45,7 @@ export function groupEventsByBehavior(events: GrowthEvent[]): BehaviourGroup[] {
     if (group) group.items.push(event);
     else groups.set(key, { actionType, sourceId, timestamp, items: [event] });
   }
-  return [...groups.values()].sort((a, b) => (a.timestamp < b.timestamp ? -1 : a.timestamp > b.timestamp ? 1 : 0));
+  return [...groups.values()].sort((a, b) => compareText(a.timestamp, b.timestamp));
 }
 
 /** The last `count` behaviours, newest first. */

@@ -1,4 +1,5 @@
 import { addDays, daysBetween, localDateStr, parseDay } from '../../../base/data/shared/dates';
+import { compareText } from '../../../base/data/shared/text';
 import type { ChallengeDaySnapshot, ChallengeEvent, ChallengeInstance, Day } from '../../../shell/store/shared/records';
 import type { ChallengeDefinition } from './challenge-definitions';
 
@@ -7,9 +8,7 @@ export type ChallengeProgress = Record<string, Record<Day, ChallengeDaySnapshot>
 
 /** A log merged with the phone's is not in the order in which things happened. */
 function inOrderOfRecording(events: readonly ChallengeEvent[]): ChallengeEvent[] {
-  return [...events].sort((a, b) =>
-    a.recordedAt === b.recordedAt ? a.seq - b.seq : a.recordedAt < b.recordedAt ? -1 : 1,
-  );
+  return [...events].sort((a, b) => compareText(a.recordedAt, b.recordedAt) || a.seq - b.seq);
 }
 
 /**

@@ -1,8 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { parseDay } from '../../../base/data/shared/dates';
+import { parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
-import { weekdayOf } from '../shared/task-groups';
 
 const EXCERPT_LENGTH = 100;
 const MONTHS = ['JAN', 'FEB', 'MAR', 'APR', 'MAY', 'JUN', 'JUL', 'AUG', 'SEP', 'OCT', 'NOV', 'DEC'];

@@ -1,11 +1,10 @@
-import { addDays, isDay, localDateStr, parseDay } from '../../../base/data/shared/dates';
+import { addDays, isDay, localDateStr, monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
 import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { DraftPlace } from '../shared/drafts';
-import { weekdayOf } from '../shared/task-groups';
 import { findDraft, keepDraft } from './diary-drafts';
 import { getUserDiaries, storeDiary } from './diary-records';
 import { caretToEnd, initToolbar } from './diary-toolbar';
@@ -93,7 +92,7 @@ function showPlace(next: DraftPlace, stored: () => string): void {
   byId('diary-draft-discard')!.hidden = !draft;
   const day = parseDay(place.date)!;
   byId<HTMLInputElement>('diary-date')!.value = place.date;
-  byId('diary-date-label')!.textContent = `${day.getFullYear()}年${day.getMonth() + 1}月${day.getDate()}日`;
+  byId('diary-date-label')!.textContent = `${day.getFullYear()}年${monthDay(day)}`;
   byId('diary-weekday')!.textContent = weekdayOf(day);
   onDateShown(place.date);
 }

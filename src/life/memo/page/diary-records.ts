@@ -20,7 +20,7 @@ export function getUserDiaries(): DiaryRecord[] {
 function reportDiary({ id, date, content }: DiaryRecord, isNew: boolean): void {
   if (isNew) followUp(() => modules.PetBus?.emit('diary_added', { id, length: content.length }));
   if (content.length >= GROWTH_LENGTH)
-    followUp(() => void modules.LifeSim?.addEvent('diary', id, { length: content.length, date }));
+    followUp(() => modules.LifeSim?.addEvent('diary', id, { length: content.length, date }));
 }
 
 /**

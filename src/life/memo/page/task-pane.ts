@@ -1,5 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
@@ -84,6 +85,7 @@ function add(): void {
   for (const id of ['task-text', 'task-due-date', 'task-due-time', 'task-priority']) field(id).value = '';
   field('task-repeat').value = 'none';
   showCustomRepeat();
+  field('task-text').focus();
   showToast('任务已添加');
 }
 
@@ -136,6 +138,7 @@ function onListClick({ target }: MouseEvent): void {
 export function initTaskModule(): void {
   onClick('task-add-btn', add);
   onEnter(field('task-text'), add);
+  numericFilter(field('task-repeat-interval'), false);
   field('task-repeat').addEventListener('change', showCustomRepeat);
   onClick('task-list', onListClick);
   onClick('task-clear-btn', () => void clearCompleted());

@@ -28,7 +28,7 @@ test('a task earns growth once ticked, loses it once unticked, and goes whole in
 });
 
 test('a failure in another feature does not turn a stored tick into a failed one', () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
   addEvent.mockImplementationOnce(() => {
     throw new Error('broken');
   });

@@ -46,7 +46,7 @@ export function toggleTask(id: string): boolean {
     saveTasks(tasks);
     if (next) showToast(`已创建下一个重复任务（${next.dueDate}）`);
     if (task.completed) {
-      followUp(() => void modules.LifeSim?.addEvent('task-complete', id, { title: task.text }));
+      followUp(() => modules.LifeSim?.addEvent('task-complete', id, { title: task.text }));
       celebrate(tasks, task);
     } else followUp(() => modules.LifeSim?.removeEvent('task-complete', id, localDateStr()));
     refreshHome();

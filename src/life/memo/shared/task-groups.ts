@@ -1,4 +1,4 @@
-import { addDays, localDateStr, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
+import { addDays, localDateStr, monthDay, parseDay, tsToLocalDate, weekdayOf } from '../../../base/data/shared/dates';
 import { compareText } from '../../../base/data/shared/text';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 
@@ -20,8 +20,7 @@ function dayTitle(day: Day | '', now: Date): string {
   if (!day) return '更早';
   if (day === localDateStr(now)) return '今天';
   if (day === localDateStr(addDays(now, -1))) return '昨天';
-  const [, month, date] = day.split('-').map(Number);
-  return `${month}月${date}日`;
+  return monthDay(parseDay(day)!);
 }
 
 /** What is to be done, by priority, then what was done, latest day first. `tasks` come newest first. */
@@ -97,8 +96,4 @@ export function itineraryOf(tasks: readonly TaskRecord[], now: Date): ItineraryG
 export function shortDay(day: Day): string {
   const date = parseDay(day);
   return date ? `${date.getMonth() + 1}/${date.getDate()} ${weekdayOf(date)}` : day;
-}
-
-export function weekdayOf(date: Date): string {
-  return `周${'日一二三四五六'[date.getDay()]}`;
 }

@@ -1,8 +1,8 @@
 import { attempt } from '../../../base/data/shared/attempt';
-import { newId } from '../../../base/data/shared/ids';
+import { timedId } from '../../../base/data/shared/ids';
 import { clamp, readNumber } from '../../../base/data/shared/numbers';
 import { moveToTrash } from '../../../shell/recycle/page/trash';
-import { modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, StudyGoal } from '../../../shell/store/shared/records';
 import { MAX_LOG_ENTRIES } from '../shared/goals';
@@ -38,10 +38,7 @@ export function addGoal(
   if (!fields) return false;
   const goals = getGoals();
   const now = Date.now();
-  const id = newId(
-    () => `goal_${now}_${Math.floor(Math.random() * 1000)}`,
-    (drawn) => goals.some((goal) => goal.id === drawn),
-  );
+  const id = timedId('goal_', now, (taken) => goals.some((goal) => goal.id === taken));
   const goal: StudyGoal = {
     id,
     ...fields,
@@ -86,9 +83,9 @@ export function updateGoalProgress(id: string, completed: NumberLike): StudyGoal
   if (!goal) return false;
   if (to > from) {
     const action = goal.category === '运动' ? 'exercise' : 'study-progress';
-    attempt('记录目标成长', () => modules.LifeSim?.addEvent(action, id, { title: goal.title, from, to }));
+    followUp(() => modules.LifeSim?.addEvent(action, id, { title: goal.title, from, to }));
   }
-  if (to >= goal.total && from < goal.total) attempt('庆祝目标达成', () => onFinished(goal.title));
+  if (to >= goal.total && from < goal.total) followUp(() => onFinished(goal.title));
   refreshHome();
   return goal;
 }
@@ -134,11 +131,11 @@ export function deleteGoal(id: string): boolean {
     return true;
   });
   if (!saved) return false;
-  attempt('放入回收站', () => moveToTrash('goal', removed, removed.title));
+  followUp(() => moveToTrash('goal', removed, removed.title));
   refreshHome();
   return true;
 }
 
 function refreshHome(): void {
-  attempt('刷新首页', () => modules.updateWelcomeData?.());
+  followUp(() => modules.updateWelcomeData?.());
 }

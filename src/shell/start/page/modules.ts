@@ -1,3 +1,5 @@
+import { attempt } from '../../../base/data/shared/attempt';
+
 /**
  * What features publish for each other. Each owner adds its entries in its own `page/api.ts`.
  * Any of them may be missing: a feature that is not built, or failed to start.
@@ -15,9 +17,5 @@ export function publish<Name extends keyof Modules>(name: Name, entry: Modules[N
 
 /** A step that follows something already done, such as telling another feature: its failure is logged and undoes nothing. */
 export function followUp(step: () => void): void {
-  try {
-    step();
-  } catch (error) {
-    console.warn('[App] 后续步骤失败:', error);
-  }
+  attempt('后续步骤', step);
 }
