@@ -53,6 +53,7 @@ function pageScripts() {
   const page = { ...common, platform: 'browser', target: 'chrome120', format: 'iife', plugins: [noMainCode] };
   return [
     build({ ...page, entryPoints: ['src/entry/page/main-window.ts'], outfile: join(pages, 'main-window.js') }),
+    build({ ...page, entryPoints: ['src/shell/store/page/early-data.ts'], outfile: join(pages, 'early-data.js') }),
     build({ ...page, entryPoints: ['src/shell/store/page/stress-test.ts'], outfile: join(pages, 'stress-test.js') }),
     // Heavy, and added to the page by its one user when first needed.
     build({

@@ -120,10 +120,20 @@ async function preload(): Promise<void> {
   });
 }
 
-async function loadAll({ ipc }: PageBridge): Promise<ReturnType<InvokeChannels['store-load-all']>> {
+type AllData = ReturnType<InvokeChannels['store-load-all']>;
+
+/** What `early-data.ts` asked for; good once. */
+function takeEarlyData(): Promise<AllData> | undefined {
+  const scope = globalThis as { lorwenEarlyData?: Promise<AllData> };
+  const { lorwenEarlyData } = scope;
+  delete scope.lorwenEarlyData;
+  return lorwenEarlyData;
+}
+
+async function loadAll({ ipc }: PageBridge): Promise<AllData> {
   for (let tries = 1; ; tries++) {
     try {
-      return await ipc.invoke('store-load-all');
+      return await (takeEarlyData() ?? ipc.invoke('store-load-all'));
     } catch (error) {
       console.warn('[Store] 磁盘加载失败:', errorMessage(error));
       if (tries === LOAD_TRIES) throw error;

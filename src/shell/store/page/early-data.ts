@@ -1,0 +1,6 @@
+// A script of its own that the page loads first: the main process answers while the other scripts are still on their way.
+import { bridge } from '../../bridge/page/bridge';
+
+const answer = bridge?.ipc.invoke('store-load-all');
+answer?.catch(() => {}); // The store asks again.
+Object.assign(globalThis, { lorwenEarlyData: answer });
