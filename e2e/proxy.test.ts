@@ -3,12 +3,11 @@ import type { AddressInfo } from 'node:net';
 import { expect, test } from 'vitest';
 import { startApp } from './harness/app';
 
-test('the stored proxy is used from the start, and gets the credentials that it asks for', async () => {
-  const logins: (string | undefined)[] = [];
+test('the stored proxy is used from the start, gets the credentials that it asks for, and sees no request but ours', async () => {
+  const requests: string[] = [];
   const proxy = createServer().on('connect', ({ url, headers }, socket) => {
     const login = headers['proxy-authorization'];
-    if (url === 'model.example:443')
-      logins.push(login && Buffer.from(login.replace('Basic ', ''), 'base64').toString());
+    requests.push(`${url} ${login && Buffer.from(login.replace('Basic ', ''), 'base64')}`);
     const refusal = login ? '502 Bad Gateway' : '407 Who are you\r\nProxy-Authenticate: Basic realm="office"';
     socket.end(`HTTP/1.1 ${refusal}\r\nContent-Length: 0\r\n\r\n`);
   });
@@ -17,7 +16,7 @@ test('the stored proxy is used from the start, and gets the credentials that it 
 
   const app = await startApp({ data: { proxyConfig: { mode: 'manual', https: address } } });
   await app.page.evaluate(() => fetch('https://model.example/v1').catch(() => {}));
-  expect(logins).toEqual([undefined, 'me:pass@word']);
+  expect(requests).toEqual(['model.example:443 undefined', 'model.example:443 me:pass@word']);
   expect(app.log()).not.toContain('pass');
   proxy.close();
   await app.remove();

@@ -41,8 +41,11 @@ const QUIET = [
   '--disable-extensions',
   // Little is asked of the browser's maker; and redirects of requests that the host looks at stay whole.
   '--disable-features=MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,AimEnabled,PreconnectToSearch,AvoidCorsURLLoaderRestartOnRedirect',
-  '--enable-features=SkipListAccountsWithoutGaiaCookies,LangAttributeAwareFormControlUI',
+  '--enable-features=LangAttributeAwareFormControlUI',
   '--metrics-recording-only',
+  // Whatever else would tell the browser's maker of this start asks here, where nobody may listen: port 9 is barred.
+  '--gaia-url=http://127.0.0.1:9',
+  '--component-updater=url-source=http://127.0.0.1:9',
   // As in the installed application, where graphics drivers gave black flashes; and the start is a fifth shorter.
   '--disable-gpu',
   // Edge and Chrome on Windows may start themselves anew and lose the pipes.
