@@ -79,7 +79,7 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
 });
 
 test('data that cannot be read stop the start, and nothing is written over them', async () => {
-  const first = await startApp({ data: { tasks: [{ id: 'task_1', text: '浇花' }] } as never });
+  const first = await startApp({ data: { tasks: [{ id: 'task_1', text: '浇花' }], appTheme: 'journal' } as never });
   const { page, userData } = first;
   const tasks = join(userData, 'data/tasks.json');
   const content = readFileSync(tasks);
@@ -88,6 +88,8 @@ test('data that cannot be read stop the start, and nothing is written over them'
   await page.reload();
   await page.waitForSelector('text=你的数据都在，只是现在读不出来');
   expect(await load(page, 'userId')).toBeUndefined();
+  // The look comes before the data.
+  expect(await page.getAttribute('html', 'data-theme')).toBe('journal');
 
   rmSync(tasks);
   writeFileSync(tasks, content);

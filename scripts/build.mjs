@@ -34,40 +34,31 @@ const noMainCode = {
 };
 
 function mainProcess() {
-  const node = { ...common, platform: 'node', target: 'node20', format: 'esm', packages: 'external' };
+  const node = { ...common, platform: 'node', target: 'node20', packages: 'external' };
+  const hosts = ['src/entry/main/chromium.ts', 'src/entry/main/electron.ts'];
+  const preload = { 'electron-preload': 'src/shell/host/main/electron/preload.ts' };
   return [
-    build({ ...node, entryPoints: ['src/entry/main/chromium.ts'], outfile: join(out, 'chromium.js') }),
-    existsSync(join(source, 'entry/main/electron.ts')) &&
-      build({ ...node, entryPoints: ['src/entry/main/electron.ts'], outfile: join(out, 'electron.js') }),
-    build({
-      ...node,
-      format: 'cjs',
-      entryPoints: ['src/shell/host/main/electron/preload.ts'],
-      outfile: join(pages, 'electron-preload.cjs'),
-    }),
+    build({ ...node, format: 'esm', entryPoints: hosts, outdir: out }),
+    build({ ...node, format: 'cjs', entryPoints: preload, outdir: pages, outExtension: { '.js': '.cjs' } }),
   ];
 }
 
 /** Classic scripts: module scripts don't load from `file:` addresses. */
 function pageScripts() {
-  const page = { ...common, platform: 'browser', target: 'chrome120', format: 'iife', plugins: [noMainCode] };
+  const page = {
+    ...common,
+    platform: 'browser',
+    target: 'chrome120',
+    format: 'iife',
+    plugins: [noMainCode],
+    outdir: pages,
+  };
+  const scripts = ['src/entry/page/early.ts', 'src/entry/page/main-window.ts', 'src/shell/store/page/stress-test.ts'];
   return [
-    build({ ...page, entryPoints: ['src/entry/page/main-window.ts'], outfile: join(pages, 'main-window.js') }),
-    build({ ...page, entryPoints: ['src/shell/store/page/early-data.ts'], outfile: join(pages, 'early-data.js') }),
-    build({ ...page, entryPoints: ['src/shell/store/page/stress-test.ts'], outfile: join(pages, 'stress-test.js') }),
+    ...scripts.map((script) => build({ ...page, entryPoints: [script] })),
     // Heavy, and added to the page by its one user when first needed.
-    build({
-      ...page,
-      minify: true,
-      entryPoints: ['src/life/memo/page/pdf-writer.ts'],
-      outfile: join(pages, 'pdf-writer.js'),
-    }),
-    build({
-      ...page,
-      sourcemap: false,
-      entryPoints: ['src/shell/host/page/chromium-preload.ts'],
-      outfile: join(pages, 'chromium-preload.js'),
-    }),
+    build({ ...page, minify: true, entryPoints: ['src/life/memo/page/pdf-writer.ts'] }),
+    build({ ...page, sourcemap: false, entryPoints: ['src/shell/host/page/chromium-preload.ts'] }),
   ];
 }
 
@@ -116,6 +107,6 @@ writeFileSync(
   '<!doctype html><title>Lorwen</title><link rel="icon" href="icon.png"><script>document.documentElement.style.background = location.hash</script>',
 );
 cpSync(join(root, 'assets/icon.png'), join(pages, 'icon.png'));
-if (existsSync(join(root, 'assets'))) cpSync(join(root, 'assets'), join(out, 'assets'), { recursive: true });
+cpSync(join(root, 'assets'), join(out, 'assets'), { recursive: true });
 // From here each start lays the tracks into the user's music folder.
 cpSync(join(root, 'assets/bgm'), join(out, 'builtin-bgm'), { recursive: true });

@@ -46,12 +46,12 @@ async function attempt({ name, run }: BootStep): Promise<void> {
 export async function boot(features: readonly PageFeature[]): Promise<void> {
   // The main process reads them while the features register.
   const data = Store.preload();
-  loadFonts();
+  const typefaces = loadFonts();
   leaveFieldWithPage();
   registerFeatures(features);
   void initVersion();
   showMacKeys();
-  initSplash();
+  void initSplash(typefaces);
   updateSplashProgress(30, '正在加载配置...');
   try {
     await data;

@@ -24,10 +24,15 @@ const QUOTES = [
   'Lorwen陪你，温暖每一天',
 ];
 
-export function initSplash(): void {
+/** The words come in once, in their own typeface, instead of changing it under the reader's eyes. */
+export async function initSplash(typefaces: Promise<unknown>): Promise<void> {
   const line = byId('splash-quote');
   const quote = QUOTES[Math.floor(Math.random() * (QUOTES.length + 1))];
   if (line && quote) line.textContent = quote;
+  await typefaces;
+  const words = [...document.querySelectorAll('.splash-words')];
+  await Promise.allSettled(words.map((text) => document.fonts.load(getComputedStyle(text).font, text.textContent)));
+  for (const text of words) text.classList.add('show');
 }
 
 export function updateSplashProgress(percent: number, status = ''): void {

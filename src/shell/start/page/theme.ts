@@ -1,24 +1,19 @@
 import { Store } from '../../store/page/store';
+import { setRootTheme } from './root-theme';
 
-/** Skins and the `data-theme` of the root element that each sets. */
-const THEME_SKINS = new Map<unknown, string | null>([
-  ['classic', null],
+/** Skins and the theme of the page that each sets. */
+const THEME_SKINS = new Map<unknown, string>([
+  ['classic', ''],
   ['journal', 'journal'],
 ]);
 
 const skinChoices = (): NodeListOf<HTMLInputElement> => document.querySelectorAll('input[name="app-skin"]');
 
-function applyThemeSkin(skin: string): void {
-  const theme = THEME_SKINS.get(skin);
-  if (theme) document.documentElement.dataset.theme = theme;
-  else delete document.documentElement.dataset.theme;
-}
-
 /** Shows the stored skin, here and in the settings. An unknown one counts as classic and stays stored. */
 export function syncThemeSkinFromStore(): void {
   const stored = Store.load('appTheme', 'classic');
   const skin = THEME_SKINS.has(stored) ? stored : 'classic';
-  applyThemeSkin(skin);
+  setRootTheme(THEME_SKINS.get(skin)!);
   for (const choice of skinChoices()) choice.checked = choice.value === skin;
 }
 
@@ -28,6 +23,6 @@ export function initThemeSkin(): void {
     choice.addEventListener('change', () => {
       if (!choice.checked) return;
       void Store.save('appTheme', choice.value as 'classic' | 'journal');
-      applyThemeSkin(choice.value);
+      setRootTheme(THEME_SKINS.get(choice.value)!);
     });
 }

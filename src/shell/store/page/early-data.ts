@@ -1,4 +1,4 @@
-// A script of its own that the page loads first: the main process answers while the other scripts are still on their way.
+// The main process answers while the page's other scripts are still on their way.
 import { bridge } from '../../bridge/page/bridge';
 
 const answer = bridge?.ipc.invoke('store-load-all');
