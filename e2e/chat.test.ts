@@ -181,7 +181,17 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await idle(page);
   await keeps(first, 'assistant: 第一句。第二句。', 'user: 插一句\n\n再插一句', 'assistant: 收到');
 
-  // After a stop they return to the box.
+  // Nor are they lost when nothing can go out any more at the end of the reply.
+  server.answer({ lines: [piece('等我一下。'), 1500, piece('好了。')] });
+  await send(page, '在吗');
+  await reads(page, '等我一下。');
+  await send(page, '还有一件事');
+  await page.evaluate((gone) => window.Store?.save('aiConfig', gone), { ...config, model: '' });
+  await toast(page, '插话内容已退回输入框');
+  expect(await box.inputValue()).toBe('还有一件事');
+  await page.evaluate((local) => window.Store?.save('aiConfig', local), { ...config, baseUrl: server.url });
+
+  // After a stop they return to the box, too.
   server.answer({ lines: [piece('说来话长@@ACTION_START[{'), FOREVER] });
   await send(page, '讲个故事');
   await reads(page, '说来话长');
@@ -206,8 +216,8 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await close(second);
 });
 
-test('only the Enter that is not the input method’s own sends', async () => {
-  const app = await openChat();
+test('only the Enter that is not the input method’s own sends; a service on this computer needs no key', async () => {
+  const app = await openChat({ data: { aiConfig: { baseUrl: server.url, apiKey: '', model: 'm', permissions: [] } } });
   const { page } = app;
   server.answer({ text: ['你好'] });
   const session = await page.context().newCDPSession(page);
@@ -270,9 +280,13 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   const aiChatHistory = ['早', '早呀', '今天做什么', '先复习单词，\n再写周报', '好'].map((text, i) =>
     message(i, text, 9 - i),
   );
+  aiChatHistory[1]!.sources = ['https://e.com/', 'javascript:alert(1)'].map((url) => ({ title: '来源', url }));
   const app = await openChat({ data: { aiChatHistory } });
   const { page } = app;
   server.answer({ text: ['因为周报明天才交'] });
+  expect(await page.$$eval('.ai-sources a', (links) => links.map((link) => link.getAttribute('href')))).toEqual([
+    'https://e.com/',
+  ]);
 
   await page.click('[data-id=msg_3] .ai-message-bubble', { button: 'right' });
   await page.click('.ai-ctx-item:has-text("引用")');
