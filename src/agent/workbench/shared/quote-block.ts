@@ -1,13 +1,11 @@
+import { cutText } from '../../../base/data/shared/text';
+
 /** The most that all quotes of one message may hold, in characters. */
 export const QUOTE_TOTAL_LIMIT = 2000;
 const PREVIEW_LENGTH = 40;
 
-export function totalQuoteLength(texts: readonly string[]): number {
-  return texts.reduce((sum, text) => sum + text.length, 0);
-}
-
 export function canAddQuote(texts: readonly string[], text: string, limit = QUOTE_TOTAL_LIMIT): boolean {
-  return totalQuoteLength(texts) + text.length <= limit;
+  return texts.join('').length + text.length <= limit;
 }
 
 /** All quotes as one Markdown quote block; "" without text. */
@@ -25,8 +23,7 @@ export function buildQuoteBlock(texts: readonly string[]): string {
 }
 
 export function quotePreview(text: string, max = PREVIEW_LENGTH): string {
-  const line = text.replace(/\s+/g, ' ').trim();
-  return line.length <= max ? line : `${line.slice(0, max)}…`;
+  return cutText(text.replace(/\s+/g, ' ').trim(), max, '…');
 }
 
 /** Takes a message that begins with a quote block apart again; null for any other. */

@@ -41,7 +41,7 @@ export function destinationsIn(text: string): string[] {
     .map(([id]) => id);
 }
 
-export function navigateFromAI(id: string): void {
+function navigateFromAI(id: string): void {
   const destination = DESTINATIONS.get(id);
   if (destination) modules.Router?.navigateTo(...destination.route);
 }

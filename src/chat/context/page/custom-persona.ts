@@ -5,7 +5,7 @@ import { toneInstructions } from '../shared/tone';
 import { getEffectivePersonaText } from './persona';
 
 /** What Lorwen calls the user. */
-export function getUserDisplayName(): string {
+function getUserDisplayName(): string {
   return trimmed(Store.load('userName')) || '朋友';
 }
 

@@ -1,8 +1,8 @@
 import { localTimeStr } from '../../../base/data/shared/dates';
 
-export type TimeOfDay = 'night' | 'morning' | 'afternoon' | 'evening';
+type TimeOfDay = 'night' | 'morning' | 'afternoon' | 'evening';
 
-export function timeOfDay(now: Date): TimeOfDay {
+function timeOfDay(now: Date): TimeOfDay {
   const hour = now.getHours();
   if (hour < 6) return 'night';
   if (hour < 12) return 'morning';

@@ -26,7 +26,7 @@ export function enterMultiSelect(id: string): void {
   first?.focus();
 }
 
-export function exitMultiSelect(): void {
+function exitMultiSelect(): void {
   selected = null;
   messageList()?.classList.remove('ai-selecting');
   for (const tick of ticks()) tick.remove();

@@ -8,6 +8,7 @@ export function bindTips(): void {
   const toggle = byId('ai-tips-toggle');
   if (!bar || !body || !toggle) return;
   const open = (on: boolean): void => {
+    if (!on && body.contains(document.activeElement)) toggle.focus();
     body.style.display = on ? '' : 'none';
     byId('ai-tips-arrow')?.classList.toggle('open', on);
     toggle.setAttribute('aria-expanded', String(on));

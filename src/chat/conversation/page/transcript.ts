@@ -12,7 +12,7 @@ export function getChatHistory(): ChatMessage[] {
 }
 
 /** Messages beyond the newest 200 move to the archive. */
-export function saveChatHistory(history: ChatMessage[]): void {
+function saveChatHistory(history: ChatMessage[]): void {
   const overflow = history.slice(0, -MAX_HISTORY);
   if (overflow.length > 0) {
     const archive = recordsOf<ChatMessage>(Store.load('aiChatHistoryArchive'));

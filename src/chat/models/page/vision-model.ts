@@ -6,8 +6,8 @@ import { isEndpointComplete, trimEndpoint } from '../shared/presets';
 import { normalizeChatUsage } from '../shared/reply-reader';
 import { recordLorwenUsage } from './model-client';
 
-export const DEFAULT_VISION_MAX_TOKENS = 1024;
-export const DEFAULT_VISION_TEMPERATURE = 0.3;
+const DEFAULT_VISION_MAX_TOKENS = 1024;
+const DEFAULT_VISION_TEMPERATURE = 0.3;
 const DESCRIBE_LIMIT_MS = 60_000;
 const ROLE = '你是图像描述助手，只输出客观描述，不附加解释。';
 
@@ -45,7 +45,7 @@ export function isVisionConfigComplete(endpoint: Partial<ModelEndpointConfig> | 
   return isEndpointComplete(trimEndpoint(endpoint));
 }
 
-export function buildVisionPrompt(imageCount: number, languageHint = 'zh'): string {
+function buildVisionPrompt(imageCount: number, languageHint = 'zh'): string {
   const language = languageHint === 'zh' ? '中文' : 'English';
   const about = '包括图中文字、场景、物品、图表、界面元素等关键信息。';
   if (imageCount <= 1) return `请用${language}简洁描述这张图片的内容，${about}只输出描述，不要解释。`;

@@ -52,14 +52,10 @@ function closeTopLayer(): boolean {
 function closeChatPanel(): void {
   const isOpen = (panel: HTMLElement | null): panel is HTMLElement => !!panel && panel.offsetParent !== null;
   const memory = byId('ai-memory-panel');
-  const tips = byId('ai-tips-body');
   if (isOpen(memory)) {
     memory.style.display = 'none';
     byId('ai-memory-toggle')?.classList.remove('active');
-  } else if (isOpen(tips)) {
-    tips.style.display = 'none';
-    byId('ai-tips-arrow')?.classList.remove('open');
-  }
+  } else if (isOpen(byId('ai-tips-body'))) byId('ai-tips-toggle')?.click();
 }
 
 function focusLater(element: () => HTMLElement | null | undefined, delay = 200): void {

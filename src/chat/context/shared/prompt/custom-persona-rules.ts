@@ -34,7 +34,7 @@ const KEPT_END = 1800;
 const RULER = '='.repeat(40);
 
 /** The rules taught last count most, so a long text loses its beginning. */
-export function lockedInstructions(instructions: string): string {
+function lockedInstructions(instructions: string): string {
   if (instructions.length <= MAX_LOCK) return instructions;
   // Half of a surrogate pair is no valid text, and some services refuse the whole request for it.
   const end = instructions.slice(-KEPT_END).replace(/^[\uDC00-\uDFFF]/, '');
