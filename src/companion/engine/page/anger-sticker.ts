@@ -1,6 +1,9 @@
 import { svg } from '../../../base/dom/page/elements';
 import { ANGER, popScale } from '../shared/particles';
-import { CROSS_PATH } from './particle-shapes';
+
+/** The comic anger mark: four strokes that bend away from the middle, like swollen veins. */
+const CROSS_PATH =
+  'M-2.2 -7 C-2.4 -4 -4 -2.4 -7 -2.2 M2.2 -7 C2.4 -4 4 -2.4 7 -2.2 M7 2.2 C4 2.4 2.4 4 2.2 7 M-2.2 7 C-2.4 4 -4 2.4 -7 2.2';
 
 const SIZE = 1.55;
 const FADE = 0.28;

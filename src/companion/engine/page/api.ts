@@ -1,20 +1,19 @@
 import type { AppearanceSpec, PetStage } from '../../../shell/store/shared/records';
+import type * as parts from '../shared/parts';
 import type * as portrait from '../shared/portrait';
 import type * as shapes from '../shared/shapes';
 import type * as sketch from '../shared/sketch';
-
-export type { Point, Rand } from '../shared/sketch';
 
 export type EmotionId = string; // two digits; drawn: 00 to 04, 06, 10, 12 to 14, 19, 21, 30, 32 to 35, 98; any other shows calm
 export interface MateOptions {
   emotion?: EmotionId; // "02"
   appearance?: AppearanceSpec; // else the stored one, which the float window can't read
   idle?: { standbyAfter?: number; sleepAfter?: number }; // 45000, 180000; Infinity: never
-  speed?: number;
-  viewBox?: string; // 1; "0 0 240 240"
-  autostart?: boolean;
-  entrance?: boolean;
-  lite?: boolean; // true, true, false; lite: no particles, no entrance
+  speed?: number; // 1
+  viewBox?: string; // "0 0 240 240"
+  autostart?: boolean; // true
+  entrance?: boolean; // true
+  lite?: boolean; // false; true: neither particles nor entrance
 }
 export interface Mate {
   readonly emotionId: EmotionId; // "00" once it fell asleep by itself
@@ -62,20 +61,7 @@ declare module '../../../shell/start/page/modules' {
       sketch: typeof sketch;
       shapes: typeof shapes;
       portrait: typeof portrait;
-      parts: {
-        // tables by id, and their ids in order
-        BODIES: Record<
-          string,
-          { id: string; name: string; alias: string; color: string; persona: { face: string; mouth: string } }
-        >;
-        FACES: Record<string, { id: string; name: string }>;
-        MOUTHS: Record<string, { id: string; name: string }>;
-        ACCESSORIES: Record<string, { id: string; name: string }>;
-        bodyIds: string[];
-        faceIds: string[];
-        mouthIds: string[];
-        accessoryIds: string[];
-      };
+      parts: typeof parts; // tables by id, and their ids in order
     };
   }
 }

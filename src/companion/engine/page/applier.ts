@@ -11,7 +11,7 @@ interface EyeHook {
 const f3 = (x: number): number => Math.round(x * 1000) / 1000;
 
 /** The eye away from a turn looks narrower than the near one, which reads as the head turning. */
-export function eyeFace({ dx, yaw = 0 }: { dx: number; yaw?: number }, isL: boolean): { dx: number; sx: number } {
+function eyeFace({ dx, yaw = 0 }: { dx: number; yaw?: number }, isL: boolean): { dx: number; sx: number } {
   const far = isL === yaw > 0;
   return { dx, sx: 1 - (far ? 0.3 : 0.07) * Math.abs(yaw) };
 }

@@ -38,7 +38,7 @@ function pass(seconds: number): void {
   }
 }
 
-const emotion = (one: Controller): string => one.getState().emotion;
+const emotion = (one: Controller): string => one.core.emotionId;
 
 test('one frame request serves all characters, and none is left when the last one rests', () => {
   const { one } = create();
@@ -55,14 +55,14 @@ test('a character may be ended from inside its own tick, and a broken one costs 
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const healthy = create().one;
   const ended = create({}, { idle: { standbyAfter: 0.1 } }).one;
-  ended.on('state', () => ended.destroy());
+  ended.core.on('state', () => ended.destroy());
   const broken = create().one;
   vi.spyOn(broken.core, 'step').mockImplementation(() => {
     throw new Error('broken');
   });
   pass(1);
-  expect(ended.getState().running).toBe(false);
-  expect(healthy.getState().time).toBeCloseTo(1, 1);
+  expect(ended.core.time).toBeCloseTo(0.1, 1);
+  expect(healthy.core.time).toBeCloseTo(1, 1);
   expect(error).toHaveBeenCalledTimes(1);
   error.mockRestore();
 });
@@ -90,8 +90,8 @@ test('a poke wears a shy face for a moment, a celebration a happy one until the 
 
 test('an emotion chosen while a hop wears it already stays after the hop', () => {
   const { one } = create();
-  one.antic('hop');
-  one.setEmotion('happy');
+  one.core.startAntic('hop');
+  one.core.setEmotion('happy');
   pass(3);
   expect(emotion(one)).toBe('happy');
 });
@@ -99,13 +99,13 @@ test('an emotion chosen while a hop wears it already stays after the hop', () =>
 test('a face changes behind shut eyes and ends as the portrait draws it', () => {
   const { one, box } = create();
   const drawn = (): string => box.innerHTML.replace(/ transform="translate[^"]*"/g, '');
-  one.setEmotion('happy');
+  one.core.setEmotion('happy');
   pass(0.16);
   expect(box.querySelector('.lw-mo-b')).not.toBeNull();
   pass(1);
   expect(drawn()).toBe(create({ emotion: 'happy' }).box.innerHTML.replace(/ transform="translate[^"]*"/g, ''));
-  one.setEmotion('sad');
-  one.setEmotion('angry');
+  one.core.setEmotion('sad');
+  one.core.setEmotion('angry');
   pass(1);
   expect(box.querySelectorAll('.lw-mo-b, .lw-face')).toHaveLength(1);
   expect(box.querySelector('[data-kind="anger-sticker"]')).not.toBeNull();
@@ -115,7 +115,7 @@ test('a mouth that the look names never changes', () => {
   const { one, box } = create({ mouth: 'oh' });
   const mouth = (): string | undefined => box.querySelector('.lw-mouth path')?.getAttribute('d') ?? undefined;
   const before = mouth();
-  one.setEmotion('happy');
+  one.core.setEmotion('happy');
   pass(0.2);
   expect(box.querySelector('.lw-mo-b')).toBeNull();
   pass(1);

@@ -1,14 +1,7 @@
 import { clamp } from '../../../base/data/shared/numbers';
 import { ANTIC_EMO } from '../shared/antics';
 import { EMOTIONS, lerpEmo } from '../shared/emotions';
-import {
-  type CoreEvents,
-  type CoreOptions,
-  type IdleState,
-  MotionCore,
-  smoothstep,
-  type TransitionKind,
-} from '../shared/motion-core';
+import { type CoreOptions, MotionCore, smoothstep, type TransitionKind } from '../shared/motion-core';
 import { renderOf } from '../shared/motion-profiles';
 import { normalize, type PortraitSpec, paletteOf } from '../shared/portrait';
 import { AnticEffects } from './antic-effects';
@@ -68,34 +61,14 @@ export class Controller {
   }
 
   private listen(): void {
-    this.on('swap', () => this.drawing.drawFace());
-    this.on('transEnd', () => this.finishTransition());
-    this.on('emotion', ({ from, to }) => this.changeFace(from, to));
-    this.on('state', ({ to }) => this.fx.setZZZ(to === 'sleep'));
-    this.on('antic', ({ name, sign }) => {
+    this.core.on('swap', () => this.drawing.drawFace());
+    this.core.on('transEnd', () => this.finishTransition());
+    this.core.on('emotion', ({ from, to }) => this.changeFace(from, to));
+    this.core.on('state', ({ to }) => this.fx.setZZZ(to === 'sleep'));
+    this.core.on('antic', ({ name, sign }) => {
       this.anticEffects.begin(this.fx, name, sign);
       if (!this.poking) this.wearFor(name);
     });
-  }
-
-  on<Name extends keyof CoreEvents>(name: Name, listener: (event: CoreEvents[Name]) => void): void {
-    this.core.on(name, listener);
-  }
-
-  setEmotion(id: string, { internal = false }: { internal?: boolean } = {}): boolean {
-    return this.core.setEmotion(id, internal);
-  }
-
-  setGaze(nx: number, ny: number): boolean {
-    return this.core.setGaze(nx, ny);
-  }
-
-  blinkNow(): boolean {
-    return this.core.blinkNow(true);
-  }
-
-  antic(name: string, sign?: number): boolean {
-    return this.core.startAntic(name, sign);
   }
 
   /** Puts on another look of the same animal in the middle of whatever it does. */
@@ -105,26 +78,10 @@ export class Controller {
     this.drawAnew(this.drawing.emotion);
   }
 
-  resetIdle(): void {
-    this.core.wake();
-  }
-
   /** Pointer moves call this all the time: a face that an antic or a celebration still holds is left alone. */
   keepAlive(): void {
     if (this.holdUntil === null) this.core.keepAlive();
     else this.core.idle.lastInteract = this.core.time;
-  }
-
-  forceIdle(state: IdleState): void {
-    this.core.forceIdle(state);
-  }
-
-  setSpeed(speed: number): void {
-    this.core.speed = speed;
-  }
-
-  getState(): ReturnType<MotionCore['getState']> & { running: boolean } {
-    return { ...this.core.getState(), running: this.running };
   }
 
   /** Its hop wears a shy face instead of a happy one. */

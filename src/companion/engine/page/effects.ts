@@ -6,7 +6,7 @@ import { AngerSticker } from './anger-sticker';
 import { linePath, PARTICLE_SHAPES } from './particle-shapes';
 
 /** Live particles on the whole page, however many characters celebrate together. */
-export const CAP = 60;
+const CAP = 60;
 let live = 0;
 export const activeCount = (): number => live;
 
@@ -17,11 +17,11 @@ interface LiveParticle extends Particle {
   element: SVGElement;
 }
 
-export interface EffectOptions {
-  palette?: EffectColors;
+interface EffectOptions {
+  palette: EffectColors;
   rng?: Rand;
   /** While it says true, no effect begins. */
-  quiet?: () => boolean;
+  quiet: () => boolean;
 }
 
 /**
@@ -43,7 +43,7 @@ export class FX {
 
   constructor(
     private svg: Element,
-    { palette = particles.DEFAULT_COLORS, rng = Math.random, quiet = () => false }: EffectOptions = {},
+    { palette, rng = Math.random, quiet }: EffectOptions,
   ) {
     this.palette = palette;
     this.rng = rng;
@@ -116,10 +116,6 @@ export class FX {
 
   tears(): void {
     this.emitSpecs(particles.spawnTear(this.rng, this.palette.ink));
-  }
-
-  angerMark(): void {
-    this.emitSpecs(particles.spawnAngerMark(this.rng));
   }
 
   hahas(i?: number): void {

@@ -40,7 +40,7 @@ class Character implements Mate {
     emotion: EmotionId,
   ) {
     this.shown = { num: emotion, emo: engineEmotion(emotion) };
-    controller.on('state', ({ to }) => {
+    controller.core.on('state', ({ to }) => {
       if (to === 'sleep') this.shown = { num: ASLEEP, emo: engineEmotion(ASLEEP) };
     });
   }
@@ -58,10 +58,10 @@ class Character implements Mate {
   }
 
   private carryOut({ flag, emotion, antic }: EmotionPlan): void {
-    if (flag === 'sleep') this.controller.forceIdle('sleep');
+    if (flag === 'sleep') this.controller.core.forceIdle('sleep');
     if (flag === 'wake') this.controller.poke();
-    if (emotion) this.controller.setEmotion(emotion);
-    if (antic) this.controller.antic(antic);
+    if (emotion) this.controller.core.setEmotion(emotion);
+    if (antic) this.controller.core.startAntic(antic);
   }
 
   wear(appearance: AppearanceSpec): void {
@@ -69,7 +69,7 @@ class Character implements Mate {
   }
 
   setGaze(x: number, y: number): void {
-    this.controller.setGaze(x, y);
+    this.controller.core.setGaze(x, y);
   }
 
   setActive(on: boolean): void {
@@ -81,7 +81,7 @@ class Character implements Mate {
   }
 
   resetIdle(): void {
-    this.controller.resetIdle();
+    this.controller.core.wake();
   }
 
   acting(): boolean {
@@ -89,15 +89,15 @@ class Character implements Mate {
   }
 
   antic(name: string, sign?: 1 | -1): void {
-    this.controller.antic(name, sign);
+    this.controller.core.startAntic(name, sign);
   }
 
   bounce(): void {
-    this.controller.antic('hop');
+    this.controller.core.startAntic('hop');
   }
 
   spin(): void {
-    this.controller.antic('whirl');
+    this.controller.core.startAntic('whirl');
   }
 
   celebrate(): void {

@@ -14,7 +14,7 @@ interface ShapeRules {
 
 const ROUND = { 'stroke-linecap': 'round', 'stroke-linejoin': 'round' };
 const sized = ({ r }: Particle): number => clamp(r, 0.3, 2.5);
-const popping = (p: Particle): number => (p.pop ? popScale(p.age) : sized(p));
+const popping = ({ age }: Particle): number => popScale(age);
 const stroke = ({ stroke, sw }: Particle): Attributes => ({ stroke, 'stroke-width': sw });
 
 /** As wide as the character's own lines, however large the glyph. */
@@ -41,31 +41,15 @@ export const linePath = (length: number): string => {
   return `M0 -${half} L0 ${half}`;
 };
 
-/** The comic anger mark: four strokes that bend away from the middle, like swollen veins. */
-export const CROSS_PATH =
-  'M-2.2 -7 C-2.4 -4 -4 -2.4 -7 -2.2 M2.2 -7 C2.4 -4 4 -2.4 7 -2.2 M7 2.2 C4 2.4 2.4 4 2.2 7 M-2.2 7 C-2.4 4 -4 2.4 -7 2.2';
-
 export const PARTICLE_SHAPES: Record<ParticleShape, ShapeRules> = {
   circle: { make: () => svg('circle'), paint: ({ r, color }) => ({ r: r.toFixed(1), fill: color }) },
-  rect: {
-    make: () => svg('rect'),
-    paint: ({ w = 0, h = 0, color }) => ({
-      x: (-w / 2).toFixed(1),
-      y: (-h / 2).toFixed(1),
-      width: w.toFixed(1),
-      height: h.toFixed(1),
-      fill: color,
-    }),
-  },
   ring: { make: () => svg('circle', { fill: 'none' }), paint: (p) => ({ r: p.r.toFixed(1), ...stroke(p) }) },
   line: {
     make: () => svg('path', { fill: 'none', 'stroke-linecap': 'round' }),
     paint: (p) => ({ d: linePath(p.len ?? 0), ...stroke(p) }),
   },
   z: stroked('M-3.4 -3.8 L3.4 -3.8 L-3.4 3.8 L3.4 3.8', ({ r }) => clamp(r / 5, 0.2, 2)),
-  qm: stroked('M-5.6 -4.4 C-6.4 -9.6 5.9 -11.6 5.6 -5.3 C5.4 -1.4 0.6 -1.6 0.7 2.6 M0.4 8.2 L1.2 9.1', ({ age }) =>
-    popScale(age),
-  ),
+  qm: stroked('M-5.6 -4.4 C-6.4 -9.6 5.9 -11.6 5.6 -5.3 C5.4 -1.4 0.6 -1.6 0.7 2.6 M0.4 8.2 L1.2 9.1', popping),
   star: filled('M0 -9 L2.3 -3.2 L8.6 -2.8 L3.7 1.2 L5.3 7.3 L0 3.9 L-5.3 7.3 L-3.7 1.2 L-8.6 -2.8 L-2.3 -3.2 Z'),
   heart: filled(
     'M0 4.2 C-4.5 -0.5 -8 -2.4 -8 -5.2 C-8 -7.6 -6.1 -8.9 -4.2 -8.9 C-2.4 -8.9 -0.9 -7.8 0 -6.1 C0.9 -7.8 2.4 -8.9 4.2 -8.9 C6.1 -8.9 8 -7.6 8 -5.2 C8 -2.4 4.5 -0.5 0 4.2 Z',
@@ -84,6 +68,5 @@ export const PARTICLE_SHAPES: Record<ParticleShape, ShapeRules> = {
     sized,
     glyphStroke,
   ),
-  cross: stroked(CROSS_PATH, popping),
   hi: stroked('M-9 -8 L-9 7 M-9 -1 L-0.5 -1 M-0.5 -8 L-0.5 7 M6.5 -3 L6.5 7 M6.5 -7.4 L6.5 -6.8', popping),
 };

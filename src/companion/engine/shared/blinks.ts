@@ -6,7 +6,6 @@ const DOUBLE_CHANCE = 0.14;
 /** How open the eyes are: 1 is open. Times in seconds of the character's own clock. */
 export class Blinks {
   private queue: { at: number; v: number }[] = [];
-  count = 0;
 
   /** Blinks wait for each other, they never overlap. */
   add(now: number, rand: Rand): void {
@@ -21,7 +20,6 @@ export class Blinks {
       push(0.38, SHUT);
       push(0.48, 1);
     }
-    this.count++;
   }
 
   clear(): void {

@@ -10,7 +10,7 @@ interface EmotionRow {
  * The product's two-digit emotion ids as the engine draws them: life states 00 to 07, emotions 10 to 21, an agent's
  * states 30 to 41, and the level-up. Every other id shows calm.
  */
-export const EMOTION_MAP: Record<string, EmotionRow> = {
+const EMOTION_MAP: Record<string, EmotionRow> = {
   '00': { emo: 'sleepy', flag: 'sleep' }, // asleep
   '01': { emo: 'calm', flag: 'wake' }, // waking up
   '02': { emo: 'calm' }, // standby

@@ -6,7 +6,7 @@ import type { PortraitSpec } from './portrait';
 export const LEGACY_ACC: Record<string, string> = { balloon: 'speech', bowtie: 'scarf' };
 
 /** The look of a user who never chose one. */
-export const DEFAULT_SPEC = { body: 'dog', bodyColor: '#FFF5E9' };
+const DEFAULT_SPEC = { body: 'dog', bodyColor: '#FFF5E9' };
 
 /** What a stored part may say about its place. */
 const PART_OPT_KEYS = {

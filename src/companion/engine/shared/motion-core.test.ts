@@ -76,8 +76,8 @@ test.each(Object.keys(ANTICS))('%s moves the body and ends at rest', (name) => {
   expect(core.startAntic(name)).toBe(true);
   const rest = create().core.pose().root;
   let moved = 0;
-  pass(core, core.idle.antic!.endAt + 0.1, ({ root, chan }) => {
-    moved = Math.max(moved, Math.abs(root.rot), Math.abs(root.dy), Math.abs(chan.yaw), Math.abs(chan.pitch));
+  pass(core, core.idle.antic!.endAt + 0.1, ({ root, eyes }) => {
+    moved = Math.max(moved, Math.abs(root.rot), Math.abs(root.dy), Math.abs(eyes.yaw));
   });
   const end = pass(core, 0.3);
   expect(moved).toBeGreaterThan(0.15);

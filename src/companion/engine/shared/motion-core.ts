@@ -1,5 +1,5 @@
 import { Listeners } from '../../../base/data/shared/listeners';
-import { clamp, roundTo } from '../../../base/data/shared/numbers';
+import { clamp } from '../../../base/data/shared/numbers';
 import { ownValue } from '../../../base/data/shared/objects';
 import { ANTIC_GAZE, ANTIC_PIVOT, ANTICS, type Keyframe } from './antics';
 import { Blinks } from './blinks';
@@ -36,12 +36,10 @@ export interface CoreOptions {
   idle?: Partial<IdleTimes>;
   speed?: number;
   rng?: Rand;
-  onState?: (event: CoreEvents['state']) => void;
 }
 
 /** Where everything stands in one moment; see the pose applier. Angles in degrees, lengths in drawing units. */
 export interface Pose {
-  chan: { yaw: number; pitch: number };
   root: { px: number; py: number; sx: number; sy: number; rot: number; dy: number };
   eyes: { sy: number; dx: number; dy: number; yaw: number };
   pupils: { dx: number; dy: number };
@@ -60,7 +58,7 @@ interface RunningAntic {
 }
 
 /** Seconds. In a "form" transition the eyes are shut from `closeAt` to `holdAt` and open again at `formEnd`. */
-export const TRANS = { scalarDur: 0.42, fadeDur: 0.3, closeAt: 0.09, holdAt: 0.13, formEnd: 0.34 };
+const TRANS = { scalarDur: 0.42, fadeDur: 0.3, closeAt: 0.09, holdAt: 0.13, formEnd: 0.34 };
 
 const DURATIONS: Record<TransitionKind, number> = {
   scalar: TRANS.scalarDur,
@@ -106,7 +104,6 @@ export class MotionCore {
     lastInteract: number;
     nextAnticAt: number;
     antic: RunningAntic | null;
-    zzz: boolean;
   };
   transition: { kind: TransitionKind; t0: number; swapped: boolean } | null = null;
 
@@ -118,7 +115,7 @@ export class MotionCore {
   private nextBlinkAt: number;
   private listeners = noListeners();
 
-  constructor({ emotion, idle, speed = 1, rng = Math.random, onState }: CoreOptions = {}) {
+  constructor({ emotion, idle, speed = 1, rng = Math.random }: CoreOptions = {}) {
     this.emotionId = ownValue(EMOTIONS, emotion)?.id ?? 'calm';
     this.userEmotionId = this.emotionId;
     this.speed = speed;
@@ -131,10 +128,8 @@ export class MotionCore {
       lastInteract: 0,
       nextAnticAt: 8,
       antic: null,
-      zzz: false,
     };
     this.nextBlinkAt = 1.2 + 3 * rng();
-    if (onState) this.on('state', onState);
   }
 
   on<Name extends keyof CoreEvents>(name: Name, listener: (event: CoreEvents[Name]) => void): void {
@@ -187,7 +182,6 @@ export class MotionCore {
   private enter(to: IdleState): void {
     const from = this.idle.state;
     this.idle.state = to;
-    this.idle.zzz = to === 'sleep';
     this.emit('state', { from, to, emotion: this.emotionId });
   }
 
@@ -349,7 +343,7 @@ export class MotionCore {
 
   // Pose
 
-  breathParams(): { amp: number; period: number } {
+  private breathParams(): { amp: number; period: number } {
     const { amp, period } = profileOf(this.emotionId);
     const [ampFactor, periodFactor] = IDLE_BREATH[this.idle.state];
     return {
@@ -367,7 +361,6 @@ export class MotionCore {
     const pitch = this.springs.at('pitch');
     const [px, py] = this.idle.antic?.pivot ?? [120, 120];
     return {
-      chan: { yaw, pitch },
       root: {
         px,
         py,
@@ -385,24 +378,6 @@ export class MotionCore {
       pupils: { dx: 0.6 * lookX + 1.6 * yaw, dy: 0.6 * lookY + 2 * pitch },
       mouth: { dx: 0.35 * lookX + 5 * yaw, dy: 0.35 * lookY + 5.6 * pitch },
       acc: { dy: this.accBob * Math.sin(0.9 * this.time) },
-    };
-  }
-
-  getState(): {
-    emotion: string;
-    userEmotion: string;
-    idle: IdleState;
-    zzz: boolean;
-    blinkCount: number;
-    time: number;
-  } {
-    return {
-      emotion: this.emotionId,
-      userEmotion: this.userEmotionId,
-      idle: this.idle.state,
-      zzz: this.idle.zzz,
-      blinkCount: this.blinks.count,
-      time: roundTo(this.time, 3),
     };
   }
 }

@@ -22,7 +22,7 @@ const row = (amp: number, period: number, blink: Profile['blink'], gaze = true, 
   antic,
 });
 
-export const MOTION: Record<string, Profile> = {
+const MOTION: Record<string, Profile> = {
   calm: row(0.01, 3.4, [2800, 6800], true, true),
   happy: row(0.014, 3, [3200, 7600], true, true),
   angry: row(0.012, 2.6, [1800, 4200]),

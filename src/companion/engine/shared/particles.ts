@@ -1,10 +1,8 @@
 import { clamp, roundTo } from '../../../base/data/shared/numbers';
-import { INK } from './colors';
 import type { Palette } from './features';
 import type { Rand } from './sketch';
 
-export type ParticleShape =
-  'circle' | 'rect' | 'ring' | 'line' | 'z' | 'qm' | 'star' | 'heart' | 'drop' | 'note' | 'ha' | 'cross' | 'hi';
+export type ParticleShape = 'circle' | 'ring' | 'line' | 'z' | 'qm' | 'star' | 'heart' | 'drop' | 'note' | 'ha' | 'hi';
 
 /** Drawing units, seconds and degrees. */
 export interface Particle {
@@ -26,8 +24,6 @@ export interface Particle {
   r: number;
   grow?: number;
   len?: number;
-  w?: number;
-  h?: number;
   color?: string;
   stroke?: string;
   sw?: number;
@@ -39,8 +35,6 @@ export interface Particle {
   back?: boolean;
   /** A line that points and stretches along its way. */
   streak?: boolean;
-  /** Pops up with a small overshoot. */
-  pop?: boolean;
   /** Bursts in this colour when it dies. */
   burst?: { hue: string };
 }
@@ -51,8 +45,6 @@ export const GOLD = '#FFC93C';
 export const ANGER = '#FF5A5A';
 
 export type EffectColors = Pick<Palette, 'accent' | 'cheek' | 'ink'>;
-
-export const DEFAULT_COLORS: EffectColors = { accent: '#7FB069', cheek: '#F4A9A0', ink: INK };
 
 /** False when it has died; then nothing but its age has changed. */
 export function stepParticle(p: Particle, dt: number): boolean {
@@ -206,7 +198,6 @@ export function spawnQuestion(rng: Rand, ink: string, sign: number): Particle[] 
       swayFreq: between(rng, 1.6, 2.6),
       rot: between(rng, -10, 10),
       vr: between(rng, -8, 8),
-      pop: true,
       fadePow: 0.9,
       stroke: ink,
       sw: 3,
@@ -288,22 +279,6 @@ export function spawnTear(rng: Rand, ink: string): Particle[] {
   );
 }
 
-export function spawnAngerMark(rng: Rand): Particle[] {
-  return [
-    particle('cross', between(rng, 146, 156), between(rng, 40, 47), between(rng, 0.8, 1), {
-      kind: 'cross',
-      vx: between(rng, 8, 14),
-      vy: between(rng, -10, -5),
-      rot: between(rng, -12, 12),
-      vr: between(rng, 110, 170),
-      pop: true,
-      fadePow: 1.1,
-      stroke: ANGER,
-      sw: 3.4,
-    }),
-  ];
-}
-
 /** Odd ones on the left, even ones on the right. */
 export function spawnHa(rng: Rand, ink: string, i = 0): Particle[] {
   const side = i % 2 === 0 ? 1 : -1;
@@ -373,7 +348,6 @@ export function spawnHi(rng: Rand, ink: string): Particle[] {
       swayFreq: between(rng, 1.6, 2.6),
       rot: between(rng, -8, 8),
       vr: between(rng, -6, 6),
-      pop: true,
       fadePow: 0.9,
       stroke: ink,
       sw: 3.4,

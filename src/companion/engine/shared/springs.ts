@@ -1,6 +1,6 @@
 export type Channel = 'squashX' | 'squashY' | 'tilt' | 'y' | 'yaw' | 'pitch';
 
-export interface Spring {
+interface Spring {
   x: number;
   v: number;
   t: number;
@@ -16,7 +16,7 @@ interface ChannelRules {
  * How the body moves: scale, degrees, drawing units downwards, and two turns of the head from -1 to 1
  * (yaw to the drawing's right, pitch downwards).
  */
-export const CHANNELS: Record<Channel, ChannelRules> = {
+const CHANNELS: Record<Channel, ChannelRules> = {
   squashX: { rest: 1, T: 0.12 },
   squashY: { rest: 1, T: 0.12 },
   tilt: { rest: 0, T: 0.22 },
@@ -25,14 +25,14 @@ export const CHANNELS: Record<Channel, ChannelRules> = {
   pitch: { rest: 0, T: 0.16 },
 };
 
-export const CHANNEL_NAMES = Object.keys(CHANNELS) as Channel[];
+const CHANNEL_NAMES = Object.keys(CHANNELS) as Channel[];
 
 /** Slightly under-damped: the small bounce of a hand-drawn move. */
 const DAMPING = 0.82;
 
-export const spring = (x: number): Spring => ({ x, v: 0, t: x });
+const spring = (x: number): Spring => ({ x, v: 0, t: x });
 
-export function springStep(h: number, x: number, v: number, target: number, T: number): { x: number; v: number } {
+function springStep(h: number, x: number, v: number, target: number, T: number): { x: number; v: number } {
   const omega = 3.2 / Math.max(0.08, T);
   const a = -omega * omega * (x - target) - 2 * DAMPING * omega * v;
   return { x: x + v * h, v: v + a * h };

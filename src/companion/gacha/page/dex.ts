@@ -46,7 +46,7 @@ function stampWall(gacha: PetGacha): TemplateResult {
   </section>`;
 }
 
-export function openDex(): void {
+function openDex(): void {
   const gacha = readGacha(Store.load('petGacha'));
   const { lit, total } = dexProgress(gacha);
   const defs = modules.PetStamps?.STAMP_DEFS ?? [];

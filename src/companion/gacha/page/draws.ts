@@ -25,7 +25,7 @@ const lastDraw = (): PetGacha => readGacha(Store.load('petGacha'));
 const tellShortfall = (shortfall: number): void =>
   showToast(`硬币不够，还差 ${shortfall} 枚（喂食 / 抚摸玩耍 / 手账可赚）`, 'error');
 
-export function drawOne(): void {
+function drawOne(): void {
   const pet = modules.LorwenPet;
   if (busy || !pet) return;
   if (!lastDraw().undecided) {

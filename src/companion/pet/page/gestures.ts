@@ -16,7 +16,6 @@ const FLIP_LOCK_MS = 10_000;
 const CANDY_LOCK_MS = 30_000;
 const DIZZY_LOCK_MS = 8000;
 const DIZZY_RETRY_MS = 250;
-/** From the calm face after a gesture to the one that its needs give it. */
 const CALM_MS = 6000;
 
 let lastGesture: Ms = 0;
@@ -33,7 +32,7 @@ let pendingDizzy: Timer;
 const effectTimers = new Map<string, Timer>();
 
 export const petElement = (): HTMLElement | null => byId('pet-page-avatar-stage');
-export const isAsleep = (mate: Mate): boolean => mate.emotionId === ASLEEP;
+const isAsleep = (mate: Mate): boolean => mate.emotionId === ASLEEP;
 const isResting = (): boolean => Date.now() - lastGesture < REST_MS;
 
 function faceLater(emotion: string, ms: number, then?: () => void): void {
@@ -42,6 +41,16 @@ function faceLater(emotion: string, ms: number, then?: () => void): void {
     pageMate()?.setEmotion(emotion);
     then?.();
   }, ms);
+}
+
+/** Calm first, with its own eyes open, then the face that its needs give it. */
+function calmDown(ms: number): void {
+  faceLater(CALM, ms, () => faceLater(currentMood(), CALM_MS));
+}
+
+/** A pointer moving about wakes it gently. */
+export function wakeUp(mate: Mate): void {
+  if (isAsleep(mate)) calmDown(0);
 }
 
 interface Act {
@@ -58,7 +67,7 @@ function perform(mate: Mate, { emotion, antic, lasts, marks }: Act): void {
   if (emotion) mate.setEmotion(emotion);
   if (antic) mate.antic(antic);
   mate.keepAlive();
-  faceLater(CALM, lasts, () => faceLater(currentMood(), CALM_MS));
+  calmDown(lasts);
 }
 
 /** A class that plays a movement of the whole pet; setting it again lets it run on. */
@@ -157,7 +166,7 @@ export function clickPet(): void {
 export function tease(kind: 'excited' | 'dizzy'): void {
   const mate = pageMate();
   if (!mate || Date.now() < dizzyLockedUntil) return;
-  if (isAsleep(mate)) mate.setEmotion(CALM);
+  if (isAsleep(mate)) wakeUp(mate);
   else if (kind === 'dizzy') makeDizzy(mate);
   else if (!mate.acting() && !isResting()) perform(mate, { emotion: '10', lasts: 1800, marks: false });
 }

@@ -39,7 +39,7 @@ export function openPage(): void {
   startTalking();
 }
 
-export function closePage(): void {
+function closePage(): void {
   if (!seconds) return;
   clearInterval(seconds);
   seconds = undefined;

@@ -4,7 +4,7 @@ import { modules } from '../../../shell/start/page/modules';
 import { sleepAfterOf } from '../../engine/shared/idle-times';
 import type { Pet } from '../shared/record';
 import { TeaseDetector } from '../shared/tease';
-import { clickPet, drop, endGestures, giveCandy, isAsleep, lift, petElement, tease } from './gestures';
+import { clickPet, drop, endGestures, giveCandy, lift, petElement, tease, wakeUp } from './gestures';
 import { currentMood, pageMate } from './mood';
 
 const LONG_PRESS_MS = 600;
@@ -98,7 +98,7 @@ function keepAwake(): void {
   const mate = pageMate();
   if (!mate || mate.acting()) return;
   mate.keepAlive();
-  if (isAsleep(mate)) mate.setEmotion('02');
+  wakeUp(mate);
 }
 
 function watchPointer(event: PointerEvent): void {

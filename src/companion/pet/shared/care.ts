@@ -4,7 +4,7 @@ import { clamp } from '../../../base/data/shared/numbers';
 import type { Day, DayLedger, Ms, PetState } from '../../../shell/store/shared/records';
 
 export type Needs = PetState['states'];
-export type Need = keyof Needs;
+type Need = keyof Needs;
 export type Interaction = keyof DayLedger;
 /** Any record of needs, also an old one that lacks some: these count as full. */
 type StoredNeeds = Partial<Needs>;
@@ -50,7 +50,7 @@ export const INTERACTION_RULES: Record<Interaction, InteractionRule> = {
   play: { dailyCap: 5, cooldownMs: 60_000, intimacy: 3 },
 };
 /** Of one food in a day. */
-export const PER_FOOD_CAP = 3;
+const PER_FOOD_CAP = 3;
 
 const TOUCHES: Record<'pet' | 'play', { deltas: StoredNeeds; lines: readonly string[] }> = {
   pet: {

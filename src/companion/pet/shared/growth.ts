@@ -44,7 +44,7 @@ export function totalExpToLevel(level: number): number {
 export type LifeStats = Readonly<Record<string, { level?: number; exp?: number } | undefined>>;
 
 /** All experience of the five attributes together: the pet has none of its own. */
-export function totalPetExp(stats: LifeStats): number {
+function totalPetExp(stats: LifeStats): number {
   return ATTRS.reduce((total, attr) => {
     const stored = ownValue(stats, attr);
     return total + totalExpToLevel(whole(stored?.level, 1)) + whole(stored?.exp, 0);

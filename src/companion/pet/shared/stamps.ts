@@ -31,7 +31,7 @@ const dayOf = (time: string | number): Day => {
 };
 
 /** The longest run of days in a row, whenever it was. */
-export function longestRun(days: Iterable<Day>): number {
+function longestRun(days: Iterable<Day>): number {
   const known = new Set(days);
   let longest = 0;
   for (const day of known) {
