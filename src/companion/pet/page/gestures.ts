@@ -166,7 +166,7 @@ export function clickPet(): void {
 export function tease(kind: 'excited' | 'dizzy'): void {
   const mate = pageMate();
   if (!mate || Date.now() < dizzyLockedUntil) return;
-  if (isAsleep(mate)) wakeUp(mate);
+  if (isAsleep(mate)) calmDown(0);
   else if (kind === 'dizzy') makeDizzy(mate);
   else if (!mate.acting() && !isResting()) perform(mate, { emotion: '10', lasts: 1800, marks: false });
 }

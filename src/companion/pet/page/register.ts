@@ -2,7 +2,7 @@ import { attempt } from '../../../base/data/shared/attempt';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { animClose } from '../../../shell/ui/page/dialogs';
+import { animClose, onBackdropClick } from '../../../shell/ui/page/dialogs';
 import { STAMP_DEFS } from '../shared/stamps';
 import { stateLine } from '../shared/state-line';
 import { bindBehaviorControls, fillSettingsCard } from './behavior-controls';
@@ -21,12 +21,10 @@ import { bindStage } from './stage';
 import { keepTipsInside } from './tips';
 
 function bindDialog(name: string, closeId: string): void {
-  const dialog = byId(name);
-  const close = (): void => {
-    if (dialog) animClose(dialog);
-  };
+  const dialog = byId(name)!;
+  const close = (): void => animClose(dialog);
   onClick(closeId, close);
-  dialog?.addEventListener('click', (event) => event.target === dialog && close());
+  onBackdropClick(dialog, close);
 }
 
 function start(): void {
