@@ -77,7 +77,9 @@ test('an edited diary keeps its unsaved text apart from a new one of the same da
   };
   await edit();
   await page.click('#diary-focus-btn');
-  await page.fill('#diary-focus-text', '改到一半');
+  await page.waitForSelector('#diary-edit-modal', { state: 'hidden' });
+  await page.keyboard.press('Control+A');
+  await page.keyboard.type('改到一半');
   await page.keyboard.press('Escape');
   await page.click('#diary-cancel-btn');
   await page.click('#diary-new-btn');
@@ -175,7 +177,7 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
 });
 
 test('a film is collected, rated, found by its state and deleted into the recycle bin', async () => {
-  const stored = { title: '没有编号', type: 'book', status: 'want' };
+  const stored = { title: '没有编号', type: 'movie', status: 'want' };
   const app = await startApp({ now, data: { mediaCollection: [stored] as never } });
   const { page } = app;
   await openMemo(app, 'media');
@@ -190,6 +192,9 @@ test('a film is collected, rated, found by its state and deleted into the recycl
 
   await page.click('[data-status=want].chip');
   await page.click('[data-view=list]');
+  await page.press('.media-list-row', 'Enter');
+  await page.fill('#media-review', '等有空');
+  await page.click('#media-save-btn');
   await page.click('.media-action-btn');
   await page.click('#confirm-ok');
   await page.waitForSelector('.toast:has-text("已删除")');

@@ -6,7 +6,10 @@ test('a round ends over an open dialog, leads into a rest, and the next one ends
   const { page } = app;
   const card = page.locator('#pomodoro-complete-modal');
   const label = page.locator('#navbar-pomodoro-label');
-  await page.click('#navbar-pomodoro-btn');
+  await page.press('#navbar-pomodoro-btn', 'Enter');
+  await page.keyboard.press('Escape');
+  expect(await page.locator('#pomodoro-panel').isVisible()).toBe(false);
+  await page.keyboard.press('Enter');
   await page.click('#pomodoro-panel >> text=15');
   await page.click('#pomodoro-panel-start');
   await page.click('#navbar-trash-btn'); // outside: the panel closes

@@ -3,6 +3,17 @@ export function isComposing(event: KeyboardEvent): boolean {
   return event.isComposing || event.keyCode === 229;
 }
 
+/** Runs `act` on Enter on a row of a list, not on a button inside the row. */
+export function onRowEnter(list: HTMLElement, rows: string, act: (row: HTMLElement) => void): void {
+  list.addEventListener('keydown', (event) => {
+    const row = event.target as HTMLElement;
+    if (event.key !== 'Enter' || !row.matches(rows)) return;
+    // It would go on and press the first button of what opens.
+    event.preventDefault();
+    act(row);
+  });
+}
+
 /** Runs `act` on Enter in a field, but never on the Enter that ends a composition. Shift+Enter stays with the field. */
 export function onEnter(field: HTMLElement, act: (event: KeyboardEvent) => void): void {
   field.addEventListener('keydown', (event) => {

@@ -80,7 +80,8 @@ function drawGrid({ ctx, width }: CanvasPage, max: number, y: (value: number) =>
 
 /** In thousands once the values reach them. */
 function axisLabel(value: number, max: number): string {
-  return max < 1000 ? `¥${Math.round(value)}` : `¥${roundTo(value / 1000, 1).toFixed(1)}k`;
+  if (max < 1000) return `¥${Math.round(value)}`;
+  return `¥${roundTo(value / 1000, 1).toFixed(max < 1_000_000 ? 1 : 0)}k`;
 }
 
 interface Point {

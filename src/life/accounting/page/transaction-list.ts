@@ -57,7 +57,7 @@ function row(record: TransactionRecord) {
   const type = record.type === 'income' ? 'income' : 'expense';
   return html`<button class="transaction-item list-row" type="button" data-id=${record.id}>
     <span class="txn-date">${record.date}</span>
-    <span class="txn-category"><span class="tag">${record.category}</span></span>
+    <span class="txn-category" title=${record.category}><span class="tag">${record.category}</span></span>
     <span class="grow ${record.note ? '' : 'hint'}" title=${record.note ?? ''}>${record.note || '-'}</span>
     <span class="txn-amount ${type}">${type === 'income' ? '+' : '-'}${yuan(amountOf(record))}</span>
   </button>`;

@@ -36,12 +36,16 @@ export function bindPomodoroPanel(): void {
     button.setAttribute('aria-expanded', String(open));
     draw();
     if (open) place(panel, button);
+    // The panel stands far from its button in the page: the keyboard is led there and back.
+    const next = open ? panel.querySelector<HTMLElement>('.btn') : panel.contains(document.activeElement) && button;
+    if (next) next.focus();
   };
   button.addEventListener('click', () => toggle(!isOpen()));
   document.addEventListener('click', (event) => {
     const path = event.composedPath();
     if (isOpen() && !path.includes(panel) && !path.includes(button)) toggle(false);
   });
+  panel.addEventListener('keydown', ({ key }) => key === 'Escape' && toggle(false));
   window.addEventListener('resize', () => isOpen() && place(panel, button));
   onTimerChange.add(draw);
   onRestChange.add(draw);

@@ -1,5 +1,6 @@
 import { render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { Store } from '../../../shell/store/page/store';
 import type { Route } from '../../../shell/ui/page/api';
 import { parseHash, Router } from '../../../shell/ui/page/router';
 import { getChallengeDef } from '../shared/challenge-definitions';
@@ -16,6 +17,7 @@ export function init(): void {
   onClick('challenge-sidebar-album', openAchievementModal);
   bindAchievementModal();
   bindProfileEditor();
+  Store.on('userAchievements', renderSidebar);
   // The window stays open for weeks: coming back to it may be another day.
   window.addEventListener('focus', () => onRouteChange(parseHash()));
 }

@@ -6,8 +6,6 @@ import { coverHex, DEFAULT_COVER, MEDIA_COVER_COLORS, type MediaStatus, type Med
 import { previewDoodle } from './cover';
 import { deleteItem, loadCollection, saveItem } from './media-records';
 
-const FOCUS_DELAY_MS = 120;
-
 interface Edited {
   id: string | null;
   type: MediaType;
@@ -58,7 +56,7 @@ export function openMediaModal(id: string | null): void {
   showChoices();
   animOpen(modal());
   setModalJustOpened();
-  setTimeout(() => title().focus(), FOCUS_DELAY_MS);
+  title().focus();
 }
 
 function save(): void {

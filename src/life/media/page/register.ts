@@ -1,4 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { onRowEnter } from '../../../base/dom/page/keys';
 import { publish } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { MediaFilter } from '../shared/collection';
@@ -46,11 +47,8 @@ function start(): void {
   });
   onClick('media-add-btn', () => openMediaModal(null));
   onClick('media-grid', ({ target }) => act(target));
-  const list = byId('media-list')!;
-  list.addEventListener('click', ({ target }) => act(target));
-  list.addEventListener('keydown', ({ key, target }) => {
-    if (key === 'Enter' && target instanceof Element && target.matches('.media-list-row')) act(target);
-  });
+  onClick('media-list', ({ target }) => act(target));
+  onRowEnter(byId('media-list')!, '.media-list-row', act);
   Store.on('mediaCollection', () => drawCollection(filter));
 }
 

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
+import { onRowEnter } from '../../../base/dom/page/keys';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
 
 const EXCERPT_LENGTH = 100;
@@ -47,10 +48,5 @@ export function listenToCards(list: HTMLElement, actions: CardActions): void {
     actions[button?.dataset.action ?? 'open']?.(card.dataset.id!);
   };
   list.addEventListener('click', ({ target }) => act(target));
-  list.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || !(event.target as Element).matches('.diary-card')) return;
-    // It would go on and press the first button of what opens.
-    event.preventDefault();
-    act(event.target);
-  });
+  onRowEnter(list, '.diary-card', act);
 }

@@ -1,8 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
 
-const CARET_DELAY_MS = 50;
-
 export interface FocusedText {
   title: string;
   text: string;
@@ -31,7 +29,7 @@ export function openFocusMode(text: FocusedText): void {
   byId('diary-focus-date')!.textContent = text.title;
   showCount();
   byId('diary-focus-overlay')!.classList.add('show');
-  setTimeout(() => area().focus(), CARET_DELAY_MS);
+  area().focus();
 }
 
 export function closeFocusMode(save: boolean): void {

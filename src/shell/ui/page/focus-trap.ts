@@ -44,8 +44,9 @@ function closed(dialog: HTMLElement): void {
   const origin = left?.isConnected === false ? following.find(isVisible) : left;
   const canReturn = origin && isVisible(origin);
   const below = topDialog();
-  // One dialog has led to the next, which has the focus already.
-  if (below?.contains(document.activeElement)) return;
+  const focused = document.activeElement;
+  // The focus has been led on already: into the next dialog, or to a place in the page.
+  if (focused !== document.body && !dialog.contains(focused) && (!below || below.contains(focused))) return;
   if (below && !(canReturn && below.contains(origin))) focusFirst(below);
   else if (canReturn) origin.focus();
   else if (dialog.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
