@@ -149,8 +149,12 @@ test('a goal is added, moved by its daily share, celebrated and deleted', async 
   await page.click('.goal-history-toggle');
   expect(await page.locator('.goal-history').innerText()).toBe('↑3/11');
 
+  await page.click('[title=填写进度]');
+  await page.keyboard.type('2');
+  await page.keyboard.press('Enter');
+  await page.getByText('2/12 章').waitFor();
   await page.click('[title=编辑]');
-  await page.fill('#goal-edit-total', '4');
+  await page.fill('#goal-edit-total', '3');
   await page.keyboard.press('Enter');
   await page.getByText('目标已更新').waitFor();
   await page.click('[title="加 1"]');

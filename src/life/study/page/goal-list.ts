@@ -4,8 +4,10 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { clamp, roundTo } from '../../../base/data/shared/numbers';
 import { byId, setText } from '../../../base/dom/page/elements';
 import type { Day, StudyGoal } from '../../../shell/store/shared/records';
+import { showPrompt } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
+import { showToast } from '../../../shell/ui/page/toast';
 import {
   calcStreak,
   daysLeft,
@@ -95,7 +97,9 @@ function goalCard(goal: StudyGoal, today: Day) {
     <div class="goal-progress">
       <div class="progress"><div class="progress-fill ${level}" style="width: ${percent.toFixed(2)}%"></div></div>
       <b class="goal-percent ${level}" data-percent=${Math.round(percent)}></b>
-      <span class="goal-amount">${numberText(goal.completed)}/${numberText(goal.total)} <small>${goal.unit}</small></span>
+      <button class="goal-amount" type="button" title="填写进度" @click=${() => askProgress(goal)}>
+        ${numberText(goal.completed)}/${numberText(goal.total)} <small>${goal.unit}</small>
+      </button>
     </div>
     <footer class="goal-foot">
       ${history(goal)} ${streakTag(goal)}
@@ -107,6 +111,13 @@ function goalCard(goal: StudyGoal, today: Day) {
     </footer>
     ${opened.has(goal.id) ? historyPanel(goal) : nothing}
   </article>`;
+}
+
+/** For steps larger than one. */
+async function askProgress({ id, title, completed, total, unit }: StudyGoal): Promise<void> {
+  const question = `「${title}」一共 ${numberText(total)} ${unit}，现在完成了多少？`;
+  const answer = await showPrompt('填写进度', numberText(completed), '', question);
+  if (answer !== null && !updateGoalProgress(id, answer)) showToast('请填写一个数字', 'warning');
 }
 
 function deadlineTag(goal: StudyGoal, today: Day) {
