@@ -157,14 +157,20 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.fill('#task-due-date', '2025-06-03');
   await page.press('#task-text', 'Enter');
   expect(await page.innerText('.task-item')).toMatch(/背单词[\s\S]*每2天[\s\S]*今日截止/);
+  await page.click('.task-item-text');
+  expect(await page.inputValue('#task-repeat-interval')).toBe('2');
+  await page.fill('#task-text', '背五十个单词');
+  await page.click('#task-add-btn');
+  await page.waitForSelector('.toast:has-text("任务已更新")');
+  expect(await page.innerText('.task-item')).toMatch(/背五十个单词[\s\S]*每2天[\s\S]*今日截止/);
 
   await page.click('.task-item .task-check');
   await page.waitForSelector('.task-item.completed');
-  expect(await page.innerText('.task-item:not(.completed)')).toMatch(/背单词[\s\S]*2025-06-05/);
+  expect(await page.innerText('.task-item:not(.completed)')).toMatch(/背五十个单词[\s\S]*2025-06-05/);
   expect(app.stored('tasks')).toMatchObject([{ completed: true }, { completed: false }]);
 
   await page.click('.task-tab[data-period=itinerary]');
-  expect(await page.innerText('#itinerary-view')).toMatch(/本周内[\s\S]*背单词[\s\S]*6\/5 周四/);
+  expect(await page.innerText('#itinerary-view')).toMatch(/本周内[\s\S]*背五十个单词[\s\S]*6\/5 周四/);
   await page.click('.task-tab[data-period=daily]');
   await page.click('[data-status=completed]');
   await page.hover('.task-item');

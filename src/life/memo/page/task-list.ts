@@ -66,7 +66,7 @@ function taskItem(task: TaskRecord, today: string): TemplateResult {
   return html`<div class="task-item list-row ${task.completed ? 'completed' : ''}" data-id=${task.id}>
     <input class="task-check" type="checkbox" .checked=${live(task.completed)} aria-label="完成" />
     ${priority ? html`<span class="task-priority" data-priority=${task.priority} title=${priority}></span>` : nothing}
-    <span class="task-item-text">${task.text}</span>
+    <button class="task-item-text" type="button" title="修改">${task.text}</button>
     ${task.source === 'agent-plan' ? html`<span class="tag" title="由 Agent 任务计划转入">Agent 计划</span>` : nothing}
     ${repeats ? html`<span class="tag" title="重复任务">🔁 ${repeats}</span>` : nothing} ${whenTag(task, today)}
     <button class="icon-btn danger task-delete" type="button" title="删除" aria-label="删除">×</button>

@@ -1,9 +1,7 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { numericFilter } from '../../../base/dom/page/fields';
-import { onEnter } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
-import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
+import type { Day } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { Router } from '../../../shell/ui/page/router';
@@ -11,8 +9,9 @@ import { showToast } from '../../../shell/ui/page/toast';
 import type { TaskStatus } from '../shared/task-groups';
 import type { TaskPeriod } from './api';
 import { renderItinerary } from './itinerary';
+import { bindTaskForm, editTask } from './task-form';
 import { drawTasks } from './task-list';
-import { addTask, clearCompletedTasks, deleteTask, getTasks, toggleTask } from './task-records';
+import { clearCompletedTasks, deleteTask, getTasks, toggleTask } from './task-records';
 
 type TaskTab = TaskPeriod | 'itinerary';
 
@@ -24,8 +23,6 @@ let status: TaskStatus = 'all';
 /** Items whose completion is being shown; the list is not rebuilt under them. */
 let finishing = 0;
 let drawnOn: Day = '';
-
-const field = (id: string): HTMLInputElement => byId<HTMLInputElement>(id)!;
 
 function markActive(selector: string, isActive: (data: DOMStringMap) => boolean): void {
   for (const button of document.querySelectorAll<HTMLElement>(selector))
@@ -55,38 +52,6 @@ function refresh(): void {
 /** The window may stay open for weeks: what was due today is overdue the next morning. */
 function followDay(): void {
   if (drawnOn !== localDateStr()) refresh();
-}
-
-function readRepeat(): RepeatRule | null {
-  const chosen = field('task-repeat').value;
-  if (chosen === 'none') return null;
-  if (chosen !== 'custom') return { type: chosen as RepeatRule['type'], interval: 1 };
-  const interval = Math.max(1, Number.parseInt(field('task-repeat-interval').value, 10) || 1);
-  return { type: field('task-repeat-unit').value as RepeatRule['type'], interval };
-}
-
-function showCustomRepeat(): void {
-  byId('task-repeat-custom')!.hidden = field('task-repeat').value !== 'custom';
-}
-
-function add(): void {
-  const text = field('task-text').value.trim();
-  if (!text) {
-    showToast('请输入任务内容', 'warning');
-    return;
-  }
-  const priority = (field('task-priority').value || null) as TaskRecord['priority'];
-  const period = tab === 'itinerary' ? 'daily' : tab;
-  const { value: dueDate } = field('task-due-date');
-  if (!addTask(text, period, dueDate, field('task-due-time').value, priority, readRepeat())) {
-    showToast('添加失败，请重试', 'error');
-    return;
-  }
-  for (const id of ['task-text', 'task-due-date', 'task-due-time', 'task-priority']) field(id).value = '';
-  field('task-repeat').value = 'none';
-  showCustomRepeat();
-  field('task-text').focus();
-  showToast('任务已添加');
 }
 
 function tick(item: HTMLElement, check: HTMLInputElement): void {
@@ -133,13 +98,11 @@ function onListClick({ target }: MouseEvent): void {
   if (!item) return;
   if (target instanceof HTMLInputElement) tick(item, target);
   else if (target.closest('.task-delete')) void remove(item);
+  else if (target.closest('.task-item-text')) editTask(item.dataset.id!);
 }
 
 export function initTaskModule(): void {
-  onClick('task-add-btn', add);
-  onEnter(field('task-text'), add);
-  numericFilter(field('task-repeat-interval'), false);
-  field('task-repeat').addEventListener('change', showCustomRepeat);
+  bindTaskForm(() => (tab === 'itinerary' ? 'daily' : tab));
   onClick('task-list', onListClick);
   onClick('task-clear-btn', () => void clearCompleted());
   for (const button of document.querySelectorAll<HTMLElement>('.task-tab'))

@@ -38,6 +38,21 @@ export const addTask: Modules['addTask'] = (text, period, dueDate, time, priorit
     return task;
   }) ?? null;
 
+/** Empty details are null. */
+export function changeTask(
+  id: string,
+  details: Pick<TaskRecord, 'text' | 'dueDate' | 'time' | 'priority' | 'repeat'>,
+): boolean {
+  const isChanged = attempt('修改任务', () => {
+    const tasks = allTasks();
+    if (!tasks.some((task) => task.id === id)) return false;
+    saveTasks(tasks.map((task) => (task.id === id ? { ...task, ...details, updatedAt: Date.now() } : task)));
+    refreshHome();
+    return true;
+  });
+  return isChanged ?? false;
+}
+
 export function toggleTask(id: string): boolean {
   const isToggled = attempt('切换任务状态', () => {
     const toggled = toggledTask(allTasks(), id, Date.now());

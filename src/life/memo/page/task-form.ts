@@ -1,0 +1,82 @@
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { numericFilter } from '../../../base/dom/page/fields';
+import { onEnter } from '../../../base/dom/page/keys';
+import type { RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
+import { showToast } from '../../../shell/ui/page/toast';
+import type { TaskPeriod } from './api';
+import { addTask, changeTask, getTasks } from './task-records';
+
+/** The task that the form changes; null: it adds a new one. */
+let edited: string | null = null;
+
+const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`task-${name}`)!;
+
+function readRepeat(): RepeatRule | null {
+  const chosen = field('repeat').value;
+  if (chosen === 'none') return null;
+  if (chosen !== 'custom') return { type: chosen as RepeatRule['type'], interval: 1 };
+  const interval = Math.max(1, Number.parseInt(field('repeat-interval').value, 10) || 1);
+  return { type: field('repeat-unit').value as RepeatRule['type'], interval };
+}
+
+function showRepeat(rule: RepeatRule | null): void {
+  const interval = Math.trunc(Number(rule?.interval)) || 1;
+  if (rule && interval > 1) {
+    field('repeat-interval').value = String(interval);
+    field('repeat-unit').value = rule.type;
+  }
+  field('repeat').value = interval > 1 ? 'custom' : (rule?.type ?? 'none');
+  showCustomRepeat();
+}
+
+function showCustomRepeat(): void {
+  byId('task-repeat-custom')!.hidden = field('repeat').value !== 'custom';
+}
+
+/** Null empties the form for a new task. */
+function show(task: TaskRecord | null): void {
+  edited = task?.id ?? null;
+  field('text').value = task?.text ?? '';
+  field('due-date').value = task?.dueDate ?? '';
+  field('due-time').value = task?.time ?? '';
+  field('priority').value = task?.priority ?? '';
+  showRepeat(task?.repeat ?? null);
+  byId('task-add-btn')!.textContent = task ? '保存' : '添加';
+  byId('task-cancel-btn')!.hidden = !task;
+  field('text').focus();
+}
+
+export function editTask(id: string): void {
+  const task = getTasks().find((entry) => entry.id === id);
+  if (task) show(task);
+}
+
+function submit(period: TaskPeriod): void {
+  const text = field('text').value.trim();
+  if (!text) {
+    showToast('请输入任务内容', 'warning');
+    return;
+  }
+  const dueDate = field('due-date').value || null;
+  const time = field('due-time').value || null;
+  const priority = (field('priority').value || null) as TaskRecord['priority'];
+  const repeat = readRepeat();
+  const isStored = edited
+    ? changeTask(edited, { text, dueDate, time, priority, repeat })
+    : addTask(text, period, dueDate, time, priority, repeat) !== null;
+  if (!isStored) {
+    showToast(edited ? '修改失败，这个任务已经不在了' : '添加失败，请重试', 'error');
+    return;
+  }
+  showToast(edited ? '任务已更新' : '任务已添加');
+  show(null);
+}
+
+/** New tasks go into the list of `period`. */
+export function bindTaskForm(period: () => TaskPeriod): void {
+  onClick('task-add-btn', () => submit(period()));
+  onClick('task-cancel-btn', () => show(null));
+  onEnter(field('text'), () => submit(period()));
+  numericFilter(field('repeat-interval'), false);
+  field('repeat').addEventListener('change', showCustomRepeat);
+}
