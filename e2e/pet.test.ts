@@ -72,10 +72,13 @@ test('the pet answers clicks, a long press, candy and a waved pointer', async ()
   const pet = page.locator('div#pet-page-avatar-stage');
   const face = emotion(page);
 
+  expect(await face()).toBe('10');
   await pet.click();
   await expect.poll(face).toBe('03');
   await page.clock.fastForward(2000);
   await expect.poll(face).toBe('02');
+  await page.clock.fastForward(6500);
+  await expect.poll(face).toBe('10');
 
   await pet.evaluate((element) => {
     for (let n = 0; n < 3; n++) (element as HTMLElement).click();

@@ -6,16 +6,16 @@ import type { PortraitSpec } from './portrait';
 export const LEGACY_ACC: Record<string, string> = { balloon: 'speech', bowtie: 'scarf' };
 
 /** The look of a user who never chose one. */
-const DEFAULT_SPEC = { body: 'dog', bodyColor: '#FFF5E9' };
+export const DEFAULT_SPEC = { body: 'dog', bodyColor: '#FFF5E9' } as const;
 
 /** What a stored part may say about its place. */
-const PART_OPT_KEYS = {
+export const PART_OPT_KEYS = {
   face: ['offsetX', 'offsetY', 'scale', 'gap'],
   mouth: ['offsetX', 'offsetY', 'scale'],
   accessory: ['offsetX', 'offsetY', 'scale', 'rotate'],
 } as const;
 
-type PartField = keyof typeof PART_OPT_KEYS;
+export type PartField = keyof typeof PART_OPT_KEYS;
 
 function partOf(value: unknown, field: PartField): string | PlacedPart<string> | undefined {
   const current = (id: string): string => (field === 'accessory' ? (ownValue(LEGACY_ACC, id) ?? id) : id);

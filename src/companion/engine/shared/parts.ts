@@ -200,6 +200,12 @@ export const MOUTHS: Record<MouthId, Mouth> = {
   smirk: lineMouth('smirk', '单边翘', 32, [-13, 3], [0, 6.5], [15, -3.5]),
 };
 
+/** The id of a plain or placed part, as stored or imported. */
+export function partId(part: unknown): string | undefined {
+  const id = typeof part === 'object' && part !== null && 'id' in part ? part.id : part;
+  return typeof id === 'string' ? id : undefined;
+}
+
 const keysOf = <Id extends string>(table: Record<Id, unknown>): Id[] => Object.keys(table) as Id[];
 
 export const bodyIds: BodyId[] = keysOf(BODIES);

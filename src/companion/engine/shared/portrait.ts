@@ -3,7 +3,7 @@ import type { AccessoryId, FaceId, MouthId, PlacedPart } from '../../../shell/st
 import { EMOTIONS, type EyeMood } from './emotions';
 import { DROOP, drawEye, type Side } from './eyes';
 import type { Palette } from './features';
-import { ACCESSORIES, BODIES, type BodyId, type Eye, FACES, INK, MOUTHS } from './parts';
+import { ACCESSORIES, BODIES, type BodyId, type Eye, FACES, INK, MOUTHS, partId } from './parts';
 import { bodyPaths, duckMouth, faceTrait, metrics, traitsBack, traitsFront } from './shapes';
 import { ellipseStroke, hash, jitter, line, type Rand, r2, rng, smoothOpen } from './sketch';
 import { element, fillPath, strokePath, turned } from './svg-text';
@@ -45,8 +45,6 @@ export interface FaceOptions {
 
 type Part = PortraitSpec['face'];
 
-const idOf = (part: Part): string | undefined => (typeof part === 'object' ? part?.id : part);
-
 const known = <Id extends string>(table: Record<Id, unknown>, id: string | undefined, fallback: Id): Id =>
   ownValue(table, id) ? (id as Id) : fallback;
 
@@ -72,9 +70,9 @@ export function normalize(spec: PortraitSpec = {}): NormalSpec {
   return {
     body,
     bodyColor: spec.bodyColor || BODIES[body].color,
-    face: known(FACES, idOf(spec.face), BODIES[body].persona.face),
-    mouth: known(MOUTHS, idOf(spec.mouth), EMOTIONS[emotion]!.mouth),
-    accessory: known(ACCESSORIES, idOf(spec.accessory), 'none'),
+    face: known(FACES, partId(spec.face), BODIES[body].persona.face),
+    mouth: known(MOUTHS, partId(spec.mouth), EMOTIONS[emotion]!.mouth),
+    accessory: known(ACCESSORIES, partId(spec.accessory), 'none'),
     emotion,
     faceOpts,
     mouthOpts,

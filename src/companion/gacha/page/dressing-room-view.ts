@@ -98,7 +98,6 @@ const ROWS: Row[] = [
     lacking: '（无装饰）',
   },
 ];
-const FIELDS = ROWS.map(({ field }) => field);
 
 function stage(state: RoomState, actions: RoomActions): TemplateResult {
   const { emotion } = state;
@@ -209,7 +208,7 @@ function footer({ look, canUndo, canRedo }: RoomState, actions: RoomActions): Te
     </button>`;
   return html`<div class="modal-actions pet-room-actions">
     ${icon('#i-undo-2', '撤销', canUndo, actions.undo)} ${icon('#i-redo-2', '重做', canRedo, actions.redo)}
-    <button class="btn btn-quiet" type="button" @click=${() => actions.change(withoutPlaces(look, FIELDS))}>全部重置</button>
+    <button class="btn btn-quiet" type="button" @click=${() => actions.change(withoutPlaces(look))}>全部重置</button>
     <button class="btn" type="button" @click=${actions.cancel}>取消</button>
     <button class="btn btn-primary" type="button" @click=${actions.save}>保存形象</button>
   </div>`;

@@ -11,6 +11,7 @@ import {
   faceIds,
   MOUTHS,
   mouthIds,
+  partId,
 } from '../../engine/shared/parts';
 
 export interface NamedColor {
@@ -94,12 +95,6 @@ export const colorName = (color: string | undefined): string =>
 export function drawnAs<Spec extends AppearanceSpec>(spec: Spec): DrawResult<Spec> {
   const limited = LIMITED_COLORS.findIndex(({ c }) => c === spec.bodyColor);
   return { spec, soul: isSoul(spec), limitedColor: limited < 0 ? null : limited, colorName: colorName(spec.bodyColor) };
-}
-
-/** The id of a plain or placed part. */
-export function partId(part: unknown): string | undefined {
-  const id = typeof part === 'object' && part !== null && 'id' in part ? part.id : part;
-  return typeof id === 'string' ? id : undefined;
 }
 
 /** Whether eyes and mouth are the body's own pair. */

@@ -1,11 +1,11 @@
 import { clamp } from '../../../base/data/shared/numbers';
 import { isRecord, ownValue } from '../../../base/data/shared/objects';
 import type { AppearanceSpec, PlacedPart } from '../../../shell/store/shared/records';
-import { ACCESSORIES, BODIES, type BodyId, FACES, MOUTHS } from '../../engine/shared/parts';
-import { partId } from './draw';
+import { DEFAULT_SPEC, PART_OPT_KEYS, type PartField } from '../../engine/shared/looks';
+import { ACCESSORIES, BODIES, type BodyId, FACES, MOUTHS, partId } from '../../engine/shared/parts';
 
-export type PartField = 'face' | 'mouth' | 'accessory';
-export type PlaceKey = 'offsetX' | 'offsetY' | 'gap' | 'scale' | 'rotate';
+export type { PartField };
+export type PlaceKey = (typeof PART_OPT_KEYS)[PartField][number];
 export type Part = PlacedPart<string>;
 
 /** A look whose parts can be moved. What it lacks follows the animal, or the emotion. */
@@ -26,20 +26,16 @@ export const LIMITS: Record<PlaceKey, { min: number; max: number; step: number; 
   rotate: { min: -90, max: 90, step: 5, initial: 0 },
 };
 
-const PARTS: Record<PartField, { table: Record<string, unknown>; keys: readonly PlaceKey[] }> = {
-  face: { table: FACES, keys: ['offsetX', 'offsetY', 'gap', 'scale'] },
-  mouth: { table: MOUTHS, keys: ['offsetX', 'offsetY', 'scale'] },
-  accessory: { table: ACCESSORIES, keys: ['offsetX', 'offsetY', 'scale', 'rotate'] },
-};
+const TABLES: Record<PartField, Record<string, unknown>> = { face: FACES, mouth: MOUTHS, accessory: ACCESSORIES };
+const FIELDS = Object.keys(TABLES) as PartField[];
 
 const within = (key: PlaceKey, value: number): number => clamp(value, LIMITS[key].min, LIMITS[key].max);
 
 function readPart(field: PartField, stored: unknown): Part | null {
-  const { table, keys } = PARTS[field];
   const id = partId(stored);
-  if (!id || id === 'none' || !ownValue(table, id)) return null;
+  if (!id || id === 'none' || !ownValue(TABLES[field], id)) return null;
   const values = isRecord(stored) ? stored : {};
-  const places = keys.flatMap((key) => {
+  const places = PART_OPT_KEYS[field].flatMap((key) => {
     const value = values[key];
     return Number.isFinite(value) ? [[key, Math.round(within(key, value as number) * 10) / 10]] : [];
   });
@@ -51,8 +47,8 @@ export function readLook(stored: unknown): PlacedLook {
   const look = isRecord(stored) ? stored : {};
   const color = String(look.bodyColor).toUpperCase();
   return {
-    body: ownValue(BODIES, partId(look.body))?.id ?? 'dog',
-    bodyColor: /^#[0-9A-F]{6}$/.test(color) ? color : '#FFF5E9',
+    body: ownValue(BODIES, partId(look.body))?.id ?? DEFAULT_SPEC.body,
+    bodyColor: /^#[0-9A-F]{6}$/.test(color) ? color : DEFAULT_SPEC.bodyColor,
     face: readPart('face', look.face),
     mouth: readPart('mouth', look.mouth),
     accessory: readPart('accessory', look.accessory),
@@ -77,8 +73,8 @@ export function withPlace(look: PlacedLook, field: PartField, places: Partial<Re
   return { ...look, [field]: { ...part, ...Object.fromEntries(kept) } };
 }
 
-/** Every one of these parts back where it was at first. */
-export function withoutPlaces(look: PlacedLook, fields: readonly PartField[]): PlacedLook {
+/** These parts, or all, back where they were at first. */
+export function withoutPlaces(look: PlacedLook, fields: readonly PartField[] = FIELDS): PlacedLook {
   const reset = fields.map((field) => [field, look[field] && { id: look[field].id }]);
   return { ...look, ...Object.fromEntries(reset) };
 }

@@ -1,7 +1,8 @@
 import { isRecord, ownValue } from '../../../base/data/shared/objects';
 import type { AccessoryId, AppearanceSpec, Day, PetGacha } from '../../../shell/store/shared/records';
+import { partId } from '../../engine/shared/parts';
 import { ECONOMY } from './coins';
-import { partId, pools } from './draw';
+import { pools } from './draw';
 
 export function defaultGachaState(): PetGacha {
   return { count: 0, seen: { body: [], face: [], mouth: [], acc: [], color: [], soul: [] } };

@@ -3,10 +3,11 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import type { AppearanceSpec, CoinLogEntry } from '../../../shell/store/shared/records';
+import type { CoinLogEntry } from '../../../shell/store/shared/records';
 import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
-import { partId, partNames } from '../../gacha/shared/draw';
+import { partNames } from '../../gacha/shared/draw';
+import { readLook, storedLook, withoutPlaces } from '../../gacha/shared/placement';
 import { MAX_NAME } from '../shared/behavior';
 import { fillManualControls } from './behavior-controls';
 import { shortTime } from './history';
@@ -70,17 +71,12 @@ function saveName(): void {
   showToast(name ? `它现在叫「${name}」` : '已恢复默认名牌');
 }
 
-/** The look with its parts where they were at first. */
-function withoutPlaces({ body, bodyColor, ...parts }: AppearanceSpec): AppearanceSpec {
-  const ids = Object.entries(parts).map(([field, part]) => [field, partId(part)]);
-  return { body, bodyColor, ...Object.fromEntries(ids) };
-}
-
+/** Puts every part where it was at first. */
 function resetPlaces() {
   const look = Store.load('petAppearance');
   if (!look) return showToast('还没有形象记录，无需重置', 'info');
   if (!look.body) return showToast('形象记录异常，未做改动', 'error');
-  void Store.save('petAppearance', withoutPlaces(look));
+  void Store.save('petAppearance', storedLook(withoutPlaces(readLook(look))));
   showToast('摆放位置已归零');
 }
 
