@@ -69,7 +69,7 @@ test('the pet answers clicks, a long press, candy and a waved pointer', async ()
   });
   const { page } = app;
   await openPet(page);
-  const pet = page.locator('div#pet-page-avatar-stage');
+  const pet = page.locator('#pet-page-avatar-stage');
   const face = emotion(page);
 
   expect(await face()).toBe('10');

@@ -3,7 +3,7 @@ import type { Ms } from '../../../shell/store/shared/records';
 import type { Mate } from '../../engine/page/api';
 import { ClickCounter, RUN_GAP } from '../shared/clicks';
 import { careFor } from './interactions';
-import { currentMood, pageMate } from './mood';
+import { faceLater, pageMate, settle } from './mood';
 
 type Timer = ReturnType<typeof setTimeout> | undefined;
 
@@ -16,7 +16,6 @@ const FLIP_LOCK_MS = 10_000;
 const CANDY_LOCK_MS = 30_000;
 const DIZZY_LOCK_MS = 8000;
 const DIZZY_RETRY_MS = 250;
-const CALM_MS = 6000;
 
 let lastGesture: Ms = 0;
 let flipLockedUntil: Ms = 0;
@@ -26,8 +25,6 @@ let dizzyLockedUntil: Ms = 0;
 const clicks = new ClickCounter();
 /** What a run of clicks becomes unless another click follows. */
 let pendingClick: Timer;
-/** The way back to its usual face; a new face takes its place. */
-let pendingFace: Timer;
 let pendingDizzy: Timer;
 const effectTimers = new Map<string, Timer>();
 
@@ -35,18 +32,7 @@ export const petElement = (): HTMLElement | null => byId('pet-page-avatar-stage'
 const isAsleep = (mate: Mate): boolean => mate.emotionId === ASLEEP;
 const isResting = (): boolean => Date.now() - lastGesture < REST_MS;
 
-function faceLater(emotion: string, ms: number, then?: () => void): void {
-  clearTimeout(pendingFace);
-  pendingFace = setTimeout(() => {
-    pageMate()?.setEmotion(emotion);
-    then?.();
-  }, ms);
-}
-
-/** Calm first, with its own eyes open, then the face that its needs give it. */
-function calmDown(ms: number): void {
-  faceLater(CALM, ms, () => faceLater(currentMood(), CALM_MS));
-}
+const calmDown = (ms: number): void => faceLater(CALM, ms, settle);
 
 /** A pointer moving about wakes it gently. */
 export function wakeUp(mate: Mate): void {
@@ -183,7 +169,7 @@ function makeDizzy(mate: Mate): void {
 
 /** Ends everything that waits. The locks go on. */
 export function endGestures(): void {
-  for (const timer of [pendingClick, pendingFace, pendingDizzy, ...effectTimers.values()]) clearTimeout(timer);
+  for (const timer of [pendingClick, pendingDizzy, ...effectTimers.values()]) clearTimeout(timer);
   clicks.endRun();
   dizzyLockedUntil = 0;
   petElement()?.classList.remove('pet-held', 'pet-flip-shake', 'pet-drop-bounce');

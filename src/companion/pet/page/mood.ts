@@ -1,5 +1,9 @@
 import { modules } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
 import type { AvatarInstance, EmotionId, Mate } from '../../engine/page/api';
+import { translateSpec } from '../../engine/shared/looks';
+import { FACES } from '../../engine/shared/parts';
+import { normalize } from '../../engine/shared/portrait';
 import { emotionForNeeds, type Interaction } from '../shared/care';
 import { currentPet } from './pet';
 
@@ -23,6 +27,31 @@ export function shownPet(): AvatarInstance | undefined {
 /** The emotion that its needs give it; calm before it has started. */
 export const currentMood = (): EmotionId => emotionForNeeds(currentPet()?.states ?? CALM);
 
+/**
+ * Its face when nothing moves it. A happy pet looks about with its own eyes, unless their lids droop by nature: it would
+ * seem sad.
+ */
+function restingFace(): EmotionId {
+  const mood = currentMood();
+  const { face } = normalize(translateSpec(Store.load('petAppearance')));
+  return mood === '10' && !FACES[face].eye.lid ? '02' : mood;
+}
+
+let pendingFace: ReturnType<typeof setTimeout> | undefined;
+
+/** The latest plan for its face counts. */
+export function faceLater(emotion: EmotionId, ms: number, then?: () => void): void {
+  clearTimeout(pendingFace);
+  pendingFace = setTimeout(() => {
+    shownPet()?.mate?.setEmotion(emotion);
+    then?.();
+  }, ms);
+}
+
+const SETTLED_MS = 6000;
+/** Back to its usual face after a while. */
+export const settle = (): void => faceLater(restingFace(), SETTLED_MS);
+
 const FIRST_LOOK_MS = 1500;
 const LATER_MS = 600;
 const LAST_LOOK_MS = 8000;
@@ -31,7 +60,7 @@ const LAST_LOOK_MS = 8000;
 function showMoodAfterActing(wait = FIRST_LOOK_MS): void {
   setTimeout(() => {
     if (shownPet()?.mate?.acting() && wait < LAST_LOOK_MS) showMoodAfterActing(wait + LATER_MS);
-    else shownPet()?.mate?.setEmotion(currentMood());
+    else faceLater(currentMood(), 0, settle);
   }, wait);
 }
 

@@ -5,7 +5,7 @@ import { sleepAfterOf } from '../../engine/shared/idle-times';
 import type { Pet } from '../shared/record';
 import { TeaseDetector } from '../shared/tease';
 import { clickPet, drop, endGestures, giveCandy, lift, petElement, tease, wakeUp } from './gestures';
-import { currentMood, pageMate } from './mood';
+import { currentMood, pageMate, settle } from './mood';
 
 const LONG_PRESS_MS = 600;
 /** Up or down, after which a press is no long one. */
@@ -26,15 +26,15 @@ let releasedAt = 0;
 /** Slower than elsewhere and without particles: it is large here. */
 const SPEED = 0.65;
 
-/** Brings the pet onto the stage, unless it stands there: it greets, with the face that its needs give it. */
+/** Brings the pet onto the stage, unless it stands there. It greets with the face that its needs give it. */
 export function enterStage({ behavior }: Pet): void {
   const element = petElement();
   if (!element || pageMate()) return;
   const idle = { standbyAfter: 45_000, sleepAfter: sleepAfterOf(behavior) };
   const emotion = currentMood();
-  modules.LorwenAvatar?.createNamed('pet-page', element, { emotion, idle, speed: SPEED, lite: true })?.mate?.antic(
-    'greet',
-  );
+  const options = { emotion, idle, speed: SPEED, lite: true };
+  modules.LorwenAvatar?.createNamed('pet-page', element, options)?.mate?.antic('greet');
+  settle();
 }
 
 export function leaveStage(): void {
