@@ -85,8 +85,6 @@ async function ask(
   await loadPersonaFile(true).catch(() => {});
   const search = await searchFor(sent, reply, controller.signal);
   saveEmotionLog(detectEmotionSignal(sent));
-  // May take a minute; what it finds serves the next message.
-  void maybeUpdateDailyUserProfile(config);
 
   const notes = hiddenNotes(sent, config.persona) + (search ? `\n\n${search.context}` : '');
   const turns = withNotes(getRecentHistory(getChatHistory()), notes);
@@ -95,7 +93,10 @@ async function ask(
     reply.grow();
   };
   const options = { controller, maxTokens: MAX_TOKENS };
-  return { raw: await callAPIStream(config, turns, buildSystemPrompt(config), onChunk, options), search };
+  const raw = callAPIStream(config, turns, buildSystemPrompt(config), onChunk, options);
+  // May take a minute; what it finds serves the next message. Some plans allow one request at a time: the reply is first.
+  void maybeUpdateDailyUserProfile(config);
+  return { raw: await raw, search };
 }
 
 async function searchFor(sent: string, reply: Reply, signal: AbortSignal): Promise<ChatSearch | null> {

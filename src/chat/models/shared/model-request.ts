@@ -1,4 +1,5 @@
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { isHostOf } from './address';
 
 export interface ModelRequest {
   url: string;
@@ -23,8 +24,13 @@ export function modelRequest(
     url: baseUrl.trim().replace(/\/+$/, '') + (anthropic ? '/messages' : '/chat/completions'),
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...login },
-    body: JSON.stringify({ model, ...body }),
+    body: JSON.stringify({ model, ...(isHostOf(baseUrl, 'openai.com') ? forOpenAi(body) : body) }),
   };
+}
+
+/** OpenAI's thinking models refuse the fields that every other service knows. */
+function forOpenAi({ max_tokens, temperature: _, ...rest }: { max_tokens?: number; temperature?: number }): object {
+  return { ...rest, max_completion_tokens: max_tokens };
 }
 
 /** A service on this computer may have no key. */
