@@ -40,12 +40,7 @@ export function meantBy<T extends { id: string }>(
   return action.id ? records.filter(({ id }) => id === action.id) : namedBy(action, field, records, text);
 }
 
-/** True for what the companion wrote: no action ever changes, deletes or counts it. */
-export function isPetDiaryEntry(diary?: DiaryRecord | null): boolean {
-  return !!diary && isPetDiary(diary);
-}
-
-/** The user's diaries of a "YYYY-MM" month. */
+/** The user's diaries of a "YYYY-MM" month. What the companion wrote is never changed, deleted or counted. */
 export function diariesOfMonth(diaries: readonly DiaryRecord[], month: string): DiaryRecord[] {
-  return diaries.filter((diary) => !isPetDiaryEntry(diary) && trimmedText(diary.date).slice(0, 7) === month);
+  return diaries.filter((diary) => !isPetDiary(diary) && trimmedText(diary.date).slice(0, 7) === month);
 }

@@ -1,6 +1,6 @@
-import type { ChatAction } from '../../../chat/actions/page/api';
-import type { CallOptions, ChatTurn, OnChunk } from '../../../chat/models/page/api';
 import type { AiConfig, ChatMessage, ModelEndpointConfig, Ms, UserData } from '../../../shell/store/shared/records';
+import type { ChatAction } from '../../actions/shared/actions';
+import type { CallOptions, ChatTurn, OnChunk } from '../../models/page/api';
 
 /** What the flows that stream into the chat page share. One reply at a time. */
 export interface ChatState {

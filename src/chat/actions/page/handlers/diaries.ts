@@ -1,12 +1,13 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { msId } from '../../../../base/data/shared/ids';
 import { cutText } from '../../../../base/data/shared/text';
+import { isPetDiary } from '../../../../life/memo/shared/diaries';
 import { Store } from '../../../../shell/store/page/store';
 import { inKeyOrder } from '../../../../shell/store/shared/order';
 import type { DiaryRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
-import { diariesOfMonth, fewFound, found, isPetDiaryEntry } from '../../shared/matching';
+import { diariesOfMonth, fewFound, found } from '../../shared/matching';
 import type { ForecastsOf, HandlersOf } from './handler';
 import { changeRecords, listOf, removeRecords } from './lists';
 
@@ -15,16 +16,16 @@ const WHAT = '这篇日记';
 function diaryToUpdate({ id, date }: ChatAction): DiaryRecord {
   const day = trimmedText(date);
   const matches = listOf('diaries').filter((diary) =>
-    id ? diary.id === id : diary.date === day && !isPetDiaryEntry(diary),
+    id ? diary.id === id : diary.date === day && !isPetDiary(diary),
   );
   const diary = found(matches, WHAT)[0]!;
-  if (isPetDiaryEntry(diary)) throw new Refusal('这是 Lorwen 自己的日记，改不了');
+  if (isPetDiary(diary)) throw new Refusal('这是 Lorwen 自己的日记，改不了');
   return diary;
 }
 
 /** By id, all of a day, or a few of a month. */
 function diariesToDelete({ id, date }: ChatAction): DiaryRecord[] {
-  const own = listOf('diaries').filter((diary) => !isPetDiaryEntry(diary));
+  const own = listOf('diaries').filter((diary) => !isPetDiary(diary));
   const day = trimmedText(date);
   if (!id && !day) throw new Refusal('没说是哪天的日记');
   if (!id && day.length <= 7) return fewFound(diariesOfMonth(own, day), WHAT);

@@ -1,1 +1,0 @@
-export type { ChatAction } from '../shared/actions';
