@@ -51,6 +51,10 @@ test('the system prompt travels as each protocol wants it', async () => {
   expect(completions?.headers.authorization).toBe('Bearer k');
   expect(messages?.body).toMatchObject({ system: '你是学姐', messages: question });
   expect(messages?.path).toBe('/anthropic/messages');
+
+  const turns = [{ role: 'assistant' as const, content: '在' }, ...question];
+  await callAPIStream({ baseUrl: `${server.url}/anthropic`, apiKey: 'k', model: 'm' }, turns, '', () => {});
+  expect(server.requests[2]?.body.messages.map(({ role }) => role)).toEqual(['user', 'assistant', 'user']);
 });
 
 test.each<[string, Answer[], string | RegExp, number]>([

@@ -164,7 +164,9 @@ async function send(call: Call, maxTokens: number, signal: AbortSignal): Promise
   const { endpoint, messages, systemPrompt, temperature } = call;
   const anthropic = speaksAnthropic(endpoint.baseUrl);
   const { url, ...request } = modelRequest(endpoint, anthropic, {
-    ...(anthropic ? { system: systemPrompt, messages } : { messages: foldSystemPrompt(messages, systemPrompt) }),
+    ...(anthropic
+      ? { system: systemPrompt, messages: openedByUser(messages) }
+      : { messages: foldSystemPrompt(messages, systemPrompt) }),
     max_tokens: maxTokens,
     temperature,
     stream: true,
@@ -178,6 +180,11 @@ async function send(call: Call, maxTokens: number, signal: AbortSignal): Promise
 /** The chat never asks for thinking; where a model thinks by default, it has to be told. */
 function thinkingOff(meta: ThinkingMeta | null): object {
   return meta?.field && meta.offValue !== undefined ? { [meta.field]: meta.offValue } : {};
+}
+
+/** The Messages protocol has the user speak first, but the last turns of a conversation may begin with a reply. */
+function openedByUser(messages: ChatTurn[]): ChatTurn[] {
+  return messages[0]?.role === 'user' ? messages : [{ role: 'user', content: '（前面聊的省略）' }, ...messages];
 }
 
 /** Not every compatible endpoint takes system messages, so the prompt goes into the first user message. */

@@ -19,7 +19,7 @@ function diaryToUpdate({ id, date }: ChatAction): DiaryRecord {
     id ? diary.id === id : diary.date === day && !isPetDiary(diary),
   );
   const diary = found(matches, WHAT)[0]!;
-  if (isPetDiary(diary)) throw new Refusal('这是 Lorwen 自己的日记，改不了');
+  if (isPetDiary(diary)) throw new Refusal('这是Lorwen自己的日记，改不了');
   return diary;
 }
 
