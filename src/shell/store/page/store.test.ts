@@ -64,6 +64,16 @@ describe('saving', () => {
     for (const stop of stops) stop();
   });
 
+  test('of a long list only what is new is copied', () => {
+    const round = (id: string) => ({ id, minutes: 25, endedAt: 0 });
+    void Store.save('pomodoroHistory', [round('a'), round('b')]);
+    const [a, b] = Store.load('pomodoroHistory')!;
+    const added = round('c');
+    void Store.save('pomodoroHistory', [added, b!, a!]);
+    const [first, ...others] = Store.load('pomodoroHistory')!;
+    expect([first, first === added, others[0] === b, others[1] === a]).toEqual([added, false, true, true]);
+  });
+
   test('a burst leaves as one message; a deletion in its middle stays in its place', async () => {
     const saves = [1, 2, 3].map((id) => Store.save('userName', String(id)));
     const deleted = Store.invalidate('userName');

@@ -1,5 +1,5 @@
 import { Listeners } from '../../../base/data/shared/listeners';
-import { errorMessage } from '../../../base/data/shared/objects';
+import { errorMessage, isRecord } from '../../../base/data/shared/objects';
 import { bridge } from '../../bridge/page/bridge';
 import type { InvokeChannels } from '../../bridge/shared/channels';
 import type { PageBridge } from '../../bridge/shared/page-bridge';
@@ -29,8 +29,13 @@ function notify(key: string, value?: unknown): void {
 }
 
 /** A copy as it will come back from the disk; a value that has no JSON form is handed on as it is, and refused there. */
-function snapshotOf(value: unknown): unknown {
+function snapshotOf(value: unknown, cached: unknown): unknown {
   try {
+    if (Array.isArray(value) && Array.isArray(cached)) {
+      // Of thousands of records one has changed: the others are in the cache already.
+      const known = new Set(cached.filter(isRecord));
+      return value.map((item) => (known.has(item) ? item : JSON.parse(JSON.stringify([item]))[0]));
+    }
     const text = JSON.stringify(value);
     return text === undefined ? value : JSON.parse(text);
   } catch {
@@ -63,9 +68,9 @@ function send({ ipc }: PageBridge, key: string, value: unknown): Promise<{ ok: t
 }
 
 function save(key: string, value: unknown): Written {
-  const snapshot = snapshotOf(value);
   const had = cache.has(key);
   const previous = cache.get(key);
+  const snapshot = snapshotOf(value, previous);
   cache.set(key, snapshot);
   const written =
     bridge && !detached
