@@ -43,7 +43,8 @@ export class PageNetwork {
         const allowed = resourceType === 'Document' ? isOwnPage(url) : scheme !== 'file' || this.isOpenFile(url);
         return allowed ? page.send('Fetch.continueRequest', { requestId }) : refuse();
       };
-      const refuse = () => page.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
+      // Any other reason than this one would show an error page in the place of ours.
+      const refuse = () => page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       // An address that cannot be read must not keep the page waiting; a page that went away needs no answer.
       respond().catch(() => refuse().catch(() => {}));
     });
