@@ -14,7 +14,8 @@ function addPages(ids: string[]): void {
       document.querySelector(place)?.prepend(Object.assign(document.createElement('section'), { id }));
     }
   };
-  if (document.readyState === 'loading') addEventListener('DOMContentLoaded', add);
+  // The page's own scripts run next.
+  if (document.readyState === 'loading') document.addEventListener('readystatechange', add, { once: true });
   else add();
 }
 
@@ -225,10 +226,14 @@ test('shortcuts lead to the pages and leave typing alone', async () => {
   // Work mode has no page yet.
   await page.keyboard.press('Control+6');
   expect(await hash()).toBe('#challenge');
+  await page.keyboard.press('Control+5');
+  await page.keyboard.press('Control+n');
+  await page.waitForSelector('#sticky-quick-modal.show');
+  await page.keyboard.press('Escape');
   await ask('typing', 'showPrompt', '名字');
   await page.waitForSelector('#prompt-modal.show');
   await page.keyboard.press('Control+9');
-  expect(await hash()).toBe('#challenge');
+  expect(await hash()).toBe('#stickynotes');
   await page.keyboard.press('Escape');
   await expect.poll(answers).toMatchObject({ typing: null });
 });
@@ -260,7 +265,7 @@ test('addresses that lead nowhere lead on', async () => {
     }, from);
     await page.waitForFunction((hash) => location.hash === hash && !window.Motion?.isBusy, to);
   }
-  expect(await pages()).toMatchObject({ visible: ['settings-module'] });
+  await expect.poll(pages).toMatchObject({ visible: ['settings-module'] });
 });
 
 test('the marker stands on the page that is shown, and a narrow bar folds its pages into a menu', async () => {

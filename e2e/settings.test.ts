@@ -64,7 +64,10 @@ test('the search lands on a setting, a city is chosen, and a failed copy is told
   await field.press('ArrowUp');
   await field.press('Enter');
   await page.waitForFunction(() => document.querySelector('#settings-export')?.getAnimations().length);
-  expect(await page.evaluate(() => location.hash)).toBe('#settings/data');
+  expect(await page.evaluate(() => [location.hash, document.activeElement?.id])).toEqual([
+    '#settings/data',
+    'settings-export',
+  ]);
   expect(await page.isVisible('#settings-nav-list')).toBe(true);
   expect(await page.locator('.settings-section:visible').count()).toBe(1);
 

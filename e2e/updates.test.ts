@@ -9,29 +9,37 @@ const record = join(mkdtempSync(join(tmpdir(), 'lorwen-installer-')), 'arguments
 /** Writes down how it was started. */
 const installer = `#!/bin/sh\nprintf '%s|' "$#" "$@" > '${record}'\n`;
 
-test('a new version is found, proven, downloaded, and starts when the user says so; one changed byte stops it', async () => {
+test('a new version is found, proven, downloaded, and starts when the user says so; what fails is told', async () => {
   const server = await startUpdateServer();
   server.publish('0.3.0', installer);
   server.answers.set('/files/setup.exe', { body: installer.replace('sh', 'sH') });
   const app = await startApp({ updates: { ...server.settings, firstCheckMs: 0 } });
   const { page } = app;
-  const question = page.locator('#confirm-modal.show');
   const status = page.locator('#update-status');
-  const yes = question.locator('#confirm-ok');
+  const overlay = page.locator('#update-launching-overlay');
+  const agreeTo = async (question: string): Promise<void> => {
+    await page.locator('#confirm-modal.show #confirm-message', { hasText: question }).waitFor();
+    await page.click('#confirm-ok');
+  };
+  const check = () => page.evaluate(() => window.lorwen.ipc.send('check-for-updates'));
 
-  await expect.poll(() => question.textContent()).toContain('发现新版本 v0.3.0，是否下载更新？');
-  await yes.click();
+  await agreeTo('发现新版本 v0.3.0，是否下载更新？');
   await expect.poll(() => status.textContent()).toBe('检查更新失败: 更新文件完整性校验失败，已中止');
 
-  server.answers.set('/files/setup.exe', { body: installer });
-  await page.evaluate(() => window.lorwen.ipc.send('check-for-updates'));
-  await expect.poll(() => question.textContent()).toContain('是否下载更新？');
-  await yes.click();
-  await expect.poll(() => question.textContent()).toContain('是否立即安装？');
-  expect(existsSync(record)).toBe(false);
+  server.publish('0.3.0', '#!/no/such/program');
+  await check();
+  await agreeTo('是否下载更新？');
+  await agreeTo('是否立即安装？');
+  await expect.poll(() => status.textContent()).toContain('启动安装器失败');
+  expect(await overlay.count()).toBe(0);
 
-  await yes.click();
-  await page.locator('#update-launching-overlay').waitFor();
+  server.publish('0.3.1', installer);
+  await check();
+  await agreeTo('发现新版本 v0.3.1，是否下载更新？');
+  await page.getByText('是否立即安装？').waitFor();
+  expect(existsSync(record)).toBe(false);
+  await agreeTo('是否立即安装？');
+  await overlay.waitFor();
   await app.ended;
   expect(readFileSync(record, 'utf8')).toBe(`1|--default-path="${dirname(process.execPath)}"|`);
   expect(app.errors).toEqual([]);

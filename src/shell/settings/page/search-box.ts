@@ -164,4 +164,5 @@ function land(id: string): void {
   if (!target) return;
   scrollToCenter(target);
   glow(target);
+  byId(id)!.focus({ preventScroll: true });
 }
