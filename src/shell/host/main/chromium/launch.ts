@@ -41,6 +41,7 @@ const QUIET = [
   '--disable-extensions',
   // Little is asked of the browser's maker; and redirects of requests that the host looks at stay whole.
   '--disable-features=MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,AimEnabled,PreconnectToSearch,AvoidCorsURLLoaderRestartOnRedirect',
+  // Date fields in the page's language, whatever the system's is.
   '--enable-features=LangAttributeAwareFormControlUI',
   '--metrics-recording-only',
   // Whatever else would tell the browser's maker of this start asks here, where nobody may listen: port 9 is barred.

@@ -45,6 +45,8 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
   app.commandLine.appendSwitch('disable-http-cache');
   app.commandLine.appendSwitch('v8-cache-options', 'none');
   app.commandLine.appendSwitch('wm-window-animations-disabled');
+  // Date fields in the page's language, whatever the system's is.
+  app.commandLine.appendSwitch('enable-features', 'LangAttributeAwareFormControlUI');
   app.disableHardwareAcceleration();
 
   const windows = new Set<ElectronWindow>();
