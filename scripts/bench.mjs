@@ -1,8 +1,7 @@
 // Runs every measurement of bench/, or those whose names are given, each in a process of its own.
-import { existsSync, readdirSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { build as bundle } from 'esbuild';
-import { build, root, run } from './setup.mjs';
+import { build, installBrowser, installPackages, root, run } from './setup.mjs';
 
 const chosen = process.argv.slice(2);
 const names = readdirSync(join(root, 'bench'))
@@ -14,11 +13,13 @@ if (unknown.length > 0) {
   process.exit(1);
 }
 
-if (!existsSync(join(root, 'node_modules'))) run('npm', ['ci']);
+installPackages();
+installBrowser();
 build();
+const esbuild = await import('esbuild');
 for (const name of chosen.length > 0 ? chosen : names) {
   const outfile = join(root, '.cache/scripts', `bench-${name}.mjs`);
   const common = { bundle: true, platform: 'node', format: 'esm', packages: 'external', logLevel: 'error' };
-  await bundle({ ...common, entryPoints: [join(root, 'bench', `${name}.ts`)], outfile });
+  await esbuild.build({ ...common, entryPoints: [join(root, 'bench', `${name}.ts`)], outfile });
   run(process.execPath, [outfile]);
 }

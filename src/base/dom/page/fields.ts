@@ -3,7 +3,7 @@ import { localDateStr } from '../../data/shared/dates';
 const FULL_WIDTH = /[０-９．。]/g;
 
 /** ASCII digits and, with `decimals`, the first point. What a Chinese input method writes for them counts, too. */
-export function numericText(text: string, decimals: boolean): string {
+function numericText(text: string, decimals: boolean): string {
   const ascii = text.replace(FULL_WIDTH, (character) =>
     character === '。' ? '.' : String.fromCharCode(character.charCodeAt(0) - 0xfee0),
   );

@@ -16,7 +16,7 @@ interface Page {
   refresh?: readonly Refresher[];
 }
 
-export const SETTINGS_PAGES: Readonly<Record<SettingsPage, Page>> = {
+const SETTINGS_PAGES: Readonly<Record<SettingsPage, Page>> = {
   general: { section: 'settings-general' },
   profile: { section: 'settings-profile' },
   weather: { section: 'settings-weather', refresh: ['refreshWeatherConfigForm'] },

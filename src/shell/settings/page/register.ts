@@ -1,3 +1,4 @@
+import { attempt } from '../../../base/data/shared/attempt';
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../start/page/modules';
 import { initAbout } from './about';
@@ -27,13 +28,7 @@ export function registerSettings(): void {
 }
 
 function setUp(): void {
-  for (const init of PARTS) {
-    try {
-      init();
-    } catch (error) {
-      console.error('[settings]', error);
-    }
-  }
+  for (const init of PARTS) attempt('设置', init);
 }
 
 function bindDataActions(): void {

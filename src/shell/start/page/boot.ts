@@ -5,7 +5,6 @@ import { initNavigation } from '../../ui/page/navigation';
 import { initRouter } from '../../ui/page/router';
 import { bindPageControls } from './bindings';
 import { dropRetiredExercise, moveNameOutOfProfile } from './data-repairs';
-import { type PageFeature, registerFeatures } from './features';
 import { loadFonts } from './fonts';
 import { leaveFieldWithPage } from './leaving';
 import { showMacKeys } from './mac-keys';
@@ -13,6 +12,12 @@ import { modules } from './modules';
 import { hideSplash, initSplash, showSplashError, updateSplashProgress } from './splash';
 import { initThemeSkin } from './theme';
 import { initVersion } from './version';
+
+export interface PageFeature {
+  name: string;
+  /** Publishes the feature's entries and binds its page. The data are not there yet: read them from `store-ready` on. */
+  register: () => void;
+}
 
 interface BootStep {
   name: string;
@@ -48,7 +53,7 @@ export async function boot(features: readonly PageFeature[]): Promise<void> {
   const data = Store.preload();
   const typefaces = loadFonts();
   leaveFieldWithPage();
-  registerFeatures(features);
+  for (const { name, register } of features) void attempt({ name, run: register });
   void initVersion();
   showMacKeys();
   void initSplash(typefaces);

@@ -7,22 +7,17 @@ const THEME_SKINS = new Map<unknown, string>([
   ['journal', 'journal'],
 ]);
 
-const skinChoices = (): NodeListOf<HTMLInputElement> => document.querySelectorAll('input[name="app-skin"]');
-
 /** Shows the stored skin, here and in the settings. An unknown one counts as classic and stays stored. */
-export function syncThemeSkinFromStore(): void {
-  const stored = Store.load('appTheme', 'classic');
+export function initThemeSkin(): void {
+  const stored = Store.load('appTheme');
   const skin = THEME_SKINS.has(stored) ? stored : 'classic';
   setRootTheme(THEME_SKINS.get(skin)!);
-  for (const choice of skinChoices()) choice.checked = choice.value === skin;
-}
-
-export function initThemeSkin(): void {
-  syncThemeSkinFromStore();
-  for (const choice of skinChoices())
+  for (const choice of document.querySelectorAll<HTMLInputElement>('input[name="app-skin"]')) {
+    choice.checked = choice.value === skin;
     choice.addEventListener('change', () => {
       if (!choice.checked) return;
       void Store.save('appTheme', choice.value as 'classic' | 'journal');
       setRootTheme(THEME_SKINS.get(choice.value)!);
     });
+  }
 }

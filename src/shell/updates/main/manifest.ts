@@ -1,4 +1,4 @@
-export const UPDATE_VERSION_RE = /^\d{1,3}\.\d{1,3}\.\d{1,3}$/;
+const UPDATE_VERSION = /^\d{1,3}\.\d{1,3}\.\d{1,3}$/;
 const SHA512_BASE64 = /^[A-Za-z0-9+/]{86}==$/;
 
 /** Answers of the update server. Nothing in them is sure before the signature was checked. */
@@ -36,7 +36,7 @@ export interface CheckedPackage {
 }
 
 export const isUpdateVersion = (version: unknown): version is string =>
-  typeof version === 'string' && UPDATE_VERSION_RE.test(version);
+  typeof version === 'string' && UPDATE_VERSION.test(version);
 
 /** What can be downloaded and checked, or null. */
 export function checkedPackage(file: Package | undefined): CheckedPackage | null {

@@ -53,7 +53,7 @@ function openFolder(): void {
 }
 
 /** Minutes and seconds; "0:00" while no duration is known. */
-export function clockText(seconds: number): string {
+function clockText(seconds: number): string {
   if (!Number.isFinite(seconds)) return '0:00';
   return `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
 }
