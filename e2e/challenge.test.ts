@@ -32,7 +32,6 @@ test('a challenge is started, checked in by keyboard, reset, and its seals are w
     ChallengeStore!.saveProgress({ [id]: Object.fromEntries(days) });
   });
   await page.click('text=全部完成');
-  await page.waitForSelector('.toast:has-text("解锁印章「小火苗」")');
 
   await page.click('#challenge-sidebar-album');
   await page.click('.achievement-cell.unlocked >> nth=0');

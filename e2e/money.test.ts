@@ -26,8 +26,6 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   expect(await page.locator('#budget-modal-fill').getAttribute('class')).toContain('warning');
   await page.click('#txn-pager-next');
   expect(await text('.transaction-item')).toContain('<img src=x>');
-  // What the phone changes leaves the reader on the page.
-  await page.evaluate(() => window.Store?.save('transactions', [...window.Store.load('transactions', [])]));
   expect(await text('#txn-pager-text')).toBe('2 / 2 · 共 23 条');
 
   await page.clock.setSystemTime(new Date('2026-03-12T00:05:00'));

@@ -31,14 +31,12 @@ export function renderTransactionList(period: Period): void {
       (!end || date <= end)
     );
   });
-  const before = { view, count: selection.length };
+  const previousView = view;
   // Phone sync and the recycle bin put records at other places.
   selection = inKeyOrder('transactions', matching);
   view = [period, category, start, end].join();
   byId('filter-clear', HTMLButtonElement)!.disabled = !category && !start && !end;
-  const areOthers = view !== before.view;
-  // Who changed or deleted a record goes on where it stood; a new one shows at the top.
-  showPage(areOthers || selection.length > before.count ? 1 : page, areOthers);
+  showPage(1, view !== previousView);
 }
 
 /** Rows enter one after another when others were shown before, and stand still after a change of one of them. */

@@ -10,6 +10,8 @@ import { shown, shownPeriod, thisMonth } from './period';
 import { renderTransactionList } from './transaction-list';
 import { getStatistics } from './transactions';
 
+const SCROLL_DELAY_MS = 50;
+
 const section = (): HTMLElement => byId('finance-module')!;
 const tabs = (): HTMLElement[] => [...section().querySelectorAll<HTMLElement>('.account-tab')];
 
@@ -27,6 +29,10 @@ export function renderAccountingView(period: Period): void {
   byId('category-stats')!.hidden = !/^(month|year)-/.test(period);
   renderCategoryStats(statistics);
   renderCharts();
+  // Changes from the phone arrive while the user reads another page: that one stays where it is.
+  setTimeout(() => {
+    if (isPageShown()) section().closest('.main-content')?.scrollTo(0, 0);
+  }, SCROLL_DELAY_MS);
 }
 
 function renderCategoryStats({ categoryBreakdown, expense }: PeriodStatistics): void {

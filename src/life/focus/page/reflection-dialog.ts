@@ -86,10 +86,10 @@ export function bindReflectionDialog(): void {
     drawDialog();
     hideForm();
   });
-  // The first Escape puts the form away, not the dialog with a half-written point.
+  // Escape puts the form away and leaves the dialog: a half-written point would be gone with it.
   dialog.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || isComposing(event) || form.hidden) return;
+    if (event.key !== 'Escape' || isComposing(event)) return;
     event.stopPropagation();
-    hideForm();
+    if (!form.hidden) hideForm();
   });
 }

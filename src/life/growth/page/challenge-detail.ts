@@ -6,9 +6,7 @@ import { modules } from '../../../shell/start/page/modules';
 import type { ChallengeInstance } from '../../../shell/store/shared/records';
 import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
 import { Router } from '../../../shell/ui/page/router';
-import { Sfx } from '../../../shell/ui/page/sound/sfx';
-import { showToast } from '../../../shell/ui/page/toast';
-import { achievementsOfChallenge, conditionOf, getAchievementDef, isHighTier } from '../shared/achievement-definitions';
+import { achievementsOfChallenge, conditionOf, isHighTier } from '../shared/achievement-definitions';
 import type { ChallengeDefinition } from '../shared/challenge-definitions';
 import { dayStates, dotted, type Today, todayOf } from './challenge-days';
 import { countUnlockedForChallenge } from './challenge-list';
@@ -85,9 +83,7 @@ function checkIn(shown: Shown, { done }: Today): TemplateResult {
 
 function record({ instance, refresh }: Shown, itemIds: string[], action: 'complete' | 'uncomplete'): void {
   for (const id of itemIds) recordItemEvent(instance.id, id, action);
-  const earned = checkAchievements(instance.id);
-  for (const { definitionId } of earned) showToast(`解锁印章「${getAchievementDef(definitionId)!.name}」🏅`);
-  if (earned.length > 0) Sfx.levelup();
+  checkAchievements(instance.id);
   refresh();
 }
 
