@@ -4,6 +4,11 @@ export function isRecord(value: unknown): value is JsonRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** The value itself, or an empty record in the place of anything else. */
+export function recordOf(value: unknown): JsonRecord {
+  return isRecord(value) ? value : {};
+}
+
 /** The elements that are records. Unreadable encrypted elements of a stored list are plain texts. */
 export function recordsOf<T extends object>(list: readonly T[] | unknown): T[] {
   return Array.isArray(list) ? list.filter((item): item is T => isRecord(item)) : [];

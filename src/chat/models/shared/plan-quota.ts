@@ -1,5 +1,5 @@
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
-import { isRecord, type JsonRecord, recordsOf } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { isHostOf } from './address';
 import { bearer, type ModelRequest } from './model-request';
 
@@ -66,8 +66,6 @@ export function quotaQuery(baseUrl: string, apiKey: string): QuotaQuery | null {
 }
 
 const failed = (error: string): QuotaResult => ({ ok: false, error });
-
-const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
 
 /** Numbers also come as texts such as "42%". */
 function toNumber(value: unknown): number | null {

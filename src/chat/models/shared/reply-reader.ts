@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 
 /** What a reply without any text reads as. */
 export const EMPTY_REPLY = '（无回复）';
@@ -31,7 +31,6 @@ export interface ReplyListeners {
 export class ReplyError extends Error {}
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
 const firstChoice = (frame: JsonRecord): JsonRecord =>
   recordOf(Array.isArray(frame.choices) ? frame.choices[0] : undefined);
 

@@ -1,4 +1,5 @@
-import { errorMessage, isRecord } from '../../../base/data/shared/objects';
+import { errorMessage, isRecord, recordOf } from '../../../base/data/shared/objects';
+import { trimmed } from '../../../base/data/shared/text';
 import type { HostSession } from '../../host/main/host';
 import type { MainContext } from '../../start/main/context';
 import type { StoreFiles } from '../../store/main/store-files';
@@ -40,10 +41,8 @@ function refusal({ mode, http, https }: Required<ProxyConfig>): string | null {
   return null;
 }
 
-const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
-
 function fullConfig(value: unknown, usualMode = 'system'): Required<ProxyConfig> {
-  const { mode = usualMode, http, https } = isRecord(value) ? value : {};
+  const { mode = usualMode, http, https } = recordOf(value);
   return { mode: mode as ProxyConfig['mode'], http: trimmed(http), https: trimmed(https) };
 }
 

@@ -1,4 +1,4 @@
-import { errorMessage, isRecord } from '../../../base/data/shared/objects';
+import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
 import { Store } from '../../store/page/store';
@@ -75,7 +75,7 @@ function initVolume(percent: number): void {
 /** The main process keeps fields of its own in this record while the page runs: only the file has them as they are. */
 async function readFloatSettings(): Promise<FloatSettings> {
   const stored = await bridge?.ipc.invoke('store-load', 'floatSettings');
-  return { pos: null, alwaysOnTop: true, ...(isRecord(stored) ? stored : {}) };
+  return { pos: null, alwaysOnTop: true, ...recordOf(stored) };
 }
 
 async function initFloatLayer(): Promise<void> {

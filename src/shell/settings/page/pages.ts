@@ -68,7 +68,7 @@ export function showSettingsPage(wanted: string): void {
   const { section, refresh = [] } = SETTINGS_PAGES[key];
   for (const each of sections()) each.classList.toggle('active', each.id === section);
   for (const button of navButtons()) button.classList.toggle('active', button.dataset.settingsNav === key);
-  navButton(key).scrollIntoView({ block: 'nearest' });
+  navButton(key).parentElement!.scrollIntoView({ block: 'nearest' });
   document.querySelector('.main-content')?.scrollTo(0, 0);
   for (const name of refresh) setTimeout(() => modules[name]?.(), REFRESH_DELAY_MS);
   const shown = byId(section)!;

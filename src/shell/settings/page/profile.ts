@@ -1,4 +1,4 @@
-import { isRecord } from '../../../base/data/shared/objects';
+import { recordOf } from '../../../base/data/shared/objects';
 import { byId, el } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { modules } from '../../start/page/modules';
@@ -22,11 +22,7 @@ const CHOICES = { chronotype: 'chronotype', comfortStyle: 'comfort-style' } as c
 const BIRTHDAY = new Set<string>(['month', 'day', 'year']);
 const TYPING_PAUSE_MS = 600;
 
-export function storedUser(): UserData {
-  const stored: unknown = Store.load('userData');
-  return isRecord(stored) ? stored : {};
-}
-
+export const storedUser = (): UserData => recordOf(Store.load('userData'));
 const fieldOf = (name: keyof typeof FIELDS): Field | null => document.querySelector(`#${FIELDS[name]}`);
 const storedForm = (): ProfileForm => profileForm(Store.load('userName'), Store.load('userProfile'), storedUser());
 

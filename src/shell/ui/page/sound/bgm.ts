@@ -1,5 +1,5 @@
 import { clamp } from '../../../../base/data/shared/numbers';
-import { errorMessage, isRecord } from '../../../../base/data/shared/objects';
+import { errorMessage, recordOf } from '../../../../base/data/shared/objects';
 import { byId, el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../bridge/page/bridge';
 import { modules, publish } from '../../../start/page/modules';
@@ -29,8 +29,7 @@ let loaded = 0;
 let borrow: Borrow | null = null;
 
 function readSettings(): Required<BgmSettings> {
-  const stored: unknown = Store.load('bgmSettings');
-  const { autoPlay, volume, currentIndex } = isRecord(stored) ? stored : {};
+  const { autoPlay, volume, currentIndex } = recordOf(Store.load('bgmSettings'));
   return {
     autoPlay: typeof autoPlay === 'boolean' ? autoPlay : true,
     volume: typeof volume === 'number' && volume >= 0 && volume <= 1 ? volume : 0.5,

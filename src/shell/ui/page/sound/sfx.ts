@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../base/data/shared/objects';
+import { recordOf } from '../../../../base/data/shared/objects';
 import { publish } from '../../../start/page/modules';
 import { Store } from '../../../store/page/store';
 import type { LearningRewardSettings } from '../../../store/shared/records';
@@ -30,10 +30,7 @@ const SILENCE = 0.001;
 let audio: AudioContext | null = null;
 let hintTried = false;
 
-function stored(): LearningRewardSettings {
-  const value = Store.load('learningRewardSettings');
-  return isRecord(value) ? value : {};
-}
+const stored = (): LearningRewardSettings => recordOf(Store.load('learningRewardSettings'));
 
 function settings(): { sfxOn: boolean; sfxVolume: number } {
   const { sfxOn, sfxVolume } = stored();
