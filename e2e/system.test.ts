@@ -63,6 +63,23 @@ test('files open with the system, programs are only shown, system folders are re
   expect(picked).toHaveBeenCalledExactlyOnceWith(workspace);
 });
 
+test('no key and no menu of the browser leads out of the application', async () => {
+  const { page, main } = app;
+  const openExternal = vi.spyOn(main.host.system, 'openExternal').mockReturnValue();
+  const browser = await page.context().browser()!.newBrowserCDPSession();
+  await browser.send('Target.createTarget', { url: 'https://search.example/?q=words' });
+  await expect.poll(() => openExternal.mock.calls).toEqual([['https://search.example/?q=words']]);
+  await expect.poll(() => page.context().pages()).toHaveLength(1);
+
+  const left = await page.evaluateHandle(() => {
+    const keys: string[] = [];
+    addEventListener('keydown', ({ key, defaultPrevented }) => defaultPrevented || keys.push(key));
+    return keys;
+  });
+  for (const key of ['t', 's', 'p', 'a']) await page.keyboard.press(`Control+${key}`);
+  expect(await left.jsonValue()).toEqual(['Control', 'Control', 'Control', 'Control', 'a']);
+});
+
 test('a proxy is checked before it is taken, and its password stays out of the log', async () => {
   expect(await invoke('proxy-set', { mode: 'manual', http: ' ', https: '' })).toEqual({
     success: false,

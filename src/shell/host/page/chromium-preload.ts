@@ -47,6 +47,7 @@ function install(call: (text: string) => void): void {
   Object.defineProperty(window, 'lorwen', { value: bridge });
 
   reportWindowState(say);
+  keepBrowserAway();
   openLinksOutside((address) => say({ kind: 'open-external', address }));
   window.addEventListener(
     'keydown',
@@ -108,6 +109,20 @@ function reportWindowState(say: (message: PageCall) => void): void {
   window.addEventListener('focus', () => report(true));
   window.addEventListener('blur', () => report(false));
   document.addEventListener('visibilitychange', () => report(!document.hidden && document.hasFocus()));
+}
+
+const isMac = navigator.platform.includes('Mac');
+/** Bookmarks, history, downloads, new windows and tabs, opening, printing, saving, source text. */
+const BROWSER_KEYS = isMac ? 'djnopsty' : 'dhjnopstu';
+
+/** Keys that the page leaves alone would open the browser's own pages and dialogs. */
+function keepBrowserAway(): void {
+  window.addEventListener('keydown', (event) => {
+    const { key, ctrlKey, metaKey, target } = event;
+    if (!(isMac ? metaKey : ctrlKey) || !BROWSER_KEYS.includes(key.toLowerCase())) return;
+    const underlines = key === 'u' && (target as HTMLElement).isContentEditable;
+    if (!underlines) event.preventDefault();
+  });
 }
 
 /** Links to other addresses never load in a window of ours. */

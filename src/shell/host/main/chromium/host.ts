@@ -27,7 +27,7 @@ const CLOSE_LIMIT_MS = 2000;
 export function createChromiumHost(options: ChromiumHostOptions): Host {
   const windows = new Set<ChromiumWindow>();
   const network = new PageNetwork(options.pagesDir);
-  const browser = new PageBrowser(options);
+  const browser = new PageBrowser(options, (address) => host.system.openExternal(address));
   const quitting = new Listeners<[Preventable]>();
   const events = {
     'second-instance': new Listeners<[]>(),

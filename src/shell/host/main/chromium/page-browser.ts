@@ -42,7 +42,11 @@ export class PageBrowser {
   private readonly takers: ((page: FreshPage) => void)[] = [];
   private readonly profile: string;
 
-  constructor(private readonly options: BrowserOptions) {
+  constructor(
+    private readonly options: BrowserOptions,
+    /** Takes the addresses that the browser opens by itself, as from the menu of a link. */
+    private readonly openElsewhere: (address: string) => void,
+  ) {
     this.profile = profileFolder(options.userData);
   }
 
@@ -89,8 +93,13 @@ export class PageBrowser {
 
   private watchPages({ pipe, gone }: RunningBrowser): void {
     const closers = new Map<string, () => void>();
-    pipe.browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, targetId } }) => {
+    pipe.browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, targetId, url } }) => {
       if (type !== 'page') return;
+      if (!url.includes(BLANK_PAGE)) {
+        pipe.browser.send('Target.closeTarget', { targetId }).catch(() => {});
+        this.openElsewhere(url);
+        return;
+      }
       const closed = new Promise<void>((done) => closers.set(sessionId, done));
       const page = {
         session: pipe.session(sessionId),
