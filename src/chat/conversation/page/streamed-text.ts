@@ -40,8 +40,10 @@ export class StreamedText {
   /** Shows the final text at once. */
   finish(text: string): void {
     this.cancel();
-    if (DEFINITION.test(text)) this.settle('');
-    this.draw(text, (rest) => rest);
+    if (DEFINITION.test(text)) {
+      this.settle('');
+      this.replaceRest(text);
+    } else this.draw(text, (rest) => rest);
   }
 
   private readonly step = (now: number): void => {
