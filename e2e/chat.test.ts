@@ -221,7 +221,8 @@ test('only the Enter that is not the input method’s own sends; a service on th
   const { page } = app;
   server.answer({ text: ['你好'] });
   const session = await page.context().newCDPSession(page);
-  await page.focus('#ai-input');
+  // After a click beside the box, an input method still finds it.
+  await page.click('#ai-messages');
   await session.send('Input.imeSetComposition', { text: 'nihao', selectionStart: 5, selectionEnd: 5 });
   await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 13 });
   expect(await page.inputValue('#ai-input')).toBe('nihao');

@@ -36,14 +36,25 @@ function sendTyped(text: string): void {
   saveDraft();
 }
 
-/** Whoever starts to type on the page, wherever the focus is, means the box. */
+/** Unless a dialog or another field has the keys. */
+function returnToBox(): void {
+  if (!document.querySelector('.modal.show') && !document.activeElement?.matches('input, textarea, select'))
+    inputBox()?.focus({ preventScroll: true });
+}
+
+/**
+ * Whoever starts to type on the page, wherever the focus is, means the box. An input method needs to be there before
+ * the first key, or that one stays a letter: so the focus returns already after every click.
+ */
 function typeAnywhere(): void {
-  document.addEventListener('keydown', (event) => {
-    const { key, keyCode, ctrlKey, metaKey, altKey } = event;
+  document.addEventListener('click', ({ detail, target }) => {
+    const byMouse = detail > 0;
+    const inChat = (target as Element).closest('#ai-module, [data-sub-panel="ai"], #ai-ctx-menu');
+    if (byMouse && inChat && getSelection()?.isCollapsed) returnToBox();
+  });
+  document.addEventListener('keydown', ({ key, keyCode, ctrlKey, metaKey, altKey }) => {
     const types = (key.length === 1 && key !== ' ') || keyCode === 229;
-    if (!types || ctrlKey || metaKey || altKey || parseHash().module !== 'ai') return;
-    if (!document.querySelector('.modal.show') && !document.activeElement?.matches('input, textarea, select'))
-      inputBox()?.focus();
+    if (types && !ctrlKey && !metaKey && !altKey && parseHash().module === 'ai') returnToBox();
   });
 }
 

@@ -1,10 +1,18 @@
 import { inputBox } from './input-box';
 
-/** Up from the empty box leads into the conversation, where Enter opens a message's menu, and down or Escape back. */
+/** Part of the visible conversation that a page key moves by. */
+const PAGE = 0.9;
+
+/**
+ * From the box, the page keys scroll the conversation. Up leads from the empty box into it, where Enter opens a
+ * message's menu, and down or Escape back.
+ */
 export function walkMessagesByKeys(list: HTMLElement): void {
   const messages = (): HTMLElement[] => [...list.querySelectorAll<HTMLElement>('.ai-message[data-id]')];
   const field = inputBox()!;
   field.addEventListener('keydown', (event) => {
+    const pages = { PageUp: -1, PageDown: 1 }[event.key];
+    if (pages) list.scrollBy(0, pages * PAGE * list.clientHeight);
     if (event.key !== 'ArrowUp' || field.value || event.isComposing) return;
     event.preventDefault();
     messages().at(-1)?.focus();

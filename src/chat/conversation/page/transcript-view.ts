@@ -6,6 +6,7 @@ import { DIVIDER_GAP } from '../shared/time-label';
 import { endReply } from './answer';
 import { appendBubble, appendSources, clearMessageList, messageList, showWelcome } from './bubbles';
 import { chatState } from './chat-state';
+import { inputBox } from './input-box';
 import { scrollToBottom } from './newest-in-view';
 import { emptyTranscript, getChatHistory, giveMissingIds, removeMessages } from './transcript';
 import { refreshWelcomeMessage } from './welcome';
@@ -85,4 +86,5 @@ export async function clearChatHistory(): Promise<void> {
   showWelcome(true);
   showToast('聊天记录已清除');
   refreshWelcomeMessage();
+  inputBox()?.focus();
 }
