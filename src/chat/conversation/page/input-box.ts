@@ -75,6 +75,10 @@ export function initInputBox(field: HTMLTextAreaElement): void {
   const draft = Store.load('aiInputDraft');
   if (typeof draft === 'string' && !field.value) field.value = cutText(draft, DRAFT_LENGTH);
   rotatePlaceholder(field);
-  field.addEventListener('focus', () => rotatePlaceholder(field));
+  field.addEventListener('focus', ({ relatedTarget }) => {
+    // A click elsewhere in the chat only borrows the focus.
+    const isBack = relatedTarget instanceof Element && relatedTarget.closest('#ai-module');
+    if (!isBack) rotatePlaceholder(field);
+  });
   field.addEventListener('input', saveDraftSoon);
 }
