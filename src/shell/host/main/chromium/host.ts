@@ -39,16 +39,16 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
   let releaseLock = (): void => {};
   let exiting = false;
 
-  async function hear(window: ChromiumWindow, call: PageCall): Promise<void> {
+  async function hear(window: ChromiumWindow, call: PageCall, context: number): Promise<void> {
     if (call.kind === 'window-state') window.setState(call);
     else if (call.kind === 'open-external') host.system.openExternal(call.address);
     else if (call.kind === 'send') messages?.send(window, call.channel, call.args);
     else {
       const { id, channel, args } = call;
       try {
-        window.deliver({ kind: 'answer', id, value: await messages?.invoke(window, channel, args) });
+        window.deliver({ kind: 'answer', id, value: await messages?.invoke(window, channel, args) }, context);
       } catch (error) {
-        window.deliver({ kind: 'answer', id, error: errorMessage(error) });
+        window.deliver({ kind: 'answer', id, error: errorMessage(error) }, context);
       }
     }
   }
@@ -61,7 +61,7 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     });
     page.session.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
       const message = window.isOwnContext(executionContextId) ? joiner.take(payload) : null;
-      if (message !== null) void hear(window, JSON.parse(message) as PageCall);
+      if (message !== null) void hear(window, JSON.parse(message) as PageCall, executionContextId);
     });
     network.guard(page.session, (address) => window.isOwnAddress(address));
     return page;

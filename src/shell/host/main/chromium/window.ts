@@ -220,9 +220,12 @@ export class ChromiumWindow implements HostWindow {
     this.deliver({ kind: 'event', channel, args });
   }
 
-  /** Nothing happens while the window shows no page of ours. */
-  deliver(delivery: PageDelivery): void {
-    if (!this.session || this.destroyed || !this.isOwnAddress(this.shown)) return;
+  /**
+   * Nothing happens while the window shows no page of ours, or no longer the one that asked from `context`:
+   * a page that was loaded anew counts its questions from 1 again.
+   */
+  deliver(delivery: PageDelivery, context = this.context): void {
+    if (this.destroyed || !this.isOwnContext(context)) return;
     const text = JSON.stringify(delivery);
     // Events stay whole: unzipping takes the page a moment, in which a later one could overtake.
     if (delivery.kind !== 'answer' || text.length < ZIP_FROM_CHARS) {
