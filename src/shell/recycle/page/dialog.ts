@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
+import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
 import { animClose, animOpen, setModalJustOpened, showConfirm } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
@@ -44,7 +45,8 @@ function renderTrashList(): void {
     回收站是空的
   </div>`;
   render(entries.length > 0 ? entries.map(row) : empty, byId('trash-modal-list')!);
-  byId('trash-clear-all', HTMLButtonElement)!.disabled = all.length === 0;
+  // What another machine encrypted is not shown, but can be cleared.
+  byId('trash-clear-all', HTMLButtonElement)!.disabled = Store.load('trash', []).length === 0;
 }
 
 async function restore(id: string): Promise<void> {
