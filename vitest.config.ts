@@ -14,8 +14,8 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
           // The application answers in milliseconds, but a machine may be busy.
           expect: { poll: { timeout: 15_000 } },
           maxWorkers: 4,

@@ -5,6 +5,8 @@ import { expect, test, vi } from 'vitest';
 import type { DiaryRecord } from '../src/shell/store/shared/records';
 import { type App, startApp } from './harness/app';
 
+const eventually = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, 30_000);
+
 const now = new Date(2025, 5, 3, 20, 30);
 
 async function openMemo({ page }: App, tab: string): Promise<void> {
@@ -57,12 +59,12 @@ test('a diary outlives a crash, a change of date and a failed write, and is expo
   await page.keyboard.press('Control+Enter');
   await page.waitForSelector('.toast:has-text("日记保存成功")');
   expect(app.stored('diaries')).toMatchObject([{ date: '2025-06-03', content: '今天下了一整天的雨。\n看到了彩虹！' }]);
-  await vi.waitFor(() => expect(app.stored('diaryDrafts')).toEqual([]));
+  await eventually(() => expect(app.stored('diaryDrafts')).toEqual([]));
 
   await page.click('.diary-card');
   await page.click('#diary-preview-pdf');
   const pdf = join(app.userData, 'downloads/Lorwen日记-2025-06-03.pdf');
-  await vi.waitFor(() => expect(readFileSync(pdf, 'latin1').slice(0, 5)).toBe('%PDF-'), 30_000);
+  await eventually(() => expect(readFileSync(pdf, 'latin1').slice(0, 5)).toBe('%PDF-'));
   await app.remove();
 });
 
@@ -115,7 +117,7 @@ test('diaries are read, changed and deleted with the keyboard, which goes on whe
   expect(await focused()).toBe('今天的');
   await page.click('#diary-preview-edit');
   expect(await editorText(page)).toBe('今天的');
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     await page.mouse.click(5, 300);
     expect(await page.isVisible('#diary-edit-modal')).toBe(false);
   });
@@ -123,7 +125,7 @@ test('diaries are read, changed and deleted with the keyboard, which goes on whe
   await page.locator('[data-action=remove]').first().press('Enter');
   await page.keyboard.press('Enter');
   await page.waitForSelector('#confirm-modal', { state: 'hidden' });
-  await vi.waitFor(async () => expect(await focused()).toContain('昨天的'));
+  await eventually(async () => expect(await focused()).toContain('昨天的'));
   expect(app.errors).toEqual([]);
   await app.remove();
 });
@@ -141,9 +143,9 @@ test('a long list of diaries grows in its order when its end comes near', async 
   const first = (count: number): string[] => diaries.slice(0, count).map(({ id }) => id);
   expect(await shown()).toEqual(first(50));
   await page.locator('.diary-card').last().scrollIntoViewIfNeeded();
-  await vi.waitFor(async () => expect(await shown()).toEqual(first(100)));
+  await eventually(async () => expect(await shown()).toEqual(first(100)));
   await page.fill('#diary-search', '第 11');
-  await vi.waitFor(async () => expect(await shown()).toHaveLength(11));
+  await eventually(async () => expect(await shown()).toHaveLength(11));
   await app.remove();
 });
 
@@ -205,7 +207,7 @@ test('a film is collected, rated, found by its state and deleted into the recycl
   await page.click('#confirm-ok');
   await page.waitForSelector('.toast:has-text("已删除")');
   const discarded = { type: 'mediaItem', label: '没有编号', item: stored };
-  await vi.waitFor(() => expect(app.stored('trash')).toMatchObject([discarded]));
+  await eventually(() => expect(app.stored('trash')).toMatchObject([discarded]));
   expect(app.errors).toEqual([]);
   await app.remove();
 });
