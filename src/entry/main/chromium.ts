@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { errorMessage } from '../../base/data/shared/objects';
 import { findBrowser } from '../../shell/host/main/chromium/browser';
 import { createChromiumHost } from '../../shell/host/main/chromium/host';
 import { startProcessLog } from '../../shell/log/main/process-log';
@@ -16,12 +17,15 @@ function userDataFolder(): string {
   return join(process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config'), 'Lorwen');
 }
 
-expandMacPath();
-const browser = findBrowser();
-if (!browser) {
-  console.error('没有找到浏览器：请安装 Chrome、Edge 或 Chromium，或用环境变量 LORWEN_BROWSER 指明它的路径。');
+function giveUp(reason: string): never {
+  console.error(reason);
   process.exit(1);
 }
+
+expandMacPath();
+const browser =
+  findBrowser() ??
+  giveUp('没有找到浏览器：请安装 Chrome、Edge 或 Chromium，或用环境变量 LORWEN_BROWSER 指明它的路径。');
 
 const folder = import.meta.dirname;
 const userData = userDataFolder();
@@ -37,7 +41,9 @@ const host = createChromiumHost({
 });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => host.app.quit());
 
-const started = await startLorwen(host, log);
+const started = await startLorwen(host, log).catch((error) =>
+  giveUp(`无法使用数据文件夹 ${userData}：${errorMessage(error)}`),
+);
 if (!started) {
   console.log('Lorwen 已经在运行，窗口已调到前面。');
   process.exit(0);

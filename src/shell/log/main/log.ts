@@ -1,5 +1,6 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { sanitizeForLog } from '../shared/sanitize';
 
@@ -74,7 +75,7 @@ export function createLog(file: LogFile, terminal: Terminal = console): Log {
       try {
         file.append(level, text);
       } catch (error) {
-        show('[main] 日志写入失败:', error);
+        show('[main] 日志写入失败:', errorMessage(error));
       }
     };
   };

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { errorMessage } from '../../../base/data/shared/objects';
 import { crashReporter } from './crashes';
 import { createLog, entryText, type Log, LogFile } from './log';
 
@@ -29,7 +30,7 @@ function captureConsole(file: LogFile): void {
       try {
         file.append(level, entryText(level, '[console]', args.length === 1 ? args[0] : args));
       } catch (error) {
-        show('[main] 被吞掉的异常:', error);
+        show('[main] 被吞掉的异常:', errorMessage(error));
       }
     };
   }
