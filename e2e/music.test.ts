@@ -35,7 +35,8 @@ test('music plays from the user’s folder, lends itself to focus and rest, and 
   await page.evaluate(() => window.BgmModule?.focusScape('end'));
   await reads(OWN_TRACK, true, 0.8);
 
-  await page.click('#navbar-bgm-btn');
+  await page.press('#navbar-bgm-btn', 'Enter');
+  await page.waitForSelector('.bgm-play:focus');
   await page.evaluate(() => window.BgmModule?.focusScape('begin', 'Lorwen'));
   await page.getByLabel('音量').last().fill('50');
   await page.evaluate(() => window.BgmModule?.focusScape('end'));

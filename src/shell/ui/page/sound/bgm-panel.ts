@@ -24,7 +24,12 @@ export const isBgmPanelOpen = (): boolean => !panel.hidden;
 export function bindBgmPanel(shown: Player): void {
   player = shown;
   const button = byId('navbar-bgm-btn');
-  button?.addEventListener('click', () => (panel.hidden ? void open() : close()));
+  button?.addEventListener('click', async ({ detail }) => {
+    if (!panel.hidden) return close();
+    await open();
+    // Opened from the keyboard, which goes on inside.
+    if (detail === 0) panel.querySelector<HTMLElement>('.bgm-play')?.focus();
+  });
   document.addEventListener('click', (event) => {
     // A chosen row is drawn anew before this hears of the click: the path still knows where it was.
     const path = event.composedPath();
