@@ -67,7 +67,7 @@ function keyField({ name, needsKey, keyOptional, keyLink }: McpPresetSummary) {
   const hint = `${name} API Key${keyOptional ? '（选填）' : ''}`;
   return html`<div class="mcp-key">
     <span class="secret-field">
-      <input class="input" type="password" placeholder=${hint} aria-label=${hint} autocomplete="off" spellcheck="false" />
+      <input class="input" type="password" placeholder=${hint} aria-label=${hint} autocomplete="off" />
       <button class="btn btn-sm btn-quiet" type="button" title="显示/隐藏">显示</button>
     </span>
     ${keyLink ? html`<a class="settings-link" href=${keyLink} target="_blank">申请 Key ↗</a>` : nothing}
