@@ -50,6 +50,7 @@ function pageScripts() {
     platform: 'browser',
     target: 'chrome120',
     format: 'iife',
+    minify: true,
     plugins: [noMainCode],
     outdir: pages,
   };
@@ -57,7 +58,7 @@ function pageScripts() {
   return [
     ...scripts.map((script) => build({ ...page, entryPoints: [script] })),
     // Heavy, and added to the page by its one user when first needed.
-    build({ ...page, minify: true, entryPoints: ['src/life/memo/page/pdf-writer.ts'] }),
+    build({ ...page, entryPoints: ['src/life/memo/page/pdf-writer.ts'] }),
     build({ ...page, sourcemap: false, entryPoints: ['src/shell/host/page/chromium-preload.ts'] }),
   ];
 }
