@@ -68,8 +68,14 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   expect([await load(page, 'tasks'), await load(page, 'diaries')]).toEqual([null, undefined]);
   expect(app.errors).toEqual([]);
 
-  // A folder in the place of a data file cannot be deleted like one.
+  // A folder in the place of a data file can be neither written nor deleted like one.
   mkdirSync(join(app.userData, 'data/budgets.json'));
+  await chooseImport(app, { budgets: { '2026-03': 100 } });
+  await page.click('#confirm-ok');
+  await page.waitForSelector('text=「预算」没能导入');
+  await confirmAndReload(app);
+  expect(await load(page, 'aiConfig')).toMatchObject({ model: 'm' });
+
   await page.evaluate(() => void window.clearAllData?.());
   await page.click('#confirm-ok');
   await page.waitForSelector('text=「预算」没能清空');

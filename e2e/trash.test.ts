@@ -47,6 +47,15 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
     ['tasks', 'diaries', 'trash'].map((key) => window.Store?.load(key as 'tasks')),
   );
   expect(data).toMatchObject([[{ id: 'task_1' }], [{ id: 'diary_1' }], []]);
+
+  // A new start of the page would cut off the reply that is arriving.
+  await page.evaluate(async () => {
+    window.ChatInternals!._aiStreaming = true;
+    window.deleteTask?.('task_1');
+    await window.restoreLatestFromTrash?.();
+  });
+  await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });
+  expect(await page.evaluate(() => window.ChatInternals?._aiStreaming)).toBe(true);
   expect(app.errors).toEqual([]);
   await app.remove();
 });

@@ -21,7 +21,7 @@ const host = createChromiumHost({
   async prepare(page) {
     page.on('Runtime.consoleAPICalled', ({ args }) => args[0]?.value === 'ready' && onReady());
     const source = "document.addEventListener('store-ready', () => console.log('ready'))";
-    await page.send('Page.addScriptToEvaluateOnNewDocument', { source });
+    void page.send('Page.addScriptToEvaluateOnNewDocument', { source });
   },
 });
 function onReady(): void {

@@ -29,7 +29,6 @@ export function bindEntryBar(): TodayField {
     showToast('记账成功', 'success');
   };
 
-  date.reset();
   choice.choose('expense');
   Store.on('customCategories', () => choice.refill());
   numericFilter(amount, true);

@@ -175,7 +175,6 @@ export function initDiaryEditor(whenDateShown: (date: Day) => void): void {
     if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) void save();
   });
   const dateField = byId<HTMLInputElement>('diary-date')!;
-  dateField.value = place.date;
   dateField.addEventListener('change', () => showDay(dateField.value));
   onClick('diary-new-btn', () => openDiaryEditModal(null));
   onClick('diary-day-before', () => step(-1));

@@ -6,7 +6,7 @@ import { initDiaryEditor } from './diary-editor';
 import { initDiaryListEvents, renderDiaryList } from './diary-list';
 import { initDiaryPreview } from './diary-preview';
 import { initPetDiaryListEvents, renderPetDiaryList } from './pet-diary-list';
-import { initTaskModule } from './task-pane';
+import { initTaskModule, renderTaskList } from './task-pane';
 
 /** The diary side. */
 function initMemoModule(): void {
@@ -15,8 +15,6 @@ function initMemoModule(): void {
   initDiaryPreview();
   initDiaryListEvents();
   initPetDiaryListEvents();
-  renderDiaryList();
-  renderPetDiaryList();
   Store.on('diaries', () => renderDiaryList());
   Store.on('moodRecords', () => renderDiaryList());
 }
@@ -30,4 +28,10 @@ export function bootstrapMemo(): void {
     button.addEventListener('click', () => Router.navigateTo('memo', button.dataset.tab));
   initMemoModule();
   initTaskModule();
+  // With the window's next picture: the start doesn't wait for long lists.
+  requestAnimationFrame(() => {
+    renderDiaryList();
+    renderPetDiaryList();
+    renderTaskList();
+  });
 }

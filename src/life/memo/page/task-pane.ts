@@ -114,5 +114,4 @@ export function initTaskModule(): void {
     chip.addEventListener('click', () => renderTaskList(tab, chip.dataset.status as TaskStatus));
   Store.on('tasks', refresh);
   window.addEventListener('focus', followDay);
-  renderTaskList();
 }

@@ -97,11 +97,19 @@ class MessageQueue {
   }
 }
 
+/** Reads the stream itself: by way of a `Response` it takes the page three times as long. */
 async function unzip(base64: string): Promise<PageDelivery> {
   const binary = atob(base64);
   const bytes = new Uint8Array(binary.length);
   for (let i = 0; i < bytes.length; i++) bytes[i] = binary.charCodeAt(i);
-  return new Response(new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'))).json();
+  const { writable, readable } = new DecompressionStream('gzip');
+  const writer = writable.getWriter();
+  void writer.write(bytes);
+  void writer.close();
+  const decoder = new TextDecoder();
+  let text = '';
+  for await (const part of readable) text += decoder.decode(part, { stream: true });
+  return JSON.parse(text) as PageDelivery;
 }
 
 function reportWindowState(say: (message: PageCall) => void): void {

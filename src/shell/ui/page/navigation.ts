@@ -87,14 +87,15 @@ function initCollapse(): void {
     syncNavPill(false);
   };
   let frame = 0;
-  window.addEventListener('resize', () => {
+  const measureSoon = (): void => {
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(measure);
-  });
+  };
+  window.addEventListener('resize', measureSoon);
   window.addEventListener('hashchange', showCurrent);
-  document.fonts?.addEventListener('loadingdone', measure);
+  document.fonts?.addEventListener('loadingdone', measureSoon);
   showCurrent();
-  measure();
+  measureSoon();
 }
 
 /** Binds every entry that leads to a page. Those whose page is missing are not shown. */

@@ -10,6 +10,6 @@ export function registerFrame(): void {
   openTimePickersOnClick();
   trapFocus();
   listenForShortcuts();
-  Motion.bgmIcon.init();
+  requestAnimationFrame(Motion.bgmIcon.init); // Its measures take a moment that the start can do without.
   document.addEventListener('store-ready', initGlobalContextMenu, { once: true });
 }

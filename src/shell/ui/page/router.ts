@@ -157,8 +157,11 @@ function showFinanceView(view: string | undefined): void {
 export function initRouter(): void {
   initNavPill();
   window.addEventListener('hashchange', showRoute);
-  if (location.hash) showRoute();
-  else Router.navigateTo('welcome');
+  // With the first picture: a page is laid out to be shown, and the start doesn't wait for that.
+  requestAnimationFrame(() => {
+    if (location.hash) showRoute();
+    else Router.navigateTo('welcome');
+  });
 }
 
 publish('Router', Router);

@@ -90,7 +90,8 @@ function windowArguments(profile: string, { address, width, height }: FirstPage)
 
 export async function launchBrowser(options: LaunchOptions, page: FirstPage): Promise<RunningBrowser> {
   const { program, profile, headless, args } = options;
-  await orphanGone(profile);
+  // Without a turn of waiting where there is none: the browser starts while the application still does.
+  if (hasOwner(profile)) await orphanGone(profile);
   const child = spawn(
     program,
     [
@@ -138,19 +139,21 @@ function lastWords(child: ChildProcess): Promise<string> {
   });
 }
 
+/** Whether a browser runs on this profile. */
+function hasOwner(profile: string): boolean {
+  try {
+    const owner = /-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')));
+    process.kill(Number(owner?.[1]), 0);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /**
  * The browser of a killed application takes a moment to end. A new one on the same profile would hand its window
  * over to it and go.
  */
 async function orphanGone(profile: string): Promise<void> {
-  const isThere = (): boolean => {
-    try {
-      const owner = /-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')));
-      process.kill(Number(owner?.[1]), 0);
-      return true;
-    } catch {
-      return false;
-    }
-  };
-  for (let waited = 0; waited < ORPHAN_LIMIT_MS && isThere(); waited += 20) await pause(20);
+  for (let waited = 0; waited < ORPHAN_LIMIT_MS && hasOwner(profile); waited += 20) await pause(20);
 }
