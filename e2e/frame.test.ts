@@ -69,7 +69,17 @@ test('one click answers one question; the next is asked after it', async () => {
 test('a question is answered however its dialog is closed', async () => {
   const ways: [string, () => Promise<unknown>][] = [
     ['Escape', () => page.keyboard.press('Escape')],
-    ['a click beside it', () => page.mouse.click(20, 500)],
+    [
+      'a click beside it',
+      () =>
+        expect
+          .poll(async () => {
+            // The first may still be the end of a double click on the button that asks.
+            await page.mouse.click(20, 500);
+            return answers();
+          })
+          .toMatchObject({ 'a click beside it': false }),
+    ],
     [
       'the wheel beside it',
       async () => {
@@ -228,8 +238,7 @@ test('shortcuts lead to the pages and leave typing alone', async () => {
   expect(await hash()).toBe('#challenge');
   await page.keyboard.press('Control+5');
   await page.keyboard.press('Control+n');
-  await page.waitForSelector('#sticky-quick-modal.show');
-  await page.keyboard.press('Escape');
+  await page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-title');
   await ask('typing', 'showPrompt', '名字');
   await page.waitForSelector('#prompt-modal.show');
   await page.keyboard.press('Control+9');

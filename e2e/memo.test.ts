@@ -166,8 +166,9 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.waitForSelector('.toast:has-text("任务已更新")');
   expect(await page.innerText('.task-item')).toMatch(/背五十个单词[\s\S]*每2天[\s\S]*今日截止/);
 
-  await page.click('.task-item .task-check');
+  await page.press('.task-item .task-check', 'Space');
   await page.waitForSelector('.task-item.completed');
+  expect(await page.evaluate(() => document.activeElement?.className)).toBe('task-check');
   expect(await page.innerText('.task-item:not(.completed)')).toMatch(/背五十个单词[\s\S]*2025-06-05/);
   expect(app.stored('tasks')).toMatchObject([{ completed: true }, { completed: false }]);
 
@@ -176,7 +177,7 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.click('.task-tab[data-period=daily]');
   await page.click('[data-status=completed]');
   await page.hover('.task-item');
-  await page.click('.task-delete');
+  await page.dblclick('.task-delete');
   await page.click('#confirm-ok');
   await page.waitForSelector('.toast:has-text("任务已移入回收站")');
   expect(await page.innerText('#task-list')).toContain('没有匹配的任务');
@@ -194,9 +195,12 @@ test('a film is collected, rated, found by its state and deleted into the recycl
   await page.click('#media-status-seg [data-status=done]');
   await page.click('[data-star="4"]');
   await page.fill('#media-title', '小森林');
-  await page.press('#media-title', 'Enter');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
   await page.click('[data-status=done].chip');
-  expect(await page.innerText('.media-cover-card')).toMatch(/影\s*小森林\s*★★★★☆/);
+  expect(await page.locator('.media-cover-card').allInnerTexts()).toEqual([
+    expect.stringMatching(/影\s*小森林\s*★★★★☆/),
+  ]);
 
   await page.click('[data-status=want].chip');
   await page.click('[data-view=list]');

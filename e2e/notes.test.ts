@@ -57,7 +57,7 @@ test('notes and folders are kept in order by mouse and keyboard', async () => {
   await page.keyboard.press('Enter');
   expect(await stored(app, '<b>菜谱</b>')).toMatchObject({ folderId: 'folder_1' });
 
-  await page.click('#sticky-new-folder');
+  await page.dblclick('#sticky-new-folder');
   await page.keyboard.type('旅行');
   await page.keyboard.press('Enter');
   await page.hover('.sticky-entry >> text=生活');

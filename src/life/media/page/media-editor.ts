@@ -68,6 +68,8 @@ function save(): void {
   const { id, ...choices } = edited;
   saveItem(id, { ...choices, title: title().value, review: review().value });
   animClose(modal());
+  // While the dialog leaves, a second Enter would add the entry once more.
+  title().blur();
   showToast(id ? '已保存' : '已加入收藏');
 }
 

@@ -55,10 +55,11 @@ beforeEach(async () => {
   await vi.waitFor(() => expect(button().disabled).toBe(false));
 });
 
-test('the draft of a day with a summary takes the place of the empty text', async () => {
+test('the draft of a day with a summary takes the place of the empty text, once for a double click', async () => {
   request.mockResolvedValue(answer(' 今天写了论文。'));
-  await handleAiDiaryDraft();
+  await Promise.all([handleAiDiaryDraft(), handleAiDiaryDraft()]);
   expect(editorText()).toBe('今天写了论文。');
+  expect(request).toHaveBeenCalledTimes(1);
   const [url, options] = request.mock.calls[0]!;
   expect(url).toBe('https://model.test/chat/completions');
   expect(JSON.parse(String(options!.body))).toMatchObject({ model: 'small', messages: [{ content: '聊了论文' }] });

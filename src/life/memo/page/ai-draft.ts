@@ -106,9 +106,7 @@ async function writeDraft(config: ModelEndpointConfig, date: Day, summary: strin
   return '';
 }
 
-export async function handleAiDiaryDraft(): Promise<void> {
-  const { date } = editorPlace();
-  if (busy || draftButton().disabled) return;
+async function draftFor(date: Day): Promise<void> {
   const config = modelConfig();
   if (!config) {
     showToast('请先在设置 - AI 配置中配置模型', 'warning');
@@ -117,19 +115,23 @@ export async function handleAiDiaryDraft(): Promise<void> {
   const summary = await readDailySummary(date);
   if (!isUsable(summary)) {
     showToast('这一天没有对话记录，Lorwen没有可参考的素材', 'warning');
-    void refreshAiDraftBtn(date);
     return;
   }
   const question = '编辑区已有内容，继续会用生成的草稿覆盖它。要继续吗？';
   if (editorText().trim() && !(await confirmReplacing(question))) return;
 
-  busy = true;
   draftButton().disabled = true;
   draftButton().textContent = '生成中…';
   showEditorStatus('正在生成日记草稿…');
-  const status = await writeDraft(config, date, summary);
-  showEditorStatus(status);
-  busy = false;
+  showEditorStatus(await writeDraft(config, date, summary));
   draftButton().textContent = '让Lorwen帮我写';
+}
+
+export async function handleAiDiaryDraft(): Promise<void> {
+  if (busy || draftButton().disabled) return;
+  // From the click on: a second one while the summary is read would pay for a second draft.
+  busy = true;
+  await draftFor(editorPlace().date);
+  busy = false;
   void refreshAiDraftBtn(editorPlace().date);
 }

@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { cutText } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
 import { PagedList } from '../../../base/dom/page/paged-list';
 import { Store } from '../../../shell/store/page/store';
@@ -65,7 +66,7 @@ async function remove(id: string): Promise<void> {
   if (!(await showConfirm('确定要删除这条日记吗？删除后可在回收站恢复', '删除日记'))) return;
   const removed = removeDiaries(
     (diary) => diary.id === id,
-    ({ date, content }) => `${date} ${content.slice(0, 30)}`,
+    ({ date, content }) => `${date} ${cutText(content, 30)}`,
   );
   if (removed) showToast('日记已移入回收站', 'info');
   else showToast('删除失败，请重试', 'error');

@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { cutText } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
@@ -14,7 +15,7 @@ const clearButton = (): HTMLElement => byId('petdiary-clear-btn')!;
 
 const bareText = ({ content }: DiaryRecord): string => content.replace(/^\s*🐾\s*/u, '');
 
-const trashLabel = (diary: DiaryRecord): string => `${diary.date} 🐾 ${bareText(diary).slice(0, 28)}`;
+const trashLabel = (diary: DiaryRecord): string => `${diary.date} 🐾 ${cutText(bareText(diary), 28)}`;
 
 const nothingWritten = html`<div class="empty-state">
   <svg class="icon"><use href="#i-paw-print"></use></svg>

@@ -54,6 +54,14 @@ function followDay(): void {
   if (drawnOn !== localDateStr()) refresh();
 }
 
+/** A ticked item moves to another group and loses the focus: the keyboard goes on with the task that followed it. */
+function keepFocus(item: HTMLElement, check: HTMLInputElement, redraw: () => void): void {
+  const isFocused = document.activeElement === check;
+  const next = item.nextElementSibling?.querySelector<HTMLElement>('.task-check') ?? check;
+  redraw();
+  if (isFocused && document.activeElement !== check) next.focus();
+}
+
 function tick(item: HTMLElement, check: HTMLInputElement): void {
   const completing = check.checked;
   if (completing) {
@@ -63,11 +71,11 @@ function tick(item: HTMLElement, check: HTMLInputElement): void {
     setTimeout(() => {
       finishing--;
       item.classList.remove('done');
-      refresh();
+      keepFocus(item, check, refresh);
     }, REDRAW_MS);
     Motion.completeTask(item, check, null);
   }
-  if (!toggleTask(item.dataset.id!)) refresh();
+  keepFocus(item, check, () => toggleTask(item.dataset.id!) || refresh());
 }
 
 async function remove(item: HTMLElement): Promise<void> {

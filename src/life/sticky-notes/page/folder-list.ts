@@ -148,4 +148,8 @@ export function initFolderList(chosenHere: () => void): void {
   list().addEventListener('click', onClick);
   list().addEventListener('contextmenu', showFolderMenu);
   byId('sticky-new-folder')!.addEventListener('click', () => startNaming(NEW));
+  // The name field pushes the button away: the second click of a double click lands beside it, and would end the naming.
+  list().parentElement!.addEventListener('mousedown', (event) => {
+    if (event.detail > 1 && !(event.target instanceof HTMLInputElement)) event.preventDefault();
+  });
 }

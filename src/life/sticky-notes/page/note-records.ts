@@ -1,3 +1,4 @@
+import { cutText } from '../../../base/data/shared/text';
 import { moveToTrash } from '../../../shell/recycle/page/trash';
 import { followUp, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
@@ -59,7 +60,7 @@ export function removeNote(id: string): void {
   const note = getStickyNote(id);
   if (!note) return;
   void saveNotes(getStickyNotes().filter((entry) => entry !== note));
-  moveToTrash('stickynote', note, note.title || note.content.slice(0, LABEL_LENGTH));
+  moveToTrash('stickynote', note, note.title || cutText(note.content, LABEL_LENGTH));
   followUp(() => modules.LifeSim?.invalidateEventsBySource('sticky-note', id));
 }
 

@@ -102,7 +102,8 @@ function answerFrom<T>({ dialog, prefix, focused, cascade, ok, cancel }: Questio
     };
     byId(`${prefix}-ok`)?.addEventListener('click', () => settle(ok()), { signal });
     byId(`${prefix}-cancel`)?.addEventListener('click', () => settle(cancel()), { signal });
-    dialog.addEventListener('click', (event) => event.target === dialog && settle(cancel()), { signal });
+    // Not the second click of a double click on the button that asks.
+    dialog.addEventListener('click', (event) => event.target === dialog && !justOpened && settle(cancel()), { signal });
     animOpen(dialog, cascade);
     focused.focus();
     closedByOthers.observe(dialog, { attributeFilter: ['class'] });

@@ -76,7 +76,7 @@ function newItem(): void {
     if (subModule !== 'task') Router.navigateTo('memo', 'task');
     focusLater(() => byId('task-text'));
   } else if (module === 'ai') focusLater(() => byId('ai-input'), 100);
-  else if (module === 'stickynotes') modules.openQuickCapture?.();
+  else if (module === 'stickynotes') focusLater(() => byId('sticky-quick-title'));
   else if (module === 'challenge' && subModule) focusLater(firstOpenCheckin, 100);
   else modules.openSearch?.();
 }
