@@ -66,20 +66,28 @@ test('one click answers one question; the next is asked after it', async () => {
   expect(await answers()).toMatchObject({ clear: false });
 });
 
+test('a double click asks and answers nothing, whatever comes to lie under it', async () => {
+  await ask('first', 'showConfirm', '删除？');
+  const { x, y } = (await page.locator('#confirm-ok').boundingBox())!;
+  await page.keyboard.press('Escape');
+  for (const [place, left] of [['the answer', x + 9] as const, ['the ground', 300] as const]) {
+    await page.waitForSelector('#confirm-modal', { state: 'hidden' });
+    await page.evaluate((message) => {
+      const asked = new Promise((answer) =>
+        document.addEventListener('click', () => answer(window.showConfirm?.(message)), { once: true, capture: true }),
+      );
+      Object.assign(window, { asked });
+    }, place);
+    await page.mouse.dblclick(left, y + 9);
+    await page.click('#confirm-ok');
+    expect(await page.evaluate(() => (window as { asked?: unknown }).asked), place).toBe(true);
+  }
+});
+
 test('a question is answered however its dialog is closed', async () => {
   const ways: [string, () => Promise<unknown>][] = [
     ['Escape', () => page.keyboard.press('Escape')],
-    [
-      'a click beside it',
-      () =>
-        expect
-          .poll(async () => {
-            // The first may still be the end of a double click on the button that asks.
-            await page.mouse.click(20, 500);
-            return answers();
-          })
-          .toMatchObject({ 'a click beside it': false }),
-    ],
+    ['a click beside it', () => page.mouse.click(20, 500, { delay: 350 })], // Within 300 ms it is still the one that asked.
     [
       'the wheel beside it',
       async () => {

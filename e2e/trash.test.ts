@@ -24,11 +24,12 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
   const { page } = app;
   const rows = page.locator('.trash-row');
 
-  await page.click('#navbar-trash-btn');
+  // A double click opens the dialog once, and brings a record back once.
+  await page.dblclick('#navbar-trash-btn');
   expect(await rows.count()).toBe(3);
   expect(await rows.nth(1).locator('.trash-label').textContent()).toBe('2026-03-05 <b>今天</b>');
   await page.click('#trash-filter-row >> text=任务');
-  await page.click('.trash-row >> text=恢复');
+  await page.dblclick('.trash-row >> text=恢复');
   await page.waitForSelector('text=回收站是空的');
   await page.click('#trash-filter-row >> text=全部');
   await rows.nth(1).locator('text=彻底删除').click();

@@ -2,7 +2,8 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
-import { animClose, animOpen, setModalJustOpened, showConfirm } from '../../ui/page/dialogs';
+import { whileBusy } from '../../ui/page/busy';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened, showConfirm } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
 import { refreshModuleViews } from './refresh-views';
 import { clearAllTrash, getTrash, permanentlyDeleteTrash, restoreFromTrash } from './trash';
@@ -25,7 +26,13 @@ function row(entry: TrashEntry): TemplateResult {
       <p class="trash-label" title=${entry.label}>${entry.label || name}</p>
       <p class="hint">${name} · ${formatTrashTime(entry.deletedAt)}</p>
     </div>
-    <button class="btn btn-sm" type="button" @click=${() => restore(entry.id)}>恢复</button>
+    <button
+      class="btn btn-sm"
+      type="button"
+      @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, () => restore(entry.id))}
+    >
+      恢复
+    </button>
     <button class="btn btn-sm btn-quiet trash-delete" type="button" @click=${(event: Event) => remove(event, entry.id)}>
       彻底删除
     </button>
@@ -66,16 +73,16 @@ function askFrom(event: Event, message: string, title: string): Promise<boolean>
 
 async function remove(event: Event, id: string): Promise<void> {
   if (!(await askFrom(event, '彻底删除该项？此操作不可撤销', '彻底删除'))) return;
-  await permanentlyDeleteTrash(id);
+  const removed = await permanentlyDeleteTrash(id);
   renderTrashList();
-  showToast('已彻底删除', 'info');
+  if (removed) showToast('已彻底删除', 'info');
 }
 
 async function clear(event: Event): Promise<void> {
   if (!(await askFrom(event, '确定要清空回收站吗？所有项将被彻底删除', '清空回收站'))) return;
-  clearAllTrash();
+  const cleared = await clearAllTrash();
   show('');
-  showToast('回收站已清空', 'info');
+  if (cleared) showToast('回收站已清空', 'info');
 }
 
 function show(type: string): void {
@@ -102,7 +109,7 @@ export function initTrashModal(): void {
   byId('trash-modal-close')?.addEventListener('click', close);
   byId('trash-close-btn')?.addEventListener('click', close);
   byId('trash-clear-all')?.addEventListener('click', clear);
-  dialog.addEventListener('click', (event) => event.target === dialog && close());
+  onBackdropClick(dialog, close);
   byId('trash-filter-row')?.addEventListener('click', (event) => {
     const chip = (event.target as Element).closest<HTMLElement>('.chip');
     if (chip) show(chip.dataset.type ?? '');

@@ -62,18 +62,17 @@ async function putBack({ type, item }: TrashEntry): Promise<boolean> {
   return after === before || (await Store.save(home.key, after as typeof before & {})) !== undefined;
 }
 
-/** False: no entry has the id. */
+/** Whether the entry was there and is gone from the disk. */
 async function removeEntry(id: string): Promise<boolean> {
   const rest = stored().filter((entry) => entry.id !== id);
-  if (rest.length === stored().length) return false;
-  await Store.save('trash', rest);
-  return true;
+  return rest.length < stored().length && (await Store.save('trash', rest)) !== undefined;
 }
 
 export { removeEntry as permanentlyDeleteTrash };
 
-export function clearAllTrash(): void {
-  void Store.save('trash', []);
+/** Whether it is empty on the disk. */
+export async function clearAllTrash(): Promise<boolean> {
+  return (await Store.save('trash', [])) !== undefined;
 }
 
 /** An entry without a deletion time counts as expired; one that cannot be read stays. */

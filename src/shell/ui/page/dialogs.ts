@@ -48,14 +48,14 @@ export function setModalJustOpened(): void {
 export const isModalJustOpened = (): boolean => justOpened;
 
 /** A click on the ground around a dialog's panel; not the end of a text selection that slipped out of a field. */
-export function onBackdropClick(dialog: HTMLElement, act: () => void): void {
+export function onBackdropClick(dialog: HTMLElement, act: () => void, signal?: AbortSignal): void {
   let begunHere = false;
-  dialog.addEventListener('pointerdown', ({ target }) => {
+  const options = signal && { signal };
+  const begin = ({ target }: Event): void => {
     begunHere = target === dialog;
-  });
-  dialog.addEventListener('click', ({ target }) => {
-    if (target === dialog && begunHere && !justOpened) act();
-  });
+  };
+  dialog.addEventListener('pointerdown', begin, options);
+  dialog.addEventListener('click', ({ target }) => target === dialog && begunHere && !justOpened && act(), options);
 }
 
 /** Runs `act` each time the dialog has closed, whoever closed it. */
@@ -100,10 +100,14 @@ function answerFrom<T>({ dialog, prefix, focused, cascade, ok, cancel }: Questio
       animClose(dialog);
       resolve(answer);
     };
-    byId(`${prefix}-ok`)?.addEventListener('click', () => settle(ok()), { signal });
-    byId(`${prefix}-cancel`)?.addEventListener('click', () => settle(cancel()), { signal });
-    // Not the second click of a double click on the button that asks.
-    dialog.addEventListener('click', (event) => event.target === dialog && !justOpened && settle(cancel()), { signal });
+    // The second click of a double click belongs to the button that asked, even where an answer now lies under it.
+    const onPress = (button: string, answer: () => T): void =>
+      byId(`${prefix}-${button}`)?.addEventListener('click', ({ detail }) => detail < 2 && settle(answer()), {
+        signal,
+      });
+    onPress('ok', ok);
+    onPress('cancel', cancel);
+    onBackdropClick(dialog, () => settle(cancel()), signal);
     animOpen(dialog, cascade);
     focused.focus();
     closedByOthers.observe(dialog, { attributeFilter: ['class'] });
