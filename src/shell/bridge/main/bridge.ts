@@ -53,7 +53,13 @@ export function createBridge(host: Host): Bridge {
       if (!ALLOWED_INVOKE_CHANNELS.has(channel)) throw new Error(`Blocked invoke: ${channel}`);
       const handler = handlers.get(channel);
       if (!handler) throw new Error(`No handler for: ${channel}`);
-      return handler(...(args as never[]));
+      try {
+        return await handler(...(args as never[]));
+      } catch (error) {
+        // The page tells the user; whoever looks for the reason later finds it in the log.
+        console.error('[bridge]', channel, error);
+        throw error;
+      }
     },
   });
 

@@ -97,22 +97,39 @@ describe('loading everything', () => {
     expect(open().loadAll().corruptKeys).toEqual([]);
   });
 
+  test('a damaged key is still reported after a change or a failure came between its finding and the page', () => {
+    put('diaries.json', '[{"content":');
+    const store = open();
+    store.readAhead();
+    store.write('tasks', []);
+    symlinkSync('locked.json', join(dir, 'locked.json'));
+    expect(() => store.loadAll()).toThrow();
+    rmSync(join(dir, 'locked.json'));
+    expect(store.loadAll()).toEqual({ data: { tasks: [] }, corruptKeys: ['diaries'] });
+    expect(store.loadAll().corruptKeys).toEqual([]);
+  });
+
   test('a healthy file that cannot be read makes the load fail and stays where it is', () => {
     symlinkSync('tasks.json', join(dir, 'tasks.json'));
     expect(() => open().loadAll()).toThrow();
     expect(readdirSync(dir)).toEqual(['tasks.json']);
   });
 
-  test('a value that cannot be decrypted in this run is reported and protected from being written over', () => {
+  test('a value that cannot be decrypted is reported, and not written over until it can', () => {
     put('diaries.json', '"sealed"');
-    const store = open({
-      decode: () => {
+    const decode = vi
+      .fn(() => 'open')
+      .mockImplementationOnce(() => {
         throw new Error('no key');
-      },
-    });
+      });
+    const store = open({ decode });
     expect(store.loadAll()).toEqual({ data: {}, corruptKeys: ['diaries'] });
     expect(() => store.write('diaries', [])).toThrow('无法解密');
     expect(onDisk('diaries')).toBe('sealed');
+
+    expect(store.loadAll()).toEqual({ data: { diaries: 'open' }, corruptKeys: [] });
+    store.write('diaries', []);
+    expect(onDisk('diaries')).toEqual([]);
   });
 
   test('values found in plain text are encrypted on the disk', () => {

@@ -45,14 +45,16 @@ const COALESCE_MS = 150;
  */
 export class StoreFiles {
   private readonly batches = new Map<string, Batch>();
-  /** Keys whose file cannot be decrypted in this run: writing them would destroy it. */
+  /** Keys whose file could not be decrypted the last time: writing them would destroy it. */
   private readonly unreadable = new Set<string>();
   /** Hears what pages save, at once: the disk has it a moment later. */
   readonly pageSaves = new Listeners<[key: string, value: unknown]>((error) =>
     this.log.warn('[Store] 被吞掉的异常:', error),
   );
-  /** What the next `loadAll` gives; void after any change. */
-  private ahead: LoadedData | null = null;
+  /** Every key's value for the next `loadAll`; void after any change. */
+  private ahead: LoadedData['data'] | null = null;
+  /** Keys that could not be read since the last `loadAll` came to its end: a file is set aside only once. */
+  private readonly corrupt = new Set<string>();
   private readonly dir: string;
   private readonly log: Log;
   private readonly codec: StoreCodec;
@@ -119,7 +121,7 @@ export class StoreFiles {
   /** Uses the time until the first page asks for its data: the browser takes longer to start than they to be read. */
   readAhead(): void {
     try {
-      this.ahead = this.loadAll();
+      this.ahead = this.readAll();
     } catch (error) {
       this.log.warn('[Store] 预读失败:', error);
     }
@@ -128,12 +130,16 @@ export class StoreFiles {
   /** Every key's value. A file that does not parse is set aside; one that cannot be read makes all of it fail. */
   loadAll(): LoadedData {
     this.flush();
-    const { ahead } = this;
+    const data = this.ahead ?? this.readAll();
+    const corruptKeys = [...this.corrupt];
     this.ahead = null;
-    if (ahead) return ahead;
+    this.corrupt.clear();
+    return { data, corruptKeys };
+  }
+
+  private readAll(): LoadedData['data'] {
     // Without a prototype, a key named "__proto__" is a key like any other.
-    const data: Record<string, unknown> = Object.create(null);
-    const corruptKeys: string[] = [];
+    const data: LoadedData['data'] = Object.create(null);
     for (const entry of readdirSync(this.dir, { withFileTypes: true })) {
       const { name } = entry;
       if (!name.endsWith('.json') || entry.isDirectory()) continue;
@@ -141,13 +147,14 @@ export class StoreFiles {
       const text = readBusyFile(join(this.dir, name)).toString();
       try {
         data[key] = this.parse(key, text);
+        this.unreadable.delete(key);
       } catch (error) {
-        corruptKeys.push(key);
+        this.corrupt.add(key);
         if (error instanceof SyntaxError) this.setAside(key, error);
         else this.lock(key, error);
       }
     }
-    return { data, corruptKeys };
+    return data;
   }
 
   private parse(key: string, text: string): unknown {

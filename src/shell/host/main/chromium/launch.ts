@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { readlinkSync } from 'node:fs';
+import { readFileSync, readlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -140,10 +140,12 @@ function lastWords(child: ChildProcess): Promise<string> {
 }
 
 /** Whether a browser runs on this profile. */
-function hasOwner(profile: string): boolean {
+export function hasOwner(profile: string): boolean {
   try {
-    const owner = /-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')));
-    process.kill(Number(owner?.[1]), 0);
+    const owner = /-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')))?.[1];
+    // After a power cut, another program may have got the number of the browser that left the lock.
+    if (process.platform === 'linux') return readFileSync(`/proc/${owner}/cmdline`, 'utf8').includes(profile);
+    process.kill(Number(owner), 0);
     return true;
   } catch {
     return false;
