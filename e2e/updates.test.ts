@@ -34,7 +34,7 @@ test('a new version is found, proven, downloaded, and starts when the user says 
   expect(await overlay.count()).toBe(0);
 
   server.publish('0.3.1', installer);
-  await check();
+  await Promise.all([check(), check()]);
   await agreeTo('发现新版本 v0.3.1，是否下载更新？');
   await page.getByText('是否立即安装？').waitFor();
   expect(existsSync(record)).toBe(false);

@@ -39,6 +39,8 @@ function isOffered({ id, page }: SearchEntry): boolean {
   return target !== null && !target.closest('[hidden]') && isPageOffered(page);
 }
 
+const find = (query: string): SearchResult[] => searchSettings(SEARCH_ENTRIES.filter(isOffered), query);
+
 function search(): void {
   const query = input.value.trim();
   if (!query) {
@@ -46,7 +48,7 @@ function search(): void {
     return;
   }
   field.classList.add('has-value');
-  results = searchSettings(SEARCH_ENTRIES.filter(isOffered), query);
+  results = find(query);
   render(results.length > 0 ? results.map((result, index) => resultRow(result, query, index)) : nothingFound(), list);
   const isNew = !list.classList.contains('active');
   showResults(true);
@@ -111,7 +113,7 @@ function nothingFound() {
     <div class="settings-search-empty">
       <p>没有找到相关设置</p>
       <p>试试这些：</p>
-      ${SUGGESTIONS.map(
+      ${SUGGESTIONS.filter((word) => find(word).length > 0).map(
         (word) => html`
           <button class="chip settings-search-try-chip" type="button" data-try=${word} @click=${() => suggest(word)}>
             ${word}

@@ -90,6 +90,7 @@ export function pageTo(
   options: PageSwitchOptions | (() => void) = {},
 ): void {
   const settings = typeof options === 'function' ? { onDone: options } : options;
+  console.info('[Motion] pageTo', prev?.id, '->', next?.id, 'dir=', dir, 'reduce=', reducedMotion.now);
   if (!next || next === prev) {
     settings.rearrange?.();
     settings.onDone?.();

@@ -47,6 +47,7 @@ async function open(): Promise<void> {
   if (!panel.isConnected) document.body.append(panel);
   panel.hidden = false;
   drawBgmPanel();
+  panel.querySelector('.bgm-playlist > .active')?.scrollIntoView({ block: 'nearest' });
 }
 
 function close(): void {
