@@ -167,7 +167,12 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await page.evaluate((local) => window.Store?.save('aiConfig', local), { ...config, baseUrl: server.url });
 
   // Two interrupts become the next message.
-  server.answer({ lines: [piece('第一句。'), 1500, piece('第二句。')] }, { text: ['收到'] });
+  let goOn = (): void => {};
+  const pause = (): Promise<void> =>
+    new Promise((done) => {
+      goOn = done;
+    });
+  server.answer({ lines: [piece('第一句。'), pause(), piece('第二句。')] }, { text: ['收到'] });
   await box.press('Enter');
   await reads(page, '第一句。');
   expect(await button.innerText()).toBe('停止');
@@ -177,16 +182,18 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
     await box.press('Enter');
   }
   expect(await page.innerText('#ai-interrupt-bar')).toMatch(/插话：插一句[\s\S]*插话：再插一句/);
+  goOn();
   await reads(page, '收到');
   await idle(page);
   await keeps(first, 'assistant: 第一句。第二句。', 'user: 插一句\n\n再插一句', 'assistant: 收到');
 
   // Nor are they lost when nothing can go out any more at the end of the reply.
-  server.answer({ lines: [piece('等我一下。'), 1500, piece('好了。')] });
+  server.answer({ lines: [piece('等我一下。'), pause(), piece('好了。')] });
   await send(page, '在吗');
   await reads(page, '等我一下。');
   await send(page, '还有一件事');
   await page.evaluate((gone) => window.Store?.save('aiConfig', gone), { ...config, model: '' });
+  goOn();
   await toast(page, '插话内容已退回输入框');
   expect(await box.inputValue()).toBe('还有一件事');
   await page.evaluate((local) => window.Store?.save('aiConfig', local), { ...config, baseUrl: server.url });
@@ -256,7 +263,8 @@ test('a growing reply is followed until the reader goes up, where older messages
   await page.waitForFunction(() => document.querySelectorAll('.ai-message').length === 60);
 
   server.answer({ lines: Array.from({ length: 100 }, (_, i) => [piece(`第 ${i} 段\n\n`), 40]).flat() });
-  await send(page, '多说点');
+  await page.fill('#ai-input', '多说点');
+  await page.dblclick('#ai-send-btn');
   await page.waitForSelector('text=第 30 段');
   await expect.poll(wayToEnd).toBeLessThan(60);
   await page.hover('#ai-messages');
@@ -326,10 +334,20 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   server.answer({ lines: [piece('从前有座山'), FOREVER] });
   await send(page, '讲个故事');
   await reads(page, '从前有座山');
+  await page.click('[data-id=msg_3] .ai-message-bubble', { button: 'right' });
+  await page.click('.ai-ctx-item:has-text("多选")');
   await page.click('#ai-clear-btn');
   await page.click('#confirm-ok');
   await page.waitForSelector('#ai-welcome-msg');
   await expect.poll(() => messages(app)).toEqual([]);
+  for (const id of ['ai-selection-bar', 'ai-to-newest', 'ai-task-hint'])
+    expect(await page.isVisible(`#${id}`)).toBe(false);
+
+  // The application runs on into the next day.
+  await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
+  await page.clock.setSystemTime(Date.now() + 24 * 3600_000);
+  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await page.waitForSelector('#ai-task-hint:text-is("今天还有 1 条任务待完成")');
   expect(app.errors).toEqual([]);
   await close(app);
 });

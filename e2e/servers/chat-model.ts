@@ -5,8 +5,8 @@ import type { AddressInfo } from 'node:net';
 export type Answer =
   /** Pieces of text, streamed in the form that the request's protocol has. */
   | { text: string[]; thinking?: string[]; stopReason?: string; usage?: object }
-  /** Raw lines of an event stream; a number waits that many milliseconds. */
-  | { lines: (string | number)[]; thenCut?: boolean }
+  /** Raw lines of an event stream; a number waits that many milliseconds, a promise until it settles. */
+  | { lines: (string | number | Promise<void>)[]; thenCut?: boolean }
   /** A whole answer. */
   | { status: number; body?: unknown }
   /** Takes the request and says nothing. */
@@ -76,8 +76,8 @@ async function respond(response: ServerResponse, answer: Answer, anthropic: bool
   response.writeHead(200, { ...CORS, 'Content-Type': 'text/event-stream' });
   const lines = 'lines' in answer ? answer.lines : streamLines(answer, anthropic);
   for (const line of lines) {
-    if (typeof line === 'number') await new Promise((done) => setTimeout(done, line));
-    else response.write(`${line}\n`);
+    if (typeof line === 'string') response.write(`${line}\n`);
+    else await (typeof line === 'number' ? new Promise((done) => setTimeout(done, line)) : line);
   }
   if ('lines' in answer && answer.thenCut) response.destroy();
   else response.end();

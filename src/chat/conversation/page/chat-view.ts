@@ -6,6 +6,7 @@ import { chatState } from './chat-state';
 import { showCompanion } from './companion';
 import { isConfigured } from './configuration';
 import { inputBox } from './input-box';
+import { hideContextMenu } from './message-menu';
 import { loadChatHistory } from './transcript-view';
 import { refreshWelcomeMessage } from './welcome';
 
@@ -39,8 +40,15 @@ export function updateAIView(): void {
 }
 
 /** Whoever opens the chat wants to write. */
-export function focusInput(): void {
+function focusInput(): void {
   if (parseHash().module === 'ai') inputBox()?.focus({ preventScroll: true });
+}
+
+/** The application runs for days: the greeting and what is due were those of its start. */
+export function followRoute(): void {
+  hideContextMenu();
+  if (parseHash().module === 'ai') refreshWelcomeMessage();
+  focusInput();
 }
 
 /** Setting up the first model opens the chat, removing the last one closes it: never under a reply or the design mode. */

@@ -63,8 +63,9 @@ export function initComposer(): void {
   if (!field) return;
   initInputBox(field);
   field.addEventListener('input', updateAIInputState);
-  onEnter(field, onPrimaryAction);
-  byId('ai-send-btn')?.addEventListener('click', onPrimaryAction);
+  // A held key or a double click sends, and doesn't stop the reply right away.
+  onEnter(field, ({ repeat }) => !repeat && onPrimaryAction());
+  byId('ai-send-btn')?.addEventListener('click', ({ detail }) => detail < 2 && onPrimaryAction());
   bindLinkBar(onPrimaryAction);
   bindTips();
   void initSearchToggle();

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { addDays, localDateStr } from '../../../base/data/shared/dates';
+import { cutText } from '../../../base/data/shared/text';
 import { copyText } from '../../../base/dom/page/clipboard';
 import { modules } from '../../../shell/start/page/modules';
 import type { ChatMessage } from '../../../shell/store/shared/records';
@@ -9,7 +10,7 @@ import { showFormDialog } from './form-dialog';
 const TITLE_LENGTH = 30;
 const TASK_LENGTH = 100;
 
-const oneLine = (text: string, max: number): string => text.replace(/\s*\n\s*/g, ' ').slice(0, max);
+const oneLine = (text: string, max: number): string => cutText(text.replace(/\s*\n\s*/g, ' '), max);
 
 export async function copyMessage(content: string): Promise<void> {
   if (await copyText(content)) showToast('已复制');

@@ -75,6 +75,8 @@ function exportSelected(): void {
 
 export function initMultiSelect(list: HTMLElement): void {
   list.addEventListener('click', toggleRow);
+  // Clearing the chat, or drawing it anew, takes the ticks away.
+  new MutationObserver(() => selected && ticks().length === 0 && exitMultiSelect()).observe(list, { childList: true });
   onClick('ai-select-all', toggleAll);
   onClick('ai-delete-selected', () => void deleteSelected());
   onClick('ai-export-selected', exportSelected);

@@ -23,6 +23,8 @@ export function followNewest(messages: HTMLElement): void {
   new MutationObserver((changes) => {
     for (const { addedNodes } of changes)
       for (const node of addedNodes) if (node instanceof Element) sizes.observe(node);
+    // A list that no longer scrolls doesn't say so.
+    if (changes.some(({ removedNodes }) => removedNodes.length > 0)) noticeReader();
   }).observe(messages, { childList: true });
 
   messages.addEventListener('scroll', noticeReader, { passive: true });

@@ -3,7 +3,7 @@ import { type Modules, modules, publish } from '../../../shell/start/page/module
 import { Router } from '../../../shell/ui/page/router';
 import { keepUnfinishedReply } from './answer';
 import { messageList } from './bubbles';
-import { focusInput, followConfiguration, updateAIView } from './chat-view';
+import { followConfiguration, followRoute, updateAIView } from './chat-view';
 import { initComposer } from './composer';
 import { saveDraft } from './input-box';
 import { chatInternals } from './internals';
@@ -49,7 +49,7 @@ function init(): void {
   walkMessagesByKeys(list);
   followConfiguration();
   answerReflections();
-  window.addEventListener('hashchange', focusInput);
+  window.addEventListener('hashchange', followRoute);
   // Later nothing reaches the main process any more.
   window.addEventListener('beforeunload', () => {
     keepUnfinishedReply();

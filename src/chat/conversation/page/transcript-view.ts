@@ -69,9 +69,11 @@ export function showEarlierAtTop(list: HTMLElement): void {
 
 export function deleteMessages(ids: ReadonlySet<string>): void {
   removeMessages(ids);
+  // With the last one go the notes that are stored nowhere, such as "（已停止生成）".
+  const isEmpty = getChatHistory().length === 0 && !chatState._aiStreaming;
   for (const message of messageList()?.querySelectorAll<HTMLElement>('.ai-message') ?? [])
-    if (ids.has(message.dataset.id ?? '')) message.remove();
-  if (getChatHistory().length === 0) showWelcome(true);
+    if (isEmpty || ids.has(message.dataset.id ?? '')) message.remove();
+  if (isEmpty) showWelcome(true);
 }
 
 export async function clearChatHistory(): Promise<void> {
@@ -82,8 +84,7 @@ export async function clearChatHistory(): Promise<void> {
   if (!(await showConfirm('确定要清除所有聊天记录吗？此操作不可撤销。', '清除聊天记录'))) return;
   await endReply();
   emptyTranscript();
-  clearMessageList();
-  showWelcome(true);
+  loadChatHistory();
   showToast('聊天记录已清除');
   refreshWelcomeMessage();
   inputBox()?.focus();

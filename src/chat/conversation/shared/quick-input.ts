@@ -28,7 +28,8 @@ const TASK_VERBS = ['交', '完成', '做', '写', '买', '去', '开会', '提�
 const DAYS_AHEAD: Readonly<Record<string, number>> = { 明天: 1, 后天: 2 };
 
 /** A description, a number at the end, also as "12,000", and its unit. The number never begins inside a longer one. */
-const AMOUNT = /^(.+?)\s*[¥￥]?(?<![\d.,，])(\d{1,3}(?:[,，]\d{3})+(?:\.\d{1,2})?|\d+(?:\.\d{1,2})?)\s*元?块?钱?$/s;
+const AMOUNT =
+  /^(.+?)[\s,，]*[¥￥]?(?<!\d[.,，]?)(\d{1,3}(?:[,，]\d{3})+(?:\.\d{1,2})?|\d+(?:\.\d{1,2})?)\s*元?块?钱?$/s;
 
 /** "@quick" and white space, as the user types it in front of a short entry. */
 export const QUICK_PREFIX = /^@quick\s+/i;

@@ -59,6 +59,12 @@ test('the system prompt travels as each protocol wants it', async () => {
 
 test.each<[string, Answer[], string | RegExp, number]>([
   ['busy, then well', [{ status: 503, body: '<html>' }, { text: ['好'] }], '好', 2],
+  [
+    'busy, with an error that says nothing',
+    [{ status: 503, body: { error: { code: 503 } } }, { text: ['好'] }],
+    '好',
+    2,
+  ],
   ['refused with a reason', [{ status: 429, body: { error: { message: '额度用完了' } } }], /额度用完了/, 1],
   ['refused for good', [{ status: 401 }], /HTTP 401/, 1],
   ['an error with a good status', [{ status: 200, body: { error: { message: '令牌过期' } } }], /令牌过期/, 1],
@@ -86,4 +92,14 @@ test('silence ends in a time-out, a stop by the user in its own way', async () =
   const reply = ask('', { controller });
   controller.abort(USER_STOP);
   await expect(reply).rejects.toMatchObject({ userStopped: true, message: '已停止' });
+});
+
+test('a stop also ends the pause before a second try', async () => {
+  server.answer({ status: 503, body: '' });
+  const controller = new AbortController();
+  const reply = ask('', { controller });
+  vi.spyOn(console, 'warn').mockImplementationOnce(() => setTimeout(() => controller.abort(USER_STOP)));
+  const begin = performance.now();
+  await expect(reply).rejects.toMatchObject({ userStopped: true });
+  expect(performance.now() - begin).toBeLessThan(1000);
 });

@@ -132,7 +132,10 @@ export async function callAPIStream(
       retried = true;
       idle.stop();
       console.warn('[chat] 请求失败，稍后重试一次:', errorMessage(error));
-      await new Promise((done) => setTimeout(done, RETRY_PAUSE_MS));
+      await new Promise((done) => {
+        setTimeout(done, RETRY_PAUSE_MS);
+        controller.signal.addEventListener('abort', done);
+      });
       if (controller.signal.aborted) throw error;
       return ask(maxTokens);
     }
@@ -174,7 +177,7 @@ async function send(call: Call, maxTokens: number, signal: AbortSignal): Promise
   });
   const response = await fetch(url, { ...request, signal });
   if (response.ok) return response;
-  throw new HttpError(response.status, providerErrorMessage(await response.json().catch(() => null)));
+  throw new HttpError(response.status, providerErrorMessage(await response.json().catch(() => null), ''));
 }
 
 /** The chat never asks for thinking; where a model thinks by default, it has to be told. */

@@ -52,7 +52,8 @@ export function parseJson(text: string): unknown {
 }
 
 /** The provider's own words, "" without any. */
-const messageOf = ({ body }: Answer): string => providerErrorMessage(parseJson(body));
+const messageOf = ({ status, body }: Answer): string =>
+  providerErrorMessage(parseJson(body), status < 300 ? undefined : '');
 
 /** What a wrong path often brings, with a good status. */
 const isWebPage = ({ body }: Answer): boolean => /^\s*</.test(body);

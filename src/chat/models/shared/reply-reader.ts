@@ -43,11 +43,14 @@ export function normalizeChatUsage(raw: unknown): ChatUsage | null {
   return { prompt, completion, total: count('total_tokens') || prompt + completion };
 }
 
-/** The message of an error object, as providers put it into bodies and streams; "" without one. */
-export function providerErrorMessage(body: unknown): string {
+/**
+ * The message of an error object, as providers put it into bodies and streams; "" without an error, and `wordless` for
+ * one that says nothing.
+ */
+export function providerErrorMessage(body: unknown, wordless = '模型服务返回了错误'): string {
   const { error, message, type } = recordOf(body);
   if (!error && type !== 'error') return '';
-  return textOf(error) || textOf(recordOf(error).message) || textOf(message) || '模型服务返回了错误';
+  return textOf(error) || textOf(recordOf(error).message) || textOf(message) || wordless;
 }
 
 /** Reads a successful response of any of the supported protocols, streamed or not. */
