@@ -65,8 +65,8 @@ function save(): void {
     title().focus();
     return;
   }
-  const { id, ...choices } = edited;
-  saveItem(id, { ...choices, title: title().value, review: review().value });
+  const { id, type, status, star, coverColor } = edited;
+  saveItem(id, { type, status, star, coverColor, title: title().value, review: review().value });
   animClose(modal());
   // While the dialog leaves, a second Enter would add the entry once more.
   title().blur();
