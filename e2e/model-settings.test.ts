@@ -105,7 +105,7 @@ test('the cards keep what is stored, and change only what the user changes', asy
     { ...aiModelPresets[0], name: 'DeepSeek · deepseek-reasoner', model: 'deepseek-reasoner' },
     expect.objectContaining({ name: 'Ollama（本地） · qwen3', apiKey: '', needsKey: false }),
   ]);
-  await page.click('.model-preset >> nth=0 >> text=删除');
+  await page.dblclick('.model-preset >> nth=0 >> text=删除');
   await page.click('#confirm-ok');
   await expect.poll(() => stored('aiModelPresets')).toHaveLength(1);
   await remove();

@@ -20,7 +20,8 @@ export class PresetForm {
     this.chooser.append(...providerOptions());
     this.chooser.addEventListener('change', () => this.fillFromProvider());
     this.fillFromProvider();
-    onClick('ai-preset-save', () => this.save());
+    // A double click would complain about the form that its first half has emptied.
+    onClick('ai-preset-save', ({ detail }) => detail < 2 && this.save());
     onClick('ai-preset-cancel', () => this.reset());
   }
 
