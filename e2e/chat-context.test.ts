@@ -97,7 +97,7 @@ test('what the custom persona was taught is listed, deleted and reset; a persona
   await page.click('text=管理训练指令');
   const rows = page.locator('#persona-training-list .list-row > span');
   expect(await rows.allTextContents()).toEqual(rules.toReversed());
-  await page.click('.list-row:has-text("叫小满") button');
+  await page.dblclick('.list-row:has-text("叫小满") button');
   await expect.poll(() => stored('aiCustomPersona')).toMatchObject({ instructions: '要幽默\n\n<b>少说</b>' });
   await page.click('text=Lorwen学姐');
   expect(await rows.first().isVisible()).toBe(false);

@@ -43,6 +43,7 @@ export async function fillPersonaEditor(): Promise<void> {
 function fillWith(field: HTMLTextAreaElement, text: string): void {
   filled = true;
   field.disabled = false;
+  field.placeholder = '';
   field.value = text;
 }
 

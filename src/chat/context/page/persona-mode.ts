@@ -65,17 +65,23 @@ function renderTraining(): void {
   const rows = trainingHistory(Store.load('aiCustomPersona')).map(
     ({ instruction }, index) => html`<div class="list-row">
       <span class="grow">${instruction}</span>
-      <button class="btn btn-sm btn-quiet" type="button" @click=${() => deleteInstruction(index)}>删除</button>
+      <button class="btn btn-sm btn-quiet" type="button" @click=${(event: MouseEvent) => deleteInstruction(index, event)}>
+        删除
+      </button>
     </div>`,
   );
   render(
-    html`<div class="list">${rows.reverse()}</div>
-      <p class="hint">删除即时生效，无需点击页面下方的「保存配置」</p>`,
+    rows.length > 0
+      ? html`<div class="list">${rows.reverse()}</div>
+          <p class="hint">删除即时生效，无需点击页面下方的「保存配置」</p>`
+      : html`<p class="hint">暂无训练指令</p>`,
     list,
   );
 }
 
-function deleteInstruction(index: number): void {
+function deleteInstruction(index: number, { detail }: MouseEvent): void {
+  // The second half of a double click falls on the next rule, which has moved up.
+  if (detail > 1) return;
   void Store.save('aiCustomPersona', withoutInstruction(Store.load('aiCustomPersona'), index));
   showToast('已删除，即时生效', 'success');
 }

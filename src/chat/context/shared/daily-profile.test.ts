@@ -5,6 +5,7 @@ const GOOD = '温和而坚定的人。'.repeat(5);
 test.each([
   [GOOD, { profile: GOOD }],
   [`<THINK>想</THINK>\`\`\`md\n${GOOD}\n\`\`\`\n@@ACTION_START[]@@ACTION_END`, { profile: GOOD }],
+  [`\`\`\`${GOOD}\`\`\``, { profile: GOOD }],
   [GOOD.slice(1), { refused: '只有 39 字' }],
   [`${GOOD}【心情/签到】`, { refused: '含有「【心情」，共 47 字' }],
 ])('reads an answer', (answer, result) => {

@@ -51,7 +51,7 @@ export function readProfile(answer: string): { profile: string } | { refused: st
   const profile = answer
     .replace(/<think>[\s\S]*?<\/think>/gi, '')
     .replace(/@@ACTION_START[\s\S]*?@@ACTION_END/g, '')
-    .replace(/```[^\n`]*\n?([\s\S]*?)```/g, '$1')
+    .replace(/```[\w-]*\n?([\s\S]*?)```/g, '$1')
     .trim();
   const echo = ECHOES.find((marker) => profile.includes(marker));
   if (echo) return { refused: `含有「${echo}」，共 ${profile.length} 字` };

@@ -28,6 +28,7 @@ test.each<[name: string, outcome: TestOutcome, inForm: string, inList: RegExp, f
     /没有这个模型/,
   ],
   ['wrong path', { status: 404, body: 'nope' }, 'HTTP 404', /404/, 'baseUrl', /\/v1/],
+  ['a fault of theirs', { status: 500, body: '{"error":{"msg":"忙"}}' }, '忙', /500）：忙/, 'baseUrl', /过一会儿/],
   ['a web page', { status: 200, body: '\n<!doctype html>' }, '回来的是网页，不是模型的回答', /网页/, 'baseUrl', /\/v1/],
   ['an error in a good answer', says(200, '令牌已过期'), '令牌已过期', /令牌/, 'apiKey', /Key 不对/],
   ['no permission for pages', { silence: 'refused' }, '服务在线，但不让应用直接访问', /不让/, 'baseUrl', /CORS/],

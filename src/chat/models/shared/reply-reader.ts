@@ -50,7 +50,8 @@ export function normalizeChatUsage(raw: unknown): ChatUsage | null {
 export function providerErrorMessage(body: unknown, wordless = '模型服务返回了错误'): string {
   const { error, message, type } = recordOf(body);
   if (!error && type !== 'error') return '';
-  return textOf(error) || textOf(recordOf(error).message) || textOf(message) || wordless;
+  const { message: reason, msg } = recordOf(error);
+  return textOf(error) || textOf(reason) || textOf(msg) || textOf(message) || wordless;
 }
 
 /** Reads a successful response of any of the supported protocols, streamed or not. */
