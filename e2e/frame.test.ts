@@ -125,6 +125,11 @@ test('the keyboard stays inside the top dialog and returns to where it came from
   await page.keyboard.press('Shift+Tab');
   expect(await focused()).toBe('prompt-ok');
   await page.fill('#prompt-input', '  ');
+  // A selection that slips out of the field is no answer.
+  await page.hover('#prompt-input');
+  await page.mouse.down();
+  await page.mouse.move(20, 500);
+  await page.mouse.up();
   await page.keyboard.press('Enter');
   await expect.poll(answers).toMatchObject({ name: '' });
   await expect.poll(focused).toBe('navbar-hamburger');
