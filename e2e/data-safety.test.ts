@@ -94,6 +94,7 @@ test('data that cannot be read stop the start, and nothing is written over them'
   await page.reload();
   await page.waitForSelector('text=你的数据都在，只是现在读不出来');
   expect(await load(page, 'userId')).toBeUndefined();
+  await page.evaluate(() => window.Store?.save('userName', '空'));
   // The look comes before the data.
   expect(await page.getAttribute('html', 'data-theme')).toBe('journal');
 
@@ -102,5 +103,6 @@ test('data that cannot be read stop the start, and nothing is written over them'
   await page.click('#splash-retry');
   await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
   expect(await load(page, 'tasks')).toMatchObject([{ text: '浇花' }]);
+  expect(await load(page, 'userName')).toBeUndefined();
   await first.remove();
 });

@@ -269,7 +269,7 @@ test('blank places have a menu of their own, fields and buttons keep theirs', as
   await page.mouse.click(width - 20, height - 20, { button: 'right' });
   const box = (await menu.boundingBox())!;
   expect([box.x + box.width, box.y + box.height]).toEqual([width - 20, height - 20]);
-  await page.getByText('打开设置').click();
+  for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
   expect(await page.evaluate(() => location.hash)).toBe('#settings');
   expect(await menu.isVisible()).toBe(false);
 });

@@ -23,10 +23,11 @@ export async function restoreLatestFromTrash(): Promise<void> {
   const latest = getTrash()[0];
   if (!latest) return showToast('回收站为空', 'info');
   restoring = true;
-  const restored = await restoreFromTrash(latest.id);
+  if (await restoreFromTrash(latest.id)) {
+    showToast(`已恢复${trashType(latest.type).name}`, 'success');
+    // The page that is leaving restores nothing more: it would be cut off halfway.
+    if (!(await isBusy())) return location.reload();
+    refreshModuleViews();
+  } else showToast('恢复失败', 'error');
   restoring = false;
-  if (!restored) return showToast('恢复失败', 'error');
-  showToast(`已恢复${trashType(latest.type).name}`, 'success');
-  if (await isBusy()) refreshModuleViews();
-  else location.reload();
 }

@@ -1,6 +1,6 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { isRecord, recordsOf } from '../../../base/data/shared/objects';
-import { modules, publish } from '../../start/page/modules';
+import { followUp, modules, publish } from '../../start/page/modules';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
 import { homeOf } from '../shared/put-back';
@@ -49,7 +49,7 @@ export async function restoreFromTrash(id: string): Promise<boolean> {
     return false;
   }
   await removeEntry(id);
-  modules.updateWelcomeData?.();
+  followUp(() => modules.updateWelcomeData?.());
   return true;
 }
 

@@ -1,6 +1,6 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { automaticBackup } from '../../store/page/backups';
-import { Store } from '../../store/page/store';
+import { detachStore, Store } from '../../store/page/store';
 import { initNavigation } from '../../ui/page/navigation';
 import { initRouter } from '../../ui/page/router';
 import { bindPageControls } from './bindings';
@@ -61,7 +61,8 @@ export async function boot(features: readonly PageFeature[]): Promise<void> {
   try {
     await data;
   } catch (error) {
-    // Starting on an empty cache would write defaults over the user's files.
+    // On an empty cache, whatever is saved would replace the user's files.
+    detachStore();
     return showSplashError(
       `你的数据都在，只是现在读不出来。\n请关闭可能占用数据文件的程序，然后再试一次。\n（${errorMessage(error)}）`,
     );

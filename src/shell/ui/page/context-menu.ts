@@ -27,26 +27,34 @@ export function initGlobalContextMenu(): void {
   if (byId('global-ctx-menu')) return;
   const rows = ENTRIES.map(({ label, act }) => {
     const row = el('button', { class: 'menu-item', type: 'button', role: 'menuitem' }, label);
-    row.addEventListener('click', act);
+    row.addEventListener('click', () => {
+      hide();
+      act();
+    });
     return row;
   });
   const menu = el('div', { id: 'global-ctx-menu', class: 'menu', role: 'menu', hidden: true }, ...rows);
   document.body.append(menu);
   moveFocusByArrows(menu);
 
+  let openedFrom: HTMLElement | null = null;
+  const hide = (): void => {
+    if (menu.contains(document.activeElement)) openedFrom?.focus({ preventScroll: true });
+    menu.hidden = true;
+  };
   document.addEventListener('contextmenu', (event) => {
     if ((event.target as Element).closest(ELSEWHERE)) return;
     event.preventDefault();
+    if (menu.hidden) openedFrom = document.activeElement as HTMLElement | null;
     menu.hidden = false;
     const { clientX, clientY } = event;
     const { offsetWidth: width, offsetHeight: height } = menu;
     menu.style.left = `${clientX + width > innerWidth ? clientX - width : clientX}px`;
     menu.style.top = `${clientY + height > innerHeight ? clientY - height : clientY}px`;
+    rows[0]?.focus({ preventScroll: true });
   });
-  const hide = (): void => {
-    menu.hidden = true;
-  };
-  document.addEventListener('click', hide);
+  // A right click elsewhere opens another menu.
+  document.addEventListener('pointerdown', ({ target }) => !menu.contains(target as Node) && hide());
   document.addEventListener('keydown', (event) => event.key === 'Escape' && hide());
 }
 

@@ -42,7 +42,7 @@ function closed(dialog: HTMLElement): void {
   cameFrom.delete(dialog);
   // A record that was deleted from the dialog took its button along.
   const origin = left?.isConnected === false ? following.find(isVisible) : left;
-  const canReturn = origin && isVisible(origin);
+  const canReturn = origin && isVisible(origin) && !origin.matches(':disabled');
   const below = topDialog();
   const focused = document.activeElement;
   // The focus has been led on already: into the next dialog, or to a place in the page.

@@ -9,7 +9,8 @@ export function registerFrame(): void {
   closeOnOutsideEvents();
   openTimePickersOnClick();
   trapFocus();
-  listenForShortcuts();
   requestAnimationFrame(Motion.bgmIcon.init); // Its measures take a moment that the start can do without.
+  // What they open reads the data.
+  document.addEventListener('store-ready', listenForShortcuts, { once: true });
   document.addEventListener('store-ready', initGlobalContextMenu, { once: true });
 }

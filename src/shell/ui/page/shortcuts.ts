@@ -104,9 +104,11 @@ function deleteFocused(): void {
   else if (id) modules.deleteStickyNote?.(id);
 }
 
-function undo(redo: boolean): void {
+/** With Shift, redo. */
+function undo({ shiftKey, repeat }: KeyboardEvent): void {
   const inWorkMode = document.body.classList.contains('workmode-module-active');
-  if (!(inWorkMode && modules.WM?.undoShortcut(redo))) modules.restoreLatestFromTrash?.();
+  if (inWorkMode && modules.WM?.undoShortcut(shiftKey)) return;
+  if (!repeat) modules.restoreLatestFromTrash?.();
 }
 
 interface Shortcut {
@@ -126,7 +128,7 @@ const SHORTCUTS: readonly Shortcut[] = [
   { key: 'i', act: () => modules.importData?.() },
   { key: 'f', act: searchHere },
   { key: 'd', act: deleteFocused },
-  { key: 'z', act: (event) => undo(event.shiftKey) },
+  { key: 'z', act: undo },
 ];
 
 function openByNumber(key: string): void {
@@ -157,7 +159,8 @@ function onKey(event: KeyboardEvent): void {
   const act = ctrl ? find(event) : undefined;
   if (!act) return;
   event.preventDefault();
-  act(event);
+  // Held down, Ctrl+D would delete a whole list.
+  if (!event.repeat || act === undo) act(event);
 }
 
 /** Enter answers an open question with yes, unless one of its buttons has the focus and takes the key itself. */
