@@ -65,6 +65,15 @@ test('a frame inside the page has no way to the main process', async () => {
   expect(doors).toEqual([]);
 });
 
+test('a long list is saved also when the page reloads at once', async () => {
+  await app.page.evaluate(() => {
+    const tasks = Array.from({ length: 3000 }, (_, index) => ({ id: `task_${index}` }));
+    void window.lorwen.ipc.invoke('store-save', 'tasks', tasks);
+    location.reload();
+  });
+  await expect.poll(() => app.main.store.readFromDisk('tasks')).toHaveLength(3000);
+});
+
 test('a whole data folder of 30 MB arrives unharmed', async () => {
   const value = { text: '记录 "生活"\\n'.repeat(1_000_000), picture: randomBytes(6_000_000).toString('base64') };
   app.main.store.write('large', value);

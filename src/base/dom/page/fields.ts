@@ -33,7 +33,10 @@ export function numericFilter(field: HTMLInputElement | null, decimals: boolean)
 export class TodayField {
   private own = '';
 
-  constructor(private readonly field: HTMLInputElement | null) {}
+  constructor(private readonly field: HTMLInputElement | null) {
+    // The page may have stood open over night.
+    window.addEventListener('focus', () => this.update());
+  }
 
   /** Back to today. */
   reset(): void {

@@ -92,12 +92,14 @@ const AMOUNTS = [
 ];
 /** Before or after what was found these make it a part of another number: 三点五元 is not 5, ¥3万 is not 3. */
 const NUMERAL_BEFORE = /[点亿兆〇○廿卅壹贰叁肆伍陆柒捌玖拾佰仟萬億兩\d]$/;
-const UNIT_AFTER = /^\s*[十百千万亿]/;
+const UNIT_AFTER = /^(?:[十百千万亿]|\s*[十百千万亿]+\s*元)/;
 
 function extractAmount(text: string): number | null {
   const match = AMOUNTS.map((pattern) => pattern.exec(text)).find(Boolean);
   const found = match?.[1];
-  if (!match || !found || UNIT_AFTER.test(text.slice(match.index + match[0].length))) return null;
+  if (!match || !found) return null;
+  // A shop's name may follow the amount: ¥25.00 百果园, 5元 千层饼.
+  if (!match[0].endsWith('元') && UNIT_AFTER.test(text.slice(match.index + match[0].length))) return null;
   if (/\d/.test(found)) return toCents(found);
   return NUMERAL_BEFORE.test(text.slice(0, match.index)) ? null : cnAmountToNumber(found);
 }

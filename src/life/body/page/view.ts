@@ -23,6 +23,7 @@ export function initBodyPage(): void {
     bindEditDialog(renderBodyStatsView);
     bindGoals();
     bindTrendChart();
+    window.addEventListener('focus', renderWeeklyPlan);
   }
   entryDate.update();
   const { heightCm } = loadBodyStats();

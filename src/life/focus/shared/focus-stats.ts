@@ -18,7 +18,9 @@ export interface PomodoroStats {
 }
 
 export function focusStats(history: unknown, now: number = Date.now()): PomodoroStats {
-  const rounds = recordsOf<PomodoroRound>(history).filter(({ minutes }) => minutes >= COUNT_MIN);
+  const rounds = recordsOf<PomodoroRound>(history).filter(
+    ({ minutes }) => typeof minutes === 'number' && minutes >= COUNT_MIN,
+  );
   const minutesOf = new Map<Day, number>();
   for (const { endedAt, minutes } of rounds) {
     const day = tsToLocalDate(endedAt);

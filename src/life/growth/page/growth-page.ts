@@ -70,7 +70,7 @@ function characterCard(): TemplateResult {
 function personLine(person: UserData['bazi']): string {
   const gender = person && { male: '男', female: '女' }[person.gender];
   const age = ageOn(new Date(), person?.birthDate);
-  return [gender, age !== null && `${age} 岁`].filter(Boolean).join(' · ');
+  return [gender, age !== null && `${age} 岁`].filter(Boolean).join(' · ') || '—';
 }
 
 function ageOn(today: Date, birthDate?: string): number | null {

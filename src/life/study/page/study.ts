@@ -21,6 +21,8 @@ export function bootStudy(): void {
     renderGoalList();
   };
   Store.on('studyGoals', draw);
+  // Deadlines and daily shares count from today, and the page may have stood open over night.
+  window.addEventListener('focus', renderGoalList);
   draw();
 }
 

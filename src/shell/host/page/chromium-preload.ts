@@ -5,7 +5,8 @@ import { cutIntoPieces } from '../shared/pieces';
 /** Runs in every page before its own scripts. */
 function install(call: (text: string) => void): void {
   const queue = new MessageQueue(call);
-  const say = (message: PageCall): void => queue.add(JSON.stringify(message));
+  const write = (message: PageCall): string[] => cutIntoPieces(JSON.stringify(message));
+  const say = (message: PageCall): void => queue.add(write(message));
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   let lastId = 0;
   let deliverEvent: (channel: string, args: unknown[]) => void = () => {};
@@ -37,8 +38,17 @@ function install(call: (text: string) => void): void {
     invoke: (channel, args) =>
       new Promise((resolve, reject) => {
         const id = ++lastId;
-        say({ kind: 'invoke', id, channel, args });
-        waiting.set(id, { resolve, reject });
+        const pieces = (): string[] => {
+          try {
+            const written = write({ kind: 'invoke', id, channel, args });
+            waiting.set(id, { resolve, reject });
+            return written;
+          } catch (error) {
+            reject(error);
+            return [];
+          }
+        };
+        queue.add(isLongSave(channel, args) ? [pieces] : pieces());
       }),
     onEvent: (listener) => {
       deliverEvent = listener;
@@ -61,9 +71,29 @@ function install(call: (text: string) => void): void {
   );
 }
 
+/** Records in a list that takes longer to write out than to draw what has changed in it. */
+const LONG_LIST = 1000;
+
+/** What is saved never changes afterwards: unlike other messages it may be written out later. */
+function isLongSave(channel: string, [, value]: unknown[]): boolean {
+  return channel === 'store-save' && Array.isArray(value) && value.length >= LONG_LIST;
+}
+
+/** Runs `act` when the page has drawn what has just changed. The timer is for a page that is hidden meanwhile. */
+function afterPicture(act: () => void): void {
+  const timer = setTimeout(act, 100);
+  requestAnimationFrame(() => {
+    clearTimeout(timer);
+    setTimeout(act);
+  });
+}
+
+/** A piece of a message, or a whole one that is written out when its turn comes. */
+type Turn = string | (() => string[]);
+
 /** Sends messages in their order, the long ones piece by piece with room for the page's own work in between. */
 class MessageQueue {
-  private pieces: string[] = [];
+  private turns: Turn[] = [];
   private readonly next = new MessageChannel();
   private leaving = false;
 
@@ -79,21 +109,39 @@ class MessageQueue {
     });
   }
 
-  add(text: string): void {
-    const idle = this.pieces.length === 0;
-    this.pieces.push(...cutIntoPieces(text));
+  add(message: Turn[]): void {
+    const idle = this.turns.length === 0;
+    this.turns.push(...message);
     if (this.leaving) this.sendAll();
-    else if (idle) this.sendOne();
+    else if (idle && this.isWritten()) this.sendOne();
+    else if (idle) this.goOn();
   }
 
   private sendOne(): void {
-    const piece = this.pieces.shift();
+    const piece = this.nextPiece();
     if (piece !== undefined) this.call(piece);
-    if (this.pieces.length > 0) this.next.port2.postMessage(null);
+    this.goOn();
+  }
+
+  private goOn(): void {
+    if (this.turns.length === 0) return;
+    if (this.isWritten() || document.hidden) this.next.port2.postMessage(null);
+    else afterPicture(() => this.sendOne());
+  }
+
+  private isWritten(): boolean {
+    return typeof this.turns[0] === 'string';
   }
 
   private sendAll(): void {
-    for (const piece of this.pieces.splice(0)) this.call(piece);
+    for (let piece = this.nextPiece(); piece !== undefined; piece = this.nextPiece()) this.call(piece);
+  }
+
+  private nextPiece(): string | undefined {
+    const turn = this.turns.shift();
+    if (typeof turn !== 'function') return turn;
+    this.turns.unshift(...turn());
+    return this.nextPiece();
   }
 }
 
