@@ -1,4 +1,3 @@
-import { ownValue } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
 import { type Modules, modules, publish } from '../../start/page/modules';
@@ -53,6 +52,7 @@ const FEATURE_OF: readonly (readonly [id: string, feature: keyof Modules])[] = [
   ['settings-pet-card', 'LorwenPet'],
 ];
 
+const isPage = (key: string): key is SettingsPage => Object.hasOwn(SETTINGS_PAGES, key);
 const sections = (): NodeListOf<HTMLElement> => document.querySelectorAll('.settings-content > .settings-section');
 const navButtons = (): NodeListOf<HTMLElement> => document.querySelectorAll('[data-settings-nav]');
 const navButton = (key: SettingsPage): HTMLElement => document.querySelector(`[data-settings-nav="${key}"]`)!;
@@ -63,8 +63,7 @@ export const pageName = (key: SettingsPage): string => navButton(key).textConten
 
 /** Shows a page; for an unknown one, or one whose features are missing, the first. */
 export function showSettingsPage(wanted: string): void {
-  const key =
-    ownValue(SETTINGS_PAGES, wanted) && isPageOffered(wanted as SettingsPage) ? (wanted as SettingsPage) : 'general';
+  const key = isPage(wanted) && isPageOffered(wanted) ? wanted : 'general';
   const { section, refresh = [] } = SETTINGS_PAGES[key];
   for (const each of sections()) each.classList.toggle('active', each.id === section);
   for (const button of navButtons()) button.classList.toggle('active', button.dataset.settingsNav === key);
@@ -86,9 +85,9 @@ export function openSettingsPage(key: SettingsPage): void {
 function hideMissingFeatures(): void {
   for (const [id, feature] of FEATURE_OF) if (!modules[feature]) byId(id)?.setAttribute('hidden', '');
   for (const button of navButtons()) {
-    const page = ownValue(SETTINGS_PAGES, button.dataset.settingsNav);
-    const cards = page && byId(page.section)?.querySelectorAll<HTMLElement>(CARDS);
-    button.hidden = ![...(cards ?? [])].some((card) => !card.hidden);
+    const { section } = SETTINGS_PAGES[button.dataset.settingsNav as SettingsPage];
+    const cards = byId(section)!.querySelectorAll<HTMLElement>(CARDS);
+    button.hidden = ![...cards].some((card) => !card.hidden);
   }
 }
 
