@@ -144,7 +144,10 @@ test('a long list of diaries grows in its order when its end comes near', async 
   expect(await shown()).toEqual(first(50));
   await page.locator('.diary-card').last().scrollIntoViewIfNeeded();
   await eventually(async () => expect(await shown()).toEqual(first(100)));
-  await page.fill('#diary-search', '第 11');
+  await page.focus('#diary-search');
+  const keyboard = await page.context().newCDPSession(page);
+  await keyboard.send('Input.imeSetComposition', { text: 'di11', selectionStart: 4, selectionEnd: 4 });
+  await keyboard.send('Input.insertText', { text: '第 11' });
   await eventually(async () => expect(await shown()).toHaveLength(11));
   await app.remove();
 });
@@ -162,8 +165,9 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.click('.task-item-text');
   expect(await page.inputValue('#task-repeat-interval')).toBe('2');
   await page.fill('#task-text', '背五十个单词');
-  await page.click('#task-add-btn');
+  await page.dblclick('#task-add-btn');
   await page.waitForSelector('.toast:has-text("任务已更新")');
+  expect(await page.locator('.toast:has-text("请输入任务内容")').count()).toBe(0);
   expect(await page.innerText('.task-item')).toMatch(/背五十个单词[\s\S]*每2天[\s\S]*今日截止/);
 
   await page.press('.task-item .task-check', 'Space');

@@ -80,8 +80,10 @@ export function initDiaryListEvents(): void {
   });
   const search = byId<HTMLInputElement>('diary-search')!;
   let typing: ReturnType<typeof setTimeout>;
-  search.addEventListener('input', () => {
+  const searchSoon = (): void => {
     clearTimeout(typing);
     typing = setTimeout(() => renderDiaryList(search.value.trim()), SEARCH_DELAY_MS);
-  });
+  };
+  search.addEventListener('input', (event) => (event as InputEvent).isComposing || searchSoon());
+  search.addEventListener('compositionend', searchSoon);
 }

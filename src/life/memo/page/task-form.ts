@@ -74,7 +74,8 @@ function submit(period: TaskPeriod): void {
 
 /** New tasks go into the list of `period`. */
 export function bindTaskForm(period: () => TaskPeriod): void {
-  onClick('task-add-btn', () => submit(period()));
+  // The second click of a double click would complain about the emptied field.
+  onClick('task-add-btn', ({ detail }) => detail < 2 && submit(period()));
   onClick('task-cancel-btn', () => show(null));
   onEnter(field('text'), () => submit(period()));
   numericFilter(field('repeat-interval'), false);
