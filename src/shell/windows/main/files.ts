@@ -1,7 +1,7 @@
 import { existsSync, statSync } from 'node:fs';
 import { dirname, isAbsolute } from 'node:path';
 import type { MainContext } from '../../start/main/context';
-import { isAllowedShellPath, runsWhenOpened } from './shell-paths';
+import { isAllowedShellPath, isOnOtherMachine, runsWhenOpened } from './shell-paths';
 
 const REFUSED = { ok: false as const, error: '非法的文件路径' };
 
@@ -30,7 +30,7 @@ export function registerFileChannels({ host, bridge, life, log }: MainContext): 
   });
 
   bridge.handle('show-item-in-folder', (path) => {
-    if (typeof path !== 'string' || !isAbsolute(path)) return REFUSED;
+    if (typeof path !== 'string' || !isAbsolute(path) || isOnOtherMachine(path)) return REFUSED;
     // A file that is not written yet still has its folder.
     const exists = existsSync(path);
     const target = exists ? path : dirname(path);

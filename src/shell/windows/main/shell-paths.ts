@@ -19,12 +19,15 @@ const comparable = (path: string): string => resolve(path).toLowerCase();
 const blockedRoots = (): string[] =>
   BLOCKED_ROOTS.flatMap((root) => (existsSync(root) ? [root, realpathSync(root)] : [root])).map(comparable);
 
+/** `\\server\share`: merely looking for it would log the user in there. */
+export const isOnOtherMachine = (path: string): boolean => /^[\\/]{2}/.test(path);
+
 /**
  * Whether pages may have a path opened or revealed: it exists, and lies, behind all links, neither in a folder
  * of the system nor on another machine.
  */
 export function isAllowedShellPath(path: unknown): path is string {
-  if (typeof path !== 'string' || !isAbsolute(path) || /^[\\/]{2}/.test(path)) return false;
+  if (typeof path !== 'string' || !isAbsolute(path) || isOnOtherMachine(path)) return false;
   try {
     const real = realpathSync(path);
     if (/^([a-z]:)?[\\/]*$/i.test(real) || real.startsWith('\\\\')) return false;

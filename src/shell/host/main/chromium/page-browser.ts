@@ -3,8 +3,8 @@ import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
-import { CALL } from '../../shared/chromium-wire';
 import type { WindowOptions } from '../host';
+import { installBridge } from './install-bridge';
 import { type FirstPage, launchBrowser, type RunningBrowser } from './launch';
 import type { BrowserSession } from './pipe';
 import type { BrowserPage } from './window';
@@ -62,7 +62,9 @@ export class PageBrowser {
       throw new Error(words || '浏览器已退出');
     });
     const page = await Promise.race([this.nextPage(), failed]);
-    const screen = this.install(page.session);
+    const preload = readFileSync(join(this.options.pagesDir, 'chromium-preload.js'), 'utf8');
+    const screen = installBridge(page.session, preload);
+    screen.catch(() => {}); // The browser is gone; its window ends, too.
     const { prepare, downloads: downloadPath } = this.options;
     await prepare?.(page.session);
     if (downloadPath)
@@ -118,26 +120,6 @@ export class PageBrowser {
   private nextPage(): Promise<FreshPage> {
     const page = this.fresh.shift();
     return page ? Promise.resolve(page) : new Promise((take) => this.takers.push(take));
-  }
-
-  /**
-   * Puts the bridge into the page before any script of ours. The browser obeys in the order of the commands, so nothing
-   * waits for an answer here: the window's page can load while the browser is still busy with its own start.
-   */
-  private install(session: BrowserSession): BrowserPage['screen'] {
-    const source = readFileSync(join(this.options.pagesDir, 'chromium-preload.js'), 'utf8');
-    const expression = '({ width: screen.availWidth, height: screen.availHeight })';
-    const screen = session
-      .send('Runtime.evaluate', { expression, returnByValue: true })
-      .then(({ result }) => result.value as Awaited<BrowserPage['screen']>);
-    const commands = [
-      session.send('Runtime.enable'),
-      session.send('Page.enable'),
-      session.send('Runtime.addBinding', { name: CALL }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
-    ];
-    for (const command of [screen, ...commands]) command.catch(() => {}); // The browser is gone; its window ends, too.
-    return screen;
   }
 }
 
