@@ -1,5 +1,6 @@
 import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { whenFree } from './busy';
 
 /**
  * Replaces a file in one step: the whole content reaches the disk beside the target before it takes the target's
@@ -20,7 +21,7 @@ export function replaceFileSync(
   } finally {
     closeSync(file);
   }
-  renameSync(aside, path);
+  whenFree(() => renameSync(aside, path));
 }
 
 /** Removes a file; a missing one is fine. */

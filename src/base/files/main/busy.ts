@@ -4,14 +4,16 @@ const BUSY = new Set(['EBUSY', 'EACCES', 'EPERM', 'EMFILE', 'ENFILE', 'EAGAIN'])
 const TRIES = 5;
 const PAUSE_MS = 20;
 
-/** Reads a file that another program, such as a virus scanner, may hold for a moment. */
-export function readBusyFile(path: string): Buffer {
+/** Uses a file that another program, such as a virus scanner, may hold for a moment. */
+export function whenFree<T>(use: () => T): T {
   for (let tries = 1; ; tries++) {
     try {
-      return readFileSync(path);
+      return use();
     } catch (error) {
       if (tries === TRIES || !BUSY.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS);
     }
   }
 }
+
+export const readBusyFile = (path: string): Buffer => whenFree(() => readFileSync(path));
