@@ -330,6 +330,13 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await keeps(app, ...messages(app).slice(2));
   await page.waitForFunction(() => !document.querySelector('[data-id=msg_0], [data-id=msg_1], .ai-tick'));
 
+  // The application runs on into the next day.
+  const nextDay = (days: number): Promise<void> => page.clock.setSystemTime(Date.now() + days * 24 * 3600_000);
+  await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
+  await nextDay(1);
+  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await page.waitForSelector('.ai-time:has-text("昨天")');
+
   // Clearing takes a reply along that is still coming.
   server.answer({ lines: [piece('从前有座山'), FOREVER] });
   await send(page, '讲个故事');
@@ -340,14 +347,11 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await page.click('#confirm-ok');
   await page.waitForSelector('#ai-welcome-msg');
   await expect.poll(() => messages(app)).toEqual([]);
-  for (const id of ['ai-selection-bar', 'ai-to-newest', 'ai-task-hint'])
-    expect(await page.isVisible(`#${id}`)).toBe(false);
-
-  // The application runs on into the next day.
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
-  await page.clock.setSystemTime(Date.now() + 24 * 3600_000);
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
-  await page.waitForSelector('#ai-task-hint:text-is("今天还有 1 条任务待完成")');
+  for (const id of ['ai-selection-bar', 'ai-to-newest']) expect(await page.isVisible(`#${id}`)).toBe(false);
+  expect(await page.innerText('#ai-task-hint')).toBe('今天还有 1 条任务待完成');
+  await nextDay(2);
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  expect(await page.innerText('#ai-task-hint')).toBe('你有 1 条逾期任务需要关注');
   expect(app.errors).toEqual([]);
   await close(app);
 });

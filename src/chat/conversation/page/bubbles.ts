@@ -51,7 +51,13 @@ export function appendBubble(
 function dividerBefore(ts: Ms): HTMLElement | null {
   const isDue = ts - chatState._lastDividerTs > DIVIDER_GAP;
   chatState._lastDividerTs = ts;
-  return isDue ? el('p', { class: 'ai-time' }, formatTime(ts)) : null;
+  return isDue ? el('p', { class: 'ai-time', 'data-ts': ts }, formatTime(ts)) : null;
+}
+
+/** After midnight "08:07" means another day. */
+export function updateTimes(): void {
+  for (const time of messageList()?.querySelectorAll<HTMLElement>('.ai-time') ?? [])
+    time.textContent = formatTime(Number(time.dataset.ts));
 }
 
 function messageElement(role: Role, content: string, id: string | undefined): HTMLElement {

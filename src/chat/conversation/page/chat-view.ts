@@ -2,6 +2,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { parseHash } from '../../../shell/ui/page/router';
+import { updateTimes } from './bubbles';
 import { chatState } from './chat-state';
 import { showCompanion } from './companion';
 import { isConfigured } from './configuration';
@@ -44,11 +45,17 @@ function focusInput(): void {
   if (parseHash().module === 'ai') inputBox()?.focus({ preventScroll: true });
 }
 
-/** The application runs for days: the greeting and what is due were those of its start. */
 export function followRoute(): void {
   hideContextMenu();
-  if (parseHash().module === 'ai') refreshWelcomeMessage();
+  followDay();
   focusInput();
+}
+
+/** The application runs for days: the greeting, what is due and the times of the messages were those of its start. */
+export function followDay(): void {
+  if (parseHash().module !== 'ai') return;
+  updateTimes();
+  refreshWelcomeMessage();
 }
 
 /** Setting up the first model opens the chat, removing the last one closes it: never under a reply or the design mode. */

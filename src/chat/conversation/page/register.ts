@@ -3,7 +3,7 @@ import { type Modules, modules, publish } from '../../../shell/start/page/module
 import { Router } from '../../../shell/ui/page/router';
 import { keepUnfinishedReply } from './answer';
 import { messageList } from './bubbles';
-import { followConfiguration, followRoute, updateAIView } from './chat-view';
+import { followConfiguration, followDay, followRoute, updateAIView } from './chat-view';
 import { initComposer } from './composer';
 import { saveDraft } from './input-box';
 import { chatInternals } from './internals';
@@ -50,6 +50,7 @@ function init(): void {
   followConfiguration();
   answerReflections();
   window.addEventListener('hashchange', followRoute);
+  window.addEventListener('focus', followDay);
   // Later nothing reaches the main process any more.
   window.addEventListener('beforeunload', () => {
     keepUnfinishedReply();
