@@ -98,8 +98,10 @@ test('from no model at all to a booked lunch', async () => {
 
   server.answer({ text: ['今天过得不错'] });
   await page.fill('#ai-input', '写到一半');
-  await page.click('text=今日总结');
+  await page.dblclick('text=今日总结');
   await reads(page, '今天过得不错');
+  await idle(page);
+  expect(await page.locator('.ai-message.user').count()).toBe(3);
   expect(await page.inputValue('#ai-input')).toBe('写到一半');
   expect(app.errors).toEqual([]);
   await close(app);
@@ -318,6 +320,7 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await page.keyboard.press('ArrowUp');
   await page.keyboard.press('Enter');
   await page.fill('.ai-dialog [name=text]', '交周报');
+  await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await toast(page, '已添加任务提醒');
   await expect.poll(() => app.stored('tasks')).toMatchObject([{ text: '交周报', period: 'daily' }]);

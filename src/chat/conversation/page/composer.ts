@@ -58,18 +58,27 @@ function typeAnywhere(): void {
   });
 }
 
+/** A double click sends, as a held Enter does, and neither stops the reply right away nor asks twice. */
+function once(act: () => void): (event: MouseEvent) => void {
+  return ({ detail }) => {
+    if (detail < 2) act();
+  };
+}
+
 export function initComposer(): void {
   const field = inputBox();
   if (!field) return;
   initInputBox(field);
   field.addEventListener('input', updateAIInputState);
-  // A held key or a double click sends, and doesn't stop the reply right away.
   onEnter(field, ({ repeat }) => !repeat && onPrimaryAction());
-  byId('ai-send-btn')?.addEventListener('click', ({ detail }) => detail < 2 && onPrimaryAction());
+  byId('ai-send-btn')?.addEventListener('click', once(onPrimaryAction));
   bindLinkBar(onPrimaryAction);
   bindTips();
   void initSearchToggle();
   typeAnywhere();
-  for (const button of document.querySelectorAll<HTMLElement>('[data-quick-command]'))
-    button.addEventListener('click', () => void sendMessage(QUICK_COMMANDS[button.dataset.quickCommand!]!));
+  for (const button of document.querySelectorAll<HTMLElement>('[data-quick-command]')) {
+    const request = QUICK_COMMANDS[button.dataset.quickCommand!]!;
+    const ask = once(() => void sendMessage(request));
+    button.addEventListener('click', ask);
+  }
 }

@@ -16,6 +16,8 @@ export function showFormDialog({ title, body, onConfirm }: FormDialog): void {
   if (!overlay || !form) return;
   form.onsubmit = (event) => {
     event.preventDefault();
+    // Enter, pressed twice.
+    if (overlay._motionClosing) return;
     onConfirm(Object.fromEntries(new FormData(form)) as Record<string, string>);
     animClose(overlay);
   };
