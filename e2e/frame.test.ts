@@ -288,6 +288,10 @@ test('addresses that lead nowhere lead on', async () => {
     await page.waitForFunction((hash) => location.hash === hash && !window.Motion?.isBusy, to);
   }
   await expect.poll(pages).toMatchObject({ visible: ['settings-module'] });
+  for (const earlier of ['#finance/monthly', '#memo/diary']) {
+    await page.goBack();
+    await page.waitForFunction((hash) => location.hash === hash, earlier);
+  }
 });
 
 test('the marker stands on the page that is shown, and a narrow bar folds its pages into a menu', async () => {

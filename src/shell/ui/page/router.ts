@@ -36,6 +36,13 @@ export function parseHash(): CurrentRoute {
   return { module: module as Route, subModule: subModule || undefined, thirdModule: thirdModule || undefined };
 }
 
+const address = (module: Route, subModule?: string): string => (subModule ? `#${module}/${subModule}` : `#${module}`);
+
+/** In the place of an address that leads nowhere itself: going back would end there again and again. */
+function redirect(module: Route, subModule?: string): void {
+  location.replace(address(module, subModule));
+}
+
 export const Router = {
   /** Only sets the address; the page follows after the current event. */
   navigateTo(module: Route, subModule?: string): void {
@@ -45,7 +52,7 @@ export const Router = {
         skipTaskList = false;
       }, SKIP_MS);
     }
-    location.hash = subModule ? `${module}/${subModule}` : module;
+    location.hash = address(module, subModule);
   },
   parseHash,
   getCurrentRoute: parseHash,
@@ -60,7 +67,7 @@ function showRoute(): void {
   const { module, subModule, thirdModule } = parseHash();
   if (!names.includes(module) || !pageExists(module)) {
     const first = names.find(pageExists);
-    if (first) Router.navigateTo(first, FIRST_PART[first]);
+    if (first) redirect(first, FIRST_PART[first]);
     return;
   }
   activate('.nav-item, .nav-drawer-item', (item) => item.dataset.module === module);
@@ -126,7 +133,7 @@ function enter(module: Route, subModule?: string, thirdModule?: string): void {
 
 function showMemoTab(tab: string, period: string): void {
   if (!MEMO_TABS.includes(tab)) {
-    Router.navigateTo('memo', 'diary');
+    redirect('memo', 'diary');
     return;
   }
   activate('.tab-btn', (button) => button.dataset.tab === tab);
@@ -147,7 +154,7 @@ function showMemoTab(tab: string, period: string): void {
 /** The charts are drawn by a change of the view: the bare address would show an empty page. */
 function showFinanceView(view: string | undefined): void {
   if (!view) {
-    Router.navigateTo('finance', 'monthly');
+    redirect('finance', 'monthly');
     return;
   }
   activate('.account-tab', (button) => button.dataset.view === view);
@@ -160,7 +167,7 @@ export function initRouter(): void {
   // With the first picture: a page is laid out to be shown, and the start doesn't wait for that.
   requestAnimationFrame(() => {
     if (location.hash) showRoute();
-    else Router.navigateTo('welcome');
+    else redirect('welcome');
   });
 }
 
