@@ -317,6 +317,12 @@ test('the marker stands on the page that is shown, and a narrow bar folds its pa
   await page.setViewportSize({ width, height });
   await expect.poll(offset).toBe('0,0,1');
 
+  await page.dblclick('#navbar-hamburger');
+  await page.waitForSelector('#nav-drawer.show');
+  await page.click('#navbar-hamburger');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Shift+Tab');
+  await page.waitForSelector('#nav-drawer', { state: 'hidden' });
   await page.focus('#navbar-hamburger');
   await page.keyboard.press('Enter');
   await page.keyboard.press('ArrowUp');

@@ -9,7 +9,7 @@ function open(module: string | undefined): void {
   Router.navigateTo(module as Route, FIRST_PART[module as Route]);
 }
 
-/** A panel under a button: opens and closes with it, and closes on a click elsewhere and on Escape. Gives its closer. */
+/** A panel under a button: opens and closes with it, and closes when the user goes elsewhere. Gives its closer. */
 function popdown(button: HTMLElement, panel: HTMLElement): () => void {
   const set = (isOpen: boolean): void => {
     panel.classList.toggle('show', isOpen);
@@ -18,6 +18,7 @@ function popdown(button: HTMLElement, panel: HTMLElement): () => void {
   };
   const isOpen = (): boolean => panel.classList.contains('show');
   button.addEventListener('click', (event) => {
+    if (event.detail > 1) return; // A double click opens, too.
     set(!isOpen());
     // A press of Enter or Space clicks, too, but without a pointer: the keyboard goes on inside the panel.
     if (isOpen() && event.detail === 0) panel.querySelector<HTMLElement>('button:not([hidden])')?.focus();
@@ -25,6 +26,9 @@ function popdown(button: HTMLElement, panel: HTMLElement): () => void {
   document.addEventListener('click', (event) => {
     const path = event.composedPath();
     if (isOpen() && !path.includes(panel) && !path.includes(button)) set(false);
+  });
+  panel.addEventListener('focusout', ({ relatedTarget }) => {
+    if (relatedTarget && relatedTarget !== button && !panel.contains(relatedTarget as Node)) set(false);
   });
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || !isOpen()) return;
