@@ -135,7 +135,8 @@ test('a goal is added, moved by its daily share, celebrated and deleted', async 
   await page.fill('#goal-total', '1,2');
   await page.fill('#goal-deadline', '2026-03-14');
   await page.fill('#goal-unit', '章');
-  await page.keyboard.press('Enter');
+  await page.dblclick('#add-goal');
+  expect(await page.locator('text=请填写完整的目标信息').count()).toBe(0);
   const card = page.locator('.goal-card');
   expect(await card.innerText()).toMatch(
     /编程\s+<i>三体<\/i>\s+3天后截止\s+今日建议 3 章\s+0%\s+0\/12 章\s+▸ 暂无进度记录/,

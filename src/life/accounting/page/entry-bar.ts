@@ -32,7 +32,7 @@ export function bindEntryBar(): TodayField {
   choice.choose('expense');
   Store.on('customCategories', () => choice.refill());
   numericFilter(amount, true);
-  onClick('add-transaction', book);
+  onClick('add-transaction', ({ detail }) => detail < 2 && book());
   for (const field of [amount, note, dateField]) onEnter(field, book);
   return date;
 }

@@ -27,7 +27,7 @@ export function bindQuickEntry(onSaved: () => void): TodayField {
 
   date.reset();
   filterMeasures('bs');
-  onClick('bs-save-btn', save);
+  onClick('bs-save-btn', ({ detail }) => detail < 2 && save());
   for (const name of ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height']) onEnter(fieldOf('bs', name), save);
   return date;
 }

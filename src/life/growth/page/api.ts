@@ -87,6 +87,7 @@ declare module '../../../shell/start/page/modules' {
       getAchievementDef(id: string): AchievementDefinition | null;
     };
     ChallengeStore: {
+      getTodayString(): Day;
       bootstrap(): void; // before ChallengeModule.init
       startChallenge(definitionId: string): ChallengeInstance; // this and resetInstance throw a message for the user
       resetInstance(instanceId: string): ChallengeInstance;

@@ -1,3 +1,4 @@
+import { localDateStr } from '../../../base/data/shared/dates';
 import { publish } from '../../../shell/start/page/modules';
 import { ACHIEVEMENT_DEFS, getAchievementDef } from '../shared/achievement-definitions';
 import { CHALLENGE_DEFS, getChallengeDef } from '../shared/challenge-definitions';
@@ -14,5 +15,5 @@ export function registerGrowth(): void {
   publish('LearningStreak', LearningStreak);
   publish('ChallengeDefinitions', { CHALLENGE_DEFS, ACHIEVEMENT_DEFS, getChallengeDef, getAchievementDef });
   publish('ChallengeModule', { ...challengeModule, openAchievementModal });
-  publish('ChallengeStore', { ...records, ...store, ...achievements });
+  publish('ChallengeStore', { ...records, ...store, ...achievements, getTodayString: () => localDateStr() });
 }

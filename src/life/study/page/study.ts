@@ -42,7 +42,7 @@ function bindForm(): void {
   };
   category.replaceChildren(...GOAL_CATEGORIES.map((name) => new Option(name)));
   numericFilter(total, true);
-  onClick('add-goal', add);
+  onClick('add-goal', ({ detail }) => detail < 2 && add());
   for (const field of [title, unit, deadline]) onEnter(field, add);
 }
 
