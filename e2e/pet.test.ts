@@ -91,7 +91,14 @@ test('the pet answers clicks, a long press, candy and a waved pointer', async ()
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
   await page.mouse.move(x, y);
   await page.mouse.down();
+  await page.mouse.move(x + box.width, y);
+  await page.mouse.up();
   await page.clock.fastForward(700);
+  expect(await face()).not.toBe('34');
+  await pet.click();
+  await page.mouse.down();
+  await page.clock.fastForward(700);
+  await page.clock.fastForward(3000);
   expect(await face()).toBe('34');
   await page.mouse.move(x, y - 100);
   expect(await pet.evaluate((element) => element.style.translate)).toBe('0px -46px');
@@ -117,6 +124,17 @@ test('the pet answers clicks, a long press, candy and a waved pointer', async ()
   await page.clock.fastForward(900);
   await page.clock.fastForward(900);
   expect(await face()).toBe('00');
+
+  // A new level outshines the faces that a poke still has in store.
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.evaluate(() => {
+    const stats = { ...window.LifeSim!.getStats(), wisdom: { level: 5, exp: 0 } };
+    void window.Store!.save('lifeSimStats', stats);
+  });
+  await page.clock.fastForward(700);
+  await page.clock.fastForward(1100);
+  expect(await face()).toBe('98');
   expect(app.errors).toEqual([]);
   await app.remove();
 });
@@ -132,7 +150,9 @@ test("the keeper's manual names the pet and sets how it lives; another page that
   await page.fill('#pet-man-input-address', '同学');
   await page.locator('#pet-man-toggle-speech').uncheck();
   await page.locator('#pet-man-toggle-placard-agent').uncheck();
-  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: '去打扮间' }).press('Enter');
+  await page.getByRole('dialog', { name: 'Lorwen · 角色形象' }).getByRole('button', { name: '取消' }).press('Enter');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toContain('饲养手册');
   expect(await page.textContent('#pet-nameplate')).toBe('团子');
   await page.evaluate(() => {
     location.hash = '#settings/pet';

@@ -3,7 +3,7 @@ import type { Ms } from '../../../shell/store/shared/records';
 import type { Mate } from '../../engine/page/api';
 import { ClickCounter, RUN_GAP } from '../shared/clicks';
 import { careFor } from './interactions';
-import { faceLater, pageMate, settle } from './mood';
+import { faceLater, keepFace, pageMate, settle } from './mood';
 
 type Timer = ReturnType<typeof setTimeout> | undefined;
 
@@ -118,6 +118,7 @@ export function lift(): void {
   if (!mate) return;
   lastGesture = Date.now();
   clearTimeout(pendingDizzy);
+  keepFace();
   mate.setEmotion('34');
   petElement()?.classList.add('pet-held');
 }

@@ -39,14 +39,20 @@ function restingFace(): EmotionId {
 
 let pendingFace: ReturnType<typeof setTimeout> | undefined;
 
+/** It keeps the face that it has now. */
+export const keepFace = (): void => clearTimeout(pendingFace);
+
 /** The latest plan for its face counts. */
-export function faceLater(emotion: EmotionId, ms: number, then?: () => void): void {
-  clearTimeout(pendingFace);
-  pendingFace = setTimeout(() => {
+function planFace(ms: number, act: () => void): void {
+  keepFace();
+  pendingFace = setTimeout(act, ms);
+}
+
+export const faceLater = (emotion: EmotionId, ms: number, then?: () => void): void =>
+  planFace(ms, () => {
     shownPet()?.mate?.setEmotion(emotion);
     then?.();
-  }, ms);
-}
+  });
 
 const SETTLED_MS = 6000;
 /** Back to its usual face after a while. */
@@ -58,10 +64,10 @@ const LAST_LOOK_MS = 8000;
 
 /** Once the performance is over: how long it takes depends on the character's speed. */
 function showMoodAfterActing(wait = FIRST_LOOK_MS): void {
-  setTimeout(() => {
+  planFace(wait, () => {
     if (shownPet()?.mate?.acting() && wait < LAST_LOOK_MS) showMoodAfterActing(wait + LATER_MS);
     else faceLater(currentMood(), 0, settle);
-  }, wait);
+  });
 }
 
 export function react(type: Interaction): void {

@@ -117,8 +117,9 @@ export function bindStage(): void {
   pet?.addEventListener('click', () => Date.now() - releasedAt >= RELEASE_MS && clickPet());
   pet?.addEventListener('pointerdown', onDown);
   pet?.addEventListener('pointermove', onMove);
-  pet?.addEventListener('pointerup', onUp);
-  pet?.addEventListener('pointercancel', onUp);
+  // Wherever it ends: a quick drag leaves the pet before the press is a long one.
+  window.addEventListener('pointerup', onUp);
+  window.addEventListener('pointercancel', onUp);
   pet?.addEventListener('pointermove', seldom(WAKE_EVERY_MS, keepAwake));
   pet?.addEventListener('contextmenu', (event) => {
     event.preventDefault();

@@ -37,13 +37,16 @@ function opened(dialog: HTMLElement): void {
 }
 
 function closed(dialog: HTMLElement): void {
-  const { origin: left, following = [] } = cameFrom.get(dialog) ?? {};
-  if (left === undefined) return;
+  const way = cameFrom.get(dialog);
+  if (!way) return;
   cameFrom.delete(dialog);
+  const { origin: left, following } = way;
   // A record that was deleted from the dialog took its button along.
   const origin = left?.isConnected === false ? following.find(isVisible) : left;
   const canReturn = origin && isVisible(origin) && !origin.matches(':disabled');
   const below = topDialog();
+  // One that was opened from here and stays goes back to where this one came from.
+  if (below && dialog.contains(cameFrom.get(below)?.origin ?? null)) cameFrom.set(below, way);
   const focused = document.activeElement;
   // The focus has been led on already: into the next dialog, or to a place in the page.
   if (focused !== document.body && !dialog.contains(focused) && (!below || below.contains(focused))) return;
