@@ -1,6 +1,6 @@
-import type { TrashEntry } from '../../../shell/store/shared/records';
+import type { TrashEntry } from '../../store/shared/records';
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../start/page/modules' {
   interface Modules {
     moveToTrash(type: TrashEntry['type'], item: TrashEntry['item'], label?: string): void; // item: the whole record, it goes back as it is
     openTrashModal(): void;

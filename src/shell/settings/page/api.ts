@@ -1,6 +1,6 @@
 import type { SettingsPage } from '../shared/pages';
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../start/page/modules' {
   interface Modules {
     showSettingsPage(page: SettingsPage): void;
     CHINA_CITIES: Readonly<Record<string, readonly string[]>>; // places by province

@@ -1,4 +1,4 @@
-declare module '../../../shell/start/page/modules' {
+declare module './modules' {
   interface Modules {
     VERSION: string;
   }

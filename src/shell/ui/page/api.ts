@@ -1,4 +1,4 @@
-import type { LearningRewardSettings } from '../../../shell/store/shared/records';
+import type { LearningRewardSettings } from '../../store/shared/records';
 import type { CelebrateOptions } from './motion/celebrate';
 import type { LiftOptions } from './motion/hover-lift';
 import type { Layer, LayerOptions } from './motion/layers';
@@ -46,7 +46,7 @@ declare global {
   }
 }
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../start/page/modules' {
   interface Modules {
     Router: {
       navigateTo(module: Route, subModule?: string): void; // only sets the address, the page follows after the current event; subModule may hold "/"
