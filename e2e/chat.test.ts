@@ -198,6 +198,8 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   goOn();
   await toast(page, '插话内容已退回输入框');
   expect(await box.inputValue()).toBe('还有一件事');
+  for (const route of ['memo', 'ai'] as const) await page.evaluate((to) => window.Router?.navigateTo(to), route);
+  await page.waitForSelector('#ai-empty-state');
   await page.evaluate((local) => window.Store?.save('aiConfig', local), { ...config, baseUrl: server.url });
 
   // After a stop they return to the box, too.

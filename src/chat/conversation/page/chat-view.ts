@@ -1,6 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/start/page/modules';
-import { Store } from '../../../shell/store/page/store';
 import { parseHash } from '../../../shell/ui/page/router';
 import { updateTimes } from './bubbles';
 import { chatState } from './chat-state';
@@ -47,6 +46,7 @@ function focusInput(): void {
 
 export function followRoute(): void {
   hideContextMenu();
+  followConfiguration();
   followDay();
   focusInput();
 }
@@ -60,8 +60,6 @@ export function followDay(): void {
 
 /** Setting up the first model opens the chat, removing the last one closes it: never under a reply or the design mode. */
 export function followConfiguration(): void {
-  Store.on('aiConfig', () => {
-    const shown = byId('ai-chat-area')?.hidden === false;
-    if (shown !== isConfigured() && !chatState._aiStreaming && !modules.LifeDesign?.isActive()) updateAIView();
-  });
+  const shown = byId('ai-chat-area')?.hidden === false;
+  if (shown !== isConfigured() && !chatState._aiStreaming && !modules.LifeDesign?.isActive()) updateAIView();
 }

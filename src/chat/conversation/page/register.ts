@@ -1,5 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { type Modules, modules, publish } from '../../../shell/start/page/modules';
+import { Store } from '../../../shell/store/page/store';
 import { Router } from '../../../shell/ui/page/router';
 import { keepUnfinishedReply } from './answer';
 import { messageList } from './bubbles';
@@ -47,7 +48,7 @@ function init(): void {
   initAISelectionQuote(list);
   initComposer();
   walkMessagesByKeys(list);
-  followConfiguration();
+  Store.on('aiConfig', followConfiguration);
   answerReflections();
   window.addEventListener('hashchange', followRoute);
   window.addEventListener('focus', followDay);
