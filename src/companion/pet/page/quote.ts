@@ -6,6 +6,8 @@ import { type Behaved, PetSpeech } from '../shared/speech';
 import { currentPet } from './pet';
 
 const LETTER_MS = 90;
+/** The style sheet sets them around every line. */
+const BRACKETS = 2;
 const LOOK_ROUND_MS = 30_000;
 const MAX_RECENT = 20;
 
@@ -31,9 +33,9 @@ function speakUp(): void {
 export function startTalking(): void {
   clearInterval(lookingRound);
   lookingRound = setInterval(speakUp, LOOK_ROUND_MS);
-  speakUp();
   const quote = byId('pet-page-quote');
   if (quote) quote.textContent ||= '……';
+  speakUp();
 }
 
 export function stopTalking(): void {
@@ -59,6 +61,7 @@ export function say(line: string): boolean {
     quote.textContent = letters.slice(0, shown++).join('');
     if (shown > letters.length) endTyping();
   };
+  quote.style.setProperty('--letters', String(letters.length + BRACKETS));
   quote.classList.add('quote-typing');
   typing = setInterval(next, LETTER_MS);
   next();
