@@ -282,8 +282,10 @@ test('a growing reply is followed until the reader goes up, where older messages
   await page.click('#ai-to-newest');
   await expect.poll(wayToEnd, { timeout: 5000 }).toBe(0);
   await idle(page);
+  await page.locator('.ai-message.user .ai-message-bubble').last().click({ button: 'right' });
+  await page.click('.ai-ctx-item:has-text("多选")');
   await page.$eval('#ai-messages', (list) => list.scrollTo(0, 0));
-  await page.waitForSelector('[data-id=msg_25]');
+  await page.waitForSelector('[data-id=msg_25] > .ai-tick');
   expect(await topOf('msg_32')).toBeGreaterThan(0);
   expect(app.errors).toEqual([]);
   await close(app);

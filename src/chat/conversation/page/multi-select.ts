@@ -13,12 +13,23 @@ export const isSelecting = (): boolean => selected !== null;
 
 const ticks = (): HTMLInputElement[] => [...(messageList()?.querySelectorAll<HTMLInputElement>('.ai-tick') ?? [])];
 
-/** Only stored messages can be ticked, and of these the ones drawn by now. */
+/** Only stored messages can be ticked. */
+function addTicks(): void {
+  for (const message of messageList()?.querySelectorAll('.ai-message[data-id]:not(:has(> .ai-tick))') ?? [])
+    message.prepend(el('input', { class: 'ai-tick', type: 'checkbox', 'aria-label': '选中这条消息' }));
+}
+
+/** Clearing the chat, or drawing it anew, ends the selection; whoever scrolls up finds older messages to tick. */
+function followList(): void {
+  if (!selected) return;
+  if (ticks().length > 0) addTicks();
+  else exitMultiSelect();
+}
+
 export function enterMultiSelect(id: string): void {
   selected = new Set();
   messageList()?.classList.add('ai-selecting');
-  for (const message of messageList()?.querySelectorAll<HTMLElement>('.ai-message[data-id]') ?? [])
-    message.prepend(el('input', { class: 'ai-tick', type: 'checkbox', 'aria-label': '选中这条消息' }));
+  addTicks();
   byId('ai-selection-bar')!.hidden = false;
   byId('ai-export-selected')!.hidden = !modules.addStickyNote;
   const first = ticks().find((tick) => idOf(tick) === id);
@@ -75,8 +86,7 @@ function exportSelected(): void {
 
 export function initMultiSelect(list: HTMLElement): void {
   list.addEventListener('click', toggleRow);
-  // Clearing the chat, or drawing it anew, takes the ticks away.
-  new MutationObserver(() => selected && ticks().length === 0 && exitMultiSelect()).observe(list, { childList: true });
+  new MutationObserver(followList).observe(list, { childList: true });
   onClick('ai-select-all', toggleAll);
   onClick('ai-delete-selected', () => void deleteSelected());
   onClick('ai-export-selected', exportSelected);
