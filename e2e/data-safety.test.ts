@@ -90,7 +90,8 @@ test('data that cannot be read stop the start, and nothing is written over them'
   const tasks = join(userData, 'data/tasks.json');
   const content = readFileSync(tasks);
   rmSync(tasks);
-  symlinkSync(tasks, tasks);
+  // A link that Windows lets everybody make.
+  symlinkSync(tasks, tasks, 'junction');
   await page.reload();
   await page.waitForSelector('text=你的数据都在，只是现在读不出来');
   expect(await load(page, 'userId')).toBeUndefined();

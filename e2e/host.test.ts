@@ -10,7 +10,7 @@ import { createChromiumHost } from '../src/shell/host/main/chromium/host';
 import type { ChromiumWindow } from '../src/shell/host/main/chromium/window';
 import type { Host, HostWindow } from '../src/shell/host/main/host';
 
-const folder = mkdtempSync(join(tmpdir(), 'lorwen-host-'));
+const folder = mkdtempSync(join(tmpdir(), '李 雷 & 100%~#-'));
 const pagesDir = join(folder, 'pages');
 const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>';
 const reports = vi.fn();
@@ -38,13 +38,23 @@ function open(page: string): HostWindow {
 const heardFrom = (window: HostWindow) =>
   reports.mock.calls.filter(([from]) => from === window).map(([, text]) => text);
 
+/** The installed browser, whose first start only puts an update in place, as Chrome's does on Windows. */
+function updatedBrowser(): string {
+  const browser = findBrowser()!;
+  if (process.platform === 'win32') return browser;
+  const program = join(folder, 'browser');
+  const script = `#!/bin/sh\n[ -e "$0.new" ] || exec touch "$0.new"\nexec '${browser}' "$@"\n`;
+  writeFileSync(program, script, { mode: 0o755 });
+  return program;
+}
+
 beforeAll(() => {
   mkdirSync(pagesDir);
   for (const name of ['chromium-preload.js', 'blank.html', 'icon.png'])
     copyFileSync(join(import.meta.dirname, '../dist/pages', name), join(pagesDir, name));
   for (const name of ['shared.svg', 'secret.svg']) writeFileSync(join(folder, name), drawing);
   exited = new Promise((onExit) => {
-    const program = findBrowser()!;
+    const program = updatedBrowser();
     const common = { version: '1', userData: folder, resourcesDir: folder, pagesDir, program, headless: true };
     host = createChromiumHost({ ...common, onExit });
   });

@@ -80,7 +80,7 @@ test('an edited diary keeps its unsaved text apart from a new one of the same da
   await edit();
   await page.click('#diary-focus-btn');
   await page.waitForSelector('#diary-edit-modal', { state: 'hidden' });
-  await page.keyboard.press('Control+A');
+  await page.keyboard.press('ControlOrMeta+A');
   await page.keyboard.type('改到一半');
   await page.keyboard.press('Escape');
   await page.click('#diary-cancel-btn');

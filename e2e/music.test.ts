@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { startApp } from './harness/app';
 
-const OWN_TRACK = '50% #1?.MP3';
+const OWN_TRACK = '50% #1&.MP3';
 
 /** What the player holds: title, whether it plays, volume. */
 function player(): [string, boolean, number] {

@@ -132,7 +132,7 @@ test('what is typed stays in its own note, however that is closed, and so does w
   await page.waitForSelector('.toast:has-text("AI 已扩展")');
   expect(await page.inputValue('#sticky-detail-content')).toBe('写得更长');
   await page.focus('#sticky-detail-content');
-  await page.keyboard.press('Control+z');
+  await page.keyboard.press('ControlOrMeta+z');
   expect(await page.inputValue('#sticky-detail-content')).toBe('滚轮关掉');
 
   // The phone wrote into the open note; only what was changed here goes over it.

@@ -73,11 +73,11 @@ test('no key and no menu of the browser leads out of the application', async () 
 
   const left = await page.evaluateHandle(() => {
     const keys: string[] = [];
-    addEventListener('keydown', ({ key, defaultPrevented }) => defaultPrevented || keys.push(key));
+    addEventListener('keydown', ({ key, defaultPrevented }) => defaultPrevented || key.length > 1 || keys.push(key));
     return keys;
   });
-  for (const key of ['t', 's', 'p', 'a']) await page.keyboard.press(`Control+${key}`);
-  expect(await left.jsonValue()).toEqual(['Control', 'Control', 'Control', 'Control', 'a']);
+  for (const key of ['t', 's', 'p', 'a']) await page.keyboard.press(`ControlOrMeta+${key}`);
+  expect(await left.jsonValue()).toEqual(['a']);
 });
 
 test('a proxy is checked before it is taken, and its password stays out of the log', async () => {

@@ -98,7 +98,8 @@ function iconSprite() {
 }
 
 const page = joinMarkup(source, 'entry/page/index.html');
-rmSync(out, { recursive: true, force: true });
+// Windows refuses while a virus scanner or the Explorer looks at a file.
+rmSync(out, { recursive: true, force: true, maxRetries: 5 });
 mkdirSync(pages, { recursive: true });
 await Promise.all([...mainProcess(), ...pageScripts(), ...styles()]);
 writeFileSync(join(pages, 'index.html'), page.markup.replace('<!-- icons -->', iconSprite()));

@@ -3,7 +3,6 @@ import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from '
 import { delimiter, join } from 'node:path';
 
 export const root = join(import.meta.dirname, '..');
-const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
 
 /** Runs a program in the project folder and ends the script with its exit code when it fails. */
 export function run(program, args, options = {}) {
@@ -24,7 +23,8 @@ function arePackagesInstalled() {
 export function installPackages() {
   if (arePackagesInstalled()) return;
   console.log('正在安装依赖包…');
-  run(npm, ['ci'], { shell: process.platform === 'win32' });
+  // On Windows npm is a script, which only a shell runs.
+  run('npm ci', [], { shell: true });
 }
 
 const onPath = (name) => (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, name)));

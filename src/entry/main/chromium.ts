@@ -1,5 +1,5 @@
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { errorMessage } from '../../base/data/shared/objects';
 import { findBrowser } from '../../shell/host/main/chromium/browser';
 import { createChromiumHost } from '../../shell/host/main/chromium/host';
@@ -11,7 +11,7 @@ declare const VERSION: string;
 
 /** Where the system keeps the data of applications. */
 function userDataFolder(): string {
-  if (process.env.LORWEN_USER_DATA) return process.env.LORWEN_USER_DATA;
+  if (process.env.LORWEN_USER_DATA) return resolve(process.env.LORWEN_USER_DATA);
   if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support', 'Lorwen');
   if (process.platform === 'win32') return join(process.env.APPDATA ?? homedir(), 'Lorwen');
   return join(process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config'), 'Lorwen');

@@ -21,10 +21,15 @@ export function replaceFileSync(
   } finally {
     closeSync(file);
   }
-  whenFree(() => renameSync(aside, path));
+  moveFileSync(aside, path);
+}
+
+/** Gives a file another name, and takes the place of one that has it. */
+export function moveFileSync(from: string, to: string): void {
+  whenFree(() => renameSync(from, to));
 }
 
 /** Removes a file; a missing one is fine. */
 export function removeFileSync(path: string): void {
-  rmSync(path, { force: true });
+  whenFree(() => rmSync(path, { force: true }));
 }

@@ -1,17 +1,17 @@
 import { readFileSync } from 'node:fs';
 
 const BUSY = new Set(['EBUSY', 'EACCES', 'EPERM', 'EMFILE', 'ENFILE', 'EAGAIN']);
-const TRIES = 5;
+const TRIES = 8;
 const PAUSE_MS = 20;
 
-/** Uses a file that another program, such as a virus scanner, may hold for a moment. */
+/** Uses a file that another program, such as a virus scanner, may hold for a moment. Gives up after half a second. */
 export function whenFree<T>(use: () => T): T {
   for (let tries = 1; ; tries++) {
     try {
       return use();
     } catch (error) {
       if (tries === TRIES || !BUSY.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS);
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, tries * PAUSE_MS);
     }
   }
 }

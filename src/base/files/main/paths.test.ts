@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isPathInside, isSafeFileName, isValidStoreKey } from './paths';
+import { isPathInside, isSafeFileName, isSameFileAddress, isValidStoreKey } from './paths';
 
 test.each([
   [isValidStoreKey, ['aiConfig', 'pet-placard-today-shown', 'com0', 'com10', 'console', 'k'.repeat(128)], true],
@@ -8,6 +8,12 @@ test.each([
   [isSafeFileName, ['', '.', '..', 'a/b', 'a\\b', 'a\0b', 'CON.json', 'nul', 'n'.repeat(256), null], false],
 ])('%o of %j is %s', (rule, names, expected) => {
   expect(names.filter((name) => rule(name) !== expected)).toEqual([]);
+});
+
+test('the letter of a drive makes no other file, a query does', () => {
+  const page = 'file:///c:/Users/%E6%9D%8E/index.html';
+  expect(isSameFileAddress(page, `${page.replace('c:', 'C:')}#memo`)).toBe(true);
+  expect(isSameFileAddress(page, `${page}?x`)).toBe(false);
 });
 
 test.each([

@@ -22,6 +22,15 @@ export function normPath(path: string): string {
   return process.platform === 'win32' ? absolute.toLowerCase() : absolute;
 }
 
+/**
+ * Whether two `file:` addresses name one file, whatever follows a "#". Browsers write the letter of a drive in upper
+ * case, Node as the terminal had it.
+ */
+export function isSameFileAddress(one: string, other: string): boolean {
+  const [left, right] = [one, other].map((address) => address.split('#')[0]!.toLowerCase());
+  return left === right;
+}
+
 /** Whether a path is the base folder or lies below it. */
 export function isPathInside(target: unknown, base: string): boolean {
   if (typeof target !== 'string' || !target || !base) return false;

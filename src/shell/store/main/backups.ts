@@ -1,8 +1,8 @@
-import { existsSync, readdirSync, readFileSync, renameSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileStamp, localDateStr } from '../../../base/data/shared/dates';
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
-import { removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
+import { moveFileSync, removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
 import { isPathInside, isSafeFileName } from '../../../base/files/main/paths';
 import type { BackupFileInfo } from '../../bridge/shared/types';
 import type { StoreCodec } from './store-files';
@@ -61,7 +61,7 @@ export class Backups {
     if (!existsSync(path)) return;
     const previous = parseRecord(readFileSync(path, 'utf8')) ?? {};
     const isMissing = (key: string): boolean => !key.startsWith('_') && !Object.hasOwn(next, key);
-    if (Object.keys(previous).some(isMissing)) renameSync(path, this.safetyPath());
+    if (Object.keys(previous).some(isMissing)) moveFileSync(path, this.safetyPath());
   }
 
   private safetyPath(): string {

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { existsSync, renameSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { replaceFileSync } from '../../../base/files/main/atomic';
+import { moveFileSync, replaceFileSync } from '../../../base/files/main/atomic';
 import { readBusyFile } from '../../../base/files/main/busy';
 import type { StringCipher } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
@@ -35,7 +35,7 @@ class KeyFile {
     try {
       const key = readBusyFile(this.path);
       if (key.length === KEY_LENGTH) return key;
-      renameSync(this.path, `${this.path}.corrupt-${Date.now()}`);
+      moveFileSync(this.path, `${this.path}.corrupt-${Date.now()}`);
       return null;
     } catch (error) {
       throw new KeyFileError(`密钥文件读取失败: ${errorMessage(error)}`);

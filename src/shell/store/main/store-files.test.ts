@@ -21,6 +21,8 @@ const now = () => new Date(2025, 2, 7, 8, 5, 9, 42);
 let dir: string;
 const open = (codec = {}) =>
   new StoreFiles({ dir, log, now, codec: { ...plain, needsEncoding: () => false, ...codec } });
+/** A file that is there but cannot be read. A junction is a link that Windows lets everybody make. */
+const putUnreadable = (name: string) => symlinkSync(join(dir, name), join(dir, name), 'junction');
 /** `age` in seconds. */
 const put = (name: string, text: string, age = 0) => {
   writeFileSync(join(dir, name), text);
@@ -102,7 +104,7 @@ describe('loading everything', () => {
     const store = open();
     store.readAhead();
     store.write('tasks', []);
-    symlinkSync('locked.json', join(dir, 'locked.json'));
+    putUnreadable('locked.json');
     expect(() => store.loadAll()).toThrow();
     rmSync(join(dir, 'locked.json'));
     expect(store.loadAll()).toEqual({ data: { tasks: [] }, corruptKeys: ['diaries'] });
@@ -110,7 +112,7 @@ describe('loading everything', () => {
   });
 
   test('a healthy file that cannot be read makes the load fail and stays where it is', () => {
-    symlinkSync('tasks.json', join(dir, 'tasks.json'));
+    putUnreadable('tasks.json');
     expect(() => open().loadAll()).toThrow();
     expect(readdirSync(dir)).toEqual(['tasks.json']);
   });

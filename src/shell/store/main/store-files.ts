@@ -1,9 +1,9 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileStamp } from '../../../base/data/shared/dates';
 import { Listeners } from '../../../base/data/shared/listeners';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
+import { moveFileSync, removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
 import { readBusyFile } from '../../../base/files/main/busy';
 import { isValidStoreKey } from '../../../base/files/main/paths';
 import type { Log } from '../../log/main/log';
@@ -181,7 +181,7 @@ export class StoreFiles {
     const free = names.find((name) => !existsSync(join(this.dir, name)));
     if (!free) return;
     try {
-      renameSync(join(this.dir, `${key}.json`), join(this.dir, free));
+      moveFileSync(join(this.dir, `${key}.json`), join(this.dir, free));
       this.log.info('[Store] 损坏文件已隔离为:', free);
     } catch (failure) {
       this.log.error('[Store] 损坏文件隔离失败:', { key, error: failure });
@@ -234,7 +234,7 @@ export class StoreFiles {
         const wanted = !existsSync(target) || statSync(journal).mtimeMs > statSync(target).mtimeMs;
         if (!wanted || !parses(readFileSync(journal, 'utf8'))) removeFileSync(journal);
         else {
-          renameSync(journal, target);
+          moveFileSync(journal, target);
           this.log.info('[Store] journal 比正式文件新，已恢复数据:', name);
         }
       } catch (error) {

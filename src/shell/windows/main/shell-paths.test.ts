@@ -8,7 +8,7 @@ test('pages open what exists outside the system folders, also behind links', () 
   const folder = mkdtempSync(join(tmpdir(), 'lorwen-paths-'));
   const file = join(folder, '笔记.txt');
   writeFileSync(file, '');
-  symlinkSync('/etc', join(folder, 'settings'));
+  symlinkSync('/etc', join(folder, 'settings'), 'junction');
   expect([file, folder].every(isAllowedShellPath)).toBe(true);
   const refused = [
     '',
@@ -23,7 +23,8 @@ test('pages open what exists outside the system folders, also behind links', () 
   expect([...refused, `//server/share`, '\\\\server\\share'].filter(isAllowedShellPath)).toEqual([]);
 });
 
-test('programs, scripts and links to them are known as such', () => {
+// Windows knows neither the right to run a file nor, for most users, links to files.
+test.skipIf(process.platform === 'win32')('programs, scripts and links to them are known as such', () => {
   const folder = mkdtempSync(join(tmpdir(), 'lorwen-programs-'));
   const make = (name: string, mode = 0o644): string => {
     writeFileSync(join(folder, name), '', { mode });

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 const PROGRAM_FOLDERS = [process.env.LOCALAPPDATA, process.env.ProgramFiles, process.env['ProgramFiles(x86)']];
@@ -6,8 +7,8 @@ const PROGRAM_FOLDERS = [process.env.LOCALAPPDATA, process.env.ProgramFiles, pro
 /** Programs that can show the application, in order of preference; plain names are looked up on the PATH. */
 function candidates(): string[] {
   if (process.platform === 'darwin')
-    return ['Google Chrome', 'Microsoft Edge', 'Chromium', 'Brave Browser'].map(
-      (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+    return ['Google Chrome', 'Microsoft Edge', 'Chromium', 'Brave Browser'].flatMap((name) =>
+      ['/', homedir()].map((folder) => join(folder, `Applications/${name}.app/Contents/MacOS/${name}`)),
     );
   if (process.platform === 'win32')
     return ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'].flatMap((program) =>

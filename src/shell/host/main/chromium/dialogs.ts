@@ -11,7 +11,8 @@ function ask(program: string, args: string[]): Promise<string | null | undefined
   return new Promise((done) => {
     execFile(program, args, (error, output) => {
       if (error) done(error.code === 'ENOENT' ? undefined : null);
-      else done(output.replace(/\r?\n$/, '') || null);
+      // macOS ends the path of a folder with a slash.
+      else done(output.replace(/(?<=.)\/?\r?\n$/, '') || null);
     });
   });
 }
@@ -29,9 +30,10 @@ async function askFirst(...programs: [program: string, args: string[]][]): Promi
 const forPowerShell = (text: string): string => `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`;
 const forAppleScript = (text: string): string => `"${text.replace(/[\\"]/g, '\\$&')}"`;
 
+/** The dialog belongs to a window on top of all, or it would open behind the browser's. */
 function powerShell(kind: string, settings: Record<string, string>, result: string): [string, string[]] {
   const lines = Object.entries(settings).map(([name, value]) => `$d.${name} = ${forPowerShell(value)};`);
-  const script = `[Console]::OutputEncoding = [Text.Encoding]::UTF8; Add-Type -AssemblyName System.Windows.Forms; $d = New-Object System.Windows.Forms.${kind}; ${lines.join(' ')} if ($d.ShowDialog() -eq 'OK') { $d.${result} }`;
+  const script = `[Console]::OutputEncoding = [Text.Encoding]::UTF8; Add-Type -AssemblyName System.Windows.Forms; $d = New-Object System.Windows.Forms.${kind}; ${lines.join(' ')} if ($d.ShowDialog((New-Object System.Windows.Forms.Form -Property @{ TopMost = $true })) -eq 'OK') { $d.${result} }`;
   return ['powershell', ['-NoProfile', '-STA', '-Command', script]];
 }
 

@@ -40,7 +40,7 @@ const QUIET = [
   '--disable-background-networking',
   '--disable-extensions',
   // Little is asked of the browser's maker; and redirects of requests that the host looks at stay whole.
-  '--disable-features=MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,AimEnabled,PreconnectToSearch,AvoidCorsURLLoaderRestartOnRedirect',
+  '--disable-features=MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,AimEnabled,PreconnectToSearch,msForceBrowserSignIn,AvoidCorsURLLoaderRestartOnRedirect',
   // Date fields in the page's language, whatever the system's is.
   '--enable-features=LangAttributeAwareFormControlUI',
   '--metrics-recording-only',

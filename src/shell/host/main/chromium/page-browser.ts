@@ -41,6 +41,7 @@ export class PageBrowser {
   private readonly fresh: FreshPage[] = [];
   private readonly takers: ((page: FreshPage) => void)[] = [];
   private readonly profile: string;
+  private closing = false;
 
   constructor(
     private readonly options: BrowserOptions,
@@ -50,18 +51,10 @@ export class PageBrowser {
     this.profile = profileFolder(options.userData);
   }
 
-  /** The browser starts with one window of its own, which becomes our first. */
   async openPage({ width, height, background }: WindowOptions, args: string[]): Promise<BrowserPage> {
     const address = `${pathToFileURL(join(this.options.pagesDir, BLANK_PAGE)).href}${background}`;
     const blank = { address, width, height };
-    const isFirst = !this.running;
-    this.running ??= this.start(blank, args);
-    const running = await this.running;
-    if (!isFirst) await running.openWindow(blank);
-    const failed = running.gone.then((words) => {
-      throw new Error(words || '浏览器已退出');
-    });
-    const page = await Promise.race([this.nextPage(), failed]);
+    const { running, page } = await this.blankPage(blank, args);
     const preload = readFileSync(join(this.options.pagesDir, 'chromium-preload.js'), 'utf8');
     const screen = installBridge(page.session, preload);
     screen.catch(() => {}); // The browser is gone; its window ends, too.
@@ -72,7 +65,27 @@ export class PageBrowser {
     return { ...page, screen };
   }
 
+  /**
+   * The browser starts with one window of its own, which becomes our first. On Windows, a Chrome that was updated while
+   * it ran only puts the new version in place, and starts that without our pipes: it is started once more.
+   */
+  private async blankPage(
+    blank: FirstPage,
+    args: string[],
+    tries = 2,
+  ): Promise<{ running: RunningBrowser; page: FreshPage }> {
+    const isFirst = !this.running;
+    this.running ??= this.start(blank, args);
+    const running = await this.running;
+    if (!isFirst) await running.openWindow(blank);
+    const page = await Promise.race([this.nextPage(), running.gone]);
+    if (typeof page !== 'string') return { running, page };
+    if (isFirst && tries > 1 && !this.closing) return this.blankPage(blank, args, tries - 1);
+    throw new Error(page || '浏览器已退出');
+  }
+
   async close(): Promise<void> {
+    this.closing = true;
     const running = await this.running?.catch(() => null);
     await running?.close();
   }
@@ -89,6 +102,7 @@ export class PageBrowser {
     this.watchPages(browser);
     browser.gone.then(() => {
       this.running = null;
+      this.takers.length = 0;
     });
     return browser;
   }

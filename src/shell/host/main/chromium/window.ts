@@ -2,6 +2,7 @@ import { pathToFileURL } from 'node:url';
 import { gzipSync } from 'node:zlib';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
+import { isSameFileAddress } from '../../../../base/files/main/paths';
 import { DELIVER, type DeliverPart, type PageDelivery } from '../../shared/chromium-wire';
 import type { HostWindow, Preventable } from '../host';
 import type { BrowserSession } from './pipe';
@@ -104,7 +105,7 @@ export class ChromiumWindow implements HostWindow {
 
   /** Whether an address, without its fragment, is the page this window was made for. */
   isOwnAddress(address: string): boolean {
-    return address.split('#')[0] === this.address;
+    return isSameFileAddress(address, this.address);
   }
 
   /** Whether a message comes from the main frame of the page this window was made for. */

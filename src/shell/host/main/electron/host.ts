@@ -86,8 +86,9 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
       requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
       async whenReady() {
         await app.whenReady();
-        // macOS takes copying and pasting from the menu; elsewhere a menu would only add a bar and shortcuts.
-        const macMenu = Menu.buildFromTemplate([{ role: 'appMenu' }, { role: 'editMenu' }]);
+        const roles = ['appMenu', 'fileMenu', 'editMenu', 'windowMenu'] as const;
+        // macOS takes copying and pasting, closing and minimising from the menu; elsewhere a menu would only add a bar and shortcuts.
+        const macMenu = Menu.buildFromTemplate(roles.map((role) => ({ role })));
         Menu.setApplicationMenu(process.platform === 'darwin' ? macMenu : null);
       },
       on(event, listener) {

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { BrowserWindow, shell } from 'electron';
+import { isSameFileAddress } from '../../../../base/files/main/paths';
 import type { HostWindow, WindowOptions } from '../host';
 import { EVENT_CHANNEL } from './channels';
 
@@ -34,7 +35,7 @@ export function openElectronWindow(options: WindowOptions, pagesDir: string): El
 
   let address = '';
   let refreshKeysLocked = false;
-  const isOwnAddress = (other: string): boolean => other.split('#')[0] === address;
+  const isOwnAddress = (other: string): boolean => isSameFileAddress(other, address);
   const page = window.webContents;
   page.on('will-navigate', (event, target) => {
     if (!isOwnAddress(target)) event.preventDefault();
