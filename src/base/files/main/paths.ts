@@ -16,6 +16,9 @@ export function isSafeFileName(name: unknown): name is string {
   return !RESERVED_NAME.test(stem);
 }
 
+/** What macOS lays beside each file on the disks of other systems, such as USB sticks: `._` and the file's own name. */
+export const isMacCompanion = (name: string): boolean => name.startsWith('._');
+
 /** The absolute form in which two ways of writing one path are equal. */
 export function normPath(path: string): string {
   const absolute = resolve(path);

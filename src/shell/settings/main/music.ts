@@ -1,6 +1,6 @@
 import { constants, copyFileSync, existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { isPathInside } from '../../../base/files/main/paths';
+import { isMacCompanion, isPathInside } from '../../../base/files/main/paths';
 import type { MainContext } from '../../start/main/context';
 
 function musicFolder(userData: string): string {
@@ -13,7 +13,7 @@ function musicFolder(userData: string): string {
 export function registerMusic({ host, bridge, userData }: MainContext): void {
   bridge.handle('bgm-list-tracks', () =>
     readdirSync(musicFolder(userData))
-      .filter((name) => name.toLowerCase().endsWith('.mp3'))
+      .filter((name) => name.toLowerCase().endsWith('.mp3') && !isMacCompanion(name))
       .sort(),
   );
   bridge.handle('open-bgm-folder', () => {

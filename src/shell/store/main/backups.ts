@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { fileStamp, localDateStr } from '../../../base/data/shared/dates';
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
 import { moveFileSync, removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
-import { isPathInside, isSafeFileName } from '../../../base/files/main/paths';
+import { isMacCompanion, isPathInside, isSafeFileName } from '../../../base/files/main/paths';
 import type { BackupFileInfo } from '../../bridge/shared/types';
 import type { StoreCodec } from './store-files';
 
@@ -82,7 +82,7 @@ export class Backups {
 function names(dir: string): string[] {
   try {
     return readdirSync(dir)
-      .filter((name) => name.endsWith('.json'))
+      .filter((name) => name.endsWith('.json') && !isMacCompanion(name))
       .sort();
   } catch {
     return [];

@@ -145,11 +145,12 @@ describe('loading everything', () => {
     expect(onDisk('diaries')).toBe('sealed');
   });
 
-  test('takes any file name for a key, and no folder', () => {
+  test('takes any file name for a key, and neither folders nor what macOS lays beside files', () => {
     put('__proto__.json', '{"polluted":true}');
+    put('._tasks.json', '\0');
     mkdirSync(join(dir, 'folder.json'));
-    const { data } = open().loadAll();
-    expect(Object.keys(data)).toEqual(['__proto__']);
+    const { data, corruptKeys } = open().loadAll();
+    expect([Object.keys(data), corruptKeys]).toEqual([['__proto__'], []]);
     expect(data.polluted).toBeUndefined();
   });
 });

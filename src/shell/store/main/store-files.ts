@@ -5,7 +5,7 @@ import { Listeners } from '../../../base/data/shared/listeners';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { moveFileSync, removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
 import { readBusyFile } from '../../../base/files/main/busy';
-import { isValidStoreKey } from '../../../base/files/main/paths';
+import { isMacCompanion, isValidStoreKey } from '../../../base/files/main/paths';
 import type { Log } from '../../log/main/log';
 
 /** Encrypts the sensitive parts of a value on its way to the disk and back. */
@@ -142,7 +142,7 @@ export class StoreFiles {
     const data: LoadedData['data'] = Object.create(null);
     for (const entry of readdirSync(this.dir, { withFileTypes: true })) {
       const { name } = entry;
-      if (!name.endsWith('.json') || entry.isDirectory()) continue;
+      if (!name.endsWith('.json') || isMacCompanion(name) || entry.isDirectory()) continue;
       const key = name.slice(0, -'.json'.length);
       const text = readBusyFile(join(this.dir, name)).toString();
       try {

@@ -50,6 +50,8 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
   app.disableHardwareAcceleration();
 
   const windows = new Set<ElectronWindow>();
+  /** The icon of a tray that nothing refers to vanishes after a while. */
+  const trays = new Set<Tray>();
   const ownWindow = (frame: WebFrameMain | null): ElectronWindow | undefined =>
     [...windows].find(
       (window) =>
@@ -200,11 +202,17 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
       const image = drawn.isEmpty() ? greySquare() : drawn;
       if (process.platform === 'darwin') image.setTemplateImage(true);
       const tray = new Tray(image);
+      trays.add(tray);
       tray.setToolTip(tooltip);
       tray.on('right-click', () => tray.popUpContextMenu(menu(items())));
       if (process.platform === 'darwin') tray.on('click', () => tray.popUpContextMenu(menu(items())));
       tray.on('double-click', onDoubleClick);
-      return { destroy: () => tray.destroy() };
+      return {
+        destroy() {
+          trays.delete(tray);
+          tray.destroy();
+        },
+      };
     },
   };
 }
