@@ -8,8 +8,10 @@ type Filters = NonNullable<OpenOptions['filters']>;
 
 /** Runs a dialog program. null: the user cancelled; undefined: the system has no such program. */
 function ask(program: string, args: string[]): Promise<string | null | undefined> {
+  // Started from a newer PowerShell's terminal, the system's own would look for its commands among that one's.
+  const env = { ...process.env, PSModulePath: undefined };
   return new Promise((done) => {
-    execFile(program, args, (error, output) => {
+    execFile(program, args, { env }, (error, output) => {
       if (error) done(error.code === 'ENOENT' ? undefined : null);
       // macOS ends the path of a folder with a slash.
       else done(output.replace(/(?<=.)\/?\r?\n$/, '') || null);
