@@ -173,6 +173,10 @@ test("the keeper's manual names the pet and sets how it lives; another page that
       },
     });
 
+  await page.reload();
+  await expect.poll(() => page.inputValue('#settings-pet-dnd-start')).toBe('22:30');
+  expect(await page.inputValue('#settings-pet-sleep')).toBe('1h');
+
   await page.evaluate(() => {
     const stage = document.createElement('div');
     stage.id = 'welcome-avatar-stage';

@@ -32,6 +32,7 @@ function start(): void {
   wakePet();
   attempt('宠物印章', checkStamps);
   attempt('宠物日记', writePetDiary);
+  fillSettingsCard();
   followRoute();
 }
 

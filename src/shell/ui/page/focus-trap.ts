@@ -14,7 +14,8 @@ const controlsOf = (dialog: HTMLElement): HTMLElement[] =>
 /** Of two dialogs on one layer the later one is drawn on top. */
 const topDialog = (): HTMLElement | undefined => openDialogs().filter(isVisible).at(-1);
 
-/** Where the focus was when a dialog opened, and what follows there; the dialog has an entry as long as it is open. */
+const open = new WeakSet<HTMLElement>();
+/** Where the focus was when a dialog last opened, and what follows there. */
 const cameFrom = new WeakMap<HTMLElement, { origin: HTMLElement | null; following: HTMLElement[] }>();
 /** From where the focus last went into a dialog: an opener may place it there before the dialog's opening is noticed. */
 const enteredFrom = new WeakMap<Element, HTMLElement | null>();
@@ -25,28 +26,32 @@ function focusFirst(dialog: HTMLElement): void {
   (first ?? dialog).focus();
 }
 
+/** A dialog that closes as it opens the next one is no place to return to, but the place it came from is. */
+function pastClosing(origin: HTMLElement | null): HTMLElement | null {
+  const dialog = origin?.closest<HTMLElement>('.modal');
+  const stays = !dialog || (dialog.classList.contains('show') && !dialog._motionClosing);
+  return stays ? origin : (cameFrom.get(dialog)?.origin ?? null);
+}
+
 function opened(dialog: HTMLElement): void {
-  if (cameFrom.has(dialog)) return;
+  if (open.has(dialog)) return;
+  open.add(dialog);
   const focused = document.activeElement as HTMLElement | null;
   const isInside = dialog.contains(focused);
-  const origin = isInside ? enteredFrom.get(dialog) : focused;
+  const origin = pastClosing((isInside ? enteredFrom.get(dialog) : focused) ?? null);
   const controls = [...document.querySelectorAll<HTMLElement>(CONTROLS)];
   const following = origin ? controls.slice(controls.indexOf(origin) + 1) : [];
-  cameFrom.set(dialog, { origin: !origin || origin === document.body ? null : origin, following });
+  cameFrom.set(dialog, { origin: origin === document.body ? null : origin, following });
   if (!isInside) focusFirst(dialog);
 }
 
 function closed(dialog: HTMLElement): void {
-  const way = cameFrom.get(dialog);
-  if (!way) return;
-  cameFrom.delete(dialog);
-  const { origin: left, following } = way;
+  if (!open.delete(dialog)) return;
+  const { origin: left, following } = cameFrom.get(dialog)!;
   // A record that was deleted from the dialog took its button along.
   const origin = left?.isConnected === false ? following.find(isVisible) : left;
   const canReturn = origin && isVisible(origin) && !origin.matches(':disabled');
   const below = topDialog();
-  // One that was opened from here and stays goes back to where this one came from.
-  if (below && dialog.contains(cameFrom.get(below)?.origin ?? null)) cameFrom.set(below, way);
   const focused = document.activeElement;
   // The focus has been led on already: into the next dialog, or to a place in the page.
   if (focused !== document.body && !dialog.contains(focused) && (!below || below.contains(focused))) return;
