@@ -3,7 +3,11 @@ import { startApp } from './harness/app';
 
 test('a challenge is started, checked in by keyboard, reset, and its seals are worn', async () => {
   const unlock = { id: 'c-u', instanceId: '', unlockedAt: '', equipped: false, equippedOrder: -1 };
-  const data = { userAchievements: [{ ...unlock, definitionId: 'self-drive-7-total' }] };
+  const body = { id: 'bs-1', date: '2027-02-28', weight: 52, bodyFat: null, muscle: null, waist: null, note: '' };
+  const data = {
+    userAchievements: [{ ...unlock, definitionId: 'self-drive-7-total' }],
+    bodyStats: { heightCm: 163, records: [{ ...body, createdAt: '', updatedAt: '' }] },
+  };
   const app = await startApp({ data, now: new Date('2027-03-01T08:00:00') });
   const { page } = app;
   const summary = page.locator('#challenge-sidebar-summary');
@@ -41,6 +45,8 @@ test('a challenge is started, checked in by keyboard, reset, and its seals are w
 
   await page.evaluate(() => window.Router?.navigateTo('challenge', 'constructor'));
   await page.waitForFunction(() => location.hash === '#challenge');
+  // What the body page knows is known here, until the profile says otherwise.
+  expect(await page.locator('.ls-infos').textContent()).toContain('身高 163cm 体重 52kg BMI 19.6');
   await page.click('text=编辑资料');
   await page.fill('#ls-input-height', '170');
   await page.fill('#ls-input-weight', '65');

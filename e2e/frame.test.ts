@@ -244,8 +244,14 @@ test('shortcuts lead to the pages and leave typing alone', async () => {
   await page.evaluate(() => (document.activeElement as HTMLElement).blur());
   await page.keyboard.press('Control+9');
   expect(await hash()).toBe('#settings');
+  // What lies open over a page doesn't stay over the next one.
+  await page.click('#navbar-trash-btn');
+  await page.waitForSelector('#trash-modal.show');
+  await page.focus('#navbar-hamburger');
+  await page.keyboard.press('Enter');
   await page.keyboard.press('Meta+7');
   expect(await hash()).toBe('#challenge');
+  for (const panel of ['#trash-modal', '#nav-drawer']) await page.waitForSelector(panel, { state: 'hidden' });
   // Work mode has no page yet.
   await page.keyboard.press('Control+6');
   expect(await hash()).toBe('#challenge');

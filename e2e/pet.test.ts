@@ -149,7 +149,9 @@ test("the keeper's manual names the pet and sets how it lives; another page that
   await page.selectOption('#pet-man-select-density', 'rich');
   await page.fill('#pet-man-input-address', '同学');
   await page.locator('#pet-man-toggle-speech').uncheck();
-  await page.locator('#pet-man-toggle-placard-agent').uncheck();
+  // There is no pet on the desktop here that could hold up a sign: the switches for it are hidden.
+  expect(await page.getByText('浮标').filter({ visible: true }).count()).toBe(0);
+  await page.locator('#pet-man-toggle-placard-agent').dispatchEvent('click');
   await page.getByRole('button', { name: '去打扮间' }).press('Enter');
   await page.getByRole('dialog', { name: 'Lorwen · 角色形象' }).getByRole('button', { name: '取消' }).press('Enter');
   await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toContain('饲养手册');

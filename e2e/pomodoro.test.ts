@@ -17,6 +17,7 @@ test('a round ends over an open dialog, leads into a rest, and the next one ends
 
   await page.clock.fastForward('15:01');
   expect(await card.textContent()).toContain('今日第 1 颗 · 连续专注 1 天');
+  await page.keyboard.press('Enter'); // Doesn't press the button behind the card.
   await page.keyboard.press('Escape');
   expect([await card.isVisible(), await page.locator('#trash-modal').isVisible()]).toEqual([false, true]);
   await page.keyboard.press('Escape');

@@ -3,6 +3,12 @@ export function isComposing(event: KeyboardEvent): boolean {
   return event.isComposing || event.keyCode === 229;
 }
 
+/** True while a field has the focus and takes the keys. */
+export function isTyping(): boolean {
+  const focused = document.activeElement;
+  return focused instanceof HTMLElement && (focused.matches('input, textarea') || focused.isContentEditable);
+}
+
 /** Runs `act` on Enter on a row of a list, not on a button inside the row. */
 export function onRowEnter(list: HTMLElement, rows: string, act: (row: HTMLElement) => void): void {
   list.addEventListener('keydown', (event) => {

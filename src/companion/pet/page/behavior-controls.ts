@@ -26,17 +26,19 @@ function saveBehavior(patch: Partial<PetBehavior>): void {
   if (pet) setPet({ ...pet, behavior: { ...pet.behavior, ...patch } });
 }
 
+/** What concerns the pet on the desktop is only shown where there is one. */
 async function fillFloatSwitches(): Promise<void> {
-  const settings = await bridge?.ipc.invoke('float-get-settings');
+  const settings = await bridge?.ipc.invoke('float-get-settings').catch(() => null);
+  for (const section of document.querySelectorAll<HTMLElement>('.pet-manual-float')) section.hidden = !settings;
   if (!settings?.interact) return;
   for (const [name, id] of Object.entries(FLOAT_SWITCHES))
     box(id).checked = settings.interact[name as keyof FloatInteract] !== false;
   box(TIME_AWARE).checked = settings.timeAware !== false;
 }
 
-/** The manual's controls, as they are stored. Without the desktop's pet its switches stay as they are. */
+/** The manual's controls, as they are stored. */
 export function fillManualControls({ speech, easyMode, speechDensity, address, placard }: PetBehavior): void {
-  fillFloatSwitches().catch(() => {});
+  void fillFloatSwitches();
   box('pet-man-toggle-speech').checked = speech;
   box('pet-man-toggle-easy').checked = easyMode;
   box('pet-man-select-density').value = speechDensity;

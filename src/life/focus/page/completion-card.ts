@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
-import { isComposing } from '../../../base/dom/page/keys';
+import { isComposing, isTyping } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { beadState, COUNT_MIN, focusStats } from '../shared/focus-stats';
@@ -47,8 +47,8 @@ export function bindCompletionCard(): void {
 }
 
 /**
- * Covers the window without taking the keyboard away: the user may be in the middle of a word.
- * Escape answers from anywhere, Tab leads to the buttons.
+ * Covers the window without taking the keyboard away from a field: the user may be in the middle of a word. A button
+ * loses it, or the next Enter would press that unseen. Escape answers from anywhere, Tab leads to the card's buttons.
  */
 function show(layer: HTMLElement, minutes: number): void {
   const finished = describe(minutes);
@@ -70,6 +70,7 @@ function show(layer: HTMLElement, minutes: number): void {
   };
   render(card(finished, again, dismiss), layer);
   layer.classList.add('show');
+  if (!isTyping()) layer.focus();
   if (finished.beads?.full) setTimeout(Sfx.chord, CHORD_DELAY_MS);
 
   const { signal } = listening;

@@ -3,6 +3,8 @@ import { localDateStr, parseDay } from '../../../base/data/shared/dates';
 import { compareText } from '../../../base/data/shared/text';
 import { Store } from '../../../shell/store/page/store';
 import type { GrowthProfile, LifeSimMilestone, UserData } from '../../../shell/store/shared/records';
+import { calcBMI, readBodyStats } from '../../body/shared/body';
+import { currentWeight } from '../../body/shared/goals';
 import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
 import { newestBehaviours } from '../shared/behaviour-groups';
 import { trendOf } from '../shared/growth-stages';
@@ -97,7 +99,15 @@ function attributeCard(): TemplateResult {
   return card('五维成长', html`<ul class="ls-attrs">${rows}</ul>`);
 }
 
-function infoCards({ learning, identity, goal, health: { height, weight, bmi } }: GrowthProfile): TemplateResult {
+/** What the profile leaves open, the page of body data may know. */
+function bodyOf({ height, weight, bmi }: GrowthProfile['health']): GrowthProfile['health'] {
+  const { heightCm, records } = readBodyStats(Store.load('bodyStats'));
+  const known = { height: height ?? heightCm, weight: weight ?? currentWeight(records) };
+  return { ...known, bmi: bmi ?? calcBMI(known.weight, known.height) };
+}
+
+function infoCards({ learning, identity, goal, health }: GrowthProfile): TemplateResult {
+  const { height, weight, bmi } = bodyOf(health);
   const body = [height && `身高 ${height}cm`, weight && `体重 ${weight}kg`, bmi && `BMI ${bmi}`].filter(Boolean);
   return html`<div class="ls-infos">
     ${card('正在学', html`<p>${learning || '还没有记录学习内容'}</p>`)}

@@ -35,8 +35,10 @@ function popdown(button: HTMLElement, panel: HTMLElement): () => void {
     if (panel.contains(document.activeElement)) button.focus();
     set(false);
   });
+  const close = (): void => set(false);
+  window.addEventListener('hashchange', close);
   moveFocusByArrows(panel);
-  return () => set(false);
+  return close;
 }
 
 function initDrawer(): void {

@@ -12,6 +12,10 @@ export function dismiss(dialog: HTMLElement, close: (dialog: HTMLElement) => voi
   else close(dialog);
 }
 
+export function dismissAll(): void {
+  for (const dialog of openDialogs()) dismiss(dialog, animClose);
+}
+
 /** Closes the floating layers that `path`, where a click or a wheel turn happened, doesn't lead through. */
 function closeFloatingLayers(path: EventTarget[]): void {
   const leftOpen = (id: string, openClass: string): HTMLElement | null => {
@@ -36,9 +40,7 @@ function isOverDialogs(path: EventTarget[]): boolean {
 }
 
 function closeDialogs(path: EventTarget[]): void {
-  const open = openDialogs();
-  if (open.length === 0 || isOverDialogs(path)) return;
-  for (const dialog of open) dismiss(dialog, animClose);
+  if (openDialogs().length > 0 && !isOverDialogs(path)) dismissAll();
 }
 
 /**

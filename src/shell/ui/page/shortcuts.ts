@@ -1,8 +1,8 @@
 import { byId } from '../../../base/dom/page/elements';
-import { isComposing } from '../../../base/dom/page/keys';
+import { isComposing, isTyping } from '../../../base/dom/page/keys';
 import { modules } from '../../start/page/modules';
 import type { Route } from './api';
-import { dismiss, openDialogs } from './outside';
+import { dismiss, dismissAll, openDialogs } from './outside';
 import { parseHash, Router } from './router';
 import { pageExists } from './routes';
 
@@ -18,11 +18,6 @@ const MODULE_KEYS: readonly Route[] = [
   'exercise',
   'settings',
 ];
-
-function isTyping(): boolean {
-  const focused = document.activeElement;
-  return focused instanceof HTMLElement && (focused.matches('input, textarea') || focused.isContentEditable);
-}
 
 const isShown = (id: string): boolean => byId(id)?.classList.contains('show') ?? false;
 
@@ -133,7 +128,9 @@ const SHORTCUTS: readonly Shortcut[] = [
 
 function openByNumber(key: string): void {
   const module = MODULE_KEYS[Number(key) - 1];
-  if (module && pageExists(module)) Router.navigateTo(module);
+  if (!module || !pageExists(module)) return;
+  dismissAll(); // They belong to the page that is left.
+  Router.navigateTo(module);
 }
 
 function find(event: KeyboardEvent): Shortcut['act'] | undefined {
