@@ -84,6 +84,27 @@ test('a double click asks and answers nothing, whatever comes to lie under it', 
   }
 });
 
+test('a double click on what opens a dialog presses nothing in it', async () => {
+  await page.evaluate(() => {
+    const dialog = document.createElement('div');
+    dialog.className = 'modal';
+    const inner = Object.assign(document.createElement('button'), { className: 'modal-content', textContent: '0' });
+    inner.style.height = '60vh';
+    inner.addEventListener('click', () => {
+      inner.textContent = String(Number(inner.textContent) + 1);
+    });
+    dialog.append(inner);
+    document.body.append(dialog);
+    document.addEventListener('click', () => window._animOpen?.(dialog), { once: true });
+  });
+  const inner = page.locator('.modal.show > button');
+  await page.mouse.dblclick(600, 400);
+  expect(await inner.textContent()).toBe('0');
+  await inner.click();
+  expect(await inner.textContent()).toBe('1');
+  await inner.evaluate((button) => button.parentElement!.remove());
+});
+
 test('a question is answered however its dialog is closed', async () => {
   const ways: [string, () => Promise<unknown>][] = [
     ['Escape', () => page.keyboard.press('Escape')],

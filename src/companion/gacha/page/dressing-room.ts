@@ -71,7 +71,7 @@ const actions: RoomActions = {
     animClose(dialog());
   },
   save() {
-    if (!look) return;
+    if (!look || dialog()._motionClosing) return;
     void Store.save('petAppearance', storedLook(look.now));
     animClose(dialog());
     showToast('摆位已保存，全局形象已换上');

@@ -66,6 +66,22 @@ export function closeOnOutsideEvents(): void {
   );
 }
 
+/** The second click of a double click never presses what the first one has brought under the pointer, or laid bare. */
+export function keepDoubleClicksInPlace(): void {
+  let first: Element | null = null;
+  document.addEventListener(
+    'click',
+    (event) => {
+      const dialog = (event.target as Element).closest('.modal');
+      if (event.detail === 1) first = dialog;
+      if (event.detail < 2 || dialog === first) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    { capture: true },
+  );
+}
+
 /** A click anywhere on a time field opens its picker, not only one on its small icon. */
 export function openTimePickersOnClick(): void {
   document.addEventListener(

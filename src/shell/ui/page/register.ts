@@ -1,11 +1,12 @@
 import { initGlobalContextMenu } from './context-menu';
 import { trapFocus } from './focus-trap';
 import { Motion } from './motion/motion';
-import { closeOnOutsideEvents, openTimePickersOnClick } from './outside';
+import { closeOnOutsideEvents, keepDoubleClicksInPlace, openTimePickersOnClick } from './outside';
 import { listenForShortcuts } from './shortcuts';
 
 /** What holds on every page: how layers close, where the keyboard goes, and the menu of blank places. */
 export function registerFrame(): void {
+  keepDoubleClicksInPlace();
   closeOnOutsideEvents();
   openTimePickersOnClick();
   trapFocus();
