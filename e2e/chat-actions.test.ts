@@ -59,7 +59,7 @@ test('what a reply offers is written after one click, and what could not be done
 
   await page.getByRole('button', { name: '查看记账本' }).click();
   await page.locator('text=午饭 >> visible=true').first().waitFor();
-  expect(await page.evaluate(() => location.hash)).toBe('#finance/daily');
+  expect(await page.evaluate(() => location.hash)).toBe('#finance/monthly');
   expect(app.stored('diaries')).toEqual([]);
   expect(app.errors).toEqual([]);
   for (const secret of [KEY, '下雪了']) expect(app.said()).not.toContain(secret);

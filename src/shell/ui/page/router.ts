@@ -151,14 +151,17 @@ function showMemoTab(tab: string, period: string): void {
   skipTaskList = false;
 }
 
-/** The charts are drawn by a change of the view: the bare address would show an empty page. */
+/**
+ * The charts are drawn by a change of the view: the bare address would show an empty page.
+ * The chat names a daily view, which there is not.
+ */
 function showFinanceView(view: string | undefined): void {
-  if (!view) {
+  if (view !== 'monthly' && view !== 'yearly') {
     redirect('finance', 'monthly');
     return;
   }
   activate('.account-tab', (button) => button.dataset.view === view);
-  modules.updateFinanceView?.(view as 'monthly');
+  modules.updateFinanceView?.(view);
 }
 
 export function initRouter(): void {
