@@ -60,6 +60,7 @@ test('notes and folders are kept in order by mouse and keyboard', async () => {
   await page.dblclick('#sticky-new-folder');
   await page.keyboard.type('旅行');
   await page.keyboard.press('Enter');
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('sticky-new-folder');
   await page.hover('.sticky-entry >> text=生活');
   await page.click('.sticky-entry:has-text("生活") .sticky-rename');
   await page.keyboard.type('日常');

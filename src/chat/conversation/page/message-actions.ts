@@ -20,10 +20,11 @@ export async function copyMessage(content: string): Promise<void> {
 export function remindFromMessage(content: string): void {
   const text = oneLine(content, TASK_LENGTH);
   const tomorrow = localDateStr(addDays(new Date(), 1));
+  // A date field is made before it knows the page's language, and would show the date in the system's order.
   showFormDialog({
     title: '添加任务提醒',
     body: html`<label class="field"><span>任务内容</span><input class="input" name="text" .value=${text} /></label>
-      <label class="field"><span>截止日期</span><input class="input" type="date" name="date" .value=${tomorrow} /></label>`,
+      <label class="field"><span>截止日期</span><input class="input" lang="zh-CN" type="date" name="date" .value=${tomorrow} /></label>`,
     onConfirm(values) {
       const task = modules.addTask?.(values.text?.trim() || text, 'daily', values.date || tomorrow);
       if (task) showToast('已添加任务提醒');

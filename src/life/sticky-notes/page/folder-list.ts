@@ -101,7 +101,8 @@ function onNameKey(event: KeyboardEvent): void {
   event.preventDefault();
   const entry = named;
   endNaming(event.currentTarget as HTMLInputElement, event.key === 'Enter');
-  if (entry) entryElement(entry)?.querySelector('button')?.focus();
+  const button = entry && entry !== NEW ? entryElement(entry)?.querySelector('button') : byId('sticky-new-folder');
+  button?.focus();
 }
 
 function leaveName(event: Event): void {

@@ -104,8 +104,10 @@ function initCollapse(): void {
   measureSoon();
 }
 
-/** Binds every entry that leads to a page. Those whose page is missing are not shown. */
+/** Binds every entry that leads to a page. What belongs to a page that is missing is not shown. */
 export function initNavigation(): void {
+  for (const part of document.querySelectorAll<HTMLElement>('[data-of-page]'))
+    part.hidden = !pageExists(part.dataset.ofPage as Route);
   for (const entry of document.querySelectorAll<HTMLElement>('.nav-item, .nav-drawer-item')) {
     entry.hidden = !pageExists(entry.dataset.module as Route);
     entry.addEventListener('click', () => open(entry.dataset.module));
