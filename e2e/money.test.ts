@@ -60,6 +60,9 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   expect(await page.evaluate(() => window.Store?.load('trash'))).toMatchObject([{ label: '2026-03-12 奖金 +¥30.00' }]);
 
   await page.click('#filter-clear');
+  await page.clock.setSystemTime(new Date('2026-04-01T08:00:00'));
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  expect(await text('#month-nav-label')).toBe('2026 年 4月');
   await page.click('[data-view=yearly]');
   await page.getByText('2026 年', { exact: true }).waitFor();
   expect(await text('#total-expense')).toBe('¥240.00');

@@ -1,14 +1,17 @@
 import type { TodayField } from '../../../base/dom/page/fields';
 import { Store } from '../../../shell/store/page/store';
+import type { Month } from '../../../shell/store/shared/records';
 import { bindBudget } from './budget';
 import { bindCategoriesDialog } from './categories-dialog';
 import { bindCharts } from './charts';
 import { bindEditDialog, openEditModal } from './edit-dialog';
 import { bindEntryBar } from './entry-bar';
+import { shown, thisMonth } from './period';
 import { bindTransactionList, updateFilterCategories } from './transaction-list';
 import { bindNavigation, isPageShown, refreshCurrentView, updateFinanceView } from './view';
 
 let entryDate: TodayField | undefined;
+let visitedIn: Month | undefined;
 
 /** Once, when the data are there. The page itself is drawn when it is entered. */
 export function initAccounting(): void {
@@ -23,10 +26,15 @@ export function initAccounting(): void {
   Store.on('transactions', () => {
     if (isPageShown()) refreshCurrentView();
   });
+  // A page that has stood open into a new month would not show what is booked now.
+  window.addEventListener('focus', () => {
+    if (isPageShown() && visitedIn !== thisMonth()) enterFinance(shown.view);
+  });
 }
 
 /** At every visit. */
 export function enterFinance(view: string): void {
+  visitedIn = thisMonth();
   entryDate?.update();
   updateFinanceView(view);
 }
