@@ -49,14 +49,24 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
   );
   expect(data).toMatchObject([[{ id: 'task_1' }], [{ id: 'diary_1' }], []]);
 
-  // A new start of the page would cut off the reply that is arriving.
-  await page.evaluate(async () => {
+  // A new start of the page would cut off the reply that is arriving, or the focus round.
+  const deleteAndRestore = () =>
+    page.evaluate(async () => {
+      window.deleteTask?.('task_1');
+      await window.restoreLatestFromTrash?.();
+    });
+  await page.evaluate(() => {
     window.ChatInternals!._aiStreaming = true;
-    window.deleteTask?.('task_1');
-    await window.restoreLatestFromTrash?.();
   });
+  await deleteAndRestore();
   await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });
-  expect(await page.evaluate(() => window.ChatInternals?._aiStreaming)).toBe(true);
+  await page.evaluate(() => {
+    window.ChatInternals!._aiStreaming = false;
+    window.PomodoroTimer?.start(25);
+  });
+  await deleteAndRestore();
+  await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });
+  expect(await page.evaluate(() => window.PomodoroTimer?.isUnderway())).toBe(true);
   expect(app.errors).toEqual([]);
   await app.remove();
 });

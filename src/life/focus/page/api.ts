@@ -7,6 +7,7 @@ declare module '../../../shell/start/page/modules' {
       start(minutes?: number): void; // ends a running round; minutes: the chosen length
       pause(): void;
       stop(finished: boolean): void; // true also records and celebrates it
+      isUnderway(): boolean; // running or paused: a new start of the page would lose the round
       stats(history: PomodoroRound[], now?: Ms): PomodoroStats;
       beadState(todayCount: number): { lit: number; full: boolean };
       renderBars(container: HTMLElement | null, stats: PomodoroStats | null): void;

@@ -133,6 +133,8 @@ export function reset(): void {
 export const isPaused = (): boolean =>
   !round.running && round.remaining > 0 && round.remaining < round.selectedMinutes * 60;
 
+export const isUnderway = (): boolean => round.running || isPaused();
+
 function playFocusScape(op: 'begin' | 'end'): void {
   followUp(() => modules.BgmModule?.focusScape(op, Store.load('learningRewardSettings')?.focusScape ?? ''));
 }

@@ -5,7 +5,7 @@ import { beadState, COUNT_MIN, focusStats, restMinutes } from '../shared/focus-s
 import { buildSummaryPrompt, pickLatestFiveReflections } from '../shared/portrait';
 import { bindCompletionCard } from './completion-card';
 import { bindPomodoroPanel, renderBars } from './pomodoro-panel';
-import { pause, start, stop } from './pomodoro-timer';
+import { isUnderway, pause, start, stop } from './pomodoro-timer';
 import { bindReflectionDialog, openReflectionModal } from './reflection-dialog';
 import * as reflections from './reflection-records';
 import { bindReflectionTab, renderReflectionList, renderReflectionSummary } from './reflection-tab';
@@ -22,7 +22,8 @@ const ReflectionModule = {
 };
 
 export function registerFocus(): void {
-  publish('PomodoroTimer', { start, pause, stop, stats: focusStats, beadState, renderBars, restMinutes, COUNT_MIN });
+  const timer = { start, pause, stop, isUnderway };
+  publish('PomodoroTimer', { ...timer, stats: focusStats, beadState, renderBars, restMinutes, COUNT_MIN });
   bindPomodoroPanel();
   bindCompletionCard();
 

@@ -5,9 +5,9 @@ import { refreshModuleViews } from './refresh-views';
 import { getTrash, restoreFromTrash } from './trash';
 import { trashType } from './types';
 
-/** Reloading would cut off a running agent task, or the reply that is just arriving. */
+/** Reloading would cut off a running agent task or focus round, or the reply that is just arriving. */
 async function isBusy(): Promise<boolean> {
-  if (modules.ChatInternals?._aiStreaming) return true;
+  if (modules.ChatInternals?._aiStreaming || modules.PomodoroTimer?.isUnderway()) return true;
   try {
     return (await bridge?.ipc.invoke('agent-is-running'))?.running ?? false;
   } catch {
