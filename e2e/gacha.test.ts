@@ -50,6 +50,11 @@ test('a draw pays once, waits through leaving and a restart, and is kept once', 
   await second.page.clock.fastForward(3000);
   const look = card(second.page);
   await look.waitFor();
+  await second.page.emulateMedia({ reducedMotion: 'reduce' });
+  await second.page.keyboard.press('Control+2');
+  await look.waitFor({ state: 'hidden' });
+  await goTo(second.page, '#pet');
+  await look.waitFor();
   expect(await look.textContent()).toMatch(/小狗·丧萌 × 丧丧眼 × 丧平嘴 × 小花 × 薄荷奶昔\s*#0001/);
   expect(await look.getByText('天生一对').isVisible()).toBe(true);
   await look.getByRole('button', { name: '就它了！' }).evaluate((button) => {

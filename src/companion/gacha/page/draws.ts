@@ -52,7 +52,9 @@ async function openEgg(): Promise<void> {
     if (!isHere()) return;
     Sfx.play(drawn.soul ? 'levelup' : 'chord');
     modules.LorwenPet?.refresh();
-    carryOut(await askAbout(drawn, drawNumber({ count })), undecided);
+    const decision = await askAbout(drawn, drawNumber({ count }));
+    // Who leaves the page has decided nothing.
+    if (isHere()) carryOut(decision, undecided);
   } finally {
     restMachine();
     busy = false;
@@ -60,7 +62,6 @@ async function openEgg(): Promise<void> {
 }
 
 function carryOut(decision: Decision, look: AppearanceSpec): void {
-  if (decision === 'later') return;
   const kept = decision === 'keep' ? look : null;
   // Before the draw counts as decided: a crash between the two asks again.
   if (kept) void Store.save('petAppearance', kept);
@@ -83,7 +84,7 @@ function drawAgain(): void {
 export function followRoute(): void {
   if (!isHere()) {
     skipShow();
-    answerCard('later');
+    answerCard('discard');
     return;
   }
   paintMachine();

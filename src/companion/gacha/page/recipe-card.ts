@@ -8,8 +8,8 @@ import { type DrawResult, partNames } from '../shared/draw';
 import { picture, tape } from '../shared/drawings/doodles';
 import { drawing } from './drawing';
 
-/** What the user does with a draw. `later`: they have left the page. */
-export type Decision = 'keep' | 'again' | 'discard' | 'later';
+/** What the user does with a draw. */
+export type Decision = 'keep' | 'again' | 'discard';
 
 /** Past the portrait's entrance. */
 const CELEBRATE_MS = 950;

@@ -129,8 +129,8 @@ const SHORTCUTS: readonly Shortcut[] = [
 function openByNumber(key: string): void {
   const module = MODULE_KEYS[Number(key) - 1];
   if (!module || !pageExists(module)) return;
-  dismissAll(); // They belong to the page that is left.
   Router.navigateTo(module);
+  dismissAll(); // They belong to the page that is left, and some keep what isn't decided yet.
 }
 
 function find(event: KeyboardEvent): Shortcut['act'] | undefined {
