@@ -17,7 +17,7 @@ test('care pays once, however fast it is clicked, cools down, begins anew the ne
   const first = await startApp({ now: NOON });
   const { page } = first;
   await openPet(page);
-  await page.getByRole('button', { name: '点心碟' }).click();
+  await page.getByRole('button', { name: '点心碟' }).dblclick();
   const strawberry = page.getByRole('button', { name: '草莓' });
   await strawberry.evaluate((button) => {
     for (let n = 0; n < 20; n++) (button as HTMLElement).click();

@@ -26,12 +26,13 @@ const CARES: readonly Care[] = [
 
 let dishOpen = false;
 
-function press(type: Interaction): void {
+/** The second click of a double click takes nothing back and is no new wish. */
+function press(type: Interaction, { detail }: MouseEvent): void {
   const now = new Date();
   const opensDish =
     type === 'feed' && (dishOpen || !refusalOf(ledgerOf(currentPet()!, now), type, null, now.getTime()));
-  if (opensDish) toggleDish();
-  else careFor(type);
+  if (opensDish) toggleDish(!dishOpen || detail > 1);
+  else careFor(type, null, detail > 1);
 }
 
 /** They stay the same buttons on every redraw, so that a press or the keyboard's place is never lost. */
@@ -46,7 +47,7 @@ function careButton(pet: Pet, { type, label, icon, hint }: Care): TemplateResult
     type="button"
     aria-disabled=${refusal ? 'true' : 'false'}
     aria-expanded=${isDish ? dishOpen : nothing}
-    @click=${() => press(type)}
+    @click=${(event: MouseEvent) => press(type, event)}
   >
     <svg class="icon"><use href=${icon}></use></svg>${label}
     <span class="count">${refusal?.reason === 'cooling' ? `${Math.ceil(refusal.remainMs / 1000)} 秒` : count}</span>
