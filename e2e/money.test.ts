@@ -27,6 +27,9 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await page.click('#txn-pager-next');
   expect(await text('.transaction-item')).toContain('<img src=x>');
   expect(await text('#txn-pager-text')).toBe('2 / 2 · 共 23 条');
+  await page.click('.transaction-item'); // Its category is offered no more.
+  expect(await page.inputValue('#edit-txn-category')).toBe('<img src=x>');
+  await page.keyboard.press('Escape');
 
   await page.clock.setSystemTime(new Date('2026-03-12T00:05:00'));
   await page.focus('#txn-amount');

@@ -35,4 +35,12 @@ export class TypeChoice {
     const options = getCategories()[this.type].map((name) => new Option(name));
     byId(this.list)?.replaceChildren(...options);
   }
+
+  /** A record keeps its category when the user has deleted that since. */
+  select(category: string): void {
+    const list = byId(this.list, HTMLSelectElement);
+    if (!list) return;
+    list.value = category;
+    if (list.selectedIndex === -1) list.add(new Option(category, category, false, true));
+  }
 }

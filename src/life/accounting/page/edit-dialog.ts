@@ -19,7 +19,7 @@ export function openEditModal(id: string): void {
   if (!record) return;
   editing = id;
   choice.choose(record.type);
-  field('category').value = record.category;
+  choice.select(record.category);
   field('amount').value = String(amountOf(record));
   field('date').value = record.date;
   field('note').value = record.note ?? '';
