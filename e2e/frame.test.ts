@@ -157,24 +157,23 @@ test('the keyboard stays inside the top dialog and returns to where it came from
 });
 
 test('a dialog that is opened again while it closes stays open', async () => {
-  const state = await page.evaluate(async () => {
-    const dialog = document.createElement('div');
-    dialog.className = 'modal';
+  await page.evaluate(async () => {
+    const dialog = Object.assign(document.createElement('div'), { id: 'reopened', className: 'modal' });
     dialog.append(Object.assign(document.createElement('div'), { className: 'modal-content', textContent: '笔记' }));
     document.body.append(dialog);
-    let closed = 0;
     window._animOpen?.(dialog);
-    window._animClose?.(dialog, () => closed++);
+    window._animClose?.(dialog, () => dialog.classList.add('closed'));
     await new Promise((resolve) => setTimeout(resolve, 60));
     window._animOpen?.(dialog);
+    // By now the closing that was cut short would have ended.
     await new Promise((resolve) => setTimeout(resolve, 700));
-    const open = dialog.classList.contains('show') && getComputedStyle(dialog.firstElementChild!).opacity === '1';
-    await new Promise<void>((resolve) => window._animClose?.(dialog, resolve));
-    const gone = getComputedStyle(dialog).display === 'none';
-    dialog.remove();
-    return { closed, open, gone };
   });
-  expect(state).toEqual({ closed: 0, open: true, gone: true });
+  const look = () =>
+    page.$eval('#reopened', (dialog) => [dialog.className, getComputedStyle(dialog.firstElementChild!).opacity]);
+  await expect.poll(look, { timeout: 5000 }).toEqual(['modal show', '1']);
+  await page.evaluate(() => window._animClose?.(document.getElementById('reopened')!));
+  await page.waitForSelector('#reopened', { state: 'hidden' });
+  await page.$eval('#reopened', (dialog) => dialog.remove());
 });
 
 /** What can be seen of the pages, and what animations have left on them. */
@@ -201,13 +200,11 @@ test('quick navigation ends on the last page alone, whatever it interrupts', asy
       await page.evaluate((to) => window.Router?.navigateTo(to as 'settings'), route);
       await page.waitForTimeout(pause);
     }
-    await page.waitForFunction(() => !window.Motion?.isBusy);
-    expect(await pages(), `every ${pause} ms`).toEqual({ visible: ['settings-module'], leftovers: '' });
+    const message = `every ${pause} ms`;
+    await expect.poll(pages, { timeout: 5000, message }).toEqual({ visible: ['settings-module'], leftovers: '' });
   }
   await page.evaluate(() => window.Router?.navigateTo('welcome'));
-  await page.waitForFunction(() => window.Motion?.isBusy);
-  await page.waitForFunction(() => !window.Motion?.isBusy);
-  expect(await pages()).toEqual({ visible: ['welcome-section'], leftovers: '' });
+  await expect.poll(pages, { timeout: 5000 }).toEqual({ visible: ['welcome-section'], leftovers: '' });
 });
 
 test('with reduced motion everything is in its place at once, and notices still stay', async () => {
