@@ -274,7 +274,10 @@ test('shortcuts lead to the pages and leave typing alone', async () => {
   await page.keyboard.press('Control+6');
   expect(await hash()).toBe('#challenge');
   await page.keyboard.press('Control+5');
+  await page.click('#navbar-trash-btn');
+  await page.waitForSelector('#trash-modal.show');
   await page.keyboard.press('Control+n');
+  await page.waitForSelector('#trash-modal', { state: 'hidden' });
   await page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-title');
   await ask('typing', 'showPrompt', '名字');
   await page.waitForSelector('#prompt-modal.show');

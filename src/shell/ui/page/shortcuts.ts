@@ -106,6 +106,12 @@ function undo({ shiftKey, repeat }: KeyboardEvent): void {
   if (!repeat) modules.restoreLatestFromTrash?.();
 }
 
+/** Under an open dialog the user would type unseen. */
+const uncovered = (act: () => void) => (): void => {
+  dismissAll();
+  act();
+};
+
 interface Shortcut {
   key: string;
   shift?: boolean;
@@ -117,11 +123,11 @@ interface Shortcut {
 /** With Ctrl or Cmd. `shift` and no Alt are asked for only where it is given. */
 const SHORTCUTS: readonly Shortcut[] = [
   { key: 'k', typing: true, act: () => modules.openSearch?.() },
-  { key: 'n', shift: false, act: newItem },
+  { key: 'n', shift: false, act: uncovered(newItem) },
   { key: 'n', shift: true, typing: true, act: () => modules.openQuickCapture?.() },
   { key: 'e', act: () => modules.exportData?.() },
   { key: 'i', act: () => modules.importData?.() },
-  { key: 'f', act: searchHere },
+  { key: 'f', act: uncovered(searchHere) },
   { key: 'd', act: deleteFocused },
   { key: 'z', act: undo },
 ];
