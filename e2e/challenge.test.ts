@@ -22,10 +22,18 @@ test('a challenge is started, checked in by keyboard, reset, and its seals are w
   expect(await page.locator('.checkin-item.done').count()).toBe(5);
   expect(await page.locator('text=全部完成').count()).toBe(0);
 
-  await page.click('text=重置挑战');
-  await page.click('#confirm-ok');
-  await page.waitForFunction(() => document.querySelectorAll('.checkin-item.done').length === 0);
-  expect(await summary.textContent()).toContain('今日 0/5');
+  const reset = async () => {
+    await page.click('text=重置挑战');
+    await page.click('#confirm-ok');
+    await page.waitForFunction(() => document.querySelectorAll('.checkin-item.done').length === 0);
+    expect(await summary.textContent()).toContain('今日 0/5');
+  };
+  await reset();
+  await page.click('#navbar-trash-btn');
+  await page.click('.trash-row >> text=恢复');
+  await page.waitForFunction(() => document.querySelectorAll('.checkin-item.done').length === 5);
+  await page.click('#trash-modal-close');
+  await reset();
 
   await page.evaluate(() => {
     const { ChallengeStore, ChallengeDefinitions } = window;

@@ -1,4 +1,5 @@
 import { modules } from '../../start/page/modules';
+import { parseHash } from '../../ui/page/router';
 
 /** Redraws the pages that can show a record that came back. */
 export function refreshModuleViews(): void {
@@ -9,6 +10,8 @@ export function refreshModuleViews(): void {
     () => modules.refreshCurrentView?.(),
     () => modules.renderBoard?.(),
     () => modules.renderGoalList?.(),
+    () => modules.ExerciseModule?.renderBodyStatsView(),
+    () => modules.ChallengeModule?.onRouteChange(parseHash()),
     () => modules.updateWelcomeData?.(),
   ];
   for (const redraw of redraws) {
