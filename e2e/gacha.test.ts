@@ -114,7 +114,7 @@ test('the dressing room places parts by mouse, keys and sliders, takes mistakes 
   const preview = room.getByRole('group', { name: 'Lorwen 的形象' });
   // Once the dialog stands still.
   await preview.hover();
-  const unit = (await preview.boundingBox())!.width / 240;
+  const unit = (await preview.boundingBox())!.width / 312;
   const flower = (await preview.locator('.lw-acc-front').boundingBox())!;
   const [x, y] = [flower.x + flower.width / 2, flower.y + flower.height / 2];
   await page.mouse.move(x, y);

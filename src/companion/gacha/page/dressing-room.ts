@@ -8,6 +8,7 @@ import type { EmotionId, Mate } from '../../engine/page/api';
 import { type PartField, type PlacedLook, readLook, storedLook } from '../shared/placement';
 import { Steps } from '../shared/steps';
 import { type RoomActions, roomTemplate } from './dressing-room-view';
+import { VIEW_BOX } from './placing';
 
 /** While the dialog is open. */
 let look: Steps<PlacedLook> | null = null;
@@ -88,7 +89,7 @@ export function openDressingRoom(): void {
   draw();
   animOpen(dialog());
   setModalJustOpened();
-  mate = modules.LWHost.create(preview(), { appearance: storedLook(stored), emotion });
+  mate = modules.LWHost.create(preview(), { appearance: storedLook(stored), emotion, viewBox: VIEW_BOX });
   preview().focus();
 }
 

@@ -3,8 +3,9 @@ import type { RoomActions, RoomState } from './dressing-room-view';
 
 /** Around a part, in px, where a hand still gets hold of it. */
 const REACH = 8;
-/** The side of the whole drawing in its own units. */
-const UNITS = 240;
+/** The side of the preview in units of the drawing: wide enough for a duck with wings. */
+const UNITS = 312;
+export const VIEW_BOX = `${120 - UNITS / 2} -52 ${UNITS} ${UNITS}`;
 /** How many units an arrow key goes with Shift. */
 const FAR = 5;
 
