@@ -53,7 +53,9 @@ function closeChatPanel(): void {
   } else if (isOpen(byId('ai-tips-body'))) byId('ai-tips-toggle')?.click();
 }
 
+/** Under an open dialog the user would type unseen. */
 function focusLater(element: () => HTMLElement | null | undefined, delay = 200): void {
+  dismissAll();
   setTimeout(() => element()?.focus(), delay);
 }
 
@@ -66,8 +68,10 @@ function newItem(): void {
   if (module === 'finance') {
     Router.navigateTo('finance', 'monthly');
     focusLater(() => byId('txn-amount'));
-  } else if (module === 'memo' && (!subModule || subModule.startsWith('diary'))) modules.openDiaryEditModal?.(null);
-  else if (module === 'memo') {
+  } else if (module === 'memo' && (!subModule || subModule.startsWith('diary'))) {
+    dismissAll();
+    modules.openDiaryEditModal?.(null);
+  } else if (module === 'memo') {
     if (subModule !== 'task') Router.navigateTo('memo', 'task');
     focusLater(() => byId('task-text'));
   } else if (module === 'ai') focusLater(() => byId('ai-input'), 100);
@@ -85,7 +89,7 @@ const SEARCH_FIELDS: Partial<Record<Route, string>> = {
 function searchHere(): void {
   const { module } = parseHash();
   const field = SEARCH_FIELDS[module];
-  if (field) byId(field)?.focus();
+  if (field) focusLater(() => byId(field), 0);
   else if (module === 'calendar') byId('current-month')?.click();
   else modules.openSearch?.();
 }
@@ -106,12 +110,6 @@ function undo({ shiftKey, repeat }: KeyboardEvent): void {
   if (!repeat) modules.restoreLatestFromTrash?.();
 }
 
-/** Under an open dialog the user would type unseen. */
-const uncovered = (act: () => void) => (): void => {
-  dismissAll();
-  act();
-};
-
 interface Shortcut {
   key: string;
   shift?: boolean;
@@ -123,11 +121,11 @@ interface Shortcut {
 /** With Ctrl or Cmd. `shift` and no Alt are asked for only where it is given. */
 const SHORTCUTS: readonly Shortcut[] = [
   { key: 'k', typing: true, act: () => modules.openSearch?.() },
-  { key: 'n', shift: false, act: uncovered(newItem) },
+  { key: 'n', shift: false, act: newItem },
   { key: 'n', shift: true, typing: true, act: () => modules.openQuickCapture?.() },
   { key: 'e', act: () => modules.exportData?.() },
   { key: 'i', act: () => modules.importData?.() },
-  { key: 'f', act: uncovered(searchHere) },
+  { key: 'f', act: searchHere },
   { key: 'd', act: deleteFocused },
   { key: 'z', act: undo },
 ];
