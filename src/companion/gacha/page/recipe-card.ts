@@ -47,6 +47,8 @@ export function askAbout(drawn: DrawResult, number: string): Promise<Decision> {
   const { spec, soul, limitedColor, colorName } = drawn;
   setText('pet-card-no', `#${number}`);
   setText('pet-card-labels', [...partNames(spec), ...(limitedColor === null ? [] : [colorName])].join(' × '));
+  const strip = picture(86, 26, tape('card-tape', 86, 26));
+  render(html`${drawing(strip)}`, dialog().querySelector<HTMLElement>('.pet-card-tape')!);
   byId('pet-card-stamp-soul')!.hidden = !soul;
   byId('pet-card-stamp-limited')!.hidden = limitedColor === null;
   // Where the keyboard returns to.
@@ -72,10 +74,6 @@ export function answerCard(decision: Decision): void {
 }
 
 export function bindCard(): void {
-  render(
-    html`${drawing(picture(86, 26, tape('card-tape', 86, 26)))}`,
-    dialog().querySelector<HTMLElement>('.pet-card-tape')!,
-  );
   onClick('pet-card-accept', () => answerCard('keep'));
   onClick('pet-card-discard', () => answerCard('discard'));
   onBackdropClick(dialog(), () => Date.now() - openedAt > SETTLED_MS && answerCard('discard'));

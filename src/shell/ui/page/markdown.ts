@@ -1,10 +1,9 @@
-import createPurifier from 'dompurify';
+import purifier from 'dompurify';
 import { Marked } from 'marked';
 import { publish } from '../../start/page/modules';
 import { escapeHtmlText } from './text';
 
 const markdown = new Marked({ gfm: true });
-const purifier = createPurifier(window);
 
 const ALLOWED_TAGS = [
   ...['h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'p', 'br', 'hr', 'blockquote', 'pre', 'code', 'div', 'span'],
