@@ -52,7 +52,7 @@ async function runUntil(word: string): Promise<{ time: number; value: number }> 
   return found;
 }
 
-const times = await byTurns(9, async () => (await runUntil('ready')).time, openEmptyPage);
+const times = await byTurns(15, async () => (await runUntil('ready')).time, openEmptyPage);
 reportComparison({ name: '启动到数据就绪，对比同一浏览器打开空白页', ...times, unit: 'ms', goal: 1.5 });
 const { value } = await runUntil('memory');
 reportLimit({ name: '主进程静止时的内存', value: value / 1024 ** 2, unit: 'MB', goal: 120 });
