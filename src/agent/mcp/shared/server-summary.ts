@@ -6,10 +6,4 @@ export function serverSummary({ url, type, command, args }: McpServerSummary): s
   return command ? `本地·${[command, ...args].join(' ')}` : '配置不完整';
 }
 
-function hostOf(address: string): string {
-  try {
-    return new URL(address).host || address;
-  } catch {
-    return address;
-  }
-}
+const hostOf = (address: string): string => (URL.canParse(address) && new URL(address).host) || address;

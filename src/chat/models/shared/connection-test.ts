@@ -1,4 +1,4 @@
-import { isRecord } from '../../../base/data/shared/objects';
+import { recordOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isLocalAddress } from './address';
@@ -81,8 +81,7 @@ export function classifyFailure(outcome: TestOutcome): string {
   if (status === 401 || status === 403) return `Key 无效：认证失败（HTTP ${status}），请检查 API Key`;
   if (status === 404 || missesModel(outcome)) return `模型不存在：请检查模型名称是否正确（HTTP ${status}）`;
   if (status === 429) return '请求超限（HTTP 429）：额度不足或触发限流';
-  const answer = parseJson(body);
-  const ownWords = messageOf(outcome) || (isRecord(answer) ? trimmed(answer.msg) : '');
+  const ownWords = messageOf(outcome) || trimmed(recordOf(parseJson(body)).msg);
   const detail = ownWords || (status < 300 ? WEB_PAGE : '');
   return `连接失败（HTTP ${status}）${detail && `：${cutText(detail, 80)}`}`;
 }

@@ -1,4 +1,5 @@
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
+import { readNumber } from '../../../base/data/shared/numbers';
 import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { isHostOf } from './address';
 import { bearer, type ModelRequest } from './model-request';
@@ -67,12 +68,6 @@ export function quotaQuery(baseUrl: string, apiKey: string): QuotaQuery | null {
 
 const failed = (error: string): QuotaResult => ({ ok: false, error });
 
-/** Numbers also come as texts such as "42%". */
-function toNumber(value: unknown): number | null {
-  const number = typeof value === 'number' ? value : Number.parseFloat(String(value));
-  return Number.isFinite(number) ? number : null;
-}
-
 function resetTime(value: unknown): string | null {
   if (typeof value === 'string') return value || null;
   const date = new Date(typeof value === 'number' && value > 0 ? value : Number.NaN);
@@ -82,8 +77,8 @@ function resetTime(value: unknown): string | null {
 /** A window that is given by its limit and what is left of it. */
 function remainingTier(window: Window, value: unknown): QuotaTier[] {
   const detail = recordOf(value);
-  const limit = toNumber(detail.limit);
-  const remaining = toNumber(detail.remaining);
+  const limit = readNumber(detail.limit);
+  const remaining = readNumber(detail.remaining);
   if (limit === null || remaining === null) return [];
   const usedPercent = limit > 0 ? (Math.max(limit - remaining, 0) / limit) * 100 : 0;
   return [{ window, usedPercent, resetsAt: resetTime(detail.resetTime) }];
@@ -107,31 +102,31 @@ function parseZhipuQuota({ success, msg, data }: JsonRecord): QuotaResult {
     ['TOKENS_LIMIT', 'CREDIT_LIMIT'].includes(String(type).toUpperCase()),
   );
   // The unit tells the window. The reset time doesn't: late in a week, the week may end before the five hours.
-  const byUnit = (unit: number): JsonRecord | undefined => items.find((item) => toNumber(item.unit) === unit);
+  const byUnit = (unit: number): JsonRecord | undefined => items.find((item) => readNumber(item.unit) === unit);
   const named = [byUnit(3), byUnit(6)];
   const others = items.filter((item) => !named.includes(item)).sort((a, b) => resetMs(a) - resetMs(b));
   const windows = named.map((item) => item ?? others.shift());
   const tiers = (['five_hour', 'weekly'] as const).flatMap((window, index) => {
     const item = windows[index];
     if (!item) return [];
-    return [{ window, usedPercent: toNumber(item.percentage) ?? 0, resetsAt: resetTime(item.nextResetTime) }];
+    return [{ window, usedPercent: readNumber(item.percentage) ?? 0, resetsAt: resetTime(item.nextResetTime) }];
   });
   return { ok: true, tiers, level: typeof data.level === 'string' ? data.level : '' };
 }
 
 function parseMinimaxQuota({ base_resp, model_remains }: JsonRecord): QuotaResult {
   const { status_code: code, status_msg: message } = recordOf(base_resp);
-  if (toNumber(code)) return failed(`API 错误（code ${code}）：${message || '未知'}`);
+  if (readNumber(code)) return failed(`API 错误（code ${code}）：${message || '未知'}`);
   const plan = recordsOf<JsonRecord>(model_remains).find(({ model_name }) => model_name === 'general') ?? {};
   const tier = (window: Window, remaining: unknown, end: unknown): QuotaTier[] => {
-    const percent = toNumber(remaining);
+    const percent = readNumber(remaining);
     return percent === null ? [] : [{ window, usedPercent: Math.max(100 - percent, 0), resetsAt: resetTime(end) }];
   };
   return {
     ok: true,
     tiers: [
       ...tier('five_hour', plan.current_interval_remaining_percent, plan.end_time),
-      ...(toNumber(plan.current_weekly_status) === 1
+      ...(readNumber(plan.current_weekly_status) === 1
         ? tier('weekly', plan.current_weekly_remaining_percent, plan.current_weekly_end_time)
         : []),
     ],
@@ -143,7 +138,7 @@ function parseOpencodeQuota({ usage }: JsonRecord): QuotaResult {
   const windows = { five_hour: usage.rolling, weekly: usage.weekly, monthly: usage.monthly };
   const tiers = Object.entries(windows).flatMap(([window, value]) => {
     const { percent, resetsAt } = recordOf(value);
-    const usedPercent = toNumber(percent);
+    const usedPercent = readNumber(percent);
     if (usedPercent === null) return [];
     return [{ window: window as Window, usedPercent, resetsAt: usedPercent > 0 ? resetTime(resetsAt) : null }];
   });

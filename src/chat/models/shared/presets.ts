@@ -1,5 +1,6 @@
 import { type Random, randomText } from '../../../base/data/shared/ids';
-import { isRecord } from '../../../base/data/shared/objects';
+import { isRecord, recordOf } from '../../../base/data/shared/objects';
+import { trimmed } from '../../../base/data/shared/text';
 import type { AiConfig, ModelEndpointConfig, ModelPreset } from '../../../shell/store/shared/records';
 import { isLocalAddress } from './address';
 import { getProvider, inferProviderFromBaseUrl, type ThinkingMeta } from './providers';
@@ -29,8 +30,8 @@ export function isEndpointComplete(endpoint: Partial<ModelEndpointConfig> | null
 
 /** The three texts of a stored record or a form, whatever else they hold. */
 export function trimEndpoint(source: unknown): ModelEndpointConfig {
-  const { baseUrl, apiKey, model } = isRecord(source) ? source : {};
-  return { baseUrl: textOf(baseUrl).trim(), apiKey: textOf(apiKey).trim(), model: textOf(model).trim() };
+  const { baseUrl, apiKey, model } = recordOf(source);
+  return { baseUrl: trimmed(baseUrl), apiKey: trimmed(apiKey), model: trimmed(model) };
 }
 
 export function makePresetId(now: number, random: Random = Math.random): string {
@@ -43,12 +44,12 @@ export function normalizePresets(stored: unknown): ModelPreset[] {
 }
 
 function normalizePreset(entry: Record<string, unknown>): ModelPreset {
-  const model = textOf(entry.model).trim();
+  const model = trimmed(entry.model);
   return {
     id: textOf(entry.id),
-    name: textOf(entry.name).trim() || model || '未命名模型',
+    name: trimmed(entry.name) || model || '未命名模型',
     provider: typeof entry.provider === 'string' ? entry.provider : 'custom',
-    baseUrl: textOf(entry.baseUrl).trim(),
+    baseUrl: trimmed(entry.baseUrl),
     apiKey: textOf(entry.apiKey),
     model,
     needsKey: entry.needsKey !== false,
@@ -60,9 +61,9 @@ function normalizePreset(entry: Record<string, unknown>): ModelPreset {
 /** The first list of presets, made once from the main model; null: nothing is to be written (yet). */
 export function migratePresets(existing: unknown, main: unknown, now: Date): ModelPreset[] | null {
   if (existing != null || !isRecord(main)) return null;
-  const baseUrl = textOf(main.baseUrl).trim();
+  const baseUrl = trimmed(main.baseUrl);
   const apiKey = textOf(main.apiKey);
-  const model = textOf(main.model).trim();
+  const model = trimmed(main.model);
   if (!baseUrl && !apiKey && !model) return [];
   if (!baseUrl || !model) return null;
   return [

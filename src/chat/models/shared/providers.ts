@@ -115,7 +115,7 @@ export function inferProviderFromBaseUrl(baseUrl: string): string {
   return ADDRESS_RULES.find(([part]) => address.includes(part))?.[1] ?? '';
 }
 
-/** Whether a base address speaks the Anthropic Messages protocol, as the connection test takes it. */
+/** Whether a base address speaks the Anthropic Messages protocol, as the test of a preset takes it. */
 export function isAnthropicUrl(baseUrl: string): boolean {
   return baseUrl.trim().replace(/\/+$/, '').endsWith('/anthropic');
 }

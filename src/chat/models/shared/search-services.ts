@@ -1,4 +1,4 @@
-import { isRecord, ownValue } from '../../../base/data/shared/objects';
+import { ownValue, recordOf } from '../../../base/data/shared/objects';
 import type { SearchConfig } from '../../../shell/store/shared/records';
 import { bearer, type ModelRequest } from './model-request';
 
@@ -79,9 +79,6 @@ export function searchTestRequest(provider: Provider, key: string): ModelRequest
 
 /** Whether a successful answer to the test holds a result. */
 export function hasResults(provider: Provider, answer: unknown): boolean {
-  const list = SEARCH_SERVICES[provider].results.reduce<unknown>(
-    (value, field) => (isRecord(value) ? value[field] : undefined),
-    answer,
-  );
+  const list = SEARCH_SERVICES[provider].results.reduce<unknown>((value, field) => recordOf(value)[field], answer);
   return Array.isArray(list) && list.length > 0;
 }

@@ -10,6 +10,9 @@ export function initSearchSettings(): void {
   const chooser = byId('search-provider', HTMLSelectElement)!;
   const key = byId('search-api-key', HTMLInputElement)!;
   const read = () => ({ provider: searchProvider(chooser.value), apiKey: key.value.trim() });
+  /** A key belongs to one company: it never goes along to the next. */
+  const keys = new Map<string, string>();
+  let shown = '';
   const showProvider = (): void => {
     const { provider } = read();
     shown = provider;
@@ -23,9 +26,6 @@ export function initSearchSettings(): void {
   };
 
   chooser.append(...Object.entries(SEARCH_SERVICES).map(([id, { name }]) => el('option', { value: id }, name)));
-  /** A key belongs to one company: it never goes along to the next. */
-  const keys = new Map<string, string>();
-  let shown = '';
   chooser.addEventListener('change', () => {
     keys.set(shown, key.value);
     key.value = keys.get(chooser.value) ?? '';

@@ -12,11 +12,11 @@ interface Controls<K extends Key> {
   read(): Partial<StoreValue<K>>;
 }
 
-const cards: SettingsCard<Key>[] = [];
+const cards: Pick<SettingsCard<Key>, 'fill' | 'flush'>[] = [];
 
 /** A card that saves by itself, though never before it has shown what is stored. */
 export class SettingsCard<K extends Key> {
-  filled = false;
+  private filled = false;
   private pending: ReturnType<typeof setTimeout> | undefined;
   private saving = false;
 
@@ -25,7 +25,7 @@ export class SettingsCard<K extends Key> {
     element: HTMLElement,
     private readonly controls: Controls<K>,
   ) {
-    cards.push(this as unknown as SettingsCard<Key>);
+    cards.push(this);
     element.addEventListener('input', () => {
       clearTimeout(this.pending);
       this.pending = setTimeout(() => this.save(), TYPING_PAUSE_MS);
