@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
 import { whileBusy } from '../../ui/page/busy';
@@ -106,11 +106,11 @@ export function initTrashModal(): void {
   if (!dialog || bound) return;
   bound = true;
   const close = (): void => animClose(dialog);
-  byId('trash-modal-close')?.addEventListener('click', close);
-  byId('trash-close-btn')?.addEventListener('click', close);
-  byId('trash-clear-all')?.addEventListener('click', clear);
+  onClick('trash-modal-close', close);
+  onClick('trash-close-btn', close);
+  onClick('trash-clear-all', clear);
   onBackdropClick(dialog, close);
-  byId('trash-filter-row')?.addEventListener('click', (event) => {
+  onClick('trash-filter-row', (event) => {
     const chip = (event.target as Element).closest<HTMLElement>('.chip');
     if (chip) show(chip.dataset.type ?? '');
   });

@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../start/page/modules';
 import { initTrashModal, openTrashModal } from './dialog';
 import { restoreLatestFromTrash } from './restore-latest';
@@ -9,6 +9,6 @@ export function registerTrash(): void {
   publish('initTrashModal', initTrashModal);
   publish('restoreLatestFromTrash', restoreLatestFromTrash);
   initTrashModal();
-  byId('navbar-trash-btn')?.addEventListener('click', openTrashModal);
+  onClick('navbar-trash-btn', openTrashModal);
   document.addEventListener('store-ready', cleanExpiredTrash);
 }

@@ -1,5 +1,5 @@
 import { copyText } from '../../../base/dom/page/clipboard';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
 import { modules } from '../../start/page/modules';
 import { showToast } from '../../ui/page/toast';
@@ -36,14 +36,14 @@ async function showVersion(): Promise<void> {
 export function initAbout(): void {
   void showVersion();
   const status = byId('update-status');
-  byId('settings-check-update')?.addEventListener('click', () => {
+  onClick('settings-check-update', () => {
     if (!status) return;
     status.textContent = '正在检查更新...';
     status.className = 'update-status checking';
     bridge?.ipc.send('check-for-updates');
   });
 
-  byId('about-feedback-copy')?.addEventListener('click', async () => {
+  onClick('about-feedback-copy', async () => {
     if (await copyText(feedbackTemplate())) showToast('模板已复制，去反馈页粘贴发送即可');
     else showToast('复制失败，请选中模板文字手动复制', 'error');
   });

@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
 import { type Modules, modules, publish } from '../../start/page/modules';
 import { Motion } from '../../ui/page/motion/motion';
@@ -97,7 +97,7 @@ export function initSettingsPages(): void {
   for (const button of navButtons())
     button.addEventListener('click', () => openSettingsPage(button.dataset.settingsNav as SettingsPage));
   moveFocusByArrows(byId('settings-nav-list')!);
-  byId('settings-pet-goto')?.addEventListener('click', () => Router.navigateTo('pet'));
+  onClick('settings-pet-goto', () => Router.navigateTo('pet'));
   // The router handled the first address before this page could answer.
   const { module, subModule } = parseHash();
   if (module === 'settings') showSettingsPage(subModule ?? 'general');

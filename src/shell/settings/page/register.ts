@@ -1,5 +1,5 @@
 import { attempt } from '../../../base/data/shared/attempt';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { modules } from '../../start/page/modules';
 import { initAbout } from './about';
 import { initCityForm } from './city';
@@ -32,8 +32,8 @@ function setUp(): void {
 }
 
 function bindDataActions(): void {
-  byId('settings-export')?.addEventListener('click', () => modules.exportData?.());
-  byId('settings-import')?.addEventListener('click', () => modules.importData?.());
-  byId('settings-trash')?.addEventListener('click', () => modules.openTrashModal?.());
-  byId('settings-clear')?.addEventListener('click', () => void modules.clearAllData?.());
+  onClick('settings-export', () => modules.exportData?.());
+  onClick('settings-import', () => modules.importData?.());
+  onClick('settings-trash', () => modules.openTrashModal?.());
+  onClick('settings-clear', () => void modules.clearAllData?.());
 }

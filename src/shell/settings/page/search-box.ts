@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { clamp } from '../../../base/data/shared/numbers';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
 import { scrollToCenter } from '../../../base/dom/page/scroll';
 import { Motion } from '../../ui/page/motion/motion';
@@ -27,7 +27,7 @@ export function initSettingsSearch(): void {
   input.addEventListener('input', (event) => (event as InputEvent).isComposing || search());
   input.addEventListener('compositionend', search);
   input.addEventListener('keydown', pressKey);
-  byId('settings-search-clear')?.addEventListener('click', () => {
+  onClick('settings-search-clear', () => {
     clear();
     input.focus();
   });

@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { bridge } from '../../bridge/page/bridge';
 import { onBackdropClick } from '../../ui/page/dialogs';
@@ -10,11 +10,11 @@ export function bindPageControls(): void {
   bindWindowSizes();
   bindQuickCapture();
   for (const id of ['profile-badge', 'profile-badge-more'])
-    byId(id)?.addEventListener('click', (event) => {
+    onClick(id, (event) => {
       event.stopPropagation();
       modules.ChallengeModule?.openAchievementModal();
     });
-  byId('navbar-time')?.addEventListener('click', () => Router.navigateTo('calendar'));
+  onClick('navbar-time', () => Router.navigateTo('calendar'));
 }
 
 function bindWindowSizes(): void {

@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../start/page/modules';
 import { manualBackup, renderBackupList } from './backups';
 import { clearAllData, exportData, importChosenFile, importData } from './transfer';
@@ -9,7 +9,7 @@ export function registerDataTransfer(): void {
   publish('importData', importData);
   publish('clearAllData', clearAllData);
   publish('renderBackupList', renderBackupList);
-  byId('backup-now')?.addEventListener('click', manualBackup);
+  onClick('backup-now', manualBackup);
   const input = byId('import-file-input', HTMLInputElement);
   input?.addEventListener('change', () => importChosenFile(input));
 }

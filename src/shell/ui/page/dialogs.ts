@@ -100,7 +100,7 @@ function answerFrom<T>({ dialog, prefix, focused, cascade, ok, cancel }: Questio
       animClose(dialog);
       resolve(answer);
     };
-    // The second click of a double click belongs to the button that asked, even where an answer now lies under it.
+    // A double click answers one question, not also the next, which the same dialog shows.
     const onPress = (button: string, answer: () => T): void =>
       byId(`${prefix}-${button}`)?.addEventListener('click', ({ detail }) => detail < 2 && settle(answer()), {
         signal,

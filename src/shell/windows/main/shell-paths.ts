@@ -30,7 +30,7 @@ export function isAllowedShellPath(path: unknown): path is string {
   if (typeof path !== 'string' || !isAbsolute(path) || isOnOtherMachine(path)) return false;
   try {
     const real = realpathSync(path);
-    if (/^([a-z]:)?[\\/]*$/i.test(real) || real.startsWith('\\\\')) return false;
+    if (/^([a-z]:)?[\\/]*$/i.test(real) || isOnOtherMachine(real)) return false;
     const tested = comparable(real);
     return !blockedRoots().some((root) => tested === root || tested.startsWith(root + sep));
   } catch {
