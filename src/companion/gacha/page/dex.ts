@@ -2,7 +2,6 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import type { PetGacha } from '../../../shell/store/shared/records';
 import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import { partPicture } from '../shared/drawings/parts';
 import { stamp, unknown } from '../shared/drawings/stamps';
@@ -32,8 +31,7 @@ function group({ label, field, tiles }: DexGroup): TemplateResult {
   </section>`;
 }
 
-function stampWall(gacha: PetGacha): TemplateResult {
-  const earned = earnedStamps(gacha);
+function stampWall(earned: ReturnType<typeof earnedStamps>): TemplateResult {
   return html`<section class="pet-dex-group pet-stamps">
     <h3 class="card-title">印章</h3>
     <ul class="pet-stickers">
@@ -49,11 +47,12 @@ function stampWall(gacha: PetGacha): TemplateResult {
 function openDex(): void {
   const gacha = readGacha(Store.load('petGacha'));
   const { lit, total } = dexProgress(gacha);
+  const earned = earnedStamps(gacha);
   const defs = modules.PetStamps?.STAMP_DEFS ?? [];
-  const stamps = defs.filter(({ id }) => earnedStamps(gacha).has(id)).length;
+  const stamps = defs.filter(({ id }) => earned.has(id)).length;
   const progress = `已集 ${lit} / ${total} · 累计抽蛋 #${drawNumber(gacha)} · 印章 ${stamps} / ${defs.length}`;
   setText('pet-dex-progress', progress);
-  render([...dexGroups(gacha).map(group), stampWall(gacha)], byId('pet-dex-body')!);
+  render([...dexGroups(gacha).map(group), stampWall(earned)], byId('pet-dex-body')!);
   animOpen(dialog());
   setModalJustOpened();
 }

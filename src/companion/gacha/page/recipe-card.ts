@@ -5,7 +5,7 @@ import { modules } from '../../../shell/start/page/modules';
 import { animClose, animOpen, onBackdropClick, setModalJustOpened, whenClosed } from '../../../shell/ui/page/dialogs';
 import type { Mate } from '../../engine/page/api';
 import { type DrawResult, partNames } from '../shared/draw';
-import { picture, tape } from '../shared/drawings/doodles';
+import { tape } from '../shared/drawings/doodles';
 import { drawing } from './drawing';
 
 /** What the user does with a draw. */
@@ -47,8 +47,7 @@ export function askAbout(drawn: DrawResult, number: string): Promise<Decision> {
   const { spec, soul, limitedColor, colorName } = drawn;
   setText('pet-card-no', `#${number}`);
   setText('pet-card-labels', [...partNames(spec), ...(limitedColor === null ? [] : [colorName])].join(' × '));
-  const strip = picture(86, 26, tape('card-tape', 86, 26));
-  render(html`${drawing(strip)}`, dialog().querySelector<HTMLElement>('.pet-card-tape')!);
+  render(html`${drawing(tape('card-tape'))}`, dialog().querySelector<HTMLElement>('.pet-card-tape')!);
   byId('pet-card-stamp-soul')!.hidden = !soul;
   byId('pet-card-stamp-limited')!.hidden = limitedColor === null;
   // Where the keyboard returns to.
@@ -58,7 +57,7 @@ export function askAbout(drawn: DrawResult, number: string): Promise<Decision> {
   setModalJustOpened();
   showPortrait(drawn);
   // No button has the focus: an Enter too many would answer.
-  dialog().querySelector<HTMLElement>('.modal-content')?.focus();
+  dialog().focus();
   openedAt = Date.now();
   return new Promise((resolve) => {
     tell = resolve;

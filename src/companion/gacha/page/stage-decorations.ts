@@ -12,9 +12,9 @@ const shapeOf = (name: Shape, key: string, size: number, fill?: string): string 
 
 /** The style sheet places them in this order. */
 const decorations = (): string[] => [
-  picture(86, 26, tape('deco-tape-a', 86, 26)),
-  picture(86, 26, tape('deco-tape-b', 86, 26)),
-  picture(54, 46, arrow('deco-arrow')),
+  tape('deco-tape-a'),
+  tape('deco-tape-b'),
+  arrow('deco-arrow'),
   shapeOf('moon', 'deco-moon-a', 28, PAPER),
   shapeOf('star', 'deco-star-l', 16),
   shapeOf('heart', 'deco-heart-l', 22, BLUSH),

@@ -31,7 +31,7 @@ function press(type: Interaction, { detail }: MouseEvent): void {
   const now = new Date();
   const opensDish =
     type === 'feed' && (dishOpen || !refusalOf(ledgerOf(currentPet()!, now), type, null, now.getTime()));
-  if (opensDish) toggleDish(!dishOpen || detail > 1);
+  if (opensDish) showDish(!dishOpen || detail > 1);
   else careFor(type, null, detail > 1);
 }
 
@@ -95,7 +95,7 @@ export function renderDish(): void {
   );
 }
 
-function toggleDish(open = !dishOpen): void {
+function showDish(open: boolean): void {
   dishOpen = open;
   const snack = document.activeElement?.closest('.pet-snack');
   // The keyboard goes back to where the dish was opened.
@@ -105,7 +105,7 @@ function toggleDish(open = !dishOpen): void {
 }
 
 function feed(foodId: string): void {
-  if (careFor('feed', foodId)) toggleDish(false);
+  if (careFor('feed', foodId)) showDish(false);
 }
 
 export function bindDish(): void {
@@ -115,6 +115,6 @@ export function bindDish(): void {
     if (dishOpen) resized = setTimeout(renderDish, RESIZED_MS);
   });
   byId('pet-page-stage')?.addEventListener('keydown', (event) => {
-    if (event.key === 'Escape' && dishOpen) toggleDish(false);
+    if (event.key === 'Escape' && dishOpen) showDish(false);
   });
 }

@@ -2,7 +2,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/start/page/modules';
 import { showToast } from '../../../shell/ui/page/toast';
 import { levelupLine } from '../shared/growth';
-import { currentMood, faceLater, settle } from './mood';
+import { currentMood, planFace, settle } from './mood';
 import { say } from './quote';
 
 /** Past a switch of pages, during which no character moves. */
@@ -18,7 +18,7 @@ export function celebrateLevel(level: number): void {
     if (home?.offsetParent) modules.LorwenAvatar?.showSpeech(home, line);
     else if (!say(line)) showToast(line);
     modules.LorwenAvatar?.celebrate('pet-page');
-    faceLater(currentMood(), STAR_EYES_MS, () => {
+    planFace(STAR_EYES_MS, () => {
       modules.LorwenAvatar?.setEmotion(currentMood());
       settle();
     });

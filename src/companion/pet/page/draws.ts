@@ -6,7 +6,6 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { LEGACY_ACC } from '../../engine/shared/looks';
 import { partId } from '../../engine/shared/parts';
 import { ECONOMY, type SpendResult, spendCoins } from '../../gacha/shared/coins';
-import { isSoul } from '../../gacha/shared/draw';
 import { readGacha, withDraw } from '../../gacha/shared/record';
 import { withCoins } from '../shared/record';
 import { newStamps } from '../shared/stamps';
@@ -31,8 +30,6 @@ export function recordDraw(spec: AppearanceSpec, soul: boolean): number {
   void Store.save('petGacha', gacha);
   return gacha.count;
 }
-
-export const isCurrentSoul = (): boolean => isSoul(Store.load('petAppearance'));
 
 /** Stores and announces the stamps that became due. */
 export function checkStamps(): void {

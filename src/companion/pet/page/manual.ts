@@ -8,10 +8,10 @@ import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/
 import { showToast } from '../../../shell/ui/page/toast';
 import { partNames } from '../../gacha/shared/draw';
 import { readLook, storedLook, withoutPlaces } from '../../gacha/shared/placement';
+import { drawNumber, readGacha } from '../../gacha/shared/record';
 import { MAX_NAME } from '../shared/behavior';
 import { fillManualControls } from './behavior-controls';
 import { shortTime } from './history';
-import { drawsMade, hasDrawn } from './nameplate';
 import { currentPet, setPet } from './pet';
 
 const SHOWN_COINS = 10;
@@ -33,7 +33,9 @@ const nameField = (): HTMLInputElement => byId<HTMLInputElement>('pet-manual-nam
 
 function renderRecipe(): void {
   setText('pet-manual-recipe', partNames(Store.load('petAppearance')).join(' × ') || '还没有形象记录');
-  const note = hasDrawn() ? `累计抽蛋 #${drawsMade()}` : '命运扭蛋尚未开张——首次抽蛋后这里会记录每一张配方卡。';
+  const gacha = readGacha(Store.load('petGacha'));
+  const note =
+    gacha.count > 0 ? `累计抽蛋 #${drawNumber(gacha)}` : '命运扭蛋尚未开张——首次抽蛋后这里会记录每一张配方卡。';
   setText('pet-manual-recipe-note', note);
 }
 

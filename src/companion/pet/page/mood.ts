@@ -43,7 +43,7 @@ let pendingFace: ReturnType<typeof setTimeout> | undefined;
 export const keepFace = (): void => clearTimeout(pendingFace);
 
 /** The latest plan for its face counts. */
-function planFace(ms: number, act: () => void): void {
+export function planFace(ms: number, act: () => void): void {
   keepFace();
   pendingFace = setTimeout(act, ms);
 }

@@ -1,13 +1,8 @@
 import { byId } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
-import { pools } from '../../gacha/shared/draw';
+import { isSoul, pools } from '../../gacha/shared/draw';
 import { drawNumber, readGacha } from '../../gacha/shared/record';
 import type { Pet } from '../shared/record';
-import { isCurrentSoul } from './draws';
-
-const gacha = () => readGacha(Store.load('petGacha'));
-export const drawsMade = (): string => drawNumber(gacha());
-export const hasDrawn = (): boolean => gacha().count > 0;
 
 export function renderNameplate({ name }: Pet): void {
   const plate = byId('pet-nameplate');
@@ -17,6 +12,7 @@ export function renderNameplate({ name }: Pet): void {
   const body = pools().bodies.find(({ id }) => id === look?.body);
   const kind = body ? `${body.name}·${body.alias}` : 'Lorwen';
   plate.textContent = name || body?.name || 'Lorwen';
-  plate.title = name ? '它的名字' : `${kind} #${drawsMade()}（未命名：去饲养手册起名字）`;
-  tag.hidden = !isCurrentSoul();
+  const number = drawNumber(readGacha(Store.load('petGacha')));
+  plate.title = name ? '它的名字' : `${kind} #${number}（未命名：去饲养手册起名字）`;
+  tag.hidden = !isSoul(look);
 }

@@ -70,14 +70,15 @@ export function shape(name: Shape, key: string, size: number, fill = 'none', col
 }
 
 /** Torn off at both ends. */
-export function tape(key: string, w: number, h: number): string {
+export function tape(key: string): string {
+  const [w, h] = [86, 26];
   const torn = (x: number, way: 1 | -1): Point[] =>
     points(6, (i) => [x + (i % 2) * way * 3, (way * (i / 5 - 0.5) + 0.5) * h]);
   const edge = jitter([...torn(w - 3, 1), ...torn(3, -1)], handOf(key), 0.5);
-  return outlined(polygon(edge), 'rgba(244, 184, 197, 0.5)', 'rgba(75, 58, 47, 0.3)', 1.2);
+  return picture(w, h, outlined(polygon(edge), 'rgba(244, 184, 197, 0.5)', 'rgba(75, 58, 47, 0.3)', 1.2));
 }
 
-/** In a box of 54 by 46, from the lower left to its tip at the right. */
+/** From the lower left to its tip at the right. */
 export function arrow(key: string): string {
   const rand = handOf(key);
   const shaft = smoothOpen(
@@ -98,5 +99,5 @@ export function arrow(key: string): string {
     [49, 23],
     [51, 9],
   ]);
-  return ink(shaft, 2.4) + ink(head, 2.4);
+  return picture(54, 46, ink(shaft, 2.4) + ink(head, 2.4));
 }

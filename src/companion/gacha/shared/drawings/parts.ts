@@ -3,7 +3,7 @@ import { ACCESSORIES, BODIES } from '../../../engine/shared/parts';
 import { layer, type PortraitSpec } from '../../../engine/shared/portrait';
 import { metrics } from '../../../engine/shared/shapes';
 import { ellipseStroke, line, type Point } from '../../../engine/shared/sketch';
-import { element } from '../../../engine/shared/svg-text';
+import { element, placed } from '../../../engine/shared/svg-text';
 import type { DexGroup } from '../record';
 import { handOf, ink, picture } from './doodles';
 import { egg } from './machine';
@@ -15,7 +15,7 @@ const MIDDLE: Point = [120, 108];
 /** Five units wide and four high. */
 function around([x, y]: Point, width: number, drawing: string): string {
   const height = 0.8 * width;
-  return picture(width, height, element('g', { transform: `translate(${width / 2 - x} ${height / 2 - y})` }, drawing));
+  return picture(width, height, placed([width / 2 - x, height / 2 - y], 0, drawing));
 }
 
 const layers = (spec: PortraitSpec, ...names: string[]): string => names.map((name) => layer(spec, name)).join('');

@@ -9,7 +9,7 @@ import {
   smoothClosed,
   smoothOpen,
 } from '../../../engine/shared/sketch';
-import { element, fillPath, strokePath } from '../../../engine/shared/svg-text';
+import { element, fillPath, placed, strokePath } from '../../../engine/shared/svg-text';
 import { GOLD, handOf, picture, polygon, shape } from './doodles';
 
 const SEAL_RED = '#B4543F';
@@ -89,4 +89,4 @@ export function stamp(id: string): string {
 export const unknown = (): string =>
   framed(strokePath(ring(21, 0.03, handOf('unknown')), FADED, 1.8) + letter('?', 9, 25, FADED));
 
-const framed = (drawing: string): string => picture(56, 56, element('g', { transform: 'translate(28 28)' }, drawing));
+const framed = (drawing: string): string => picture(56, 56, placed([28, 28], 0, drawing));
