@@ -1,5 +1,6 @@
 import { errorMessage, isRecord } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
+import { modelRequest } from '../../../chat/models/shared/model-request';
 import { isEndpointComplete } from '../../../chat/models/shared/presets';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { modules } from '../../../shell/start/page/modules';
@@ -67,13 +68,13 @@ async function requestDraft(config: ModelEndpointConfig, dateStr: Day, summary: 
   const texts = modules.DiaryDraft!;
   const userName = Store.load('userName', '');
   const messages = texts.buildDiaryPrompt({ dateStr, summary: texts.stripDailyHeader(summary), userName });
-  const base = config.baseUrl.replace(/\/$/, '').replace(/\/anthropic$/, '');
-  const response = await fetch(`${base}/chat/completions`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${config.apiKey}` },
-    body: JSON.stringify({ model: config.model, messages, temperature: 0.7, max_tokens: 1200 }),
-    signal: AbortSignal.timeout(TIMEOUT_MS),
+  const baseUrl = config.baseUrl.replace(/\/$/, '').replace(/\/anthropic$/, '');
+  const { url, ...request } = modelRequest({ ...config, baseUrl }, false, {
+    messages,
+    temperature: 0.7,
+    max_tokens: 1200,
   });
+  const response = await fetch(url, { ...request, signal: AbortSignal.timeout(TIMEOUT_MS) });
   if (!response.ok) throw new Error(`模型服务返回 ${response.status}`);
   const answer = (await response.json()) as Completion;
   bookUsage(config, answer.usage);
