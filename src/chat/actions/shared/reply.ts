@@ -1,4 +1,4 @@
-import { isRecord } from '../../../base/data/shared/objects';
+import { isRecord, parseJson } from '../../../base/data/shared/objects';
 import type { ChatAction } from './actions';
 
 export interface ParsedReply {
@@ -21,13 +21,7 @@ const EMOTION = /@@EMOTION_START([\s\S]*?)@@EMOTION_END/g;
 const OPENINGS = ['<think>', ACTION_START, '@@EMOTION_START'];
 
 /** Also from inside a code fence. null: not readable. */
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text.replace(/^\s*```\w*|```\s*$/g, ''));
-  } catch {
-    return null;
-  }
-}
+const readBlock = (text: string): unknown => parseJson(text.replace(/^\s*```\w*|```\s*$/g, ''));
 
 const withoutMarkers = (text: string): string =>
   text.replace(FENCED_ACTIONS, '').replace(ACTIONS, '').replace(EMOTION, '');
@@ -35,8 +29,8 @@ const withoutMarkers = (text: string): string =>
 /** Takes a finished reply apart into its text, the actions that it proposes, and the companion's face. */
 export function parseReply(raw: string): ParsedReply {
   const spoken = raw.replace(THINKING, '').trim();
-  const lastEmotion = parseJson([...spoken.matchAll(EMOTION)].at(-1)?.[1] ?? '');
-  const actions = [...spoken.matchAll(ACTIONS)].flatMap(([, json]) => parseJson(json!)).filter(isRecord);
+  const lastEmotion = readBlock([...spoken.matchAll(EMOTION)].at(-1)?.[1] ?? '');
+  const actions = [...spoken.matchAll(ACTIONS)].flatMap(([, json]) => readBlock(json!)).filter(isRecord);
   return {
     text: withoutMarkers(spoken).trim(),
     actions: actions.length > 0 ? (actions as ChatAction[]) : null,
@@ -52,7 +46,7 @@ export function withEnds(raw: string): string {
 
 /** Whether a reply holds an action block that nobody can read. */
 export function hasBrokenActions(raw: string): boolean {
-  return [...raw.replace(THINKING, '').matchAll(ACTIONS)].some(([, json]) => parseJson(json!) === null);
+  return [...raw.replace(THINKING, '').matchAll(ACTIONS)].some(([, json]) => readBlock(json!) === null);
 }
 
 /**

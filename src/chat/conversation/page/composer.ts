@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { parseHash } from '../../../shell/ui/page/router';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -58,27 +58,20 @@ function typeAnywhere(): void {
   });
 }
 
-/** A double click sends, as a held Enter does, and neither stops the reply right away nor asks twice. */
-function once(act: () => void): (event: MouseEvent) => void {
-  return ({ detail }) => {
-    if (detail < 2) act();
-  };
-}
-
 export function initComposer(): void {
   const field = inputBox();
   if (!field) return;
   initInputBox(field);
   field.addEventListener('input', updateAIInputState);
+  // A held Enter or a double click would go on to stop the reply, or ask twice.
   onEnter(field, ({ repeat }) => !repeat && onPrimaryAction());
-  byId('ai-send-btn')?.addEventListener('click', once(onPrimaryAction));
+  onClick('ai-send-btn', ({ detail }) => detail < 2 && onPrimaryAction());
   bindLinkBar(onPrimaryAction);
   bindTips();
   void initSearchToggle();
   typeAnywhere();
   for (const button of document.querySelectorAll<HTMLElement>('[data-quick-command]')) {
     const request = QUICK_COMMANDS[button.dataset.quickCommand!]!;
-    const ask = once(() => void sendMessage(request));
-    button.addEventListener('click', ask);
+    button.addEventListener('click', ({ detail }) => detail < 2 && void sendMessage(request));
   }
 }

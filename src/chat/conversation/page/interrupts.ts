@@ -1,11 +1,10 @@
-import { html, render } from 'lit-html';
 import { cutText } from '../../../base/data/shared/text';
-import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/start/page/modules';
 import { showToast } from '../../../shell/ui/page/toast';
 import { chatState, interruptQueue } from './chat-state';
 import { sendRefusal } from './configuration';
 import { giveBack, inputBox, saveDraftSoon, setInputText } from './input-box';
+import { showPendingChips } from './pending-chips';
 import { updateAIInputState } from './send-button';
 
 const LABEL_LENGTH = 24;
@@ -21,22 +20,18 @@ export function queueAIInterrupt(text: string): void {
 }
 
 function queueChanged(): void {
-  const bar = byId('ai-interrupt-bar');
   saveDraftSoon();
-  if (!bar) return;
-  bar.hidden = interruptQueue.length === 0;
-  render(interruptQueue.map(chip), bar);
+  const chips = interruptQueue.map((text, index) => ({
+    label: `插话：${cutText(text, LABEL_LENGTH, '…')}`,
+    text,
+    remove: () => cancel(index),
+  }));
+  showPendingChips('ai-interrupt-bar', '取消这条插话', chips);
 }
-
-const chip = (text: string, index: number) => html`<span class="chip ai-pending-chip" title=${text}>
-  <span class="grow">插话：${cutText(text, LABEL_LENGTH, '…')}</span>
-  <button type="button" title="取消这条插话" aria-label="取消这条插话" @click=${() => cancel(index)}>✕</button>
-</span>`;
 
 function cancel(index: number): void {
   interruptQueue.splice(index, 1);
   queueChanged();
-  inputBox()?.focus();
 }
 
 /** At the end of every reply: what was queued is sent as one message, or returns to the input box. */

@@ -1,3 +1,4 @@
+import { bubbleOf } from './bubbles';
 import { inputBox } from './input-box';
 
 /** Part of the visible conversation that a page key moves by. */
@@ -31,7 +32,7 @@ export function walkMessagesByKeys(list: HTMLElement): void {
 }
 
 function openMenu(message: HTMLElement): void {
-  const { left, top } = message.querySelector('.ai-message-bubble')!.getBoundingClientRect();
+  const { left, top } = bubbleOf(message).getBoundingClientRect();
   const place = { clientX: left, clientY: Math.max(top, 0) };
   message.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true, ...place }));
 }

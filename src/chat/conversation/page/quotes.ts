@@ -1,13 +1,12 @@
-import { html, render } from 'lit-html';
 import {
   buildQuoteBlock,
   canAddQuote,
   QUOTE_TOTAL_LIMIT,
   quotePreview,
 } from '../../../agent/workbench/shared/quote-block';
-import { byId } from '../../../base/dom/page/elements';
 import { showToast } from '../../../shell/ui/page/toast';
 import { inputBox } from './input-box';
+import { showPendingChips } from './pending-chips';
 
 const MIN_LENGTH = 2;
 
@@ -43,18 +42,10 @@ export function withQuotes(text: string): string {
 
 function setQuotes(next: typeof quotes): void {
   quotes = next;
-  const bar = byId('ai-quote-bar');
-  if (!bar) return;
-  bar.hidden = quotes.length === 0;
-  render(quotes.map(chip), bar);
+  const chips = quotes.map((quote) => ({
+    label: `${quote.label || '引用'} · ${quotePreview(quote.text)}`,
+    text: quote.text,
+    remove: () => setQuotes(quotes.filter((other) => other !== quote)),
+  }));
+  showPendingChips('ai-quote-bar', '移除这条引用', chips);
 }
-
-function remove(quote: (typeof quotes)[number]): void {
-  setQuotes(quotes.filter((other) => other !== quote));
-  inputBox()?.focus();
-}
-
-const chip = (quote: (typeof quotes)[number]) => html`<span class="chip ai-pending-chip" title=${quote.text}>
-  <span class="grow">${quote.label || '引用'} · ${quotePreview(quote.text)}</span>
-  <button type="button" title="移除这条引用" aria-label="移除这条引用" @click=${() => remove(quote)}>✕</button>
-</span>`;

@@ -1,4 +1,4 @@
-import { recordOf } from '../../../base/data/shared/objects';
+import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isLocalAddress } from './address';
@@ -41,15 +41,6 @@ const SILENCE_IN_LIST: Partial<Record<Silence, string>> = {
   unreachable: '地址不可达：请检查 Base URL 拼写与网络连接',
 };
 const WEB_PAGE = '回来的是网页，不是模型的回答';
-
-/** null for a text that is no JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
-}
 
 /** The provider's own words, "" without any. */
 const messageOf = ({ status, body }: Answer): string =>

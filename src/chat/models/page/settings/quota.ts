@@ -1,5 +1,6 @@
+import { parseJson } from '../../../../base/data/shared/objects';
 import type { Say } from '../../../../shell/settings/page/status-line';
-import { parseJson, SILENCE, type Silence } from '../../shared/connection-test';
+import { SILENCE, type Silence } from '../../shared/connection-test';
 import { quotaQuery, quotaText } from '../../shared/plan-quota';
 import { ask } from './ask';
 

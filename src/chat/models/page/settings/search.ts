@@ -1,6 +1,7 @@
+import { parseJson } from '../../../../base/data/shared/objects';
 import { byId, el, setText } from '../../../../base/dom/page/elements';
 import { bindTest } from '../../../../shell/settings/page/status-line';
-import { parseJson, SILENCE } from '../../shared/connection-test';
+import { SILENCE } from '../../shared/connection-test';
 import { hasResults, keyName, SEARCH_SERVICES, searchProvider, searchTestRequest } from '../../shared/search-services';
 import { ask } from './ask';
 import { SettingsCard } from './settings-card';
