@@ -13,20 +13,24 @@ function numericText(text: string, decimals: boolean): string {
   return point < 0 ? kept : kept.slice(0, point + 1) + kept.slice(point + 1).replaceAll('.', '');
 }
 
+/** Runs `act` at every change of a field's text. While an input method composes, the field holds its raw letters. */
+export function onTyped(field: HTMLElement, act: () => void): void {
+  field.addEventListener('input', (event) => {
+    if (!(event as InputEvent).isComposing) act();
+  });
+  field.addEventListener('compositionend', () => act());
+}
+
 /** Keeps a text field numeric. A number field would switch the user's input method off. */
 export function numericFilter(field: HTMLInputElement | null, decimals: boolean): void {
-  const filter = (): void => {
-    if (!field) return;
+  if (!field) return;
+  onTyped(field, () => {
     const text = numericText(field.value, decimals);
     if (text === field.value) return;
     const caret = numericText(field.value.slice(0, field.selectionStart ?? undefined), decimals).length;
     field.value = text;
     field.setSelectionRange(caret, caret);
-  };
-  field?.addEventListener('input', (event) => {
-    if (!(event as InputEvent).isComposing) filter();
   });
-  field?.addEventListener('compositionend', filter);
 }
 
 /** A date field that stands at today until the user picks a date, also weeks after the start. */

@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { onTyped } from '../../../base/dom/page/fields';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { DEFAULT_PERSONA } from '../shared/persona';
@@ -17,9 +18,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 export function initPersonaEditor(): void {
   const field = editor();
   if (!field) return;
-  // While an input method composes, the field holds its raw letters.
-  field.addEventListener('input', (event) => (event as InputEvent).isComposing || saveSoon());
-  field.addEventListener('compositionend', saveSoon);
+  onTyped(field, saveSoon);
   field.addEventListener('blur', saveTyped);
   window.addEventListener('beforeunload', saveTyped);
   onClick('persona-template-reset', () => void restoreDefault());

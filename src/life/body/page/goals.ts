@@ -4,7 +4,7 @@ import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import type { BodyGoals } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
-import { byDate, calcBMI } from '../shared/body';
+import { calcBMI } from '../shared/body';
 import { currentWeight, goalsWarning, readGoals, type WeightProgress, weightProgress } from '../shared/goals';
 import { loadBodyStats, saveBodyStats } from './records';
 
@@ -26,7 +26,7 @@ export function renderGoalsView(): void {
     const field = fieldOf(goal);
     if (!field.value.trim()) field.value = String(goals[goal] ?? '');
   }
-  const weight = currentWeight(byDate(stats.records));
+  const weight = currentWeight(stats.records);
   const bmi = calcBMI(weight, stats.heightCm);
   const figures = html`<p class="bs-goal-figures">
     ${bmi === null ? html`<span class="hint">记录身高和体重后自动计算 BMI</span>` : html`<span>BMI <b>${bmi}</b></span>`}

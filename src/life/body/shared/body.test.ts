@@ -86,7 +86,8 @@ test.each([
 
 test('the current weight is the newest one above zero', () => {
   const records = [record('2026-08-01', { weight: 70 }), record('2026-08-02', { weight: 0 }), record('2026-08-03', {})];
-  expect(currentWeight(records)).toBe(70);
+  const enteredLate = record('2026-07-01', { weight: 75 });
+  expect(currentWeight([...records, enteredLate])).toBe(70);
 });
 
 test('a stored plan always reads as seven days without empty items', () => {

@@ -1,5 +1,5 @@
 import type { BodyGoals, BodyRecord, BodyStats } from '../../../shell/store/shared/records';
-import { positiveNumber } from './body';
+import { byDate, positiveNumber } from './body';
 
 export function readGoals(stats: Pick<BodyStats, 'goals'>): BodyGoals {
   const { startWeight, targetWeight, targetBodyFat, dailyKcal } = stats.goals ?? ({} as Partial<BodyGoals>);
@@ -22,9 +22,9 @@ export function goalsWarning({ startWeight, targetWeight, targetBodyFat, dailyKc
   return outside(dailyKcal, 100, 20_000) ? '热量请在 100-20000 kcal 之间' : null;
 }
 
-/** Records: oldest first. */
 export function currentWeight(records: readonly BodyRecord[]): number | null {
-  return records.map((record) => positiveNumber(record.weight)).findLast((weight) => weight !== null) ?? null;
+  const weights = byDate(records).map((record) => positiveNumber(record.weight));
+  return weights.findLast((weight) => weight !== null) ?? null;
 }
 
 export type WeightProgress =

@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { cutText } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
+import { onTyped } from '../../../base/dom/page/fields';
 import { PagedList } from '../../../base/dom/page/paged-list';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
@@ -80,10 +81,8 @@ export function initDiaryListEvents(): void {
   });
   const search = byId<HTMLInputElement>('diary-search')!;
   let typing: ReturnType<typeof setTimeout>;
-  const searchSoon = (): void => {
+  onTyped(search, () => {
     clearTimeout(typing);
     typing = setTimeout(() => renderDiaryList(search.value.trim()), SEARCH_DELAY_MS);
-  };
-  search.addEventListener('input', (event) => (event as InputEvent).isComposing || searchSoon());
-  search.addEventListener('compositionend', searchSoon);
+  });
 }

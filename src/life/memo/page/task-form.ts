@@ -3,6 +3,7 @@ import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import type { RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
+import { intervalOf } from '../shared/tasks';
 import type { TaskPeriod } from './api';
 import { addTask, changeTask, getTasks } from './task-records';
 
@@ -20,7 +21,7 @@ function readRepeat(): RepeatRule | null {
 }
 
 function showRepeat(rule: RepeatRule | null): void {
-  const interval = Math.trunc(Number(rule?.interval)) || 1;
+  const interval = intervalOf(rule);
   if (rule && interval > 1) {
     field('repeat-interval').value = String(interval);
     field('repeat-unit').value = rule.type;

@@ -1,6 +1,7 @@
 import { addDays, localDateStr, monthDay, parseDay, tsToLocalDate, weekdayOf } from '../../../base/data/shared/dates';
 import { compareText } from '../../../base/data/shared/text';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
+import { intervalOf } from './tasks';
 
 export type TaskStatus = 'all' | 'active' | 'completed';
 
@@ -17,10 +18,11 @@ const PRIORITY_ORDER = new Map([
 const rank = (task: TaskRecord): number => PRIORITY_ORDER.get(task.priority ?? '') ?? 3;
 
 function dayTitle(day: Day | '', now: Date): string {
-  if (!day) return '更早';
+  const date = parseDay(day);
+  if (!date) return '更早';
   if (day === localDateStr(now)) return '今天';
   if (day === localDateStr(addDays(now, -1))) return '昨天';
-  return monthDay(parseDay(day)!);
+  return monthDay(date);
 }
 
 /** What is to be done, by priority, then what was done, latest day first. `tasks` come newest first. */
@@ -50,7 +52,7 @@ const UNITS = new Map([
 /** "每天", "每2周"; empty without a known rule. */
 export function repeatLabel(repeat: RepeatRule | null): string {
   const unit = UNITS.get(repeat?.type ?? '');
-  const interval = Math.trunc(Number(repeat?.interval)) || 1;
+  const interval = intervalOf(repeat);
   return unit ? `每${interval > 1 ? interval : ''}${unit}` : '';
 }
 

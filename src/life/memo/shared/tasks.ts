@@ -32,11 +32,16 @@ function monthsLater(date: Date, months: number): Date {
   return new Date(date.getFullYear(), date.getMonth() + months, Math.min(date.getDate(), lastDay));
 }
 
+/** Synced and imported rules may hold an interval that is no number. */
+export function intervalOf(repeat: RepeatRule | null): number {
+  return Math.trunc(Number(repeat?.interval)) || 1;
+}
+
 /** The due day after `dueDate`; null without a readable day or a known rule. The 31st falls back to a month's last day. */
 export function calcNextDueDate(dueDate: Day | null, repeat: RepeatRule | null): Day | null {
   const from = parseDay(dueDate);
   if (!from || !repeat) return null;
-  const interval = Math.trunc(Number(repeat.interval)) || 1;
+  const interval = intervalOf(repeat);
   switch (repeat.type) {
     case 'daily':
       return localDateStr(addDays(from, interval));

@@ -1,6 +1,6 @@
 import { recordOf } from '../../../base/data/shared/objects';
 import { byId, el } from '../../../base/dom/page/elements';
-import { numericFilter } from '../../../base/dom/page/fields';
+import { numericFilter, onTyped } from '../../../base/dom/page/fields';
 import { modules } from '../../start/page/modules';
 import { Store } from '../../store/page/store';
 import type { UserData } from '../../store/shared/records';
@@ -71,9 +71,7 @@ function bindField(name: keyof typeof FIELDS): void {
     clearTimeout(timer);
     if (!BIRTHDAY.has(name)) timer = setTimeout(save, TYPING_PAUSE_MS);
   };
-  // While an input method composes, the field holds its raw letters.
-  field.addEventListener('input', (event) => (event as InputEvent).isComposing || saveSoon());
-  field.addEventListener('compositionend', saveSoon);
+  onTyped(field, saveSoon);
   field.addEventListener('blur', () => typed === name && save());
 }
 

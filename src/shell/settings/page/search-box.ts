@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { clamp } from '../../../base/data/shared/numbers';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { onTyped } from '../../../base/dom/page/fields';
 import { isComposing } from '../../../base/dom/page/keys';
 import { scrollToCenter } from '../../../base/dom/page/scroll';
 import { Motion } from '../../ui/page/motion/motion';
@@ -23,9 +24,7 @@ export function initSettingsSearch(): void {
   field = byId('settings-search-field')!;
   input = byId('settings-search-input', HTMLInputElement)!;
   list = byId('settings-search-results')!;
-  // While an input method composes, the field holds its raw letters.
-  input.addEventListener('input', (event) => (event as InputEvent).isComposing || search());
-  input.addEventListener('compositionend', search);
+  onTyped(input, search);
   input.addEventListener('keydown', pressKey);
   onClick('settings-search-clear', () => {
     clear();
