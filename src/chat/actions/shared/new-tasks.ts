@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import type { RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import type { ChatAction } from './actions';
 import { clockOf, dayOf, Refusal, trimmedText } from './fields';
@@ -18,7 +18,7 @@ function oneOf<T>(values: readonly T[], value: unknown): T | null {
 export const periodOf = ({ period }: JsonRecord): NewTask['period'] => oneOf(PERIODS, period) ?? 'daily';
 
 function repeatOf(value: unknown): RepeatRule | null {
-  const rule = isRecord(value) ? value : {};
+  const rule = recordOf(value);
   const type = oneOf(PERIODS, rule.type);
   return type && { type, interval: Math.max(1, Math.trunc(Number(rule.interval)) || 1) };
 }

@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { isRecord, recordsOf } from '../../../base/data/shared/objects';
+import { recordOf, recordsOf } from '../../../base/data/shared/objects';
 import type { StoreKey, StoreValue } from '../../../shell/store/shared/keys';
 import type { DataArea, Day, UserData } from '../../../shell/store/shared/records';
 
@@ -32,7 +32,7 @@ export class UserRecords {
 
   get user(): UserData {
     const user = this.read('userData');
-    return isRecord(user) ? user : {};
+    return recordOf(user);
   }
 
   /** Days on which the user checked in. */

@@ -1,4 +1,4 @@
-import { addDays, localDateStr, localTimeStr } from '../../../base/data/shared/dates';
+import { addDays, localDateStr, localTimeStr, monthDay } from '../../../base/data/shared/dates';
 
 /** Two messages further apart than this get a time between them, in ms. */
 export const DIVIDER_GAP = 300_000;
@@ -11,5 +11,5 @@ export function formatTime(ts: number, now = new Date()): string {
   if (day === localDateStr(now)) return time;
   if (day === localDateStr(addDays(now, -1))) return `昨天 ${time}`;
   const year = date.getFullYear() === now.getFullYear() ? '' : `${date.getFullYear()}年`;
-  return `${year}${date.getMonth() + 1}月${date.getDate()}日 ${time}`;
+  return `${year}${monthDay(date)} ${time}`;
 }

@@ -1,4 +1,4 @@
-import { isRecord, ownValue } from '../../../base/data/shared/objects';
+import { isRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
 import type { PlacedPart } from '../../../shell/store/shared/records';
 import type { PortraitSpec } from './portrait';
 
@@ -27,7 +27,7 @@ function partOf(value: unknown, field: PartField): string | PlacedPart<string> |
 
 /** The portrait for a stored or imported look. Whatever has a wrong form is left out and drawn as the default. */
 export function translateSpec(stored: unknown): PortraitSpec {
-  const look = isRecord(stored) ? stored : {};
+  const look = recordOf(stored);
   const spec: PortraitSpec = { ...DEFAULT_SPEC };
   if (typeof look.body === 'string') spec.body = look.body;
   if (typeof look.bodyColor === 'string') spec.bodyColor = look.bodyColor;

@@ -1,5 +1,5 @@
 import { clamp } from '../../../base/data/shared/numbers';
-import { isRecord, ownValue } from '../../../base/data/shared/objects';
+import { ownValue, recordOf } from '../../../base/data/shared/objects';
 import type { AppearanceSpec, PlacedPart } from '../../../shell/store/shared/records';
 import { DEFAULT_SPEC, PART_OPT_KEYS, type PartField } from '../../engine/shared/looks';
 import { ACCESSORIES, BODIES, type BodyId, FACES, MOUTHS, partId } from '../../engine/shared/parts';
@@ -34,7 +34,7 @@ const within = (key: PlaceKey, value: number): number => clamp(value, LIMITS[key
 function readPart(field: PartField, stored: unknown): Part | null {
   const id = partId(stored);
   if (!id || id === 'none' || !ownValue(TABLES[field], id)) return null;
-  const values = isRecord(stored) ? stored : {};
+  const values = recordOf(stored);
   const places = PART_OPT_KEYS[field].flatMap((key) => {
     const value = values[key];
     return Number.isFinite(value) ? [[key, Math.round(within(key, value as number) * 10) / 10]] : [];
@@ -44,7 +44,7 @@ function readPart(field: PartField, stored: unknown): Part | null {
 
 /** Takes a look as it was stored or imported. */
 export function readLook(stored: unknown): PlacedLook {
-  const look = isRecord(stored) ? stored : {};
+  const look = recordOf(stored);
   const color = String(look.bodyColor).toUpperCase();
   return {
     body: ownValue(BODIES, partId(look.body))?.id ?? DEFAULT_SPEC.body,

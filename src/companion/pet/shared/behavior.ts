@@ -1,4 +1,4 @@
-import { isRecord, ownValue } from '../../../base/data/shared/objects';
+import { ownValue, recordOf } from '../../../base/data/shared/objects';
 import type { PetBehavior } from '../../../shell/store/shared/records';
 
 /** Longest name of the pet and longest form of address, in characters. */
@@ -14,9 +14,9 @@ export function isClock(value: unknown): value is string {
 
 /** How the pet behaves, whatever part of it is stored. */
 export function readBehavior(stored: unknown): PetBehavior {
-  const { speech, speechDensity, address, easyMode, dnd, sleepAfter, placard } = isRecord(stored) ? stored : {};
-  const hours = isRecord(dnd) ? dnd : {};
-  const signs = isRecord(placard) ? placard : {};
+  const { speech, speechDensity, address, easyMode, dnd, sleepAfter, placard } = recordOf(stored);
+  const hours = recordOf(dnd);
+  const signs = recordOf(placard);
   return {
     speech: speech !== false,
     speechDensity: ownValue(DENSITIES, speechDensity) ? (speechDensity as PetBehavior['speechDensity']) : 'normal',

@@ -1,6 +1,6 @@
 import { newId, type Random } from '../../../base/data/shared/ids';
 import { clamp, roundTo } from '../../../base/data/shared/numbers';
-import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import type { MediaItem } from '../../../shell/store/shared/records';
 
 export type MediaType = MediaItem['type'];
@@ -84,7 +84,7 @@ export function readCollection(
   now: number,
   random: Random = Math.random,
 ): { items: MediaItem[]; isComplete: boolean } {
-  const elements = (Array.isArray(stored) ? stored : []).map((element) => (isRecord(element) ? element : {}));
+  const elements = (Array.isArray(stored) ? stored : []).map(recordOf);
   const ids = new Set<unknown>(elements.map(({ id }) => id));
   const items = elements.map((element) => {
     const id =
