@@ -54,6 +54,8 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   await page.evaluate(() => {
     location.hash = 'settings/data';
   });
+  // This system offers no protected storage, and the user is told what stands in for it.
+  await page.waitForSelector('#backup-key-file');
   await page.click('.backup-row:has-text("安全副本") button');
   await confirmAndReload(app);
   expect(app.stored('diaries')).toMatchObject([{ content: '今天很好' }]);
@@ -105,5 +107,12 @@ test('data that cannot be read stop the start, and nothing is written over them'
   await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
   expect(await load(page, 'tasks')).toMatchObject([{ text: '浇花' }]);
   expect(await load(page, 'userName')).toBeUndefined();
+
+  // A change by another program that is just being written.
+  writeFileSync(tasks, '[{"text":');
+  first.main.bridge.broadcast('store-external-update', { key: 'tasks' });
+  await expect.poll(first.log).toContain('store-load 解析失败');
+  await page.evaluate(() => window.lorwen.ipc.invoke('get-app-version'));
+  expect(await load(page, 'tasks')).toMatchObject([{ text: '浇花' }]);
   await first.remove();
 });

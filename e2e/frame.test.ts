@@ -124,6 +124,15 @@ test('a question is answered however its dialog is closed', async () => {
     await close();
     await expect.poll(answers, { message: way }).toMatchObject({ [way]: false });
   }
+  // The answer doesn't wait for the dialog's exit.
+  await ask('at once', 'showConfirm', '删除？');
+  await page.locator('#confirm-message', { hasText: '删除？' }).waitFor();
+  const answer = await page.evaluate(async () => {
+    document.getElementById('confirm-ok')!.click();
+    await new Promise((resolve) => setTimeout(resolve));
+    return (window as { answers?: Record<string, unknown> }).answers!['at once'];
+  });
+  expect(answer).toBe(true);
   await ask('notice', 'showAlert', '已经好了');
   await page.getByText('笑纳').waitFor();
   expect(await shown('#confirm-cancel')).toBe(false);
@@ -171,6 +180,13 @@ test('a dialog that is opened again while it closes stays open', async () => {
   const look = () =>
     page.$eval('#reopened', (dialog) => [dialog.className, getComputedStyle(dialog.firstElementChild!).opacity]);
   await expect.poll(look, { timeout: 5000 }).toEqual(['modal show', '1']);
+  // A row that its own click draws anew was still inside.
+  await page.$eval('#reopened > div', (panel) => {
+    const row = Object.assign(document.createElement('button'), { textContent: '置顶', onclick: () => row.remove() });
+    panel.append(row);
+  });
+  await page.click('#reopened button');
+  expect(await page.$eval('#reopened', (dialog) => (dialog as HTMLElement)._motionClosing)).toBe(false);
   await page.evaluate(() => window._animClose?.(document.getElementById('reopened')!));
   await page.waitForSelector('#reopened', { state: 'hidden' });
   await page.$eval('#reopened', (dialog) => dialog.remove());

@@ -1,6 +1,7 @@
 import { copyFileSync, mkdirSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
 import { startApp } from './harness/app';
 
@@ -60,5 +61,20 @@ test('music plays from the user’s folder, lends itself to focus and rest, and 
   await reads('听雨.mp3', true, 0.5);
   await expect.poll(() => stored('bgmSettings')).toEqual({ autoPlay: true, volume: 0.5, currentIndex: 4 });
   expect(errors).toEqual([]);
+
+  // Beside the music folder lie the diaries.
+  const outside = pathToFileURL(join(userData, 'outside.mp3')).href;
+  copyFileSync(join(userData, 'bgm', OWN_TRACK), join(userData, 'outside.mp3'));
+  const answer = (address: string) =>
+    page.evaluate(
+      (src) =>
+        new Promise((done) => {
+          const audio = new Audio(src);
+          audio.onerror = () => done('refused');
+          audio.onloadedmetadata = () => done('played');
+        }),
+      address,
+    );
+  expect(await answer(outside)).toBe('refused');
   await remove();
 });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { startApp } from './harness/app';
 
 test('settings are kept as they change, beside what others change in the same records', async () => {
-  const { page, stored, errors, remove } = await startApp({
+  const { page, main, stored, errors, remove } = await startApp({
     now: new Date('2026-03-01T09:00:00'),
     data: {
       userData: { signature: '慢慢来', birthday: '3-8', mbti: 'infp-t', city: '吉林' },
@@ -49,6 +49,15 @@ test('settings are kept as they change, beside what others change in the same re
   await page.selectOption('#settings-focus-scape', '听雨');
   await page.fill('#settings-sfx-volume', '80');
   await keeps('learningRewardSettings', { restRain: true, focusScape: '听雨', sfxVolume: 0.8 });
+
+  // The main process moves the companion's window meanwhile, and tells nobody.
+  main.bridge.handle('float-get-settings', () => ({}) as never);
+  main.store.write('floatSettings', { pos: null, alwaysOnTop: true });
+  await page.reload();
+  await open('general');
+  main.store.write('floatSettings', { pos: { x: 7, y: 7 }, alwaysOnTop: true });
+  await page.click('#settings-float-layer >> text=可被覆盖');
+  await keeps('floatSettings', { pos: { x: 7, y: 7 }, alwaysOnTop: false });
   expect(errors).toEqual([]);
   await remove();
 });

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { startApp } from './harness/app';
 
 test('what was typed just before quitting is there again after the next start', async () => {
@@ -7,6 +7,9 @@ test('what was typed just before quitting is there again after the next start', 
   await first.page.locator('[data-settings-nav="profile"]').click();
   await first.page.locator('#settings-user-name').click();
   await first.page.keyboard.type('小满');
+  const focus = vi.spyOn(first.main.life.mainWindow!, 'focus');
+  await expect(startApp({ userData: first.userData })).rejects.toThrow('runs already');
+  expect(focus).toHaveBeenCalledOnce();
   await first.quit();
   expect(first.errors).toEqual([]);
 

@@ -56,17 +56,24 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
       await window.restoreLatestFromTrash?.();
     });
   await page.evaluate(() => {
+    Object.assign(window, { isSamePage: true });
     window.ChatInternals!._aiStreaming = true;
   });
   await deleteAndRestore();
   await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });
   await page.evaluate(() => {
     window.ChatInternals!._aiStreaming = false;
-    window.PomodoroTimer?.start(25);
   });
+  let running = true;
+  app.main.bridge.handle('agent-is-running', () => ({ running, tasks: [] }));
+  await deleteAndRestore();
+  await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });
+  running = false;
+  await page.evaluate(() => window.PomodoroTimer?.start(25));
   await deleteAndRestore();
   await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });
   expect(await page.evaluate(() => window.PomodoroTimer?.isUnderway())).toBe(true);
+  expect(await page.evaluate(() => 'isSamePage' in window)).toBe(true);
   expect(app.errors).toEqual([]);
   await app.remove();
 });

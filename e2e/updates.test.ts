@@ -40,6 +40,10 @@ test.skipIf(process.platform === 'win32')(
     await Promise.all([check(), check()]);
     await agreeTo('发现新版本 v0.3.1，是否下载更新？');
     await page.getByText('是否立即安装？').waitFor();
+    await page.click('#confirm-cancel');
+    await check();
+    await agreeTo('是否下载更新？');
+    await page.getByText('是否立即安装？').waitFor();
     expect(existsSync(record)).toBe(false);
     await agreeTo('是否立即安装？');
     await overlay.waitFor();

@@ -4,9 +4,12 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 const main = vi.hoisted(() => {
   const disk = new Map<string, unknown>();
   const calls: string[] = [];
-  const state = { refusal: '', corruptKeys: [] as string[], update: (_change: { key: string }) => {} };
+  const state = { refusal: '', failedLoads: 0, corruptKeys: [] as string[], update: (_change: { key: string }) => {} };
   const answers: Record<string, (key: string, value: unknown) => unknown> = {
-    'store-load-all': () => ({ data: Object.fromEntries(disk), corruptKeys: state.corruptKeys, usesKeyFile: false }),
+    'store-load-all': () => {
+      if (state.failedLoads-- > 0) throw new Error('EBUSY');
+      return { data: Object.fromEntries(disk), corruptKeys: state.corruptKeys, usesKeyFile: false };
+    },
     'store-load': (key) => (disk.has(key) ? disk.get(key) : null),
     'store-save': (key, value) => {
       if (state.refusal) throw new Error(state.refusal);
@@ -41,7 +44,7 @@ beforeEach(() => {
   modules.showToast = showToast.mockClear();
   main.disk.clear();
   main.calls.length = 0;
-  Object.assign(main, { refusal: '', corruptKeys: [] });
+  Object.assign(main, { refusal: '', failedLoads: 0, corruptKeys: [] });
   localStorage.clear();
 });
 afterEach(() => {
@@ -109,6 +112,18 @@ describe('changes from the main process', () => {
     await vi.advanceTimersByTimeAsync(0);
     expect(Store.load('userName', 'default')).toBe(shown);
   });
+});
+
+test('a failed load is tried again, and is never taken for an empty folder', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  main.disk.set('userName', '小满');
+  main.failedLoads = 2;
+  await Store.preload();
+  expect(Store.load('userName')).toBe('小满');
+  localStorage.setItem('tasks', '[]');
+  main.failedLoads = 3;
+  await expect(Store.preload()).rejects.toThrow('EBUSY');
+  expect(main.disk.has('tasks')).toBe(false);
 });
 
 test('damaged data are named to the user, once', async () => {

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { isAllowedShellPath, runsWhenOpened } from './shell-paths';
 
 test('pages open what exists outside the system folders, also behind links', () => {
@@ -20,7 +20,16 @@ test('pages open what exists outside the system folders, also behind links', () 
     '/etc/hosts',
     join(folder, 'settings/hosts'),
   ];
-  expect([...refused, `//server/share`, '\\\\server\\share'].filter(isAllowedShellPath)).toEqual([]);
+  expect([...refused, `//server/share`, '\\\\server\\share', `/${file}`].filter(isAllowedShellPath)).toEqual([]);
+});
+
+test('a folder of the system is one in any letter case', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lorwen-system-'));
+  vi.stubEnv('ProgramData', folder.toUpperCase());
+  vi.resetModules();
+  const { isAllowedShellPath } = await import('./shell-paths');
+  expect(isAllowedShellPath(folder)).toBe(false);
+  vi.unstubAllEnvs();
 });
 
 // Windows knows neither the right to run a file nor, for most users, links to files.

@@ -12,6 +12,7 @@ class Desktop {
   calls: string[] = [];
   visible = true;
   focused = false;
+  policy = '';
   menu: TrayOptions['menu'] = () => [];
   private readonly events = new Map<string, Listeners<[]>>();
   private readonly closing = new Listeners<[Preventable]>();
@@ -58,7 +59,11 @@ class Desktop {
         quit: note('quit'),
         dock: { show: note('dock shown'), hide: note('dock hidden') },
       },
-      session: { setContentPolicy: () => {} },
+      session: {
+        setContentPolicy: (policy: string) => {
+          this.policy = policy;
+        },
+      },
       system: { openPath: note('open ') },
       createWindow: () => window,
       createTray: (options: TrayOptions) => {
@@ -154,4 +159,5 @@ test('the window has the colour of the skin before its page is drawn', () => {
 test('the main page carries the policy that hosts add to every answer', () => {
   const page = readFileSync(join(import.meta.dirname, '../../../entry/page/index.html'), 'utf8');
   expect(page).toContain(`content="${CONTENT_POLICY}"`);
+  expect(desktop.policy).toBe(CONTENT_POLICY);
 });

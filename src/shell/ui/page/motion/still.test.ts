@@ -20,4 +20,8 @@ test('without the animation library pages still change and dialogs still close',
   expect(steps).toEqual(['shown', 'done', 'closed']);
   expect([home!.style.display, settings!.style.display]).toEqual(['none', 'block']);
   expect([grid!.className, document.body.className]).toEqual(['modules-grid show', 'settings-active']);
+
+  document.body.append(Object.assign(document.createElement('div'), { id: 'toast-container' }));
+  stillMotion.toast('success', '已保存');
+  expect(document.querySelector('.toast.success')?.textContent).toBe('已保存');
 });
