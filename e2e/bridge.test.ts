@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PageBridge } from '../src/shell/bridge/shared/page-bridge';
+import { CALL } from '../src/shell/host/shared/chromium-wire';
+import { cutIntoPieces } from '../src/shell/host/shared/pieces';
 import { type App, startApp } from './harness/app';
 
 let app: App;
@@ -63,6 +65,23 @@ test('a frame inside the page has no way to the main process', async () => {
     return names;
   });
   expect(doors).toEqual([]);
+
+  // Whatever hands the frame the browser's own line to the host: only the page itself is heard there.
+  const save = (key: string) =>
+    cutIntoPieces(JSON.stringify({ kind: 'invoke', id: 0, channel: 'store-save', args: [key, true] }));
+  const frame = await app.page.evaluateHandle(() => document.body.appendChild(document.createElement('iframe')));
+  const tool = await app.page.context().newCDPSession(app.page);
+  await tool.send('Runtime.addBinding', { name: CALL });
+  await frame.evaluate(
+    ({ contentWindow }, [line, fromFrame, fromPage]) => {
+      const say = (scope: unknown, piece: string) => (scope as Record<string, (piece: string) => void>)[line]!(piece);
+      for (const piece of fromFrame) say(contentWindow, piece);
+      for (const piece of fromPage) say(window, piece);
+    },
+    [CALL, save('frame'), save('page')] as const,
+  );
+  await expect.poll(() => app.main.store.readFromDisk('page')).toBe(true);
+  expect(app.main.store.readFromDisk('frame')).toBeNull();
 });
 
 test('a long list is saved also when the page reloads at once', async () => {
