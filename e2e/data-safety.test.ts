@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -87,7 +87,8 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
 });
 
 test('data that cannot be read stop the start, and nothing is written over them', async () => {
-  const first = await startApp({ data: { tasks: [{ id: 'task_1', text: '浇花' }], appTheme: 'journal' } as never });
+  const data = { tasks: [{ id: 'task_1', text: '浇花' }], appTheme: 'journal' } as never;
+  const first = await startApp({ data, now: new Date(2026, 2, 5, 9) });
   const { page, userData } = first;
   const tasks = join(userData, 'data/tasks.json');
   const content = readFileSync(tasks);
@@ -98,6 +99,9 @@ test('data that cannot be read stop the start, and nothing is written over them'
   await page.waitForSelector('text=你的数据都在，只是现在读不出来');
   expect(await load(page, 'userId')).toBeUndefined();
   await page.evaluate(() => window.Store?.save('userName', '空'));
+  // Longer than until the day's backup.
+  await page.clock.runFor(6000);
+  expect(existsSync(join(userData, 'backups'))).toBe(false);
   // The look comes before the data.
   expect(await page.getAttribute('html', 'data-theme')).toBe('journal');
 
