@@ -54,7 +54,7 @@ function pageScripts() {
     plugins: [noMainCode],
     outdir: pages,
   };
-  const scripts = ['src/entry/page/early.ts', 'src/entry/page/main-window.ts', 'src/shell/store/page/stress-test.ts'];
+  const scripts = ['src/entry/page/early.ts', 'src/entry/page/main-window.ts', 'src/shell/backup/page/stress-test.ts'];
   return [
     ...scripts.map((script) => build({ ...page, entryPoints: [script] })),
     // Heavy, and added to the page by its one user when first needed.

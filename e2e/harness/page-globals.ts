@@ -1,5 +1,5 @@
 import type { PageBridge } from '../../src/shell/bridge/shared/page-bridge';
-import type { Modules } from '../../src/shell/start/page/modules';
+import type { Modules } from '../../src/shell/modules/page/modules';
 
 declare global {
   interface Window {

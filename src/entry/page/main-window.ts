@@ -24,10 +24,10 @@ import { registerMedia } from '../../life/media/page/register';
 import { registerMemo } from '../../life/memo/page/register';
 import { registerStickyNotes } from '../../life/sticky-notes/page/register';
 import { registerStudy } from '../../life/study/page/register';
+import { registerDataTransfer } from '../../shell/backup/page/register';
 import { registerTrash } from '../../shell/recycle/page/register';
 import { registerSettings } from '../../shell/settings/page/register';
 import { boot, type PageFeature } from '../../shell/start/page/boot';
-import { registerDataTransfer } from '../../shell/store/page/register';
 import { registerFrame } from '../../shell/ui/page/register';
 import { registerUpdatePrompts } from '../../shell/updates/page/register';
 

@@ -1,4 +1,4 @@
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { initServerForm } from './add-server';
 import { loadPresets } from './presets';
 import { loadServers } from './servers';

@@ -1,6 +1,6 @@
 import type { AgentSessionRecord, Ms } from '../../../shell/store/shared/records';
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     CronSessionUtils: {
       AUTO_ARCHIVE_DAYS: 7;

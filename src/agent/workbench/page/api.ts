@@ -19,7 +19,7 @@ export interface AgentScope {
   getHiddenSkills(): string[]; // names
 }
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     AgentModule: {
       bootstrap(): void;

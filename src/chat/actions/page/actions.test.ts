@@ -6,7 +6,7 @@ import { registerBody } from '../../../life/body/page/register';
 import { registerGrowth } from '../../../life/growth/page/register';
 import { registerMemo } from '../../../life/memo/page/register';
 import { registerStudy } from '../../../life/study/page/register';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { StoreKey, StoreValue } from '../../../shell/store/shared/keys';
 import type { ActionType } from '../shared/actions';

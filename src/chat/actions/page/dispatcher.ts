@@ -1,5 +1,5 @@
 import { errorMessage, ownValue } from '../../../base/data/shared/objects';
-import { followUp, modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import { ACTION_LABELS, type ActionType, type ChatAction } from '../shared/actions';
 import { Refusal } from '../shared/fields';
 import { assistantHandlers } from './handlers/assistant';

@@ -1,5 +1,5 @@
 import { byId, el } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import type { Route } from '../../../shell/ui/page/api';
 
 interface Destination {

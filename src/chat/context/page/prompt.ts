@@ -1,5 +1,5 @@
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig } from '../../../shell/store/shared/records';
 import { DEFAULT_PERMISSIONS } from '../../models/shared/permissions';

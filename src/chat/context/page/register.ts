@@ -1,4 +1,4 @@
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { loadPersonaFile } from './persona';
 import { fillPersonaEditor, initPersonaEditor } from './persona-editor';
 import { initPersonaMode } from './persona-mode';

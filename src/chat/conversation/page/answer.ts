@@ -1,5 +1,5 @@
 import { errorMessage } from '../../../base/data/shared/objects';
-import { followUp, modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import type { AiConfig } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { renderConfirmCard } from '../../actions/page/confirm-card';

@@ -72,7 +72,7 @@ export interface ChatInternals extends ChatState {
   renderInlineActions(text: string): void;
 }
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     sendMessage(text: string): Promise<void>; // as if typed and sent; ends with the turn
     addAIQuote(text: string, label?: string): boolean; // false: refused, the user was told

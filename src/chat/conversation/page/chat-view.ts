@@ -1,5 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { parseHash } from '../../../shell/ui/page/router';
 import { updateTimes } from './bubbles';
 import { chatState } from './chat-state';

@@ -1,5 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 
 /** Lorwen lives only where she can be seen: every change of her face is drawn in each of her places. */
 export function showCompanion(id: string, on: boolean): void {

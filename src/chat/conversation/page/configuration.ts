@@ -1,4 +1,4 @@
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { getAIConfig } from '../../models/page/model-client';
 import { isLocalAddress } from '../../models/shared/address';
 import { isEndpointComplete } from '../../models/shared/presets';

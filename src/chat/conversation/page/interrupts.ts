@@ -1,5 +1,5 @@
 import { cutText } from '../../../base/data/shared/text';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { showToast } from '../../../shell/ui/page/toast';
 import { chatState, interruptQueue } from './chat-state';
 import { sendRefusal } from './configuration';

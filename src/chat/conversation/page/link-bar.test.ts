@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { byId, el } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { inputBox, setInputText } from './input-box';
 import { bindLinkBar, offerLink } from './link-bar';
 

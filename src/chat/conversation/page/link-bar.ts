@@ -1,7 +1,7 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import type { DistillRunResult } from '../../../life/knowledge/page/api';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import type { ToastType } from '../../../shell/ui/page/api';
 import { showToast } from '../../../shell/ui/page/toast';
 import { giveBack, inputBox, saveDraft, setInputText } from './input-box';

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { addDays, localDateStr } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
 import { copyText } from '../../../base/dom/page/clipboard';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import type { ChatMessage } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { showFormDialog } from './form-dialog';

@@ -1,6 +1,6 @@
 import { byId, el, svg } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
-import { type Modules, modules } from '../../../shell/start/page/modules';
+import { type Modules, modules } from '../../../shell/modules/page/modules';
 import { placeMenu } from '../../../shell/ui/page/item-menu';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { copyMessage, remindFromMessage, stickyFromMessage } from './message-actions';

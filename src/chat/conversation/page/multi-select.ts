@@ -1,5 +1,5 @@
 import { byId, el, onClick, setText } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { messageList } from './bubbles';
 import { exportAsSticky } from './message-actions';

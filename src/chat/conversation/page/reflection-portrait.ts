@@ -1,4 +1,4 @@
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { parseReply } from '../../actions/shared/reply';
 import { buildSystemPrompt } from '../../context/page/prompt';
 import { callAI, getAIConfig } from '../../models/page/model-client';

@@ -1,5 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { type Modules, modules, publish } from '../../../shell/start/page/modules';
+import { type Modules, modules, publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { Router } from '../../../shell/ui/page/router';
 import { keepUnfinishedReply } from './answer';

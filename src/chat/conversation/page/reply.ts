@@ -1,5 +1,5 @@
 import { el } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import type { ChatMessage } from '../../../shell/store/shared/records';
 import { parseReply, visibleText } from '../../actions/shared/reply';
 import { appendBubble, appendSources, bubbleOf, waitingLine } from './bubbles';

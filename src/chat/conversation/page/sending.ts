@@ -1,4 +1,4 @@
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { showToast } from '../../../shell/ui/page/toast';
 import { renderConfirmCard } from '../../actions/page/confirm-card';
 import { parseQuickInput, QUICK_PREFIX } from '../shared/quick-input';

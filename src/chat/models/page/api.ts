@@ -23,7 +23,7 @@ export interface CallOptions {
   controller?: AbortController;
 }
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     /** The main model's settings, {} without them. */
     getAIConfig(): Partial<AiConfig>;

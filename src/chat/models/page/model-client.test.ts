@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { callAPIStream, USER_STOP } from './model-client';
 
 let server: ModelServer;

@@ -1,5 +1,5 @@
 import { errorMessage, isRecord } from '../../../base/data/shared/objects';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { modelRequest, speaksAnthropic } from '../shared/model-request';

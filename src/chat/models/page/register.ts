@@ -1,5 +1,5 @@
 import { attempt } from '../../../base/data/shared/attempt';
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import {
   findPreset,
   isPresetComplete,

@@ -1,5 +1,5 @@
 import { errorMessage, isRecord } from '../../../base/data/shared/objects';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
 import { type ModelRequest, modelRequest, speaksAnthropic } from '../shared/model-request';
 import { isEndpointComplete, trimEndpoint } from '../shared/presets';

@@ -37,7 +37,7 @@ export interface AvatarInstance {
   idle: boolean;
   _opts?: MateOptions;
 }
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     LWHost: {
       create(container: HTMLElement, options?: MateOptions): Mate;

@@ -1,4 +1,4 @@
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { LEGACY_ACC } from '../shared/looks';
 import * as parts from '../shared/parts';
 import * as portrait from '../shared/portrait';

@@ -1,4 +1,4 @@
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import type { AppearanceSpec } from '../../../shell/store/shared/records';
 import { type EmotionPlan, engineEmotion, planEmotion, type Shown } from '../shared/emotion-ids';
 import { mapIdle } from '../shared/idle-times';

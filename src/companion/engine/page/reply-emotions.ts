@@ -1,5 +1,5 @@
 import { isEndpointComplete } from '../../../chat/models/shared/presets';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { CALM, emotionOfState, emotionOfText, resolveEmotionId } from '../shared/reply-emotions';
 import { instances, setEmotion } from './avatars';

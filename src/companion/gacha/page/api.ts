@@ -4,7 +4,7 @@ import type * as record from '../shared/record';
 
 export type { SpendResult } from '../shared/coins';
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     /** The rules of coins, draws and the dex. They change nothing themselves. */
     LorwenGacha: typeof coins & typeof drawing & typeof record;

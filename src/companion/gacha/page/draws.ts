@@ -1,5 +1,5 @@
 import { onClick } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AppearanceSpec, PetGacha } from '../../../shell/store/shared/records';
 import { parseHash } from '../../../shell/ui/page/router';

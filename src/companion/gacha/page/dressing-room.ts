@@ -1,6 +1,6 @@
 import { render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { animClose, animOpen, onBackdropClick, setModalJustOpened, whenClosed } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';

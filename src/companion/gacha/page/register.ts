@@ -1,4 +1,4 @@
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import * as coins from '../shared/coins';
 import * as looks from '../shared/draw';
 import * as record from '../shared/record';

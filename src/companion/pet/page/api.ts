@@ -4,7 +4,7 @@ import type { PetBusDetail } from '../../../shell/bridge/shared/types';
 import type { AppearanceSpec } from '../../../shell/store/shared/records';
 import type { StampDef } from '../shared/stamps';
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     PetBus: {
       emit(type: Exclude<PetBusDetail['type'], 'appearance'>, payload?: PetBusDetail['payload']): void; // pairs under Events

@@ -1,7 +1,7 @@
 import { Listeners } from '../../../base/data/shared/listeners';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { PetBusDetail } from '../../../shell/bridge/shared/types';
-import type { Modules } from '../../../shell/start/page/modules';
+import type { Modules } from '../../../shell/modules/page/modules';
 
 const handlers = new Listeners<[PetBusDetail]>();
 

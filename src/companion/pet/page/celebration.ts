@@ -1,5 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { showToast } from '../../../shell/ui/page/toast';
 import { levelupLine } from '../shared/growth';
 import { currentMood, planFace, settle } from './mood';

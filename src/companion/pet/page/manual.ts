@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { CoinLogEntry } from '../../../shell/store/shared/records';
 import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';

@@ -1,4 +1,4 @@
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AvatarInstance, EmotionId, Mate } from '../../engine/page/api';
 import { translateSpec } from '../../engine/shared/looks';

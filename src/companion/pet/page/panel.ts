@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { byId, el } from '../../../base/dom/page/elements';
 import { ATTR_META, ATTRS } from '../../../life/growth/shared/attributes';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
 import { sleepAfterOf } from '../../engine/shared/idle-times';
 import { NEED_LABELS, NEEDS } from '../shared/care';

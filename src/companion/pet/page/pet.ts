@@ -1,7 +1,7 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { Listeners } from '../../../base/data/shared/listeners';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { migrationFor } from '../../gacha/shared/record';
 import { type LevelInfo, levelInfo } from '../shared/growth';

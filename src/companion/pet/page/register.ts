@@ -1,6 +1,6 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { animClose, onBackdropClick } from '../../../shell/ui/page/dialogs';
 import { STAMP_DEFS } from '../shared/stamps';

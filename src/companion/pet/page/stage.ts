@@ -1,6 +1,6 @@
 import { clamp } from '../../../base/data/shared/numbers';
 import { byId } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { sleepAfterOf } from '../../engine/shared/idle-times';
 import type { Pet } from '../shared/record';
 import { TeaseDetector } from '../shared/tease';

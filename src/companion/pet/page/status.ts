@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { byId, setText } from '../../../base/dom/page/elements';
 import { ATTR_META, ATTRS } from '../../../life/growth/shared/attributes';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Router } from '../../../shell/ui/page/router';
 import { dailyEarned, ECONOMY } from '../../gacha/shared/coins';
 import { NEED_LABELS, NEEDS, type Needs } from '../shared/care';

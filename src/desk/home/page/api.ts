@@ -1,4 +1,4 @@
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     initWelcomePage(): void; // publishes the next entry
     updateWelcomeData(): void; // all cards of the home page; also published as updateWelcomePage

@@ -1,4 +1,4 @@
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     openSearch(): void;
   }

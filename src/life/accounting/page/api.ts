@@ -1,6 +1,6 @@
 import type { Day, TransactionRecord } from '../../../shell/store/shared/records';
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     initAccounting(): void;
     getTransactions(): TransactionRecord[]; // newest date first

@@ -2,7 +2,7 @@ import { readNumber } from '../../../base/data/shared/numbers';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { followUp, modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';

@@ -1,7 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { numericFilter, TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { followUp, modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { showToast } from '../../../shell/ui/page/toast';
 import { TypeChoice } from './category-options';

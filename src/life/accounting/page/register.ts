@@ -1,4 +1,4 @@
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { enterFinance, initAccounting } from './accounting';
 import { openEditModal } from './edit-dialog';
 import {

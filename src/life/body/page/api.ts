@@ -1,6 +1,6 @@
 import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/records';
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     initExerciseModule(): void;
     ExerciseModule: {

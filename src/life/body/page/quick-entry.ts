@@ -1,7 +1,7 @@
 import { onClick } from '../../../base/dom/page/elements';
 import { TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { followUp, modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import { showToast } from '../../../shell/ui/page/toast';
 import { measuresOf, positiveNumber } from '../shared/body';
 import { fieldOf, fillMeasures, filterMeasures, readMeasures } from './fields';

@@ -1,7 +1,7 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { newId } from '../../../base/data/shared/ids';
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import { moveToTrash } from '../../../shell/recycle/page/trash';
-import { followUp, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/records';
 import { byDate, dayOr, type Measurements, measuresOf, positiveNumber, readBodyStats } from '../shared/body';

@@ -1,4 +1,4 @@
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { calcBMI } from '../shared/body';
 import { deleteBodyRecord, getBodyRecords, loadBodyStats, saveBodyStats, upsertBodyRecord } from './records';
 import { initBodyPage, renderBodyStatsView } from './view';

@@ -1,6 +1,6 @@
 import type { Day, MoodKey, Ms } from '../../../shell/store/shared/records';
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     CalendarMood: {
       forDate(date: Day): MoodKey | null;

@@ -1,7 +1,7 @@
 import type { Day, Ms, PomodoroRound, ReflectionRecord } from '../../../shell/store/shared/records';
 import type { PomodoroStats } from '../shared/focus-stats';
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     PomodoroTimer: {
       start(minutes?: number): void; // ends a running round; minutes: the chosen length

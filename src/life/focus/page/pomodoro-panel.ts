@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { focusStats, type PomodoroStats } from '../shared/focus-stats';
 import { choose, isPaused, onTimerChange, pause, reset, resume, start, timer } from './pomodoro-timer';

@@ -1,7 +1,7 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { Listeners } from '../../../base/data/shared/listeners';
 import { recordsOf } from '../../../base/data/shared/objects';
-import { followUp, modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { PomodoroRound } from '../../../shell/store/shared/records';

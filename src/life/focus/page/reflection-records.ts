@@ -1,8 +1,8 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage, isRecord, recordsOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import { moveToTrash } from '../../../shell/recycle/page/trash';
-import { followUp, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { Day, ReflectionPoint, ReflectionRecord, ReflectionSummary } from '../../../shell/store/shared/records';

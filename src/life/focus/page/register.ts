@@ -1,4 +1,4 @@
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { REFLECTION_CATEGORIES, REFLECTION_QUESTION_BANK } from '../shared/daily-questions';
 import { beadState, COUNT_MIN, focusStats, restMinutes } from '../shared/focus-stats';

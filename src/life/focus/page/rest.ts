@@ -1,5 +1,5 @@
 import { Listeners } from '../../../base/data/shared/listeners';
-import { followUp, modules } from '../../../shell/start/page/modules';
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';

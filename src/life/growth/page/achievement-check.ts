@@ -1,4 +1,4 @@
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 
 let waiting = false;
 

@@ -36,7 +36,7 @@ export interface GrowthActions {
   'challenge-checkin': { instanceId: string; itemId: string; date: Day }; // instance id + "-" + item id
   reflection: { date: Day }; // "reflection-" + date
 }
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     LifeSim: {
       addEvent<A extends keyof GrowthActions>(

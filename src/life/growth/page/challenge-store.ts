@@ -1,6 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
+import { followUp } from '../../../shell/modules/page/modules';
 import { moveToTrash } from '../../../shell/recycle/page/trash';
-import { followUp } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AchievementUnlock, ChallengeEvent, ChallengeInstance, Day } from '../../../shell/store/shared/records';
 import { achievementsOfChallenge } from '../shared/achievement-definitions';

@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
 import * as engine from './growth-engine';
 import { render } from './growth-page';

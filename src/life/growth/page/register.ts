@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { ACHIEVEMENT_DEFS, getAchievementDef } from '../shared/achievement-definitions';
 import { CHALLENGE_DEFS, getChallengeDef } from '../shared/challenge-definitions';
 import { LearningStreak } from '../shared/learning-streak';

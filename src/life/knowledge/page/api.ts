@@ -6,7 +6,7 @@ export type DistillRunResult =
   | { ok: true; pending: true; error: string }
   | { ok: false; error: string }; // video, pending: a card to be filled later was stored
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     bootKnowledge(): void;
     KnowledgeModule: {

@@ -1,6 +1,6 @@
 import type { Day } from '../../../shell/store/shared/records';
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     // with the reflection guide, the weekly report and the diary draft texts; the send path asks the guide first, then the design mode
     _dailyReflectionState: { active: boolean }; // replaced at each start: read it when needed

@@ -1,6 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onRowEnter } from '../../../base/dom/page/keys';
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { MediaFilter } from '../shared/collection';
 import { askToDelete, initMediaEditor, openMediaModal } from './media-editor';

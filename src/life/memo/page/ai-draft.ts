@@ -3,7 +3,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { modelRequest } from '../../../chat/models/shared/model-request';
 import { isEndpointComplete } from '../../../chat/models/shared/presets';
 import { bridge } from '../../../shell/bridge/page/bridge';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';

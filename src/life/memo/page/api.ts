@@ -3,7 +3,7 @@ import type { TaskStatus } from '../shared/task-groups';
 
 export type TaskPeriod = 'daily' | 'weekly' | 'monthly';
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     bootstrapMemo(): void;
     getDiaries(): DiaryRecord[]; // the pet's too; newest first

@@ -1,5 +1,5 @@
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import { moveAllToTrash } from '../../../shell/recycle/page/trash';
-import { followUp, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';

@@ -1,4 +1,4 @@
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { isPetDiary } from '../shared/diaries';
 import { calcNextDueDate, isTaskDueToday, isTaskOverdue } from '../shared/tasks';
 import { openDiaryEditModal } from './diary-editor';

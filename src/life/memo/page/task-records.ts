@@ -1,7 +1,7 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
+import { followUp, type Modules, modules } from '../../../shell/modules/page/modules';
 import { moveAllToTrash } from '../../../shell/recycle/page/trash';
-import { followUp, type Modules, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { TaskRecord } from '../../../shell/store/shared/records';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';

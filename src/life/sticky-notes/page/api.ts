@@ -1,6 +1,6 @@
 import type { StickyNote } from '../../../shell/store/shared/records';
 
-declare module '../../../shell/start/page/modules' {
+declare module '../../../shell/modules/page/modules' {
   interface Modules {
     initStickyNotesModule(): void;
     getStickyNotes(): StickyNote[]; // archived ones too

@@ -1,5 +1,5 @@
 import type { CallOptions } from '../../../chat/models/page/api';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 
 const NO_TEXT = '（无回复）';
 

@@ -1,6 +1,6 @@
 import { cutText } from '../../../base/data/shared/text';
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import { moveToTrash } from '../../../shell/recycle/page/trash';
-import { followUp, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { StickyNote } from '../../../shell/store/shared/records';
 import { changedNote, type NoteFields, newNote } from '../shared/notes';

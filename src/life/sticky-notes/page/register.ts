@@ -1,4 +1,4 @@
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { deleteStickyNote } from './board';
 import { openStickyDetail } from './detail-modal';
 import { renderSidebar } from './folder-list';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { modules } from '../../../shell/start/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { StudyGoal } from '../../../shell/store/shared/records';
 import { addGoal, deleteGoal, editGoal, findGoal, getGoals, updateGoalProgress, whenGoalIsFinished } from './goals';

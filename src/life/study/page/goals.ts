@@ -1,8 +1,8 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { timedId } from '../../../base/data/shared/ids';
 import { clamp, readNumber } from '../../../base/data/shared/numbers';
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import { moveToTrash } from '../../../shell/recycle/page/trash';
-import { followUp, modules } from '../../../shell/start/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, StudyGoal } from '../../../shell/store/shared/records';
 import { MAX_LOG_ENTRIES } from '../shared/goals';

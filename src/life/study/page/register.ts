@@ -1,4 +1,4 @@
-import { publish } from '../../../shell/start/page/modules';
+import { publish } from '../../../shell/modules/page/modules';
 import { filterGoals, renderGoalList, renderGoalStats } from './goal-list';
 import { addGoal, deleteGoal, editGoal, getGoals, updateGoalProgress, updateGoalSubtargets } from './goals';
 import { bootStudy } from './study';

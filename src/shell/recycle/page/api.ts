@@ -1,6 +1,6 @@
 import type { TrashEntry } from '../../store/shared/records';
 
-declare module '../../start/page/modules' {
+declare module '../../modules/page/modules' {
   interface Modules {
     moveToTrash(type: TrashEntry['type'], item: TrashEntry['item'], label?: string): void; // item: the whole record, it goes back as it is
     openTrashModal(): void;

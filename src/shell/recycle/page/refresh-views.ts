@@ -1,4 +1,4 @@
-import { modules } from '../../start/page/modules';
+import { modules } from '../../modules/page/modules';
 import { parseHash } from '../../ui/page/router';
 
 /** Redraws the pages that can show a record that came back. */

@@ -1,5 +1,5 @@
 import { onClick } from '../../../base/dom/page/elements';
-import { publish } from '../../start/page/modules';
+import { publish } from '../../modules/page/modules';
 import { initTrashModal, openTrashModal } from './dialog';
 import { restoreLatestFromTrash } from './restore-latest';
 import { cleanExpiredTrash } from './trash';

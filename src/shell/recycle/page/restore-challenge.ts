@@ -1,4 +1,4 @@
-import { modules } from '../../start/page/modules';
+import { modules } from '../../modules/page/modules';
 import type { TrashEntry } from '../../store/shared/records';
 
 type Snapshot = Extract<TrashEntry, { type: 'challengeReset' }>['item'];

@@ -1,5 +1,5 @@
 import { bridge } from '../../bridge/page/bridge';
-import { modules } from '../../start/page/modules';
+import { modules } from '../../modules/page/modules';
 import { showToast } from '../../ui/page/toast';
 import { refreshModuleViews } from './refresh-views';
 import { getTrash, restoreFromTrash } from './trash';

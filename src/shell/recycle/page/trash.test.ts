@@ -8,7 +8,7 @@ vi.hoisted(() => {
   Object.assign(globalThis, { lorwen: { ipc: { invoke, on: () => () => {} } } });
 });
 
-import { modules } from '../../start/page/modules';
+import { modules } from '../../modules/page/modules';
 import { Store } from '../../store/page/store';
 import type { StoreKey } from '../../store/shared/keys';
 import { cleanExpiredTrash, getTrash, moveToTrash, restoreFromTrash } from './trash';

@@ -1,7 +1,7 @@
 import { copyText } from '../../../base/dom/page/clipboard';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
-import { modules } from '../../start/page/modules';
+import { modules } from '../../modules/page/modules';
 import { showToast } from '../../ui/page/toast';
 
 /** Where the maker takes reports, set by the build; "" when there is no such page. */

@@ -1,5 +1,5 @@
 import { byId, el } from '../../../base/dom/page/elements';
-import { modules, publish } from '../../start/page/modules';
+import { modules, publish } from '../../modules/page/modules';
 import { Store } from '../../store/page/store';
 import { CHINA_CITIES, findPlace, placeName, provincesInOrder } from '../shared/cities';
 import { storedUser } from './profile';

@@ -1,6 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
-import { type Modules, modules, publish } from '../../start/page/modules';
+import { type Modules, modules, publish } from '../../modules/page/modules';
 import { Motion } from '../../ui/page/motion/motion';
 import { parseHash, Router } from '../../ui/page/router';
 import type { SettingsPage } from '../shared/pages';

@@ -1,7 +1,7 @@
 import { recordOf } from '../../../base/data/shared/objects';
 import { byId, el } from '../../../base/dom/page/elements';
 import { numericFilter, onTyped } from '../../../base/dom/page/fields';
-import { modules } from '../../start/page/modules';
+import { modules } from '../../modules/page/modules';
 import { Store } from '../../store/page/store';
 import type { UserData } from '../../store/shared/records';
 import { birthYear, datePart, MBTI_TYPES, type ProfileForm, profileForm, withProfile } from '../shared/profile';

@@ -1,6 +1,6 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { modules } from '../../start/page/modules';
+import { modules } from '../../modules/page/modules';
 import { initAbout } from './about';
 import { initCityForm } from './city';
 import { initGeneralSettings } from './general';

@@ -1,4 +1,4 @@
-declare module './modules' {
+declare module '../../modules/page/modules' {
   interface Modules {
     VERSION: string;
   }

@@ -1,9 +1,9 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { bridge } from '../../bridge/page/bridge';
+import { modules } from '../../modules/page/modules';
 import { onBackdropClick } from '../../ui/page/dialogs';
 import { Router } from '../../ui/page/router';
-import { modules } from './modules';
 
 /** Controls that work on every page, whether or not the feature behind them has been opened. */
 export function bindPageControls(): void {

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
+import { publish } from '../../modules/page/modules';
 import { boot } from './boot';
-import { publish } from './modules';
 
 test('a feature that fails takes neither the others nor the start down', async () => {
   vi.useFakeTimers();

@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../base/data/shared/objects';
-import { automaticBackup } from '../../store/page/backups';
+import { automaticBackup } from '../../backup/page/backups';
+import { modules } from '../../modules/page/modules';
 import { detachStore, Store } from '../../store/page/store';
 import { initNavigation } from '../../ui/page/navigation';
 import { initRouter } from '../../ui/page/router';
@@ -8,7 +9,6 @@ import { dropRetiredExercise, moveNameOutOfProfile } from './data-repairs';
 import { loadFonts } from './fonts';
 import { leaveFieldWithPage } from './leaving';
 import { showMacKeys } from './mac-keys';
-import { modules } from './modules';
 import { hideSplash, initSplash, showSplashError, updateSplashProgress } from './splash';
 import { initThemeSkin } from './theme';
 import { initVersion } from './version';

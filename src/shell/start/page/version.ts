@@ -1,5 +1,5 @@
 import { bridge } from '../../bridge/page/bridge';
-import { publish } from './modules';
+import { publish } from '../../modules/page/modules';
 
 /** Until the main process has told its own. */
 const FALLBACK = '0.2.10';

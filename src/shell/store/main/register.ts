@@ -1,14 +1,29 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { isPathInside, isValidStoreKey } from '../../../base/files/main/paths';
+import type { Bridge } from '../../bridge/main/bridge';
 import type { FileEntry } from '../../bridge/shared/types';
-import type { MainContext } from '../../start/main/context';
+import type { Host } from '../../host/main/host';
+import type { Log } from '../../log/main/log';
 import { keyInfo } from '../shared/keys';
 import { Backups } from './backups';
+import type { Secrets } from './secrets';
 import { isAvailable } from './storage-cipher';
+import type { StoreFiles } from './store-files';
+
+/** What the store's channels need of the running application. */
+interface StoreContext {
+  readonly host: Host;
+  readonly userData: string;
+  readonly log: Log;
+  readonly bridge: Bridge;
+  readonly secrets: Secrets;
+  readonly store: StoreFiles;
+  readonly now: () => Date;
+}
 
 /** The pages' way to the data files and their backups. */
-export function registerStore(context: MainContext): void {
+export function registerStore(context: StoreContext): void {
   const { bridge, store, log, userData, host } = context;
   const checkWritable = (key: string): void => {
     if (!isValidStoreKey(key)) throw new Error('非法的存储键名');
@@ -39,7 +54,7 @@ export function registerStore(context: MainContext): void {
   setImmediate(() => store.readAhead());
 }
 
-function registerBackups({ bridge, secrets, userData, now }: MainContext): void {
+function registerBackups({ bridge, secrets, userData, now }: StoreContext): void {
   const backups = new Backups(join(userData, 'backups'), secrets, now);
   bridge.handle('save-backup-file', (snapshot, kind) => ({ ok: true as const, path: backups.save(snapshot, kind) }));
   bridge.handle('list-backup-files', () => backups.list());

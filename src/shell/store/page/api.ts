@@ -23,14 +23,8 @@ export interface StoreApi {
   getLoadCorruptKeys(): string[];
 }
 
-declare module '../../start/page/modules' {
+declare module '../../modules/page/modules' {
   interface Modules {
     Store: StoreApi;
-    exportData(): void;
-    /** Opens the file chooser. */
-    importData(): void;
-    /** Asks first. */
-    clearAllData(): Promise<void>;
-    renderBackupList(): Promise<void>;
   }
 }

@@ -32,7 +32,7 @@ const main = vi.hoisted(() => {
   return Object.assign(state, { disk, calls });
 });
 
-import { modules } from '../../start/page/modules';
+import { modules } from '../../modules/page/modules';
 import { Store } from './store';
 
 const showToast = vi.fn();

@@ -3,7 +3,7 @@ import { errorMessage, isRecord } from '../../../base/data/shared/objects';
 import { bridge } from '../../bridge/page/bridge';
 import type { InvokeChannels } from '../../bridge/shared/channels';
 import type { PageBridge } from '../../bridge/shared/page-bridge';
-import { modules, publish } from '../../start/page/modules';
+import { modules, publish } from '../../modules/page/modules';
 import type { StoreApi } from './api';
 import { keyNames } from './key-names';
 import { migrateEarlierData } from './migration';

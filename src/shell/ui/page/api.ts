@@ -46,7 +46,7 @@ declare global {
   }
 }
 
-declare module '../../start/page/modules' {
+declare module '../../modules/page/modules' {
   interface Modules {
     Router: {
       navigateTo(module: Route, subModule?: string): void; // only sets the address, the page follows after the current event; subModule may hold "/"

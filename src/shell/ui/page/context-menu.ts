@@ -1,7 +1,7 @@
 import { byId, el } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
 import { bridge } from '../../bridge/page/bridge';
-import { publish } from '../../start/page/modules';
+import { publish } from '../../modules/page/modules';
 import { Router } from './router';
 import { showToast } from './toast';
 

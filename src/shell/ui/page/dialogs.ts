@@ -1,6 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
-import { publish } from '../../start/page/modules';
+import { publish } from '../../modules/page/modules';
 import { Motion } from './motion/motion';
 
 const JUST_OPENED_MS = 300;

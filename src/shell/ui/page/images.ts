@@ -1,5 +1,5 @@
 import { errorMessage } from '../../../base/data/shared/objects';
-import { publish } from '../../start/page/modules';
+import { publish } from '../../modules/page/modules';
 import type { CompressedImage, ImageLimits } from './api';
 
 const MIB = 1024 * 1024;

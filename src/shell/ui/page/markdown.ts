@@ -1,6 +1,6 @@
 import purifier from 'dompurify';
 import { Marked } from 'marked';
-import { publish } from '../../start/page/modules';
+import { publish } from '../../modules/page/modules';
 import { escapeHtmlText } from './text';
 
 const markdown = new Marked({ gfm: true });

@@ -1,5 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
-import { modules } from '../../start/page/modules';
+import { modules } from '../../modules/page/modules';
 import { animClose, isModalJustOpened } from './dialogs';
 
 export const openDialogs = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.modal.show')];

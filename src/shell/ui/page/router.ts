@@ -1,5 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
-import { modules, publish } from '../../start/page/modules';
+import { modules, publish } from '../../modules/page/modules';
 import type { Route } from './api';
 import { Motion } from './motion/motion';
 import { initNavPill, syncNavPill } from './nav-pill';

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
-import { modules } from '../../start/page/modules';
+import { modules } from '../../modules/page/modules';
 import { listenForShortcuts } from './shortcuts';
 
 test('a key held down acts once; only undoing in work mode goes on', () => {

@@ -1,6 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
-import { modules } from '../../start/page/modules';
+import { modules } from '../../modules/page/modules';
 import type { Route } from './api';
 import { dismiss, dismissAll, openDialogs } from './outside';
 import { parseHash, Router } from './router';

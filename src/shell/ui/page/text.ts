@@ -1,4 +1,4 @@
-import { publish } from '../../start/page/modules';
+import { publish } from '../../modules/page/modules';
 
 const REFERENCES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 

@@ -1,4 +1,4 @@
-import { publish } from '../../start/page/modules';
+import { publish } from '../../modules/page/modules';
 import type { ToastType } from './api';
 import { Motion } from './motion/motion';
 

@@ -1,4 +1,4 @@
-import { modules, publish } from '../../start/page/modules';
+import { modules, publish } from '../../modules/page/modules';
 import { Store } from '../../store/page/store';
 
 interface Speeds {

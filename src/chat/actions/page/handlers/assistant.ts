@@ -1,4 +1,4 @@
-import { modules } from '../../../../shell/start/page/modules';
+import { modules } from '../../../../shell/modules/page/modules';
 import { addPersonaInstruction } from '../../../context/page/custom-persona';
 import { addMemory } from '../../../context/page/memories';
 import { updateUserProfile } from '../../../context/page/profile';

@@ -1,6 +1,6 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { MEASURES, type Measurements, positiveNumber } from '../../../../life/body/shared/body';
-import { followUp, modules } from '../../../../shell/start/page/modules';
+import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { dayOf, isPresent, Refusal, textOf } from '../../shared/fields';
 import type { ForecastsOf, HandlersOf } from './handler';
 

@@ -1,6 +1,6 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { isRecord } from '../../../../base/data/shared/objects';
-import { followUp, modules } from '../../../../shell/start/page/modules';
+import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import { moodKeyOf } from '../../shared/actions';
 import { dayOf, Refusal } from '../../shared/fields';

@@ -1,6 +1,6 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { readNumber } from '../../../../base/data/shared/numbers';
-import { followUp, modules } from '../../../../shell/start/page/modules';
+import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import type { TransactionRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';

@@ -1,6 +1,6 @@
 import { msId } from '../../../../base/data/shared/ids';
 import { newFolder } from '../../../../life/sticky-notes/shared/folders';
-import { followUp, modules } from '../../../../shell/start/page/modules';
+import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import type { StickyFolder, StickyNote } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';

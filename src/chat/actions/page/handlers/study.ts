@@ -1,5 +1,5 @@
 import { readNumber } from '../../../../base/data/shared/numbers';
-import { followUp, modules } from '../../../../shell/start/page/modules';
+import { followUp, modules } from '../../../../shell/modules/page/modules';
 import type { StudyGoal } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { keywordOf, Refusal, textOf } from '../../shared/fields';

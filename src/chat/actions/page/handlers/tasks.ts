@@ -1,5 +1,5 @@
 import { addDays, localDateStr } from '../../../../base/data/shared/dates';
-import { followUp, modules } from '../../../../shell/start/page/modules';
+import { followUp, modules } from '../../../../shell/modules/page/modules';
 import type { TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { Refusal } from '../../shared/fields';

@@ -1,5 +1,5 @@
 import { gsap } from 'gsap';
-import { type Modules, publish } from '../../../start/page/modules';
+import { type Modules, publish } from '../../../modules/page/modules';
 import { checkinCelebrate } from './celebrate';
 import { reducedMotion } from './core';
 import { hoverLift } from './hover-lift';

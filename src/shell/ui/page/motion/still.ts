@@ -1,4 +1,4 @@
-import type { Modules } from '../../../start/page/modules';
+import type { Modules } from '../../../modules/page/modules';
 import { numberText } from './numbers';
 import { switchAtOnce } from './page-switch';
 import { plainToast } from './toasts';

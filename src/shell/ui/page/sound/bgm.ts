@@ -2,7 +2,7 @@ import { clamp } from '../../../../base/data/shared/numbers';
 import { errorMessage, recordOf } from '../../../../base/data/shared/objects';
 import { byId, el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../bridge/page/bridge';
-import { modules, publish } from '../../../start/page/modules';
+import { modules, publish } from '../../../modules/page/modules';
 import { Store } from '../../../store/page/store';
 import type { BgmSettings } from '../../../store/shared/records';
 import { bindBgmPanel, drawBgmPanel, isBgmPanelOpen } from './bgm-panel';

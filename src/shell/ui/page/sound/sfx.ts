@@ -1,5 +1,5 @@
 import { recordOf } from '../../../../base/data/shared/objects';
-import { publish } from '../../../start/page/modules';
+import { publish } from '../../../modules/page/modules';
 import { Store } from '../../../store/page/store';
 import type { LearningRewardSettings } from '../../../store/shared/records';
 import { showToast } from '../toast';

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeAll, expect, test, vi } from 'vitest';
-import { Store } from './store';
+import { Store } from '../../store/page/store';
 
 const stress = globalThis as unknown as { stressAll(): void; stressMemos(count: number): void; stressClear(): void };
 

@@ -2,11 +2,11 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
 import type { BackupFileInfo } from '../../bridge/shared/types';
+import { Store, usesKeyFile } from '../../store/page/store';
 import { showConfirm } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
 import { readUserData, replaceData } from './replace-data';
 import { buildExportPayload } from './snapshot';
-import { Store, usesKeyFile } from './store';
 
 /** The time of day in the name of a copy that was kept before the data were replaced. */
 const SAFETY_TIME = /-safety-(\d\d)(\d\d)\d\d\.json$/;

@@ -1,5 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { publish } from '../../start/page/modules';
+import { publish } from '../../modules/page/modules';
 import { manualBackup, renderBackupList } from './backups';
 import { clearAllData, exportData, importChosenFile, importData } from './transfer';
 

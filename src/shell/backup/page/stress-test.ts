@@ -1,8 +1,8 @@
 // Fills the running main window with plausible records, to try lists and views under load. No page loads this script:
 // add it from the console, `document.head.append(Object.assign(document.createElement('script'), { src: 'stress-test.js' }))`.
 import { randomText } from '../../../base/data/shared/ids';
-import type { DiaryRecord, StickyFolder, StickyNote, TaskRecord, TransactionRecord } from '../shared/records';
-import type { StoreApi } from './api';
+import type { StoreApi } from '../../store/page/api';
+import type { DiaryRecord, StickyFolder, StickyNote, TaskRecord, TransactionRecord } from '../../store/shared/records';
 import * as texts from './stress-texts';
 
 // The window's own: a second one would not share its cache.

@@ -1,12 +1,12 @@
 import { errorMessage, isRecord, type JsonRecord } from '../../../base/data/shared/objects';
 import { bridge } from '../../bridge/page/bridge';
+import { keyNames } from '../../store/page/key-names';
+import { detachStore, Store } from '../../store/page/store';
+import { isStoreKey, type SessionStoreKey } from '../../store/shared/keys';
+import { userDataKeys } from '../../store/shared/snapshot';
 import { showAlert } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
-import { isStoreKey, type SessionStoreKey } from '../shared/keys';
-import { userDataKeys } from '../shared/snapshot';
-import { keyNames } from './key-names';
 import { buildExportPayload } from './snapshot';
-import { detachStore, Store } from './store';
 
 export interface Replacement {
   /** The new data; keys of the user's that it lacks are deleted. */

@@ -1,8 +1,8 @@
 import type { JsonRecord } from '../../../base/data/shared/objects';
-import { modules } from '../../start/page/modules';
-import type { StoreKey } from '../shared/keys';
-import { userDataKeys } from '../shared/snapshot';
-import { Store } from './store';
+import { modules } from '../../modules/page/modules';
+import { Store } from '../../store/page/store';
+import type { StoreKey } from '../../store/shared/keys';
+import { userDataKeys } from '../../store/shared/snapshot';
 
 /** All data of the user as they stand in memory: the values themselves, not to be changed. */
 export function buildExportPayload(time: '_exportDate' | '_backupDate'): JsonRecord {

@@ -1,11 +1,11 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { byId, el } from '../../../base/dom/page/elements';
+import { Store } from '../../store/page/store';
+import { withoutCredentials } from '../../store/shared/snapshot';
 import { showConfirm } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
-import { withoutCredentials } from '../shared/snapshot';
 import { readUserData, replaceData } from './replace-data';
 import { buildExportPayload } from './snapshot';
-import { Store } from './store';
 
 /** Long enough for the browser to have read the file. */
 const DOWNLOAD_MS = 60_000;
