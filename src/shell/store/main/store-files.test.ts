@@ -155,6 +155,19 @@ describe('loading everything', () => {
   });
 });
 
+test('snapshots join what lies on the disk, and set aside what is damaged', () => {
+  put('tasks.json', '\uFEFF[1]');
+  put('diaries.json', '[{"content":');
+  const store = open();
+  const damaged: string[] = [];
+  store.damaged.add((key) => damaged.push(key));
+  void store.save('userName', '小满');
+  const joined = store.joinStored(['tasks', 'diaries', 'userName', 'budgets'], { _version: '1' });
+  expect(JSON.parse(joined.toString())).toEqual({ tasks: [1], userName: '小满', _version: '1' });
+  expect([damaged, store.keys().sort()]).toEqual([['diaries'], ['tasks', 'userName']]);
+  expect(store.joinStored([]).toString()).toBe('{}');
+});
+
 test.each([
   ['newer than its file', '"journal"', 0, 10, 'journal'],
   ['without a file', '"journal"', 0, null, 'journal'],

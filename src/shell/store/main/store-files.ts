@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node
 import { join } from 'node:path';
 import { fileStamp } from '../../../base/data/shared/dates';
 import { Listeners } from '../../../base/data/shared/listeners';
-import { errorMessage } from '../../../base/data/shared/objects';
+import { errorMessage, type JsonRecord } from '../../../base/data/shared/objects';
 import { moveFileSync, removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
 import { readBusyFile } from '../../../base/files/main/busy';
 import { isMacCompanion, isValidStoreKey } from '../../../base/files/main/paths';
@@ -48,9 +48,9 @@ export class StoreFiles {
   /** Keys whose file could not be decrypted the last time: writing them would destroy it. */
   private readonly unreadable = new Set<string>();
   /** Hears what pages save, at once: the disk has it a moment later. */
-  readonly pageSaves = new Listeners<[key: string, value: unknown]>((error) =>
-    this.log.warn('[Store] 被吞掉的异常:', error),
-  );
+  readonly pageSaves = new Listeners<[key: string, value: unknown]>((error) => this.reportListener(error));
+  /** Hears each key whose damaged file is set aside, when that happens. */
+  readonly damaged = new Listeners<[key: string]>((error) => this.reportListener(error));
   /** Every key's value for the next `loadAll`; void after any change. */
   private ahead: LoadedData['data'] | null = null;
   /** Keys that could not be read since the last `loadAll` came to its end: a file is set aside only once. */
@@ -90,7 +90,58 @@ export class StoreFiles {
   /** The value as it is on the disk now. */
   readFromDisk(key: string): unknown {
     const path = this.path(key);
-    return existsSync(path) ? this.codec.decode(key, JSON.parse(readBusyFile(path).toString())) : null;
+    return existsSync(path) ? this.codec.decode(key, JSON.parse(readText(path))) : null;
+  }
+
+  /**
+   * All that is stored under a key, with the elements that reach no feature, for exports and their like. Private
+   * records that cannot be decrypted here keep their encrypted text. null without a value.
+   */
+  readWhole(key: string): unknown {
+    return this.read(key);
+  }
+
+  /** Puts a value in the place of all that is stored under a key. Its parts may be encrypted already, as in a backup. */
+  replaceWhole(key: string, value: unknown): void {
+    this.write(key, value);
+  }
+
+  /** Every key that has a file. */
+  keys(): string[] {
+    this.flush();
+    return this.names().map((name) => name.slice(0, -'.json'.length));
+  }
+
+  /**
+   * One JSON record of all that is stored under the keys, encrypted as on the disk, and of the fields in `more`.
+   * Keys without a value are missing, also when their file turns out to be damaged and is set aside. Throws when a
+   * file cannot be read.
+   */
+  joinStored(keys: readonly string[], more: JsonRecord = {}): Buffer {
+    const fields: Buffer[] = [];
+    const add = (name: string, json: Buffer): void => {
+      fields.push(Buffer.from(`${fields.length > 0 ? ',' : '{'}${JSON.stringify(name)}:`), json);
+    };
+    for (const key of keys) {
+      const json = this.storedJson(key);
+      if (json) add(key, json);
+    }
+    for (const [name, value] of Object.entries(more)) add(name, Buffer.from(JSON.stringify(value)));
+    return Buffer.concat([...fields, Buffer.from(fields.length > 0 ? '}' : '{}')]);
+  }
+
+  private storedJson(key: string): Buffer | null {
+    this.issue(key);
+    const path = this.path(key);
+    if (!existsSync(path)) return null;
+    const text = readText(path);
+    try {
+      JSON.parse(text);
+      return Buffer.from(text);
+    } catch (error) {
+      this.setAside(key, error);
+      return null;
+    }
   }
 
   /** Writes at once. What pages have saved before is on the disk first, and overwritten. */
@@ -140,11 +191,9 @@ export class StoreFiles {
   private readAll(): LoadedData['data'] {
     // Without a prototype, a key named "__proto__" is a key like any other.
     const data: LoadedData['data'] = Object.create(null);
-    for (const entry of readdirSync(this.dir, { withFileTypes: true })) {
-      const { name } = entry;
-      if (!name.endsWith('.json') || isMacCompanion(name) || entry.isDirectory()) continue;
+    for (const name of this.names()) {
       const key = name.slice(0, -'.json'.length);
-      const text = readBusyFile(join(this.dir, name)).toString();
+      const text = readText(join(this.dir, name));
       try {
         data[key] = this.parse(key, text);
         this.unreadable.delete(key);
@@ -155,6 +204,12 @@ export class StoreFiles {
       }
     }
     return data;
+  }
+
+  private names(): string[] {
+    return readdirSync(this.dir, { withFileTypes: true })
+      .filter((entry) => entry.name.endsWith('.json') && !isMacCompanion(entry.name) && !entry.isDirectory())
+      .map(({ name }) => name);
   }
 
   private parse(key: string, text: string): unknown {
@@ -183,9 +238,14 @@ export class StoreFiles {
     try {
       moveFileSync(join(this.dir, `${key}.json`), join(this.dir, free));
       this.log.info('[Store] 损坏文件已隔离为:', free);
+      this.damaged.emit(key);
     } catch (failure) {
       this.log.error('[Store] 损坏文件隔离失败:', { key, error: failure });
     }
+  }
+
+  private reportListener(error: unknown): void {
+    this.log.warn('[Store] 被吞掉的异常:', error);
   }
 
   private lock(key: string, error: unknown): void {
@@ -243,6 +303,13 @@ export class StoreFiles {
       }
     }
   }
+}
+
+/** Editors on Windows begin their files with a byte-order mark, which is no JSON. */
+function readText(path: string): string {
+  return readBusyFile(path)
+    .toString()
+    .replace(/^\uFEFF/, '');
 }
 
 function parses(text: string): boolean {
