@@ -1,0 +1,82 @@
+import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
+import { setTimeout as pause } from 'node:timers/promises';
+
+const isWindows = process.platform === 'win32';
+const PATIENCE_MS = 3000;
+const QUIT_PATIENCE_MS = 1000;
+const LOOK_AGAIN_MS = 50;
+/** What a program leaves in the background may hold its outputs open for ever. */
+const LAST_OUTPUT_MS = 1000;
+
+/**
+ * Ends a process that leads a group of its own, as `startTree` starts it, with all that it has started.
+ * Windows knows only the forced way for programs without a window.
+ */
+export function killTree(pid: number, force: boolean): void {
+  if (isWindows) {
+    const taskkill = spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { stdio: 'ignore', windowsHide: true });
+    taskkill.once('error', () => signal(pid, 'SIGKILL'));
+  } else signal(-pid, force ? 'SIGKILL' : 'SIGTERM');
+}
+
+/** Whether there was anybody to hear the signal. */
+function signal(pid: number, name: NodeJS.Signals | 0): boolean {
+  try {
+    return process.kill(pid, name);
+  } catch {
+    return false;
+  }
+}
+
+export interface Exit {
+  /** null: ended by `signal`. */
+  code: number | null;
+  signal: NodeJS.Signals | null;
+}
+
+/** A program with all that it has started. */
+export class ProcessTree {
+  /** Settles when the program is gone and its outputs are read. Rejects when it can't be started. */
+  readonly ended: Promise<Exit>;
+
+  constructor(readonly process: ChildProcess) {
+    this.ended = new Promise((resolve, reject) => {
+      const end = (code: number | null, signal: NodeJS.Signals | null): void => resolve({ code, signal });
+      process.once('error', reject);
+      process.once('close', end);
+      process.once('exit', (code, signal) => setTimeout(end, LAST_OUTPUT_MS, code, signal).unref());
+    });
+  }
+
+  private isAlive(): boolean {
+    const { pid, exitCode, signalCode } = this.process;
+    if (!pid) return false;
+    return isWindows ? exitCode === null && signalCode === null : signal(-pid, 0);
+  }
+
+  /** Asks the whole tree to end, and forces what is still there after a while. */
+  async end(patienceMs = PATIENCE_MS): Promise<void> {
+    if (!this.isAlive()) return;
+    running.add(this);
+    killTree(this.process.pid!, false);
+    for (let waited = 0; waited < patienceMs && this.isAlive(); waited += LOOK_AGAIN_MS) await pause(LOOK_AGAIN_MS);
+    if (this.isAlive()) killTree(this.process.pid!, true);
+    running.delete(this);
+  }
+}
+
+/** What has to be gone before the application is. What a finished program left in the background runs on. */
+const running = new Set<ProcessTree>();
+
+export function startTree(program: string, args: string[], options: SpawnOptions): ProcessTree {
+  const child = spawn(program, args, { ...options, detached: !isWindows, windowsHide: true });
+  const tree = new ProcessTree(child);
+  running.add(tree);
+  child.once('exit', () => running.delete(tree)).once('error', () => running.delete(tree));
+  return tree;
+}
+
+/** At quitting: ends all programs that still run. */
+export async function endAllTrees(): Promise<void> {
+  await Promise.all([...running].map((tree) => tree.end(QUIT_PATIENCE_MS)));
+}
