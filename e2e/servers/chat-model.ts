@@ -1,10 +1,9 @@
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-/** What the next request gets. */
+/** What a request gets. */
 export type Answer =
-  /** Pieces of text, streamed in the form that the request's protocol has. */
-  | { text: string[]; thinking?: string[]; stopReason?: string; usage?: object }
+  | Reply
   /** Raw lines of an event stream; a number waits that many milliseconds, a promise until it settles. */
   | { lines: (string | number | Promise<void>)[]; thenCut?: boolean }
   /** A whole answer. */
@@ -12,11 +11,38 @@ export type Answer =
   /** Takes the request and says nothing. */
   | { silent: true };
 
+/** Pieces of text and calls of tools, in the form that the request's protocol has; streamed unless it asks for one answer. */
+export interface Reply {
+  text?: string[];
+  thinking?: string[];
+  /** Chat Completions only. Their arguments arrive in pieces, cut at any character. */
+  calls?: { name: string; args: object; id?: string }[];
+  stopReason?: string;
+  usage?: object;
+}
+
 export interface ModelRequest {
   path: string;
   headers: Record<string, string | string[] | undefined>;
-  body: { model: string; messages: { role: string; content: unknown }[]; max_tokens: number; [field: string]: unknown };
+  body: {
+    model: string;
+    messages: SentMessage[];
+    max_tokens: number;
+    tools?: { type: string; function: { name: string; description: string; parameters: object } }[];
+    [field: string]: unknown;
+  };
 }
+
+export interface SentMessage {
+  role: string;
+  content: unknown;
+  tool_calls?: { id: string; type: string; function: { name: string; arguments: string } }[];
+  tool_call_id?: string;
+  [field: string]: unknown;
+}
+
+/** An answer, or how to work one out from the request. */
+export type Script = Answer | ((request: ModelRequest) => Answer | Promise<Answer>);
 
 /** A model service with scripted answers, for both protocols. Pages ask it directly, so it answers their preflight. */
 export interface ModelServer {
@@ -24,7 +50,7 @@ export interface ModelServer {
   url: string;
   requests: ModelRequest[];
   /** Answers in the order of the requests; the last one stays. */
-  answer(...answers: Answer[]): void;
+  answer(...answers: Script[]): void;
   close(): Promise<void>;
 }
 
@@ -36,8 +62,8 @@ const CORS = {
   'Access-Control-Allow-Headers': 'authorization, content-type, x-api-key, anthropic-version',
 };
 
-export async function startModelServer(...first: Answer[]): Promise<ModelServer> {
-  let answers: Answer[] = first.length > 0 ? first : [{ text: ['你好'] }];
+export async function startModelServer(...first: Script[]): Promise<ModelServer> {
+  let answers: Script[] = first.length > 0 ? first : [{ text: ['你好'] }];
   const requests: ModelRequest[] = [];
 
   const server = createServer(async (request, response) => {
@@ -46,10 +72,10 @@ export async function startModelServer(...first: Answer[]): Promise<ModelServer>
       return response.writeHead(200, CORS).end(JSON.stringify({ data: MODELS.map((id) => ({ id })) }));
     let text = '';
     for await (const chunk of request) text += chunk;
-    const path = request.url ?? '';
-    requests.push({ path, headers: request.headers, body: JSON.parse(text || '{}') });
-    const answer = answers.length > 1 ? answers.shift()! : answers[0]!;
-    await respond(response, answer, path.endsWith('/messages'));
+    const asked: ModelRequest = { path: request.url ?? '', headers: request.headers, body: JSON.parse(text || '{}') };
+    requests.push(asked);
+    const script = answers.length > 1 ? answers.shift()! : answers[0]!;
+    await respond(response, typeof script === 'function' ? await script(asked) : script, asked);
   });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
 
@@ -66,11 +92,17 @@ export async function startModelServer(...first: Answer[]): Promise<ModelServer>
   };
 }
 
-async function respond(response: ServerResponse, answer: Answer, anthropic: boolean): Promise<void> {
+async function respond(response: ServerResponse, answer: Answer, { path, body }: ModelRequest): Promise<void> {
   if ('silent' in answer) return;
   if ('status' in answer) {
     response.writeHead(answer.status, { ...CORS, 'Content-Type': 'application/json' });
     response.end(typeof answer.body === 'string' ? answer.body : JSON.stringify(answer.body ?? {}));
+    return;
+  }
+  const anthropic = path.endsWith('/messages');
+  if (!('lines' in answer) && !anthropic && !body.stream) {
+    response.writeHead(200, { ...CORS, 'Content-Type': 'application/json' });
+    response.end(JSON.stringify(wholeReply(answer)));
     return;
   }
   response.writeHead(200, { ...CORS, 'Content-Type': 'text/event-stream' });
@@ -83,9 +115,27 @@ async function respond(response: ServerResponse, answer: Answer, anthropic: bool
   else response.end();
 }
 
-type TextAnswer = Extract<Answer, { text: string[] }>;
+const stopReasonOf = ({ calls, stopReason }: Reply): string => stopReason ?? (calls ? 'tool_calls' : 'stop');
 
-function streamLines({ text, thinking = [], stopReason = 'stop', usage }: TextAnswer, anthropic: boolean): string[] {
+function wholeReply(reply: Reply): object {
+  const { text = [], thinking, calls, usage } = reply;
+  const message = {
+    role: 'assistant',
+    content: text.join(''),
+    ...(thinking && { reasoning_content: thinking.join('') }),
+    ...(calls && { tool_calls: calls.map(wireCall) }),
+  };
+  return { choices: [{ index: 0, message, finish_reason: stopReasonOf(reply) }], usage };
+}
+
+const wireCall = ({ name, args, id }: NonNullable<Reply['calls']>[number], index: number) => ({
+  id: id ?? `call_${index}`,
+  type: 'function',
+  function: { name, arguments: JSON.stringify(args) },
+});
+
+function streamLines(reply: Reply, anthropic: boolean): string[] {
+  const { text = [], thinking = [], calls = [], usage } = reply;
   const frames = anthropic
     ? [
         ...thinking.map((piece) => ({
@@ -93,12 +143,32 @@ function streamLines({ text, thinking = [], stopReason = 'stop', usage }: TextAn
           delta: { type: 'thinking_delta', thinking: piece },
         })),
         ...text.map((piece) => ({ type: 'content_block_delta', delta: { type: 'text_delta', text: piece } })),
-        { type: 'message_delta', delta: { stop_reason: stopReason }, usage },
+        { type: 'message_delta', delta: { stop_reason: stopReasonOf(reply) }, usage },
       ]
     : [
         ...thinking.map((piece) => ({ choices: [{ delta: { reasoning_content: piece } }] })),
         ...text.map((piece) => ({ choices: [{ delta: { content: piece } }] })),
-        { choices: [{ delta: {}, finish_reason: stopReason }], usage },
+        ...calls.flatMap(callPieces).map((piece) => ({ choices: [{ delta: { tool_calls: [piece] } }] })),
+        { choices: [{ delta: {}, finish_reason: stopReasonOf(reply) }], usage },
       ];
   return [...frames.flatMap((frame) => [`data: ${JSON.stringify(frame)}`, '']), 'data: [DONE]', ''];
+}
+
+/** The name comes with the first piece; the arguments follow, each time cut at other places. */
+function callPieces(call: NonNullable<Reply['calls']>[number], index: number): object[] {
+  const { id, type, function: called } = wireCall(call, index);
+  const pieces: object[] = [{ index, id, type, function: { name: called.name, arguments: '' } }];
+  for (let rest = called.arguments; rest; ) {
+    const length = 1 + Math.floor(nextCut() * Math.min(rest.length, 40));
+    pieces.push({ index, function: { arguments: rest.slice(0, length) } });
+    rest = rest.slice(length);
+  }
+  return pieces;
+}
+
+/** The same places in every run of a test. */
+let seed = 7;
+function nextCut(): number {
+  seed = (seed * 48_271) % 2_147_483_647;
+  return seed / 2_147_483_647;
 }

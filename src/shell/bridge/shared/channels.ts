@@ -143,7 +143,7 @@ export interface InvokeChannels {
   'agent-rewind-files': (messageId: string) => { success: boolean; error?: string; filesChanged: string[] }; // startMessageId of the task; restored paths; no snapshot: "快照未找到"
   'agent-backup-list': () => Ok<{ items: FileBackup[] }, { items: [] }>; // newest first
   'agent-backup-restore': (backup: { date: string; task?: string; file: string }) => Ok<{ originalPath: string }>;
-  'agent-is-running': () => { running: boolean; tasks: string[] }; // task ids
+  'agent-is-running': () => { running: boolean; tasks: string[] }; // task ids; what waits for the asking window follows as agent-progress
   'agent-list-resumable-sessions': () => Success<{ sessions: ResumableSession[] }, { sessions: [] }>; // newest first
   'agent-read-session-archive': (
     taskId: string,

@@ -5,7 +5,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
   | { type: 'start'; turns: number; model: string; workDir: string; prompt: string }
   | { type: 'turn_start'; turns: number; maxTurns: number }
   | { type: 'api_call'; turns: number; model: string }
-  | { type: 'api_waiting'; waited: number; turns: number } // unit of waited: open
+  | { type: 'api_waiting'; waited: number; turns: number } // whole seconds of silence; every 15
   | { type: 'thinking'; message: string } // whole reasoning of a turn
   | { type: 'thinking_delta'; content: string } // answer text
   | { type: 'reasoning_delta'; content: string } // reasoning text
@@ -19,7 +19,13 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
       contextUsed?: number;
       compressCount?: number;
     }
-  | { type: 'tool_start'; toolName: string; toolCallId: string; args: Record<string, unknown> | string } // string: JSON text
+  | {
+      type: 'tool_start';
+      toolName: string;
+      toolCallId: string; // unique across all runs
+      args: Record<string, unknown> | string; // string: JSON text
+      paths?: string[]; // the files that a replacement in a whole folder changes
+    }
   | {
       type: 'tool_complete';
       toolName: string;
@@ -30,20 +36,29 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
       summary?: string;
       data?: unknown;
     }
-  | { type: 'tool_error'; toolName: string; error?: string; message?: string; analysis?: ToolErrorAnalysis } // error or message
+  | {
+      type: 'tool_error';
+      toolName: string;
+      toolCallId: string;
+      error?: string;
+      message?: string;
+      analysis?: ToolErrorAnalysis;
+    } // error or message; in the place of tool_complete
   | { type: 'tool_cancelled'; toolName: string; toolCallId: string }
   | {
       type: 'confirm_request';
       confirmId: string;
       toolName: string;
       args: Record<string, unknown>;
-      category: ToolCategory | `mcp:${string}`;
+      category: ToolCategory | 'critical_write' | `mcp:${string}`; // critical_write: a core file of the project
+      server?: string; // of an MCP tool, as the user named it
       riskLevel: Risk;
       reason: string;
       askOptions?: string[];
       allowText?: boolean;
-    } // askOptions makes it a question card, its text is args.question; whether a category "critical_write" is sent: open
-  | { type: 'confirm_timeout'; confirmId: string; toolName: string } // after 10 minutes
+    } // askOptions makes it a question card, its text is args.question; sent again under its id after a reload
+  | { type: 'confirm_timeout'; confirmId: string; toolName: string } // after 10 minutes; questions never expire
+  | { type: 'confirm_withdrawn'; confirmId: string } // whoever asked has ended: take the card away
   | { type: 'error'; message: string; stack?: string; turn?: number; lastTool?: string }
   | { type: 'complete'; message: string; turns: number; elapsedMs?: number; filesChanged?: FileChangeSummary }
   | {
@@ -67,7 +82,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
   | { type: 'workflow_phase'; title: string }
   | { type: 'mcp_connecting'; server: string; command: string } // command or address
   | { type: 'mcp_connected'; server: string; tools: number; toolNames: string[] }
-  | { type: 'mcp_connect_failed'; server: string; error: string } // understood by both windows; whether it is sent: open
+  | { type: 'mcp_connect_failed'; server: string; error: string } // understood by both windows, never sent
   | { type: 'mcp_reconnecting'; server: string; attempt: number; delay: number }
   | { type: 'mcp_reconnected'; server: string; attempt: number }
   | { type: 'mcp_reconnect_failed'; server: string; attempts: number }
@@ -88,9 +103,9 @@ export interface TokenUsageEvent {
   contextUsed?: number;
   contextPct?: number;
   compressCount?: number;
-  baseUrl?: string;
-  local?: boolean;
-  usageMissing?: boolean; // read by the cost ledger; when the main loop sets them: open
+  baseUrl?: string; // of the main model: a local one costs nothing
+  local?: boolean; // background calls, likewise
+  usageMissing?: boolean; // the service told none: all counts of this call are 0
 }
 export interface ToolErrorAnalysis {
   type:

@@ -1,0 +1,49 @@
+import type { AgentApiConfig, AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import type { McpManager } from './mcp-manager';
+import type { ToolRegistry } from './registry';
+import type { SubAgentPool } from './sub-agent-pool';
+import type { TargetPath } from './target-paths';
+
+/**
+ * What a run hands to every call of its tools: one object, made by the runtime, that ends with the run. A tool that
+ * needs a field and finds it missing fails in its own words.
+ */
+export interface ToolContext {
+  /** Absolute; relative paths of arguments resolve against it. */
+  readonly workDir: string;
+  /** The user-data folder, and two folders in it. */
+  readonly appDataDir: string | null;
+  readonly memoryDir?: string;
+  readonly experienceDir?: string;
+  /** The page's conversation; file backups are kept under it. */
+  readonly sessionId: string | null;
+  readonly apiConfig: AgentApiConfig;
+  /** Names; they count as absent. */
+  readonly hiddenSkills: readonly string[];
+  /** Fires when the run is stopped or out of time. Child processes and requests end with it. */
+  readonly abortSignal: AbortSignal;
+  readonly toolRegistry: ToolRegistry;
+  readonly subAgentPool?: SubAgentPool;
+  readonly mcpManager?: McpManager;
+
+  onProgress(event: AgentProgressEvent): void;
+  /** Waits for as long as the user takes. null: dismissed, or the run was stopped. */
+  askUser?(question: string, options: string[], allowText: boolean): Promise<string | null>;
+  /** Whether the user would be asked before this call. */
+  checkNeedsConfirmation(toolName: string, input: unknown): boolean;
+  /** Asks the user, and gives the answer. */
+  requestConfirmation?(toolName: string, input: unknown): Promise<boolean>;
+  /** What leaves for a model from within a tool goes through this first. */
+  maskForModel(text: string): Promise<string>;
+
+  /** For the one call under way: the user allowed it to overwrite a core file of the project. */
+  forceWrite?: boolean;
+  /** For the one call under way: what it touches. A replacement in a whole folder changes no other files. */
+  targets?: readonly TargetPath[];
+
+  // Kept by tools from one call to the next.
+  _pathGuard?: unknown;
+  _askUserCount?: number;
+  _currentPlan?: unknown;
+  _planMode?: unknown;
+}

@@ -1,0 +1,80 @@
+import { Listeners } from '../../../base/data/shared/listeners';
+import type { JsonRecord } from '../../../base/data/shared/objects';
+import { getToolMeta } from '../shared/tool-meta';
+import type { ToolContext } from './context';
+import type { ApiTool, Tool, ToolResult } from './tool';
+
+const MAX_KEPT = 50;
+const MAX_KEPT_CHARS = 10 * 1024;
+const MAX_PLAIN_KEY = 200; // characters
+
+/** Hears of every successful call in every run, kept results included; the name in lower case. */
+export const toolUsed = new Listeners<[name: string, args: JsonRecord]>();
+
+/** The tools of one run, in the order in which the model sees them. */
+export class ToolRegistry {
+  readonly tools = new Map<string, Tool>();
+  /** Results that a repeated call gets again, the least recently used one first. */
+  private readonly results = new Map<string, ToolResult>();
+
+  /** A tool with a name that is taken replaces the other in its place. */
+  register(tool: Tool): void {
+    this.tools.set(tool.name, tool);
+  }
+
+  unregister(name: string): boolean {
+    return this.tools.delete(name);
+  }
+
+  get(name: string): Tool | null {
+    return this.tools.get(name) ?? null;
+  }
+
+  getAllAPIFormat(): ApiTool[] {
+    return [...this.tools.values()].map((tool) => tool.toAPIFormat());
+  }
+
+  /** Never rejects. */
+  async execute(name: string, args: JsonRecord, context: ToolContext): Promise<ToolResult> {
+    const tool = this.get(name);
+    if (!tool) return { success: false, error: `Unknown tool: ${name}`, data: null };
+    const { cacheable, invalidatesCache } = getToolMeta(name) ?? {};
+    const kept = cacheable && this.takeKept(resultKey(name, args));
+    if (kept) console.info('[ToolRegistry] 缓存命中:', name);
+    const result = kept || (await tool.call(args, context));
+    if (result.success !== false) toolUsed.emit(name.toLowerCase(), args);
+    if (!kept && cacheable && result.success) this.keep(resultKey(name, args), result);
+    if (invalidatesCache && result.success) this.clearCache();
+    return result;
+  }
+
+  clearCache(): void {
+    this.results.clear();
+  }
+
+  private takeKept(key: string): ToolResult | undefined {
+    const result = this.results.get(key);
+    if (result) this.setNewest(key, result);
+    return result;
+  }
+
+  private keep(key: string, result: ToolResult): void {
+    if (JSON.stringify(result).length > MAX_KEPT_CHARS) return;
+    this.setNewest(key, result);
+    if (this.results.size > MAX_KEPT) this.results.delete(this.results.keys().next().value!);
+  }
+
+  private setNewest(key: string, result: ToolResult): void {
+    this.results.delete(key);
+    this.results.set(key, result);
+  }
+}
+
+/** Names a call. Long arguments, such as whole files, count by their hash. */
+export function resultKey(name: string, args: JsonRecord): string {
+  const key = `${name}:${JSON.stringify(args)}`;
+  if (key.length <= MAX_PLAIN_KEY) return key;
+  let hash = 0;
+  for (let i = 0; i < key.length; i++) hash = (Math.imul(hash, 31) + key.charCodeAt(i)) | 0;
+  return `${name}:h${(hash >>> 0).toString(36)}:len${key.length}`;
+}

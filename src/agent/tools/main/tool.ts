@@ -1,0 +1,83 @@
+import { errorMessage, isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { coerceArguments, type InputSchema, validateArguments } from './arguments';
+import type { ToolContext } from './context';
+import type { TargetPath } from './target-paths';
+
+/** What a call gives. The model reads it whole; a tool may add fields of its own. */
+export interface ToolResult {
+  /** False only for a real failure, since many in a row end the run: nothing found, nothing to do and a no are none. */
+  success: boolean;
+  error?: string | null;
+  data?: unknown;
+  /** A short summary. */
+  message?: string;
+  meta?: { tool: string; timing: number }; // ms
+  [more: string]: unknown;
+}
+
+export interface ToolConfig {
+  name: string;
+  /** For the model. */
+  description: string;
+  inputSchema?: InputSchema;
+  /** A result with `success` is taken as it is; any other value is the data of a success, an error a failure. */
+  implementation(args: JsonRecord, context: ToolContext): unknown;
+  /** The files that a call touches, where the usual names of its arguments don't tell. */
+  targets?(args: JsonRecord, context: ToolContext): TargetPath[] | Promise<TargetPath[]>;
+}
+
+export interface ApiTool {
+  type: 'function';
+  function: { name: string; description: string; parameters: InputSchema };
+}
+
+/** One capability that the model can call. Each tool is a subclass that only passes its configuration on. */
+export class Tool {
+  readonly name: string;
+  readonly description: string;
+  readonly inputSchema: InputSchema;
+  readonly implementation: ToolConfig['implementation'];
+  readonly targets: ToolConfig['targets'];
+
+  constructor({ name, description, inputSchema = {}, implementation, targets }: ToolConfig) {
+    this.name = name;
+    this.description = description;
+    this.inputSchema = inputSchema;
+    this.implementation = implementation;
+    this.targets = targets;
+  }
+
+  /** Never rejects. Refused arguments change nothing. */
+  async call(args: JsonRecord, context: ToolContext): Promise<ToolResult> {
+    const refusal = this.validateArgs(args);
+    if (refusal) return { success: false, error: refusal, data: null, meta: { tool: this.name, timing: 0 } };
+    const start = performance.now();
+    const meta = () => ({ tool: this.name, timing: Math.round(performance.now() - start) });
+    try {
+      const outcome = await this.implementation(this.coerceArgs(args), context);
+      if (!isRecord(outcome) || !('success' in outcome))
+        return { success: true, error: null, data: outcome, meta: meta() };
+      return { ...(outcome as ToolResult), meta: { ...meta(), ...(outcome as ToolResult).meta } };
+    } catch (error) {
+      console.warn(`[Tool] ${this.name} 执行失败:`, error);
+      return { success: false, error: errorMessage(error) || '未知错误', data: null, meta: meta() };
+    }
+  }
+
+  validateArgs(args: unknown): string | null {
+    return validateArguments(this.inputSchema, args);
+  }
+
+  /** The arguments as the implementation gets them. */
+  coerceArgs(args: JsonRecord): JsonRecord {
+    return coerceArguments(this.inputSchema, args);
+  }
+
+  /** The tool's entry in a chat-completions request. */
+  toAPIFormat(): ApiTool {
+    return {
+      type: 'function',
+      function: { name: this.name, description: this.description, parameters: this.inputSchema },
+    };
+  }
+}
