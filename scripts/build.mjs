@@ -35,10 +35,10 @@ const noMainCode = {
 
 function mainProcess() {
   const node = { ...common, platform: 'node', target: 'node20', packages: 'external' };
-  const hosts = ['src/entry/main/chromium.ts', 'src/entry/main/electron.ts'];
+  const scripts = ['chromium', 'electron', 'worker'].map((name) => `src/entry/main/${name}.ts`);
   const preload = { 'electron-preload': 'src/shell/host/main/electron/preload.ts' };
   return [
-    build({ ...node, format: 'esm', entryPoints: hosts, outdir: out }),
+    build({ ...node, format: 'esm', entryPoints: scripts, outdir: out }),
     build({ ...node, format: 'cjs', entryPoints: preload, outdir: pages, outExtension: { '.js': '.cjs' } }),
   ];
 }

@@ -111,6 +111,8 @@ export interface HostSession {
   onMessage(handler: PageMessageHandler): void;
   /** Rules: "http=host:port;https=host:port", without credentials. */
   setProxy(proxy: { mode: 'system' | 'direct' | 'fixed_servers'; rules?: string }): Promise<void>;
+  /** The system's proxy for an address, as browsers write it: "PROXY host:port; DIRECT". */
+  resolveProxy(address: string): Promise<string>;
   /** Credentials for a proxy that asks for them. */
   onProxyLogin(answer: (proxy: { host: string; port: number }) => { username: string; password: string } | null): void;
   /** Pictures and other content under an address scheme of our own, such as `wmasset://name`. */
@@ -150,6 +152,8 @@ export interface HostSystem {
   /** Opens a file or folder with the system; gives the reason when that failed, else "". */
   openPath(path: string): Promise<string>;
   reveal(path: string): void;
+  /** Deletes into the system's trash, a link without what it names. Rejects with `NoTrashError` where there is none. */
+  trash(path: string): Promise<void>;
   openExternal(address: string): void;
   /** null: unknown. */
   cursor(): { x: number; y: number } | null;

@@ -1,4 +1,6 @@
 import { join } from 'node:path';
+import { useWorkerScript } from '../../../base/process/main/jobs';
+import { endAllTrees } from '../../../base/process/main/process-tree';
 import { createBridge } from '../../bridge/main/bridge';
 import type { Host } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
@@ -34,6 +36,8 @@ export async function startApplication(options: StartOptions): Promise<MainConte
     now,
     life: new Lifecycle(),
   };
+  useWorkerScript(join(host.app.pagesDir, '../worker.js'));
+  context.life.onQuit.push(endAllTrees);
   onQuitRequest(context);
   runSteps(context, steps);
   return context;

@@ -1,42 +1,37 @@
-import { execFile } from 'node:child_process';
 import { basename } from 'node:path';
 import type { HostDialogs } from '../host';
+import { type Command, forAppleScript, forPowerShell, powerShell, runScript } from './scripts';
 
 type OpenOptions = Parameters<HostDialogs['open']>[0];
 type SaveOptions = Parameters<HostDialogs['save']>[0];
 type Filters = NonNullable<OpenOptions['filters']>;
 
 /** Runs a dialog program. null: the user cancelled; undefined: the system has no such program. */
-function ask(program: string, args: string[]): Promise<string | null | undefined> {
-  // Started from a newer PowerShell's terminal, the system's own would look for its commands among that one's.
-  const env = { ...process.env, PSModulePath: undefined };
-  return new Promise((done) => {
-    execFile(program, args, { env }, (error, output) => {
-      if (error) done(error.code === 'ENOENT' ? undefined : null);
-      // macOS ends the path of a folder with a slash.
-      else done(output.replace(/(?<=.)\/?\r?\n$/, '') || null);
-    });
-  });
+async function ask(command: Command): Promise<string | null | undefined> {
+  try {
+    const { code, out } = await runScript(command);
+    // macOS ends the path of a folder with a slash.
+    return (code === 0 && out.replace(/(?<=.)\/?\r?\n$/, '')) || null;
+  } catch {
+    return undefined;
+  }
 }
 
-async function askFirst(...programs: [program: string, args: string[]][]): Promise<string | null> {
-  for (const [program, args] of programs) {
-    const answer = await ask(program, args);
+async function askFirst(...commands: Command[]): Promise<string | null> {
+  for (const command of commands) {
+    const answer = await ask(command);
     if (answer !== undefined) return answer;
   }
-  console.warn('[host] 没有找到选择文件的程序，请安装其中之一:', programs.map(([program]) => program).join('、'));
+  console.warn('[host] 没有找到选择文件的程序，请安装其中之一:', commands.map(([program]) => program).join('、'));
   return null;
 }
 
-/** PowerShell ends a text at any kind of single quote; a doubled one stands for itself. */
-const forPowerShell = (text: string): string => `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`;
-const forAppleScript = (text: string): string => `"${text.replace(/[\\"]/g, '\\$&')}"`;
-
 /** The dialog belongs to a window on top of all, or it would open behind the browser's. */
-function powerShell(kind: string, settings: Record<string, string>, result: string): [string, string[]] {
+function windowsDialog(kind: string, settings: Record<string, string>, result: string): Command {
   const lines = Object.entries(settings).map(([name, value]) => `$d.${name} = ${forPowerShell(value)};`);
-  const script = `[Console]::OutputEncoding = [Text.Encoding]::UTF8; Add-Type -AssemblyName System.Windows.Forms; $d = New-Object System.Windows.Forms.${kind}; ${lines.join(' ')} if ($d.ShowDialog((New-Object System.Windows.Forms.Form -Property @{ TopMost = $true })) -eq 'OK') { $d.${result} }`;
-  return ['powershell', ['-NoProfile', '-STA', '-Command', script]];
+  return powerShell(
+    `Add-Type -AssemblyName System.Windows.Forms; $d = New-Object System.Windows.Forms.${kind}; ${lines.join(' ')} if ($d.ShowDialog((New-Object System.Windows.Forms.Form -Property @{ TopMost = $true })) -eq 'OK') { $d.${result} }`,
+  );
 }
 
 const patterns = ({ extensions }: Filters[number]): string[] => extensions.map((extension) => `*.${extension}`);
@@ -59,8 +54,8 @@ export function openDialog({ properties, title = 'Lorwen', filters = [] }: OpenO
     return askFirst(['osascript', ['-e', `POSIX path of (${choose})`]]);
   }
   if (process.platform === 'win32') {
-    if (folder) return askFirst(powerShell('FolderBrowserDialog', { Description: title }, 'SelectedPath'));
-    return askFirst(powerShell('OpenFileDialog', { Title: title, ...windowsFilter(filters) }, 'FileName'));
+    if (folder) return askFirst(windowsDialog('FolderBrowserDialog', { Description: title }, 'SelectedPath'));
+    return askFirst(windowsDialog('OpenFileDialog', { Title: title, ...windowsFilter(filters) }, 'FileName'));
   }
   if (folder)
     return askFirst(
@@ -81,7 +76,7 @@ export function saveDialog({ title = 'Lorwen', defaultPath = '', filters = [] }:
   }
   if (process.platform === 'win32') {
     const settings = { Title: title, FileName: defaultPath, ...windowsFilter(filters) };
-    return askFirst(powerShell('SaveFileDialog', settings, 'FileName'));
+    return askFirst(windowsDialog('SaveFileDialog', settings, 'FileName'));
   }
   return askFirst(
     [

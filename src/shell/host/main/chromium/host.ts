@@ -11,6 +11,8 @@ import { holdInstanceLock } from './instance-lock';
 import { type BrowserOptions, PageBrowser } from './page-browser';
 import { PageNetwork } from './requests';
 import { openWithSystem, revealWithSystem } from './system';
+import { resolveSystemProxy } from './system-proxy';
+import { trashWithSystem } from './trash';
 import { type BrowserPage, ChromiumWindow } from './window';
 
 export interface ChromiumHostOptions extends BrowserOptions {
@@ -117,6 +119,7 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
       async setProxy(proxy) {
         network.proxy = proxy;
       },
+      resolveProxy: resolveSystemProxy,
       onProxyLogin(login) {
         network.proxyLogin = login;
       },
@@ -133,6 +136,7 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     system: {
       openPath: openWithSystem,
       reveal: (path) => void revealWithSystem(path),
+      trash: trashWithSystem,
       openExternal(address) {
         if (/^https?:\/\//i.test(address)) void openWithSystem(address);
       },

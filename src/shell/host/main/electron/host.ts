@@ -20,6 +20,7 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import { isPathInside } from '../../../../base/files/main/paths';
 import type { UpdateSettings } from '../../../updates/main/settings';
 import type { Host, MenuItem } from '../host';
+import { requireTrash } from '../trash';
 import { INVOKE_CHANNEL, SEND_CHANNEL } from './channels';
 import { type ElectronWindow, openElectronWindow } from './window';
 
@@ -125,6 +126,7 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
         });
       },
       setProxy: ({ mode, rules }) => session.defaultSession.setProxy({ mode, proxyRules: rules }),
+      resolveProxy: (address) => session.defaultSession.resolveProxy(address),
       onProxyLogin(answer) {
         app.on('login', (event, _contents, _request, { isProxy, host, port }, callback) => {
           const login = isProxy ? answer({ host, port }) : null;
@@ -172,6 +174,10 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
     system: {
       openPath: (path) => shell.openPath(path),
       reveal: (path) => shell.showItemInFolder(path),
+      async trash(path) {
+        requireTrash(path);
+        await shell.trashItem(path);
+      },
       openExternal(address) {
         if (/^https?:\/\//i.test(address)) void shell.openExternal(address);
       },

@@ -1,0 +1,121 @@
+import { type ChildProcess, fork } from 'node:child_process';
+import { availableParallelism } from 'node:os';
+import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
+import { clamp } from '../../data/shared/numbers';
+import { timerMs } from '../../data/shared/timers';
+import type { JobAnswer, JobRequest } from './job-server';
+
+export interface JobLimits {
+  /** Counted from the job's beginning: waiting for a free thread is no part of it. */
+  timeoutMs?: number;
+  /** Gives the job a process of its own, which ends when its whole memory passes this. */
+  maxMemoryMb?: number;
+  signal?: AbortSignal;
+}
+
+/** A job that gave no answer. `memory`: its process ended by itself. */
+export class JobEnded extends Error {
+  constructor(readonly reason: 'timeout' | 'memory' | 'crash') {
+    super({ timeout: '处理超时', memory: '占用内存过多，已停止处理', crash: '处理中断' }[reason]);
+  }
+}
+
+/** Threads without work for so long are let go. */
+const IDLE_MS = 60_000;
+const MAX_THREADS = clamp(availableParallelism() - 1, 2, 8);
+
+/** Runs the jobs of one worker script in threads that stay warm. */
+export class JobRunner {
+  private readonly idle: { thread: Worker; timer: NodeJS.Timeout }[] = [];
+  private readonly waiting: (() => void)[] = [];
+  private busy = 0;
+
+  constructor(private readonly script: string) {}
+
+  async run(name: string, data: unknown, limits: JobLimits = {}): Promise<unknown> {
+    const answer = await (limits.maxMemoryMb
+      ? this.inProcess({ name, data }, limits, limits.maxMemoryMb)
+      : this.inThread({ name, data }, limits));
+    if ('error' in answer) throw new Error(answer.error);
+    return answer.value;
+  }
+
+  private async inProcess(request: JobRequest, limits: JobLimits, maxMemoryMb: number): Promise<JobAnswer> {
+    const own = fork(this.script, [String(maxMemoryMb)], { serialization: 'advanced', stdio: 'ignore', execArgv: [] });
+    try {
+      return await answerOf(own, () => own.send(request), limits);
+    } finally {
+      own.kill('SIGKILL');
+    }
+  }
+
+  private async inThread(request: JobRequest, limits: JobLimits): Promise<JobAnswer> {
+    if (this.busy < MAX_THREADS) this.busy++;
+    else await new Promise<void>((go) => this.waiting.push(go));
+    const thread = this.takeThread();
+    try {
+      const answer = await answerOf(thread, () => thread.postMessage(request), limits);
+      this.keep(thread);
+      return answer;
+    } catch (error) {
+      void thread.terminate();
+      throw error;
+    } finally {
+      const next = this.waiting.shift();
+      if (next) next();
+      else this.busy--;
+    }
+  }
+
+  private takeThread(): Worker {
+    const warm = this.idle.pop();
+    clearTimeout(warm?.timer);
+    warm?.thread.ref();
+    return warm?.thread ?? new Worker(this.script);
+  }
+
+  private keep(thread: Worker): void {
+    const timer = setTimeout(() => {
+      this.idle.splice(this.idle.indexOf(entry), 1);
+      void thread.terminate();
+    }, IDLE_MS).unref();
+    const entry = { thread, timer };
+    this.idle.push(entry);
+    thread.unref();
+  }
+}
+
+function answerOf(place: Worker | ChildProcess, ask: () => void, { timeoutMs, signal }: JobLimits): Promise<JobAnswer> {
+  return new Promise<JobAnswer>((resolve, reject) => {
+    signal?.throwIfAborted();
+    const cancel = (): void => settle(() => reject(signal?.reason));
+    const end = (reason: JobEnded['reason']) => () => settle(() => reject(new JobEnded(reason)));
+    const timer = timeoutMs === undefined ? undefined : setTimeout(end('timeout'), timerMs(timeoutMs));
+    const settle = (act: () => void): void => {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', cancel);
+      for (const event of ['message', 'error', 'exit']) place.removeAllListeners(event);
+      // Whatever it still has to say is of no interest, but an error without a listener would end the application.
+      place.on('error', () => {});
+      act();
+    };
+    signal?.addEventListener('abort', cancel);
+    const gone = end('pid' in place ? 'memory' : 'crash');
+    place.on('message', (answer: JobAnswer) => settle(() => resolve(answer)));
+    place.on('error', gone);
+    place.on('exit', gone);
+    ask();
+  });
+}
+
+// Tests from source use the built script; a start names the one that lies beside it.
+let runner = new JobRunner(join(import.meta.dirname, '../../../../dist/worker.js'));
+
+export function useWorkerScript(path: string): void {
+  runner = new JobRunner(path);
+}
+
+/** Runs one of the jobs that `src/entry` lists, so that the main process goes on answering meanwhile. */
+export const runJob = (name: string, data: unknown, limits?: JobLimits): Promise<unknown> =>
+  runner.run(name, data, limits);
