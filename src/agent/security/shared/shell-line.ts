@@ -1,0 +1,183 @@
+/** One word of a command line. */
+export interface ShellWord {
+  /** As the program gets it, quotes and escapes undone; variables and wildcards as written. */
+  text: string;
+  /** As long as `text`, with a blank for each character that was quoted and so means nothing to the shell. */
+  live: string;
+  /** Set on the target of a redirection: ">", "2>>", "<" … */
+  redirect?: string;
+}
+
+export interface ShellCommand {
+  words: ShellWord[];
+  /** What stands behind it: "|", "&&", "||", ";", "&", a line break, a bracket, or "" at the end. */
+  end: string;
+}
+
+export interface ShellLine {
+  commands: ShellCommand[];
+  /** False when a part of the line can mean more than its words say: substitutions, groups, an open quote … */
+  understood: boolean;
+  /** The line without the here-documents that only are data. */
+  text: string;
+}
+
+const REDIRECT = /(\d*)(<<<|<<-|<<|<>|<&|<|>>|>\||>&|>)|&>>?/y;
+const SEPARATOR = /&&|\|\||\|&|;;|[;&|\n()]/y;
+const CLEAR_SEPARATORS = new Set(['&&', '||', '|', ';', '&', '\n']);
+/** What a "$" begins besides a plain variable, which is left as it stands. */
+const SUBSTITUTION = /\$[({'"]|`/y;
+const BRACES = /\{[^{}]*(?:,|\.\.)[^{}]*\}/;
+const SHELLS = /(?:^|[\\/])(?:(?:ba|z|da|k|a|fi)?sh|ssh|pwsh|powershell|cmd)(?:\.exe)?$/i;
+
+/** Whether a program runs the commands that it is given as text. */
+export const isShell = (program: string): boolean => SHELLS.test(program);
+
+/** Reads a line as `sh` does, or roughly as Windows' `cmd` does. Every text gives an answer; see `understood`. */
+export function readShellLine(line: string, platform = 'linux'): ShellLine {
+  return new LineReader(line, platform === 'win32').read();
+}
+
+class LineReader {
+  private readonly commands: ShellCommand[] = [];
+  private understood = true;
+  private text = '';
+  private at = 0;
+  /** Where the part begins that `text` doesn't hold yet. */
+  private kept = 0;
+  private words: ShellWord[] = [];
+  private word: ShellWord | null = null;
+  private redirect = '';
+  /** Here-documents that begin behind this line. */
+  private documents: { end: string; indented: boolean; literal: boolean }[] = [];
+  private lineStart = 0;
+
+  constructor(
+    private readonly line: string,
+    private readonly windows: boolean,
+  ) {}
+
+  read(): ShellLine {
+    while (this.at < this.line.length) this.step();
+    this.endCommand('');
+    if (this.documents.length > 0) this.understood = false;
+    return { commands: this.commands, understood: this.understood, text: this.text + this.line.slice(this.kept) };
+  }
+
+  private step(): void {
+    const character = this.line[this.at]!;
+    if (character === ' ' || character === '\t') {
+      this.endWord();
+      this.at++;
+    } else if (character === "'" || character === '"') this.readQuoted(character);
+    else if (character === '\\' && !this.windows) this.readEscape();
+    else if (character === '#' && !this.word && !this.windows) this.skipComment();
+    else if (!this.readRedirect() && !this.readSeparator()) {
+      if (this.match(SUBSTITUTION) && !this.windows) this.understood = false;
+      this.add(character, character);
+      this.at++;
+    }
+  }
+
+  private match(pattern: RegExp): RegExpExecArray | null {
+    pattern.lastIndex = this.at;
+    return pattern.exec(this.line);
+  }
+
+  private add(text: string, live = ' '.repeat(text.length)): void {
+    this.word ??= { text: '', live: '' };
+    this.word.text += text;
+    this.word.live += live;
+  }
+
+  private readQuoted(quote: string): void {
+    this.add('');
+    for (this.at++; this.line[this.at] !== quote; this.at++) {
+      if (this.at >= this.line.length) {
+        this.understood = false;
+        return;
+      }
+      const escapes = quote === '"' && !this.windows;
+      if (escapes && /^\\[$`"\\\n]/.test(this.line.slice(this.at, this.at + 2))) {
+        this.at++;
+        if (this.line[this.at] !== '\n') this.add(this.line[this.at]!);
+        continue;
+      }
+      const character = this.line[this.at]!;
+      const expands = escapes && (character === '$' || character === '`');
+      if (expands && /^(?:\$[({]|`)/.test(this.line.slice(this.at, this.at + 2))) this.understood = false;
+      this.add(character, expands ? character : ' ');
+    }
+    this.at++;
+  }
+
+  private readEscape(): void {
+    const next = this.line[this.at + 1];
+    if (next === undefined) this.understood = false;
+    else if (next !== '\n') this.add(next);
+    this.at += 2;
+  }
+
+  private skipComment(): void {
+    const end = this.line.indexOf('\n', this.at);
+    this.at = end < 0 ? this.line.length : end;
+  }
+
+  private readRedirect(): boolean {
+    const found = this.match(REDIRECT);
+    // In "a2>b" the digit belongs to the word.
+    if (!found || (found[1] && this.word)) return false;
+    this.endWord();
+    if (this.redirect) this.understood = false;
+    this.redirect = found[0];
+    this.at += found[0].length;
+    return true;
+  }
+
+  private readSeparator(): boolean {
+    const found = this.match(SEPARATOR)?.[0];
+    if (!found) return false;
+    if (!CLEAR_SEPARATORS.has(found)) this.understood = false;
+    this.endCommand(found);
+    this.at += found.length;
+    if (found === '\n') this.passDocuments();
+    return true;
+  }
+
+  private endWord(): void {
+    const { word, redirect } = this;
+    if (!word) return;
+    if (BRACES.test(word.live) && !this.windows) this.understood = false;
+    if (redirect) word.redirect = redirect;
+    if (/^\d*<<-?$/.test(redirect)) {
+      this.documents.push({ end: word.text, indented: redirect.endsWith('-'), literal: word.live !== word.text });
+    }
+    this.words.push(word);
+    this.word = null;
+    this.redirect = '';
+  }
+
+  private endCommand(end: string): void {
+    this.endWord();
+    if (this.redirect) this.understood = false;
+    this.redirect = '';
+    if (this.words.length > 0) this.commands.push({ words: this.words, end });
+    this.words = [];
+  }
+
+  /** Leaves out the here-documents of the line that has just ended. What a shell gets to run is read on as commands. */
+  private passDocuments(): void {
+    const readers = this.commands.slice(this.lineStart).flatMap(({ words }) => words);
+    const runs = readers.some(({ text }) => isShell(text));
+    for (const { end, indented, literal } of this.documents) {
+      const lines = this.line.slice(this.at).split('\n');
+      const last = lines.findIndex((text) => (indented ? text.replace(/^\t+/, '') : text) === end);
+      const document = lines.slice(0, last < 0 ? undefined : last + 1).join('\n');
+      if (runs || (!literal && /\$\(|`/.test(document))) break;
+      this.text += this.line.slice(this.kept, this.at);
+      this.at = this.kept = Math.min(this.line.length, this.at + document.length + 1);
+    }
+    this.documents = [];
+    this.lineStart = this.commands.length;
+  }
+}
