@@ -283,7 +283,7 @@ test('a growing reply is followed until the reader goes up, where older messages
   await expect.poll(wayToEnd, { timeout: 5000 }).toBe(0);
   await idle(page);
   await page.locator('.ai-message.user .ai-message-bubble').last().click({ button: 'right' });
-  await page.click('.ai-ctx-item:has-text("多选")');
+  await page.click('#ai-ctx-menu >> button:has-text("多选")');
   await page.$eval('#ai-messages', (list) => list.scrollTo(0, 0));
   await page.waitForSelector('[data-id=msg_25] > .ai-tick');
   expect(await topOf('msg_32')).toBeGreaterThan(0);
@@ -304,7 +304,7 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   ]);
 
   await page.click('[data-id=msg_3] .ai-message-bubble', { button: 'right' });
-  await page.click('.ai-ctx-item:has-text("引用")');
+  await page.click('#ai-ctx-menu >> button:has-text("引用")');
   await page.waitForSelector('#ai-quote-bar:has-text("引用 · 先复习单词， 再写周报")');
   await page.keyboard.type('为什么');
   await page.keyboard.press('Enter');
@@ -330,7 +330,7 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await expect.poll(() => app.stored('tasks')).toMatchObject([{ text: '交周报', period: 'daily' }]);
 
   await page.click('[data-id=msg_0] .ai-message-bubble', { button: 'right' });
-  await page.click('.ai-ctx-item:has-text("多选")');
+  await page.click('#ai-ctx-menu >> button:has-text("多选")');
   await page.click('[data-id=msg_1]');
   await page.click('#ai-delete-selected');
   await page.click('#confirm-ok');
@@ -349,7 +349,7 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await send(page, '讲个故事');
   await reads(page, '从前有座山');
   await page.click('[data-id=msg_3] .ai-message-bubble', { button: 'right' });
-  await page.click('.ai-ctx-item:has-text("多选")');
+  await page.click('#ai-ctx-menu >> button:has-text("多选")');
   await page.click('#ai-clear-btn');
   await page.click('#confirm-ok');
   await page.waitForSelector('#ai-welcome-msg');

@@ -1,12 +1,12 @@
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
+import { hideItemMenu } from '../../../shell/ui/page/item-menu';
 import { parseHash } from '../../../shell/ui/page/router';
 import { updateTimes } from './bubbles';
 import { chatState } from './chat-state';
 import { showCompanion } from './companion';
 import { isConfigured } from './configuration';
 import { inputBox } from './input-box';
-import { hideContextMenu } from './message-menu';
 import { loadChatHistory } from './transcript-view';
 import { refreshWelcomeMessage } from './welcome';
 
@@ -45,7 +45,7 @@ function focusInput(): void {
 }
 
 export function followRoute(): void {
-  hideContextMenu();
+  hideItemMenu();
   followConfiguration();
   followDay();
   focusInput();

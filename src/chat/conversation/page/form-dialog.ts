@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialog';
 
 interface FormDialog {
   title: string;

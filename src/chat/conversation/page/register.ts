@@ -1,6 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { type Modules, modules, publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
+import { hideItemMenu } from '../../../shell/ui/page/item-menu';
 import { Router } from '../../../shell/ui/page/router';
 import { keepUnfinishedReply } from './answer';
 import { messageList } from './bubbles';
@@ -9,7 +10,7 @@ import { initComposer } from './composer';
 import { saveDraft } from './input-box';
 import { chatInternals } from './internals';
 import { walkMessagesByKeys } from './message-keys';
-import { hideContextMenu, initMessageMenu } from './message-menu';
+import { initMessageMenu } from './message-menu';
 import { initMultiSelect } from './multi-select';
 import { followNewest, scrollToBottom } from './newest-in-view';
 import { addAIQuote } from './quotes';
@@ -64,7 +65,7 @@ export function registerConversation(): void {
   publish('addAIQuote', addAIQuote);
   publish('refreshAIView', updateAIView);
   publish('aiScrollToBottom', scrollToBottom);
-  publish('_hideAiContextMenu', hideContextMenu);
+  publish('_hideAiContextMenu', hideItemMenu);
   publish('ChatInternals', chatInternals);
   document.addEventListener('store-ready', init, { once: true });
 }

@@ -2,7 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { partPicture } from '../shared/drawings/parts';
 import { stamp, unknown } from '../shared/drawings/stamps';
 import { type DexGroup, dexGroups, dexProgress, drawNumber, earnedStamps, readGacha } from '../shared/record';

@@ -2,7 +2,7 @@ import { render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened, whenClosed } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened, whenClosed } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { EmotionId, Mate } from '../../engine/page/api';
 import { type PartField, type PlacedLook, readLook, storedLook } from '../shared/placement';

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { attempt } from '../../../base/data/shared/attempt';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened, whenClosed } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened, whenClosed } from '../../../shell/ui/page/dialog';
 import type { Mate } from '../../engine/page/api';
 import { type DrawResult, partNames } from '../shared/draw';
 import { tape } from '../shared/drawings/doodles';

@@ -2,7 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
 import type { Iso, Ms, PetHistoryEntry } from '../../../shell/store/shared/records';
-import { animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animOpen, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { historyLine } from '../shared/history';
 import { currentPet } from './pet';
 

@@ -4,7 +4,7 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { CoinLogEntry } from '../../../shell/store/shared/records';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import { partNames } from '../../gacha/shared/draw';
 import { readLook, storedLook, withoutPlaces } from '../../gacha/shared/placement';

@@ -2,7 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { byId, el } from '../../../base/dom/page/elements';
 import { ATTR_META, ATTRS } from '../../../life/growth/shared/attributes';
 import { modules } from '../../../shell/modules/page/modules';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { sleepAfterOf } from '../../engine/shared/idle-times';
 import { NEED_LABELS, NEEDS } from '../shared/care';
 import { bondOf, MAX_PET_LEVEL, totalExpToLevel } from '../shared/growth';

@@ -2,7 +2,7 @@ import { attempt } from '../../../base/data/shared/attempt';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { animClose, onBackdropClick } from '../../../shell/ui/page/dialogs';
+import { animClose, onBackdropClick } from '../../../shell/ui/page/dialog';
 import { STAMP_DEFS } from '../shared/stamps';
 import { stateLine } from '../shared/state-line';
 import { bindBehaviorControls, fillSettingsCard } from './behavior-controls';

@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import { PRESET_CATEGORIES, type TransactionType } from '../shared/categories';
 import { addCustomCategory, getCategories, removeCustomCategory } from './transactions';

@@ -1,7 +1,8 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { amountOf } from '../shared/transactions';
 import { TypeChoice } from './category-options';

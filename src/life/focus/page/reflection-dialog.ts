@@ -3,7 +3,7 @@ import { monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
 import type { Day, ReflectionPoint, ReflectionRecord } from '../../../shell/store/shared/records';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { addPoint, getReflectionByDate, removePoint } from './reflection-records';
 
 let shownDate: Day = '';

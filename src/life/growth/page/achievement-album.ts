@@ -2,7 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import type { AchievementUnlock } from '../../../shell/store/shared/records';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import {
   ACHIEVEMENT_DEFS,
   type AchievementDefinition,

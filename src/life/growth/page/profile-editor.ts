@@ -2,7 +2,7 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { readNumber, roundTo } from '../../../base/data/shared/numbers';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import type { GrowthProfile } from '../../../shell/store/shared/records';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { addEvent, getProfile, setProfile } from './growth-engine';
 
 const field = (name: string): HTMLInputElement => byId(`ls-input-${name}`, HTMLInputElement)!;

@@ -1,6 +1,7 @@
 import { byId, el, onClick, svg } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { coverHex, DEFAULT_COVER, MEDIA_COVER_COLORS, type MediaStatus, type MediaType } from '../shared/collection';
 import { previewDoodle } from './cover';

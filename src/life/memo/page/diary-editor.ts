@@ -2,7 +2,7 @@ import { addDays, isDay, localDateStr, monthDay, parseDay, weekdayOf } from '../
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { DraftPlace } from '../shared/drafts';
 import { findDraft, keepDraft } from './diary-drafts';

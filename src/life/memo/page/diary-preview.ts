@@ -1,6 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { showMarkdown } from '../../../shell/ui/page/markdown';
 import { isPetDiary } from '../shared/diaries';
 import { openDiaryEditModal } from './diary-editor';

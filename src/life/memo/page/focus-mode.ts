@@ -1,5 +1,7 @@
+import type { Dispose } from '../../../base/data/shared/disposers';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
+import { watchPopup } from '../../../shell/ui/page/popups';
 
 export interface FocusedText {
   title: string;
@@ -11,6 +13,7 @@ export interface FocusedText {
 }
 
 let focused: FocusedText | null = null;
+let forget: Dispose | undefined;
 
 const area = (): HTMLTextAreaElement => byId('diary-focus-text', HTMLTextAreaElement)!;
 
@@ -28,7 +31,9 @@ export function openFocusMode(text: FocusedText): void {
   area().value = text.text;
   byId('diary-focus-date')!.textContent = text.title;
   showCount();
-  byId('diary-focus-overlay')!.classList.add('show');
+  const overlay = byId('diary-focus-overlay')!;
+  overlay.classList.add('show');
+  forget = watchPopup(overlay, () => closeFocusMode(true));
   area().focus();
 }
 
@@ -37,6 +42,7 @@ export function closeFocusMode(save: boolean): void {
   const { onClose } = focused;
   const text = save ? area().value : null;
   focused = null;
+  forget?.();
   byId('diary-focus-overlay')!.classList.remove('show');
   onClose(text);
 }

@@ -1,8 +1,9 @@
 import { copyText } from '../../../base/dom/page/clipboard';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
-import { isComposing } from '../../../base/dom/page/keys';
 import type { StickyNote } from '../../../shell/store/shared/records';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened, showConfirm } from '../../../shell/ui/page/dialogs';
+import { Autosave } from '../../../shell/ui/page/autosave';
+import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { NoteFields } from '../shared/notes';
 import { expandPrompt, formatTime, readExpansion } from '../shared/texts';
@@ -11,8 +12,6 @@ import { deleteStickyNote } from './board';
 import { getFolderName } from './folder-records';
 import { chooseColor, chosenColor, colorDots, fillFolders, onAiButton, paint } from './note-controls';
 import { archiveStickyNote, getStickyNote, unarchiveStickyNote, updateStickyNote } from './note-records';
-
-const AUTOSAVE_MS = 800;
 
 interface Form {
   filledWith: NoteFields;
@@ -28,11 +27,11 @@ interface OpenNote {
 
 /** Stays until the dialog has left the screen, whoever closes it. */
 let open: OpenNote | null = null;
-let autosave: ReturnType<typeof setTimeout> | undefined;
+const autosave = new Autosave(saveForm, { pause: 800 });
 let onClosed: () => void = () => {};
 
-const modal = (): HTMLElement => byId('sticky-detail-modal')!;
-const sheet = (): HTMLElement => modal().querySelector<HTMLElement>('.modal-content')!;
+const dialog = new Dialog('sticky-detail-modal', { close: leave, onClosed: closed });
+const sheet = (): HTMLElement => dialog.element.querySelector<HTMLElement>('.modal-content')!;
 const title = (): HTMLInputElement => byId('sticky-detail-title', HTMLInputElement)!;
 const content = (): HTMLTextAreaElement => byId('sticky-detail-content', HTMLTextAreaElement)!;
 const folder = (): HTMLSelectElement => byId('sticky-detail-folder', HTMLSelectElement)!;
@@ -41,7 +40,8 @@ const colors = (): HTMLElement => byId('sticky-detail-colors')!;
 export const isDetailOpen = (): boolean => open !== null;
 
 function showMode(mode: 'view' | 'edit'): void {
-  for (const part of modal().querySelectorAll<HTMLElement>('[data-mode]')) part.hidden = part.dataset.mode !== mode;
+  for (const part of dialog.element.querySelectorAll<HTMLElement>('[data-mode]'))
+    part.hidden = part.dataset.mode !== mode;
   setText('sticky-detail-heading', mode === 'view' ? '便利贴详情' : '编辑便利贴');
 }
 
@@ -64,9 +64,7 @@ export function openStickyDetail(id: string): void {
   if (!getStickyNote(id)) return;
   saveForm();
   showNote(getStickyNote(id)!);
-  animOpen(modal());
-  byId('sticky-edit-btn')!.focus();
-  setModalJustOpened();
+  dialog.open(byId('sticky-edit-btn'));
 }
 
 function enterEditMode(): void {
@@ -95,18 +93,13 @@ const readForm = (): NoteFields => ({
 
 /** Into the note that the form was filled from, whichever is open by now. */
 function saveForm(): void {
-  clearTimeout(autosave);
+  autosave.cancel();
   if (!open?.form) return;
   const { filledWith, changed } = open.form;
   const typed = readForm();
   for (const field of Object.keys(typed) as (keyof NoteFields)[])
     if (typed[field] !== filledWith[field]) changed.add(field);
   updateStickyNote(open.id, Object.fromEntries([...changed].map((field) => [field, typed[field]])));
-}
-
-function saveSoon(): void {
-  clearTimeout(autosave);
-  autosave = setTimeout(saveForm, AUTOSAVE_MS);
 }
 
 /** What is typed later no longer counts. */
@@ -138,12 +131,17 @@ function saveAndShow(): void {
 
 function close(): void {
   endForm();
-  animClose(modal());
+  dialog.close();
 }
 
-function leave(): void {
-  if (open?.form) backToView();
-  else close();
+/** Escape and the closing button lead from the form back to the note. */
+function leave(reason: CloseReason): void {
+  if (open?.form && (reason === 'escape' || reason === 'button')) {
+    backToView();
+    return;
+  }
+  if (open?.form && reason === 'click') saveAndShow();
+  close();
 }
 
 /** However the dialog was closed: by its buttons, by a click or a wheel turn outside, or by another page. */
@@ -207,7 +205,7 @@ async function aiExpand(): Promise<void> {
   }
   replaceText(content(), text);
   // Saved with the next change or on leaving, so that there is time to take it back.
-  clearTimeout(autosave);
+  autosave.cancel();
   showToast('AI 已扩展，点击保存更新');
 }
 
@@ -215,26 +213,13 @@ async function aiExpand(): Promise<void> {
 export function initDetailModal(whenClosed: () => void): void {
   onClosed = whenClosed;
   colorDots(colors(), sheet());
-  for (const field of [title(), content()]) field.addEventListener('input', saveSoon);
-  onClick('sticky-detail-close', leave);
+  for (const field of [title(), content()]) field.addEventListener('input', () => autosave.soon());
   onClick('sticky-edit-btn', enterEditMode);
   onClick('sticky-save-btn', saveAndShow);
   onClick('sticky-delete-btn', () => void deleteNote());
   onClick('sticky-archive-btn', toggleArchive);
   onClick('sticky-copy-btn', () => void copyNote());
   onAiButton('sticky-expand-btn', '展开中...', 'AI 展开失败', aiExpand);
-  onBackdropClick(modal(), () => {
-    if (open?.form) saveAndShow();
-    close();
-  });
-  modal().addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || isComposing(event)) return;
-    event.stopPropagation();
-    leave();
-  });
-  new MutationObserver(() => open && !modal().classList.contains('show') && closed()).observe(modal(), {
-    attributeFilter: ['class'],
-  });
   // Later than `beforeunload` nothing reaches the main process any more.
   window.addEventListener('beforeunload', () => open?.form && saveForm());
 }

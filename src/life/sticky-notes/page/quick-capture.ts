@@ -1,6 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import { DEFAULT_COLOR } from '../shared/colors';
 import { readTitle, TITLE_PROMPT } from '../shared/texts';

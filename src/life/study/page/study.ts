@@ -2,7 +2,7 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialogs';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import { GOAL_CATEGORIES } from '../shared/goals';
 import { bindGoalEditor } from './goal-editor';

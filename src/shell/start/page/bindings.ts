@@ -2,7 +2,7 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { bridge } from '../../bridge/page/bridge';
 import { modules } from '../../modules/page/modules';
-import { onBackdropClick } from '../../ui/page/dialogs';
+import { onBackdropClick } from '../../ui/page/dialog';
 import { Router } from '../../ui/page/router';
 
 /** Controls that work on every page, whether or not the feature behind them has been opened. */

@@ -1,32 +1,21 @@
-import { byId } from '../../../base/dom/page/elements';
-import { modules } from '../../modules/page/modules';
-import { animClose, isModalJustOpened } from './dialogs';
+import { type CloseReason, dismiss, isModalJustOpened } from './dialog';
+import { closePopupsOutside, levelOf, topPopup } from './popups';
+import { watchTyping } from './unsaved-text';
 
 export const openDialogs = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.modal.show')];
 
-/** The shared dialogs answer as their own button does, so that whoever asked hears of it. */
-export function dismiss(dialog: HTMLElement, close: (dialog: HTMLElement) => void): void {
-  if (dialog.id === 'confirm-modal') byId(byId('confirm-cancel')?.hidden ? 'confirm-ok' : 'confirm-cancel')?.click();
-  else if (dialog.id === 'prompt-modal') byId('prompt-cancel')?.click();
-  else if (dialog.id === 'weather-detail-modal' && modules.closeWeatherDetail) modules.closeWeatherDetail();
-  else close(dialog);
+export function dismissAll(reason: CloseReason = 'page'): void {
+  for (const dialog of openDialogs()) dismiss(dialog, reason);
 }
 
-export function dismissAll(): void {
-  for (const dialog of openDialogs()) dismiss(dialog, animClose);
-}
-
-/** Closes the floating layers that `path`, where a click or a wheel turn happened, doesn't lead through. */
-function closeFloatingLayers(path: EventTarget[]): void {
-  const leftOpen = (id: string, openClass: string): HTMLElement | null => {
-    const layer = byId(id);
-    return layer?.classList.contains(openClass) && !path.includes(layer) ? layer : null;
-  };
-  const dayCard = leftOpen('day-detail-popup', 'show');
-  dayCard?.classList.remove('show');
-  if (dayCard) dayCard.style.display = 'none';
-  leftOpen('date-picker-overlay', 'visible')?.classList.remove('visible');
-  if (leftOpen('ai-ctx-menu', 'ai-ctx-show')) modules._hideAiContextMenu?.();
+/** What Escape closes: the newest popup, else of the dialogs on the highest level the first in the page. */
+export function closeTopLayer(): boolean {
+  const popup = topPopup();
+  const [dialog] = openDialogs().sort((one, other) => levelOf(other) - levelOf(one));
+  if (popup && !(dialog && levelOf(dialog) > levelOf(popup.element))) popup.close();
+  else if (dialog) dismiss(dialog, 'escape');
+  else return false;
+  return true;
 }
 
 const isIn = (path: EventTarget[], selector: string): boolean =>
@@ -34,13 +23,12 @@ const isIn = (path: EventTarget[], selector: string): boolean =>
 
 /** Menus, date pickers and cards that lie over dialogs: what happens in them is not outside of these. */
 function isOverDialogs(path: EventTarget[]): boolean {
-  const level = (element: Element): number => Number(getComputedStyle(element).zIndex);
   const dialogs = Number(getComputedStyle(document.documentElement).getPropertyValue('--layer-modal'));
-  return path.some((target) => target instanceof Element && !target.matches('.modal') && level(target) >= dialogs);
+  return path.some((target) => target instanceof Element && !target.matches('.modal') && levelOf(target) >= dialogs);
 }
 
-function closeDialogs(path: EventTarget[]): void {
-  if (openDialogs().length > 0 && !isOverDialogs(path)) dismissAll();
+function closeDialogs(path: EventTarget[], reason: CloseReason): void {
+  if (openDialogs().length > 0 && !isOverDialogs(path)) dismissAll(reason);
 }
 
 /**
@@ -48,19 +36,20 @@ function closeDialogs(path: EventTarget[]): void {
  * on a row that redraws itself would look like one outside.
  */
 export function closeOnOutsideEvents(): void {
+  watchTyping();
+  document.addEventListener('pointerdown', (event) => closePopupsOutside(event.composedPath()));
+
   document.addEventListener('click', (event) => {
     const path = event.composedPath();
-    if (isModalJustOpened() || isIn(path, '.modal.show')) return;
-    closeDialogs(path);
-    closeFloatingLayers(path);
+    if (!isModalJustOpened() && !isIn(path, '.modal.show')) closeDialogs(path, 'click');
   });
 
   document.addEventListener(
     'wheel',
     (event) => {
       const path = event.composedPath();
-      if (!isIn(path, '.modal-content')) closeDialogs(path);
-      closeFloatingLayers(path);
+      closePopupsOutside(path);
+      if (!isIn(path, '.modal-content')) closeDialogs(path, 'wheel');
     },
     { passive: true },
   );

@@ -2,7 +2,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
 import { modules } from '../../modules/page/modules';
 import type { Route } from './api';
-import { dismiss, dismissAll, openDialogs } from './outside';
+import { closeTopLayer, dismissAll } from './outside';
 import { parseHash, Router } from './router';
 import { pageExists } from './routes';
 
@@ -20,28 +20,6 @@ const MODULE_KEYS: readonly Route[] = [
 ];
 
 const isShown = (id: string): boolean => byId(id)?.classList.contains('show') ?? false;
-
-/** Closes what lies on top. Of several dialogs that is the first in the page. */
-function closeTopLayer(): boolean {
-  const datePicker = byId('date-picker-overlay');
-  if (datePicker?.classList.contains('visible')) {
-    datePicker.classList.remove('visible');
-    return true;
-  }
-  const focusMode = document.querySelector('.diary-focus-overlay.show');
-  if (focusMode) {
-    if (modules.closeFocusMode) modules.closeFocusMode(true);
-    else focusMode.classList.remove('show');
-    return true;
-  }
-  const hide = (dialog: HTMLElement): void => dialog.classList.remove('show');
-  const open = openDialogs();
-  const top = ['search-modal', 'confirm-modal'].map((id) => open.find((dialog) => dialog.id === id)).find(Boolean);
-  const dialog = top ?? open[0];
-  // An open note saves itself before it closes.
-  if (dialog && dialog.id !== 'sticky-detail-modal') dismiss(dialog, hide);
-  return dialog !== undefined;
-}
 
 /** The chat's memory panel, then its tips. */
 function closeChatPanel(): void {

@@ -1,0 +1,150 @@
+import { byId } from '../../../base/dom/page/elements';
+import { publish } from '../../modules/page/modules';
+import { Motion } from './motion/motion';
+import { forgetTyping, holdsUnsavedText } from './unsaved-text';
+
+const JUST_OPENED_MS = 300;
+
+const panelOf = (dialog: HTMLElement): HTMLElement | null => dialog.querySelector<HTMLElement>('.modal-content');
+
+/** Opens a `.modal`, also one that is just closing. `cascade` selects the contents that enter one after another. */
+export function animOpen(dialog: HTMLElement, cascade?: string): void {
+  if (!dialog) return;
+  const panel = panelOf(dialog);
+  dialog._motionClosing = false;
+  forgetTyping(dialog);
+  dialog.classList.add('show');
+  // The style sheet's own entrance is for dialogs that open by their class alone.
+  if (panel) panel.style.animation = 'none';
+  Motion.modal(dialog, panel, cascade, { displayByClass: true });
+}
+
+/** `done` runs when the exit is over; not when the dialog is opened again meanwhile, or is closing already. */
+export function animClose(dialog: HTMLElement, done?: () => void): void {
+  if (!dialog) done?.();
+  if (!dialog || dialog._motionClosing) return;
+  const panel = panelOf(dialog);
+  dialog._motionClosing = true;
+  const end = (): void => {
+    dialog.classList.remove('show');
+    if (panel) panel.style.animation = '';
+    dialog._motionClosing = false;
+    done?.();
+  };
+  Motion.closeModal(dialog, panel, end, { displayByClass: true });
+}
+
+let justOpened = false;
+
+/** Keeps the click that opened a dialog or popup from closing it again. */
+export function setModalJustOpened(): void {
+  justOpened = true;
+  setTimeout(() => {
+    justOpened = false;
+  }, JUST_OPENED_MS);
+}
+
+export const isModalJustOpened = (): boolean => justOpened;
+
+/** A click on the ground around a dialog's panel; not the end of a text selection that slipped out of a field. */
+export function onBackdropClick(dialog: HTMLElement, act: () => void, signal?: AbortSignal): void {
+  let begunHere = false;
+  const options = signal && { signal };
+  const begin = ({ target }: Event): void => {
+    begunHere = target === dialog;
+  };
+  dialog.addEventListener('pointerdown', begin, options);
+  dialog.addEventListener('click', ({ target }) => target === dialog && begunHere && !justOpened && act(), options);
+}
+
+/** Runs `act` each time the dialog has closed, whoever closed it. */
+export function whenClosed(dialog: HTMLElement, act: () => void): void {
+  let wasOpen = false;
+  const onChange = (): void => {
+    const isOpen = dialog.classList.contains('show');
+    if (wasOpen && !isOpen) act();
+    wasOpen = isOpen;
+  };
+  new MutationObserver(onChange).observe(dialog, { attributeFilter: ['class'] });
+}
+
+/** What asks an open dialog to close: one of its own buttons, a click or a wheel turn beside it, Escape, or a page that opens. */
+export type CloseReason = 'button' | 'click' | 'wheel' | 'escape' | 'page';
+
+export interface DialogOptions {
+  /** In the place of the usual close. It may save first, step back or stay; to leave the screen it calls `close()`. */
+  close?: (reason: CloseReason) => void;
+  /** Each time it has left the screen, whoever closed it. */
+  onClosed?: () => void;
+}
+
+const dialogs = new WeakMap<HTMLElement, Dialog>();
+
+/**
+ * A `.modal` of the page with its panel, `.modal-content`. Buttons marked `data-close` close it, and so do clicks and
+ * wheel turns beside it, Escape and other pages. The focus stays inside and goes back by itself.
+ */
+export class Dialog {
+  constructor(
+    private readonly id: string,
+    private readonly options: DialogOptions = {},
+  ) {}
+
+  get element(): HTMLElement {
+    const element = byId(this.id)!;
+    if (!dialogs.has(element)) this.bind(element);
+    return element;
+  }
+
+  /** Also while it leaves the screen. */
+  get isOpen(): boolean {
+    return this.element.classList.contains('show');
+  }
+
+  get isLeaving(): boolean {
+    return this.element._motionClosing === true;
+  }
+
+  /** `focus` gets the keyboard, else the first control. `cascade` selects the contents that enter one after another. */
+  open(focus?: HTMLElement | null, cascade?: string): void {
+    animOpen(this.element, cascade);
+    setModalJustOpened();
+    focus?.focus();
+  }
+
+  close(): void {
+    if (this.isOpen) animClose(this.element);
+  }
+
+  /** Closes it as its options say. */
+  dismiss(reason: CloseReason): void {
+    if (this.options.close) this.options.close(reason);
+    else closePlainly(this.element, reason);
+  }
+
+  private bind(element: HTMLElement): void {
+    dialogs.set(element, this);
+    element.addEventListener('click', ({ target }) => {
+      if ((target as Element).closest('[data-close]')) this.dismiss('button');
+    });
+    onBackdropClick(element, () => this.dismiss('click'));
+    if (this.options.onClosed) whenClosed(element, this.options.onClosed);
+  }
+}
+
+function closePlainly(element: HTMLElement, reason: CloseReason): void {
+  if (reason === 'escape') element.classList.remove('show');
+  // A turned wheel is too small a gesture to throw away what was typed.
+  else if (reason !== 'wheel' || !holdsUnsavedText(element)) animClose(element);
+}
+
+/** Closes any open `.modal` in its own way. */
+export function dismiss(element: HTMLElement, reason: CloseReason): void {
+  const dialog = dialogs.get(element);
+  if (dialog) dialog.dismiss(reason);
+  else closePlainly(element, reason);
+}
+
+publish('_animOpen', animOpen);
+publish('_animClose', animClose);
+publish('_setModalJustOpened', setModalJustOpened);

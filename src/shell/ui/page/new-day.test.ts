@@ -1,0 +1,17 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+import { onNewDay } from './new-day';
+
+test('each day is told once, at midnight or after a long sleep', () => {
+  vi.useFakeTimers({ now: new Date('2026-03-11T23:58:30') });
+  const days: string[] = [];
+  onNewDay((day) => days.push(day));
+  window.dispatchEvent(new Event('focus'));
+  vi.advanceTimersByTime(180_000);
+  expect(days).toEqual(['2026-03-12']);
+  vi.setSystemTime(new Date('2026-03-15T08:00:00'));
+  window.dispatchEvent(new Event('focus'));
+  vi.advanceTimersByTime(60_000);
+  expect(days).toEqual(['2026-03-12', '2026-03-15']);
+  vi.useRealTimers();
+});
