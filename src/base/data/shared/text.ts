@@ -14,3 +14,9 @@ export function compareText(a: string, b: string): number {
 export function trimmed(value: unknown): string {
   return typeof value === 'string' ? value.trim() : '';
 }
+
+/** How many of a marker's first characters a text ends with, when it doesn't hold the whole marker there. */
+export function startedEnd(text: string, marker: string): number {
+  for (let length = marker.length - 1; length > 0; length--) if (text.endsWith(marker.slice(0, length))) return length;
+  return 0;
+}

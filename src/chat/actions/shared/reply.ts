@@ -1,4 +1,5 @@
 import { isRecord, parseJson } from '../../../base/data/shared/objects';
+import { startedEnd } from '../../../base/data/shared/text';
 import type { ChatAction } from './actions';
 
 export interface ParsedReply {
@@ -58,14 +59,8 @@ export function visibleText(soFar: string): string {
   const lower = closed.toLowerCase();
   const cuts = OPENINGS.map((opening) => {
     const open = lower.indexOf(opening.toLowerCase());
-    return open >= 0 ? open : closed.length - arrivedPart(lower, opening.toLowerCase());
+    return open >= 0 ? open : closed.length - startedEnd(lower, opening.toLowerCase());
   });
   const shown = closed.slice(0, Math.min(...cuts));
   return (shown === closed ? shown : shown.replace(OPEN_FENCE, '')).trim();
-}
-
-/** How many of the marker's first characters the text ends with. */
-function arrivedPart(text: string, marker: string): number {
-  for (let length = marker.length - 1; length > 0; length--) if (text.endsWith(marker.slice(0, length))) return length;
-  return 0;
 }

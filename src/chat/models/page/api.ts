@@ -1,9 +1,9 @@
 import type { AiConfig, ModelEndpointConfig, ModelPreset, VisionConfig } from '../../../shell/store/shared/records';
 import type { ActiveModelConfig, ThinkingState } from '../shared/presets';
-import type { ChatUsage } from '../shared/reply-reader';
+import type { ChatUsage } from '../shared/usage';
 import type { DescribeOptions, VisionEndpoint } from './vision-model';
 
-export type { ChatUsage } from '../shared/reply-reader';
+export type { ChatUsage } from '../shared/usage';
 
 export interface ChatTurn {
   role: 'user' | 'assistant';

@@ -2,10 +2,13 @@ import { errorMessage, isRecord } from '../../../base/data/shared/objects';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, ModelEndpointConfig } from '../../../shell/store/shared/records';
-import { modelRequest, speaksAnthropic } from '../shared/model-request';
+import { ModelClient, ModelSilence, thoughtItselfOut } from '../shared/model-client';
+import { ModelError } from '../shared/model-error';
+import { speaksAnthropic } from '../shared/model-request';
 import { isEndpointComplete } from '../shared/presets';
 import { getProvider, inferProviderFromBaseUrl, type ThinkingMeta } from '../shared/providers';
-import { type ChatUsage, providerErrorMessage, type ReadReply, ReplyError, readReply } from '../shared/reply-reader';
+import { EMPTY_REPLY, type ModelReply } from '../shared/reply-reader';
+import type { ChatUsage } from '../shared/usage';
 import type { CallOptions, ChatTurn, OnChunk } from './api';
 
 const MAX_TOKENS = 1200;
@@ -26,19 +29,6 @@ export class UserStoppedError extends Error {
   }
 }
 
-/** An answer with an error status. */
-class HttpError extends Error {
-  /** Worth a second try: the service is busy, and said nothing of its own about it. */
-  constructor(
-    readonly status: number,
-    message: string,
-  ) {
-    super(message || `HTTP ${status}`);
-    this.mayPass = !message && (status === 429 || status >= 500);
-  }
-  readonly mayPass: boolean;
-}
-
 export function getAIConfig(): Partial<AiConfig> {
   const config = Store.load('aiConfig');
   if (!isRecord(config)) return {};
@@ -48,13 +38,19 @@ export function getAIConfig(): Partial<AiConfig> {
 
 /** Books a finished call into the cost ledger; booking never disturbs a reply. */
 export function recordLorwenUsage(model: string, baseUrl: string, usage: ChatUsage | null): void {
-  const counts = usage ?? { prompt: 0, completion: 0, total: 0 };
+  const counts = usage ?? { prompt: 0, completion: 0, total: 0, cached: 0 };
   try {
     modules.AgentScope?.accumulateChatCost({ model, baseUrl, ...counts, usageMissing: !usage });
   } catch (error) {
     console.warn('[chat] 用量记录失败:', error);
   }
 }
+
+/** For all calls of the pages. */
+export const modelClient = new ModelClient({
+  fetch: (...request) => fetch(...request),
+  book: ({ model, baseUrl }, usage) => recordLorwenUsage(model, baseUrl, usage),
+});
 
 export async function callAI(
   messages: ChatTurn[],
@@ -66,33 +62,6 @@ export async function callAI(
   return callAPIStream(config as AiConfig, messages, options.systemPrompt ?? IDENTITY, onChunk, options);
 }
 
-interface Call {
-  endpoint: ModelEndpointConfig;
-  messages: ChatTurn[];
-  systemPrompt: string;
-  temperature: number;
-  thinking: ThinkingMeta | null;
-}
-
-/** Aborts a call that shows no sign of life. */
-class IdleTimer {
-  private timer: ReturnType<typeof setTimeout> | undefined;
-
-  constructor(
-    private readonly controller: AbortController,
-    private readonly limitMs: number,
-  ) {}
-
-  readonly restart = (): void => {
-    this.stop();
-    this.timer = setTimeout(() => this.controller.abort('idle'), this.limitMs);
-  };
-
-  stop(): void {
-    clearTimeout(this.timer);
-  }
-}
-
 /** One reply of a model, streamed piece by piece. Rejects with a message that can be shown. */
 export async function callAPIStream(
   endpoint: ModelEndpointConfig,
@@ -101,83 +70,67 @@ export async function callAPIStream(
   onChunk: OnChunk,
   options: CallOptions = {},
 ): Promise<string> {
-  const limitMs = options.timeoutMs || IDLE_MS;
-  const controller = options.controller ?? new AbortController();
-  const idle = new IdleTimer(controller, limitMs);
+  const { temperature = 0.7, controller } = options;
+  const signal = controller?.signal;
+  const anthropic = speaksAnthropic(endpoint.baseUrl);
   const thinking = getProvider(inferProviderFromBaseUrl(endpoint.baseUrl))?.thinking ?? null;
-  const call: Call = { endpoint, messages, systemPrompt, temperature: options.temperature ?? 0.7, thinking };
+  const question = anthropic
+    ? { system: systemPrompt, messages: openedByUser(messages) }
+    : { messages: foldSystemPrompt(messages, systemPrompt) };
 
   let delivered = false;
-  const ask = async (maxTokens: number): Promise<ReadReply> => {
-    idle.restart();
-    const response = await send(call, maxTokens, controller.signal);
-    const reply = await readReply(response, {
-      onActivity: idle.restart,
-      onText(piece, textSoFar) {
-        delivered = true;
-        onChunk(piece, textSoFar);
+  const ask = (maxTokens: number): Promise<ModelReply> => {
+    const body = { ...question, max_tokens: maxTokens, temperature, ...thinkingOff(thinking) };
+    return modelClient.stream(
+      { endpoint, anthropic, body },
+      {
+        signal,
+        idleMs: options.timeoutMs || IDLE_MS,
+        onText(piece, textSoFar) {
+          delivered = true;
+          onChunk(piece, textSoFar);
+        },
       },
-    });
-    idle.stop();
-    recordLorwenUsage(endpoint.model, endpoint.baseUrl, reply.usage);
-    return reply;
+    );
   };
 
   let retried = false;
-  const askPatiently = async (maxTokens: number): Promise<ReadReply> => {
+  const askPatiently = async (maxTokens: number): Promise<ModelReply> => {
     try {
       return await ask(maxTokens);
     } catch (error) {
-      if (retried || delivered || controller.signal.aborted || !mayPass(error)) throw error;
+      if (retried || delivered || signal?.aborted || !mayPass(error)) throw error;
       retried = true;
-      idle.stop();
       console.warn('[chat] 请求失败，稍后重试一次:', errorMessage(error));
       await new Promise((done) => {
         setTimeout(done, RETRY_PAUSE_MS);
-        controller.signal.addEventListener('abort', done);
+        signal?.addEventListener('abort', done);
       });
-      if (controller.signal.aborted) throw error;
+      if (signal?.aborted) throw error;
       return ask(maxTokens);
     }
   };
 
   try {
     const budget = options.maxTokens || MAX_TOKENS;
-    const reply = await askPatiently(budget);
-    if (!thoughtItselfOut(reply)) return reply.text;
-    console.warn('[chat] 思考用完了输出额度，放宽后重试一次');
-    const wider = Math.min(Math.max(4 * budget, RERUN_TOKENS.min), RERUN_TOKENS.max);
-    return (await askPatiently(wider)).text;
+    let reply = await askPatiently(budget);
+    if (thoughtItselfOut(reply)) {
+      console.warn('[chat] 思考用完了输出额度，放宽后重试一次');
+      reply = await askPatiently(Math.min(Math.max(4 * budget, RERUN_TOKENS.min), RERUN_TOKENS.max));
+    }
+    return reply.text || EMPTY_REPLY;
   } catch (error) {
-    if (controller.signal.reason === USER_STOP) throw new UserStoppedError();
-    if (!controller.signal.aborted) throw error;
-    throw new Error(`AI 请求超时（${limitMs / 1000} 秒无新内容），请检查网络或稍后重试`);
-  } finally {
-    idle.stop();
+    if (signal?.reason === USER_STOP) throw new UserStoppedError();
+    if (error instanceof ModelSilence) throw new Error(`AI 请求超时（${error.message}），请检查网络或稍后重试`);
+    throw error;
   }
 }
 
-const mayPass = (error: unknown): boolean =>
-  error instanceof HttpError ? error.mayPass : !(error instanceof ReplyError);
-
-const thoughtItselfOut = ({ textLength, thinkingLength, stopReason }: ReadReply): boolean =>
-  textLength === 0 && thinkingLength > 0 && (stopReason === 'length' || stopReason === 'max_tokens');
-
-async function send(call: Call, maxTokens: number, signal: AbortSignal): Promise<Response> {
-  const { endpoint, messages, systemPrompt, temperature } = call;
-  const anthropic = speaksAnthropic(endpoint.baseUrl);
-  const { url, ...request } = modelRequest(endpoint, anthropic, {
-    ...(anthropic
-      ? { system: systemPrompt, messages: openedByUser(messages) }
-      : { messages: foldSystemPrompt(messages, systemPrompt) }),
-    max_tokens: maxTokens,
-    temperature,
-    stream: true,
-    ...thinkingOff(call.thinking),
-  });
-  const response = await fetch(url, { ...request, signal });
-  if (response.ok) return response;
-  throw new HttpError(response.status, providerErrorMessage(await response.json().catch(() => null), ''));
+/** Worth a second try: the line broke, or the service is busy and said nothing of its own about it. */
+function mayPass(error: unknown): boolean {
+  if (error instanceof ModelSilence) return false;
+  if (!(error instanceof ModelError)) return true;
+  return !error.said && error.status !== null && (error.status === 429 || error.status >= 500);
 }
 
 /** The chat never asks for thinking; where a model thinks by default, it has to be told. */

@@ -1,10 +1,10 @@
-import { errorMessage, isRecord } from '../../../base/data/shared/objects';
+import { errorMessage } from '../../../base/data/shared/objects';
 import { modules } from '../../../shell/modules/page/modules';
 import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
-import { type ModelRequest, modelRequest, speaksAnthropic } from '../shared/model-request';
+import { ModelError } from '../shared/model-error';
+import { type ModelCall, speaksAnthropic } from '../shared/model-request';
 import { isEndpointComplete, trimEndpoint } from '../shared/presets';
-import { normalizeChatUsage } from '../shared/reply-reader';
-import { recordLorwenUsage } from './model-client';
+import { modelClient } from './model-client';
 
 const DEFAULT_VISION_MAX_TOKENS = 1024;
 const DEFAULT_VISION_TEMPERATURE = 0.3;
@@ -52,20 +52,15 @@ function buildVisionPrompt(imageCount: number, languageHint = 'zh'): string {
   return `共有 ${imageCount} 张图片。请用${language}依次描述每张图片的内容，${about}按「图片1：...」「图片2：...」的格式输出。只输出描述，不要解释。`;
 }
 
-/** This client cuts "/anthropic" out of the address and still speaks that protocol. */
-export function visionRequest(endpoint: ModelEndpointConfig, body: object): ModelRequest {
+/** For pictures "/anthropic" is cut out of the address, and still that protocol is spoken. */
+export function visionCall(endpoint: ModelEndpointConfig, body: object): ModelCall {
   const target = { ...endpoint, baseUrl: endpoint.baseUrl.replace('/anthropic', '') };
-  return modelRequest(target, speaksAnthropic(endpoint.baseUrl), body);
+  return { endpoint: target, anthropic: speaksAnthropic(endpoint.baseUrl), body };
 }
 
-function replyText(body: unknown): string {
-  if (!isRecord(body)) return '';
-  const { content, choices } = body as {
-    content?: { text?: string }[];
-    choices?: { message?: { content?: string } }[];
-  };
-  if (Array.isArray(content)) return content.map((block) => block.text ?? '').join('');
-  return choices?.[0]?.message?.content ?? '';
+function refusal(status: number, body: string): { ok: false; error: string; status: number } {
+  const detail = body.slice(0, 200);
+  return { ok: false, status, error: `Vision 服务错误 ${status}${detail && `: ${detail}`}` };
 }
 
 export async function describeImages(
@@ -81,24 +76,15 @@ export async function describeImages(
   const question = { role: 'user', content };
   const signal = options.abortController?.signal ?? AbortSignal.timeout(options.timeoutMs || DESCRIBE_LIMIT_MS);
   try {
-    const { url, ...request } = visionRequest(endpoint, {
+    const call = visionCall(endpoint, {
       messages: anthropic ? [question] : [{ role: 'system', content: ROLE }, question],
       max_tokens: options.maxTokens || DEFAULT_VISION_MAX_TOKENS,
       temperature: options.temperature ?? DEFAULT_VISION_TEMPERATURE,
-      stream: false,
     });
-    const response = await fetch(url, { ...request, signal });
-    if (!response.ok) {
-      const detail = (await response.text().catch(() => '')).slice(0, 200);
-      const error = `Vision 服务错误 ${response.status}${detail && `: ${detail}`}`;
-      return { ok: false, status: response.status, error };
-    }
-    const body: unknown = await response.json();
-    const text = replyText(body).trim();
-    if (!text) return { ok: false, error: '图片识别未返回内容' };
-    recordLorwenUsage(endpoint.model, endpoint.baseUrl, normalizeChatUsage(isRecord(body) ? body.usage : null));
-    return { ok: true, text };
+    const text = (await modelClient.once(call, signal)).text.trim();
+    return text ? { ok: true, text } : { ok: false, error: '图片识别未返回内容' };
   } catch (error) {
+    if (error instanceof ModelError && error.status) return refusal(error.status, error.body);
     const aborted = signal.aborted && '图片识别请求已取消或超时';
     return { ok: false, error: aborted || errorMessage(error) || '图片识别请求失败' };
   }

@@ -2,7 +2,7 @@ import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isLocalAddress } from './address';
-import { providerErrorMessage } from './reply-reader';
+import { providerErrorMessage } from './model-error';
 
 /** Why no answer came. */
 export type Silence =

@@ -11,12 +11,27 @@ export interface ModelRequest {
 /** The chat and its settings take any address with "/anthropic" in it for one that speaks the Messages protocol. */
 export const speaksAnthropic = (baseUrl: string): boolean => baseUrl.includes('/anthropic');
 
-/** Sends `body` to a model: as Anthropic Messages, or as Chat Completions. */
-export function modelRequest(
-  { baseUrl, apiKey, model }: ModelEndpointConfig,
-  anthropic: boolean,
-  body: object,
-): ModelRequest {
+/** Whoever speaks only Chat Completions finds them beside the Messages protocol. */
+export function withoutAnthropic<Endpoint extends ModelEndpointConfig>(endpoint: Endpoint): Endpoint {
+  return {
+    ...endpoint,
+    baseUrl: endpoint.baseUrl
+      .trim()
+      .replace(/\/$/, '')
+      .replace(/\/anthropic$/, ''),
+  };
+}
+
+export interface ModelCall {
+  endpoint: ModelEndpointConfig;
+  /** As Anthropic Messages instead of Chat Completions. */
+  anthropic?: boolean;
+  /** Messages, limits, tools and whatever else the service takes, all but the model. */
+  body: object;
+}
+
+export function modelRequest({ endpoint, anthropic = false, body }: ModelCall): ModelRequest {
+  const { baseUrl, apiKey, model } = endpoint;
   const login: Record<string, string> = anthropic
     ? { 'x-api-key': apiKey, 'anthropic-version': '2023-06-01' }
     : bearer(apiKey);

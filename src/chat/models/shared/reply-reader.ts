@@ -1,172 +1,174 @@
-import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { errorInFrame } from './model-error';
+import { ThoughtFilter } from './thought-filter';
+import { type ModelToolCall, ToolCallJoiner } from './tool-calls';
+import { type ChatUsage, normalizeChatUsage } from './usage';
 
-/** What a reply without any text reads as. */
+/** What the chat shows for a reply without any text. */
 export const EMPTY_REPLY = '（无回复）';
 
-export interface ChatUsage {
-  prompt: number;
-  completion: number;
-  total: number;
-}
-
-export interface ReadReply {
-  /** The reply's text, or `EMPTY_REPLY`. Thinking is never part of it. */
+export interface ModelReply {
+  /** Without any thoughts. */
   text: string;
+  thinking: string;
+  /** The thoughts as the service sent them, under its own names: they go back to it beside the calls. */
+  thinkingFields: JsonRecord;
+  calls: ModelToolCall[];
+  /** null: none was reported. */
   usage: ChatUsage | null;
-  /** Why a streamed reply ended, "" when it didn't say. */
+  /** Why it ended, as the service names it; "" when it didn't say. */
   stopReason: string;
-  /** Characters received of each kind in a stream. */
-  thinkingLength: number;
-  textLength: number;
+  /** False: the answer broke off before its end, or was none at all. */
+  whole: boolean;
 }
 
 export interface ReplyListeners {
-  onText(piece: string, textSoFar: string): void;
+  /** `textSoFar` gets shorter when what came before turns out to have been a thought. */
+  onText?(piece: string, textSoFar: string): void;
   onThinking?(piece: string): void;
   /** Any sign of life, also one without text. */
-  onActivity(): void;
+  onActivity?(): void;
 }
-
-/** An answer that holds the provider's own error. */
-export class ReplyError extends Error {}
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-const firstChoice = (frame: JsonRecord): JsonRecord =>
-  recordOf(Array.isArray(frame.choices) ? frame.choices[0] : undefined);
-
-export function normalizeChatUsage(raw: unknown): ChatUsage | null {
-  const usage = recordOf(raw);
-  const count = (...names: string[]): number => names.map((name) => Number(usage[name])).find((n) => n > 0) ?? 0;
-  const prompt = count('prompt_tokens', 'input_tokens');
-  const completion = count('completion_tokens', 'output_tokens');
-  if (!prompt && !completion) return null;
-  return { prompt, completion, total: count('total_tokens') || prompt + completion };
-}
-
-/**
- * The message of an error object, as providers put it into bodies and streams; "" without an error, and `wordless` for
- * one that says nothing.
- */
-export function providerErrorMessage(body: unknown, wordless = '模型服务返回了错误'): string {
-  const { error, message, type } = recordOf(body);
-  if (!error && type !== 'error') return '';
-  const { message: reason, msg } = recordOf(error);
-  return textOf(error) || textOf(reason) || textOf(msg) || textOf(message) || wordless;
-}
 
 /** Reads a successful response of any of the supported protocols, streamed or not. */
-export async function readReply(response: Response, listeners: ReplyListeners): Promise<ReadReply> {
-  listeners.onActivity();
-  const type = response.headers.get('content-type') ?? '';
-  if (!/text\/event-stream|application\/x-ndjson/.test(type)) return readPlainReply(response, listeners);
-
-  const reply = new StreamedReply(listeners);
+export async function readReply(response: Response, listeners: ReplyListeners = {}): Promise<ModelReply> {
+  const reply = new ReplyBuilder(listeners);
   const decoder = new TextDecoder();
-  const reader = response.body!.getReader();
-  let unfinished = '';
-  for (let block = await reader.read(); !block.done; block = await reader.read()) {
-    listeners.onActivity();
-    const lines = (unfinished + decoder.decode(block.value, { stream: true })).split('\n');
-    unfinished = lines.pop()!;
+  let streams = /text\/event-stream|application\/x-ndjson/.test(response.headers.get('content-type') ?? '');
+  let text = '';
+  listeners.onActivity?.();
+  const reader = response.body?.getReader();
+  for (let block = await reader?.read(); block && !block.done; block = await reader?.read()) {
+    listeners.onActivity?.();
+    text += decoder.decode(block.value, { stream: true });
+    // Some services don't say that they stream.
+    streams ||= /^\s*(data|event|id|retry)?:/.test(text);
+    if (!streams) continue;
+    const lines = text.split('\n');
+    text = lines.pop()!;
     for (const line of lines) reply.takeLine(line);
   }
+  if (streams) reply.takeLine(text);
+  else reply.takeWhole(text);
   return reply.result();
 }
 
-async function readPlainReply(response: Response, listeners: ReplyListeners): Promise<ReadReply> {
-  const body = recordOf(await response.json().catch(() => null));
-  const failure = providerErrorMessage(body);
-  if (failure) throw new ReplyError(failure);
-  const blocks = Array.isArray(body.content) ? body.content.map(recordOf) : [];
-  const text =
-    textOf(recordOf(firstChoice(body).message).content) ||
-    blocks
-      .filter((block) => block.type !== 'thinking')
-      .map((block) => textOf(block.text))
-      .join('');
-  if (text) tell(listeners.onText, text, text);
-  const usage = normalizeChatUsage(body.usage);
-  return { text: text || EMPTY_REPLY, usage, stopReason: '', thinkingLength: 0, textLength: 0 };
-}
-
 /** A listener's failure is its own; the reply goes on. */
-function tell<Args extends string[]>(listener: (...args: Args) => void, ...args: Args): void {
+function tell<Args extends string[]>(listener: ((...args: Args) => void) | undefined, ...args: Args): void {
   try {
-    listener(...args);
+    listener?.(...args);
   } catch (error) {
     console.warn('[chat] 回复处理失败:', error);
   }
 }
 
-class StreamedReply {
-  private text = '';
-  private thinkingLength = 0;
+/** Puts a reply together from its frames; one that isn't streamed is a single frame. */
+class ReplyBuilder {
+  private readonly calls = new ToolCallJoiner();
+  private readonly thinkingFields: JsonRecord = {};
+  private thinking = '';
+  private usage: JsonRecord = {};
   private stopReason = '';
-  private usage: ChatUsage | null = null;
+  private whole = false;
+  private readonly content: ThoughtFilter;
 
-  constructor(private readonly listeners: ReplyListeners) {}
+  constructor(private readonly listeners: ReplyListeners) {
+    this.content = new ThoughtFilter({
+      onText: (piece) => tell(listeners.onText, piece, this.content.text),
+      onThinking: (piece) => this.addThinking(piece),
+    });
+  }
 
   takeLine(line: string): void {
-    if (!line.startsWith('data:')) return;
-    const payload = line.slice('data:'.length).trim();
-    if (payload === '[DONE]') return;
-    let frame: unknown;
-    try {
-      frame = JSON.parse(payload);
-    } catch {
-      console.debug('[chat] 跳过无法解析的数据帧');
-      return;
-    }
+    const payload = line.replace(/^\s*data:/, '').trim();
+    if (payload === '[DONE]') this.whole = true;
+    if (!payload.startsWith('{')) return;
+    const frame = parseJson(payload);
     if (isRecord(frame)) this.takeFrame(frame);
+    else console.debug('[chat] 跳过无法解析的数据帧');
+  }
+
+  takeWhole(text: string): void {
+    const body = parseJson(text);
+    this.whole = isRecord(body);
+    this.takeFrame(recordOf(body));
   }
 
   private takeFrame(frame: JsonRecord): void {
-    const failure = providerErrorMessage(frame);
-    if (failure) throw new ReplyError(failure);
-
-    const choice = firstChoice(frame);
+    const failure = errorInFrame(frame);
+    if (failure) throw failure;
+    const choice = recordOf(recordsOf(frame.choices)[0]);
     const delta = recordOf(frame.delta);
-    this.usage = normalizeChatUsage(frame.usage) ?? this.usage;
-    this.stopReason = textOf(choice.finish_reason) || this.stopReason;
-    if (frame.type === 'message_delta') this.stopReason = textOf(delta.stop_reason) || this.stopReason;
+    const reason = textOf(choice.finish_reason) || textOf(delta.stop_reason) || textOf(frame.stop_reason);
+    this.stopReason = reason || this.stopReason;
+    this.whole ||= Boolean(reason) || frame.type === 'message_stop' || frame.done === true;
+    // The Messages protocol tells the prompt's tokens at the beginning and the reply's at the end.
+    Object.assign(this.usage, frame.usage, recordOf(frame.message).usage);
 
-    const { onThinking, onText } = this.listeners;
-    for (const piece of thinkingPieces(frame, recordOf(choice.delta), delta)) {
-      this.thinkingLength += piece.length;
-      if (onThinking) tell(onThinking, piece);
+    this.takeMessage({ ...recordOf(choice.message), ...recordOf(choice.delta) });
+    if (isRecord(frame.message)) this.takeContent(frame.message.content);
+    if (Array.isArray(frame.content)) this.takeContent(frame.content);
+    if (frame.type === 'content_block_delta') this.takeContent([{ ...delta, text: delta.text ?? frame.text }]);
+    if (frame.type === 'message_delta') this.takeContent([delta]);
+  }
+
+  /** A message of Chat Completions, or a piece of one. */
+  private takeMessage(message: JsonRecord): void {
+    for (const field of ['reasoning_content', 'reasoning']) {
+      const piece = textOf(message[field]);
+      if (piece) this.thinkingFields[field] = textOf(this.thinkingFields[field]) + piece;
     }
-    const piece = textPiece(frame, recordOf(choice.delta), delta);
+    if (Array.isArray(message.reasoning_details)) this.takeDetails(recordsOf(message.reasoning_details));
+    // Relays send the same thought under both names.
+    this.addThinking(textOf(message.reasoning_content) || textOf(message.reasoning));
+    this.takeContent(message.content);
+    this.calls.take(message.tool_calls);
+  }
+
+  /** Pieces of one detail have the same index; its signature comes with the last. */
+  private takeDetails(pieces: JsonRecord[]): void {
+    const details = recordsOf<JsonRecord>(this.thinkingFields.reasoning_details);
+    for (const piece of pieces) {
+      const open = details.find(
+        ({ index, type }) => index !== undefined && index === piece.index && type === piece.type,
+      );
+      if (!open) details.push({ ...piece });
+      else
+        for (const [name, value] of Object.entries(piece))
+          open[name] = ['text', 'summary', 'data'].includes(name) ? textOf(open[name]) + textOf(value) : value;
+    }
+    this.thinkingFields.reasoning_details = details;
+  }
+
+  /** A text, or a list of parts. */
+  private takeContent(content: unknown): void {
+    if (typeof content === 'string') this.content.take(content);
+    for (const part of recordsOf<JsonRecord>(content)) {
+      const type = textOf(part.type);
+      if (/^(thinking|reasoning)/.test(type)) this.addThinking(plainText(part.thinking) || textOf(part.text));
+      else if (type !== 'signature_delta') this.content.take(textOf(part.text) || textOf(part.content));
+    }
+  }
+
+  private addThinking(piece: string): void {
     if (!piece) return;
-    this.text += piece;
-    tell(onText, piece, this.text);
+    this.thinking += piece;
+    tell(this.listeners.onThinking, piece);
   }
 
-  result(): ReadReply {
-    return {
-      text: this.text || EMPTY_REPLY,
-      usage: this.usage,
-      stopReason: this.stopReason,
-      thinkingLength: this.thinkingLength,
-      textLength: this.text.length,
-    };
+  result(): ModelReply {
+    this.content.end();
+    const { thinking, thinkingFields, stopReason, whole } = this;
+    const usage = normalizeChatUsage(this.usage);
+    return { text: this.content.text, thinking, thinkingFields, calls: this.calls.result(), usage, stopReason, whole };
   }
 }
 
-function thinkingPieces(frame: JsonRecord, choiceDelta: JsonRecord, delta: JsonRecord): string[] {
-  const isThinking = frame.type === 'content_block_delta' && delta.type === 'thinking_delta';
-  // Relays and local services name it "reasoning".
-  const reasoning = textOf(choiceDelta.reasoning_content) || textOf(choiceDelta.reasoning);
-  return [reasoning, isThinking ? textOf(delta.thinking) || textOf(delta.text) : ''].filter(Boolean);
-}
-
-/** Chat Completions, Anthropic Messages (relays make up types of their own), then Ollama. */
-function textPiece(frame: JsonRecord, choiceDelta: JsonRecord, delta: JsonRecord): string {
-  const hidden = delta.type === 'thinking_delta' || delta.type === 'signature_delta';
-  const blockText = textOf(delta.text) || textOf(delta.content);
-  return (
-    textOf(choiceDelta.content) ||
-    (frame.type === 'content_block_delta' && !hidden ? blockText || textOf(frame.text) : '') ||
-    (frame.type === 'message_delta' ? blockText : '') ||
-    textOf(recordOf(frame.message).content)
-  );
-}
+/** A text, also when it is cut into a list of parts. */
+const plainText = (value: unknown): string =>
+  textOf(value) ||
+  recordsOf<JsonRecord>(value)
+    .map(({ text }) => textOf(text))
+    .join('');

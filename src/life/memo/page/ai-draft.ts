@@ -1,6 +1,8 @@
-import { errorMessage, isRecord } from '../../../base/data/shared/objects';
+import { errorMessage } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
-import { modelRequest } from '../../../chat/models/shared/model-request';
+import { ModelClient } from '../../../chat/models/shared/model-client';
+import { ModelError } from '../../../chat/models/shared/model-error';
+import { withoutAnthropic } from '../../../chat/models/shared/model-request';
 import { isEndpointComplete } from '../../../chat/models/shared/presets';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { modules } from '../../../shell/modules/page/modules';
@@ -52,33 +54,25 @@ function modelConfig(): ModelEndpointConfig | null {
   return isEndpointComplete(config) ? (config as ModelEndpointConfig) : null;
 }
 
-interface Completion {
-  choices?: { message?: { content?: string } }[];
-  usage?: { prompt_tokens?: number; completion_tokens?: number; total_tokens?: number };
-}
-
-function bookUsage({ model, baseUrl }: ModelEndpointConfig, usage: Completion['usage']): void {
-  const { prompt_tokens: prompt = 0, completion_tokens: completion = 0, total_tokens: total } = usage ?? {};
-  const counts = isRecord(usage) ? { prompt, completion, total: total || prompt + completion } : null;
-  modules.recordLorwenUsage?.(model, baseUrl, counts);
-}
+const client = new ModelClient({
+  fetch: (...request) => fetch(...request),
+  book: ({ model, baseUrl }, usage) => modules.recordLorwenUsage?.(model, baseUrl, usage),
+});
 
 /** One completion of the model; the text that a person can go on writing from. */
 async function requestDraft(config: ModelEndpointConfig, dateStr: Day, summary: string): Promise<string> {
   const texts = modules.DiaryDraft!;
   const userName = Store.load('userName', '');
   const messages = texts.buildDiaryPrompt({ dateStr, summary: texts.stripDailyHeader(summary), userName });
-  const baseUrl = config.baseUrl.replace(/\/$/, '').replace(/\/anthropic$/, '');
-  const { url, ...request } = modelRequest({ ...config, baseUrl }, false, {
-    messages,
-    temperature: 0.7,
-    max_tokens: 1200,
-  });
-  const response = await fetch(url, { ...request, signal: AbortSignal.timeout(TIMEOUT_MS) });
-  if (!response.ok) throw new Error(`模型服务返回 ${response.status}`);
-  const answer = (await response.json()) as Completion;
-  bookUsage(config, answer.usage);
-  return texts.cleanDraftText(answer.choices?.[0]?.message?.content ?? '');
+  const endpoint = withoutAnthropic(config);
+  const body = { messages, temperature: 0.7, max_tokens: 1200 };
+  try {
+    const { text } = await client.once({ endpoint, body }, AbortSignal.timeout(TIMEOUT_MS));
+    return texts.cleanDraftText(text);
+  } catch (error) {
+    if (error instanceof ModelError && error.status) throw new Error(`模型服务返回 ${error.status}`);
+    throw error;
+  }
 }
 
 const confirmReplacing = (question: string): Promise<boolean> => showConfirm(question, '让Lorwen帮我写');

@@ -70,7 +70,10 @@ async function testMainModel(fields: EndpointFields, say: Say): Promise<void> {
     return;
   }
   say('loading', '正在测试连接...');
-  const outcome = await testModel(modelRequest(endpoint, speaksAnthropic(endpoint.baseUrl), GREETING), say);
+  const outcome = await testModel(
+    modelRequest({ endpoint, anthropic: speaksAnthropic(endpoint.baseUrl), body: GREETING }),
+    say,
+  );
   fields.advise(adviceFor(outcome, endpoint.baseUrl));
   const hint = getBillingHint(endpoint.baseUrl);
   if (hint && !testFailure(outcome)) say('warning', `连接成功 ✓ ${hint}`);

@@ -63,7 +63,9 @@ function presetRow(preset: ModelPreset) {
 async function testPreset(preset: ModelPreset, say: Say): Promise<void> {
   if (!isPresetComplete(preset)) return say('error', '配置不完整');
   say('loading', '测试中…');
-  const failure = classifyFailure(await ask(modelRequest(preset, isAnthropicUrl(preset.baseUrl), GREETING)));
+  const failure = classifyFailure(
+    await ask(modelRequest({ endpoint: preset, anthropic: isAnthropicUrl(preset.baseUrl), body: GREETING })),
+  );
   say(failure ? 'error' : 'success', failure || '连接成功');
 }
 

@@ -23,7 +23,7 @@ export function initUtilityModel(): void {
     const endpoint = isOwn ? own : trimEndpoint(getAIConfig());
     if (!isEndpointComplete(endpoint)) return say('error', '请先填写完整配置（含小工具或主模型）');
     say('loading', isOwn ? '正在测试…' : '小工具未完整配置，按主模型测试…');
-    const request = modelRequest(endpoint, speaksAnthropic(endpoint.baseUrl), GREETING);
+    const request = modelRequest({ endpoint, anthropic: speaksAnthropic(endpoint.baseUrl), body: GREETING });
     const outcome = await testModel(request, say, isOwn ? undefined : '连接成功 ✓（主模型回落）');
     if (isOwn) fields.advise(adviceFor(outcome, endpoint.baseUrl));
   });

@@ -1,0 +1,68 @@
+import { timerMs } from '../../../base/data/shared/timers';
+import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { refusalOf } from './model-error';
+import { type ModelCall, modelRequest } from './model-request';
+import { type ModelReply, type ReplyListeners, readReply } from './reply-reader';
+import type { ChatUsage } from './usage';
+
+export interface ModelClientOptions {
+  fetch: typeof fetch;
+  /** Called once for each finished call; null: the service reported no usage. */
+  book(endpoint: ModelEndpointConfig, usage: ChatUsage | null): void;
+}
+
+export interface StreamOptions extends ReplyListeners {
+  signal?: AbortSignal;
+  /** Ends a call that shows no sign of life for so long, with a `ModelSilence`. */
+  idleMs?: number;
+}
+
+export class ModelSilence extends Error {
+  constructor(readonly limitMs: number) {
+    super(`${limitMs / 1000} 秒无新内容`);
+  }
+}
+
+/** Speaks to every model, in pages and in the main process. Rejects with a `ModelError` when the service refuses. */
+export class ModelClient {
+  constructor(private readonly options: ModelClientOptions) {}
+
+  /** A reply that is heard while it comes. */
+  async stream(call: ModelCall, { signal, idleMs, ...listeners }: StreamOptions = {}): Promise<ModelReply> {
+    const silence = new AbortController();
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const onActivity = (): void => {
+      clearTimeout(timer);
+      if (idleMs) timer = setTimeout(() => silence.abort(new ModelSilence(idleMs)), timerMs(idleMs));
+      listeners.onActivity?.();
+    };
+    onActivity();
+    const either = signal ? AbortSignal.any([signal, silence.signal]) : silence.signal;
+    try {
+      const body = { ...call.body, stream: true };
+      return await this.ask({ ...call, body }, either, { ...listeners, onActivity });
+    } catch (error) {
+      throw silence.signal.aborted ? silence.signal.reason : error;
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  /** A reply in one piece. */
+  once(call: ModelCall, signal?: AbortSignal): Promise<ModelReply> {
+    return this.ask(call, signal);
+  }
+
+  private async ask(call: ModelCall, signal?: AbortSignal, listeners?: ReplyListeners): Promise<ModelReply> {
+    const { url, ...request } = modelRequest(call);
+    const response = await this.options.fetch(url, { ...request, signal });
+    if (!response.ok) throw await refusalOf(response);
+    const reply = await readReply(response, listeners);
+    this.options.book(call.endpoint, reply.usage);
+    return reply;
+  }
+}
+
+/** The thoughts used up the whole budget: the same question with a wider one may bring an answer. */
+export const thoughtItselfOut = ({ text, thinking, stopReason }: ModelReply): boolean =>
+  !text && thinking !== '' && (stopReason === 'length' || stopReason === 'max_tokens');
