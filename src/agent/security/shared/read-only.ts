@@ -1,3 +1,4 @@
+import { ASSIGNMENT } from './command-safety';
 import { READERS_BY_NAME } from './read-only-programs';
 import { readsOnWindows } from './read-only-windows';
 import { searchedFolders } from './searched-folders';
@@ -11,7 +12,6 @@ const HARD_VETO_PATTERN = />>|>\s*[^&\s]|>\s*&(?!\d)|&>|\|&|\$[({]|`|<<|[\n\r]/;
 /** A bare name, or a program that belongs to the system. */
 const PROGRAM = /^(?:(?:\/usr)?\/s?bin\/)?([\w[][\w.+-]*)$/;
 
-const ASSIGNMENT = /^[a-z_]\w*=/i;
 /** Variables that tell programs what to load, run or read first. */
 const STEERING = new RegExp(
   '^(?:IFS|ENV|HOME|TMPDIR|(?:LD|DYLD|GIT|XDG|NODE|NPM|PYTHON|_?JAVA|JDK|GO|RUST|CARGO|DOTNET|COR|BASH|SHELL|SSH|RIPGREP)' +

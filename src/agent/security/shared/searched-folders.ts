@@ -24,8 +24,9 @@ export function searchedFolders(calls: readonly ProgramCall[], isSure: boolean):
   return [...searches];
 }
 
-function below(folder: string, path: string): string {
-  return folder === '.' || /^[/~]/.test(path) ? path : `${folder}/${path}`;
+/** A path as seen from the workspace, when it was written in a folder of it. */
+export function below(folder: string, path: string): string {
+  return folder === '.' || /^(?:[/\\~%]|[a-z]:)/i.test(path) ? path : `${folder}/${path}`;
 }
 
 const GREP_FLAGS = new Set(

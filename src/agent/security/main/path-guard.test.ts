@@ -1,0 +1,128 @@
+import { mkdirSync, mkdtempSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { guardFromContext, type PathDecision, PathGuard, setAuditHook } from './path-guard';
+
+const root = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-guard-')));
+const workDir = join(root, 'work');
+const appDataDir = join(root, 'data');
+const homeDir = join(root, 'home');
+for (const folder of [workDir, homeDir, join(appDataDir, 'logs')]) mkdirSync(folder, { recursive: true });
+writeFileSync(join(workDir, 'a.txt'), '');
+for (const [name, target] of Object.entries({ 'to-etc': '/etc', 'to-home': homeDir, broken: join(root, 'gone') })) {
+  symlinkSync(target, join(workDir, name));
+}
+const guard = new PathGuard({ workDir, appDataDir, homeDir, execDir: null });
+
+test.each([
+  ['work/a.txt', 'full'],
+  ['work/new/deep/er/file', 'full'],
+  ['work/.env', 'blocked'],
+  ['work/.ENV.production', 'blocked'],
+  ['work/.envrc', 'full'],
+  ['work/.env.d/../config.env', 'full'],
+  ['work/x/.ssh/known_hosts', 'blocked'],
+  ['work/to-etc/hosts', 'blocked'],
+  ['work/to-home/x', 'read_only'],
+  ['work/broken', 'blocked'],
+  ['work/broken/x', 'blocked'],
+  ['work/a.txt/x', 'blocked'],
+  ['work2/x', 'read_only'],
+  ['data/data/tasks.json', 'read_write'],
+  ['data/data/workspaceTrust.json', 'read_only'],
+  ['data/.agent-snapshots/history.json', 'read_only'],
+  ['data/mcp-config.json', 'read_only'],
+  ['data/logs/agent.log', 'read_only'],
+  ['data/storage.key', 'blocked'],
+])('%s is %s', (path, level) => expect(guard.getAccessLevel(join(root, path)).level).toBe(level));
+
+test('without a workspace nothing can be deleted; a workspace around the data folder opens it, but not its key', () => {
+  expect(new PathGuard({ appDataDir }).check(join(appDataDir, 'x'), 'delete').allowed).toBe(false);
+  const wide = new PathGuard({ workDir: root, appDataDir });
+  expect(['logs/x', 'storage.key'].map((name) => wide.getAccessLevel(join(appDataDir, name)).level)).toEqual([
+    'full',
+    'blocked',
+  ]);
+});
+
+test('a refusal tells the model what to do instead, and the audit hears every decision', () => {
+  const heard: PathDecision[] = [];
+  setAuditHook((decision: PathDecision) => {
+    heard.push(decision);
+    throw new Error('full disk');
+  });
+  const context = { workDir, appDataDir };
+  const own = guardFromContext(context);
+  expect(guardFromContext(context)).toBe(own);
+  expect(own.assert(join(workDir, 'a.txt'), 'write')).toBe(join(workDir, 'a.txt'));
+  expect(() => own.assert(join(root, 'b'), 'write')).toThrow(
+    `[PathGuard] 拒绝写入「${join(root, 'b')}」：路径越界：目标在工作区之外（只读区），该位置只允许读取，不允许写入/创建。建议：请把目标改到工作区内`,
+  );
+  setAuditHook(null);
+  own.check(join(root, 'b'), 'read');
+  expect(heard.map(({ op, allowed, reason }) => [op, allowed, reason])).toEqual([
+    ['write', true, null],
+    ['write', false, 'read_only'],
+  ]);
+});
+
+test.each([
+  'rm -rf build/out',
+  'git log --oneline',
+  'curl https://x.y/z > out/z',
+  'npm test -- --output=dir/x',
+  `cat > x.ts <<'EOF'\n// rm ~/x /etc/passwd\nEOF`,
+  'grep -rn "/etc" src',
+  `sed -i '/^#/d' a.txt`,
+  'echo ".env" >> .gitignore',
+  'ls ~ 2>&1 | head',
+  'cd to-home && ls x/y',
+])('%s may run', (command) => expect(guard.scanCommand(command)).toEqual({ allowed: true }));
+
+test.each([
+  ['cp notes/a.txt ~/b.txt', '~/b.txt', 'write'],
+  ['mv ~/a.txt ./b/', '~/a.txt', 'delete'],
+  ['cat docs/a.md ~/b.txt', '~/b.txt', 'write'],
+  ['echo hi > /dev/null', '/dev/null', 'write'],
+  ['ls 2>/dev/null', '/dev/null', 'write'],
+  ['cat .env', '.env', 'read'],
+  ['cat \\.E""nv', '.Env', 'read'],
+  ['cat a|grep x .env.local;ls', '.env.local', 'read'],
+  ['cat<.env', '.env', 'read'],
+  ['cat .e*', '.e*', 'read'],
+  ['cat .s*/id_rsa', '.s*/id_rsa', 'read'],
+  ['grep -f .env x', '.env', 'read'],
+  ['echo .env | xargs cat', '.env', 'read'],
+  ['cd / && cat etc/hosts', 'etc/hosts', 'read'],
+  ['cd to-home; mkdir a/b', 'a/b', 'write'],
+  ['bash -c "cat ~/.ssh/id_rsa"', '~/.ssh/id_rsa', 'read'],
+  ['bash <<E\ncat /etc/hosts\nE', '/etc/hosts', 'read'],
+])('%s may not: %s', (command, path, op) => {
+  expect(guard.scanCommand(command)).toMatchObject({ allowed: false, path, op });
+});
+
+test('Windows has folders, switches and variables of its own', () => {
+  const env = { SystemRoot: 'C:\\Windows', TEMP: 'D:\\Temp', LOCALAPPDATA: 'C:\\Users\\u\\AppData\\Local' };
+  const files = { realPath: (path: string) => path, isLink: () => false };
+  const home = 'C:\\Users\\u';
+  const windows = new PathGuard({ platform: 'win32', env, files, workDir: 'D:\\Work', homeDir: home, execDir: null });
+  const levels = [
+    'c:\\WINDOWS\\x',
+    'C:\\Users\\u\\AppData\\Local\\lorwen\\x',
+    'd:\\work\\a',
+    'D:\\Work\\.env ',
+    'D:\\work2',
+  ];
+  expect(levels.map((path) => windows.getAccessLevel(path).level)).toEqual([
+    'blocked',
+    'blocked',
+    'full',
+    'blocked',
+    'read_only',
+  ]);
+  const allowed = ['del /q a.txt', 'dir /a:h sub\\x', 'type %NONE%\\x', 'del D:\\Work\\x'];
+  expect(allowed.filter((command) => !windows.scanCommand(command).allowed)).toEqual([]);
+  const refused = ['del %TEMP%\\x', 'type c:\\windows\\win.ini', 'copy a.txt ~\\b.txt', 'type .env'];
+  expect(refused.filter((command) => windows.scanCommand(command).allowed)).toEqual([]);
+});

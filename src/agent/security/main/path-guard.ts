@@ -1,0 +1,218 @@
+import { homedir } from 'node:os';
+import { dirname, posix, win32 } from 'node:path';
+import { type FileLookup, resolveRealPath } from '../../../base/files/main/real-path';
+import { type FileOperation, pathsOfCommand } from '../shared/command-paths';
+import { type AccessLevel, type DenialReason, denialOf, OP_LABELS, OP_REQUIREMENTS } from '../shared/path-denials';
+import { isEnvFileName } from '../shared/secret-files';
+
+type BlockedReason = 'env_file' | 'ssh_dir' | 'system_or_app_dir';
+
+export interface PathDecision {
+  /** The real path, or the given one when it can't be resolved. */
+  path: string;
+  level: AccessLevel;
+  op: FileOperation;
+  allowed: boolean;
+  reason: DenialReason | null;
+}
+
+export type PathCheck = { level: AccessLevel; canonicalPath: string | null } & (
+  | { allowed: true; canonicalPath: string }
+  | { allowed: false; reason: string; suggestion: string }
+);
+
+export type CommandCheck =
+  | { allowed: true }
+  | { allowed: false; path: string; op: FileOperation; level: AccessLevel; reason: string; suggestion: string };
+
+export interface PathGuardOptions {
+  workDir?: string | null;
+  appDataDir?: string | null;
+  homeDir?: string | null;
+  platform?: string;
+  env?: NodeJS.ProcessEnv;
+  extraBlockedDirs?: readonly string[];
+  /** Folders of the running application; null where there is none. */
+  execDir?: string | null;
+  resourcesDir?: string | null;
+  files?: FileLookup;
+}
+
+const POSIX_BLOCKED_DIRS = [
+  ...['/etc', '/usr', '/bin', '/sbin', '/boot', '/lib', '/lib64', '/dev', '/proc', '/sys', '/System', '/Library'],
+];
+
+/** What only the main process writes, in the user-data folder. */
+const AGENT_READ_ONLY = [
+  ...['logs', 'agent-sessions', 'security', '.agent-snapshots', 'backups', 'mcp-config.json'],
+  'data/workspaceTrust.json',
+];
+
+let auditHook: ((decision: PathDecision) => void) | null = null;
+
+/** Hears every decision of every guard. One for the whole process. */
+export function setAuditHook(hook: unknown): void {
+  auditHook = typeof hook === 'function' ? (hook as typeof auditHook) : null;
+}
+
+/** Says what the agent's tools may do with a path, judged by where it really lies behind all links. */
+export class PathGuard {
+  private readonly platform: string;
+  private readonly path: typeof posix;
+  private readonly env: NodeJS.ProcessEnv;
+  private readonly homeDir: string | null;
+  private readonly files: FileLookup | undefined;
+  private readonly workDir: string | null;
+  private readonly appDataDir: string | null;
+  private readonly blockedDirs: readonly string[];
+
+  constructor(options: PathGuardOptions = {}) {
+    const { platform = process.platform, env = process.env, files } = options;
+    this.platform = platform;
+    this.path = platform === 'win32' ? win32 : posix;
+    this.env = env;
+    this.files = files;
+    this.homeDir = options.homeDir === undefined ? homedir() : options.homeDir;
+    this.workDir = this.rootOf(options.workDir);
+    this.appDataDir = this.rootOf(options.appDataDir);
+    this.blockedDirs = this.buildBlockedDirs(options);
+  }
+
+  getAccessLevel(rawPath: unknown): { level: AccessLevel; canonicalPath: string | null } {
+    const canonicalPath = this.resolveReal(rawPath);
+    return { level: canonicalPath === null ? 'blocked' : this.levelOf(canonicalPath), canonicalPath };
+  }
+
+  check(rawPath: unknown, op: FileOperation): PathCheck {
+    const { level, canonicalPath } = this.getAccessLevel(rawPath);
+    if (canonicalPath === null) {
+      this.report({ path: String(rawPath), level, op, allowed: false, reason: 'unresolvable-path' });
+      return { allowed: false, level, canonicalPath, ...denialOf(op, 'unresolvable-path') };
+    }
+    const allowed = OP_REQUIREMENTS[op]?.includes(level) ?? false;
+    const reason = allowed ? null : (this.blockedReason(canonicalPath) ?? level);
+    this.report({ path: canonicalPath, level, op, allowed, reason });
+    return reason === null
+      ? { allowed: true, level, canonicalPath }
+      : { allowed: false, level, canonicalPath, ...denialOf(op, reason) };
+  }
+
+  /** The real path, for the caller's work on the file. Throws what the model reads when the guard refuses. */
+  assert(rawPath: string, op: FileOperation): string {
+    const check = this.check(rawPath, op);
+    if (check.allowed) return check.canonicalPath;
+    throw new Error(`[PathGuard] 拒绝${OP_LABELS[op] ?? op}「${rawPath}」：${check.reason}。建议：${check.suggestion}`);
+  }
+
+  /** Checks the paths in a command as it was sent, and gives the first that is refused. */
+  scanCommand(command: unknown): CommandCheck {
+    if (typeof command !== 'string') return { allowed: true };
+    for (const { word, path, operation: op } of pathsOfCommand(command, this.platform)) {
+      const resolved = this.resolveCommandPath(path);
+      const check = resolved === null ? null : this.check(resolved, op);
+      if (check && !check.allowed) {
+        const { level, reason, suggestion } = check;
+        return { allowed: false, path: word, op, level, reason, suggestion };
+      }
+    }
+    return { allowed: true };
+  }
+
+  /** Absolute; null for a home folder or variable that isn't known. */
+  resolveCommandPath(path: string): string | null {
+    const [, variable, rest = ''] = /^%([a-z_]\w*)%(.*)$/is.exec(path) ?? [];
+    if (variable) return this.env[variable] ? this.absolute(this.path.join(this.env[variable], rest)) : null;
+    if (!path.startsWith('~')) return path.startsWith('%') ? null : this.absolute(path);
+    return this.homeDir && this.absolute(this.path.join(this.homeDir, path.slice(1)));
+  }
+
+  private absolute(path: string): string {
+    return this.path.resolve(this.workDir ?? '', path);
+  }
+
+  private report(decision: PathDecision): void {
+    try {
+      auditHook?.(decision);
+    } catch {
+      // The decision stands, whoever listens.
+    }
+  }
+
+  private rootOf(folder: string | null | undefined): string | null {
+    return folder ? (this.resolveReal(folder) ?? this.path.resolve(folder)) : null;
+  }
+
+  private resolveReal(path: unknown): string | null {
+    return resolveRealPath(path, this.files, this.path);
+  }
+
+  private isInside(target: string, base: string | null): boolean {
+    if (!base) return false;
+    const [inner, outer] = this.platform === 'win32' ? [target.toLowerCase(), base.toLowerCase()] : [target, base];
+    const folder = outer.replace(/(?<=.)[\\/]+$/, '');
+    return inner === folder || folder === this.path.sep || inner.startsWith(folder + this.path.sep);
+  }
+
+  private blockedReason(path: string): BlockedReason | null {
+    const name = this.path.basename(path);
+    // Windows opens ".env " and ".env:stream" as ".env".
+    if (isEnvFileName(this.platform === 'win32' ? name.replace(/[. ]*(?::.*)?$/, '') : name)) return 'env_file';
+    if (path.split(/[\\/]/).some((part) => part.toLowerCase() === '.ssh')) return 'ssh_dir';
+    return this.isKeyFile(path) || this.blockedDirs.some((folder) => this.isInside(path, folder))
+      ? 'system_or_app_dir'
+      : null;
+  }
+
+  /** The key of the user's encrypted data, also under the name that it has while it is written. */
+  private isKeyFile(path: string): boolean {
+    const { appDataDir } = this;
+    return appDataDir !== null && /^storage\.key/i.test(this.path.relative(appDataDir, path));
+  }
+
+  private levelOf(path: string): AccessLevel {
+    if (this.blockedReason(path)) return 'blocked';
+    if (this.isInside(path, this.workDir)) return 'full';
+    const { appDataDir } = this;
+    if (!appDataDir || !this.isInside(path, appDataDir)) return 'read_only';
+    return AGENT_READ_ONLY.some((name) => this.isInside(path, this.path.join(appDataDir, name)))
+      ? 'read_only'
+      : 'read_write';
+  }
+
+  /** Each as it is written and as it really lies: `/etc` can be a link. */
+  private buildBlockedDirs({ extraBlockedDirs = [], execDir, resourcesDir }: PathGuardOptions): string[] {
+    const { resourcesPath } = process as { resourcesPath?: string };
+    const folders = [
+      ...(this.platform === 'win32' ? windowsBlockedDirs(this.env) : POSIX_BLOCKED_DIRS),
+      execDir === undefined ? dirname(process.execPath) : execDir,
+      resourcesDir === undefined ? resourcesPath : resourcesDir,
+      ...extraBlockedDirs,
+    ];
+    const absolute = folders
+      .filter((folder) => typeof folder === 'string' && folder !== '')
+      .map((folder) => this.path.resolve(folder!));
+    return [...new Set(absolute.flatMap((folder) => [this.resolveReal(folder) ?? folder, folder]))];
+  }
+}
+
+function windowsBlockedDirs(env: NodeJS.ProcessEnv): (string | undefined)[] {
+  return [
+    env.SystemRoot ?? env.windir,
+    env.ProgramFiles,
+    env['ProgramFiles(x86)'],
+    env.ProgramData ?? `${env.SystemDrive ?? 'C:'}\\ProgramData`,
+    env.LOCALAPPDATA && win32.join(env.LOCALAPPDATA, 'Lorwen'),
+  ];
+}
+
+/** The guard of a run, made with its first use and kept on the run's context. */
+export function guardFromContext(context: {
+  workDir?: string | null;
+  appDataDir?: string | null;
+  _pathGuard?: unknown;
+}): PathGuard {
+  if (context._pathGuard instanceof PathGuard) return context._pathGuard;
+  const guard = new PathGuard({ workDir: context.workDir, appDataDir: context.appDataDir });
+  if (Object.isExtensible(context)) context._pathGuard = guard;
+  return guard;
+}

@@ -1,0 +1,36 @@
+import { lstatSync, realpathSync } from 'node:fs';
+import nodePath, { type PlatformPath } from 'node:path';
+
+/** How files are looked up. Both throw or say no for a missing path, as Node's own do. */
+export interface FileLookup {
+  realPath(path: string): string;
+  isLink(path: string): boolean;
+}
+
+const NODE_FILES: FileLookup = {
+  // The native one also gives the letters as they are on the disk.
+  realPath: (path) => realpathSync.native(path),
+  isLink: (path) => lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false,
+};
+
+/**
+ * The absolute path behind all links. Of a path that doesn't exist yet, its nearest existing parent is resolved.
+ * null for a broken link, a file in the place of a folder, or missing rights.
+ */
+export function resolveRealPath(
+  path: unknown,
+  files = NODE_FILES,
+  { resolve, join, dirname, basename }: PlatformPath = nodePath,
+): string | null {
+  if (typeof path !== 'string' || !path) return null;
+  const missing: string[] = [];
+  for (let at = resolve(path); ; at = dirname(at)) {
+    try {
+      return join(files.realPath(at), ...missing);
+    } catch (error) {
+      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT' && !files.isLink(at);
+      if (!isMissing || dirname(at) === at) return null;
+      missing.unshift(basename(at));
+    }
+  }
+}
