@@ -3,6 +3,7 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { animClose, onBackdropClick } from '../../../shell/ui/page/dialog';
+import { registerPage } from '../../../shell/ui/page/pages';
 import { STAMP_DEFS } from '../shared/stamps';
 import { stateLine } from '../shared/state-line';
 import { bindBehaviorControls, fillSettingsCard } from './behavior-controls';
@@ -15,7 +16,7 @@ import { currentMood } from './mood';
 import { renderElsewhere } from './panel';
 import { currentPet, refresh, wakePet, whenLevelRises, whenPetChanges } from './pet';
 import { writePetDiary } from './pet-diary';
-import { followRoute, openPage, renderPage } from './pet-page';
+import { closePage, openPage, renderPage } from './pet-page';
 import { followBehavior, rewardStreak } from './rewards';
 import { bindStage } from './stage';
 import { keepTipsInside } from './tips';
@@ -33,14 +34,12 @@ function start(): void {
   attempt('宠物印章', checkStamps);
   attempt('宠物日记', writePetDiary);
   fillSettingsCard();
-  followRoute();
 }
 
 export function registerPet(): void {
   publish('PetBus', PetBus);
   publish('PetStamps', { STAMP_DEFS });
   publish('LorwenPet', {
-    openPage,
     refresh,
     rewardStreak,
     buildStateLine: () => stateLine(currentPet()?.states),
@@ -65,7 +64,7 @@ export function registerPet(): void {
   whenPetChanges(renderPage);
   whenPetChanges(renderElsewhere);
   whenLevelRises(celebrateLevel);
-  window.addEventListener('hashchange', followRoute);
   window.addEventListener('hashchange', fillSettingsCard);
   document.addEventListener('store-ready', start);
+  registerPage({ route: 'pet', section: 'pet-section', enter: openPage, leave: closePage });
 }

@@ -5,8 +5,8 @@ import type { TrashEntry } from '../../store/shared/records';
 import { whileBusy } from '../../ui/page/busy';
 import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../ui/page/dialog';
 import { showConfirm } from '../../ui/page/dialogs';
+import { refreshPage } from '../../ui/page/pages';
 import { showToast } from '../../ui/page/toast';
-import { refreshModuleViews } from './refresh-views';
 import { clearAllTrash, getTrash, permanentlyDeleteTrash, restoreFromTrash } from './trash';
 import { trashType } from './types';
 
@@ -62,7 +62,7 @@ async function restore(id: string): Promise<void> {
   if (!restored) return showToast('恢复失败', 'error');
   renderTrashList();
   showToast('已恢复', 'success');
-  refreshModuleViews();
+  refreshPage();
 }
 
 /** Asks above the open dialog: the click must not count as one outside of the question. */
