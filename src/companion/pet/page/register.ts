@@ -1,8 +1,6 @@
 import { attempt } from '../../../base/data/shared/attempt';
-import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { animClose, onBackdropClick } from '../../../shell/ui/page/dialog';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { STAMP_DEFS } from '../shared/stamps';
 import { stateLine } from '../shared/state-line';
@@ -20,13 +18,6 @@ import { closePage, openPage, renderPage } from './pet-page';
 import { followBehavior, rewardStreak } from './rewards';
 import { bindStage } from './stage';
 import { keepTipsInside } from './tips';
-
-function bindDialog(name: string, closeId: string): void {
-  const dialog = byId(name)!;
-  const close = (): void => animClose(dialog);
-  onClick(closeId, close);
-  onBackdropClick(dialog, close);
-}
 
 function start(): void {
   attempt('旧装饰改名', renameRetiredAccessories);
@@ -49,9 +40,6 @@ export function registerPet(): void {
     refreshPage: renderPage,
   });
 
-  bindDialog('pet-modal', 'pet-modal-close');
-  bindDialog('pet-records-modal', 'pet-records-close');
-  bindDialog('pet-manual-modal', 'pet-manual-close');
   bindStage();
   bindDish();
   bindManual();

@@ -5,7 +5,7 @@ import { focusLater } from '../../../shell/ui/page/outside';
 import { parseHash, refreshPage, registerPage } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import { getChallengeDef } from '../shared/challenge-definitions';
-import { bindAchievementModal, openAchievementModal } from './achievement-album';
+import { openAchievementModal } from './achievement-album';
 import { challengeDetail } from './challenge-detail';
 import { challengeList } from './challenge-list';
 import { sidebarSummary } from './challenge-sidebar';
@@ -22,7 +22,6 @@ function start(): void {
     });
   onClick('challenge-sidebar-list', () => Router.navigateTo('challenge'));
   onClick('challenge-sidebar-album', openAchievementModal);
-  bindAchievementModal();
   bindProfileEditor();
   Store.on('userAchievements', renderSidebar);
   // The window stays open for weeks: coming back to it may be another day.
