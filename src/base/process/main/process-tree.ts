@@ -1,5 +1,6 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
 import { setTimeout as pause } from 'node:timers/promises';
+import { commandLine, findProgram } from './find-program';
 
 const isWindows = process.platform === 'win32';
 const PATIENCE_MS = 3000;
@@ -68,8 +69,16 @@ export class ProcessTree {
 /** What has to be gone before the application is. What a finished program left in the background runs on. */
 const running = new Set<ProcessTree>();
 
+/** Starts a program without a shell; on Windows also one that is a batch file there, such as npx. */
 export function startTree(program: string, args: string[], options: SpawnOptions): ProcessTree {
-  const child = spawn(program, args, { ...options, detached: !isWindows, windowsHide: true });
+  const { env, windowsVerbatimArguments: asGiven } = options;
+  const line = asGiven ? { file: program, args, verbatim: true } : commandLine(findProgram(program, env), args, env);
+  const child = spawn(line.file, line.args, {
+    ...options,
+    detached: !isWindows,
+    windowsHide: true,
+    windowsVerbatimArguments: line.verbatim,
+  });
   const tree = new ProcessTree(child);
   running.add(tree);
   child.once('exit', () => running.delete(tree)).once('error', () => running.delete(tree));

@@ -1,10 +1,12 @@
 import { errorMessage, isRecord, recordOf } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
+import { nodeFetch } from '../../../base/net/main/node-fetch';
+import { clearCache, wrapFetch } from '../../../base/net/main/proxy-client';
+import { buildProxyRules, normalizeProxyAddress, proxyLogin } from '../../../base/net/shared/proxy';
 import type { HostSession } from '../../host/main/host';
 import type { MainContext } from '../../start/main/context';
 import type { StoreFiles } from '../../store/main/store-files';
 import type { ProxyConfig } from '../../store/shared/records';
-import { buildProxyRules, normalizeProxyAddress, proxyLogin } from '../shared/proxy';
 
 type ProxyOptions = Parameters<HostSession['setProxy']>[0];
 
@@ -46,6 +48,13 @@ function fullConfig(value: unknown, usualMode = 'system'): Required<ProxyConfig>
   return { mode: mode as ProxyConfig['mode'], http: trimmed(http), https: trimmed(https) };
 }
 
+/** `fetch` through the user's proxy, as the pages have it, for what the main process asks of models and servers. */
+export const proxiedFetch = ({ host, store }: MainContext): typeof fetch =>
+  wrapFetch(nodeFetch, {
+    getConfig: () => readProxyConfig(store),
+    resolveProxy: (address) => host.session.resolveProxy(address),
+  });
+
 /** Applies the stored proxy to the pages' network, and takes new settings from them. */
 export function registerProxy({ host, bridge, store, log }: MainContext): void {
   let current = readProxyConfig(store);
@@ -62,6 +71,7 @@ export function registerProxy({ host, bridge, store, log }: MainContext): void {
     if (refused) return { success: false, error: refused };
     try {
       const options = proxyOptions(config);
+      clearCache();
       await host.session.setProxy(options);
       current = config;
       log.info('[proxy] 切换网络代理:', options);

@@ -1,5 +1,7 @@
 import type { Day, Iso, Ms } from './common';
 
+export type { ProxyConfig } from '../../../../base/net/shared/proxy';
+
 export interface ModelEndpointConfig {
   baseUrl: string;
   apiKey: string;
@@ -27,11 +29,6 @@ export interface VisionConfig extends ModelEndpointConfig {
 export interface SearchConfig {
   provider?: 'bocha' | 'firecrawl' | 'tavily' | 'serper'; // default "bocha"
   apiKey: string;
-}
-export interface ProxyConfig {
-  mode: 'system' | 'manual' | 'direct';
-  http?: string; // host[:port], perhaps with scheme, credentials and path
-  https?: string;
 }
 export interface ModelPreset extends ModelEndpointConfig {
   id: string; // "preset_" ms36 "_" r5

@@ -1,4 +1,13 @@
-import type { ProxyConfig } from '../../store/shared/records';
+import { ownValue } from '../../data/shared/objects';
+
+/** The user's setting. */
+export interface ProxyConfig {
+  mode: 'system' | 'manual' | 'direct';
+  /** For targets by http: host[:port], perhaps with scheme, credentials and path. */
+  http?: string;
+  /** For those by https. */
+  https?: string;
+}
 
 export type ProxyAddress =
   | {
@@ -80,8 +89,32 @@ export function proxyLogin(
   return null;
 }
 
+/** A proxy of the system. `host` is "host:port". */
+export interface ResolvedProxy {
+  scheme: 'http' | 'https' | 'socks4' | 'socks5';
+  host: string;
+}
+
+const SCHEMES: Readonly<Record<string, ResolvedProxy['scheme']>> = {
+  PROXY: 'http',
+  HTTPS: 'https',
+  SOCKS: 'socks5',
+  SOCKS5: 'socks5',
+  SOCKS4: 'socks4',
+};
+
+/** The first proxy of an answer such as "PROXY host:port; DIRECT"; null without one. */
+export function parseProxyRule(rule: string): ResolvedProxy | null {
+  for (const entry of rule.split(';')) {
+    const [, word = '', host = ''] = /^([a-z\d]+)\s+(\S.*)$/i.exec(entry.trim()) ?? [];
+    const scheme = ownValue(SCHEMES, word.toUpperCase());
+    if (scheme) return { scheme, host };
+  }
+  return null;
+}
+
 /** A password may hold a percent sign that encodes nothing. */
-function decoded(text: string): string {
+export function decoded(text: string): string {
   try {
     return decodeURIComponent(text);
   } catch {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { buildProxyRules, normalizeProxyAddress, proxyLogin } from './proxy';
+import { buildProxyRules, normalizeProxyAddress, parseProxyRule, proxyLogin } from './proxy';
 
 test.each([
   ['127.0.0.1:7890', 'http://127.0.0.1:7890'],
@@ -30,4 +30,15 @@ test('credentials stay out of the rules and answer the proxy that asks for them'
   expect(buildProxyRules(null)).toBe('');
   expect(proxyLogin(config, { host: 'proxy.example', port: 8080 })).toEqual({ username: 'me', password: 'p@ss' });
   expect(proxyLogin(config, { host: 'other.example', port: 8080 })).toBeNull();
+});
+
+test.each([
+  ['PROXY 127.0.0.1:7890; DIRECT', 'http 127.0.0.1:7890'],
+  ['DIRECT; QUIC a:1; socks b:2', 'socks5 b:2'],
+  ['HTTPS c:3', 'https c:3'],
+  ['direct', null],
+  ['PROXY ;constructor x', null],
+])('the system’s answer %j names %s', (rule, expected) => {
+  const proxy = parseProxyRule(rule);
+  expect(proxy && `${proxy.scheme} ${proxy.host}`).toBe(expected);
 });

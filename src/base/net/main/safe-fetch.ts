@@ -1,0 +1,53 @@
+import { Agent } from 'node:http';
+import { Agent as SecureAgent } from 'node:https';
+import type { Socket } from 'node:net';
+import { type ConnectionOptions, connect as connectSecurely } from 'node:tls';
+import { timerMs } from '../../data/shared/timers';
+import { connectSafely, type GuardNetwork, parseSafeUrl, refuse } from './address-guard';
+import { nodeFetch } from './node-fetch';
+
+export interface SafeFetchOptions {
+  headers?: Record<string, string>;
+  /** For all hops and the reading of the last answer together; 60000 unless given. */
+  timeoutMs?: number;
+  /** 5 unless given. */
+  maxRedirects?: number;
+  signal?: AbortSignal;
+  /** Looks at each address before it is asked, and throws to refuse it. */
+  beforeHop?: (url: URL) => void | Promise<void>;
+  network?: GuardNetwork;
+}
+
+/** A GET that stays in the public web, also behind redirects. It connects directly, whatever proxy is set. */
+export async function safeFetch(rawUrl: string, options: SafeFetchOptions = {}): Promise<Response> {
+  const { headers, timeoutMs = 60_000, maxRedirects = 5, beforeHop, network } = options;
+  const limit = AbortSignal.timeout(timerMs(timeoutMs));
+  const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
+  let url = parseSafeUrl(rawUrl);
+  for (let left = maxRedirects; ; left--) {
+    await beforeHop?.(url);
+    const response = await guardedFetch(url, { headers, signal }, network);
+    const location = response.status >= 300 && response.status < 400 && response.headers.get('location');
+    if (!location) return response;
+    await response.body?.cancel();
+    if (left === 0) refuse(`too many redirects (>${maxRedirects})`);
+    url = parseSafeUrl(URL.canParse(location, url.href) ? new URL(location, url).href : location);
+  }
+}
+
+/** One request to a public address. A redirect is an answer like any other. */
+export function guardedFetch(url: URL, init: RequestInit = {}, network?: GuardNetwork): Promise<Response> {
+  const agent = guardedAgent(url.protocol === 'https:', network);
+  return nodeFetch(parseSafeUrl(url.href), { ...init, redirect: 'manual', agent });
+}
+
+/** For requests of Node's: the name that it connects to is looked up and checked in the same step. */
+export function guardedAgent(isSecure: boolean, network?: GuardNetwork): Agent {
+  type Done = (error: unknown, socket?: Socket) => void;
+  const createConnection = (target: ConnectionOptions & { host: string; port: number }, done: Done): void => {
+    connectSafely(target.host, target.port, network)
+      .then((socket) => (isSecure ? connectSecurely({ ...target, socket }) : socket))
+      .then((socket) => done(null, socket), done);
+  };
+  return Object.assign(isSecure ? new SecureAgent() : new Agent(), { createConnection });
+}
