@@ -1,26 +1,278 @@
-import type { Risk, ToolCategory } from '../../../shell/bridge/shared/types';
+import { isAbsolute, relative, resolve, sep } from 'node:path';
+import type { JsonRecord } from '../../../base/data/shared/objects';
+import { trimmed } from '../../../base/data/shared/text';
+import type { Risk, RuleCategory, ToolCategory } from '../../../shell/bridge/shared/types';
 import type { SessionGrants } from '../../../shell/store/shared/records';
+import type { FileOperation } from '../../security/shared/command-paths';
+import { containsCredential } from '../../security/shared/command-safety';
+import { judgeReadOnly } from '../../security/shared/read-only';
+import { isRedLineCommand } from '../../security/shared/red-lines';
 import type { TargetPath } from '../../tools/main/target-paths';
+import { getToolMeta } from '../../tools/shared/tool-meta';
+import type { Refusal } from '../../tools/shell/main/command-refusal';
 
-/** What happens with a call before anybody looks at it again. */
+/** What happens with a call before it runs. */
 export interface Verdict {
   action: 'run' | 'ask' | 'refuse';
   /** As the card and the audit ledger name it. */
   category: ToolCategory | 'critical_write' | `mcp:${string}`;
   risk: Risk;
-  /** Why the user is asked; for a refusal, what the model reads. */
+  /** Why the user is asked; of a refusal, what the model reads. */
   reason: string;
+  /** What the ledger gets for a refusal. */
+  audit?: Refusal['audit'];
 }
 
-/** What a verdict depends on besides the call itself. */
+/** The first of the user's rules that fits. */
+export interface RuleAnswer {
+  action: 'allow' | 'ask' | 'deny';
+  ruleId?: string;
+  note?: string;
+  /** It came with the application. */
+  isPreset: boolean;
+}
+
+/** What a verdict depends on besides the call. */
 export interface OperationState {
+  platform: string;
+  /** Its real path. */
   workDir: string;
   /** What the call touches. */
   targets: readonly TargetPath[];
+  /** Why a path is out of bounds for every tool. */
+  refusalOfPath(target: TargetPath): Refusal | null;
+  /** Why the shell tool runs a command in no case. */
+  refusalOfCommand(command: string): Refusal | null;
+  pathsOfCommand(command: string): readonly TargetPath[];
+  ruleFor(category: RuleCategory, target: string, operation?: FileOperation): RuleAnswer | null;
+  /** A secret file lies below one of these folders. */
+  holdSecrets(folders: readonly string[]): boolean;
   /** What the user allows without being asked. */
   grants: SessionGrants;
   requireConfirmWrite: boolean;
   requireConfirmExec: boolean;
   /** Nobody is there to answer. */
   headless: boolean;
+}
+
+/** Core files of a project, at the top of the workspace, and what decides which programs git starts. */
+const CRITICAL_PATTERNS = /^(?:\.env|(?:main\.js|preload\.js|package\.json|\.git\/config)$|\.git\/hooks\/)/i;
+const DOCUMENTS_RULE = 'preset-file-docs-write-ask';
+
+const ALWAYS_ASKED: ReadonlySet<string> = new Set(['create_skill', 'package_install', 'claude_code', 'mcp_manage']);
+const BROWSER_ACTS: ReadonlySet<string> = new Set(['click', 'type', 'select', 'press_key']);
+
+class Call {
+  readonly name: string;
+  readonly category: ToolCategory | null;
+  readonly risk: Risk;
+  readonly reason: string;
+  readonly action: string;
+  /** The line that a shell gets, null for other calls. */
+  readonly command: string | null;
+  /** What the rules for addresses judge, "" for calls without one. */
+  readonly address: string;
+
+  constructor(
+    readonly tool: string,
+    readonly args: JsonRecord,
+    readonly state: OperationState,
+  ) {
+    const meta = getToolMeta(tool);
+    this.name = tool.toLowerCase();
+    this.category = meta?.category ?? null;
+    this.risk = meta?.risk ?? 'medium';
+    this.reason = meta?.reason ?? '这个操作不在已知的工具里，请确认它要做什么';
+    this.action = trimmed(args.action);
+    const isShell = ['bash', 'command'].includes(this.name) || (this.name === 'terminal' && this.action === 'spawn');
+    this.command = isShell ? String(args.command ?? '') : null;
+    // A search goes to services of its own: only the rule for all addresses says something about it.
+    this.address =
+      this.name === 'web_search' ? '*' : ['network', 'browser'].includes(this.category ?? '') ? trimmed(args.url) : '';
+  }
+
+  run(): Verdict {
+    return { action: 'run', category: this.category ?? 'read', risk: this.risk, reason: this.reason };
+  }
+
+  ask(change: Partial<Verdict> = {}): Verdict {
+    return { action: 'ask', category: this.category ?? 'external', risk: this.risk, reason: this.reason, ...change };
+  }
+
+  refuse({ reason, audit }: Refusal): Verdict {
+    return { ...this.run(), action: 'refuse', reason, audit };
+  }
+
+  /** The files that rules and zones judge: those of a whole folder go with it. */
+  get targets(): TargetPath[] {
+    return this.state.targets.filter((target) => !target.withFolder);
+  }
+
+  /** What it changes, also by a word of its command. */
+  get changed(): TargetPath[] {
+    const { category, command, state } = this;
+    const touched =
+      command !== null
+        ? state.pathsOfCommand(command)
+        : category === 'write' || category === 'delete'
+          ? state.targets
+          : [];
+    return touched.filter(({ operation }) => operation !== 'read');
+  }
+
+  get rules(): (RuleAnswer | null)[] {
+    const { command, address, state } = this;
+    return [
+      ...this.targets.map(({ path, operation }) => state.ruleFor('file', path, operation)),
+      ...(command ? [state.ruleFor('command', command)] : []),
+      ...(address ? [state.ruleFor('network', address)] : []),
+    ];
+  }
+}
+
+/** The first row that has an answer decides. */
+const ROWS: readonly ((call: Call) => Verdict | null)[] = [
+  refuseTwoPaths,
+  refuseByZoneOrRule,
+  askAlways,
+  askBySecretOrRule,
+  runReaders,
+  runAllowed,
+  askForServer,
+  askForChanges,
+  askForWork,
+];
+
+/**
+ * Whether a call runs, is asked for or is refused. Says nothing to anybody: the ledger, the card and the model hear of it
+ * from the loop.
+ */
+export function classifyOperation(tool: string, args: JsonRecord, state: OperationState): Verdict {
+  const call = new Call(tool, args, state);
+  for (const row of ROWS) {
+    const verdict = row(call);
+    if (verdict) return verdict;
+  }
+  return call.category ? call.run() : call.ask();
+}
+
+function refuseTwoPaths(call: Call): Verdict | null {
+  const { name, args, state } = call;
+  const named = [args.path, args.file_path, args.filePath].map(trimmed).filter(Boolean);
+  const paths = new Set(named.map((path) => resolve(state.workDir, path)));
+  if (name === 'git_diff' || paths.size < 2) return null;
+  return call.refuse({
+    reason: '参数里给了两个不同的文件路径，请只留下要用的那一个',
+    audit: { category: 'file', eventType: 'file.paths-differ', detail: { tool: name, paths: named } },
+  });
+}
+
+function refuseByZoneOrRule(call: Call): Verdict | null {
+  const { command, address, state } = call;
+  for (const target of call.targets) {
+    const refusal = state.refusalOfPath(target);
+    if (refusal) return call.refuse(refusal);
+    const { path, operation } = target;
+    const rule = state.ruleFor('file', path, operation);
+    if (rule?.action === 'deny') {
+      const detail = { path, op: operation, ...ruleDetail(rule) };
+      const audit: Refusal['audit'] = { category: 'file', eventType: 'file.rule-denied', detail };
+      return call.refuse({ reason: '安全规则拒绝访问该文件', audit });
+    }
+  }
+  const refusal = command === null ? null : state.refusalOfCommand(command);
+  if (refusal) return call.refuse(refusal);
+  const rule = address ? state.ruleFor('network', address) : null;
+  if (rule?.action !== 'deny') return null;
+  const detail = { tool: call.name, url: address, ...ruleDetail(rule) };
+  return call.refuse({
+    reason: `安全规则拒绝访问该域名${rule.note ? `：${rule.note}` : ''}。如需调整请到 设置 → 安全审计 修改规则。`,
+    audit: { category: 'network', eventType: 'network.rule-denied', detail },
+  });
+}
+
+const ruleDetail = ({ ruleId, note }: RuleAnswer): JsonRecord => ({ ruleId: ruleId ?? null, note: note ?? null });
+
+/** Whatever is granted or allowed. */
+function askAlways(call: Call): Verdict | null {
+  const { name, category, action, args, command, state } = call;
+  const high = (reason = call.reason, more: Partial<Verdict> = {}): Verdict =>
+    call.ask({ risk: 'high', reason, ...more });
+  const places = call.changed.map(({ path }) => relative(state.workDir, path));
+  const core = places.find((place) => CRITICAL_PATTERNS.test(place.replaceAll(sep, '/')));
+  if (core !== undefined) return high(`会改动项目的关键文件：${core}`, { category: 'critical_write' });
+  if (category === 'delete' || ALWAYS_ASKED.has(name)) return high();
+  if (places.some((place) => place === '..' || place.startsWith(`..${sep}`) || isAbsolute(place)))
+    return high('会改动工作区之外的文件');
+  if (command && isRedLineCommand(command, state.platform))
+    return high('这条命令可能删除内容、丢掉改动、影响整个系统或对外发布');
+  if (name === 'automation' && action === 'create') return high('会创建一个定时任务');
+  if (name === 'terminal' && (action === 'spawn' || action === 'write')) return high();
+  if (name === 'browser' && action === 'evaluate') return high('会在网页里运行脚本');
+  if (name === 'http_request' && !/^(?:get|head)$/i.test(trimmed(args.method) || 'get'))
+    return high('会向外部发送数据');
+  return null;
+}
+
+function askBySecretOrRule(call: Call): Verdict | null {
+  const { command, category, state } = call;
+  const credential = command && containsCredential(command);
+  if (credential) return call.ask({ reason: `命令里带有凭据（${credential}）` });
+  const searched = command ? judgeReadOnly(command, state.platform)?.searches : undefined;
+  if (searched?.length && state.holdSecrets(searched)) return call.ask({ reason: '会搜索存放密钥的文件' });
+
+  const isGranted = Boolean(state.grants[category as 'write' | 'exec']);
+  const rule = call.rules.find(
+    (answer) =>
+      answer?.action === 'ask' &&
+      !(answer.isPreset && isGranted) &&
+      !(state.headless && answer.ruleId === DOCUMENTS_RULE && call.changed.every((target) => isInside(target, state))),
+  );
+  return rule ? call.ask({ reason: rule.note ? `安全规则要求确认：${rule.note}` : '安全规则要求确认' }) : null;
+}
+
+function isInside({ path }: TargetPath, { workDir }: OperationState): boolean {
+  return path === workDir || path.startsWith(workDir + sep);
+}
+
+function runReaders(call: Call): Verdict | null {
+  const { name, category, action, command, state } = call;
+  const reads =
+    ['read', 'memory', 'appdata'].includes(category ?? '') ||
+    name === 'ask_user' ||
+    (name === 'terminal' && (action === 'read' || action === 'close')) ||
+    (name === 'automation' && action === 'list');
+  if (reads) return call.run();
+  const isReader = command !== null && judgeReadOnly(command, state.platform) !== null;
+  return isReader ? { ...call.run(), category: 'read', risk: 'low' } : null;
+}
+
+function runAllowed(call: Call): Verdict | null {
+  const { rules } = call;
+  return rules.length > 0 && rules.every((rule) => rule?.action === 'allow') ? call.run() : null;
+}
+
+function askForServer(call: Call): Verdict | null {
+  const [prefix, server] = call.tool.split('__');
+  if (prefix?.toLowerCase() !== 'mcp' || !server) return null;
+  const category = `mcp:${server}` as const;
+  const isGranted = call.state.grants[category] === true;
+  return call.ask({ action: isGranted ? 'run' : 'ask', category, reason: `会调用 MCP 服务「${server}」的工具` });
+}
+
+function askForChanges(call: Call): Verdict | null {
+  const { category, state } = call;
+  if (category !== 'write') return null;
+  return state.requireConfirmWrite && !state.grants.write ? call.ask() : call.run();
+}
+
+function askForWork(call: Call): Verdict | null {
+  const { name, category, action, state } = call;
+  const works =
+    category === 'exec' ||
+    category === 'external' ||
+    (name === 'automation' && action === 'delete') ||
+    (name === 'browser' && BROWSER_ACTS.has(action));
+  if (!works) return null;
+  return state.requireConfirmExec && !state.grants.exec ? call.ask({ category: 'exec' }) : call.run();
 }

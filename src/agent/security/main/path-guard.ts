@@ -36,6 +36,8 @@ export interface PathGuardOptions {
   execDir?: string | null;
   resourcesDir?: string | null;
   files?: FileLookup;
+  /** Only judges what may happen later: nobody hears of its decisions. */
+  silent?: boolean;
 }
 
 const POSIX_BLOCKED_DIRS = [
@@ -65,9 +67,11 @@ export class PathGuard {
   private readonly workDir: string | null;
   private readonly appDataDir: string | null;
   private readonly blockedDirs: readonly string[];
+  private readonly silent: boolean;
 
   constructor(options: PathGuardOptions = {}) {
-    const { platform = process.platform, env = process.env, files } = options;
+    const { platform = process.platform, env = process.env, files, silent = false } = options;
+    this.silent = silent;
     this.platform = platform;
     this.path = platform === 'win32' ? win32 : posix;
     this.env = env;
@@ -131,6 +135,7 @@ export class PathGuard {
   }
 
   private report(decision: PathDecision): void {
+    if (this.silent) return;
     try {
       auditHook?.(decision);
     } catch {

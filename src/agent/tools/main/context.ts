@@ -3,6 +3,7 @@ import type { McpManager } from './mcp-manager';
 import type { ToolRegistry } from './registry';
 import type { SubAgentPool } from './sub-agent-pool';
 import type { TargetPath } from './target-paths';
+import type { TaskClock } from './task-clock';
 
 /**
  * What a run hands to every call of its tools: one object, made by the runtime, that ends with the run. A tool that
@@ -22,6 +23,8 @@ export interface ToolContext {
   readonly hiddenSkills: readonly string[];
   /** Fires when the run is stopped or out of time. Child processes and requests end with it. */
   readonly abortSignal: AbortSignal;
+  /** For time limits of the task's work: it stands still while the user is asked. */
+  readonly clock: TaskClock;
   readonly toolRegistry: ToolRegistry;
   readonly subAgentPool?: SubAgentPool;
   readonly mcpManager?: McpManager;

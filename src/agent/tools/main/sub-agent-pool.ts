@@ -27,6 +27,8 @@ export interface SubAgentPool {
     agents: { id: string; prompt: string; elapsed: number }[];
   };
   stopAll(): void;
-  /** Results of sub-agents that no call has waited for; each is handed out once. Waits until all have ended. */
+  /** Those that no call waits for or has waited for: what they found out is still to be told. */
+  unclaimed(): { id: string; task: SubAgentTask }[];
+  /** Their results, each handed out once. Waits until all have ended. */
   takeUnclaimed(): Promise<{ id: string; task: SubAgentTask; result: AgentRunResult }[]>;
 }

@@ -1,10 +1,72 @@
-export type FileOperation = 'read' | 'write' | 'delete';
+import { lstat, readdir } from 'node:fs/promises';
+import { basename, dirname, join, relative, resolve } from 'node:path';
+import type { JsonRecord } from '../../../base/data/shared/objects';
+import { trimmed } from '../../../base/data/shared/text';
+import { resolveRealPath } from '../../../base/files/main/real-path';
+import type { FileOperation } from '../../security/shared/command-paths';
+import { getToolMeta } from '../shared/tool-meta';
+import type { ToolContext } from './context';
 
 /** A file or folder that a call touches. */
 export interface TargetPath {
-  /** Absolute. */
+  /** Absolute, behind all links. Of what is deleted or moved only its folder is: a link goes, not what it names. */
   path: string;
   operation: FileOperation;
   /** Lies in a folder that is deleted or moved as a whole: locked and kept like any other, but judged with its folder. */
   withFolder?: true;
+}
+
+const PATH_NAMES = ['path', 'file_path', 'filePath', 'dir_path', 'directory'];
+
+/**
+ * The files that a call touches, for rules, card, lock and snapshot. Tools tell it themselves where the usual names of
+ * arguments don't.
+ */
+export async function targetPaths(tool: string, args: JsonRecord, context: ToolContext): Promise<TargetPath[]> {
+  const known = context.toolRegistry.get(tool);
+  const named = known?.targets
+    ? await known.targets(known.coerceArgs(args), context)
+    : namedTargets(tool, args, context.workDir);
+  const real = named.map(realTarget);
+  const gone = real.find((target) => target.operation === 'delete' && !target.withFolder);
+  if (!gone) return real;
+  const files = await filesBelow(gone.path);
+  const moved = real.find((target) => target.operation === 'write');
+  return [
+    ...real,
+    ...files.map((path): TargetPath => ({ path, operation: 'delete', withFolder: true })),
+    ...(moved ? files : []).map((path): TargetPath => {
+      return { path: join(moved!.path, relative(gone.path, path)), operation: 'write', withFolder: true };
+    }),
+  ];
+}
+
+/** What the arguments name, without a look at the disk. */
+export function namedTargets(tool: string, args: JsonRecord, workDir: string): TargetPath[] {
+  const target = (name: string, operation: FileOperation): TargetPath[] => {
+    const path = trimmed(args[name]);
+    return path ? [{ path: resolve(workDir, path), operation }] : [];
+  };
+  const category = getToolMeta(tool)?.category ?? '';
+  if (!['read', 'write', 'delete'].includes(category)) return [];
+  return [
+    ...PATH_NAMES.flatMap((name) => target(name, category as FileOperation)),
+    ...target('source', 'delete'),
+    ...target('destination', 'write'),
+  ];
+}
+
+export function realTarget({ path, ...target }: TargetPath): TargetPath {
+  const real =
+    target.operation === 'delete'
+      ? join(resolveRealPath(dirname(path)) ?? dirname(path), basename(path))
+      : resolveRealPath(path);
+  return { ...target, path: real ?? path };
+}
+
+/** All files and links at any depth; none below what is no folder. */
+async function filesBelow(folder: string): Promise<string[]> {
+  if (!(await lstat(folder).catch(() => null))?.isDirectory()) return [];
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  return entries.filter((entry) => !entry.isDirectory()).map((entry) => join(entry.parentPath, entry.name));
 }

@@ -6,7 +6,7 @@ import { ModelClient, ModelSilence, thoughtItselfOut } from '../shared/model-cli
 import { ModelError } from '../shared/model-error';
 import { speaksAnthropic } from '../shared/model-request';
 import { isEndpointComplete } from '../shared/presets';
-import { getProvider, inferProviderFromBaseUrl, type ThinkingMeta } from '../shared/providers';
+import { getProvider, inferProviderFromBaseUrl, thinkingRequest } from '../shared/providers';
 import { EMPTY_REPLY, type ModelReply } from '../shared/reply-reader';
 import type { ChatUsage } from '../shared/usage';
 import type { CallOptions, ChatTurn, OnChunk } from './api';
@@ -73,14 +73,15 @@ export async function callAPIStream(
   const { temperature = 0.7, controller } = options;
   const signal = controller?.signal;
   const anthropic = speaksAnthropic(endpoint.baseUrl);
-  const thinking = getProvider(inferProviderFromBaseUrl(endpoint.baseUrl))?.thinking ?? null;
+  // The chat never asks for thinking; where a model thinks by default, it has to be told.
+  const thinking = thinkingRequest(getProvider(inferProviderFromBaseUrl(endpoint.baseUrl))?.thinking ?? null, false);
   const question = anthropic
     ? { system: systemPrompt, messages: openedByUser(messages) }
     : { messages: foldSystemPrompt(messages, systemPrompt) };
 
   let delivered = false;
   const ask = (maxTokens: number): Promise<ModelReply> => {
-    const body = { ...question, max_tokens: maxTokens, temperature, ...thinkingOff(thinking) };
+    const body = { ...question, max_tokens: maxTokens, temperature, ...thinking.fields };
     return modelClient.stream(
       { endpoint, anthropic, body },
       {
@@ -131,11 +132,6 @@ function mayPass(error: unknown): boolean {
   if (error instanceof ModelSilence) return false;
   if (!(error instanceof ModelError)) return true;
   return !error.said && error.status !== null && (error.status === 429 || error.status >= 500);
-}
-
-/** The chat never asks for thinking; where a model thinks by default, it has to be told. */
-function thinkingOff(meta: ThinkingMeta | null): object {
-  return meta?.field && meta.offValue !== undefined ? { [meta.field]: meta.offValue } : {};
 }
 
 /** The Messages protocol has the user speak first, but the last turns of a conversation may begin with a reply. */

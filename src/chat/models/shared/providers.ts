@@ -10,6 +10,16 @@ export interface ThinkingMeta {
   offValue?: unknown;
 }
 
+const THINKING_BUDGET = 4096; // tokens
+
+/** What a request says about thinking: another model, or fields of its body. */
+export function thinkingRequest(meta: ThinkingMeta | null, on: boolean): { model?: string; fields: object } {
+  const { viaModel, field, value = true, offValue, budgetField } = meta ?? {};
+  if (!on) return { fields: field && offValue !== undefined ? { [field]: offValue } : {} };
+  if (viaModel) return { model: viaModel, fields: {} };
+  return { fields: { ...(field && { [field]: value }), ...(budgetField && { [budgetField]: THINKING_BUDGET }) } };
+}
+
 export interface ProviderEntry {
   id: string;
   name: string;

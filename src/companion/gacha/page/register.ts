@@ -1,10 +1,9 @@
 import { publish } from '../../../shell/modules/page/modules';
-import { registerPage } from '../../../shell/ui/page/pages';
 import * as coins from '../shared/coins';
 import * as looks from '../shared/draw';
 import * as record from '../shared/record';
 import { bindDex } from './dex';
-import { bindDraws, enterPage, leavePage } from './draws';
+import { bindDraws, followRoute } from './draws';
 import { bindDressingRoom, openDressingRoom } from './dressing-room';
 import { bindCard } from './recipe-card';
 
@@ -15,5 +14,6 @@ export function registerGacha(): void {
   bindDraws();
   bindDex();
   bindDressingRoom();
-  registerPage({ route: 'pet', enter: enterPage, leave: leavePage });
+  window.addEventListener('hashchange', followRoute);
+  document.addEventListener('store-ready', followRoute);
 }

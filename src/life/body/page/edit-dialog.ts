@@ -1,6 +1,6 @@
-import { onClick } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { Dialog } from '../../../shell/ui/page/dialog';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { fieldOf, fillMeasures, filterMeasures, readMeasures } from './fields';
@@ -8,7 +8,7 @@ import { deleteBodyRecord, editBodyRecord, loadBodyStats } from './records';
 
 let editing = '';
 
-const dialog = new Dialog('bs-edit-modal');
+const close = (): void => animClose(byId('bs-edit-modal')!);
 
 export function openBsEditModal(id: string): void {
   const { records, heightCm } = loadBodyStats();
@@ -19,7 +19,8 @@ export function openBsEditModal(id: string): void {
   fieldOf('bs-edit', 'date').value = record.date;
   fieldOf('bs-edit', 'height').value = String(heightCm ?? '');
   fieldOf('bs-edit', 'note').value = record.note;
-  dialog.open();
+  animOpen(byId('bs-edit-modal')!);
+  setModalJustOpened();
   fieldOf('bs-edit', 'weight').select();
 }
 
@@ -40,7 +41,7 @@ export function bindEditDialog(onChanged: () => void): void {
     });
     if (result === 'date-taken') return showToast('该日期已有记录，请先删除那条再修改日期', 'error');
     if (result === 'empty') return showToast('请至少保留一项数据', 'error');
-    dialog.close();
+    close();
     onChanged();
     if (result === 'saved') showToast('已保存', 'success');
   };
@@ -48,9 +49,11 @@ export function bindEditDialog(onChanged: () => void): void {
   for (const name of ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height', 'note'])
     onEnter(fieldOf('bs-edit', name), save);
   onClick('bs-edit-save', save);
+  onClick('bs-edit-cancel', close);
+  onBackdropClick(byId('bs-edit-modal')!, close);
   onClick('bs-edit-delete', async () => {
     if (!(await confirmDeletion(editing))) return;
-    dialog.close();
+    close();
     onChanged();
   });
 }

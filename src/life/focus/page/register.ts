@@ -1,6 +1,5 @@
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { registerPage } from '../../../shell/ui/page/pages';
 import { REFLECTION_CATEGORIES, REFLECTION_QUESTION_BANK } from '../shared/daily-questions';
 import { beadState, COUNT_MIN, focusStats, restMinutes } from '../shared/focus-stats';
 import { buildSummaryPrompt, pickLatestFiveReflections } from '../shared/portrait';
@@ -29,7 +28,7 @@ export function registerFocus(): void {
   bindCompletionCard();
 
   publish('ReflectionModule', ReflectionModule);
-  registerPage({ route: 'memo', enter: (tab) => tab === 'reflection' && renderReflectionList() });
+  publish('renderReflectionList', renderReflectionList);
   bindReflectionTab();
   bindReflectionDialog();
   Store.on('dailyReflections', renderReflectionList);

@@ -1,8 +1,8 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import type { AchievementUnlock } from '../../../shell/store/shared/records';
-import { Dialog } from '../../../shell/ui/page/dialog';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import {
   ACHIEVEMENT_DEFS,
   type AchievementDefinition,
@@ -14,11 +14,18 @@ import { getAchievements, saveAchievements } from './challenge-records';
 import { countCollected } from './challenge-sidebar';
 import { renderSeal } from './seal';
 
-const dialog = new Dialog('achievement-modal');
-
 export function openAchievementModal(): void {
+  const dialog = byId('achievement-modal');
+  if (!dialog) return;
   drawAlbum();
-  dialog.open();
+  animOpen(dialog);
+  setModalJustOpened();
+}
+
+export function bindAchievementModal(): void {
+  const dialog = byId('achievement-modal')!;
+  onClick('achievement-modal-close', () => animClose(dialog));
+  onBackdropClick(dialog, () => animClose(dialog));
 }
 
 function drawAlbum(): void {

@@ -4,7 +4,7 @@ import { ACHIEVEMENT_DEFS, getAchievementDef } from '../shared/achievement-defin
 import { CHALLENGE_DEFS, getChallengeDef } from '../shared/challenge-definitions';
 import { LearningStreak } from '../shared/learning-streak';
 import { openAchievementModal } from './achievement-album';
-import { registerChallengePage, renderDetail, renderList } from './challenge-module';
+import * as challengeModule from './challenge-module';
 import * as records from './challenge-records';
 import * as store from './challenge-store';
 import * as achievements from './global-achievements';
@@ -14,7 +14,6 @@ export function registerGrowth(): void {
   publishLifeSim();
   publish('LearningStreak', LearningStreak);
   publish('ChallengeDefinitions', { CHALLENGE_DEFS, ACHIEVEMENT_DEFS, getChallengeDef, getAchievementDef });
-  publish('ChallengeModule', { openAchievementModal, renderList, renderDetail });
-  registerChallengePage();
+  publish('ChallengeModule', { ...challengeModule, openAchievementModal });
   publish('ChallengeStore', { ...records, ...store, ...achievements, getTodayString: () => localDateStr() });
 }

@@ -1,6 +1,6 @@
 import { byId, el, onClick, svg } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { Dialog } from '../../../shell/ui/page/dialog';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { coverHex, DEFAULT_COVER, MEDIA_COVER_COLORS, type MediaStatus, type MediaType } from '../shared/collection';
@@ -18,7 +18,7 @@ interface Edited {
 const NEW_ITEM: Edited = { id: null, type: 'book', status: 'want', star: 0, coverColor: DEFAULT_COVER };
 let edited = NEW_ITEM;
 
-const dialog = new Dialog('media-modal');
+const modal = (): HTMLElement => byId('media-modal')!;
 const title = (): HTMLInputElement => byId('media-title', HTMLInputElement)!;
 const review = (): HTMLTextAreaElement => byId('media-review', HTMLTextAreaElement)!;
 
@@ -55,7 +55,9 @@ export function openMediaModal(id: string | null): void {
   title().value = item?.title ?? '';
   review().value = item?.review ?? '';
   showChoices();
-  dialog.open(title());
+  animOpen(modal());
+  setModalJustOpened();
+  title().focus();
 }
 
 function save(): void {
@@ -66,7 +68,7 @@ function save(): void {
   }
   const { id, type, status, star, coverColor } = edited;
   saveItem(id, { type, status, star, coverColor, title: title().value, review: review().value });
-  dialog.close();
+  animClose(modal());
   // While the dialog leaves, a second Enter would add the entry once more.
   title().blur();
   showToast(id ? '已保存' : '已加入收藏');
@@ -76,7 +78,7 @@ export async function askToDelete(id: string): Promise<void> {
   const item = loadCollection().find((entry) => entry.id === id);
   const name = item?.title ? `《${item.title}》` : '这条收藏';
   if (!(await showConfirm(`确定要删除${name}吗？删除后可在回收站恢复`, '删除确认'))) return;
-  dialog.close();
+  animClose(modal());
   if (deleteItem(id)) showToast('已删除');
   else showToast('这条收藏已经不在了', 'warning');
 }
@@ -106,5 +108,7 @@ export function initMediaEditor(): void {
   onPick('media-swatches', ({ color }) => ({ coverColor: color! }));
   onEnter(title(), save);
   onClick('media-save-btn', save);
+  onClick('media-cancel-btn', () => animClose(modal()));
+  onBackdropClick(modal(), () => animClose(modal()));
   onClick('media-delete-btn', () => void askToDelete(edited.id!));
 }

@@ -2,7 +2,7 @@ import { addDays, isDay, localDateStr, monthDay, parseDay, weekdayOf } from '../
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
-import { Dialog } from '../../../shell/ui/page/dialog';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { DraftPlace } from '../shared/drafts';
 import { findDraft, keepDraft } from './diary-drafts';
@@ -22,7 +22,7 @@ let autosave: ReturnType<typeof setTimeout> | undefined;
 let onDateShown: (date: Day) => void = () => {};
 
 const area = (): HTMLElement => byId('diary-text')!;
-const dialog = new Dialog('diary-edit-modal');
+const modal = (): HTMLElement => byId('diary-edit-modal')!;
 
 export const editorPlace = (): DraftPlace => place;
 
@@ -121,7 +121,9 @@ export function openDiaryEditModal(diary: DiaryRecord | null): void {
 }
 
 function showModal(): void {
-  dialog.open(area());
+  animOpen(modal());
+  setModalJustOpened();
+  area().focus();
   caretToEnd(area());
 }
 
@@ -132,7 +134,7 @@ async function save(): Promise<void> {
     showToast('请填写日期和内容', 'warning');
     return;
   }
-  const panel = dialog.element.querySelector<HTMLElement>('.modal-content')!;
+  const panel = modal().querySelector<HTMLElement>('.modal-content')!;
   panel.inert = true;
   const isStored = await storeDiary(saved.date, text, saved.diaryId).catch(() => false);
   panel.inert = false;
@@ -146,7 +148,7 @@ async function save(): Promise<void> {
   showToast(saved.diaryId ? '日记已更新' : '日记保存成功');
   if (place !== saved) return;
   typedSince = null;
-  dialog.close();
+  animClose(modal());
   showPlace({ date: saved.date, diaryId: null }, () => '');
 }
 
@@ -159,7 +161,7 @@ function focusOn(): void {
     showModal();
     void flushDraft();
   };
-  dialog.close();
+  animClose(modal());
   openFocusMode({ title, text: editorText(), onInput, onClose, onSave: () => void save() });
 }
 
@@ -179,7 +181,9 @@ export function initDiaryEditor(whenDateShown: (date: Day) => void): void {
   onClick('diary-day-after', () => step(1));
   onClick('diary-draft-discard', discardDraft);
   onClick('diary-focus-btn', focusOn);
+  onClick('diary-cancel-btn', () => animClose(modal()));
   onClick('diary-save-btn', () => void save());
+  onBackdropClick(modal(), () => animClose(modal()));
   // Later than `beforeunload` nothing reaches the main process any more.
   for (const event of ['blur', 'beforeunload']) window.addEventListener(event, () => void flushDraft());
 }

@@ -1,6 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
-import { Dialog } from '../../../shell/ui/page/dialog';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { showMarkdown } from '../../../shell/ui/page/markdown';
 import { isPetDiary } from '../shared/diaries';
 import { openDiaryEditModal } from './diary-editor';
@@ -9,7 +9,7 @@ import { getDiaries } from './diary-records';
 
 let shown: DiaryRecord | undefined;
 
-const dialog = new Dialog('diary-preview-modal');
+const modal = (): HTMLElement => byId('diary-preview-modal')!;
 
 export function showDiaryPreview(diary: DiaryRecord): void {
   shown = diary;
@@ -17,7 +17,9 @@ export function showDiaryPreview(diary: DiaryRecord): void {
   byId('diary-preview-time')!.textContent = writingTime(diary);
   byId('diary-preview-edit')!.hidden = isPetDiary(diary);
   showMarkdown(byId('diary-preview-text')!, diary.content, { breaks: true });
-  dialog.open(byId('diary-preview-text'));
+  animOpen(modal());
+  setModalJustOpened();
+  byId('diary-preview-text')!.focus();
 }
 
 export function showDiaryPreviewById(id: string): void {
@@ -26,9 +28,12 @@ export function showDiaryPreviewById(id: string): void {
 }
 
 export function initDiaryPreview(): void {
+  const close = (): void => animClose(modal());
   onClick('diary-preview-pdf', () => shown && void exportDiaryToPdf(shown));
+  onClick('diary-preview-close', close);
+  onBackdropClick(modal(), close);
   onClick('diary-preview-edit', () => {
-    dialog.close();
+    close();
     openDiaryEditModal(shown ?? null);
   });
 }

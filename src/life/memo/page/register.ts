@@ -7,7 +7,8 @@ import { showDiaryPreview, showDiaryPreviewById } from './diary-preview';
 import { getDiaries, saveDiary } from './diary-records';
 import { closeFocusMode } from './focus-mode';
 import { renderItinerary } from './itinerary';
-import { registerMemoPage } from './memo';
+import { bootstrapMemo } from './memo';
+import { renderPetDiaryList } from './pet-diary-list';
 import { renderTaskList } from './task-pane';
 import {
   addTask,
@@ -19,7 +20,7 @@ import {
 } from './task-records';
 
 export function registerMemo(): void {
-  registerMemoPage();
+  publish('bootstrapMemo', bootstrapMemo);
   publish('getDiaries', getDiaries);
   publish('isPetDiary', isPetDiary);
   publish('saveDiary', saveDiary);
@@ -35,6 +36,7 @@ export function registerMemo(): void {
   publish('renderTaskList', renderTaskList);
   publish('renderItinerary', renderItinerary);
   publish('renderDiaryList', renderDiaryList);
+  publish('renderPetDiaryList', renderPetDiaryList);
   publish('openDiaryEditModal', openDiaryEditModal);
   publish('closeFocusMode', closeFocusMode);
   publish('showDiaryPreview', showDiaryPreview);

@@ -2,6 +2,7 @@ import type { Day, StudyGoal } from '../../../shell/store/shared/records';
 
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
+    bootStudy(): void;
     getGoals(): StudyGoal[];
     addGoal(
       title: string,

@@ -2,8 +2,7 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
 import { type Modules, modules, publish } from '../../modules/page/modules';
 import { Motion } from '../../ui/page/motion/motion';
-import { parseHash } from '../../ui/page/pages';
-import { Router } from '../../ui/page/router';
+import { parseHash, Router } from '../../ui/page/router';
 import type { SettingsPage } from '../shared/pages';
 
 /** Entries of other features that refill a page's forms and lists when it is shown. */
@@ -49,7 +48,7 @@ const FEATURE_OF: readonly (readonly [id: string, feature: keyof Modules])[] = [
   ['settings-notification-policy', 'AgentModule'],
   ['settings-quiz-invite-row', 'updateWelcomeData'],
   ['settings-city-card', 'refreshWeather'],
-  ['settings-manage-categories', 'getCategories'],
+  ['settings-manage-categories', 'initAccounting'],
   ['settings-pet-card', 'LorwenPet'],
 ];
 
@@ -99,4 +98,7 @@ export function initSettingsPages(): void {
     button.addEventListener('click', () => openSettingsPage(button.dataset.settingsNav as SettingsPage));
   moveFocusByArrows(byId('settings-nav-list')!);
   onClick('settings-pet-goto', () => Router.navigateTo('pet'));
+  // The router handled the first address before this page could answer.
+  const { module, subModule } = parseHash();
+  if (module === 'settings') showSettingsPage(subModule ?? 'general');
 }

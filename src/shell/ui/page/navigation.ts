@@ -1,11 +1,12 @@
 import { byId, el } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
+import type { Route } from './api';
 import { syncNavPill } from './nav-pill';
-import { factOf, pageExists, parseHash, type Route } from './pages';
-import { Router } from './router';
+import { parseHash, Router } from './router';
+import { FIRST_PART, pageExists } from './routes';
 
 function open(module: string | undefined): void {
-  Router.navigateTo(module as Route, factOf(module as Route, 'firstPart'));
+  Router.navigateTo(module as Route, FIRST_PART[module as Route]);
 }
 
 /** A panel under a button: opens and closes with it, and closes when the user goes elsewhere. Gives its closer. */

@@ -1,9 +1,10 @@
 import { byId } from '../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
 import { modules } from '../../modules/page/modules';
+import type { Route } from './api';
 import { closeTopLayer, dismissAll } from './outside';
-import { askPage, factOf, pageExists, parseHash, type Route, tellPage } from './pages';
-import { Router } from './router';
+import { parseHash, Router } from './router';
+import { pageExists } from './routes';
 
 /** Ctrl+1 to Ctrl+9, in the order of the tool drawer. */
 const MODULE_KEYS: readonly Route[] = [
@@ -20,34 +21,74 @@ const MODULE_KEYS: readonly Route[] = [
 
 const isShown = (id: string): boolean => byId(id)?.classList.contains('show') ?? false;
 
-/** Ctrl+K, where a page has nothing of its own to make or to search. */
-function searchEverything(event: KeyboardEvent): void {
-  shortcuts.find(({ key }) => key === 'k')?.act(event);
+/** The chat's memory panel, then its tips. */
+function closeChatPanel(): void {
+  const isOpen = (panel: HTMLElement | null): panel is HTMLElement => !!panel && panel.offsetParent !== null;
+  const memory = byId('ai-memory-panel');
+  if (isOpen(memory)) {
+    memory.style.display = 'none';
+    byId('ai-memory-toggle')?.classList.remove('active');
+  } else if (isOpen(byId('ai-tips-body'))) byId('ai-tips-toggle')?.click();
 }
 
-function newRecord(event: KeyboardEvent): void {
+/** Under an open dialog the user would type unseen. */
+function focusLater(element: () => HTMLElement | null | undefined, delay = 200): void {
+  dismissAll();
+  setTimeout(() => element()?.focus(), delay);
+}
+
+const firstOpenCheckin = (): HTMLElement | null =>
+  document.querySelector<HTMLElement>('.checkin-item:not(.done) .js-checkin-item');
+
+/** What "new" means on the page that is shown. */
+function newItem(): void {
   const { module, subModule } = parseHash();
-  const make = factOf(module, 'newRecord');
-  if (!make || make(subModule) === false) searchEverything(event);
+  if (module === 'finance') {
+    Router.navigateTo('finance', 'monthly');
+    focusLater(() => byId('txn-amount'));
+  } else if (module === 'memo' && (!subModule || subModule.startsWith('diary'))) {
+    dismissAll();
+    modules.openDiaryEditModal?.(null);
+  } else if (module === 'memo') {
+    if (subModule !== 'task') Router.navigateTo('memo', 'task');
+    focusLater(() => byId('task-text'));
+  } else if (module === 'ai') focusLater(() => byId('ai-input'), 100);
+  else if (module === 'stickynotes') focusLater(() => byId('sticky-quick-title'));
+  else if (module === 'challenge' && subModule) focusLater(firstOpenCheckin, 100);
+  else modules.openSearch?.();
 }
 
-function searchHere(event: KeyboardEvent): void {
-  const search = factOf(parseHash().module, 'search') ?? searchEverything;
-  search(event);
+const SEARCH_FIELDS: Partial<Record<Route, string>> = {
+  memo: 'diary-search',
+  finance: 'filter-category',
+  study: 'goal-sort-select',
+};
+
+function searchHere(): void {
+  const { module } = parseHash();
+  const field = SEARCH_FIELDS[module];
+  if (field) focusLater(() => byId(field), 0);
+  else if (module === 'calendar') byId('current-month')?.click();
+  else modules.openSearch?.();
 }
 
+/** The row or note that has the focus goes the way its own delete button sends it. */
 function deleteFocused(): void {
-  const { activeElement } = document;
-  if (activeElement) tellPage(parseHash().module, (part) => part.deleteFocused?.(activeElement));
+  const focused = document.activeElement;
+  const task = focused?.closest('.task-item');
+  const id = focused?.closest<HTMLElement>('.sticky-note-card')?.dataset.id;
+  if (task) task.querySelector<HTMLElement>('.task-delete')?.click();
+  else if (id) modules.deleteStickyNote?.(id);
 }
 
 /** With Shift, redo. */
 function undo({ shiftKey, repeat }: KeyboardEvent): void {
-  if (askPage((part) => part.undo?.(shiftKey))) return;
+  const inWorkMode = document.body.classList.contains('workmode-module-active');
+  if (inWorkMode && modules.WM?.undoShortcut(shiftKey)) return;
   if (!repeat) modules.restoreLatestFromTrash?.();
 }
 
-export interface Shortcut {
+interface Shortcut {
   key: string;
   shift?: boolean;
   /** Also while a text field has the focus. */
@@ -56,19 +97,16 @@ export interface Shortcut {
 }
 
 /** With Ctrl or Cmd. `shift` and no Alt are asked for only where it is given. */
-const shortcuts: Shortcut[] = [
-  { key: 'n', shift: false, act: newRecord },
+const SHORTCUTS: readonly Shortcut[] = [
+  { key: 'k', typing: true, act: () => modules.openSearch?.() },
+  { key: 'n', shift: false, act: newItem },
+  { key: 'n', shift: true, typing: true, act: () => modules.openQuickCapture?.() },
   { key: 'e', act: () => modules.exportData?.() },
   { key: 'i', act: () => modules.importData?.() },
   { key: 'f', act: searchHere },
   { key: 'd', act: deleteFocused },
   { key: 'z', act: undo },
 ];
-
-/** For what can be called on every page. "k" is the search through everything. */
-export function registerShortcut(shortcut: Shortcut): void {
-  shortcuts.push(shortcut);
-}
 
 function openByNumber(key: string): void {
   const module = MODULE_KEYS[Number(key) - 1];
@@ -81,7 +119,7 @@ function find(event: KeyboardEvent): Shortcut['act'] | undefined {
   const key = event.key.toLowerCase();
   const typing = isTyping();
   if (/^\d$/.test(key) && !typing) return () => openByNumber(key);
-  return shortcuts.find(
+  return SHORTCUTS.find(
     (shortcut) =>
       shortcut.key === key &&
       (shortcut.typing || !typing) &&
@@ -92,7 +130,7 @@ function find(event: KeyboardEvent): Shortcut['act'] | undefined {
 function onKey(event: KeyboardEvent): void {
   if (isComposing(event)) return;
   if (event.key === 'Escape') {
-    if (!closeTopLayer()) askPage((part) => part.escape?.());
+    if (!closeTopLayer()) closeChatPanel();
     return;
   }
   const ctrl = event.ctrlKey || event.metaKey;

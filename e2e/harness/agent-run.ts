@@ -1,0 +1,68 @@
+import { mkdirSync, mkdtempSync, realpathSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect } from 'vitest';
+import { AgentRuntime } from '../../src/agent/loop/main/agent-runtime';
+import { ToolRegistry } from '../../src/agent/tools/main/registry';
+import type { AgentRuntimeOptions } from '../../src/agent/tools/main/runtime';
+import { Tool, type ToolConfig } from '../../src/agent/tools/main/tool';
+import type { AgentApiConfig, AgentProgressEvent } from '../../src/shell/bridge/shared/types';
+import { Lifecycle, type MainContext } from '../../src/shell/start/main/context';
+import type { ModelServer } from '../servers/chat-model';
+
+export type AgentEvent<T extends AgentProgressEvent['type']> = Extract<AgentProgressEvent, { type: T }>;
+
+/** What the agent's main-side code needs of the application: folders, a store with some values, a clock. */
+export function agentContext(stored: Record<string, unknown> = {}) {
+  const root = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-agent-')));
+  const userData = join(root, 'user-data');
+  const workDir = join(root, 'work');
+  for (const folder of [userData, workDir]) mkdirSync(folder);
+  const clock = { now: new Date('2026-03-05T10:00:00') };
+  const log = { info() {}, warn() {}, error() {} };
+  const context = {
+    ...{ userData, log, life: new Lifecycle(), now: () => new Date(clock.now) },
+    store: { read: (key: string) => stored[key] ?? null },
+  } as unknown as MainContext;
+  return { context, userData, workDir, clock };
+}
+
+export const apiConfigOf = ({ url }: ModelServer): AgentApiConfig => ({
+  ...{ baseUrl: url, apiKey: 'key', model: 'lorwen-chat', utilityModel: null },
+  ...{ thinkingEnabled: false, thinkingProvider: '', qwenWebSearch: false },
+});
+
+/** A run against a scripted model, with tools that are a function each. */
+export function agentRun(
+  server: ModelServer,
+  {
+    tools = {},
+    app = agentContext(),
+    ...options
+  }: Partial<AgentRuntimeOptions> & {
+    tools?: Record<string, ToolConfig['implementation']>;
+    app?: ReturnType<typeof agentContext>;
+  } = {},
+) {
+  const toolRegistry = new ToolRegistry();
+  for (const [name, implementation] of Object.entries(tools))
+    toolRegistry.register(new Tool({ name, description: name, implementation }));
+  const events: AgentProgressEvent[] = [];
+  const runtime = new AgentRuntime(app.context, {
+    ...{ apiConfig: apiConfigOf(server), workDir: app.workDir, toolRegistry, startMessageId: 'msg_1' },
+    onProgress: (event) => events.push(event),
+    ...options,
+  });
+  const all = <T extends AgentProgressEvent['type']>(type: T): AgentEvent<T>[] =>
+    events.filter((event): event is AgentEvent<T> => event.type === type);
+  return {
+    ...{ app, runtime, events, all },
+    types: () => events.map((event) => event.type),
+    /** Waits for the next event of a kind. */
+    async next<T extends AgentProgressEvent['type']>(type: T): Promise<AgentEvent<T>> {
+      const before = all(type).length;
+      await expect.poll(() => all(type).length).toBeGreaterThan(before);
+      return all(type)[before]!;
+    },
+  };
+}

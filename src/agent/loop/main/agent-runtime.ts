@@ -1,0 +1,219 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import type { Dispose } from '../../../base/data/shared/disposers';
+import { errorMessage, type JsonRecord } from '../../../base/data/shared/objects';
+import type { AgentRunRequest, AgentRunResult, GrantCategory } from '../../../shell/bridge/shared/types';
+import type { MainContext } from '../../../shell/start/main/context';
+import type { SessionGrants } from '../../../shell/store/shared/records';
+import type { ToolContext } from '../../tools/main/context';
+import { fileWriteLock } from '../../tools/main/file-write-lock';
+import type { ToolRegistry } from '../../tools/main/registry';
+import type { AgentRuntimeOptions, AgentRuntime as PublicRuntime } from '../../tools/main/runtime';
+import { TaskClock } from '../../tools/main/task-clock';
+import { getToolMeta } from '../../tools/shared/tool-meta';
+import { isGrantCategory } from '../shared/grants';
+import { Cards } from './cards';
+import { ProgressEvents } from './events';
+import { OWN_TOOLS } from './own-tools';
+import { CANCELLED, RunEnd } from './run-end';
+import { TaskWork } from './task-work';
+import { type Admission, orAbort } from './tool-calls';
+
+const DEFAULT_TURNS = 25;
+const DEFAULT_TIMEOUT_MS = 300_000;
+
+/** One run of the agent: model turns and tool calls until there is an answer, a limit is reached or somebody stops it. */
+export class AgentRuntime implements PublicRuntime {
+  readonly runtimeId = randomUUID();
+  readonly maxTurns: number;
+  readonly sessionPermissions: SessionGrants;
+  private readonly clock: TaskClock;
+  private readonly ending = new AbortController();
+  private readonly events: ProgressEvents;
+  private readonly cards: Cards;
+  private readonly toolContext: ToolContext;
+  private readonly work: TaskWork;
+  private startedAt = 0;
+  private isAtWork = false;
+  private isWaiting = false;
+  private hasAnswer = false;
+
+  constructor(
+    private readonly context: MainContext,
+    private readonly options: AgentRuntimeOptions,
+  ) {
+    this.maxTurns = options.maxTurns || DEFAULT_TURNS;
+    this.sessionPermissions = { ...options.sessionPermissions };
+    this.clock = (options.parent as AgentRuntime | undefined)?.clock ?? new TaskClock();
+    this.events = new ProgressEvents(options.onProgress ?? (() => {}), (text) => ({ text, held: '' }));
+    this.cards = new Cards({ send: this.events.send, onWait: () => this.waitForUser() });
+    if (!options.skipAutoRegister) this.addOwnTools();
+    this.toolContext = this.makeToolContext();
+    const { toolContext, events, maxTurns } = this;
+    const admit = (name: string, args: JsonRecord) => this.admit(name, args);
+    this.work = new TaskWork({ context, options, toolContext, events, admit, maxTurns, signal: this.ending.signal });
+  }
+
+  get _running(): boolean {
+    return this.isAtWork && !this.isWaiting;
+  }
+
+  async run(
+    prompt: string,
+    history: NonNullable<AgentRunRequest['history']> = [],
+    images: NonNullable<AgentRunRequest['images']> = [],
+  ): Promise<AgentRunResult> {
+    if (this.context.life.quitting) this.stop();
+    if (this.ending.signal.aborted) return this.result({ success: false, error: CANCELLED });
+    this.startedAt = performance.now();
+    this.isAtWork = true;
+    const stopTimer = this.clock.after(this.options.timeout || DEFAULT_TIMEOUT_MS, () =>
+      this.end(new RunEnd('本次任务的时间已用完', 'paused')),
+    );
+    try {
+      const answer = await orAbort(this.work.answer(prompt, history, images), this.ending.signal);
+      this.hasAnswer = true;
+      this.events.send({ type: 'complete', message: answer, turns: this.work.loop.turns });
+      this.work.archive?.done();
+      this.sendStats('complete');
+      return this.result({ success: true, result: answer });
+    } catch (error) {
+      this.end(error instanceof RunEnd ? error : new RunEnd(errorMessage(error), 'failed'));
+      const { message } = this.ending.signal.reason as RunEnd;
+      const lastWords = this.options.parent && this.work.loop.lastText;
+      const result = lastWords ? `${message}\n\n${lastWords}` : message;
+      return this.result({ success: false, error: message, result, summary: message });
+    } finally {
+      stopTimer();
+      this.isAtWork = false;
+    }
+  }
+
+  stop(): void {
+    if (this.hasAnswer) return;
+    this.end(new RunEnd(CANCELLED, 'cancelled'));
+  }
+
+  resolveConfirmation(
+    confirmed: boolean,
+    { grantSession, answer }: { grantSession?: GrantCategory; answer?: string } = {},
+  ): void {
+    if (confirmed && isGrantCategory(grantSession)) this.setSessionPermission(grantSession, true);
+    this.cards.answer(confirmed ? { kind: 'yes', text: answer } : { kind: 'no' });
+  }
+
+  setSessionPermission(category: GrantCategory, granted: boolean): void {
+    if (!isGrantCategory(category)) return;
+    this.sessionPermissions[category] = granted;
+    for (const { runtime } of this.options.subAgentPool?.runningAgents.values() ?? [])
+      runtime.setSessionPermission(category, granted);
+  }
+
+  getToolContext(): ToolContext {
+    return this.toolContext;
+  }
+
+  /** The one way in which a run ends without an answer. Whoever listens has heard all when it returns. */
+  private end(reason: RunEnd): void {
+    if (this.ending.signal.aborted) return;
+    const { archive, calls, loop } = this.work;
+    archive?.close();
+    const message = reason.message + (reason.kind === 'paused' && archive?.isSaved ? '，进度已保存' : '');
+    this.ending.abort(new RunEnd(message, reason.kind));
+    this.options.subAgentPool?.stopAll();
+    void calls.cancel().then(() => fileWriteLock.releaseAll(this.runtimeId));
+    const { send, close } = this.events;
+    if (reason.kind !== 'cancelled') send({ type: 'error', message, turn: loop.turns, lastTool: calls.lastTool });
+    this.sendStats(reason.kind === 'cancelled' ? 'cancelled' : 'error');
+    close();
+  }
+
+  private sendStats(status: 'complete' | 'error' | 'cancelled'): void {
+    const { loop, calls } = this.work;
+    this.events.send({
+      ...{ type: 'stats', status, elapsedTime: this.elapsed, perfStats: { ...calls.counts } },
+      ...{ turns: loop.turns, maxTurns: this.maxTurns, memoryLoaded: 0 },
+    });
+  }
+
+  private get elapsed(): number {
+    return this.startedAt === 0 ? 0 : Math.round(performance.now() - this.startedAt);
+  }
+
+  private result(outcome: Omit<AgentRunResult, 'turns' | 'elapsedTime'>): AgentRunResult {
+    return { ...outcome, turns: this.work.loop.turns, elapsedTime: this.elapsed };
+  }
+
+  private waitForUser(): Dispose {
+    this.isWaiting = true;
+    const goOn = this.clock.pause();
+    return () => {
+      this.isWaiting = false;
+      goOn();
+    };
+  }
+
+  /** Also for a run that is given no registry to speak of, as a rewind of files is. */
+  private addOwnTools(): void {
+    const { toolRegistry, headlessAutoDeny } = this.options;
+    for (const OwnTool of OWN_TOOLS) {
+      const tool = new OwnTool();
+      const needsUser = headlessAutoDeny && getToolMeta(tool.name)?.needsUser;
+      if (!needsUser && !toolRegistry.get?.(tool.name)) toolRegistry.register?.(tool);
+    }
+  }
+
+  private makeToolContext(): ToolContext {
+    const { options, context, events, ending, clock } = this;
+    const { userData } = context;
+    return {
+      workDir: options.workDir,
+      appDataDir: userData,
+      memoryDir: join(userData, 'memory'),
+      experienceDir: join(userData, 'experience'),
+      sessionId: options.sessionId ?? null,
+      apiConfig: options.apiConfig,
+      hiddenSkills: options.hiddenSkills ?? [],
+      abortSignal: ending.signal,
+      clock,
+      toolRegistry: options.toolRegistry as ToolRegistry,
+      subAgentPool: options.subAgentPool,
+      mcpManager: options.mcpManager,
+      onProgress: events.send,
+      askUser: (question, choices, allowText) => this.askUser(question, choices, allowText),
+      checkNeedsConfirmation: () => true,
+      requestConfirmation: async () => false,
+      maskForModel: async (text) => text,
+    };
+  }
+
+  private async askUser(question: string, askOptions: string[], allowText: boolean): Promise<string | null> {
+    if (this.options.headlessAutoDeny) return askOptions[0] ?? null;
+    const answer = await this.cards.ask(
+      {
+        ...{ toolName: 'ask_user', args: { question }, askOptions, allowText },
+        ...{ category: 'read', riskLevel: 'low', reason: '' },
+      },
+      this.ending.signal,
+    );
+    return answer.kind === 'yes' ? (answer.text ?? null) : null;
+  }
+
+  private async admit(_name: string, args: JsonRecord): Promise<Admission> {
+    return { args, release() {} };
+  }
+
+  shouldRefreshCompact(): boolean {
+    return this.work.isPromptStale;
+  }
+
+  async refreshCompact(reason: string): Promise<{ ok: boolean; reason?: string }> {
+    if (!this.shouldRefreshCompact()) return { ok: false, reason: '系统状态未变' };
+    await this.work.conversation.compact(reason);
+    return { ok: true };
+  }
+
+  rewindFiles(_messageId: string): Promise<{ success: boolean; error?: string; filesChanged: string[] }> {
+    throw new Error('Method not implemented.');
+  }
+}

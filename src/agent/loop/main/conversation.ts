@@ -1,0 +1,161 @@
+import { cutText } from '../../../base/data/shared/text';
+import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import type { ApiTool } from '../../tools/main/tool';
+import { type ChatMessage, callsOf, remembered } from '../shared/messages';
+import { estimateTokensTextOnly } from '../shared/token-estimate';
+import {
+  buildMicrocompactThreshold,
+  microcompactMessages,
+  splitMessagesForCompress,
+  splitMessagesForRefresh,
+  toolCallGroups,
+} from './cache-compact';
+import { THINKING_FIELDS } from './wire';
+
+/** The share of the model's window from which on the list is shortened. */
+const FULL = 0.8;
+/** Begins the message that stands for what was left out; the memory looks for it. */
+export const COMPACTED = '[上下文已压缩]';
+const WITHOUT_SUMMARY = '更早的对话没能整理成摘要，已经省略。需要时请重新查看文件和结果。';
+const MIN_RESULT = 200; // characters that a cut result keeps
+
+/** Arguments and thoughts go to the model, too, and can be as long as files. */
+const messageTokens = remembered((message) => {
+  const calls = callsOf(message);
+  const thoughts = calls.length > 0 ? THINKING_FIELDS.map((field) => message[field]) : [];
+  const more = [...calls.map((call) => call.function.arguments), ...thoughts].filter(Boolean);
+  return estimateTokensTextOnly([message, ...more.map((content) => ({ content }))]);
+});
+
+export const tokensOf = (messages: readonly ChatMessage[]): number =>
+  messages.reduce((sum, message) => sum + messageTokens(message), 0);
+
+export interface ConversationOptions {
+  /** Tokens that the model takes in. */
+  window: number;
+  /** Message 0 as it would be built now, and whether the present one says something else. */
+  prompt: { build(): Promise<string>; isStale(): boolean };
+  /** null: there is no summary to be had. */
+  summarize(old: readonly ChatMessage[]): Promise<string | null>;
+  send(event: AgentProgressEvent): void;
+}
+
+/** A task's message list. It is only added to, but for the moments when it has become too long for the model. */
+export class Conversation {
+  private list: ChatMessage[] = [];
+  private window: number;
+  private changing: Promise<unknown> = Promise.resolve();
+  private compressCount = 0;
+  private toolTokens = 0;
+  /** Grows when messages get other places. */
+  generation = 0;
+
+  constructor(private readonly options: ConversationOptions) {
+    this.window = options.window;
+  }
+
+  get messages(): readonly ChatMessage[] {
+    return this.list;
+  }
+
+  /** Message 0 is built for this run; the others come from before. */
+  async begin(earlier: readonly ChatMessage[]): Promise<void> {
+    const system: ChatMessage = { role: 'system', content: await this.options.prompt.build() };
+    this.list = [system, ...withoutOrphans(earlier)];
+  }
+
+  add(...messages: ChatMessage[]): void {
+    this.list.push(...messages);
+  }
+
+  /** Waits for a change that somebody else has begun. Nothing may be added before. */
+  async settled(): Promise<void> {
+    await this.changing;
+  }
+
+  get usage(): { contextWindow: number; contextUsed: number; contextPct: number; compressCount: number } {
+    const contextUsed = tokensOf(this.list) + this.toolTokens;
+    const { window: contextWindow, compressCount } = this;
+    return { contextWindow, contextUsed, contextPct: Math.round((contextUsed / contextWindow) * 100), compressCount };
+  }
+
+  /** Shortens a list that has become too long for the model; step by step, so that little is lost. */
+  async fit(tools: readonly ApiTool[]): Promise<void> {
+    this.toolTokens = estimateTokensTextOnly([{ content: JSON.stringify(tools) }]);
+    const limit = Math.floor(this.window * FULL) - this.toolTokens;
+    const cleared = microcompactMessages(this.list, {
+      thresholdTokens: buildMicrocompactThreshold(limit),
+      estimateTokens: tokensOf,
+      minSavings: Math.floor(limit / 10),
+    });
+    if (cleared.changed) this.replace([...cleared.messages], '旧的工具结果已清理');
+    if (tokensOf(this.list) >= limit) await this.compact('对话快要超出模型的上下文');
+    if (tokensOf(this.list) >= limit) this.replace(withShorterResults(this.list, limit), '最长的工具结果已缩短');
+  }
+
+  /** The service takes less than its model's name promises. False: the list can't be made any shorter. */
+  async fitRefused(tools: readonly ApiTool[]): Promise<boolean> {
+    const sent = tokensOf(this.list);
+    this.window = Math.floor((sent + this.toolTokens) * 0.8);
+    await this.fit(tools);
+    return tokensOf(this.list) < sent;
+  }
+
+  /** Puts a summary in the place of what is old. Without a beginning worth keeping, message 0 is built anew as well. */
+  compact(reason: string): Promise<void> {
+    const change = this.changing.then(() => this.compactNow(reason));
+    this.changing = change.catch(() => {});
+    return change;
+  }
+
+  private async compactNow(reason: string): Promise<void> {
+    const { prompt, summarize, send } = this.options;
+    const isStale = prompt.isStale();
+    const { systemMsg, old, recent, prefix } = isStale
+      ? { prefix: [], ...splitMessagesForRefresh(this.list) }
+      : splitMessagesForCompress(this.list);
+    if (old.length === 0 && !isStale) return;
+    send({ type: 'compress_start', reason });
+    const summary = old.length > 0 ? [summaryMessage(await summarize(old)), ...old.filter(({ isTask }) => isTask)] : [];
+    const first: ChatMessage = isStale ? { role: 'system', content: await prompt.build() } : systemMsg!;
+    this.generation++;
+    this.replace(withoutOrphans([first, ...prefix, ...summary, ...recent]), reason);
+  }
+
+  private replace(list: ChatMessage[], message: string): void {
+    this.list = list;
+    this.compressCount++;
+    this.options.send({ type: 'auto_compress', message, ...this.usage });
+  }
+}
+
+const summaryMessage = (summary: string | null): ChatMessage => ({
+  role: 'system',
+  content: `${COMPACTED}\n${summary ?? WITHOUT_SUMMARY}`,
+});
+
+/** Services refuse answers without their call, and calls without an answer. */
+export function withoutOrphans(messages: readonly ChatMessage[]): ChatMessage[] {
+  const answered = new Set<ChatMessage>();
+  for (const { start, end } of toolCallGroups(messages)) {
+    const answers = messages.slice(start + 1, end + 1);
+    const given = new Set(answers.map((answer) => answer.tool_call_id));
+    if (callsOf(messages[start]!).every((call) => given.has(call.id)))
+      for (const message of messages.slice(start, end + 1)) answered.add(message);
+  }
+  return messages.filter(
+    (message) => answered.has(message) || (message.role !== 'tool' && callsOf(message).length === 0),
+  );
+}
+
+function withShorterResults(messages: readonly ChatMessage[], limit: number): ChatMessage[] {
+  const list = [...messages];
+  while (tokensOf(list) >= limit) {
+    const results = list.map(({ role, content }) => (role === 'tool' ? String(content).length : 0));
+    const longest = results.indexOf(Math.max(...results));
+    if (results[longest]! <= MIN_RESULT * 2) break;
+    const content = String(list[longest]!.content);
+    list[longest] = { ...list[longest]!, content: cutText(content, content.length / 2, '……（后面的已省略）') };
+  }
+  return list;
+}

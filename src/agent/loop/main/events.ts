@@ -1,0 +1,66 @@
+import { isRecord } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
+import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
+
+const DELTA_MS = 50;
+const MAX_TEXT = 100_000; // characters
+
+type Delta = 'thinking_delta' | 'reasoning_delta';
+
+/** A copy in which no text is so long that it would block a page. */
+export function cutTexts(value: unknown): unknown {
+  if (typeof value === 'string')
+    return value.length <= MAX_TEXT
+      ? value
+      : cutText(value, MAX_TEXT, `\n...（已截断，完整内容共 ${value.length} 字）`);
+  if (Array.isArray(value)) return value.map(cutTexts);
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, cutTexts(member)]));
+}
+
+/** What a run tells the windows, in its order. Pieces of streamed text are joined, so that they don't flood them. */
+export class ProgressEvents {
+  private pieces = '';
+  private kind: Delta = 'thinking_delta';
+  private timer: NodeJS.Timeout | undefined;
+  private closed = false;
+
+  constructor(
+    private readonly forward: (event: AgentProgressEvent) => void,
+    /** Puts the user's own words back where the model has a token; what may still become one is held back. */
+    private readonly reveal: (text: string) => { text: string; held: string },
+  ) {}
+
+  readonly send = (event: AgentProgressEvent): void => {
+    this.flush(true);
+    if (!this.closed) this.forward({ ...event });
+  };
+
+  stream(kind: Delta, piece: string): void {
+    if (kind !== this.kind) this.flush(true);
+    this.kind = kind;
+    this.pieces += piece;
+    this.timer ??= setTimeout(() => this.flush(false), DELTA_MS);
+  }
+
+  /** What was streamed since the last event turned out to be worth nothing. */
+  drop(): void {
+    this.pieces = '';
+  }
+
+  /** Nothing follows, whoever still speaks. */
+  readonly close = (): void => {
+    this.flush(true);
+    this.closed = true;
+  };
+
+  private flush(isEnd: boolean): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    if (!this.pieces || this.closed) return;
+    const { text, held } = this.reveal(this.pieces);
+    this.pieces = isEnd ? '' : held;
+    const content = isEnd ? text + held : text;
+    if (content) this.forward({ type: this.kind, content });
+  }
+}

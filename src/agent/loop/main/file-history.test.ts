@@ -1,0 +1,146 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { TargetPath } from '../../tools/main/target-paths';
+import { FileHistory } from './file-history';
+
+function setUp() {
+  const root = mkdtempSync(join(tmpdir(), 'lorwen-history-'));
+  const clock = { now: Date.parse('2026-03-01') };
+  const open = () => new FileHistory(join(root, '.agent-snapshots'), () => new Date(clock.now++));
+  const at = (path: string) => join(root, path);
+  const write = (path: string, content: string | Uint8Array) => {
+    mkdirSync(join(at(path), '..'), { recursive: true });
+    writeFileSync(at(path), content);
+  };
+  const read = (path: string) => (existsSync(at(path)) ? readFileSync(at(path), 'utf8') : null);
+  const target = (path: string, operation: TargetPath['operation'] = 'write'): TargetPath => ({
+    path: at(path),
+    operation,
+  });
+  const trashed: string[] = [];
+  const farewell = {
+    backUp: () => true,
+    trash: async (path: string) => {
+      trashed.push(path.slice(root.length + 1));
+      rmSync(path, { recursive: true });
+    },
+  };
+  return { root, clock, open, at, write, read, target, trashed, farewell };
+}
+
+test('a task is taken back byte for byte, also after the application was killed', async () => {
+  const { root, open, at, write, read, target, trashed, farewell } = setUp();
+  const bytes = Uint8Array.from([0xff, 0x00, 0xfe, 0x0d]);
+  write('w/a.bin', bytes);
+  write('w/run.sh', '#!/bin/sh');
+  chmodSync(at('w/run.sh'), 0o755);
+  write('w/old/deep/b.txt', 'b');
+  symlinkSync('a.bin', at('w/link'));
+
+  const history = open();
+  history.begin(at('w'), 'm1', 's1');
+  await history.keep('m1', [
+    target('w/a.bin'),
+    target('w/run.sh', 'delete'),
+    target('w/link', 'delete'),
+    target('w/none', 'read'),
+  ]);
+  write('w/a.bin', 'changed');
+  await history.keep('m1', [
+    target('w/a.bin'),
+    target('w/new/x/c.txt'),
+    target('w/old', 'delete'),
+    { ...target('w/old/deep/b.txt', 'delete'), withFolder: true },
+  ]);
+  for (const path of ['w/run.sh', 'w/link', 'w/old']) rmSync(at(path), { recursive: true });
+  write('w/new/x/c.txt', 'new');
+  await history.keep('m1', [target('w/old')]);
+  write('w/old', 'a file now');
+
+  const later = open();
+  expect(later.pathsSince('m2')).toBeNull();
+  const { changed, failures } = await later.rewind('m1', farewell);
+  expect(changed.map((path) => path.slice(root.length + 1))).toEqual([
+    'w/a.bin',
+    'w/link',
+    'w/new/x/c.txt',
+    'w/old',
+    'w/old/deep/b.txt',
+    'w/run.sh',
+  ]);
+  expect(failures).toEqual([]);
+  expect(new Uint8Array(readFileSync(at('w/a.bin')))).toEqual(bytes);
+  expect([read('w/old/deep/b.txt'), read('w/new'), statSync(at('w/run.sh')).mode & 0o777]).toEqual(['b', null, 0o755]);
+  expect(trashed).toEqual(['w/old', 'w/new/x/c.txt']);
+  expect((await later.rewind('m1', farewell)).changed).toEqual([]);
+});
+
+test('later tasks of the conversation go with it, those of others stay and do not bring it back', async () => {
+  const { open, at, write, read, target, farewell } = setUp();
+  const history = open();
+  const change = async (task: string, path: string) => {
+    await history.keep(task, [target(path)]);
+    write(path, `${read(path) ?? ''}${task}`);
+  };
+  write('w/f', 'o');
+  history.begin(at('w'), 'a', 's1');
+  history.begin(at('w'), 'b', 's2');
+  history.begin(at('v'), 'c', 's1');
+  await change('a', 'w/f');
+  await change('b', 'w/f');
+  await change('b', 'w/g');
+  await change('c', 'v/h');
+  expect(read('w/f')).toBe('oab');
+
+  await history.rewind('a', farewell);
+  expect([read('w/f'), read('w/g'), read('v/h')]).toEqual(['o', 'b', null]);
+  write('w/f', 'by hand');
+  await history.rewind('b', farewell);
+  expect([read('w/f'), read('w/g')]).toEqual(['o', null]);
+});
+
+test('snapshots are kept for thirty days, and no content longer', async () => {
+  const { root, clock, open, at, write, target } = setUp();
+  write('w/f', 'old');
+  const history = open();
+  history.begin(at('w'), 'old', null);
+  await history.keep('old', [target('w/f')]);
+  clock.now += 20 * 86_400_000;
+  write('w/f', 'newer');
+  history.begin(at('w'), 'new', null);
+  await history.keep('new', [target('w/f')]);
+  const contents = () => readdirSync(join(root, '.agent-snapshots/files')).length;
+  expect(contents()).toBe(2);
+  clock.now += 11 * 86_400_000;
+  const later = open();
+  expect([later.pathsSince('old'), later.pathsSince('new')]).toEqual([null, [at('w/f')]]);
+  expect(contents()).toBe(1);
+});
+
+test('a damaged history is set aside; one that cannot be read is never replaced', async () => {
+  const { root, open, at, write } = setUp();
+  write('.agent-snapshots/history.json', '{"version":1,');
+  open().begin(at('w'), 'm1', null);
+  const names = readdirSync(join(root, '.agent-snapshots'));
+  expect(names).toEqual(['history.json', expect.stringMatching(/^history\.json\.corrupt-/)]);
+
+  rmSync(at('.agent-snapshots/history.json'));
+  mkdirSync(at('.agent-snapshots/history.json'));
+  const history = open();
+  expect(() => history.begin(at('w'), 'm1', null)).toThrow();
+  rmSync(at('.agent-snapshots/history.json'), { recursive: true });
+  history.begin(at('w'), 'm1', null);
+});

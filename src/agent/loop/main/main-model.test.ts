@@ -1,0 +1,124 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import {
+  type Answer,
+  type ModelRequest,
+  type ModelServer,
+  type Script,
+  startModelServer,
+} from '../../../../e2e/servers/chat-model';
+import { ModelClient } from '../../../chat/models/shared/model-client';
+import type { ApiTool } from '../../tools/main/tool';
+import type { ChatMessage } from '../shared/messages';
+import { ContextTooLong, MainModel } from './main-model';
+
+let server: ModelServer;
+beforeAll(async () => {
+  server = await startModelServer();
+});
+afterAll(() => server.close());
+
+const tool = (name: string): ApiTool => ({ type: 'function', function: { name, description: '', parameters: {} } });
+const LONG_NAME = `mcp__server__${'x'.repeat(70)}`;
+const call = { id: 'c', type: 'function' as const, function: { name: 'grep', arguments: '{}' }, extra_content: 1 };
+const list: ChatMessage[] = [
+  { role: 'system', content: 'rules' },
+  { role: 'user', content: 'go' },
+  { role: 'assistant', content: '', tool_calls: [call], reasoning: 'hm' },
+  { role: 'tool', tool_call_id: 'c', content: '{}' },
+];
+
+/** Asks once, and tells what was sent and how long the model waited between its tries. */
+async function ask(scripts: Script[], config = {}, longReplies = false) {
+  server.answer(...scripts);
+  server.requests.length = 0;
+  const waits: number[] = [];
+  const heard: string[] = [];
+  const model = new MainModel({
+    apiConfig: {
+      ...{ baseUrl: `${server.url}/anthropic`, apiKey: '', model: 'GPT-4o', utilityModel: null },
+      ...{ thinkingEnabled: false, thinkingProvider: '', qwenWebSearch: true },
+      ...config,
+    },
+    client: new ModelClient({ fetch, book() {} }),
+    events: {
+      onText: (piece) => heard.push(piece),
+      onThinking() {},
+      onSilence() {},
+      onBroken: () => heard.push('broken'),
+    },
+    sleep: async (ms) => waits.push(ms),
+  });
+  if (longReplies) model.allowLongReplies();
+  const reply = await model
+    .ask(list, [tool('grep'), tool(LONG_NAME)], new AbortController().signal)
+    .catch((error: Error) => error);
+  return { reply, waits, heard, sent: server.requests.map(({ body }) => body) };
+}
+
+test('a call comes back under the name of its tool, also from a service without a key', async () => {
+  const { reply, sent } = await ask([
+    (request) => ({ calls: [{ name: request.body.tools![1]!.function.name, args: { a: 1 } }] }),
+  ]);
+  expect(reply).toMatchObject({ calls: [{ name: LONG_NAME, args: { a: 1 } }] });
+  expect([server.requests[0]!.path, server.requests[0]!.headers.authorization]).toEqual([
+    '/chat/completions',
+    undefined,
+  ]);
+  expect(sent[0]).toMatchObject({ model: 'gpt-4o', stream: true, stream_options: { include_usage: true } });
+  expect(sent[0]!.tools![1]!.function.name).toHaveLength(64);
+  expect(sent[0]).not.toHaveProperty('max_tokens');
+});
+
+const refuse = (message: string): Answer => ({ status: 400, body: { error: { message } } });
+/** Refuses every request that has a field, in the words of a service. */
+const without =
+  (has: (body: ModelRequest['body']) => unknown, words: string): Script =>
+  ({ body }) =>
+    has(body) ? refuse(words) : { text: ['好'] };
+const qwen = { thinkingEnabled: true, thinkingProvider: 'qianwen' };
+const lastCall = ({ messages }: ModelRequest['body']) => messages[2] as Record<string, unknown>;
+
+test.each<[string, Script, object?]>([
+  ['usage', without((body) => body.stream_options, 'Unrecognized request argument supplied: stream_options')],
+  ['thinking', without((body) => body.enable_thinking, "parameter 'enable_thinking' is not supported"), qwen],
+  ['web search', without((body) => body.enable_search, 'unknown field enable_search'), qwen],
+  ['long replies', without((body) => body.max_tokens, 'max_tokens is too large: at most 8192')],
+  ['thoughts', without((body) => lastCall(body).reasoning, "Extra inputs are not permitted: 'reasoning'")],
+  ['fields of calls', without((body) => JSON.stringify(body).includes('extra_content'), 'extra_content: unknown')],
+  [
+    'missing thoughts',
+    without((body) => !('reasoning_content' in lastCall(body)), 'Missing `reasoning_content` field'),
+  ],
+  ['a system role', without(({ messages }) => messages[0]!.role === 'system', 'role: unknown variant `system`')],
+])('what a service refuses or misses is mended, and asked again at once: %s', async (_name, script, config) => {
+  const { reply, waits, sent } = await ask([script], config, true);
+  expect([reply, waits, sent.length]).toEqual([expect.objectContaining({ text: '好' }), [], 2]);
+});
+
+test('a busy service gets four tries, with the pauses that it asks for', async () => {
+  const busy = { status: 503, body: { error: { message: '过载' } } };
+  const cut: Answer = { lines: ['data: {"choices":[{"delta":{"content":"半"}}]}', ''] };
+  const inside: Answer = { lines: ['data: {"error":{"code":429,"message":"slow"}}', ''] };
+  const passing = await ask([busy, cut, inside, { text: ['全'] }]);
+  expect([passing.waits, passing.heard]).toEqual([
+    [2000, 8000, 30_000],
+    ['broken', '半', 'broken', 'broken', '全'],
+  ]);
+  const gone = await ask([busy]);
+  expect([gone.sent.length, String(gone.reply)]).toEqual([4, 'Error: 模型服务返回错误 503：过载']);
+});
+
+test.each([
+  [refuse("This model's maximum context length is 65536 tokens."), ContextTooLong, '65536'],
+  [refuse('Range of input length should be [1, 129024]'), ContextTooLong, '129024'],
+  [refuse('输入的上下文长度超过限制'), ContextTooLong, '上下文'],
+  [
+    { status: 401, body: { error: { message: 'Incorrect API key' } } },
+    Error,
+    '模型服务返回错误 401：Incorrect API key',
+  ],
+])('other refusals end it with the words of the service', async (answer, kind, words) => {
+  const { reply, sent } = await ask([answer]);
+  expect(reply).toBeInstanceOf(kind);
+  expect([(reply as Error).message, sent.length]).toEqual([expect.stringContaining(words), 1]);
+});

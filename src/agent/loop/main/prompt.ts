@@ -1,0 +1,118 @@
+import { join } from 'node:path';
+import { attempt } from '../../../base/data/shared/attempt';
+import { localDateStr, weekdayOf } from '../../../base/data/shared/dates';
+import { recordOf } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
+import { readBusyFile } from '../../../base/files/main/busy';
+import { loadPersona } from '../../../chat/context/main/persona-file';
+import { userFactLines, userRuleLines } from '../../../chat/context/shared/user-facts';
+import type { SkillRecord } from '../../../shell/bridge/shared/types';
+import type { MainContext } from '../../../shell/start/main/context';
+import { loopRules, type RuleOptions } from './rules';
+
+const MAX_GUIDELINES = 50_000; // characters of one file
+
+export interface PromptOptions extends RuleOptions {
+  context: MainContext;
+  workDir: string;
+  hiddenSkills: readonly string[];
+  /** What the caller adds. */
+  systemPrompt: string;
+}
+
+interface Section {
+  title: string;
+  read(options: PromptOptions): string;
+}
+
+let readSkills: (workDir: string) => SkillRecord[] = () => [];
+
+/** Where the skills of a workspace are listed from. */
+export function setSkillSource(read: typeof readSkills): void {
+  readSkills = read;
+}
+
+/** What changes most stands last, so that providers recognise the beginning of the prompt. */
+const SECTIONS: readonly Section[] = [
+  { title: '', read: loopRules },
+  { title: '# 用户信息', read: ({ context }) => userLines(context) },
+  { title: '', read: ({ context }) => loadPersona(context.userData).content },
+  { title: '# 用户对所有工作的要求（全局 LORWEN.md）', read: ({ context }) => guidelines(context.userData) },
+  {
+    title: '# 这个工作区的约定（LORWEN.md）',
+    read: ({ workDir }) => guidelines(workDir) || guidelines(join(workDir, '.lorwen')),
+  },
+  { title: '# 技能\n先用 use_skill 加载，再照它的流程做：', read: skillLines },
+  { title: '', read: ({ systemPrompt }) => systemPrompt },
+  { title: '# 现在', read: ({ workDir, context }) => `工作区：${workDir}\n今天：${dayText(context.now())}` },
+];
+
+function userLines({ store }: MainContext): string {
+  const read = (key: string): never => (attempt('[Agent] 读取用户信息', () => store.read(key)) ?? undefined) as never;
+  const user = recordOf(read('userData'));
+  return [...userFactLines(user, read), ...userRuleLines(user)].join('\n');
+}
+
+function guidelines(folder: string): string {
+  try {
+    return cutText(readBusyFile(join(folder, 'LORWEN.md')).toString().trim(), MAX_GUIDELINES, '\n（后面的没有放进来）');
+  } catch {
+    return '';
+  }
+}
+
+function skillLines({ workDir, hiddenSkills }: PromptOptions): string {
+  const skills = attempt('[Agent] 读取技能', () => readSkills(workDir)) ?? [];
+  return skills
+    .filter(({ name, source }) => source !== 'external' && !hiddenSkills.includes(name))
+    .map(({ name, description, triggers }) => {
+      const when = triggers.length > 0 ? `（用户提到：${triggers.join('、')}）` : '';
+      return `- ${name}：${description}${when}`;
+    })
+    .join('\n');
+}
+
+const dayText = (now: Date): string => `${localDateStr(now)}（${weekdayOf(now)}）`;
+
+/** What the model is told before everything else, and what has become of it since. */
+export class Prompt {
+  /** Each section as the model knows it, by message 0 or by a later word. */
+  private known: readonly string[] = [];
+  private built: readonly string[] = [];
+
+  constructor(private readonly options: PromptOptions) {}
+
+  /** The text of message 0. */
+  build(): string {
+    this.known = this.read();
+    this.built = this.known;
+    return this.known.filter(Boolean).join('\n\n');
+  }
+
+  /** Message 0 tells something that is no longer so. */
+  get isStale(): boolean {
+    return this.read().some((text, place) => text !== this.built[place]);
+  }
+
+  /** What has changed since the model heard of it last; "" for nothing. */
+  takeChanges(): string {
+    const before = this.known;
+    this.known = this.read();
+    const changed = this.known.flatMap((text, place) => (text === before[place] ? [] : [text || gone(before[place]!)]));
+    return changed.length > 0 ? `【背景有变化，以这里的为准】\n\n${changed.join('\n\n')}` : '';
+  }
+
+  /** The run has changed something itself: it needs no telling. */
+  acceptOwnChanges(): void {
+    this.known = this.read();
+  }
+
+  private read(): string[] {
+    return SECTIONS.map(({ title, read }) => {
+      const text = read(this.options).trim();
+      return title && text ? `${title}\n${text}` : text;
+    });
+  }
+}
+
+const gone = (text: string): string => `下面这一段已经不算数了：\n${cutText(text, 200, '……')}`;

@@ -1,0 +1,55 @@
+import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
+
+export const MAX_RESULT = 51_200; // characters
+/** Shorter texts are not worth a cut. */
+const MIN_CUT = 500;
+
+/** What the model reads of a result: its JSON text. A long one loses the middle of its longest texts. */
+export function resultText(result: unknown, max = MAX_RESULT): string {
+  let fitting = result;
+  let text = JSON.stringify(result);
+  while (text.length > max) {
+    const place = longestText(fitting);
+    if (!place || place.text.length < MIN_CUT) return cutText(text, max, '……（后面的太长，没有放进来）');
+    // Quotes and line breaks are longer in JSON than in the text.
+    const share = place.text.length / JSON.stringify(place.text).length;
+    let kept = place.text.length;
+    const whole = fitting;
+    while (text.length > max && kept > 0) {
+      kept = Math.max(0, Math.floor(kept - (text.length - max) * share) - 50);
+      fitting = replaced(whole, place.path, withoutMiddle(place.text, kept));
+      text = JSON.stringify(fitting);
+    }
+  }
+  return text;
+}
+
+function withoutMiddle(text: string, kept: number): string {
+  const head = Math.floor(kept * 0.75);
+  const missing = text.length - kept;
+  return `${cutText(text, head)}\n……（中间还有 ${missing} 字没有放进来，用 grep 或 bash 看需要的部分）……\n${text.slice(text.length - (kept - head))}`;
+}
+
+interface Place {
+  path: string[];
+  text: string;
+}
+
+function longestText(value: unknown, path: string[] = []): Place | null {
+  if (typeof value === 'string') return { path, text: value };
+  if (typeof value !== 'object' || value === null) return null;
+  let longest: Place | null = null;
+  for (const [key, member] of Object.entries(value)) {
+    const place = longestText(member, [...path, key]);
+    if (place && place.text.length > (longest?.text.length ?? -1)) longest = place;
+  }
+  return longest;
+}
+
+function replaced(value: unknown, [key, ...path]: string[], text: string): unknown {
+  if (key === undefined) return text;
+  if (Array.isArray(value))
+    return value.map((member, i) => (String(i) === key ? replaced(member, path, text) : member));
+  return isRecord(value) ? ({ ...value, [key]: replaced(value[key], path, text) } satisfies JsonRecord) : value;
+}

@@ -1,0 +1,15 @@
+/**
+ * Why a run ends without an answer; the message is for the user. `paused`: a limit of our own, so that the task can go
+ * on from what is saved.
+ */
+export class RunEnd extends Error {
+  constructor(
+    message: string,
+    readonly kind: 'cancelled' | 'paused' | 'failed',
+  ) {
+    super(message);
+  }
+}
+
+/** The page and the host know a stopped run by it. */
+export const CANCELLED = '任务已取消';

@@ -1,0 +1,136 @@
+import { cutText } from '../../../base/data/shared/text';
+import { contextWindow } from '../../../chat/models/shared/context-window';
+import { ModelClient } from '../../../chat/models/shared/model-client';
+import type { AgentRunRequest } from '../../../shell/bridge/shared/types';
+import type { MainContext } from '../../../shell/start/main/context';
+import type { ToolContext } from '../../tools/main/context';
+import type { AgentRuntimeOptions } from '../../tools/main/runtime';
+import type { ChatMessage } from '../shared/messages';
+import { SessionArchive } from './archive';
+import { Conversation } from './conversation';
+import type { ProgressEvents } from './events';
+import { MainModel } from './main-model';
+import { answerIn, earlierMessages, isNewPrompt, promptMessage } from './opening';
+import { Prompt } from './prompt';
+import { type Admission, INTERRUPTED, ToolCalls } from './tool-calls';
+import { TurnLoop } from './turn-loop';
+import { TokenCount } from './usage';
+
+const UNNAMED_TASK = 'unknown_task';
+
+type History = NonNullable<AgentRunRequest['history']>;
+type Images = NonNullable<AgentRunRequest['images']>;
+
+export interface TaskWorkOptions {
+  context: MainContext;
+  options: AgentRuntimeOptions;
+  toolContext: ToolContext;
+  events: ProgressEvents;
+  admit(name: string, args: Record<string, unknown>): Promise<Admission>;
+  maxTurns: number;
+  signal: AbortSignal;
+}
+
+/** What one run knows and does on its way to an answer. */
+export class TaskWork {
+  readonly archive: SessionArchive | null;
+  readonly conversation: Conversation;
+  readonly calls: ToolCalls;
+  readonly loop: TurnLoop;
+  private readonly prompt: Prompt;
+  private readonly archiveId: string;
+  /** Also those that the task had before it was interrupted. */
+  private finishedTurns: number;
+
+  constructor(private readonly parts: TaskWorkOptions) {
+    const { context, options, toolContext, events, admit, maxTurns, signal } = parts;
+    const { apiConfig, resume, sessionsDir, startMessageId, toolRegistry: registry } = options;
+    const { send } = events;
+    this.archiveId = resume?.taskId ?? startMessageId ?? UNNAMED_TASK;
+    this.finishedTurns = resume?.turns ?? 0;
+    this.archive = sessionsDir ? new SessionArchive(sessionsDir, this.archiveId, context.log, context.now) : null;
+
+    const tokens = new TokenCount();
+    const model = new MainModel({
+      apiConfig,
+      client: new ModelClient({
+        fetch: (...request) => fetch(...request),
+        book: (endpoint, usage) => send({ ...tokens.add(endpoint, usage), ...this.conversation.usage }),
+      }),
+      events: {
+        onText: (piece) => events.stream('thinking_delta', piece),
+        onThinking: (piece) => events.stream('reasoning_delta', piece),
+        onSilence: (waited) => send({ type: 'api_waiting', waited, turns: this.loop.turns }),
+        onBroken: () => events.drop(),
+      },
+    });
+    this.prompt = new Prompt({
+      context,
+      workDir: options.workDir,
+      hiddenSkills: options.hiddenSkills ?? [],
+      systemPrompt: options.systemPrompt ?? '',
+      isSubAgent: options.parent !== undefined,
+      headless: options.headlessAutoDeny === true,
+      prefersClaudeCode: options.forceClaudeCode === true && options.hasClaudeCode === true,
+    });
+    this.conversation = new Conversation({
+      window: contextWindow(model.name),
+      prompt: { build: async () => this.prompt.build(), isStale: () => this.prompt.isStale },
+      summarize: async () => null,
+      send,
+    });
+    this.calls = new ToolCalls({ registry, toolContext, send, admit, mask: async (result) => result, signal });
+    this.loop = new TurnLoop({
+      ...{ conversation: this.conversation, model, registry, calls: this.calls, send, maxTurns, signal },
+      save: (messages, isTurnFinished) => this.save(messages, isTurnFinished),
+      news: async () => this.prompt.takeChanges(),
+      lateResults: () => this.lateResults(),
+    });
+  }
+
+  get isPromptStale(): boolean {
+    return this.prompt.isStale;
+  }
+
+  /** The model's answer to a prompt. Rejects with words for the user. */
+  async answer(prompt: string, history: History, images: Images): Promise<string> {
+    const { options, events } = this.parts;
+    const { workDir, resume, sessionId = null, apiConfig } = options;
+    events.send({
+      type: 'start',
+      ...(options.startMessageId && { taskId: options.startMessageId }),
+      turns: 0,
+      model: apiConfig.model,
+      workDir,
+      prompt,
+    });
+    const earlier = resume ? (resume.messages.slice(1) as ChatMessage[]) : earlierMessages(history, prompt);
+    await this.conversation.begin(earlier);
+    this.archive?.begin(
+      { taskId: this.archiveId, prompt: resume?.prompt ?? prompt, workDir, sessionId, model: apiConfig.model },
+      resume !== null && resume !== undefined,
+    );
+    if (!resume) this.conversation.add(promptMessage(prompt, images));
+    else if (isNewPrompt(prompt, resume.prompt, earlier)) {
+      this.conversation.add(promptMessage(prompt, images));
+      this.save(this.conversation.messages, false);
+    }
+    return answerIn(this.conversation.messages) ?? (await this.loop.run());
+  }
+
+  private save(messages: readonly ChatMessage[], isTurnFinished: boolean): void {
+    if (isTurnFinished) this.finishedTurns++;
+    const open = this.parts.options.subAgentPool?.unclaimed() ?? [];
+    const tasks = open.map(({ task }) => `- ${cutText(task.prompt, 200, '……')}`).join('\n');
+    const note: ChatMessage[] = tasks ? [{ role: 'system', content: `这些后台子任务${INTERRUPTED}：\n${tasks}` }] : [];
+    this.archive?.turn(this.finishedTurns, [...messages, ...note]);
+  }
+
+  private async lateResults(): Promise<string> {
+    const results = (await this.parts.options.subAgentPool?.takeUnclaimed()) ?? [];
+    const texts = results.map(
+      ({ task, result }) => `### ${cutText(task.prompt, 200, '……')}\n${result.result || result.error || '没有汇报'}`,
+    );
+    return texts.length > 0 ? `后台的子任务都结束了，结果如下：\n\n${texts.join('\n\n')}` : '';
+  }
+}

@@ -1,0 +1,149 @@
+import { randomUUID } from 'node:crypto';
+import type { JsonRecord } from '../../../base/data/shared/objects';
+import type { ModelToolCall } from '../../../chat/models/shared/tool-calls';
+import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import type { ToolContext } from '../../tools/main/context';
+import type { ToolRegistry } from '../../tools/main/registry';
+import type { ToolResult } from '../../tools/main/tool';
+import { getToolMeta } from '../../tools/shared/tool-meta';
+import type { ChatMessage } from '../shared/messages';
+import { cutTexts } from './events';
+import { resultText } from './result-text';
+
+const MAX_SIDE_BY_SIDE = 8;
+const UNREADABLE = '参数不是完整的 JSON 对象，请重新给出完整的参数';
+/** What a resumed task finds as the answer of a call that was under way when the application ended. */
+export const INTERRUPTED = '可能执行到一半中断了，也可能还在后台运行，结果未知：先查清有没有生效，再决定要不要重做';
+const NOT_BEGUN = '还没有执行';
+
+/** A call may run, or something takes its place: it was refused, or the user said no. Neither counts as a failure. */
+export type Admission = { args: JsonRecord; release(): void } | { instead: ToolResult };
+
+export interface ToolCallsOptions {
+  registry: Pick<ToolRegistry, 'execute'> & Partial<ToolRegistry>;
+  toolContext: ToolContext;
+  send(event: AgentProgressEvent): void;
+  admit(name: string, args: JsonRecord): Promise<Admission>;
+  /** As the model gets it. */
+  mask(result: ToolResult): Promise<unknown>;
+  signal: AbortSignal;
+}
+
+export interface CallCounts {
+  totalCalls: number;
+  totalErrors: number;
+}
+
+const resultMessage = ({ id }: ModelToolCall, result: unknown): ChatMessage => ({
+  role: 'tool',
+  tool_call_id: id,
+  content: resultText(result),
+});
+
+/** Runs what the model calls. */
+export class ToolCalls {
+  readonly counts: CallCounts = { totalCalls: 0, totalErrors: 0 };
+  lastTool = '';
+  private readonly underWay = new Map<string, { toolName: string; ended: Promise<unknown> }>();
+
+  constructor(private readonly options: ToolCallsOptions) {}
+
+  /**
+   * Runs the calls of one reply in their order, neighbours that only read side by side. `checkpoint` hears, before
+   * anything happens, what an interrupted task should find as their answers.
+   */
+  async run(
+    calls: readonly ModelToolCall[],
+    offered: ReadonlySet<string>,
+    checkpoint: (answers: ChatMessage[]) => void,
+  ): Promise<{ answers: ChatMessage[]; allFailed: boolean }> {
+    const answers: ChatMessage[] = [];
+    let failures = 0;
+    while (answers.length < calls.length) {
+      const batch = nextBatch(calls.slice(answers.length));
+      const later = calls.slice(answers.length + batch.length);
+      checkpoint([
+        ...answers,
+        ...batch.map((call) => resultMessage(call, { success: false, error: INTERRUPTED })),
+        ...later.map((call) => resultMessage(call, { success: false, error: NOT_BEGUN })),
+      ]);
+      const results = await Promise.all(batch.map((call) => this.runOne(call, offered)));
+      failures += results.filter(({ failed }) => failed).length;
+      for (const [i, { result }] of results.entries()) answers.push(resultMessage(batch[i]!, result));
+    }
+    return { answers, allFailed: failures === calls.length };
+  }
+
+  /** Tells that the calls under way are given up; settles when the last of them has really ended. */
+  async cancel(): Promise<void> {
+    const calls = [...this.underWay];
+    for (const [toolCallId, { toolName }] of calls) this.options.send({ type: 'tool_cancelled', toolName, toolCallId });
+    await Promise.allSettled(calls.map(([, { ended }]) => ended));
+  }
+
+  private async runOne(
+    call: ModelToolCall,
+    offered: ReadonlySet<string>,
+  ): Promise<{ result: unknown; failed: boolean }> {
+    const { admit, mask } = this.options;
+    const { name, args } = call;
+    if (!args) return { result: { success: false, error: UNREADABLE }, failed: true };
+    // Also a tool that the user has switched off.
+    if (!offered.has(name))
+      return { result: { success: false, error: `Unknown tool: ${name}`, data: null }, failed: false };
+    const admission = await admit(name, args);
+    if ('instead' in admission) return { result: await mask(admission.instead), failed: false };
+    return this.execute(name, admission.args, admission.release);
+  }
+
+  private async execute(toolName: string, args: JsonRecord, release: () => void) {
+    const { registry, toolContext, send, mask, signal } = this.options;
+    const toolCallId = randomUUID();
+    const start = performance.now();
+    this.lastTool = toolName;
+    this.counts.totalCalls++;
+    send({ type: 'tool_start', toolName, toolCallId, args: cutTexts(args) as JsonRecord });
+    // A call that is given up may still write: it keeps its files until it has really ended.
+    const ended = registry.execute(toolName, args, toolContext).finally(release);
+    this.underWay.set(toolCallId, { toolName, ended });
+    const outcome = await orAbort(ended, signal);
+    const elapsed = Math.round(performance.now() - start);
+    const failed = outcome.success === false;
+    if (failed) this.counts.totalErrors++;
+    const result = await orAbort(mask(outcome), signal);
+    this.underWay.delete(toolCallId);
+    send(endOf(toolName, toolCallId, outcome, elapsed));
+    return { result, failed };
+  }
+}
+
+function endOf(toolName: string, toolCallId: string, result: ToolResult, elapsed: number): AgentProgressEvent {
+  const { success, error, message, data } = result;
+  if (success === false && (data ?? null) === null)
+    return { type: 'tool_error', toolName, toolCallId, error: error ?? '未知错误' };
+  return {
+    type: 'tool_complete',
+    toolName,
+    toolCallId,
+    success: success !== false,
+    elapsed,
+    ...(error && { error }),
+    ...(message && { summary: message }),
+    data: cutTexts(data),
+  };
+}
+
+function nextBatch(calls: readonly ModelToolCall[]): readonly ModelToolCall[] {
+  const others = calls.findIndex((call) => !getToolMeta(call.name)?.parallelSafe);
+  return calls.slice(0, Math.min(Math.max(1, others < 0 ? calls.length : others), MAX_SIDE_BY_SIDE));
+}
+
+/** Settles as the work does, or rejects as soon as the signal fires: some work never hears it. */
+export function orAbort<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
+  signal.throwIfAborted();
+  return new Promise((resolve, reject) => {
+    const abort = (): void => reject(signal.reason);
+    signal.addEventListener('abort', abort, { once: true });
+    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
+  });
+}

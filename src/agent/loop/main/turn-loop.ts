@@ -1,0 +1,131 @@
+import type { ModelReply } from '../../../chat/models/shared/reply-reader';
+import { wireToolCall } from '../../../chat/models/shared/tool-calls';
+import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import type { ToolRegistry } from '../../tools/main/registry';
+import type { ApiTool } from '../../tools/main/tool';
+import type { ChatMessage, ToolCall } from '../shared/messages';
+import type { Conversation } from './conversation';
+import { ContextTooLong, type MainModel } from './main-model';
+import { RunEnd } from './run-end';
+import type { ToolCalls } from './tool-calls';
+
+const MAX_CUT_REPLIES = 5;
+const MAX_FAILED_TURNS = 5;
+const TOO_LONG =
+  '刚才的回复太长，中途被截断了，其中的工具调用都没有执行。写文件时请分成几次、每次少写一些；如果那是最后的回答，请重新给一份完整但更短的，因为用户只看得到最后一条回复。';
+const EMPTY = '刚才的回复是空的。请继续：调用工具，或者给出回答。';
+
+export interface TurnLoopOptions {
+  conversation: Conversation;
+  model: MainModel;
+  registry: Pick<ToolRegistry, 'getAllAPIFormat'> & Partial<ToolRegistry>;
+  calls: ToolCalls;
+  send(event: AgentProgressEvent): void;
+  /** Hears the list whenever an interrupted task should go on from it. */
+  save(messages: readonly ChatMessage[], isTurnFinished: boolean): void;
+  /** What has changed around the run since the last turn, for the model; "" for nothing. */
+  news(): Promise<string>;
+  /** Results of sub-agents that no call has waited for; "" once there are none left. */
+  lateResults(): Promise<string>;
+  maxTurns: number;
+  signal: AbortSignal;
+}
+
+/** Model turns and tool calls until there is an answer. */
+export class TurnLoop {
+  turns = 0;
+  /** What the model said last, be it an answer or not. */
+  lastText = '';
+  private cutReplies = 0;
+  private failedTurns = 0;
+  private wasEmpty = false;
+
+  constructor(private readonly options: TurnLoopOptions) {}
+
+  /** The model's answer. Rejects with words for the user. */
+  async run(): Promise<string> {
+    for (;;) {
+      const answer = await this.turn();
+      const late = answer === null ? '' : await this.options.lateResults();
+      if (answer !== null && !late) return answer;
+      if (late) this.finishTurn([{ role: 'system', content: late }]);
+    }
+  }
+
+  private async turn(): Promise<string | null> {
+    const { send, maxTurns, registry, conversation, news } = this.options;
+    if (this.turns >= maxTurns) throw new RunEnd('本次任务的轮数已用完', 'paused');
+    send({ type: 'turn_start', turns: ++this.turns, maxTurns });
+    // Whatever has changed a file since, nobody told the registry.
+    registry.clearCache?.();
+    const told = await news();
+    await conversation.settled();
+    if (told) conversation.add({ role: 'system', content: told });
+    const tools = registry.getAllAPIFormat();
+    await conversation.fit(tools);
+
+    const reply = await this.ask(tools);
+    if (/^(?:length|max_tokens)$/.test(reply.stopReason)) return this.takeCutReply(reply);
+    this.cutReplies = 0;
+    if (reply.calls.length > 0) return this.takeCalls(reply, tools);
+    return this.takeAnswer(reply);
+  }
+
+  private async ask(tools: readonly ApiTool[]): Promise<ModelReply> {
+    const { send, model, conversation, signal } = this.options;
+    send({ type: 'api_call', turns: this.turns, model: model.name });
+    for (;;) {
+      try {
+        const reply = await model.ask(conversation.messages, tools, signal);
+        await conversation.settled();
+        this.lastText = reply.text || this.lastText;
+        if (reply.thinking) send({ type: 'thinking', message: reply.thinking });
+        return reply;
+      } catch (error) {
+        if (!(error instanceof ContextTooLong) || !(await conversation.fitRefused(tools))) throw error;
+      }
+    }
+  }
+
+  private takeCutReply({ text }: ModelReply): null {
+    if (++this.cutReplies >= MAX_CUT_REPLIES) throw new RunEnd('模型的回复总是太长，写不完', 'paused');
+    this.options.model.allowLongReplies();
+    return this.goOn(text, TOO_LONG);
+  }
+
+  private takeAnswer({ text, thinking }: ModelReply): string | null {
+    const answer = text || (this.wasEmpty ? thinking : '');
+    if (!answer && this.wasEmpty) throw new RunEnd('模型没有给出回答', 'paused');
+    this.wasEmpty = !answer;
+    if (!answer) return this.goOn('', EMPTY);
+    this.finishTurn([{ role: 'assistant', content: answer }]);
+    return answer;
+  }
+
+  private async takeCalls(reply: ModelReply, tools: readonly ApiTool[]): Promise<null> {
+    const { calls, conversation, save } = this.options;
+    const tool_calls = reply.calls.map(wireToolCall) as unknown as ToolCall[];
+    const asked: ChatMessage = { role: 'assistant', content: reply.text, ...reply.thinkingFields, tool_calls };
+    const offered = new Set(tools.map((tool) => tool.function.name));
+    const { answers, allFailed } = await calls.run(reply.calls, offered, (expected) =>
+      save([...conversation.messages, asked, ...expected], false),
+    );
+    await conversation.settled();
+    this.finishTurn([asked, ...answers]);
+    this.failedTurns = allFailed ? this.failedTurns + 1 : 0;
+    if (this.failedTurns >= MAX_FAILED_TURNS) throw new RunEnd('工具一连几轮都没能成功，先停在这里', 'paused');
+    return null;
+  }
+
+  /** Tells the model why its reply was no use. */
+  private goOn(said: string, why: string): null {
+    const reply: ChatMessage[] = said ? [{ role: 'assistant', content: said }] : [];
+    this.finishTurn([...reply, { role: 'system', content: why }]);
+    return null;
+  }
+
+  private finishTurn(messages: ChatMessage[]): void {
+    this.options.conversation.add(...messages);
+    this.options.save(this.options.conversation.messages, true);
+  }
+}

@@ -1,0 +1,36 @@
+import type { ModelMessage } from '../../../shell/bridge/shared/types';
+
+/** One call of a tool, as chat completions have it. Services add fields of their own and want them back. */
+export interface ToolCall {
+  id: string;
+  type: 'function';
+  function: { name: string /** JSON text of an object. */; arguments: string };
+  [more: string]: unknown;
+}
+
+/**
+ * An entry of a task's message list. Message 0 is the system message; the loop's own later ones are `system`, too.
+ * No message is changed once it is in a list.
+ */
+export interface ChatMessage extends ModelMessage {
+  tool_calls?: ToolCall[];
+  tool_call_id?: string;
+  /** What the user asked this task for, or added when it went on: kept word for word. */
+  isTask?: true;
+}
+
+export const callsOf = ({ role, tool_calls }: ChatMessage): readonly ToolCall[] =>
+  role === 'assistant' && Array.isArray(tool_calls) ? tool_calls : [];
+
+/** Remembers what is worked out for a message for as long as the message lives. */
+export function remembered<T>(workOut: (message: ChatMessage) => T): (message: ChatMessage) => T {
+  const known = new WeakMap<ChatMessage, T>();
+  return (message) => {
+    let value = known.get(message);
+    if (value === undefined) {
+      value = workOut(message);
+      known.set(message, value);
+    }
+    return value;
+  };
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { PathGuard } from '../../../security/main/path-guard';
+import { needsConfirm, refusalOfCommand } from './command-refusal';
+
+const guard = new PathGuard({ workDir: '/work', homeDir: '/home/me', platform: 'linux', silent: true });
+const sourceOf = (command: string, rule: { action: string; note?: string } | null = null) => {
+  const refusal = refusalOfCommand(command, guard, rule);
+  return refusal && [refusal.audit.detail.source, refusal.reason];
+};
+
+test.each([
+  ['rm -rf /tmp/x', 'blocklist'],
+  ['rm\t-rf ~/x', 'blocklist'],
+  ['ｒｍ -rf /', 'blocklist'],
+  ['r\u200Bm -rf *', 'blocklist'],
+  ['del /s /f /q C:', 'blocklist'],
+  ['grep -r reboot src', 'blocklist'],
+  ['FORMAT.EXE c:', 'program-blocklist'],
+  ['cat .env', 'pathguard'],
+  ['cp a.txt ~/b.txt', 'pathguard'],
+])('%j is refused by the %s, in words that show it as it was sent', (command, source) => {
+  expect(sourceOf(command)).toEqual([
+    source,
+    expect.stringContaining(source === 'pathguard' ? '[PathGuard]' : command),
+  ]);
+});
+
+test('a rule of the user refuses, asks are left to others', () => {
+  const reason = '安全规则拒绝执行该命令：不许发布。如需调整请到 设置 → 安全审计 修改规则。';
+  expect(sourceOf('npm publish', { action: 'deny', note: '不许发布' })).toEqual(['tool', reason]);
+  expect(sourceOf('npm publish', { action: 'ask' })).toBeNull();
+  expect(sourceOf('rm -rf ./build')).toBeNull();
+  expect([needsConfirm('rm -rf ./build'), needsConfirm('ls | head')]).toEqual([true, false]);
+});
