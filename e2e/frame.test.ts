@@ -5,24 +5,29 @@ import { type App, startApp } from './harness/app';
 let app: App;
 let page: Page;
 
-/** Empty pages in the place of features that the application doesn't have yet. */
-function addPages(ids: string[]): void {
+/** An empty page in the place of a feature that the application doesn't have yet. */
+function addPage([route, section]: readonly ['welcome' | 'agent', string]): void {
   const add = (): void => {
-    for (const id of ids) {
-      if (document.getElementById(id)) continue;
-      const place = id === 'welcome-section' ? '.main-content' : '.modules-grid';
-      document.querySelector(place)?.prepend(Object.assign(document.createElement('section'), { id }));
-    }
+    const place = route === 'welcome' ? '.main-content' : '.modules-grid';
+    document.querySelector(place)?.prepend(Object.assign(document.createElement('section'), { id: section }));
   };
+  if (window.registerPage) {
+    add();
+    window.registerPage({ route, section });
+    return;
+  }
   // The page's own scripts run next.
-  if (document.readyState === 'loading') document.addEventListener('readystatechange', add, { once: true });
-  else add();
+  document.addEventListener('readystatechange', add, { once: true });
+  Object.defineProperty(window, 'registerPage', {
+    configurable: true,
+    set: (register) => register({ route, section }),
+  });
 }
 
 beforeAll(async () => {
   app = await startApp();
   page = app.page;
-  await page.evaluate(addPages, ['welcome-section']);
+  await page.evaluate(addPage, ['welcome', 'welcome-section'] as const);
 });
 
 afterAll(async () => {
@@ -338,7 +343,7 @@ test('addresses that lead nowhere lead on', async () => {
 });
 
 test('the marker stands on the page that is shown, and a narrow bar folds its pages into a menu', async () => {
-  await page.addInitScript(addPages, ['ai-module', 'agent-module', 'pet-section']);
+  await page.addInitScript(addPage, ['agent', 'agent-module'] as const);
   await page.reload();
   await page.waitForSelector('#splash-screen', { state: 'hidden' });
   const offset = () =>

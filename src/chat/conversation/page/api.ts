@@ -77,7 +77,6 @@ declare module '../../../shell/modules/page/modules' {
     sendMessage(text: string): Promise<void>; // as if typed and sent; ends with the turn
     addAIQuote(text: string, label?: string): boolean; // false: refused, the user was told
     refreshAIView(): void;
-    aiScrollToBottom(): void;
     _hideAiContextMenu(): void;
     ChatInternals: ChatInternals;
   }

@@ -1,7 +1,7 @@
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { hideItemMenu } from '../../../shell/ui/page/item-menu';
-import { parseHash } from '../../../shell/ui/page/router';
+import { parseHash } from '../../../shell/ui/page/pages';
 import { updateTimes } from './bubbles';
 import { chatState } from './chat-state';
 import { showCompanion } from './companion';

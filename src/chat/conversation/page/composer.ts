@@ -1,6 +1,6 @@
 import { onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { parseHash } from '../../../shell/ui/page/router';
+import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { QUICK_COMMANDS } from '../shared/quick-commands';
 import { chatState } from './chat-state';

@@ -2,12 +2,14 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { type Modules, modules, publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { hideItemMenu } from '../../../shell/ui/page/item-menu';
+import { focusLater } from '../../../shell/ui/page/outside';
+import { registerPage } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import { keepUnfinishedReply } from './answer';
 import { messageList } from './bubbles';
 import { followConfiguration, followDay, followRoute, updateAIView } from './chat-view';
 import { initComposer } from './composer';
-import { saveDraft } from './input-box';
+import { inputBox, saveDraft } from './input-box';
 import { chatInternals } from './internals';
 import { walkMessagesByKeys } from './message-keys';
 import { initMessageMenu } from './message-menu';
@@ -18,6 +20,7 @@ import { answerReflections } from './reflection-portrait';
 import { copyCodeOnClick } from './reply-markdown';
 import { initAISelectionQuote } from './selection-quote';
 import { sendMessage } from './sending';
+import { closeTips } from './tips';
 import { clearChatHistory, showEarlierAtTop } from './transcript-view';
 
 /** Buttons of the page that belong to other features: each is there with its feature. */
@@ -51,6 +54,8 @@ function init(): void {
   walkMessagesByKeys(list);
   Store.on('aiConfig', followConfiguration);
   answerReflections();
+  // After all others: the reply's first words may need what they bring.
+  queueMicrotask(updateAIView);
   window.addEventListener('hashchange', followRoute);
   window.addEventListener('focus', followDay);
   // Later nothing reaches the main process any more.
@@ -64,8 +69,15 @@ export function registerConversation(): void {
   publish('sendMessage', sendMessage);
   publish('addAIQuote', addAIQuote);
   publish('refreshAIView', updateAIView);
-  publish('aiScrollToBottom', scrollToBottom);
   publish('_hideAiContextMenu', hideItemMenu);
   publish('ChatInternals', chatInternals);
+  registerPage({
+    route: 'ai',
+    section: 'ai-module',
+    isByModel: true,
+    scroll: scrollToBottom,
+    newRecord: () => focusLater(inputBox, 100),
+    escape: closeTips,
+  });
   document.addEventListener('store-ready', init, { once: true });
 }

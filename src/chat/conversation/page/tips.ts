@@ -2,6 +2,13 @@ import { byId } from '../../../base/dom/page/elements';
 import { suggestText } from './input-box';
 
 /** Sentences to try: a click puts one into the box and sends nothing. */
+/** Whether they were open. */
+export function closeTips(): boolean {
+  const isOpen = byId('ai-tips-body')?.checkVisibility() ?? false;
+  if (isOpen) byId('ai-tips-toggle')?.click();
+  return isOpen;
+}
+
 export function bindTips(): void {
   const bar = byId('ai-tips-bar');
   const body = byId('ai-tips-body');

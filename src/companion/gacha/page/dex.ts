@@ -2,13 +2,13 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { partPicture } from '../shared/drawings/parts';
 import { stamp, unknown } from '../shared/drawings/stamps';
 import { type DexGroup, dexGroups, dexProgress, drawNumber, earnedStamps, readGacha } from '../shared/record';
 import { drawing } from './drawing';
 
-const dialog = (): HTMLElement => byId('pet-dex-modal')!;
+const dialog = new Dialog('pet-dex-modal');
 
 /** A sticker on the wall; what is not there yet keeps its place. */
 function sticker(lit: boolean, title: string, picture: string, lines: unknown): TemplateResult {
@@ -53,13 +53,9 @@ function openDex(): void {
   const progress = `已集 ${lit} / ${total} · 累计抽蛋 #${drawNumber(gacha)} · 印章 ${stamps} / ${defs.length}`;
   setText('pet-dex-progress', progress);
   render([...dexGroups(gacha).map(group), stampWall(earned)], byId('pet-dex-body')!);
-  animOpen(dialog());
-  setModalJustOpened();
+  dialog.open();
 }
 
 export function bindDex(): void {
-  const close = (): void => animClose(dialog());
   onClick('pet-dex-btn', openDex);
-  onClick('pet-dex-close', close);
-  onBackdropClick(dialog(), close);
 }

@@ -2,7 +2,7 @@ import { onClick } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AppearanceSpec, PetGacha } from '../../../shell/store/shared/records';
-import { parseHash } from '../../../shell/ui/page/router';
+import { parseHash } from '../../../shell/ui/page/pages';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
 import { ECONOMY, spendCoins } from '../shared/coins';
@@ -81,15 +81,15 @@ function drawAgain(): void {
 }
 
 /** A draw that waits is opened as soon as the user is back at the machine. */
-export function followRoute(): void {
-  if (!isHere()) {
-    skipShow();
-    answerCard('discard');
-    return;
-  }
+export function enterPage(): void {
   paintMachine();
   decorateStage();
   void openEgg();
+}
+
+export function leavePage(): void {
+  skipShow();
+  answerCard('discard');
 }
 
 export function bindDraws(): void {

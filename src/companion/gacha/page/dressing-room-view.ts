@@ -41,7 +41,6 @@ export interface RoomActions {
   redo(): void;
   show(emotion: EmotionId): void;
   play(antic: string): void;
-  cancel(): void;
   save(): void;
 }
 
@@ -209,7 +208,7 @@ function footer({ look, canUndo, canRedo }: RoomState, actions: RoomActions): Te
   return html`<div class="modal-actions pet-room-actions">
     ${icon('#i-undo-2', '撤销', canUndo, actions.undo)} ${icon('#i-redo-2', '重做', canRedo, actions.redo)}
     <button class="btn btn-quiet" type="button" @click=${() => actions.change(withoutPlaces(look))}>全部重置</button>
-    <button class="btn" type="button" @click=${actions.cancel}>取消</button>
+    <button class="btn" type="button" data-close>取消</button>
     <button class="btn btn-primary" type="button" @click=${actions.save}>保存形象</button>
   </div>`;
 }

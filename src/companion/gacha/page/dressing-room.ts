@@ -1,8 +1,8 @@
 import { render } from 'lit-html';
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened, whenClosed } from '../../../shell/ui/page/dialog';
+import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { EmotionId, Mate } from '../../engine/page/api';
 import { type PartField, type PlacedLook, readLook, storedLook } from '../shared/placement';
@@ -18,7 +18,7 @@ let accessories: string[] = [];
 let selected: PartField = 'face';
 let emotion: EmotionId = '02';
 
-const dialog = (): HTMLElement => byId('pet-appearance-modal')!;
+const dialog = new Dialog('pet-appearance-modal', { close: leave, onClosed });
 const preview = (): HTMLElement => byId('pet-appearance-preview')!;
 
 function draw(): void {
@@ -68,13 +68,10 @@ const actions: RoomActions = {
     mate?.resetIdle();
     mate?.antic(antic);
   },
-  cancel() {
-    animClose(dialog());
-  },
   save() {
-    if (!look || dialog()._motionClosing) return;
+    if (!look || dialog.isLeaving) return;
     void Store.save('petAppearance', storedLook(look.now));
-    animClose(dialog());
+    dialog.close();
     showToast('摆位已保存，全局形象已换上');
   },
 };
@@ -87,10 +84,13 @@ export function openDressingRoom(): void {
   const drawn = Store.load('petGacha')?.drawnAccessory ?? stored.accessory?.id;
   accessories = [...new Set([drawn, 'wings'])].filter((id) => id !== undefined && id !== 'none') as string[];
   draw();
-  animOpen(dialog());
-  setModalJustOpened();
+  dialog.open(preview());
   mate = modules.LWHost.create(preview(), { appearance: storedLook(stored), emotion, viewBox: VIEW_BOX });
-  preview().focus();
+}
+
+/** A click or a wheel turn beside it is no reason to lose what was placed. */
+function leave(reason: CloseReason): void {
+  if (!look?.canUndo || (reason !== 'click' && reason !== 'wheel')) dialog.close();
 }
 
 function onClosed(): void {
@@ -110,11 +110,5 @@ function onKey(event: KeyboardEvent): void {
 }
 
 export function bindDressingRoom(): void {
-  const isUntouched = (): boolean => !look?.canUndo;
-  onClick('pet-appearance-close', actions.cancel);
-  onBackdropClick(dialog(), () => isUntouched() && actions.cancel());
-  // A wheel turned beside a dialog closes it, too.
-  dialog().addEventListener('wheel', (event) => isUntouched() || event.stopPropagation(), { passive: true });
   document.addEventListener('keydown', onKey, { capture: true });
-  whenClosed(dialog(), onClosed);
 }

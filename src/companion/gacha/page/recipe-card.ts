@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { attempt } from '../../../base/data/shared/attempt';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened, whenClosed } from '../../../shell/ui/page/dialog';
+import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
 import type { Mate } from '../../engine/page/api';
 import { type DrawResult, partNames } from '../shared/draw';
 import { tape } from '../shared/drawings/doodles';
@@ -20,14 +20,20 @@ let tell: ((decision: Decision) => void) | undefined;
 let portrait: Mate | undefined;
 let openedAt = 0;
 
-const dialog = (): HTMLElement => byId('pet-card-modal')!;
+const dialog = new Dialog('pet-card-modal', {
+  close: leave,
+  onClosed() {
+    clearPortrait();
+    answerCard('discard');
+  },
+});
 
 /** The card comes from where the egg lies. */
 function startAtEgg(): void {
   const egg = document.querySelector('.pet-egg')?.getBoundingClientRect();
   const way = egg && { x: egg.x + (egg.width - innerWidth) / 2, y: egg.y + (egg.height - innerHeight) / 2 };
-  dialog().style.setProperty('--egg-x', `${way?.x ?? 0}px`);
-  dialog().style.setProperty('--egg-y', `${way?.y ?? 0}px`);
+  dialog.element.style.setProperty('--egg-x', `${way?.x ?? 0}px`);
+  dialog.element.style.setProperty('--egg-y', `${way?.y ?? 0}px`);
 }
 
 function showPortrait({ spec, soul }: DrawResult): void {
@@ -47,17 +53,15 @@ export function askAbout(drawn: DrawResult, number: string): Promise<Decision> {
   const { spec, soul, limitedColor, colorName } = drawn;
   setText('pet-card-no', `#${number}`);
   setText('pet-card-labels', [...partNames(spec), ...(limitedColor === null ? [] : [colorName])].join(' × '));
-  render(html`${drawing(tape('card-tape'))}`, dialog().querySelector<HTMLElement>('.pet-card-tape')!);
+  render(html`${drawing(tape('card-tape'))}`, dialog.element.querySelector<HTMLElement>('.pet-card-tape')!);
   byId('pet-card-stamp-soul')!.hidden = !soul;
   byId('pet-card-stamp-limited')!.hidden = limitedColor === null;
   // Where the keyboard returns to.
   byId('pet-gacha-draw-btn')?.focus();
   startAtEgg();
-  animOpen(dialog());
-  setModalJustOpened();
-  showPortrait(drawn);
   // No button has the focus: an Enter too many would answer.
-  dialog().focus();
+  dialog.open(dialog.element);
+  showPortrait(drawn);
   openedAt = Date.now();
   return new Promise((resolve) => {
     tell = resolve;
@@ -68,18 +72,17 @@ export function answerCard(decision: Decision): void {
   const answer = tell;
   tell = undefined;
   if (!answer) return;
-  if (dialog().classList.contains('show')) animClose(dialog());
+  dialog.close();
   answer(decision);
+}
+
+/** The card holds something paid: a careless gesture doesn't throw it away. */
+function leave(reason: CloseReason): void {
+  const isCareless = reason === 'wheel' || (reason === 'click' && Date.now() - openedAt < SETTLED_MS);
+  if (!isCareless) answerCard('discard');
 }
 
 export function bindCard(): void {
   onClick('pet-card-accept', () => answerCard('keep'));
   onClick('pet-card-discard', () => answerCard('discard'));
-  onBackdropClick(dialog(), () => Date.now() - openedAt > SETTLED_MS && answerCard('discard'));
-  // A turned wheel closes dialogs; this one holds something paid.
-  dialog().addEventListener('wheel', (event) => event.stopPropagation(), { passive: true });
-  whenClosed(dialog(), () => {
-    clearPortrait();
-    answerCard('discard');
-  });
 }

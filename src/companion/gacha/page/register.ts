@@ -1,9 +1,10 @@
 import { publish } from '../../../shell/modules/page/modules';
+import { registerPage } from '../../../shell/ui/page/pages';
 import * as coins from '../shared/coins';
 import * as looks from '../shared/draw';
 import * as record from '../shared/record';
 import { bindDex } from './dex';
-import { bindDraws, followRoute } from './draws';
+import { bindDraws, enterPage, leavePage } from './draws';
 import { bindDressingRoom, openDressingRoom } from './dressing-room';
 import { bindCard } from './recipe-card';
 
@@ -14,6 +15,5 @@ export function registerGacha(): void {
   bindDraws();
   bindDex();
   bindDressingRoom();
-  window.addEventListener('hashchange', followRoute);
-  document.addEventListener('store-ready', followRoute);
+  registerPage({ route: 'pet', enter: enterPage, leave: leavePage });
 }

@@ -11,7 +11,6 @@ declare module '../../../shell/modules/page/modules' {
       on(handler: (event: PetBusDetail) => void): void; // later events only
     };
     LorwenPet: {
-      openPage(): void;
       refresh(): void;
       rewardStreak(coins: number): number; // coins credited under the daily cap
       buildStateLine(): string; // "" before the pet has started; append it to the system prompt

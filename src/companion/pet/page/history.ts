@@ -2,9 +2,11 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
 import type { Iso, Ms, PetHistoryEntry } from '../../../shell/store/shared/records';
-import { animOpen, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { historyLine } from '../shared/history';
 import { currentPet } from './pet';
+
+const dialog = new Dialog('pet-records-modal');
 
 const BADGES: Record<PetHistoryEntry['type'], string> = { levelup: '升级', stage: '形态', interact: '互动' };
 
@@ -35,6 +37,5 @@ export function openRecords(): void {
       ${historyList(history)}`,
     byId('pet-records-body')!,
   );
-  animOpen(byId('pet-records-modal')!);
-  setModalJustOpened();
+  dialog.open();
 }

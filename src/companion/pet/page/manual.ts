@@ -4,7 +4,7 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { CoinLogEntry } from '../../../shell/store/shared/records';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import { partNames } from '../../gacha/shared/draw';
 import { readLook, storedLook, withoutPlaces } from '../../gacha/shared/placement';
@@ -28,7 +28,7 @@ const COIN_SOURCES: Record<CoinLogEntry['from'], string> = {
   streak: '学习连登',
 };
 
-const dialog = (): HTMLElement => byId('pet-manual-modal')!;
+const dialog = new Dialog('pet-manual-modal');
 const nameField = (): HTMLInputElement => byId<HTMLInputElement>('pet-manual-name-input')!;
 
 function renderRecipe(): void {
@@ -60,9 +60,7 @@ export function openManual(): void {
   renderRecipe();
   renderCoinLog();
   fillManualControls(pet.behavior);
-  animOpen(dialog());
-  setModalJustOpened();
-  nameField().focus();
+  dialog.open(nameField());
 }
 
 function saveName(): void {
@@ -87,7 +85,7 @@ export function bindManual(): void {
   onEnter(nameField(), saveName);
   onClick('pet-manual-reset-pose', resetPlaces);
   onClick('pet-manual-open-appearance', () => {
-    animClose(dialog());
+    dialog.close();
     modules.LorwenPetAppearance?.open();
   });
 }

@@ -2,7 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { byId, el } from '../../../base/dom/page/elements';
 import { ATTR_META, ATTRS } from '../../../life/growth/shared/attributes';
 import { modules } from '../../../shell/modules/page/modules';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { sleepAfterOf } from '../../engine/shared/idle-times';
 import { NEED_LABELS, NEEDS } from '../shared/care';
 import { bondOf, MAX_PET_LEVEL, totalExpToLevel } from '../shared/growth';
@@ -12,8 +12,7 @@ import { historyList } from './history';
 import { currentPet, levelNow } from './pet';
 import { coinLines, needBars, showAttributes } from './status';
 
-const dialog = (): HTMLElement => byId('pet-modal')!;
-const isOpen = (): boolean => dialog().classList.contains('show');
+const dialog = new Dialog('pet-modal', { onClosed });
 let seconds: ReturnType<typeof setInterval> | undefined;
 
 const expBar = (progress: number): TemplateResult =>
@@ -43,7 +42,7 @@ function attributes(): TemplateResult {
 
 function renderPanel(): void {
   const pet = currentPet();
-  if (!pet || !isOpen()) return;
+  if (!pet || !dialog.isOpen) return;
   const body = html`${rank(pet)} ${needBars(pet.states)}
     <div class="pet-cares">${careButtons(pet)}</div>
     ${snackRow(pet)}
@@ -55,7 +54,7 @@ function renderPanel(): void {
       class="btn btn-quiet"
       type="button"
       @click=${() => {
-        animClose(dialog());
+        dialog.close();
         showAttributes();
       }}
     >
@@ -64,11 +63,8 @@ function renderPanel(): void {
   render(body, byId('pet-modal-body')!);
 }
 
-/** Also closed by the rules for all dialogs, so its clock looks whether it is still there. */
-function tick() {
-  if (isOpen()) return renderPanel();
+function onClosed(): void {
   clearInterval(seconds);
-  seconds = undefined;
   modules.LorwenAvatar?._instances['pet-modal']?.mate?.destroy();
   if (modules.LorwenAvatar) delete modules.LorwenAvatar._instances['pet-modal'];
 }
@@ -76,13 +72,12 @@ function tick() {
 /** The pet's state over another page. */
 function openPanel(): void {
   const pet = currentPet();
-  if (!pet || isOpen()) return;
-  animOpen(dialog());
-  setModalJustOpened();
+  if (!pet || dialog.isOpen) return;
+  dialog.open();
   renderPanel();
   const idle = { standbyAfter: 45_000, sleepAfter: sleepAfterOf(pet.behavior) };
   modules.LorwenAvatar?.createNamed('pet-modal', byId('pet-modal-stage')!, { idle, lite: true });
-  seconds ??= setInterval(tick, 1000);
+  seconds = setInterval(renderPanel, 1000);
 }
 
 function strip(pet: Pet): TemplateResult {

@@ -1,5 +1,4 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { parseHash } from '../../../shell/ui/page/router';
 import { renderCare, renderDish } from './care';
 import { renderNameplate } from './nameplate';
 import { currentPet, refresh } from './pet';
@@ -39,15 +38,10 @@ export function openPage(): void {
   startTalking();
 }
 
-function closePage(): void {
+export function closePage(): void {
   if (!seconds) return;
   clearInterval(seconds);
   seconds = undefined;
   stopTalking();
   leaving = setTimeout(leaveStage, EXIT_MS);
-}
-
-export function followRoute(): void {
-  if (parseHash().module === 'pet') openPage();
-  else closePage();
 }

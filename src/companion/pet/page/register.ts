@@ -1,8 +1,7 @@
 import { attempt } from '../../../base/data/shared/attempt';
-import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { animClose, onBackdropClick } from '../../../shell/ui/page/dialog';
+import { registerPage } from '../../../shell/ui/page/pages';
 import { STAMP_DEFS } from '../shared/stamps';
 import { stateLine } from '../shared/state-line';
 import { bindBehaviorControls, fillSettingsCard } from './behavior-controls';
@@ -15,17 +14,10 @@ import { currentMood } from './mood';
 import { renderElsewhere } from './panel';
 import { currentPet, refresh, wakePet, whenLevelRises, whenPetChanges } from './pet';
 import { writePetDiary } from './pet-diary';
-import { followRoute, openPage, renderPage } from './pet-page';
+import { closePage, openPage, renderPage } from './pet-page';
 import { followBehavior, rewardStreak } from './rewards';
 import { bindStage } from './stage';
 import { keepTipsInside } from './tips';
-
-function bindDialog(name: string, closeId: string): void {
-  const dialog = byId(name)!;
-  const close = (): void => animClose(dialog);
-  onClick(closeId, close);
-  onBackdropClick(dialog, close);
-}
 
 function start(): void {
   attempt('旧装饰改名', renameRetiredAccessories);
@@ -33,14 +25,12 @@ function start(): void {
   attempt('宠物印章', checkStamps);
   attempt('宠物日记', writePetDiary);
   fillSettingsCard();
-  followRoute();
 }
 
 export function registerPet(): void {
   publish('PetBus', PetBus);
   publish('PetStamps', { STAMP_DEFS });
   publish('LorwenPet', {
-    openPage,
     refresh,
     rewardStreak,
     buildStateLine: () => stateLine(currentPet()?.states),
@@ -50,9 +40,6 @@ export function registerPet(): void {
     refreshPage: renderPage,
   });
 
-  bindDialog('pet-modal', 'pet-modal-close');
-  bindDialog('pet-records-modal', 'pet-records-close');
-  bindDialog('pet-manual-modal', 'pet-manual-close');
   bindStage();
   bindDish();
   bindManual();
@@ -65,7 +52,7 @@ export function registerPet(): void {
   whenPetChanges(renderPage);
   whenPetChanges(renderElsewhere);
   whenLevelRises(celebrateLevel);
-  window.addEventListener('hashchange', followRoute);
   window.addEventListener('hashchange', fillSettingsCard);
   document.addEventListener('store-ready', start);
+  registerPage({ route: 'pet', section: 'pet-section', enter: openPage, leave: closePage });
 }

@@ -1,6 +1,10 @@
+import { byId } from '../../../base/dom/page/elements';
 import type { TodayField } from '../../../base/dom/page/fields';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
+import { focusLater } from '../../../shell/ui/page/outside';
+import { registerPage } from '../../../shell/ui/page/pages';
+import { Router, redirect } from '../../../shell/ui/page/router';
 import { bindBudget } from './budget';
 import { bindCategoriesDialog } from './categories-dialog';
 import { bindCharts } from './charts';
@@ -14,7 +18,7 @@ let entryDate: TodayField | undefined;
 let visitedIn: Month | undefined;
 
 /** Once, when the data are there. The page itself is drawn when it is entered. */
-export function initAccounting(): void {
+function start(): void {
   entryDate = bindEntryBar();
   bindEditDialog();
   bindCategoriesDialog();
@@ -33,8 +37,26 @@ export function initAccounting(): void {
 }
 
 /** At every visit. */
-export function enterFinance(view: string): void {
+function enterFinance(view: string): void {
   visitedIn = thisMonth();
   entryDate?.update();
   updateFinanceView(view);
+}
+
+const VIEWS = ['monthly', 'yearly'];
+
+export function registerFinancePage(): void {
+  registerPage({
+    route: 'finance',
+    section: 'finance-module',
+    firstPart: 'monthly',
+    start,
+    // The chat names a daily view, which there is not.
+    enter: (view = '') => (VIEWS.includes(view) ? enterFinance(view) : redirect('finance', 'monthly')),
+    newRecord() {
+      Router.navigateTo('finance', 'monthly');
+      focusLater(() => byId('txn-amount'));
+    },
+    search: () => focusLater(() => byId('filter-category'), 0),
+  });
 }

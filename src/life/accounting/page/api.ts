@@ -2,7 +2,6 @@ import type { Day, TransactionRecord } from '../../../shell/store/shared/records
 
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
-    initAccounting(): void;
     getTransactions(): TransactionRecord[]; // newest date first
     addTransaction(
       type: 'expense' | 'income',
@@ -32,7 +31,6 @@ declare module '../../../shell/modules/page/modules' {
       balance: number;
       categoryBreakdown: Record<string, number>; // expenses
     };
-    updateFinanceView(view: 'monthly' | 'yearly'): void;
     renderAccountingView(period: string): void; // as in getStatistics
     refreshCurrentView(): void;
     openEditModal(id: string): void; // a transaction

@@ -1,14 +1,14 @@
 import { html, render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import { PRESET_CATEGORIES, type TransactionType } from '../shared/categories';
 import { addCustomCategory, getCategories, removeCustomCategory } from './transactions';
 
 const TYPES: readonly TransactionType[] = ['expense', 'income'];
 
-const dialog = (): HTMLElement => byId('categories-modal')!;
+const dialog = new Dialog('categories-modal');
 
 function renderTags(type: TransactionType): void {
   const tags = getCategories()[type].map((name) =>
@@ -26,8 +26,6 @@ function renderTags(type: TransactionType): void {
 function remove(type: TransactionType, name: string): void {
   if (!removeCustomCategory(type, name)) return;
   renderTags(type);
-  // The clicked button has left the page: its click would count as one outside the dialog.
-  setModalJustOpened();
   showToast('分类已删除', 'success');
 }
 
@@ -38,20 +36,14 @@ function add(type: TransactionType) {
   if (!addCustomCategory(type, name)) return showToast('分类名已存在或无效', 'error');
   input.value = '';
   renderTags(type);
-  setModalJustOpened();
   showToast('分类已添加', 'success');
 }
 
 export function bindCategoriesDialog(): void {
   onClick('settings-manage-categories', () => {
     TYPES.forEach(renderTags);
-    animOpen(dialog());
-    setModalJustOpened();
+    dialog.open();
   });
-  const close = (): void => animClose(dialog());
-  onClick('categories-modal-close', close);
-  onClick('categories-close-btn', close);
-  onBackdropClick(dialog(), close);
   for (const type of TYPES) {
     onClick(`categories-${type}-add`, () => add(type));
     onEnter(byId(`categories-${type}-input`)!, () => add(type));

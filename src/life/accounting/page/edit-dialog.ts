@@ -1,7 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { amountOf } from '../shared/transactions';
@@ -11,7 +11,7 @@ import { deleteTransaction, findTransaction, updateTransaction } from './transac
 let choice: TypeChoice;
 let editing = '';
 
-const dialog = (): HTMLElement => byId('txn-edit-modal')!;
+const dialog = new Dialog('txn-edit-modal');
 const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`edit-txn-${name}`)!;
 
 /** Nothing happens for an unknown id. */
@@ -24,14 +24,8 @@ export function openEditModal(id: string): void {
   field('amount').value = String(amountOf(record));
   field('date').value = record.date;
   field('note').value = record.note ?? '';
-  animOpen(dialog());
-  setModalJustOpened();
+  dialog.open();
   field('amount').select();
-}
-
-function close(): void {
-  editing = '';
-  animClose(dialog());
 }
 
 function save() {
@@ -39,7 +33,7 @@ function save() {
   if (!category || !amount || !date) return showToast('请填写完整信息', 'warning');
   if (!updateTransaction(editing, choice.type, category, amount, date, note ?? ''))
     return showToast('更新失败', 'error');
-  close();
+  dialog.close();
   showToast('账单已更新', 'success');
 }
 
@@ -47,7 +41,7 @@ async function remove(): Promise<void> {
   const id = editing;
   if (!(await showConfirm('确定要删除这笔账单吗？', '删除账单'))) return;
   if (!deleteTransaction(id)) return showToast('删除失败', 'error');
-  close();
+  dialog.close();
   showToast('账单已删除', 'info');
 }
 
@@ -57,6 +51,4 @@ export function bindEditDialog(): void {
   for (const name of ['amount', 'date', 'note']) onEnter(field(name), save);
   onClick('edit-txn-save', save);
   onClick('edit-txn-delete', () => void remove());
-  onClick('edit-txn-cancel', close);
-  onBackdropClick(dialog(), close);
 }

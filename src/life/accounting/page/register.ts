@@ -1,5 +1,5 @@
 import { publish } from '../../../shell/modules/page/modules';
-import { enterFinance, initAccounting } from './accounting';
+import { registerFinancePage } from './accounting';
 import { openEditModal } from './edit-dialog';
 import {
   addCustomCategory,
@@ -24,9 +24,8 @@ export function registerAccounting(): void {
   publish('getCategories', getCategories);
   publish('addCustomCategory', addCustomCategory);
   publish('removeCustomCategory', removeCustomCategory);
-  publish('initAccounting', initAccounting);
-  publish('updateFinanceView', enterFinance);
   publish('refreshCurrentView', refreshCurrentView);
   publish('renderAccountingView', renderAccountingView);
   publish('openEditModal', openEditModal);
+  registerFinancePage();
 }

@@ -2,9 +2,7 @@ import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/rec
 
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
-    initExerciseModule(): void;
     ExerciseModule: {
-      init(): void; // the same as initExerciseModule
       loadBodyStats(): BodyStats; // a copy
       saveBodyStats(stats: BodyStats): void;
       getBodyRecords(): BodyRecord[]; // copies, oldest date first

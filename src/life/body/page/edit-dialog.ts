@@ -1,6 +1,6 @@
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { fieldOf, fillMeasures, filterMeasures, readMeasures } from './fields';
@@ -8,7 +8,7 @@ import { deleteBodyRecord, editBodyRecord, loadBodyStats } from './records';
 
 let editing = '';
 
-const close = (): void => animClose(byId('bs-edit-modal')!);
+const dialog = new Dialog('bs-edit-modal');
 
 export function openBsEditModal(id: string): void {
   const { records, heightCm } = loadBodyStats();
@@ -19,8 +19,7 @@ export function openBsEditModal(id: string): void {
   fieldOf('bs-edit', 'date').value = record.date;
   fieldOf('bs-edit', 'height').value = String(heightCm ?? '');
   fieldOf('bs-edit', 'note').value = record.note;
-  animOpen(byId('bs-edit-modal')!);
-  setModalJustOpened();
+  dialog.open();
   fieldOf('bs-edit', 'weight').select();
 }
 
@@ -41,7 +40,7 @@ export function bindEditDialog(onChanged: () => void): void {
     });
     if (result === 'date-taken') return showToast('该日期已有记录，请先删除那条再修改日期', 'error');
     if (result === 'empty') return showToast('请至少保留一项数据', 'error');
-    close();
+    dialog.close();
     onChanged();
     if (result === 'saved') showToast('已保存', 'success');
   };
@@ -49,11 +48,9 @@ export function bindEditDialog(onChanged: () => void): void {
   for (const name of ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height', 'note'])
     onEnter(fieldOf('bs-edit', name), save);
   onClick('bs-edit-save', save);
-  onClick('bs-edit-cancel', close);
-  onBackdropClick(byId('bs-edit-modal')!, close);
   onClick('bs-edit-delete', async () => {
     if (!(await confirmDeletion(editing))) return;
-    close();
+    dialog.close();
     onChanged();
   });
 }

@@ -21,6 +21,5 @@ declare module '../../../shell/modules/page/modules' {
       saveReflection<E extends Omit<ReflectionRecord, 'createdAt' | 'updatedAt'>>(entry: E): E; // also starts the summary when it is due
       setReflectionAICallFn(call: (prompt: string, done: (error: Error | null, text?: string) => void) => void): void; // at load
     };
-    renderReflectionList(): void;
   }
 }

@@ -1,26 +1,23 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { isComposing } from '../../../base/dom/page/keys';
 import type { Day, ReflectionPoint, ReflectionRecord } from '../../../shell/store/shared/records';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
 import { addPoint, getReflectionByDate, removePoint } from './reflection-records';
 
+const dialog = new Dialog('reflection-detail-modal', { close: leave });
 let shownDate: Day = '';
 /** The kind of point that the form adds. */
 let adding: ReflectionPoint['type'] = 'good';
 
 export function openReflectionModal(date: Day): void {
-  const dialog = byId('reflection-detail-modal');
-  if (!dialog) return;
   if (!getReflectionByDate(date)) {
     console.warn('[Reflection] 未找到记录', date);
     return;
   }
   shownDate = date;
   drawDialog();
-  animOpen(dialog);
-  setModalJustOpened();
+  dialog.open();
 }
 
 function drawDialog(): void {
@@ -59,18 +56,21 @@ function remove(place: number): void {
   drawDialog();
 }
 
+function hideForm(): void {
+  byId('reflection-point-form')!.hidden = true;
+  byId(`reflection-add-${adding}`)?.focus();
+}
+
+/** Escape puts the form away and leaves the dialog: a half-written point would be gone with it. */
+function leave(reason: CloseReason): void {
+  if (reason !== 'escape') dialog.close();
+  else if (!byId('reflection-point-form')!.hidden) hideForm();
+}
+
 export function bindReflectionDialog(): void {
-  const dialog = byId('reflection-detail-modal');
   const form = byId('reflection-point-form');
   const input = byId('reflection-point-input', HTMLInputElement);
-  if (!dialog || !form || !input) return;
-  const close = (): void => animClose(dialog);
-  const hideForm = (): void => {
-    form.hidden = true;
-    byId(`reflection-add-${adding}`)?.focus();
-  };
-  onClick('reflection-detail-close', close);
-  onBackdropClick(dialog, close);
+  if (!form || !input) return;
   for (const type of ['good', 'bad'] as const)
     onClick(`reflection-add-${type}`, () => {
       adding = type;
@@ -85,11 +85,5 @@ export function bindReflectionDialog(): void {
     addPoint(shownDate, adding, input.value);
     drawDialog();
     hideForm();
-  });
-  // Escape puts the form away and leaves the dialog: a half-written point would be gone with it.
-  dialog.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || isComposing(event)) return;
-    event.stopPropagation();
-    if (!form.hidden) hideForm();
   });
 }

@@ -1,5 +1,6 @@
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
+import { registerPage } from '../../../shell/ui/page/pages';
 import { REFLECTION_CATEGORIES, REFLECTION_QUESTION_BANK } from '../shared/daily-questions';
 import { beadState, COUNT_MIN, focusStats, restMinutes } from '../shared/focus-stats';
 import { buildSummaryPrompt, pickLatestFiveReflections } from '../shared/portrait';
@@ -28,7 +29,7 @@ export function registerFocus(): void {
   bindCompletionCard();
 
   publish('ReflectionModule', ReflectionModule);
-  publish('renderReflectionList', renderReflectionList);
+  registerPage({ route: 'memo', enter: (tab) => tab === 'reflection' && renderReflectionList() });
   bindReflectionTab();
   bindReflectionDialog();
   Store.on('dailyReflections', renderReflectionList);

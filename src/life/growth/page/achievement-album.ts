@@ -1,8 +1,8 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import type { AchievementUnlock } from '../../../shell/store/shared/records';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import {
   ACHIEVEMENT_DEFS,
   type AchievementDefinition,
@@ -14,18 +14,11 @@ import { getAchievements, saveAchievements } from './challenge-records';
 import { countCollected } from './challenge-sidebar';
 import { renderSeal } from './seal';
 
-export function openAchievementModal(): void {
-  const dialog = byId('achievement-modal');
-  if (!dialog) return;
-  drawAlbum();
-  animOpen(dialog);
-  setModalJustOpened();
-}
+const dialog = new Dialog('achievement-modal');
 
-export function bindAchievementModal(): void {
-  const dialog = byId('achievement-modal')!;
-  onClick('achievement-modal-close', () => animClose(dialog));
-  onBackdropClick(dialog, () => animClose(dialog));
+export function openAchievementModal(): void {
+  drawAlbum();
+  dialog.open();
 }
 
 function drawAlbum(): void {

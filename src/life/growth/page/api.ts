@@ -16,7 +16,6 @@ import type {
   MoodKey,
   TaskRecord,
 } from '../../../shell/store/shared/records';
-import type { Route } from '../../../shell/ui/page/api';
 import type { AchievementDefinition } from '../shared/achievement-definitions';
 import type { ChallengeDefinition } from '../shared/challenge-definitions';
 
@@ -119,9 +118,7 @@ declare module '../../../shell/modules/page/modules' {
       saveProgress(progress: Record<string, Record<Day, ChallengeDaySnapshot>>): void;
     };
     ChallengeModule: {
-      init(): void;
       openAchievementModal(): void;
-      onRouteChange(route: { module: Route; subModule?: string }): void; // subModule: instance id
       renderList(): void;
       renderDetail(instanceId: string): void;
     };

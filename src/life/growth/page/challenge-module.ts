@@ -1,35 +1,50 @@
 import { render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
-import type { Route } from '../../../shell/ui/page/api';
-import { parseHash, Router } from '../../../shell/ui/page/router';
+import { focusLater } from '../../../shell/ui/page/outside';
+import { parseHash, refreshPage, registerPage } from '../../../shell/ui/page/pages';
+import { Router } from '../../../shell/ui/page/router';
 import { getChallengeDef } from '../shared/challenge-definitions';
-import { bindAchievementModal, openAchievementModal } from './achievement-album';
+import { openAchievementModal } from './achievement-album';
 import { challengeDetail } from './challenge-detail';
 import { challengeList } from './challenge-list';
 import { sidebarSummary } from './challenge-sidebar';
-import { findInstance } from './challenge-store';
+import { bootstrap, findInstance } from './challenge-store';
 import { render as renderGrowth } from './growth-page';
 import { bindProfileEditor } from './profile-editor';
 
-export function init(): void {
+function start(): void {
+  bootstrap();
+  for (const id of ['profile-badge', 'profile-badge-more'])
+    onClick(id, (event) => {
+      event.stopPropagation();
+      openAchievementModal();
+    });
   onClick('challenge-sidebar-list', () => Router.navigateTo('challenge'));
   onClick('challenge-sidebar-album', openAchievementModal);
-  bindAchievementModal();
   bindProfileEditor();
   Store.on('userAchievements', renderSidebar);
   // The window stays open for weeks: coming back to it may be another day.
-  window.addEventListener('focus', () => onRouteChange(parseHash()));
+  window.addEventListener('focus', () => parseHash().module === 'challenge' && refreshPage());
 }
 
-export function onRouteChange({ module, subModule }: { module: Route; subModule?: string }): void {
-  const list = byId('challenge-list-view');
-  const detail = byId('challenge-detail-view');
-  if (module !== 'challenge' || !list || !detail) return;
-  list.hidden = Boolean(subModule);
-  detail.hidden = !subModule;
-  if (subModule) renderDetail(subModule);
+function enter(instanceId?: string): void {
+  byId('challenge-list-view')!.hidden = Boolean(instanceId);
+  byId('challenge-detail-view')!.hidden = !instanceId;
+  if (instanceId) renderDetail(instanceId);
   else renderList();
+}
+
+const firstOpenCheckin = (): HTMLElement | null => document.querySelector('.checkin-item:not(.done) .js-checkin-item');
+
+export function registerChallengePage(): void {
+  registerPage({
+    route: 'challenge',
+    section: 'challenge-module',
+    start,
+    enter,
+    newRecord: (instanceId) => (instanceId ? focusLater(firstOpenCheckin, 100) : false),
+  });
 }
 
 export function renderList(): void {

@@ -1,17 +1,17 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { readNumber, roundTo } from '../../../base/data/shared/numbers';
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { byId } from '../../../base/dom/page/elements';
 import type { GrowthProfile } from '../../../shell/store/shared/records';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { addEvent, getProfile, setProfile } from './growth-engine';
 
 const field = (name: string): HTMLInputElement => byId(`ls-input-${name}`, HTMLInputElement)!;
 
+const dialog = new Dialog('ls-profile-modal');
+
 let onSaved = (): void => {};
 
 export function openProfileEditor(saved: () => void): void {
-  const dialog = byId('ls-profile-modal');
-  if (!dialog) return;
   onSaved = saved;
   const { learning, identity, goal, health } = getProfile();
   for (const [name, value] of Object.entries({
@@ -22,21 +22,14 @@ export function openProfileEditor(saved: () => void): void {
     weight: health.weight,
   }))
     field(name).value = String(value ?? '');
-  animOpen(dialog);
-  setModalJustOpened();
+  dialog.open();
 }
 
 export function bindProfileEditor(): void {
-  const dialog = byId('ls-profile-modal');
-  if (!dialog) return;
-  const close = (): void => animClose(dialog);
-  onClick('ls-modal-close', close);
-  onClick('ls-modal-cancel', close);
-  onBackdropClick(dialog, close);
   byId('ls-profile-form')?.addEventListener('submit', (event) => {
     event.preventDefault();
     save();
-    close();
+    dialog.close();
     onSaved();
   });
 }

@@ -4,7 +4,7 @@ import { ACHIEVEMENT_DEFS, getAchievementDef } from '../shared/achievement-defin
 import { CHALLENGE_DEFS, getChallengeDef } from '../shared/challenge-definitions';
 import { LearningStreak } from '../shared/learning-streak';
 import { openAchievementModal } from './achievement-album';
-import * as challengeModule from './challenge-module';
+import { registerChallengePage, renderDetail, renderList } from './challenge-module';
 import * as records from './challenge-records';
 import * as store from './challenge-store';
 import * as achievements from './global-achievements';
@@ -14,6 +14,7 @@ export function registerGrowth(): void {
   publishLifeSim();
   publish('LearningStreak', LearningStreak);
   publish('ChallengeDefinitions', { CHALLENGE_DEFS, ACHIEVEMENT_DEFS, getChallengeDef, getAchievementDef });
-  publish('ChallengeModule', { ...challengeModule, openAchievementModal });
+  publish('ChallengeModule', { openAchievementModal, renderList, renderDetail });
+  registerChallengePage();
   publish('ChallengeStore', { ...records, ...store, ...achievements, getTodayString: () => localDateStr() });
 }

@@ -1,6 +1,6 @@
 import { byId, el, onClick, svg } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { coverHex, DEFAULT_COVER, MEDIA_COVER_COLORS, type MediaStatus, type MediaType } from '../shared/collection';
@@ -18,7 +18,7 @@ interface Edited {
 const NEW_ITEM: Edited = { id: null, type: 'book', status: 'want', star: 0, coverColor: DEFAULT_COVER };
 let edited = NEW_ITEM;
 
-const modal = (): HTMLElement => byId('media-modal')!;
+const dialog = new Dialog('media-modal');
 const title = (): HTMLInputElement => byId('media-title', HTMLInputElement)!;
 const review = (): HTMLTextAreaElement => byId('media-review', HTMLTextAreaElement)!;
 
@@ -55,9 +55,7 @@ export function openMediaModal(id: string | null): void {
   title().value = item?.title ?? '';
   review().value = item?.review ?? '';
   showChoices();
-  animOpen(modal());
-  setModalJustOpened();
-  title().focus();
+  dialog.open(title());
 }
 
 function save(): void {
@@ -68,7 +66,7 @@ function save(): void {
   }
   const { id, type, status, star, coverColor } = edited;
   saveItem(id, { type, status, star, coverColor, title: title().value, review: review().value });
-  animClose(modal());
+  dialog.close();
   // While the dialog leaves, a second Enter would add the entry once more.
   title().blur();
   showToast(id ? '已保存' : '已加入收藏');
@@ -78,7 +76,7 @@ export async function askToDelete(id: string): Promise<void> {
   const item = loadCollection().find((entry) => entry.id === id);
   const name = item?.title ? `《${item.title}》` : '这条收藏';
   if (!(await showConfirm(`确定要删除${name}吗？删除后可在回收站恢复`, '删除确认'))) return;
-  animClose(modal());
+  dialog.close();
   if (deleteItem(id)) showToast('已删除');
   else showToast('这条收藏已经不在了', 'warning');
 }
@@ -108,7 +106,5 @@ export function initMediaEditor(): void {
   onPick('media-swatches', ({ color }) => ({ coverColor: color! }));
   onEnter(title(), save);
   onClick('media-save-btn', save);
-  onClick('media-cancel-btn', () => animClose(modal()));
-  onBackdropClick(modal(), () => animClose(modal()));
   onClick('media-delete-btn', () => void askToDelete(edited.id!));
 }

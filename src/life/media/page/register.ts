@@ -1,7 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onRowEnter } from '../../../base/dom/page/keys';
-import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
+import { registerPage } from '../../../shell/ui/page/pages';
 import type { MediaFilter } from '../shared/collection';
 import { askToDelete, initMediaEditor, openMediaModal } from './media-editor';
 import { drawCollection } from './media-wall';
@@ -53,5 +53,5 @@ function start(): void {
 }
 
 export function registerMedia(): void {
-  publish('renderMediaCollection', renderMediaCollection);
+  registerPage({ route: 'memo', enter: (tab) => tab === 'media' && renderMediaCollection() });
 }

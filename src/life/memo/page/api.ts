@@ -5,7 +5,6 @@ export type TaskPeriod = 'daily' | 'weekly' | 'monthly';
 
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
-    bootstrapMemo(): void;
     getDiaries(): DiaryRecord[]; // the pet's too; newest first
     isPetDiary(diary: DiaryRecord): boolean;
     saveDiary(date: Day, content: string, editingId?: string | null): boolean; // editingId: the diary to change; false: failed
@@ -29,7 +28,6 @@ declare module '../../../shell/modules/page/modules' {
     renderTaskList(period?: string, status?: TaskStatus, stagger?: boolean): void; // what is left out stays as chosen
     renderItinerary(): void;
     renderDiaryList(keyword?: string): void;
-    renderPetDiaryList(): void;
     openDiaryEditModal(diary: DiaryRecord | null): void; // null: a new one
     closeFocusMode(save: boolean): void;
     showDiaryPreview(diary: DiaryRecord): void;

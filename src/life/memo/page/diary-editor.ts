@@ -2,7 +2,7 @@ import { addDays, isDay, localDateStr, monthDay, parseDay, weekdayOf } from '../
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { DraftPlace } from '../shared/drafts';
 import { findDraft, keepDraft } from './diary-drafts';
@@ -22,7 +22,7 @@ let autosave: ReturnType<typeof setTimeout> | undefined;
 let onDateShown: (date: Day) => void = () => {};
 
 const area = (): HTMLElement => byId('diary-text')!;
-const modal = (): HTMLElement => byId('diary-edit-modal')!;
+const dialog = new Dialog('diary-edit-modal');
 
 export const editorPlace = (): DraftPlace => place;
 
@@ -121,9 +121,7 @@ export function openDiaryEditModal(diary: DiaryRecord | null): void {
 }
 
 function showModal(): void {
-  animOpen(modal());
-  setModalJustOpened();
-  area().focus();
+  dialog.open(area());
   caretToEnd(area());
 }
 
@@ -134,7 +132,7 @@ async function save(): Promise<void> {
     showToast('请填写日期和内容', 'warning');
     return;
   }
-  const panel = modal().querySelector<HTMLElement>('.modal-content')!;
+  const panel = dialog.element.querySelector<HTMLElement>('.modal-content')!;
   panel.inert = true;
   const isStored = await storeDiary(saved.date, text, saved.diaryId).catch(() => false);
   panel.inert = false;
@@ -148,7 +146,7 @@ async function save(): Promise<void> {
   showToast(saved.diaryId ? '日记已更新' : '日记保存成功');
   if (place !== saved) return;
   typedSince = null;
-  animClose(modal());
+  dialog.close();
   showPlace({ date: saved.date, diaryId: null }, () => '');
 }
 
@@ -161,7 +159,7 @@ function focusOn(): void {
     showModal();
     void flushDraft();
   };
-  animClose(modal());
+  dialog.close();
   openFocusMode({ title, text: editorText(), onInput, onClose, onSave: () => void save() });
 }
 
@@ -181,9 +179,7 @@ export function initDiaryEditor(whenDateShown: (date: Day) => void): void {
   onClick('diary-day-after', () => step(1));
   onClick('diary-draft-discard', discardDraft);
   onClick('diary-focus-btn', focusOn);
-  onClick('diary-cancel-btn', () => animClose(modal()));
   onClick('diary-save-btn', () => void save());
-  onBackdropClick(modal(), () => animClose(modal()));
   // Later than `beforeunload` nothing reaches the main process any more.
   for (const event of ['blur', 'beforeunload']) window.addEventListener(event, () => void flushDraft());
 }

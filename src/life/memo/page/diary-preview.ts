@@ -1,6 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { showMarkdown } from '../../../shell/ui/page/markdown';
 import { isPetDiary } from '../shared/diaries';
 import { openDiaryEditModal } from './diary-editor';
@@ -9,7 +9,7 @@ import { getDiaries } from './diary-records';
 
 let shown: DiaryRecord | undefined;
 
-const modal = (): HTMLElement => byId('diary-preview-modal')!;
+const dialog = new Dialog('diary-preview-modal');
 
 export function showDiaryPreview(diary: DiaryRecord): void {
   shown = diary;
@@ -17,9 +17,7 @@ export function showDiaryPreview(diary: DiaryRecord): void {
   byId('diary-preview-time')!.textContent = writingTime(diary);
   byId('diary-preview-edit')!.hidden = isPetDiary(diary);
   showMarkdown(byId('diary-preview-text')!, diary.content, { breaks: true });
-  animOpen(modal());
-  setModalJustOpened();
-  byId('diary-preview-text')!.focus();
+  dialog.open(byId('diary-preview-text'));
 }
 
 export function showDiaryPreviewById(id: string): void {
@@ -28,12 +26,9 @@ export function showDiaryPreviewById(id: string): void {
 }
 
 export function initDiaryPreview(): void {
-  const close = (): void => animClose(modal());
   onClick('diary-preview-pdf', () => shown && void exportDiaryToPdf(shown));
-  onClick('diary-preview-close', close);
-  onBackdropClick(modal(), close);
   onClick('diary-preview-edit', () => {
-    close();
+    dialog.close();
     openDiaryEditModal(shown ?? null);
   });
 }

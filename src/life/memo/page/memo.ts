@@ -1,8 +1,10 @@
-import { onClick } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
-import { Router } from '../../../shell/ui/page/router';
+import { dismissAll, focusLater } from '../../../shell/ui/page/outside';
+import { registerPage } from '../../../shell/ui/page/pages';
+import { Router, redirect } from '../../../shell/ui/page/router';
 import { handleAiDiaryDraft, refreshAiDraftBtn } from './ai-draft';
-import { initDiaryEditor } from './diary-editor';
+import { initDiaryEditor, openDiaryEditModal } from './diary-editor';
 import { initDiaryListEvents, renderDiaryList } from './diary-list';
 import { initDiaryPreview } from './diary-preview';
 import { initPetDiaryListEvents, renderPetDiaryList } from './pet-diary-list';
@@ -19,11 +21,8 @@ function initMemoModule(): void {
   Store.on('moodRecords', () => renderDiaryList());
 }
 
-let started = false;
-
-export function bootstrapMemo(): void {
-  if (started) return;
-  started = true;
+/** Once, when the data are there. */
+function start(): void {
   for (const button of document.querySelectorAll<HTMLElement>('.memo-tabs > .tab-btn'))
     button.addEventListener('click', () => Router.navigateTo('memo', button.dataset.tab));
   initMemoModule();
@@ -33,5 +32,44 @@ export function bootstrapMemo(): void {
     renderDiaryList();
     renderPetDiaryList();
     renderTaskList();
+  });
+}
+
+const TABS = ['diary', 'petdiary', 'task', 'reflection', 'media'];
+
+/** Without a tab in the address the last one stays. */
+function enter(tab?: string, period?: string): void {
+  if (!tab) return;
+  if (!TABS.includes(tab)) {
+    redirect('memo', 'diary');
+    return;
+  }
+  for (const button of document.querySelectorAll<HTMLElement>('.memo-tabs > .tab-btn'))
+    button.classList.toggle('active', button.dataset.tab === tab);
+  for (const name of TABS) byId(`${name}-content`)!.style.display = name === tab ? 'block' : 'none';
+  if (tab === 'task') renderTaskList(period ?? 'daily');
+  if (tab === 'petdiary') renderPetDiaryList();
+}
+
+function newRecord(tab = 'diary'): void {
+  if (tab === 'diary') {
+    dismissAll();
+    openDiaryEditModal(null);
+    return;
+  }
+  if (tab !== 'task') Router.navigateTo('memo', 'task');
+  focusLater(() => byId('task-text'));
+}
+
+export function registerMemoPage(): void {
+  registerPage({
+    route: 'memo',
+    section: 'memo-module',
+    firstPart: 'diary',
+    start,
+    enter,
+    newRecord,
+    search: () => focusLater(() => byId('diary-search'), 0),
+    deleteFocused: (focused) => focused.closest('.task-item')?.querySelector<HTMLElement>('.task-delete')?.click(),
   });
 }

@@ -7,8 +7,7 @@ import { showDiaryPreview, showDiaryPreviewById } from './diary-preview';
 import { getDiaries, saveDiary } from './diary-records';
 import { closeFocusMode } from './focus-mode';
 import { renderItinerary } from './itinerary';
-import { bootstrapMemo } from './memo';
-import { renderPetDiaryList } from './pet-diary-list';
+import { registerMemoPage } from './memo';
 import { renderTaskList } from './task-pane';
 import {
   addTask,
@@ -20,7 +19,7 @@ import {
 } from './task-records';
 
 export function registerMemo(): void {
-  publish('bootstrapMemo', bootstrapMemo);
+  registerMemoPage();
   publish('getDiaries', getDiaries);
   publish('isPetDiary', isPetDiary);
   publish('saveDiary', saveDiary);
@@ -36,7 +35,6 @@ export function registerMemo(): void {
   publish('renderTaskList', renderTaskList);
   publish('renderItinerary', renderItinerary);
   publish('renderDiaryList', renderDiaryList);
-  publish('renderPetDiaryList', renderPetDiaryList);
   publish('openDiaryEditModal', openDiaryEditModal);
   publish('closeFocusMode', closeFocusMode);
   publish('showDiaryPreview', showDiaryPreview);

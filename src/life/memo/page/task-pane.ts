@@ -4,6 +4,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { Day } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
+import { parseHash } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { TaskStatus } from '../shared/task-groups';
@@ -115,8 +116,10 @@ export function initTaskModule(): void {
   onClick('task-clear-btn', () => void clearCompleted());
   for (const button of document.querySelectorAll<HTMLElement>('.task-tab'))
     button.addEventListener('click', () => {
-      renderTaskList(button.dataset.period);
-      Router.navigateTo('memo', `task/${button.dataset.period}`);
+      const { period } = button.dataset;
+      // The same address again would bring no visit.
+      if (parseHash().thirdModule === period) renderTaskList(period);
+      else Router.navigateTo('memo', `task/${period}`);
     });
   for (const chip of document.querySelectorAll<HTMLElement>('#task-filters > .chip'))
     chip.addEventListener('click', () => renderTaskList(tab, chip.dataset.status as TaskStatus));

@@ -1,6 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { isComposing } from '../../../base/dom/page/keys';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { isComposing, onEnter } from '../../../base/dom/page/keys';
+import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import { DEFAULT_COLOR } from '../shared/colors';
 import { readTitle, TITLE_PROMPT } from '../shared/texts';
@@ -30,7 +30,7 @@ export function openQuickCapture(): void {
   setTimeout(() => field.focus(), FOCUS_DELAY_MS);
 }
 
-export function closeQuickCapture(): void {
+function closeQuickCapture(): void {
   const modal = dialog();
   if (modal?.classList.contains('show')) animClose(modal);
 }
@@ -67,7 +67,7 @@ function setBusy(isBusy: boolean): void {
   byId('sticky-quick-waiting')!.hidden = !isBusy;
 }
 
-export async function saveQuickCapture(): Promise<void> {
+async function saveQuickCapture(): Promise<void> {
   const text = input()?.value.trim();
   if (!text || waiting !== null) return;
   waiting = text;
@@ -89,6 +89,9 @@ export function initQuickCapture(): void {
     closeQuickCapture();
   });
   onClick('sticky-quick-recall', recall);
+  onClick('sticky-quick-save', () => void saveQuickCapture());
+  onEnter(input()!, () => void saveQuickCapture());
+  onBackdropClick(dialog()!, closeQuickCapture);
   // Later than `beforeunload` nothing reaches the main process any more.
   window.addEventListener('beforeunload', () => void keep(''));
 }

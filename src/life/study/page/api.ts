@@ -2,7 +2,6 @@ import type { Day, StudyGoal } from '../../../shell/store/shared/records';
 
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
-    bootStudy(): void;
     getGoals(): StudyGoal[];
     addGoal(
       title: string,

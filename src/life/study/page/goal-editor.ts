@@ -1,7 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { GOAL_CATEGORIES } from '../shared/goals';
@@ -9,9 +9,8 @@ import { deleteGoal, editGoal, findGoal } from './goals';
 
 let editing = '';
 
-const dialog = (): HTMLElement => byId('goal-edit-modal')!;
+const dialog = new Dialog('goal-edit-modal');
 const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`goal-edit-${name}`)!;
-const close = (): void => animClose(dialog());
 
 export function openGoalEditor(id: string): void {
   const goal = findGoal(id);
@@ -22,9 +21,7 @@ export function openGoalEditor(id: string): void {
   field('unit').value = goal.unit;
   field('category').value = GOAL_CATEGORIES.includes(goal.category) ? goal.category : '其他';
   field('deadline').value = goal.deadline ?? '';
-  animOpen(dialog());
-  setModalJustOpened();
-  field('title').focus();
+  dialog.open(field('title'));
 }
 
 function save() {
@@ -32,14 +29,14 @@ function save() {
   if (!title || !total || !unit) return showToast('请填写完整的目标信息', 'warning');
   if (!editGoal(editing, title, total, unit, field('category').value, field('deadline').value))
     return showToast('编辑目标失败', 'error');
-  close();
+  dialog.close();
   showToast('目标已更新', 'success');
 }
 
 async function remove(): Promise<void> {
   const id = editing;
   if (!(await showConfirm('确定要删除这个学习目标吗？删除后可在回收站恢复。', '删除目标')) || !deleteGoal(id)) return;
-  close();
+  dialog.close();
   showToast('目标已删除', 'success');
 }
 
@@ -49,7 +46,4 @@ export function bindGoalEditor(): void {
   for (const name of ['title', 'total', 'unit', 'deadline']) onEnter(field(name), save);
   onClick('goal-edit-save', save);
   onClick('goal-edit-delete', () => void remove());
-  onClick('goal-edit-cancel', close);
-  onClick('goal-edit-close', close);
-  onBackdropClick(dialog(), close);
 }

@@ -2,7 +2,7 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import { GOAL_CATEGORIES } from '../shared/goals';
 import { bindGoalEditor } from './goal-editor';
@@ -47,12 +47,9 @@ function bindForm(): void {
 }
 
 function bindCelebration(): void {
-  const dialog = byId('goal-celebrate-modal')!;
+  const dialog = new Dialog('goal-celebrate-modal');
   whenGoalIsFinished((title) => {
     setText('celebrate-goal-name', title);
-    animOpen(dialog);
-    setModalJustOpened();
+    dialog.open();
   });
-  onClick('celebrate-close', () => animClose(dialog));
-  onBackdropClick(dialog, () => animClose(dialog));
 }

@@ -3,13 +3,14 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
 import { whileBusy } from '../../ui/page/busy';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../ui/page/dialog';
+import { Dialog } from '../../ui/page/dialog';
 import { showConfirm } from '../../ui/page/dialogs';
+import { refreshPage } from '../../ui/page/pages';
 import { showToast } from '../../ui/page/toast';
-import { refreshModuleViews } from './refresh-views';
 import { clearAllTrash, getTrash, permanentlyDeleteTrash, restoreFromTrash } from './trash';
 import { trashType } from './types';
 
+const dialog = new Dialog('trash-modal');
 /** The type that is shown; empty for all. */
 let filter = '';
 
@@ -34,7 +35,7 @@ function row(entry: TrashEntry): TemplateResult {
     >
       恢复
     </button>
-    <button class="btn btn-sm btn-quiet trash-delete" type="button" @click=${(event: Event) => remove(event, entry.id)}>
+    <button class="btn btn-sm btn-quiet trash-delete" type="button" @click=${() => remove(entry.id)}>
       彻底删除
     </button>
   </div>`;
@@ -62,25 +63,18 @@ async function restore(id: string): Promise<void> {
   if (!restored) return showToast('恢复失败', 'error');
   renderTrashList();
   showToast('已恢复', 'success');
-  refreshModuleViews();
+  refreshPage();
 }
 
-/** Asks above the open dialog: the click must not count as one outside of the question. */
-function askFrom(event: Event, message: string, title: string): Promise<boolean> {
-  event.stopPropagation();
-  setModalJustOpened();
-  return showConfirm(message, title);
-}
-
-async function remove(event: Event, id: string): Promise<void> {
-  if (!(await askFrom(event, '彻底删除该项？此操作不可撤销', '彻底删除'))) return;
+async function remove(id: string): Promise<void> {
+  if (!(await showConfirm('彻底删除该项？此操作不可撤销', '彻底删除'))) return;
   const removed = await permanentlyDeleteTrash(id);
   renderTrashList();
   if (removed) showToast('已彻底删除', 'info');
 }
 
-async function clear(event: Event): Promise<void> {
-  if (!(await askFrom(event, '确定要清空回收站吗？所有项将被彻底删除', '清空回收站'))) return;
+async function clear(): Promise<void> {
+  if (!(await showConfirm('确定要清空回收站吗？所有项将被彻底删除', '清空回收站'))) return;
   const cleared = await clearAllTrash();
   show('');
   if (cleared) showToast('回收站已清空', 'info');
@@ -92,25 +86,17 @@ function show(type: string): void {
 }
 
 export function openTrashModal(): void {
-  const dialog = byId('trash-modal');
-  if (!dialog) return;
   show('');
-  animOpen(dialog);
-  setModalJustOpened();
+  dialog.open();
 }
 
 let bound = false;
 
 /** Binds the dialog's controls; later calls do nothing. */
 export function initTrashModal(): void {
-  const dialog = byId('trash-modal');
-  if (!dialog || bound) return;
+  if (bound) return;
   bound = true;
-  const close = (): void => animClose(dialog);
-  onClick('trash-modal-close', close);
-  onClick('trash-close-btn', close);
   onClick('trash-clear-all', clear);
-  onBackdropClick(dialog, close);
   onClick('trash-filter-row', (event) => {
     const chip = (event.target as Element).closest<HTMLElement>('.chip');
     if (chip) show(chip.dataset.type ?? '');

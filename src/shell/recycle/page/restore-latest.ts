@@ -1,7 +1,7 @@
 import { bridge } from '../../bridge/page/bridge';
 import { modules } from '../../modules/page/modules';
+import { refreshPage } from '../../ui/page/pages';
 import { showToast } from '../../ui/page/toast';
-import { refreshModuleViews } from './refresh-views';
 import { getTrash, restoreFromTrash } from './trash';
 import { trashType } from './types';
 
@@ -27,7 +27,7 @@ export async function restoreLatestFromTrash(): Promise<void> {
     showToast(`已恢复${trashType(latest.type).name}`, 'success');
     // The page that is leaving restores nothing more: it would be cut off halfway.
     if (!(await isBusy())) return location.reload();
-    refreshModuleViews();
+    refreshPage();
   } else showToast('恢复失败', 'error');
   restoring = false;
 }

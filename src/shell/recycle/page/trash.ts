@@ -1,6 +1,6 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { isRecord, recordsOf } from '../../../base/data/shared/objects';
-import { followUp, modules, publish } from '../../modules/page/modules';
+import { publish } from '../../modules/page/modules';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
 import { homeOf } from '../shared/put-back';
@@ -49,7 +49,6 @@ export async function restoreFromTrash(id: string): Promise<boolean> {
     return false;
   }
   await removeEntry(id);
-  followUp(() => modules.updateWelcomeData?.());
   return true;
 }
 

@@ -11,11 +11,21 @@ import { onChoice, setChoice } from './choices';
 const NOTIFICATION_POLICIES = ['always', 'unfocused', 'never'] as const;
 
 export function initGeneralSettings(): void {
+  bindWindowSizes();
   initNotifications();
   bindSwitch('settings-bgm-autoplay', BgmModule.isAutoPlay(), BgmModule.setAutoPlay);
   initSounds();
   void initFloatLayer();
   void initAutostart();
+}
+
+function bindWindowSizes(): void {
+  const buttons = document.querySelectorAll<HTMLElement>('.size-option-btn');
+  for (const button of buttons)
+    button.addEventListener('click', () => {
+      for (const other of buttons) other.classList.toggle('active', other === button);
+      void bridge?.ipc.invoke('resize-window', Number(button.dataset.width), Number(button.dataset.height));
+    });
 }
 
 function bindSwitch(id: string, isOn: boolean, save: (on: boolean) => void): void {

@@ -2,7 +2,8 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
 import { type Modules, modules, publish } from '../../modules/page/modules';
 import { Motion } from '../../ui/page/motion/motion';
-import { parseHash, Router } from '../../ui/page/router';
+import { parseHash } from '../../ui/page/pages';
+import { Router } from '../../ui/page/router';
 import type { SettingsPage } from '../shared/pages';
 
 /** Entries of other features that refill a page's forms and lists when it is shown. */
@@ -48,7 +49,7 @@ const FEATURE_OF: readonly (readonly [id: string, feature: keyof Modules])[] = [
   ['settings-notification-policy', 'AgentModule'],
   ['settings-quiz-invite-row', 'updateWelcomeData'],
   ['settings-city-card', 'refreshWeather'],
-  ['settings-manage-categories', 'initAccounting'],
+  ['settings-manage-categories', 'getCategories'],
   ['settings-pet-card', 'LorwenPet'],
 ];
 
@@ -98,7 +99,4 @@ export function initSettingsPages(): void {
     button.addEventListener('click', () => openSettingsPage(button.dataset.settingsNav as SettingsPage));
   moveFocusByArrows(byId('settings-nav-list')!);
   onClick('settings-pet-goto', () => Router.navigateTo('pet'));
-  // The router handled the first address before this page could answer.
-  const { module, subModule } = parseHash();
-  if (module === 'settings') showSettingsPage(subModule ?? 'general');
 }

@@ -1,10 +1,11 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { modules } from '../../modules/page/modules';
+import { registerPage } from '../../ui/page/pages';
 import { initAbout } from './about';
 import { initCityForm } from './city';
 import { initGeneralSettings } from './general';
-import { initSettingsPages } from './pages';
+import { initSettingsPages, showSettingsPage } from './pages';
 import { initProfileForm } from './profile';
 import { initSettingsSearch } from './search-box';
 import { initSecretFields } from './secret-fields';
@@ -25,6 +26,11 @@ const PARTS = [
 export function registerSettings(): void {
   // After every other subscriber: what they publish decides which cards there are.
   document.addEventListener('store-ready', () => queueMicrotask(setUp));
+  registerPage({
+    route: 'settings',
+    section: 'settings-module',
+    enter: (page = 'general') => showSettingsPage(page),
+  });
 }
 
 function setUp(): void {

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
-import { publish } from '../../modules/page/modules';
+import { registerPage } from '../../ui/page/pages';
 import { boot } from './boot';
 
 test('a feature that fails takes neither the others nor the start down', async () => {
@@ -12,26 +12,25 @@ test('a feature that fails takes neither the others nor the start down', async (
   const fail = (): never => {
     throw new Error('broken');
   };
-  const [bootMemo, heard] = [vi.fn(), vi.fn()];
-  document.addEventListener('store-ready', heard);
+  const order: string[] = [];
+  document.addEventListener('store-ready', () => order.push('ready'));
 
   await boot([
-    { name: '便利贴', register: fail },
+    { name: '便利贴', register: fail, prepare: async () => order.push('prepared') },
     {
       name: '记录',
       register: () => {
-        publish('initWelcomePage', fail);
-        publish('bootstrapMemo', bootMemo);
-        publish('bootStudy', () => Promise.reject(new Error('broken later')) as never);
+        registerPage({ route: 'welcome', start: fail });
+        registerPage({ route: 'memo', start: () => order.push('memo') });
+        registerPage({ route: 'study', start: () => Promise.reject(new Error('broken later')) });
       },
     },
   ]);
   await vi.advanceTimersByTimeAsync(1000);
-  expect(bootMemo).toHaveBeenCalledOnce();
-  expect(heard).toHaveBeenCalledOnce();
+  expect(order).toEqual(['prepared', 'memo', 'ready']);
   expect(splash.style.display).toBe('none');
   expect(errors.mock.calls.map(([step]) => step)).toEqual(
-    ['便利贴', '首页', '规划'].map((name) => `[App] ${name} 初始化失败:`),
+    ['便利贴', '页面 welcome', '页面 study'].map((name) => `[App] ${name} 初始化失败:`),
   );
   vi.useRealTimers();
 });

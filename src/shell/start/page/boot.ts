@@ -1,10 +1,11 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { automaticBackup } from '../../backup/page/backups';
-import { modules } from '../../modules/page/modules';
+import { runStep } from '../../modules/page/steps';
 import { detachStore, Store } from '../../store/page/store';
 import { initNavigation } from '../../ui/page/navigation';
+import { startPages } from '../../ui/page/pages';
 import { initRouter } from '../../ui/page/router';
-import { bindPageControls } from './bindings';
+import { BgmModule } from '../../ui/page/sound/bgm';
 import { dropRetiredExercise, moveNameOutOfProfile } from './data-repairs';
 import { loadFonts } from './fonts';
 import { leaveFieldWithPage } from './leaving';
@@ -17,35 +18,8 @@ export interface PageFeature {
   name: string;
   /** Publishes the feature's entries and binds its page. The data are not there yet: read them from `store-ready` on. */
   register: () => void;
-}
-
-interface BootStep {
-  name: string;
-  run: () => unknown;
-}
-
-/** Once the data are there, in this order. */
-const STEPS: readonly BootStep[] = [
-  { name: '导航栏', run: initNavigation },
-  { name: '页面导航', run: initRouter },
-  { name: '首页', run: () => modules.initWelcomePage?.() },
-  { name: '记录', run: () => modules.bootstrapMemo?.() },
-  { name: '规划', run: () => modules.bootStudy?.() },
-  { name: '记账', run: () => modules.initAccounting?.() },
-  { name: 'BGM', run: () => modules.BgmModule?.init() },
-  { name: 'Agent', run: () => modules.AgentModule?.bootstrap() },
-  { name: '挑战模块', run: () => modules.ChallengeStore?.bootstrap() },
-  { name: '挑战模块 UI', run: () => modules.ChallengeModule?.init() },
-  { name: '页面控件', run: bindPageControls },
-];
-
-/** A step that fails takes none of the others down. */
-async function attempt({ name, run }: BootStep): Promise<void> {
-  try {
-    await run();
-  } catch (error) {
-    console.error(`[App] ${name} 初始化失败:`, error);
-  }
+  /** With the data, before any page starts: these wait for it. */
+  prepare?: () => Promise<unknown>;
 }
 
 export async function boot(features: readonly PageFeature[]): Promise<void> {
@@ -53,7 +27,7 @@ export async function boot(features: readonly PageFeature[]): Promise<void> {
   const data = Store.preload();
   const typefaces = loadFonts();
   leaveFieldWithPage();
-  for (const { name, register } of features) void attempt({ name, run: register });
+  for (const { name, register } of features) void runStep(name, register);
   void initVersion();
   showMacKeys();
   void initSplash(typefaces);
@@ -70,19 +44,17 @@ export async function boot(features: readonly PageFeature[]): Promise<void> {
   void Store.save('appMode', 'light');
   initThemeSkin();
   updateSplashProgress(60, '正在初始化模块...');
-  void attempt({ name: '姓名迁移', run: moveNameOutOfProfile });
-  void attempt({ name: '旧运动数据清理', run: dropRetiredExercise });
-  await attempt({ name: 'UserID', run: () => modules.UserID?.init() });
-  for (const step of STEPS) void attempt(step);
+  void runStep('姓名迁移', moveNameOutOfProfile);
+  void runStep('旧运动数据清理', dropRetiredExercise);
+  for (const { name, prepare } of features) if (prepare) await runStep(name, prepare);
+  void runStep('导航栏', initNavigation);
+  void runStep('页面导航', initRouter);
+  void runStep('BGM', BgmModule.init);
+  startPages();
   updateSplashProgress(90, '准备就绪...');
   document.dispatchEvent(new Event('store-ready'));
-  void attempt({ name: '聊天', run: () => modules.refreshAIView?.() });
   updateSplashProgress(100);
 
   setTimeout(hideSplash, 400);
-  setTimeout(() => {
-    if (modules.AgentGuide?.hasSeen() === false) modules.AgentGuide.show();
-  }, 1000);
   setTimeout(automaticBackup, 5000);
-  void attempt({ name: '天气', run: () => modules.refreshWeather?.() });
 }

@@ -5,23 +5,10 @@ import type { Layer, LayerOptions } from './motion/layers';
 import type { FlipAddOptions, FlipRemoveOptions, StaggerOptions } from './motion/lists';
 import type { TickOptions } from './motion/numbers';
 import type { PageSwitchOptions } from './motion/page-switch';
-import type { CurrentRoute } from './router';
+import type { CurrentRoute, PagePart, Route } from './pages';
 
-export type Route =
-  | 'welcome'
-  | 'ai'
-  | 'agent'
-  | 'pet'
-  | 'calendar'
-  | 'memo'
-  | 'finance'
-  | 'study'
-  | 'knowledge'
-  | 'stickynotes'
-  | 'challenge'
-  | 'workmode'
-  | 'exercise'
-  | 'settings';
+export type { Route } from './pages';
+
 export type ToastType = 'success' | 'error' | 'info' | 'warning';
 export interface ImageLimits {
   maxCount: number;
@@ -53,6 +40,7 @@ declare module '../../modules/page/modules' {
       parseHash(): CurrentRoute;
       getCurrentRoute(): CurrentRoute;
     };
+    registerPage(part: PagePart): void;
     initRouter(): void;
     syncNavPill(animate: boolean): void;
     showToast(message: string, type?: ToastType, duration?: number): void; // type: success

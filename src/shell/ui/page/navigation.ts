@@ -1,12 +1,11 @@
 import { byId, el } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
-import type { Route } from './api';
 import { syncNavPill } from './nav-pill';
-import { parseHash, Router } from './router';
-import { FIRST_PART, pageExists } from './routes';
+import { factOf, pageExists, parseHash, type Route } from './pages';
+import { Router } from './router';
 
 function open(module: string | undefined): void {
-  Router.navigateTo(module as Route, FIRST_PART[module as Route]);
+  Router.navigateTo(module as Route, factOf(module as Route, 'firstPart'));
 }
 
 /** A panel under a button: opens and closes with it, and closes when the user goes elsewhere. Gives its closer. */

@@ -8,6 +8,12 @@ export function dismissAll(reason: CloseReason = 'page'): void {
   for (const dialog of openDialogs()) dismiss(dialog, reason);
 }
 
+/** For who means to type: under an open dialog that would go unseen. */
+export function focusLater(element: () => HTMLElement | null | undefined, delay = 200): void {
+  dismissAll();
+  setTimeout(() => element()?.focus(), delay);
+}
+
 /** What Escape closes: the newest popup, else of the dialogs on the highest level the first in the page. */
 export function closeTopLayer(): boolean {
   const popup = topPopup();

@@ -1,12 +1,14 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import { modules } from '../../modules/page/modules';
+import { registerPage } from './pages';
 import { listenForShortcuts } from './shortcuts';
 
-test('a key held down acts once; only undoing in work mode goes on', () => {
+test('a key held down acts once; only undoing on a page goes on', () => {
   const acts = { exportData: vi.fn(), restoreLatestFromTrash: vi.fn() };
-  const undoShortcut = vi.fn(() => true);
-  Object.assign(modules, acts, { WM: { undoShortcut } });
+  const undo = vi.fn(() => true);
+  Object.assign(modules, acts);
+  registerPage({ route: 'workmode', undo });
   listenForShortcuts();
   const hold = (key: string): void => {
     for (const repeat of [false, true, true]) {
@@ -17,9 +19,7 @@ test('a key held down acts once; only undoing in work mode goes on', () => {
   };
   hold('e');
   hold('z');
-  document.body.className = 'workmode-module-active';
+  location.hash = '#workmode';
   hold('z');
-  expect([acts.exportData, acts.restoreLatestFromTrash, undoShortcut].map((act) => act.mock.calls.length)).toEqual([
-    1, 1, 3,
-  ]);
+  expect([acts.exportData, acts.restoreLatestFromTrash, undo].map((act) => act.mock.calls.length)).toEqual([1, 1, 3]);
 });

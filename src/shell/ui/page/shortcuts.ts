@@ -1,10 +1,9 @@
 import { byId } from '../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
 import { modules } from '../../modules/page/modules';
-import type { Route } from './api';
 import { closeTopLayer, dismissAll } from './outside';
-import { parseHash, Router } from './router';
-import { pageExists } from './routes';
+import { askPage, factOf, pageExists, parseHash, type Route, tellPage } from './pages';
+import { Router } from './router';
 
 /** Ctrl+1 to Ctrl+9, in the order of the tool drawer. */
 const MODULE_KEYS: readonly Route[] = [
@@ -21,74 +20,34 @@ const MODULE_KEYS: readonly Route[] = [
 
 const isShown = (id: string): boolean => byId(id)?.classList.contains('show') ?? false;
 
-/** The chat's memory panel, then its tips. */
-function closeChatPanel(): void {
-  const isOpen = (panel: HTMLElement | null): panel is HTMLElement => !!panel && panel.offsetParent !== null;
-  const memory = byId('ai-memory-panel');
-  if (isOpen(memory)) {
-    memory.style.display = 'none';
-    byId('ai-memory-toggle')?.classList.remove('active');
-  } else if (isOpen(byId('ai-tips-body'))) byId('ai-tips-toggle')?.click();
+/** Ctrl+K, where a page has nothing of its own to make or to search. */
+function searchEverything(event: KeyboardEvent): void {
+  shortcuts.find(({ key }) => key === 'k')?.act(event);
 }
 
-/** Under an open dialog the user would type unseen. */
-function focusLater(element: () => HTMLElement | null | undefined, delay = 200): void {
-  dismissAll();
-  setTimeout(() => element()?.focus(), delay);
-}
-
-const firstOpenCheckin = (): HTMLElement | null =>
-  document.querySelector<HTMLElement>('.checkin-item:not(.done) .js-checkin-item');
-
-/** What "new" means on the page that is shown. */
-function newItem(): void {
+function newRecord(event: KeyboardEvent): void {
   const { module, subModule } = parseHash();
-  if (module === 'finance') {
-    Router.navigateTo('finance', 'monthly');
-    focusLater(() => byId('txn-amount'));
-  } else if (module === 'memo' && (!subModule || subModule.startsWith('diary'))) {
-    dismissAll();
-    modules.openDiaryEditModal?.(null);
-  } else if (module === 'memo') {
-    if (subModule !== 'task') Router.navigateTo('memo', 'task');
-    focusLater(() => byId('task-text'));
-  } else if (module === 'ai') focusLater(() => byId('ai-input'), 100);
-  else if (module === 'stickynotes') focusLater(() => byId('sticky-quick-title'));
-  else if (module === 'challenge' && subModule) focusLater(firstOpenCheckin, 100);
-  else modules.openSearch?.();
+  const make = factOf(module, 'newRecord');
+  if (!make || make(subModule) === false) searchEverything(event);
 }
 
-const SEARCH_FIELDS: Partial<Record<Route, string>> = {
-  memo: 'diary-search',
-  finance: 'filter-category',
-  study: 'goal-sort-select',
-};
-
-function searchHere(): void {
-  const { module } = parseHash();
-  const field = SEARCH_FIELDS[module];
-  if (field) focusLater(() => byId(field), 0);
-  else if (module === 'calendar') byId('current-month')?.click();
-  else modules.openSearch?.();
+function searchHere(event: KeyboardEvent): void {
+  const search = factOf(parseHash().module, 'search') ?? searchEverything;
+  search(event);
 }
 
-/** The row or note that has the focus goes the way its own delete button sends it. */
 function deleteFocused(): void {
-  const focused = document.activeElement;
-  const task = focused?.closest('.task-item');
-  const id = focused?.closest<HTMLElement>('.sticky-note-card')?.dataset.id;
-  if (task) task.querySelector<HTMLElement>('.task-delete')?.click();
-  else if (id) modules.deleteStickyNote?.(id);
+  const { activeElement } = document;
+  if (activeElement) tellPage(parseHash().module, (part) => part.deleteFocused?.(activeElement));
 }
 
 /** With Shift, redo. */
 function undo({ shiftKey, repeat }: KeyboardEvent): void {
-  const inWorkMode = document.body.classList.contains('workmode-module-active');
-  if (inWorkMode && modules.WM?.undoShortcut(shiftKey)) return;
+  if (askPage((part) => part.undo?.(shiftKey))) return;
   if (!repeat) modules.restoreLatestFromTrash?.();
 }
 
-interface Shortcut {
+export interface Shortcut {
   key: string;
   shift?: boolean;
   /** Also while a text field has the focus. */
@@ -97,16 +56,19 @@ interface Shortcut {
 }
 
 /** With Ctrl or Cmd. `shift` and no Alt are asked for only where it is given. */
-const SHORTCUTS: readonly Shortcut[] = [
-  { key: 'k', typing: true, act: () => modules.openSearch?.() },
-  { key: 'n', shift: false, act: newItem },
-  { key: 'n', shift: true, typing: true, act: () => modules.openQuickCapture?.() },
+const shortcuts: Shortcut[] = [
+  { key: 'n', shift: false, act: newRecord },
   { key: 'e', act: () => modules.exportData?.() },
   { key: 'i', act: () => modules.importData?.() },
   { key: 'f', act: searchHere },
   { key: 'd', act: deleteFocused },
   { key: 'z', act: undo },
 ];
+
+/** For what can be called on every page. "k" is the search through everything. */
+export function registerShortcut(shortcut: Shortcut): void {
+  shortcuts.push(shortcut);
+}
 
 function openByNumber(key: string): void {
   const module = MODULE_KEYS[Number(key) - 1];
@@ -119,7 +81,7 @@ function find(event: KeyboardEvent): Shortcut['act'] | undefined {
   const key = event.key.toLowerCase();
   const typing = isTyping();
   if (/^\d$/.test(key) && !typing) return () => openByNumber(key);
-  return SHORTCUTS.find(
+  return shortcuts.find(
     (shortcut) =>
       shortcut.key === key &&
       (shortcut.typing || !typing) &&
@@ -130,7 +92,7 @@ function find(event: KeyboardEvent): Shortcut['act'] | undefined {
 function onKey(event: KeyboardEvent): void {
   if (isComposing(event)) return;
   if (event.key === 'Escape') {
-    if (!closeTopLayer()) closeChatPanel();
+    if (!closeTopLayer()) askPage((part) => part.escape?.());
     return;
   }
   const ctrl = event.ctrlKey || event.metaKey;

@@ -1,9 +1,6 @@
 import { gsap } from 'gsap';
-import { byId } from '../../../../base/dom/page/elements';
 import { clear, E_IN, E_OUT, E_OUT3, reducedMotion, stopInside } from './core';
 
-/** These fill the window and scroll inside. */
-const FULL_HEIGHT = new Set(['ai-module', 'agent-module', 'workmode-module', 'exercise-module']);
 /** Two frames in which a large page is painted, still unseen, before it moves. */
 const PAINT_LEAD = 0.032;
 const HELD = 'position,top,left,width,height,margin,maxWidth,pointerEvents';
@@ -32,13 +29,16 @@ let pending: Request | null = null;
 
 export const isBusy = (): boolean => busy;
 
-const home = (): HTMLElement | null => byId('welcome-section');
+/** Home stands for itself, every other page in the grid. */
+const home = (): HTMLElement | null =>
+  (document.querySelector('.modules-grid')?.previousElementSibling as HTMLElement | null | undefined) ?? null;
+/** It fills the window and scrolls inside. */
+const isFullHeight = (page: HTMLElement): boolean => page.classList.contains('full-height');
 const isShown = (page: HTMLElement): boolean => page.style.display !== 'none';
 
-/** Home stands for itself, every other page in the grid. */
 function show(page: HTMLElement): void {
   const isHome = page === home();
-  page.style.display = FULL_HEIGHT.has(page.id) ? 'flex' : 'block';
+  page.style.display = isFullHeight(page) ? 'flex' : 'block';
   document.querySelector('.modules-grid')?.classList.toggle('show', !isHome);
 }
 
@@ -133,7 +133,7 @@ function holdInPlace(page: HTMLElement): void {
 }
 
 function toModule(move: gsap.core.Timeline, { next, dir, onShown }: Request, leaving: HTMLElement | null): void {
-  const lead = FULL_HEIGHT.has(next.id) ? PAINT_LEAD : 0;
+  const lead = isFullHeight(next) ? PAINT_LEAD : 0;
   const fromHome = leaving === home();
   show(next);
   if (!leaving && home()) hide(home()!);
