@@ -18,10 +18,10 @@ import { callAPIStream, getAIConfig, UserStoppedError } from '../../models/page/
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
 import { failureReason } from '../shared/failure-reason';
 import { claimsWrite, hiddenNotes, mentionsSpending } from '../shared/hidden-notes';
-import { chatState } from './chat-state';
+import { chatState, stopAIStream } from './chat-state';
+import { composer } from './input-box';
 import { flushAIInterruptQueue } from './interrupts';
 import { Reply } from './reply';
-import { setInputDisabled, stopAIStream, updateAIInputState } from './send-button';
 import { getChatHistory } from './transcript';
 import { type ChatSearch, isSearchOn, runWebSearchForChat } from './web-search';
 
@@ -55,7 +55,7 @@ async function takeTurn(sent: string): Promise<void> {
     _aiLastStreamText: '',
     _aiLastSendOk: false,
   });
-  updateAIInputState();
+  composer.showAction();
   for (const button of document.querySelectorAll('.ai-retry')) button.remove();
   const reply = new Reply();
   current = reply;
@@ -70,8 +70,8 @@ async function takeTurn(sent: string): Promise<void> {
   } finally {
     current = null;
     Object.assign(chatState, { _aiStreaming: false, _aiAbortController: null, _aiUserStopped: false });
-    setInputDisabled(false);
-    updateAIInputState();
+    composer.disabled = false;
+    composer.showAction();
     flushAIInterruptQueue();
   }
 }

@@ -1,3 +1,4 @@
+import { USER_STOP } from '../../models/page/model-client';
 import type { ChatState } from './api';
 
 export const chatState: ChatState = {
@@ -9,5 +10,8 @@ export const chatState: ChatState = {
   _lastDividerTs: 0,
 };
 
-/** What the user typed while a reply was coming: it goes out together with the next message. */
-export const interruptQueue: string[] = [];
+export function stopAIStream(): void {
+  if (!chatState._aiStreaming || !chatState._aiAbortController) return;
+  chatState._aiUserStopped = true;
+  chatState._aiAbortController.abort(USER_STOP);
+}

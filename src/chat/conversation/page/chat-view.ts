@@ -1,13 +1,16 @@
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { hideItemMenu } from '../../../shell/ui/page/item-menu';
 import { parseHash } from '../../../shell/ui/page/pages';
-import { updateTimes } from './bubbles';
+import { showToast } from '../../../shell/ui/page/toast';
+import { endReply } from './answer';
 import { chatState } from './chat-state';
 import { showCompanion } from './companion';
 import { isConfigured } from './configuration';
 import { inputBox } from './input-box';
-import { loadChatHistory } from './transcript-view';
+import { loadChatHistory, updateTimes } from './message-list';
+import { emptyTranscript } from './transcript';
 import { refreshWelcomeMessage } from './welcome';
 
 function updateAIStatus(): void {
@@ -62,4 +65,18 @@ export function followDay(): void {
 export function followConfiguration(): void {
   const shown = byId('ai-chat-area')?.hidden === false;
   if (shown !== isConfigured() && !chatState._aiStreaming && !modules.LifeDesign?.isActive()) updateAIView();
+}
+
+export async function clearChatHistory(): Promise<void> {
+  if (modules.LifeDesign?.isActive()) {
+    showToast('人生设计模式下不能清空聊天，请先退出人生设计模式', 'warning');
+    return;
+  }
+  if (!(await showConfirm('确定要清除所有聊天记录吗？此操作不可撤销。', '清除聊天记录'))) return;
+  await endReply();
+  emptyTranscript();
+  loadChatHistory();
+  showToast('聊天记录已清除');
+  refreshWelcomeMessage();
+  inputBox()?.focus();
 }

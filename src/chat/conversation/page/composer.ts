@@ -1,25 +1,21 @@
-import { onClick } from '../../../base/dom/page/elements';
-import { onEnter } from '../../../base/dom/page/keys';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { QUICK_COMMANDS } from '../shared/quick-commands';
-import { chatState } from './chat-state';
+import { chatState, stopAIStream } from './chat-state';
 import { sendRefusal } from './configuration';
-import { initInputBox, inputBox, saveDraft, setInputText } from './input-box';
+import { composer, initInputBox, inputBox, quotes, setInputText } from './input-box';
 import { queueAIInterrupt } from './interrupts';
 import { bindLinkBar, offerLink } from './link-bar';
-import { hasQuotes } from './quotes';
-import { stopAIStream, updateAIInputState } from './send-button';
 import { sendMessage } from './sending';
 import { bindTips } from './tips';
 import { initSearchToggle } from './web-search';
 
 /** Enter, or the one button beside the box. */
 function onPrimaryAction(): void {
-  const text = inputBox()?.value.trim() ?? '';
+  const { text } = composer;
   if (!chatState._aiStreaming) sendTyped(text);
   else if (text) queueAIInterrupt(text);
-  else if (hasQuotes()) showToast('已挂起引用，将随下一条消息发出；如需停止请先移除引用', 'warning');
+  else if (quotes.items.length > 0) showToast('已挂起引用，将随下一条消息发出；如需停止请先移除引用', 'warning');
   else stopAIStream();
 }
 
@@ -33,13 +29,13 @@ function sendTyped(text: string): void {
   }
   setInputText('');
   void sendMessage(text);
-  saveDraft();
+  composer.saveDraft();
 }
 
 /** Unless a dialog or another field has the keys. */
 function returnToBox(): void {
   if (!document.querySelector('.modal.show') && !document.activeElement?.matches('input, textarea, select'))
-    inputBox()?.focus({ preventScroll: true });
+    composer.box.focus({ preventScroll: true });
 }
 
 /**
@@ -59,13 +55,7 @@ function typeAnywhere(): void {
 }
 
 export function initComposer(): void {
-  const field = inputBox();
-  if (!field) return;
-  initInputBox(field);
-  field.addEventListener('input', updateAIInputState);
-  // A held Enter or a double click would go on to stop the reply, or ask twice.
-  onEnter(field, ({ repeat }) => !repeat && onPrimaryAction());
-  onClick('ai-send-btn', ({ detail }) => detail < 2 && onPrimaryAction());
+  initInputBox(inputBox()!, onPrimaryAction);
   bindLinkBar(onPrimaryAction);
   bindTips();
   void initSearchToggle();

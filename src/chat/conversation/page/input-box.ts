@@ -1,10 +1,9 @@
-import { cutText } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
-import { Store } from '../../../shell/store/page/store';
-import { interruptQueue } from './chat-state';
+import { setBoxText } from '../../../shell/ui/page/conversation/box-text';
+import { Composer, type ComposerAction } from '../../../shell/ui/page/conversation/composer';
+import { Quotes } from '../../../shell/ui/page/conversation/quotes';
+import { chatState } from './chat-state';
 
-const DRAFT_LENGTH = 10_000;
-const DRAFT_PAUSE_MS = 800;
 const PLACEHOLDERS = [
   '试试说「今天喝咖啡花了 35 元」，我帮你记账',
   '说「明天下午三点交方案」，我会放进你的任务里',
@@ -21,64 +20,37 @@ const PLACEHOLDERS = [
   '重要的事可以让我记住，比如「记住我喜欢乌龙茶」',
 ] as const;
 
+const ACTIONS = {
+  send: { label: '发送', title: '发送' },
+  stop: { label: '停止', title: '停止生成', stops: true },
+  interrupt: { label: '插话', title: '排队插话，回复结束后自动发送' },
+} as const;
+
+/** There from the page's start on, like the quotes that go out with its next text. */
+export let composer: Composer;
+export let quotes: Quotes;
+
+/** `act` is what Enter and the button do. */
+export function initInputBox(box: HTMLTextAreaElement, act: () => void): void {
+  composer = new Composer(box, {
+    button: byId('ai-send-btn', HTMLButtonElement)!,
+    act,
+    action: nextAction,
+    draft: 'aiInputDraft',
+    placeholders: PLACEHOLDERS,
+    remarksBar: byId('ai-interrupt-bar')!,
+  });
+  quotes = new Quotes(byId('ai-quote-bar')!, box);
+}
+
+function nextAction(): ComposerAction {
+  if (!chatState._aiStreaming) return ACTIONS.send;
+  return composer.text ? ACTIONS.interrupt : ACTIONS.stop;
+}
+
 export const inputBox = (): HTMLTextAreaElement | null => byId('ai-input', HTMLTextAreaElement);
 
-/** As if typed: whoever listens to the box hears of it. */
 export function setInputText(text: string): void {
-  const field = inputBox();
-  if (!field) return;
-  field.value = text;
-  field.dispatchEvent(new Event('input', { bubbles: true }));
-}
-
-/** Puts text that didn't go out behind what stands in the box. */
-export function giveBack(text: string): void {
-  const typed = inputBox()?.value.trim();
-  setInputText(typed ? `${typed}\n${text}` : text);
-}
-
-/** Replaces the whole text in a way that the user can undo. */
-export function suggestText(text: string): void {
-  const field = inputBox();
-  if (!field) return;
-  field.focus();
-  field.select();
-  document.execCommand('insertText', false, text);
-}
-
-let draftTimer: ReturnType<typeof setTimeout> | undefined;
-
-export function saveDraftSoon(): void {
-  clearTimeout(draftTimer);
-  draftTimer = setTimeout(saveDraft, DRAFT_PAUSE_MS);
-}
-
-/** All that was typed and hasn't gone out: after a restart it stands in the box again. */
-export function saveDraft(): void {
-  clearTimeout(draftTimer);
-  const unsent = [inputBox()?.value ?? '', ...interruptQueue].filter(Boolean).join('\n');
-  if (unsent) void Store.save('aiInputDraft', cutText(unsent, DRAFT_LENGTH));
-  else if (Store.load('aiInputDraft') !== undefined) void Store.invalidate('aiInputDraft');
-}
-
-let lastPlaceholder = -1;
-
-/** Never the same twice running. */
-function rotatePlaceholder(field: HTMLTextAreaElement): void {
-  if (field.value) return;
-  const drawn = Math.floor(Math.random() * PLACEHOLDERS.length);
-  lastPlaceholder = drawn === lastPlaceholder ? (drawn + 1) % PLACEHOLDERS.length : drawn;
-  field.placeholder = PLACEHOLDERS[lastPlaceholder]!;
-}
-
-export function initInputBox(field: HTMLTextAreaElement): void {
-  const draft = Store.load('aiInputDraft');
-  if (typeof draft === 'string' && !field.value) field.value = cutText(draft, DRAFT_LENGTH);
-  rotatePlaceholder(field);
-  field.addEventListener('focus', ({ relatedTarget }) => {
-    // A click elsewhere in the chat only borrows the focus.
-    const isBack = relatedTarget instanceof Element && relatedTarget.closest('#ai-module');
-    if (!isBack) rotatePlaceholder(field);
-  });
-  field.addEventListener('input', saveDraftSoon);
+  const box = inputBox();
+  if (box) setBoxText(box, text);
 }

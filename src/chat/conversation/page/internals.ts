@@ -1,3 +1,4 @@
+import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text';
 import { renderConfirmCard } from '../../actions/page/confirm-card';
 import { executeActions } from '../../actions/page/dispatcher';
 import { renderInlineActions } from '../../actions/page/navigation-buttons';
@@ -8,13 +9,11 @@ import { buildUserFactLines, buildUserRuleLines } from '../../context/page/profi
 import { buildSystemPrompt } from '../../context/page/prompt';
 import { callAPIStream } from '../../models/page/model-client';
 import type { ChatInternals } from './api';
-import { appendBubble, appendTyping, clearMessageList, removeTyping } from './bubbles';
-import { chatState } from './chat-state';
+import { chatState, stopAIStream } from './chat-state';
 import { isConfigured } from './configuration';
+import { composer } from './input-box';
 import { flushAIInterruptQueue, queueAIInterrupt } from './interrupts';
-import { scrollToBottom } from './newest-in-view';
-import { setInputDisabled, stopAIStream, updateAIInputState } from './send-button';
-import { StreamedText } from './streamed-text';
+import { appendBubble, appendTyping, clearMessageList, removeTyping, scrollToBottom } from './message-list';
 import { addMessage } from './transcript';
 
 /** One object, so that the guided modes see and set the same state as the chat. */
@@ -27,8 +26,10 @@ export const chatInternals: ChatInternals = Object.assign(chatState, {
   removeTyping,
   createBubbleStreamRenderer: (bubble: HTMLElement) => new StreamedText(bubble),
   scrollToBottom,
-  setInputDisabled,
-  updateAIInputState,
+  setInputDisabled: (disabled: boolean) => {
+    composer.disabled = disabled;
+  },
+  updateAIInputState: () => composer.showAction(),
   queueAIInterrupt,
   flushAIInterruptQueue,
   stopAIStream,

@@ -3,8 +3,9 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import type { DistillRunResult } from '../../../life/knowledge/page/api';
 import { modules } from '../../../shell/modules/page/modules';
 import type { ToastType } from '../../../shell/ui/page/api';
+import { giveBack } from '../../../shell/ui/page/conversation/box-text';
 import { showToast } from '../../../shell/ui/page/toast';
-import { giveBack, inputBox, saveDraft, setInputText } from './input-box';
+import { inputBox, setInputText } from './input-box';
 
 interface Offer {
   text: string;
@@ -52,13 +53,12 @@ async function distill(): Promise<void> {
   const taken = offer;
   if (!taken || !modules.KnowledgeDistill) return;
   setInputText('');
-  saveDraft();
   if (!taken.isVideo) showToast('正在后台蒸馏，完成后告诉你…', 'info');
   const failed = (error: unknown): DistillRunResult => ({ ok: false, error: errorMessage(error) });
   const result = await modules.KnowledgeDistill.runFromUrl(taken.url).catch(failed);
   showToast(...noticeOf(result));
   if (result.ok) modules.KnowledgeModule?.bumpNewBadge();
-  else giveBack(taken.text);
+  else giveBack(inputBox()!, taken.text);
 }
 
 function noticeOf(result: DistillRunResult): [text: string, type: ToastType] {

@@ -1,27 +1,23 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { type Modules, modules, publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
+import { walkMessagesByKeys } from '../../../shell/ui/page/conversation/message-keys';
+import { copyCodeOnClick } from '../../../shell/ui/page/conversation/reply-nodes';
+import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quote';
 import { hideItemMenu } from '../../../shell/ui/page/item-menu';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import { keepUnfinishedReply } from './answer';
-import { messageList } from './bubbles';
-import { followConfiguration, followDay, followRoute, updateAIView } from './chat-view';
+import { clearChatHistory, followConfiguration, followDay, followRoute, updateAIView } from './chat-view';
 import { initComposer } from './composer';
-import { inputBox, saveDraft } from './input-box';
+import { composer, inputBox, quotes } from './input-box';
 import { chatInternals } from './internals';
-import { walkMessagesByKeys } from './message-keys';
-import { initMessageMenu } from './message-menu';
-import { initMultiSelect } from './multi-select';
-import { followNewest, scrollToBottom } from './newest-in-view';
-import { addAIQuote } from './quotes';
+import { initMessageList, scrollToBottom } from './message-list';
+import { endChoice, initMessageActions } from './message-menu';
 import { answerReflections } from './reflection-portrait';
-import { copyCodeOnClick } from './reply-markdown';
-import { initAISelectionQuote } from './selection-quote';
 import { sendMessage } from './sending';
 import { closeTips } from './tips';
-import { clearChatHistory, showEarlierAtTop } from './transcript-view';
 
 /** Buttons of the page that belong to other features: each is there with its feature. */
 const FEATURE_BUTTONS: readonly (readonly [id: string, feature: keyof Modules, act?: () => unknown])[] = [
@@ -34,7 +30,7 @@ const FEATURE_BUTTONS: readonly (readonly [id: string, feature: keyof Modules, a
 ];
 
 function init(): void {
-  const list = messageList();
+  const list = byId('ai-messages');
   if (!list) return;
   for (const [id, feature, act] of FEATURE_BUTTONS) {
     const button = byId(id);
@@ -44,14 +40,12 @@ function init(): void {
   for (const id of ['ai-settings-btn', 'ai-go-settings']) onClick(id, () => Router.navigateTo('settings', 'models'));
   onClick('ai-clear-btn', () => void clearChatHistory());
 
-  followNewest(list);
-  showEarlierAtTop(list);
+  initMessageList(list);
   copyCodeOnClick(list);
-  initMessageMenu(list);
-  initMultiSelect(list);
-  initAISelectionQuote(list);
   initComposer();
-  walkMessagesByKeys(list);
+  initMessageActions(list);
+  offerToQuote(list, quotes);
+  walkMessagesByKeys(list, composer.box);
   Store.on('aiConfig', followConfiguration);
   answerReflections();
   // After all others: the reply's first words may need what they bring.
@@ -59,15 +53,12 @@ function init(): void {
   window.addEventListener('hashchange', followRoute);
   window.addEventListener('focus', followDay);
   // Later nothing reaches the main process any more.
-  window.addEventListener('beforeunload', () => {
-    keepUnfinishedReply();
-    saveDraft();
-  });
+  window.addEventListener('beforeunload', keepUnfinishedReply);
 }
 
 export function registerConversation(): void {
   publish('sendMessage', sendMessage);
-  publish('addAIQuote', addAIQuote);
+  publish('addAIQuote', (text, label) => quotes.quote(text, label));
   publish('refreshAIView', updateAIView);
   publish('_hideAiContextMenu', hideItemMenu);
   publish('ChatInternals', chatInternals);
@@ -77,7 +68,7 @@ export function registerConversation(): void {
     isByModel: true,
     scroll: scrollToBottom,
     newRecord: () => focusLater(inputBox, 100),
-    escape: closeTips,
+    escape: () => closeTips() || endChoice(),
   });
   document.addEventListener('store-ready', init, { once: true });
 }

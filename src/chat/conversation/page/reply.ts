@@ -1,10 +1,12 @@
 import { el } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import type { ChatMessage } from '../../../shell/store/shared/records';
+import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
+import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text';
 import { parseReply, visibleText } from '../../actions/shared/reply';
-import { appendBubble, appendSources, bubbleOf, waitingLine } from './bubbles';
+import { appendSources } from './bubbles';
 import { chatState } from './chat-state';
-import { StreamedText } from './streamed-text';
+import { appendBubble } from './message-list';
 import { findMessage, storeMessage, updateMessage } from './transcript';
 
 /** How often a reply that is still coming is stored, so that not even a crash takes more of it. */

@@ -1,13 +1,14 @@
 import { modules } from '../../../shell/modules/page/modules';
+import { withQuotes } from '../../../shell/ui/page/conversation/quotes';
 import { showToast } from '../../../shell/ui/page/toast';
 import { renderConfirmCard } from '../../actions/page/confirm-card';
 import { parseQuickInput, QUICK_PREFIX } from '../shared/quick-input';
 import { answer } from './answer';
-import { appendBubble } from './bubbles';
 import { chatState } from './chat-state';
 import { sendRefusal } from './configuration';
+import { quotes } from './input-box';
 import { queueAIInterrupt } from './interrupts';
-import { withQuotes } from './quotes';
+import { appendBubble } from './message-list';
 import { addMessage } from './transcript';
 
 /** The one road of a message into the chat. Settles when its turn is over, and never rejects. */
@@ -19,7 +20,7 @@ export async function sendMessage(text: string): Promise<void> {
   } else if (modules.LifeDesign?.isActive()) await modules.handleLifeDesignInput?.(text);
   else if (chatState._aiStreaming) queueAIInterrupt(text);
   else if (sendRefusal()) showToast(sendRefusal(), 'warning');
-  else if (!offerQuickAction(text)) await answer(say(withQuotes(text)));
+  else if (!offerQuickAction(text)) await answer(say(withQuotes(text, quotes.take())));
 }
 
 /** Stores and shows what the user said. */

@@ -1,7 +1,7 @@
 import { byId } from '../../../base/dom/page/elements';
-import { suggestText } from './input-box';
+import { suggestText } from '../../../shell/ui/page/conversation/box-text';
+import { composer } from './input-box';
 
-/** Sentences to try: a click puts one into the box and sends nothing. */
 /** Whether they were open. */
 export function closeTips(): boolean {
   const isOpen = byId('ai-tips-body')?.checkVisibility() ?? false;
@@ -9,6 +9,7 @@ export function closeTips(): boolean {
   return isOpen;
 }
 
+/** Sentences to try: a click puts one into the box and sends nothing. */
 export function bindTips(): void {
   const bar = byId('ai-tips-bar');
   const body = byId('ai-tips-body');
@@ -25,7 +26,7 @@ export function bindTips(): void {
   body.addEventListener('click', ({ target }) => {
     const example = (target as Element).closest('button');
     if (!example) return;
-    suggestText(example.dataset.request ?? example.textContent.trim());
+    suggestText(composer.box, example.dataset.request ?? example.textContent.trim());
     open(false);
   });
 }

@@ -1,6 +1,6 @@
-import { clamp } from '../../../base/data/shared/numbers';
-import { el } from '../../../base/dom/page/elements';
-import { addAIQuote } from './quotes';
+import { clamp } from '../../../../base/data/shared/numbers';
+import { el } from '../../../../base/dom/page/elements';
+import type { Quotes } from './quotes';
 
 const MIN_LENGTH = 2;
 const GAP = 6;
@@ -18,8 +18,8 @@ function selectionIn(list: HTMLElement): { text: string; box: DOMRect } | null {
   return text.length < MIN_LENGTH ? null : { text, box: range.getBoundingClientRect() };
 }
 
-/** Whoever selects a part of the conversation is offered to quote it. */
-export function initAISelectionQuote(list: HTMLElement): void {
+/** Whoever selects a part of the conversation is offered to quote it, unless `isOff` says no. */
+export function offerToQuote(list: HTMLElement, quotes: Quotes, isOff = (): boolean => false): void {
   const button = el('button', { class: 'btn btn-sm ai-quote-button', type: 'button', hidden: true }, '引用');
   button.title = '把选中的内容作为引用附加到下一条消息';
   document.body.append(button);
@@ -28,7 +28,7 @@ export function initAISelectionQuote(list: HTMLElement): void {
     button.hidden = true;
   };
   const offer = (): void => {
-    const selected = selectionIn(list);
+    const selected = isOff() ? null : selectionIn(list);
     button.hidden = !selected;
     if (!selected) return;
     const { box } = selected;
@@ -47,6 +47,6 @@ export function initAISelectionQuote(list: HTMLElement): void {
   window.addEventListener('hashchange', hide);
   button.addEventListener('click', () => {
     hide();
-    if (addAIQuote(quoted)) getSelection()?.removeAllRanges();
+    if (quotes.quote(quoted)) getSelection()?.removeAllRanges();
   });
 }

@@ -1,5 +1,5 @@
-import { bubbleOf } from './bubbles';
-import { inputBox } from './input-box';
+import { isComposing } from '../../../../base/dom/page/keys';
+import { bubbleOf } from './message';
 
 /** Part of the visible conversation that a page key moves by. */
 const PAGE = 0.9;
@@ -8,13 +8,12 @@ const PAGE = 0.9;
  * From the box, the page keys scroll the conversation. Up leads from the empty box into it, where Enter opens a
  * message's menu, and down or Escape back.
  */
-export function walkMessagesByKeys(list: HTMLElement): void {
+export function walkMessagesByKeys(list: HTMLElement, box: HTMLTextAreaElement): void {
   const messages = (): HTMLElement[] => [...list.querySelectorAll<HTMLElement>('.ai-message[data-id]')];
-  const field = inputBox()!;
-  field.addEventListener('keydown', (event) => {
+  box.addEventListener('keydown', (event) => {
     const pages = { PageUp: -1, PageDown: 1 }[event.key];
     if (pages) list.scrollBy(0, pages * PAGE * list.clientHeight);
-    if (event.key !== 'ArrowUp' || field.value || event.isComposing) return;
+    if (event.key !== 'ArrowUp' || box.value || isComposing(event)) return;
     event.preventDefault();
     messages().at(-1)?.focus();
   });
@@ -23,8 +22,8 @@ export function walkMessagesByKeys(list: HTMLElement): void {
     const index = messages().indexOf(message);
     if (index < 0) return;
     if (event.key === 'ArrowUp') messages()[index - 1]?.focus();
-    else if (event.key === 'ArrowDown') (messages()[index + 1] ?? field).focus();
-    else if (event.key === 'Escape') field.focus();
+    else if (event.key === 'ArrowDown') (messages()[index + 1] ?? box).focus();
+    else if (event.key === 'Escape') box.focus();
     else if (event.key === 'Enter') openMenu(message);
     else return;
     event.preventDefault();

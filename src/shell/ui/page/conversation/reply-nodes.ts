@@ -1,7 +1,7 @@
-import { copyText } from '../../../base/dom/page/clipboard';
-import { el, svg } from '../../../base/dom/page/elements';
-import { safeMarkdownNodes } from '../../../shell/ui/page/markdown';
-import { showToast } from '../../../shell/ui/page/toast';
+import { copyText } from '../../../../base/dom/page/clipboard';
+import { el, svg } from '../../../../base/dom/page/elements';
+import { safeMarkdownNodes } from '../markdown';
+import { showToast } from '../toast';
 
 /**
  * A reply's Markdown, ready for the page. Pictures from the web become links: a text that the search has read could make
@@ -17,7 +17,7 @@ export function replyNodes(text: string): DocumentFragment | Text {
     for (const code of nodes.querySelectorAll('pre')) addCopyButton(code);
     return nodes;
   } catch (error) {
-    console.warn('[chat] 渲染失败，按纯文本显示:', error);
+    console.warn('[conversation] 渲染失败，按纯文本显示:', error);
     return document.createTextNode(text);
   }
 }

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { el } from '../../../base/dom/page/elements';
-import { replyNodes } from './reply-markdown';
+import { el } from '../../../../base/dom/page/elements';
+import { replyNodes } from './reply-nodes';
 import { StreamedText } from './streamed-text';
 
 beforeEach(() => {
@@ -27,4 +27,30 @@ test.each([
   const atOnce = el('div', {}, replyNodes(text));
   const markup = ({ innerHTML }: HTMLElement): string => innerHTML.replace(/\n+/g, '');
   expect(markup(bubble)).toBe(markup(atOnce));
+});
+
+test.each([
+  [150, 20],
+  [200, 40],
+  [600, 300],
+  [10_000, 300],
+])('a text of %i characters that came whole types itself in %i frames', async (length, frames) => {
+  const bubble = el('div');
+  const done = vi.fn();
+  void new StreamedText(bubble).type('字'.repeat(length)).then(done);
+  let passed = 0;
+  while (done.mock.calls.length === 0 && passed < 1000) {
+    await vi.advanceTimersToNextFrame();
+    passed++;
+  }
+  expect(passed).toBe(frames);
+});
+
+test('a text that types itself is all there as soon as the reader wants it', async () => {
+  const bubble = el('div');
+  const streamed = new StreamedText(bubble);
+  const end = streamed.type('**好**的');
+  streamed.finish();
+  await end;
+  expect(bubble.innerHTML).toBe(el('div', {}, replyNodes('**好**的')).innerHTML);
 });

@@ -1,14 +1,23 @@
-import { cutText } from '../../../base/data/shared/text';
-import { Motion } from '../../../shell/ui/page/motion/motion';
-import { closeMarks, readStreamed } from '../shared/streamed-markdown';
-import { replyNodes } from './reply-markdown';
+import { cutText } from '../../../../base/data/shared/text';
+import { closeMarks, readStreamed } from '../../shared/streamed-markdown';
+import { Motion } from '../motion/motion';
+import { replyNodes } from './reply-nodes';
 
 /** At least this long between two drawings, in ms. */
 const PAUSE_MS = 30;
-/** Part of the waiting text that one drawing shows: what arrives in jerks flows, a quarter of a second behind. */
-const PACE = 0.3;
 /** "[1]: https://…" changes what stands far above it. */
 const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m;
+
+/** Part of the waiting text that one drawing shows: what arrives in jerks flows, a quarter of a second behind. */
+const PACE = 0.3;
+/** The longest that a whole text types itself, in frames. */
+const MOST_FRAMES = 300;
+
+/** Characters a frame for a text that is there already. */
+function typingSpeed({ length }: string): number {
+  if (length < 500) return length < 200 ? 8 : 5;
+  return Math.max(2, length / MOST_FRAMES);
+}
 
 /**
  * Shows a reply that is still coming. Each frame draws only the block that grows: those above it stay as they are, with
@@ -19,6 +28,11 @@ export class StreamedText {
   private shown = 0;
   private frame = 0;
   private drawnAt = 0;
+  /** Since the last drawing. */
+  private frames = 0;
+  /** Characters a frame; 0 for a text that is still coming. */
+  private speed = 0;
+  private typed = (): void => {};
   /** The settled part of the text, and how many of the bubble's nodes it takes. */
   private settled = '';
   private settledNodes = 0;
@@ -31,6 +45,16 @@ export class StreamedText {
     if (text && !this.frame) this.frame = requestAnimationFrame(this.step);
   }
 
+  /** Types a whole text, and settles when it stands there; `finish` shows the rest at once. */
+  type(text: string): Promise<void> {
+    this.speed = typingSpeed(text);
+    this.update(text);
+    return new Promise((done) => {
+      this.typed = done;
+      if (!text) done();
+    });
+  }
+
   /** Draws nothing more. */
   cancel(): void {
     cancelAnimationFrame(this.frame);
@@ -38,23 +62,31 @@ export class StreamedText {
   }
 
   /** Shows the final text at once. */
-  finish(text: string): void {
+  finish(text = this.text): void {
     this.cancel();
     if (DEFINITION.test(text)) {
       this.settle('');
       this.replaceRest(text);
     } else this.draw(text, (rest) => rest);
+    this.typed();
   }
 
   private readonly step = (now: number): void => {
     this.frame = 0;
+    this.frames++;
     if (now - this.drawnAt < PAUSE_MS) {
       this.update(this.text);
       return;
     }
-    this.drawnAt = now;
     const waiting = this.text.length - this.shown;
-    this.shown += Motion.reduce ? waiting : Math.ceil(waiting * PACE);
+    const more = Math.ceil(this.speed ? this.speed * this.frames : waiting * PACE);
+    this.shown += Motion.reduce ? waiting : more;
+    this.drawnAt = now;
+    this.frames = 0;
+    if (this.speed && this.shown >= this.text.length) {
+      this.finish();
+      return;
+    }
     this.draw(cutText(this.text, this.shown), closeMarks);
     if (this.shown < this.text.length) this.update(this.text);
   };

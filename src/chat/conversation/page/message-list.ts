@@ -1,0 +1,95 @@
+import { byId } from '../../../base/dom/page/elements';
+import type { ChatMessage, Ms } from '../../../shell/store/shared/records';
+import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
+import { Transcript } from '../../../shell/ui/page/conversation/transcript';
+import { formatTime } from '../../../shell/ui/shared/time-label';
+import { appendSources, drawMessage, timeBefore } from './bubbles';
+import { chatState } from './chat-state';
+import { showCompanion } from './companion';
+import { getChatHistory, giveMissingIds, removeMessages } from './transcript';
+
+/** What fills the first screen, what a moment of rest adds above it, and what comes as the reader goes up. */
+const FIRST = 16;
+const AT_REST = 44;
+const STEP = 5;
+
+let transcript: Transcript<ChatMessage> | undefined;
+
+function showWelcome(on: boolean): void {
+  const card = byId('ai-welcome-msg');
+  if (card) card.hidden = !on;
+  showCompanion('ai-welcome-avatar', on);
+}
+
+function drawStored(message: ChatMessage, previous: ChatMessage | undefined): HTMLElement[] {
+  const { role, content, ts, id, sources } = message;
+  const element = drawMessage(role, content, id);
+  if (role === 'assistant') appendSources(element, sources);
+  return [...timeBefore(ts, previous?.ts ?? 0), element];
+}
+
+export function initMessageList(list: HTMLElement): void {
+  const wayBack = byId('ai-to-newest');
+  const created = new Transcript(list, { entries: getChatHistory, draw: drawStored, welcome: showWelcome, wayBack });
+  transcript = created;
+  const bringEarlier = (): void => {
+    if (list.scrollTop < list.clientHeight) created.addEarlier(STEP);
+  };
+  list.addEventListener('scroll', bringEarlier, { passive: true });
+}
+
+export const scrollToBottom = (): void => transcript?.newest.jump();
+
+export function loadChatHistory(): void {
+  giveMissingIds();
+  transcript?.show(FIRST);
+  chatState._lastDividerTs = getChatHistory().at(-1)?.ts ?? 0;
+  // Markdown takes its time: a long conversation must hold up neither the start nor a page switch.
+  requestIdleCallback(() => transcript?.addEarlier(AT_REST));
+}
+
+/** Draws one message, stores nothing. Without an id it has no menu. `scroll` is false for what was said earlier. */
+export function appendBubble(
+  role: ChatMessage['role'],
+  content: string,
+  ts: Ms = Date.now(),
+  id?: string,
+  scroll = true,
+): HTMLElement | undefined {
+  const message = drawMessage(role, content, id);
+  transcript?.append([...timeBefore(ts, chatState._lastDividerTs), message], scroll);
+  chatState._lastDividerTs = ts;
+  if (scroll && role === 'user') transcript?.newest.glide(true);
+  return transcript && message;
+}
+
+export function clearMessageList(): void {
+  transcript?.clear();
+  chatState._lastDividerTs = 0;
+}
+
+/** After midnight "08:07" means another day. */
+export function updateTimes(): void {
+  for (const time of transcript?.list.querySelectorAll<HTMLElement>('.ai-time') ?? [])
+    time.textContent = formatTime(Number(time.dataset.ts));
+}
+
+export function deleteMessages(ids: ReadonlySet<string>): void {
+  removeMessages(ids);
+  for (const message of transcript?.messages ?? []) if (ids.has(message.dataset.id!)) message.remove();
+  // With the last one go the notes that are stored nowhere, such as "（已停止生成）".
+  if (getChatHistory().length === 0 && !chatState._aiStreaming) loadChatHistory();
+}
+
+export function appendTyping(): HTMLElement | undefined {
+  removeTyping();
+  const message = appendBubble('assistant', '');
+  if (!message) return undefined;
+  message.id = 'ai-typing-indicator';
+  bubbleOf(message).append(waitingLine(''));
+  return message;
+}
+
+export function removeTyping(): void {
+  byId('ai-typing-indicator')?.remove();
+}

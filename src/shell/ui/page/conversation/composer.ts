@@ -1,0 +1,116 @@
+import { cutText } from '../../../../base/data/shared/text';
+import { isComposing } from '../../../../base/dom/page/keys';
+import { Store } from '../../../store/page/store';
+import { PendingList } from './pending-list';
+
+const DRAFT_LENGTH = 10_000;
+const DRAFT_PAUSE_MS = 800;
+const REMARK_LENGTH = 24;
+
+/** What a press on the button beside the box does now. */
+export interface ComposerAction {
+  label: string;
+  title: string;
+  stops?: boolean;
+}
+
+export interface ComposerOptions {
+  button: HTMLButtonElement;
+  /** Enter or the button. */
+  act: () => void;
+  action: () => ComposerAction;
+  /** Where unsent text is kept. */
+  draft: 'aiInputDraft' | 'agentInputDraft';
+  placeholders: readonly string[];
+  remarksBar: HTMLElement;
+  /** Gets every key but those of an input method, before the box acts on it. true: it was for something else. */
+  onKey?: (event: KeyboardEvent) => boolean;
+}
+
+/** The box at the foot of a conversation: its keys, its button, and all that was typed and hasn't gone out yet. */
+export class Composer {
+  /** What the user says while something is running; it goes out at its end. */
+  readonly remarks: PendingList<string>;
+  private draftTimer: ReturnType<typeof setTimeout> | undefined;
+  private lastPlaceholder = -1;
+
+  constructor(
+    readonly box: HTMLTextAreaElement,
+    private readonly options: ComposerOptions,
+  ) {
+    const { button, remarksBar, draft } = options;
+    this.remarks = new PendingList<string>(remarksBar, {
+      box,
+      removal: '取消这条插话',
+      draw: (text) => `插话：${cutText(text, REMARK_LENGTH, '…')}`,
+      title: (text) => text,
+      onChange: () => this.saveDraftSoon(),
+    });
+    const unsent = Store.load(draft);
+    if (typeof unsent === 'string' && !box.value) box.value = cutText(unsent, DRAFT_LENGTH);
+    this.changePlaceholder();
+    box.addEventListener('focus', ({ relatedTarget }) => {
+      // A click elsewhere on the page only borrows the focus.
+      const isBack = relatedTarget instanceof Element && relatedTarget.closest('.module')?.contains(box);
+      if (!isBack) this.changePlaceholder();
+    });
+    box.addEventListener('input', () => {
+      this.saveDraftSoon();
+      this.showAction();
+    });
+    box.addEventListener('keydown', (event) => this.onKey(event));
+    button.addEventListener('click', ({ detail }) => detail < 2 && options.act());
+    // Later nothing reaches the main process any more.
+    window.addEventListener('beforeunload', () => this.saveDraft());
+  }
+
+  get text(): string {
+    return this.box.value.trim();
+  }
+
+  /** After every change of what the button would do. */
+  showAction(): void {
+    const { button, action } = this.options;
+    const { label, title, stops = false } = action();
+    button.disabled = false;
+    button.textContent = label;
+    button.title = title;
+    button.classList.toggle('btn-danger', stops);
+  }
+
+  set disabled(disabled: boolean) {
+    this.box.disabled = disabled;
+    this.options.button.disabled = disabled;
+  }
+
+  /** Never the same twice running. */
+  changePlaceholder(): void {
+    const { placeholders } = this.options;
+    if (this.box.value) return;
+    const drawn = Math.floor(Math.random() * placeholders.length);
+    this.lastPlaceholder = drawn === this.lastPlaceholder ? (drawn + 1) % placeholders.length : drawn;
+    this.box.placeholder = placeholders[this.lastPlaceholder]!;
+  }
+
+  saveDraftSoon(): void {
+    clearTimeout(this.draftTimer);
+    this.draftTimer = setTimeout(() => this.saveDraft(), DRAFT_PAUSE_MS);
+  }
+
+  /** All that was typed and hasn't gone out: after a restart it stands in the box again. */
+  saveDraft(): void {
+    clearTimeout(this.draftTimer);
+    const { draft } = this.options;
+    const unsent = [this.box.value, ...this.remarks.items].filter(Boolean).join('\n');
+    if (unsent) void Store.save(draft, cutText(unsent, DRAFT_LENGTH));
+    else if (Store.load(draft) !== undefined) void Store.invalidate(draft);
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    if (isComposing(event) || this.options.onKey?.(event)) return;
+    if (event.key !== 'Enter' || (event.shiftKey && !event.ctrlKey)) return;
+    event.preventDefault();
+    // A held Enter would go on to stop what it has started.
+    if (!event.repeat) this.options.act();
+  }
+}
