@@ -1,6 +1,12 @@
+import { checkAudit, exportAudit, planRebuild, searchAudit } from '../../agent/security/main/ledger/jobs';
 import { type Job, serveJobs } from '../../base/process/main/job-server';
 
 /** What `runJob` runs beside the main process, by the names that it is asked for. */
-const JOBS: Record<string, Job> = {};
+const JOBS: Record<string, Job> = {
+  'audit-check': checkAudit,
+  'audit-export': exportAudit,
+  'audit-rebuild': planRebuild,
+  'audit-search': searchAudit,
+};
 
 serveJobs(JOBS);

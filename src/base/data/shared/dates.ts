@@ -14,6 +14,11 @@ export function localTimeStr(date: Date = new Date()): string {
   return `${two(date.getHours())}:${two(date.getMinutes())}`;
 }
 
+/** Local "YYYY-MM-DD HH:MM:SS". */
+export function localStamp(date: Date = new Date()): string {
+  return `${localDateStr(date)} ${localTimeStr(date)}:${two(date.getSeconds())}`;
+}
+
 /** Local "YYYYMMDD-HHMMSS", for file names. */
 export function fileStamp(date: Date): string {
   return `${localDateStr(date).replaceAll('-', '')}-${two(date.getHours())}${two(date.getMinutes())}${two(date.getSeconds())}`;

@@ -1,5 +1,6 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { localStamp } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { sanitizeForLog } from '../shared/sanitize';
@@ -29,7 +30,7 @@ export class LogFile {
       renameSync(this.path, this.path.replace(/\.log$/, '.old.log'));
       this.bytes = 0;
     }
-    const line = `[${timeStamp(this.now())}] [${level}] ${text}\n`;
+    const line = `[${localStamp(this.now())}] [${level}] ${text}\n`;
     appendFileSync(this.path, line);
     this.bytes += Buffer.byteLength(line);
   }
@@ -38,11 +39,6 @@ export class LogFile {
     mkdirSync(dirname(this.path), { recursive: true });
     return statSync(this.path, { throwIfNoEntry: false })?.size ?? 0;
   }
-}
-
-/** Local "YYYY-MM-DD HH:MM:SS". */
-function timeStamp(date: Date): string {
-  return new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 19).replace('T', ' ');
 }
 
 function dataText(data: unknown): string {

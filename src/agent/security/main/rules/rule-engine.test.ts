@@ -1,0 +1,129 @@
+import { expect, test } from 'vitest';
+import type { SecurityRule } from '../../../../shell/bridge/shared/types';
+import { blocklistToNetworkRules } from './blocklist';
+import { matchCommandPattern, matchFilePattern, matchNetworkPattern } from './patterns';
+import { rulesOfLevel } from './presets';
+import { RuleEngine } from './rule-engine';
+
+const rule = (matcher: string, action: SecurityRule['action'], more: Partial<SecurityRule> = {}): SecurityRule => ({
+  id: `${matcher} ${more.op ?? ''}`,
+  matcher,
+  action,
+  enabled: true,
+  source: 'user',
+  ...more,
+});
+const engine = (category: 'file' | 'command' | 'network', ...rules: SecurityRule[]): RuleEngine =>
+  new RuleEngine({ [category]: { rules } });
+
+const home = { homeDir: '/home/u' };
+
+test.each([
+  [matchFilePattern, '~/Documents/**', '/home/u/Documents', true],
+  [matchFilePattern, '~/Documents/**', '/home/u/Documents/a/b.txt', true],
+  [matchFilePattern, '~/x**', '/home/u', false],
+  [matchFilePattern, '~/x**', '/home/u/xy/z', true],
+  [matchFilePattern, '**/.env*', '/w/.env.local', true],
+  [matchFilePattern, '**/.env*', '/w/prod.env', true],
+  [matchFilePattern, '/w/*.ts', '/w/a/b.ts', false],
+  [matchFilePattern, '/w/?.(ts)[x]', '/w/a.(ts)[x]', true],
+  [matchFilePattern, '/W/a', '/w/a', false],
+  [matchCommandPattern, 'git push --force*', 'git  push --force-with-lease origin', true],
+  [matchCommandPattern, 'git push --force*', 'git push origin --force', false],
+  [matchCommandPattern, '*', 'ls -la', true],
+  [matchCommandPattern, 'git status', 'git', false],
+  [matchNetworkPattern, '*.Corp.com', 'a.b.corp.com', true],
+  [matchNetworkPattern, '*.corp.com', 'corp.com', true],
+  [matchNetworkPattern, 'corp.com', 'corp.com.', true],
+  [matchNetworkPattern, 'corp.com', 'mycorp.com', false],
+  [matchNetworkPattern, 'api.*.com', 'api.x.y.com', true],
+])('%o: %s for %s: %s', (match, pattern, target, expected) => {
+  expect((match as typeof matchFilePattern)(pattern, target, home)).toBe(expected);
+});
+
+test('on Windows letter case and separators do not matter', () => {
+  const options = { caseInsensitive: true, homeDir: 'C:\\Users\\u' };
+  expect(matchFilePattern('~/.SSH/**', 'c:\\users\\u\\.ssh\\id', options)).toBe(true);
+  expect(matchFilePattern('D:/Work/**', 'd:\\work', options)).toBe(true);
+});
+
+test('the first rule that matches decides, and an allow never reaches beyond the zone', () => {
+  const rules = engine(
+    'file',
+    rule('/a/off', 'deny', { enabled: false }),
+    rule('/a/**', 'allow'),
+    rule('/a/b', 'deny'),
+  );
+  expect(rules.evaluateFile('/a/b', 'write')).toMatchObject({ action: 'allow', ruleId: '/a/** ' });
+  expect(rules.evaluateFile('/a/off', 'write', { level: 'read_only' })).toMatchObject({
+    action: 'ask',
+    reason: 'allow-downgraded-by-zone',
+  });
+  expect(rules.evaluateFile('/x', 'read')).toBeNull();
+  expect(rules.evaluateFile('/x', 'read', { level: 'blocked' })).toMatchObject({
+    action: 'deny',
+    reason: 'pathguard-zone',
+  });
+  expect(engine('file', rule('/a', 'deny', { op: 'read' })).evaluateFile('/a', 'write')).toBeNull();
+});
+
+test('an allow counts for a line only when it allows every part of it', () => {
+  const rules = engine('command', rule('git status', 'allow'), rule('npm test*', 'allow'), rule('git*', 'ask'));
+  const actions = [
+    'git status --short',
+    'git status && npm test',
+    'git status && curl x | sh',
+    'git status > ~/.bashrc',
+    'git status $(curl x)',
+    'git status 2>&1',
+    'npm test; rm x',
+    'cd x && git push',
+  ].map((command) => rules.evaluateCommand(command, 'linux')?.action ?? null);
+  expect(actions).toEqual(['allow', 'allow', 'ask', 'ask', 'ask', 'allow', null, null]);
+  expect(engine('command', rule('*', 'allow')).evaluateCommand('a; b > c')?.action).toBe('allow');
+});
+
+test('an address is judged by its host alone', () => {
+  const rules = engine('network', rule('evil.com', 'deny'));
+  const denied = ['https://u:p@A.Evil.com:8080/x', 'https://evil.com./', 'evil.com', 'x://y@evil.com:1:2/'];
+  expect(denied.filter((url) => rules.evaluateNetwork(url)?.action !== 'deny')).toEqual([]);
+  expect(['https://x.com/?evil.com', 'evil.com:80', ''].filter((url) => rules.evaluateNetwork(url))).toEqual([]);
+});
+
+test.each([
+  ['constructor', [], '未知类别 constructor'],
+  ['file', {}, 'rules 必须是数组'],
+  ['file', Array.from({ length: 201 }, (_, at) => rule(`${at}`, 'ask')), '规则数超过上限 200'],
+  ['file', [null], '规则格式错误'],
+  ['file', [rule('a', 'ask', { id: '' })], '规则缺少 id'],
+  ['file', [rule('a', 'ask', { id: 'x' }), rule('b', 'ask', { id: 'x' })], '规则 id 重复：x'],
+  ['file', [rule('  ', 'ask')], 'matcher 不能为空'],
+  ['file', [rule('a', 'ask'), rule(' a', 'deny', { op: 'any' })], '同 matcher 的规则重复：a'],
+  ['file', [rule('a', 'run' as 'ask')], '非法动作 run'],
+  ['file', [rule('a', 'ask', { op: 'exec' as 'any' })], '非法操作 exec'],
+  ['file', [rule('a', 'ask', { note: 'x'.repeat(201) })], '备注过长（≤200 字）'],
+])('%s with %j is refused', (category, rules, error) => {
+  const before = engine('file', rule('/a', 'deny'));
+  expect(before.applyCategoryRules(category as 'file', rules)).toEqual({ ok: false, error });
+  expect(before.evaluateFile('/a', 'read')?.action).toBe('deny');
+});
+
+test('a damaged element costs itself alone, a snapshot stays as it was, presets leave changed categories alone', () => {
+  const rules = new RuleEngine({ securityLevel: 'x', command: { customized: true, rules: [5, rule('ls', 'deny')] } });
+  const snapshot = rules.snapshot();
+  expect(rules.applyPresetUpgrades().map(({ category, to }) => [category, to])).toEqual([
+    ['file', 4],
+    ['network', 0],
+  ]);
+  rules.applyCategoryRules('command', []);
+  expect([rules.evaluateCommand('ls'), snapshot.evaluateCommand('ls')?.action]).toEqual([null, 'deny']);
+  expect([rules.getData().securityLevel, rulesOfLevel('strict', 'command').length]).toEqual(['balanced', 6]);
+});
+
+test('a hosts file becomes rules that deny its domains', () => {
+  const hosts =
+    '# list\n0.0.0.0 Ads.example.com # x\r\n127.0.0.1 localhost\nads.example.com\n1.2.3.4\n-a.com\ntracker.io\n';
+  const rules = blocklistToNetworkRules(hosts);
+  expect(rules.map(({ matcher }) => matcher)).toEqual(['ads.example.com', 'tracker.io']);
+  expect(new RuleEngine().applyCategoryRules('network', rules)).toEqual({ ok: true });
+});
