@@ -1,4 +1,6 @@
 import { randomBytes } from 'node:crypto';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PageBridge } from '../src/shell/bridge/shared/page-bridge';
 import { CALL } from '../src/shell/host/shared/chromium-wire';
@@ -82,6 +84,23 @@ test('a frame inside the page has no way to the main process', async () => {
   );
   await expect.poll(() => app.main.store.readFromDisk('page')).toBe(true);
   expect(app.main.store.readFromDisk('frame')).toBeNull();
+});
+
+test('a page learns where a chosen file lies, and that one of its own lies nowhere', async () => {
+  const path = join(app.userData, '照 片.txt');
+  writeFileSync(path, '照片');
+  await app.page.evaluate(() => {
+    document.body.append(Object.assign(document.createElement('input'), { type: 'file', id: 'chosen' }));
+  });
+  // Playwright itself would hand over the content alone.
+  const tool = await app.page.context().newCDPSession(app.page);
+  const { result } = await tool.send('Runtime.evaluate', { expression: 'chosen' });
+  await tool.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId! });
+  const found = await app.page.evaluate(async () => {
+    const { files } = document.getElementById('chosen') as HTMLInputElement;
+    return Promise.all([files![0]!, new File(['x'], 'x.txt')].map((file) => window.lorwen.filePath(file)));
+  });
+  expect(found).toEqual([path, '']);
 });
 
 test('a long list is saved also when the page reloads at once', async () => {

@@ -31,7 +31,7 @@ function writePage(name: string, script: (report: (found: unknown) => void, addr
 const addressOf = (name: string): string => pathToFileURL(join(folder, name)).href;
 
 function open(page: string): HostWindow {
-  const window = host.createWindow({ title: page, width: 900, height: 600, background: '#ffffff' });
+  const window = host.createWindow({ name: 'main', title: page, width: 900, height: 600, background: '#ffffff' });
   window.loadPage(`${page}.html`);
   return window;
 }

@@ -3,9 +3,11 @@ import {
   ALLOWED_INVOKE_CHANNELS,
   ALLOWED_ON_CHANNELS,
   ALLOWED_SEND_CHANNELS,
+  type ChannelWindow,
   type EventChannels,
   type InvokeChannels,
   type SendChannels,
+  serves,
 } from '../shared/channels';
 
 /** As the channel's own type, but it may take its time. */
@@ -13,28 +15,37 @@ type Answering<F> = F extends (...args: infer Args) => infer Answer
   ? (...args: Args) => Answer | Promise<Answer>
   : never;
 type InvokeHandlers = { [C in keyof InvokeChannels]: Answering<InvokeChannels[C]> };
-type Handler = (...args: never[]) => unknown;
+type Handler = (asker: HostWindow, ...args: never[]) => unknown;
 
-/** The main process's end of the message channels. */
+/** The main process's end of the message channels. Each hears only the windows that it serves. */
 export interface Bridge {
   /** Answers an invoke channel. A channel has one handler for the whole run. */
   handle<C extends keyof InvokeChannels>(channel: C, handler: InvokeHandlers[C]): void;
+  /** The same for an answer that depends on who asks. */
+  handleFrom<C extends keyof InvokeChannels>(
+    channel: C,
+    handler: (asker: HostWindow, ...args: Parameters<InvokeHandlers[C]>) => ReturnType<InvokeHandlers[C]>,
+  ): void;
   /** Hears a send channel. */
   listen<C extends keyof SendChannels>(channel: C, handler: (...args: SendChannels[C]) => void): void;
   /** Carries an event to one window's page; a missing window is fine. */
   send<C extends keyof EventChannels>(window: HostWindow | null, channel: C, ...args: EventChannels[C]): void;
-  /** Carries an event to every window's page. */
+  /** Carries an event to the page of every window that its channel serves. */
   broadcast<C extends keyof EventChannels>(channel: C, ...args: EventChannels[C]): void;
 }
 
 export function createBridge(host: Host): Bridge {
   const handlers = new Map<string, Handler>();
 
-  function register(allowed: ReadonlySet<string>, channel: string, handler: Handler): void {
+  function register(allowed: ReadonlyMap<string, ChannelWindow>, channel: string, handler: Handler): void {
     if (!allowed.has(channel)) throw new Error(`Unlisted channel: ${channel}`);
     if (handlers.has(channel)) throw new Error(`Channel registered twice: ${channel}`);
     handlers.set(channel, handler);
   }
+  const withoutAsker =
+    (handler: (...args: never[]) => unknown): Handler =>
+    (_asker, ...args) =>
+      handler(...args);
 
   function send(window: HostWindow | null, channel: string, args: unknown[]): void {
     if (!ALLOWED_ON_CHANNELS.has(channel)) throw new Error(`Unlisted channel: ${channel}`);
@@ -42,19 +53,20 @@ export function createBridge(host: Host): Bridge {
   }
 
   host.session.onMessage({
-    send: (_window, channel, args) => {
+    send: (window, channel, args) => {
       try {
-        if (ALLOWED_SEND_CHANNELS.has(channel)) handlers.get(channel)?.(...(args as never[]));
+        if (serves(ALLOWED_SEND_CHANNELS.get(channel), window.name))
+          handlers.get(channel)?.(window, ...(args as never[]));
       } catch (error) {
         console.error('[bridge]', channel, error);
       }
     },
-    invoke: async (_window, channel, args) => {
-      if (!ALLOWED_INVOKE_CHANNELS.has(channel)) throw new Error(`Blocked invoke: ${channel}`);
+    invoke: async (window, channel, args) => {
+      if (!serves(ALLOWED_INVOKE_CHANNELS.get(channel), window.name)) throw new Error(`Blocked invoke: ${channel}`);
       const handler = handlers.get(channel);
       if (!handler) throw new Error(`No handler for: ${channel}`);
       try {
-        return await handler(...(args as never[]));
+        return await handler(window, ...(args as never[]));
       } catch (error) {
         // The page tells the user; whoever looks for the reason later finds it in the log.
         console.error('[bridge]', channel, error);
@@ -64,11 +76,13 @@ export function createBridge(host: Host): Bridge {
   });
 
   return {
-    handle: (channel, handler) => register(ALLOWED_INVOKE_CHANNELS, channel, handler),
-    listen: (channel, handler) => register(ALLOWED_SEND_CHANNELS, channel, handler),
+    handle: (channel, handler) => register(ALLOWED_INVOKE_CHANNELS, channel, withoutAsker(handler)),
+    handleFrom: (channel, handler) => register(ALLOWED_INVOKE_CHANNELS, channel, handler as Handler),
+    listen: (channel, handler) => register(ALLOWED_SEND_CHANNELS, channel, withoutAsker(handler)),
     send: (window, channel, ...args) => send(window, channel, args),
     broadcast: (channel, ...args) => {
-      for (const window of host.windows()) send(window, channel, args);
+      for (const window of host.windows())
+        if (serves(ALLOWED_ON_CHANNELS.get(channel), window.name)) send(window, channel, args);
     },
   };
 }

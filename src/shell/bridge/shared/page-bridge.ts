@@ -11,6 +11,8 @@ import {
 /** The one door of a page to the main process; pages find it as `window.lorwen`. */
 export interface PageBridge {
   getAppVersion(): Promise<string>;
+  /** Where a file that the user chose or dropped lies; "" for one that lies nowhere. */
+  filePath(file: File): Promise<string>;
   readonly ipc: {
     send<C extends keyof SendChannels>(channel: C, ...args: SendChannels[C]): void;
     on<C extends keyof EventChannels>(channel: C, listener: (...args: EventChannels[C]) => void): Dispose;
@@ -27,6 +29,7 @@ export interface PageTransport {
   send(channel: string, args: unknown[]): void;
   invoke(channel: string, args: unknown[]): Promise<unknown>;
   onEvent(deliver: (channel: string, args: unknown[]) => void): void;
+  filePath(file: File): Promise<string>;
 }
 
 type Listener = (...args: never[]) => void;
@@ -61,6 +64,7 @@ export function createPageBridge(transport: PageTransport): PageBridge {
 
   return Object.freeze({
     getAppVersion: () => invoke('get-app-version'),
+    filePath: transport.filePath,
     ipc: Object.freeze({
       send(channel: string, ...args: unknown[]): void {
         if (ALLOWED_SEND_CHANNELS.has(channel)) transport.send(channel, args);

@@ -1,4 +1,5 @@
 import type { Dispose } from '../../../base/data/shared/disposers';
+import type { WindowName } from '../../bridge/shared/types';
 import type { UpdateSettings } from '../../updates/main/settings';
 
 /**
@@ -55,6 +56,8 @@ export interface Preventable {
 }
 
 export interface WindowOptions {
+  /** Who the window is for the channels. */
+  name: WindowName;
   title: string;
   width: number;
   height: number;
@@ -71,6 +74,7 @@ export interface WindowOptions {
 }
 
 export interface HostWindow {
+  readonly name: WindowName;
   /**
    * Loads a page of `pagesDir` and keeps the window there: it never leaves for another page,
    * and links to other addresses open in the system's browser.

@@ -1,5 +1,5 @@
 import { createPageBridge } from '../../bridge/shared/page-bridge';
-import { CALL, DELIVER, type DeliverPart, type PageCall, type PageDelivery } from '../shared/chromium-wire';
+import { CALL, DELIVER, type DeliverPart, FILES, type PageCall, type PageDelivery } from '../shared/chromium-wire';
 import { cutIntoPieces } from '../shared/pieces';
 
 /** Runs in every page before its own scripts. */
@@ -33,6 +33,8 @@ function install(call: (text: string) => void): void {
   }
 
   Object.defineProperty(window, DELIVER, { value: deliver });
+  const files = new Map<number, File>();
+  Object.defineProperty(window, FILES, { value: files });
   const bridge = createPageBridge({
     send: (channel, args) => say({ kind: 'send', channel, args }),
     invoke: (channel, args) =>
@@ -50,6 +52,13 @@ function install(call: (text: string) => void): void {
         };
         queue.add(isLongSave(channel, args) ? [pieces] : pieces());
       }),
+    filePath: (file) =>
+      new Promise<unknown>((resolve, reject) => {
+        const id = ++lastId;
+        files.set(id, file);
+        waiting.set(id, { resolve, reject });
+        say({ kind: 'file-path', id });
+      }) as Promise<string>,
     onEvent: (listener) => {
       deliverEvent = listener;
     },

@@ -7,10 +7,14 @@ export const CALL = '__lorwenCall';
  * zipped and in Base64: the browser carries few megabytes in a second, and breaks off at a hundred.
  */
 export const DELIVER = '__lorwenDeliver';
+/** Name of the page's map of files whose path it asks for. */
+export const FILES = '__lorwenFiles';
 export type DeliverPart = 'more' | 'last';
 
 export type PageCall =
   | { kind: 'invoke'; id: number; channel: string; args: unknown[] }
+  /** Asks where the file lies that the page holds ready under this id in `FILES`. */
+  | { kind: 'file-path'; id: number }
   | { kind: 'send'; channel: string; args: unknown[] }
   | { kind: 'open-external'; address: string }
   | { kind: 'window-state'; focused: boolean; hidden: boolean };

@@ -23,6 +23,7 @@ export function createWindow(context: MainContext): void {
   const { host, life } = context;
   host.session.setContentPolicy(CONTENT_POLICY);
   const window = host.createWindow({
+    name: 'main',
     title: 'Lorwen',
     width: 1200,
     height: 800,

@@ -38,6 +38,7 @@ class Desktop {
   constructor(readonly can = { tray: true }) {
     const note = (name: string) => (value?: unknown) => void this.calls.push(`${name}${value ?? ''}`);
     const window = {
+      name: 'main',
       on: this.listen,
       onClose: this.closing.add.bind(this.closing),
       isVisible: () => this.visible,

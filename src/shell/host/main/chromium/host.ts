@@ -46,9 +46,12 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     else if (call.kind === 'open-external') host.system.openExternal(call.address);
     else if (call.kind === 'send') messages?.send(window, call.channel, call.args);
     else {
-      const { id, channel, args } = call;
+      const { id } = call;
       try {
-        window.deliver({ kind: 'answer', id, value: await messages?.invoke(window, channel, args) }, context);
+        const value = await (call.kind === 'file-path'
+          ? window.filePath(id, context)
+          : messages?.invoke(window, call.channel, call.args));
+        window.deliver({ kind: 'answer', id, value }, context);
       } catch (error) {
         window.deliver({ kind: 'answer', id, error: errorMessage(error) }, context);
       }

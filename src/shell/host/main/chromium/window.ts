@@ -3,8 +3,9 @@ import { gzipSync } from 'node:zlib';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { isSameFileAddress } from '../../../../base/files/main/paths';
-import { DELIVER, type DeliverPart, type PageDelivery } from '../../shared/chromium-wire';
-import type { HostWindow, Preventable } from '../host';
+import type { WindowName } from '../../../bridge/shared/types';
+import { DELIVER, type DeliverPart, FILES, type PageDelivery } from '../../shared/chromium-wire';
+import type { HostWindow, Preventable, WindowOptions } from '../host';
 import type { BrowserSession } from './pipe';
 
 export interface BrowserPage {
@@ -42,12 +43,14 @@ export class ChromiumWindow implements HostWindow {
   private destroyed = false;
   private refreshKeysLocked = false;
   private size: { width: number; height: number };
+  readonly name: WindowName;
 
   constructor(
     openPage: (window: ChromiumWindow) => Promise<BrowserPage>,
     private readonly pagesDir: string,
-    { width, height }: { width: number; height: number },
+    { name, width, height }: WindowOptions,
   ) {
+    this.name = name;
     this.size = { width, height };
     this.opened = openPage(this);
     this.opened
@@ -243,6 +246,16 @@ export class ChromiumWindow implements HostWindow {
   private call(text: string, part?: DeliverPart): void {
     const expression = `${DELIVER}(${JSON.stringify(text)}, ${JSON.stringify(part)})`;
     this.session?.send('Runtime.evaluate', { expression, contextId: this.context }).catch(() => {});
+  }
+
+  /** Takes the file that the page holds ready, and tells where it lies. */
+  async filePath(id: number, contextId: number): Promise<string> {
+    const expression = `{ const file = ${FILES}.get(${id}); ${FILES}.delete(${id}); file }`;
+    const { result } = await this.session!.send('Runtime.evaluate', { expression, contextId });
+    if (result.className !== 'File') return '';
+    const { path } = await this.session!.send('DOM.getFileInfo', { objectId: result.objectId! });
+    await this.session!.send('Runtime.releaseObject', { objectId: result.objectId! });
+    return path;
   }
 
   onClose(listener: (request: Preventable) => void): () => void {

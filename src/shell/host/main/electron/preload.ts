@@ -1,4 +1,4 @@
-import { contextBridge, ipcRenderer } from 'electron';
+import { contextBridge, ipcRenderer, webUtils } from 'electron';
 import { createPageBridge } from '../../../bridge/shared/page-bridge';
 import { EVENT_CHANNEL, INVOKE_CHANNEL, SEND_CHANNEL } from './channels';
 
@@ -11,6 +11,7 @@ contextBridge.exposeInMainWorld(
       if (answer.error !== undefined) throw new Error(answer.error);
       return answer.value;
     },
+    filePath: async (file) => webUtils.getPathForFile(file),
     onEvent: (deliver) => {
       ipcRenderer.on(EVENT_CHANNEL, (_event, channel: string, args: unknown[]) => deliver(channel, args));
     },

@@ -11,7 +11,7 @@ export interface ElectronWindow extends HostWindow {
 }
 
 export function openElectronWindow(options: WindowOptions, pagesDir: string): ElectronWindow {
-  const { transparent = false, ...rest } = options;
+  const { name, transparent = false, ...rest } = options;
   const window = new BrowserWindow({
     ...rest,
     show: false,
@@ -50,6 +50,7 @@ export function openElectronWindow(options: WindowOptions, pagesDir: string): El
   });
 
   return {
+    name,
     browserWindow: window,
     isOwnAddress,
     loadPage(file) {
