@@ -24,7 +24,7 @@ test('a date field follows midnight until the user picks a date', () => {
   const date = new TodayField(field);
   date.reset();
   vi.setSystemTime(new Date('2026-03-12T08:00:00'));
-  window.dispatchEvent(new Event('focus'));
+  date.update();
   expect(field.value).toBe('2026-03-12');
   field.value = '2026-03-01';
   date.update();

@@ -37,10 +37,7 @@ export function numericFilter(field: HTMLInputElement | null, decimals: boolean)
 export class TodayField {
   private own = '';
 
-  constructor(private readonly field: HTMLInputElement | null) {
-    // The page may have stood open over night.
-    window.addEventListener('focus', () => this.update());
-  }
+  constructor(private readonly field: HTMLInputElement | null) {}
 
   /** Back to today. */
   reset(): void {
@@ -48,7 +45,7 @@ export class TodayField {
     if (this.field) this.field.value = this.own;
   }
 
-  /** Follows midnight; a date that the user chose stays. */
+  /** For each visit and each new day; a date that the user chose stays. */
   update(): void {
     if (this.field?.value === this.own) this.reset();
   }

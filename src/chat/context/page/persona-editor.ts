@@ -2,25 +2,23 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { bridge } from '../../../shell/bridge/page/bridge';
+import { Autosave } from '../../../shell/ui/page/autosave';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { DEFAULT_PERSONA } from '../shared/persona';
 import { getEffectivePersonaText, isPersonaReadable, loadPersonaFile, setPersonaText } from './persona';
-
-const TYPING_PAUSE_MS = 600;
 
 const editor = (): HTMLTextAreaElement | null => byId('persona-template-editor', HTMLTextAreaElement);
 
 /** From then on the text is the user's working copy, which no later load replaces. */
 let filled = false;
-let timer: ReturnType<typeof setTimeout> | undefined;
+const autosave = new Autosave(saveTyped);
 
 /** The card "人格模板". */
 export function initPersonaEditor(): void {
   const field = editor();
   if (!field) return;
-  onTyped(field, saveSoon);
-  field.addEventListener('blur', saveTyped);
-  window.addEventListener('beforeunload', saveTyped);
+  onTyped(field, () => autosave.soon());
+  field.addEventListener('blur', () => autosave.flush());
   onClick('persona-template-reset', () => void restoreDefault());
   void fillPersonaEditor();
 }
@@ -46,15 +44,7 @@ function fillWith(field: HTMLTextAreaElement, text: string): void {
   field.value = text;
 }
 
-function saveSoon(): void {
-  clearTimeout(timer);
-  timer = setTimeout(saveTyped, TYPING_PAUSE_MS);
-}
-
 function saveTyped(): void {
-  if (timer === undefined) return;
-  clearTimeout(timer);
-  timer = undefined;
   const field = editor();
   if (field && filled) void save(field.value, '已保存', '保存失败');
 }
@@ -62,8 +52,7 @@ function saveTyped(): void {
 async function restoreDefault(): Promise<void> {
   const field = editor();
   if (!field || !(await showConfirm('恢复默认人格？你自定义的人格内容将被覆盖。', '恢复默认'))) return;
-  clearTimeout(timer);
-  timer = undefined;
+  autosave.cancel();
   if (await save(DEFAULT_PERSONA, '已恢复默认', '恢复失败')) fillWith(field, DEFAULT_PERSONA);
 }
 

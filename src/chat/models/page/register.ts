@@ -13,7 +13,7 @@ import { initPermissions } from './settings/permissions';
 import { initPresets } from './settings/preset-list';
 import { initProxy } from './settings/proxy';
 import { initSearchSettings } from './settings/search';
-import { fillCards, saveCardsAtTheEnd } from './settings/settings-card';
+import { fillCards } from './settings/settings-card';
 import { initUtilityModel } from './settings/utility-model';
 import { initVisionModel } from './settings/vision-model';
 import { getAIUtilityModelConfig } from './utility-model';
@@ -42,5 +42,4 @@ function initSettings(): void {
     initPermissions,
   ])
     attempt('AI 设置', init);
-  saveCardsAtTheEnd();
 }

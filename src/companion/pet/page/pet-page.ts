@@ -1,4 +1,3 @@
-import { localDateStr } from '../../../base/data/shared/dates';
 import { renderCare, renderDish } from './care';
 import { renderNameplate } from './nameplate';
 import { currentPet, refresh } from './pet';
@@ -24,16 +23,10 @@ export function renderPage(): void {
   renderDish();
 }
 
-/** Cooldowns run down, and a page left open over night meets a new day. */
-function tick(): void {
-  if (currentPet()?.lastDecayDate === localDateStr()) renderCare();
-  else refresh();
-}
-
 export function openPage(): void {
   if (seconds || !currentPet()) return;
   clearTimeout(leaving);
-  seconds = setInterval(tick, 1000);
+  seconds = setInterval(renderCare, 1000); // Cooldowns run down.
   refresh();
   startTalking();
 }

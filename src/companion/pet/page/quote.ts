@@ -15,6 +15,8 @@ const speech = new PetSpeech();
 let recent: Behaved[] = [];
 let lookingRound: ReturnType<typeof setInterval> | undefined;
 let typing: ReturnType<typeof setInterval> | undefined;
+/** What it says, also while only half of it is there. */
+let sentence = '';
 
 /** What the user does elsewhere gives the pet something to say. */
 export function noteBehavior(type: PetBusDetail['type']): void {
@@ -44,9 +46,12 @@ export function stopTalking(): void {
   endTyping();
 }
 
+/** Whoever leaves in the middle of a sentence finds it whole. */
 function endTyping(): void {
   clearInterval(typing);
-  byId('pet-page-quote')?.classList.remove('quote-typing');
+  const quote = byId('pet-page-quote');
+  quote?.classList.remove('quote-typing');
+  if (quote && sentence) quote.textContent = sentence;
 }
 
 /** Types a line letter by letter. False: it isn't there to say it, or wants to be quiet. */
@@ -55,6 +60,7 @@ export function say(line: string): boolean {
   const quote = byId('pet-page-quote');
   if (!pet || !quote || !lookingRound || !mayTalk(pet.behavior, new Date().getHours())) return false;
   endTyping();
+  sentence = line;
   const letters = [...line];
   let shown = Motion.reduce ? letters.length : 0;
   const next = (): void => {

@@ -1,6 +1,7 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
+import { onNewDay } from '../../../shell/ui/page/new-day';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { STAMP_DEFS } from '../shared/stamps';
 import { stateLine } from '../shared/state-line';
@@ -46,6 +47,7 @@ export function registerPet(): void {
   bindBehaviorControls();
   keepTipsInside();
 
+  onNewDay(refresh);
   PetBus.on(followBehavior);
   Store.on('lifeSimStats', refresh);
   whenPetChanges(checkStamps);

@@ -2,6 +2,7 @@ import { byId } from '../../../base/dom/page/elements';
 import type { TodayField } from '../../../base/dom/page/fields';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
+import { onNewDay } from '../../../shell/ui/page/new-day';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Router, redirect } from '../../../shell/ui/page/router';
@@ -30,8 +31,9 @@ function start(): void {
   Store.on('transactions', () => {
     if (isPageShown()) refreshCurrentView();
   });
-  // A page that has stood open into a new month would not show what is booked now.
-  window.addEventListener('focus', () => {
+  onNewDay(() => {
+    entryDate?.update();
+    // A page that has stood open into a new month would not show what is booked now.
     if (isPageShown() && visitedIn !== thisMonth()) enterFinance(shown.view);
   });
 }

@@ -4,6 +4,7 @@ import { roundTo } from '../../../base/data/shared/numbers';
 import { byId } from '../../../base/dom/page/elements';
 import type { TodayField } from '../../../base/dom/page/fields';
 import type { BodyRecord } from '../../../shell/store/shared/records';
+import { onNewDay } from '../../../shell/ui/page/new-day';
 import { byDate, calcBMI } from '../shared/body';
 import { BS_METRICS, formatBsValue, latestValues, type Metric, metricOf } from '../shared/metrics';
 import { bindEditDialog, confirmDeletion, openBsEditModal } from './edit-dialog';
@@ -23,7 +24,10 @@ export function initBodyPage(): void {
     bindEditDialog(renderBodyStatsView);
     bindGoals();
     bindTrendChart();
-    window.addEventListener('focus', renderWeeklyPlan);
+    onNewDay(() => {
+      entryDate?.update();
+      renderWeeklyPlan();
+    });
   }
   entryDate.update();
   const { heightCm } = loadBodyStats();

@@ -1,6 +1,7 @@
 import { render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
+import { onNewDay } from '../../../shell/ui/page/new-day';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { parseHash, refreshPage, registerPage } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
@@ -24,8 +25,7 @@ function start(): void {
   onClick('challenge-sidebar-album', openAchievementModal);
   bindProfileEditor();
   Store.on('userAchievements', renderSidebar);
-  // The window stays open for weeks: coming back to it may be another day.
-  window.addEventListener('focus', () => parseHash().module === 'challenge' && refreshPage());
+  onNewDay(() => parseHash().module === 'challenge' && refreshPage());
 }
 
 function enter(instanceId?: string): void {

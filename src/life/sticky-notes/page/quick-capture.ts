@@ -1,6 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { isComposing, onEnter } from '../../../base/dom/page/keys';
-import { animClose, animOpen, onBackdropClick, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { onEnter } from '../../../base/dom/page/keys';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import { DEFAULT_COLOR } from '../shared/colors';
 import { readTitle, TITLE_PROMPT } from '../shared/texts';
@@ -8,10 +8,9 @@ import { askModel } from './ask-model';
 import { paint } from './note-controls';
 import { storeNote } from './note-records';
 
-const FOCUS_DELAY_MS = 50;
 const TITLE_LIMIT_MS = 20_000;
 
-const dialog = (): HTMLElement | null => byId('sticky-quick-modal');
+const dialog = new Dialog('sticky-quick-modal');
 const input = (): HTMLInputElement | null => byId('sticky-quick-input', HTMLInputElement);
 
 /** The idea whose title the model is making up. */
@@ -20,19 +19,12 @@ let waiting: string | null = null;
 let unsaved = '';
 
 export function openQuickCapture(): void {
-  const [modal, field] = [dialog(), input()];
-  if (!modal || !field) return;
+  const field = input();
+  if (!field) return;
   if (waiting === null && field.value.trim()) unsaved = field.value;
   byId('sticky-quick-recall')!.hidden = !unsaved;
   field.value = '';
-  animOpen(modal);
-  setModalJustOpened();
-  setTimeout(() => field.focus(), FOCUS_DELAY_MS);
-}
-
-function closeQuickCapture(): void {
-  const modal = dialog();
-  if (modal?.classList.contains('show')) animClose(modal);
+  dialog.open(field);
 }
 
 function recall(): void {
@@ -61,7 +53,7 @@ function setBusy(isBusy: boolean): void {
   const save = byId('sticky-quick-save', HTMLButtonElement);
   if (save) save.disabled = isBusy;
   // A disabled field would lose the focus, and Escape with it.
-  if (isBusy) dialog()?.focus();
+  if (isBusy) dialog.element.focus();
   input()!.disabled = isBusy;
   byId('sticky-quick-hint')!.hidden = isBusy;
   byId('sticky-quick-waiting')!.hidden = !isBusy;
@@ -77,21 +69,15 @@ async function saveQuickCapture(): Promise<void> {
   input()!.value = isKept ? '' : text;
   setBusy(false);
   if (!isKept) return;
-  closeQuickCapture();
+  dialog.close();
   showToast('已保存到便利贴', 'success');
 }
 
 export function initQuickCapture(): void {
-  paint(dialog()!.querySelector<HTMLElement>('.modal-content')!, DEFAULT_COLOR);
-  dialog()!.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || isComposing(event)) return;
-    event.stopPropagation();
-    closeQuickCapture();
-  });
+  paint(dialog.element.querySelector<HTMLElement>('.modal-content')!, DEFAULT_COLOR);
   onClick('sticky-quick-recall', recall);
   onClick('sticky-quick-save', () => void saveQuickCapture());
   onEnter(input()!, () => void saveQuickCapture());
-  onBackdropClick(dialog()!, closeQuickCapture);
   // Later than `beforeunload` nothing reaches the main process any more.
   window.addEventListener('beforeunload', () => void keep(''));
 }

@@ -3,6 +3,7 @@ import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
+import { onNewDay } from '../../../shell/ui/page/new-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { GOAL_CATEGORIES } from '../shared/goals';
 import { bindGoalEditor } from './goal-editor';
@@ -21,8 +22,8 @@ export function bootStudy(): void {
     renderGoalList();
   };
   Store.on('studyGoals', draw);
-  // Deadlines and daily shares count from today, and the page may have stood open over night.
-  window.addEventListener('focus', renderGoalList);
+  // Deadlines and daily shares count from today.
+  onNewDay(renderGoalList);
   draw();
 }
 

@@ -4,6 +4,7 @@ import { numericFilter, onTyped } from '../../../base/dom/page/fields';
 import { modules } from '../../modules/page/modules';
 import { Store } from '../../store/page/store';
 import type { UserData } from '../../store/shared/records';
+import { Autosave } from '../../ui/page/autosave';
 import { birthYear, datePart, MBTI_TYPES, type ProfileForm, profileForm, withProfile } from '../shared/profile';
 import { getChoice, onChoice, setChoice } from './choices';
 
@@ -20,7 +21,6 @@ const FIELDS = {
 } as const;
 const CHOICES = { chronotype: 'chronotype', comfortStyle: 'comfort-style' } as const;
 const BIRTHDAY = new Set<string>(['month', 'day', 'year']);
-const TYPING_PAUSE_MS = 600;
 
 export const storedUser = (): UserData => recordOf(Store.load('userData'));
 const fieldOf = (name: keyof typeof FIELDS): Field | null => document.querySelector(`#${FIELDS[name]}`);
@@ -30,7 +30,7 @@ const storedForm = (): ProfileForm => profileForm(Store.load('userName'), Store.
 let known: ProfileForm;
 /** The field whose text the user has changed and that isn't saved yet. */
 let typed: string | null = null;
-let timer: ReturnType<typeof setTimeout>;
+const autosave = new Autosave(save);
 let saving = false;
 
 export function initProfileForm(): void {
@@ -66,12 +66,11 @@ function bindField(name: keyof typeof FIELDS): void {
     return;
   }
   if (BIRTHDAY.has(name)) numericFilter(field as HTMLInputElement, false);
-  const saveSoon = (): void => {
+  onTyped(field, () => {
     typed = name;
-    clearTimeout(timer);
-    if (!BIRTHDAY.has(name)) timer = setTimeout(save, TYPING_PAUSE_MS);
-  };
-  onTyped(field, saveSoon);
+    // Half a year is no year.
+    if (!BIRTHDAY.has(name)) autosave.soon();
+  });
   field.addEventListener('blur', () => typed === name && save());
 }
 
@@ -94,7 +93,7 @@ function correctBirthday(form: ProfileForm): ProfileForm {
 }
 
 function save(): void {
-  clearTimeout(timer);
+  autosave.cancel();
   typed = null;
   const form = correctBirthday(readForm());
   saving = true;

@@ -5,13 +5,13 @@ import { getChoice, onChoice, setChoice } from '../../../../shell/settings/page/
 import { type Say, setStatus } from '../../../../shell/settings/page/status-line';
 import { Store } from '../../../../shell/store/page/store';
 import type { ProxyConfig } from '../../../../shell/store/shared/records';
+import { Autosave } from '../../../../shell/ui/page/autosave';
 
-const TYPING_PAUSE_MS = 600;
 const NAMES: Record<ProxyConfig['mode'], string> = { system: '系统代理', manual: '手动代理', direct: '直连' };
 
 let http: HTMLInputElement;
 let https: HTMLInputElement;
-let timer: ReturnType<typeof setTimeout>;
+const autosave = new Autosave(() => void apply());
 /** The card shows something that the main process has refused. */
 let refused = false;
 
@@ -34,11 +34,7 @@ export function initProxy(): void {
     } else void apply();
     byId('settings-network-proxy')!.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   });
-  for (const field of [http, https])
-    field.addEventListener('input', () => {
-      clearTimeout(timer);
-      timer = setTimeout(() => void apply(), TYPING_PAUSE_MS);
-    });
+  for (const field of [http, https]) field.addEventListener('input', () => autosave.soon());
   addresses().addEventListener('focusout', ({ relatedTarget }) => {
     if (refused && !isTyping() && !addresses().contains(relatedTarget as Node | null)) fill();
   });
@@ -60,7 +56,7 @@ function showAddresses(): void {
 }
 
 async function apply(): Promise<void> {
-  clearTimeout(timer);
+  autosave.cancel();
   if (!bridge) return say('error', '当前环境无法应用代理');
   say('loading', '正在应用…');
   const address = http.value.trim();

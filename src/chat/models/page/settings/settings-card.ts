@@ -1,8 +1,7 @@
 import { isRecord } from '../../../../base/data/shared/objects';
 import { Store } from '../../../../shell/store/page/store';
 import type { StoreValue } from '../../../../shell/store/shared/keys';
-
-const TYPING_PAUSE_MS = 600;
+import { Autosave } from '../../../../shell/ui/page/autosave';
 
 type Key = 'aiConfig' | 'aiUtilityModel' | 'visionConfig' | 'searchConfig';
 
@@ -12,12 +11,12 @@ interface Controls<K extends Key> {
   read(): Partial<StoreValue<K>>;
 }
 
-const cards: Pick<SettingsCard<Key>, 'fill' | 'flush'>[] = [];
+const cards: Pick<SettingsCard<Key>, 'fill'>[] = [];
 
 /** A card that saves by itself, though never before it has shown what is stored. */
 export class SettingsCard<K extends Key> {
   private filled = false;
-  private pending: ReturnType<typeof setTimeout> | undefined;
+  private readonly autosave = new Autosave(() => this.save());
   private saving = false;
 
   constructor(
@@ -26,30 +25,20 @@ export class SettingsCard<K extends Key> {
     private readonly controls: Controls<K>,
   ) {
     cards.push(this);
-    element.addEventListener('input', () => {
-      clearTimeout(this.pending);
-      this.pending = setTimeout(() => this.save(), TYPING_PAUSE_MS);
-    });
-    element.addEventListener('change', () => this.flush());
+    element.addEventListener('input', () => this.autosave.soon());
+    element.addEventListener('change', () => this.autosave.flush());
     Store.on(key, () => this.saving || this.fill());
     this.fill();
   }
 
   /** What the user is typing stays. */
   fill(): void {
-    if (this.pending) return;
+    if (this.autosave.isPending) return;
     this.controls.fill(this.stored());
     this.filled = true;
   }
 
-  /** Saves what was typed last. */
-  flush(): void {
-    if (this.pending) this.save();
-  }
-
   private save(): void {
-    clearTimeout(this.pending);
-    this.pending = undefined;
     if (!this.filled) return;
     const stored = this.stored();
     const value = { ...stored, ...this.controls.read() } as StoreValue<K>;
@@ -68,11 +57,4 @@ export class SettingsCard<K extends Key> {
 
 export function fillCards(): void {
   for (const card of cards) card.fill();
-}
-
-/** Later nothing reaches the main process any more. */
-export function saveCardsAtTheEnd(): void {
-  window.addEventListener('beforeunload', () => {
-    for (const card of cards) card.flush();
-  });
 }
