@@ -41,7 +41,12 @@ test('a diary outlives a crash, a change of date and a failed write, and is expo
   await status(page, '已恢复草稿');
   expect(await editorText(page)).toBe('今天下了一整天的雨。\n看到了彩虹');
 
+  await page.click('#diary-draft-discard');
+  await page.click('#confirm-cancel');
+
   // Typed and left within the two seconds of the autosave.
+  await page.focus('#diary-text');
+  await page.keyboard.press('ControlOrMeta+End');
   await page.keyboard.type('！');
   await page.click('#diary-day-before');
   expect(await editorText(page)).toBe('');
@@ -51,12 +56,12 @@ test('a diary outlives a crash, a change of date and a failed write, and is expo
   const file = join(app.userData, 'data/diaries.json');
   mkdirSync(join(file, 'in the way'), { recursive: true });
   await page.click('#diary-save-btn');
-  await page.waitForSelector('.toast:has-text("保存失败，请重试")');
+  await page.waitForSelector('.toast:has-text("数据保存到磁盘失败")');
   expect(await editorText(page)).toContain('彩虹！');
   rmSync(file, { recursive: true });
 
   await page.focus('#diary-text');
-  await page.keyboard.press('Control+Enter');
+  for (const _ of ['pressed', 'twice']) await page.keyboard.press('Control+Enter');
   await page.waitForSelector('.toast:has-text("日记保存成功")');
   expect(app.stored('diaries')).toMatchObject([{ date: '2025-06-03', content: '今天下了一整天的雨。\n看到了彩虹！' }]);
   await eventually(() => expect(app.stored('diaryDrafts')).toEqual([]));

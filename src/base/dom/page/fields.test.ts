@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
-import { numericFilter, TodayField } from './fields';
+import { clearedWhen, numericFilter, TodayField } from './fields';
 
 test.each([
   ['12.3.4', true, '12.34'],
@@ -30,4 +30,24 @@ test('a date field follows midnight until the user picks a date', () => {
   date.update();
   expect(field.value).toBe('2026-03-01');
   vi.useRealTimers();
+});
+
+test.each([
+  ['stays cleared once it is stored', true, '', '', 'high'],
+  ['has its text again when that fails', false, '', '浇花', 'low'],
+  ['has it in front of what was typed since', false, '遛狗', '浇花 遛狗', 'low'],
+])('a cleared form %s', async (_name, isStored, typedSince, text, priority) => {
+  const [field, choice] = [document.createElement('input'), document.createElement('select')];
+  choice.append(new Option('high'), new Option('low'));
+  Object.assign(field, { value: '浇花' });
+  choice.value = 'low';
+  const clear = (): void => {
+    field.value = '';
+    choice.value = 'high';
+  };
+  const answer = clearedWhen(Promise.resolve(isStored), [field, choice], clear);
+  expect([field.value, choice.value]).toEqual(['', 'high']);
+  field.value = typedSince;
+  expect(await answer).toBe(isStored);
+  expect([field.value, choice.value]).toEqual([text, priority]);
 });

@@ -50,3 +50,29 @@ export class TodayField {
     if (this.field?.value === this.own) this.reset();
   }
 }
+
+type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+
+const takesText = (field: Field): boolean => field instanceof HTMLTextAreaElement || field.type === 'text';
+
+/**
+ * Clears a form for what comes next while its last contents are being stored, and gives whether they are. When they
+ * aren't, they are in the fields again, in front of what has been typed since.
+ */
+export async function clearedWhen(
+  stored: Promise<boolean>,
+  fields: readonly Field[],
+  clear: () => void,
+): Promise<boolean> {
+  const texts = fields.map(({ value }) => value);
+  clear();
+  const cleared = fields.map(({ value }) => value);
+  if (await stored) return true;
+  for (const [index, field] of fields.entries()) {
+    const isUntouched = field.value === cleared[index];
+    if (isUntouched) field.value = texts[index]!;
+    else if (takesText(field)) field.value = [texts[index], field.value].filter(Boolean).join(' ');
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  }
+  return false;
+}

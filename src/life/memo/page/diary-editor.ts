@@ -1,18 +1,22 @@
 import { addDays, isDay, localDateStr, monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
+import { keeping } from '../../../shell/store/page/keep';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { DraftPlace } from '../shared/drafts';
 import { findDraft, keepDraft } from './diary-drafts';
-import { getUserDiaries, storeDiary } from './diary-records';
+import { getUserDiaries, saveDiary } from './diary-records';
 import { caretToEnd, initToolbar } from './diary-toolbar';
 import { focusText, initFocusMode, openFocusMode } from './focus-mode';
 
 const AUTOSAVE_MS = 2000;
 /** Who types without a pause does not wait longer for the first draft. */
 const LONGEST_UNSAVED_MS = 10_000;
+/** A draft of one line is quickly written again, and goes without a question. */
+const LINE_LENGTH = 40;
 
 /** What the text in the editor belongs to: a new diary of a day, or a written one that is being changed. */
 let place: DraftPlace = { date: '', diaryId: null };
@@ -105,7 +109,11 @@ function step(days: number): void {
   showDay(localDateStr(addDays(parseDay(place.date)!, days)));
 }
 
-function discardDraft(): void {
+async function discardDraft(): Promise<void> {
+  const text = editorText().trim();
+  const isLong = text.length > LINE_LENGTH || text.includes('\n');
+  const question = `这份草稿有 ${text.length} 字，放弃后就找不回来了。确定放弃吗？`;
+  if (isLong && !(await showConfirm(question, '放弃草稿'))) return;
   void keepDraft(place, '');
   showPlace(place, place.diaryId ? storedText : () => '');
   area().focus();
@@ -125,7 +133,11 @@ function showModal(): void {
   caretToEnd(area());
 }
 
+/** While one is under way, a second press would store the diary twice. */
+let saving = false;
+
 async function save(): Promise<void> {
+  if (saving) return;
   const saved = place;
   const text = editorText();
   if (!saved.date || !text.trim()) {
@@ -133,13 +145,15 @@ async function save(): Promise<void> {
     return;
   }
   const panel = dialog.element.querySelector<HTMLElement>('.modal-content')!;
+  saving = true;
   panel.inert = true;
-  const isStored = await storeDiary(saved.date, text, saved.diaryId).catch(() => false);
+  const { answer, kept } = keeping(() => saveDiary(saved.date, text, saved.diaryId));
+  const isStored = answer && (await kept);
   panel.inert = false;
+  saving = false;
   if (!isStored) {
     void keepDraft(saved, text);
     area().focus();
-    showToast('保存失败，请重试', 'error');
     return;
   }
   void keepDraft(saved, '');
@@ -177,7 +191,7 @@ export function initDiaryEditor(whenDateShown: (date: Day) => void): void {
   onClick('diary-new-btn', () => openDiaryEditModal(null));
   onClick('diary-day-before', () => step(-1));
   onClick('diary-day-after', () => step(1));
-  onClick('diary-draft-discard', discardDraft);
+  onClick('diary-draft-discard', () => void discardDraft());
   onClick('diary-focus-btn', focusOn);
   onClick('diary-save-btn', () => void save());
   // Later than `beforeunload` nothing reaches the main process any more.

@@ -4,6 +4,7 @@ import { cutText } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { PagedList } from '../../../base/dom/page/paged-list';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
@@ -65,12 +66,10 @@ function card(diary: DiaryRecord): TemplateResult {
 
 async function remove(id: string): Promise<void> {
   if (!(await showConfirm('确定要删除这条日记吗？删除后可在回收站恢复', '删除日记'))) return;
-  const removed = removeDiaries(
-    (diary) => diary.id === id,
-    ({ date, content }) => `${date} ${cutText(content, 30)}`,
-  );
-  if (removed) showToast('日记已移入回收站', 'info');
-  else showToast('删除失败，请重试', 'error');
+  const labelOf = ({ date, content }: DiaryRecord): string => `${date} ${cutText(content, 30)}`;
+  const { answer: removed, kept } = keeping(() => removeDiaries((diary) => diary.id === id, labelOf));
+  if (!removed) showToast('删除失败，请重试', 'error');
+  else if (await kept) showToast('日记已移入回收站', 'info');
 }
 
 export function initDiaryListEvents(): void {

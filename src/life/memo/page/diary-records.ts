@@ -1,5 +1,7 @@
+import { attempt } from '../../../base/data/shared/attempt';
 import { followUp, modules } from '../../../shell/modules/page/modules';
-import { moveAllToTrash } from '../../../shell/recycle/page/trash';
+import { discard } from '../../../shell/recycle/page/trash';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
@@ -23,26 +25,13 @@ function reportDiary({ id, date, content }: DiaryRecord, isNew: boolean): void {
     followUp(() => modules.LifeSim?.addEvent('diary', id, { length: content.length, date }));
 }
 
-/**
- * Takes the diary over at once. The promise is true when it has reached the disk, and false when it was rolled back:
- * then it earned nothing, and saving it again earns it once.
- */
-export function storeDiary(date: Day, content: string, editingId?: string | null): Promise<boolean> {
-  const { diaries, diary, isNew } = writeDiary(getDiaries(), { date, content, editingId }, Date.now());
-  return Store.save('diaries', diaries).then((answer) => {
-    if (answer) reportDiary(diary, isNew);
-    return answer !== undefined;
-  });
-}
-
 export function saveDiary(date: Day, content: string, editingId?: string | null): boolean {
-  try {
-    void storeDiary(date, content, editingId);
+  const isTaken = attempt('保存日记', () => {
+    const { diaries, diary, isNew } = writeDiary(getDiaries(), { date, content, editingId }, Date.now());
+    void keep({ diaries }, () => reportDiary(diary, isNew));
     return true;
-  } catch (error) {
-    console.error('保存日记失败:', error);
-    return false;
-  }
+  });
+  return isTaken ?? false;
 }
 
 /** Moves diaries to the recycle bin, each under its label, and gives their number. Their growth stays earned. */
@@ -53,10 +42,9 @@ export function removeDiaries(
   const diaries = getDiaries();
   const removed = diaries.filter(isRemoved);
   if (removed.length === 0) return 0;
-  void Store.save(
-    'diaries',
-    diaries.filter((diary) => !isRemoved(diary)),
+  void discard(
+    removed.map((item) => ({ type: 'diary', item, label: labelOf(item) })),
+    { diaries: diaries.filter((diary) => !isRemoved(diary)) },
   );
-  moveAllToTrash(removed.map((item) => ({ type: 'diary', item, label: labelOf(item) })));
   return removed.length;
 }

@@ -2,6 +2,8 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { cutText } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
+import { keeping } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
@@ -42,9 +44,9 @@ function card(diary: DiaryRecord): TemplateResult {
 
 async function remove(id: string): Promise<void> {
   if (!(await showConfirm('确定要删除这篇宠物日记吗？删除后可在回收站恢复', '删除宠物日记'))) return;
-  if (removeDiaries((diary) => diary.id === id, trashLabel)) showToast('宠物日记已移入回收站', 'info');
-  else showToast('删除失败，请重试', 'error');
-  renderPetDiaryList();
+  const { answer: removed, kept } = keeping(() => removeDiaries((diary) => diary.id === id, trashLabel));
+  if (!removed) showToast('删除失败，请重试', 'error');
+  else if (await kept) showToast('宠物日记已移入回收站', 'info');
 }
 
 async function clear(): Promise<void> {
@@ -52,12 +54,12 @@ async function clear(): Promise<void> {
   if (count === 0) return;
   const question = `确定要一键清除全部 ${count} 篇宠物日记吗？\n你自己的日记不受影响，清除后可在回收站恢复。`;
   if (!(await showConfirm(question, '一键清除宠物日记'))) return;
-  const removed = removeDiaries(isPetDiary, trashLabel);
-  renderPetDiaryList();
-  showToast(`已清除 ${removed} 篇宠物日记，可在回收站找回`);
+  const { answer: removed, kept } = keeping(() => removeDiaries(isPetDiary, trashLabel));
+  if (await kept) showToast(`已清除 ${removed} 篇宠物日记，可在回收站找回`);
 }
 
 export function initPetDiaryListEvents(): void {
   listenToCards(byId('petdiary-list')!, { open: showDiaryPreviewById, remove: (id) => void remove(id) });
   clearButton().addEventListener('click', () => void clear());
+  Store.on('diaries', () => byId('petdiary-list')!.checkVisibility() && renderPetDiaryList());
 }

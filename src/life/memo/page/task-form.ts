@@ -1,6 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { numericFilter } from '../../../base/dom/page/fields';
+import { clearedWhen, numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { keeping } from '../../../shell/store/page/keep';
 import type { RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { intervalOf } from '../shared/tasks';
@@ -10,6 +11,7 @@ import { addTask, changeTask, getTasks } from './task-records';
 /** The task that the form changes; null: it adds a new one. */
 let edited: string | null = null;
 
+const FIELDS = ['text', 'due-date', 'due-time', 'priority', 'repeat', 'repeat-interval', 'repeat-unit'];
 const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`task-${name}`)!;
 
 function readRepeat(): RepeatRule | null {
@@ -27,23 +29,27 @@ function showRepeat(rule: RepeatRule | null): void {
     field('repeat-unit').value = rule.type;
   }
   field('repeat').value = interval > 1 ? 'custom' : (rule?.type ?? 'none');
-  showCustomRepeat();
 }
 
 function showCustomRepeat(): void {
   byId('task-repeat-custom')!.hidden = field('repeat').value !== 'custom';
 }
 
+function showEdited(id: string | null): void {
+  edited = id;
+  byId('task-add-btn')!.textContent = id ? '保存' : '添加';
+  byId('task-cancel-btn')!.hidden = !id;
+  showCustomRepeat();
+}
+
 /** Null empties the form for a new task. */
 function show(task: TaskRecord | null): void {
-  edited = task?.id ?? null;
   field('text').value = task?.text ?? '';
   field('due-date').value = task?.dueDate ?? '';
   field('due-time').value = task?.time ?? '';
   field('priority').value = task?.priority ?? '';
   showRepeat(task?.repeat ?? null);
-  byId('task-add-btn')!.textContent = task ? '保存' : '添加';
-  byId('task-cancel-btn')!.hidden = !task;
+  showEdited(task?.id ?? null);
   field('text').focus();
 }
 
@@ -52,7 +58,7 @@ export function editTask(id: string): void {
   if (task) show(task);
 }
 
-function submit(period: TaskPeriod): void {
+async function submit(period: TaskPeriod): Promise<void> {
   const text = field('text').value.trim();
   if (!text) {
     showToast('请输入任务内容', 'warning');
@@ -62,23 +68,26 @@ function submit(period: TaskPeriod): void {
   const time = field('due-time').value || null;
   const priority = (field('priority').value || null) as TaskRecord['priority'];
   const repeat = readRepeat();
-  const isStored = edited
-    ? changeTask(edited, { text, dueDate, time, priority, repeat })
-    : addTask(text, period, dueDate, time, priority, repeat) !== null;
-  if (!isStored) {
-    showToast(edited ? '修改失败，这个任务已经不在了' : '添加失败，请重试', 'error');
+  const id = edited;
+  const { answer, kept } = keeping(() =>
+    id
+      ? changeTask(id, { text, dueDate, time, priority, repeat })
+      : addTask(text, period, dueDate, time, priority, repeat),
+  );
+  if (!answer) {
+    showToast(id ? '修改失败，这个任务已经不在了' : '添加失败，请重试', 'error');
     return;
   }
-  showToast(edited ? '任务已更新' : '任务已添加');
-  show(null);
+  if (await clearedWhen(kept, FIELDS.map(field), () => show(null))) showToast(id ? '任务已更新' : '任务已添加');
+  else showEdited(id);
 }
 
 /** New tasks go into the list of `period`. */
 export function bindTaskForm(period: () => TaskPeriod): void {
   // The second click of a double click would complain about the emptied field.
-  onClick('task-add-btn', ({ detail }) => detail < 2 && submit(period()));
+  onClick('task-add-btn', ({ detail }) => detail < 2 && void submit(period()));
   onClick('task-cancel-btn', () => show(null));
-  onEnter(field('text'), () => submit(period()));
+  onEnter(field('text'), () => void submit(period()));
   numericFilter(field('repeat-interval'), false);
   field('repeat').addEventListener('change', showCustomRepeat);
 }

@@ -1,5 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
@@ -81,14 +82,14 @@ function tick(item: HTMLElement, check: HTMLInputElement): void {
 
 async function remove(item: HTMLElement): Promise<void> {
   if (!(await showConfirm('确定要删除这个任务吗？删除后可在回收站恢复', '删除任务'))) return;
-  const onDone = (): void => {
-    if (deleteTask(item.dataset.id!)) showToast('任务已移入回收站', 'info');
-    else {
+  const onDone = async (): Promise<void> => {
+    const { answer, kept } = keeping(() => deleteTask(item.dataset.id!));
+    if (!answer) {
       refresh();
       showToast('删除失败，请重试', 'error');
-    }
+    } else if (await kept) showToast('任务已移入回收站', 'info');
   };
-  Motion.flipRemove(item, { siblingSel: '.task-item', onDone });
+  Motion.flipRemove(item, { siblingSel: '.task-item', onDone: () => void onDone() });
 }
 
 async function clearCompleted(): Promise<void> {
@@ -96,9 +97,9 @@ async function clearCompleted(): Promise<void> {
   if (count === 0) return showToast('没有已完成的任务', 'info');
   const question = `确定要清除 ${count} 个已完成任务吗？\n这些任务将移入回收站，可以恢复。`;
   if (!(await showConfirm(question, '清除已完成任务'))) return;
-  const answer = clearCompletedTasks();
-  if (answer.success) showToast(`已清除 ${answer.count} 个已完成任务`);
-  else showToast(answer.message, 'error');
+  const { answer, kept } = keeping(clearCompletedTasks);
+  if (!answer.success) showToast(answer.message, 'error');
+  else if (await kept) showToast(`已清除 ${answer.count} 个已完成任务`);
 }
 
 function onListClick({ target }: MouseEvent): void {

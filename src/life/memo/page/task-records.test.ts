@@ -1,6 +1,9 @@
 // @vitest-environment jsdom
+import '../../../shell/store/page/test-disk';
+
 import { beforeEach, expect, test, vi } from 'vitest';
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { addTask, clearCompletedTasks, deleteTask, getTasks, toggleTask } from './task-records';
 
@@ -15,25 +18,32 @@ beforeEach(() => {
   Object.assign(modules, { LifeSim: { addEvent, removeEvent, invalidateEventsBySource } });
 });
 
-test('a task earns growth once ticked, loses it once unticked, and goes whole into the recycle bin', () => {
+/** The answer of a change, once it is on the disk. */
+async function storedAfter<T>(change: () => T): Promise<T> {
+  const { answer, kept } = keeping(change);
+  expect(await kept).toBe(true);
+  return answer;
+}
+
+test('a task earns growth once ticked, loses it once unticked, and goes whole into the recycle bin', async () => {
   const { id } = addTask('交房租', 'monthly')!;
-  expect(toggleTask(id)).toBe(true);
+  expect(await storedAfter(() => toggleTask(id))).toBe(true);
   expect(addEvent).toHaveBeenCalledWith('task-complete', id, { title: '交房租' });
-  toggleTask(id);
+  await storedAfter(() => toggleTask(id));
   expect(removeEvent).toHaveBeenCalledWith('task-complete', id, expect.stringMatching(/^\d{4}-\d\d-\d\d$/));
-  expect(deleteTask(id)).toBe(true);
+  expect(await storedAfter(() => deleteTask(id))).toBe(true);
   expect(invalidateEventsBySource).toHaveBeenCalledWith('task-complete', id);
   expect(Store.load('trash')).toMatchObject([{ type: 'task', label: '交房租', item: { id, period: 'monthly' } }]);
   expect([toggleTask(id), deleteTask(id)]).toEqual([false, false]);
 });
 
-test('a failure in another feature does not turn a stored tick into a failed one', () => {
+test('a failure in another feature does not turn a stored tick into a failed one', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   addEvent.mockImplementationOnce(() => {
     throw new Error('broken');
   });
   const { id } = addTask('跑步', 'daily')!;
-  expect(toggleTask(id)).toBe(true);
+  expect(await storedAfter(() => toggleTask(id))).toBe(true);
   expect(getTasks('daily')[0]!.completed).toBe(true);
 });
 

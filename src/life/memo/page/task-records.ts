@@ -1,12 +1,13 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { followUp, type Modules, modules } from '../../../shell/modules/page/modules';
-import { moveAllToTrash } from '../../../shell/recycle/page/trash';
+import { type Discarded, discard } from '../../../shell/recycle/page/trash';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { TaskRecord } from '../../../shell/store/shared/records';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
-import { addedTask, isListDone, missedInstances, toggledTask } from '../shared/tasks';
+import { addedTask, isListDone, missedInstances, type ToggledTask, toggledTask } from '../shared/tasks';
 
 const CHORD_DELAY_MS = 350;
 const LIST_NAMES = new Map([
@@ -15,10 +16,6 @@ const LIST_NAMES = new Map([
 ]);
 
 const allTasks = (): TaskRecord[] => Store.load('tasks') ?? [];
-
-function saveTasks(tasks: TaskRecord[]): void {
-  void Store.save('tasks', tasks);
-}
 
 function refreshHome(): void {
   followUp(() => modules.updateWelcomeData?.());
@@ -33,7 +30,7 @@ export const addTask: Modules['addTask'] = (text, period, dueDate, time, priorit
   attempt('添加任务', () => {
     const tasks = allTasks();
     const task = addedTask(tasks, { text, period, dueDate, time, priority, repeat, source }, Date.now());
-    saveTasks([...tasks, task]);
+    void keep({ tasks: [...tasks, task] });
     refreshHome();
     return task;
   }) ?? null;
@@ -46,7 +43,9 @@ export function changeTask(
   const isChanged = attempt('修改任务', () => {
     const tasks = allTasks();
     if (!tasks.some((task) => task.id === id)) return false;
-    saveTasks(tasks.map((task) => (task.id === id ? { ...task, ...details, updatedAt: Date.now() } : task)));
+    void keep({
+      tasks: tasks.map((task) => (task.id === id ? { ...task, ...details, updatedAt: Date.now() } : task)),
+    });
     refreshHome();
     return true;
   });
@@ -57,17 +56,19 @@ export function toggleTask(id: string): boolean {
   const isToggled = attempt('切换任务状态', () => {
     const toggled = toggledTask(allTasks(), id, Date.now());
     if (!toggled) return false;
-    const { tasks, task, next } = toggled;
-    saveTasks(tasks);
-    if (next) showToast(`已创建下一个重复任务（${next.dueDate}）`);
-    if (task.completed) {
-      followUp(() => modules.LifeSim?.addEvent('task-complete', id, { title: task.text }));
-      celebrate(tasks, task);
-    } else followUp(() => modules.LifeSim?.removeEvent('task-complete', id, localDateStr()));
+    void keep({ tasks: toggled.tasks }, () => reportToggle(toggled));
     refreshHome();
     return true;
   });
   return isToggled ?? false;
+}
+
+function reportToggle({ tasks, task, next }: ToggledTask): void {
+  if (next) showToast(`已创建下一个重复任务（${next.dueDate}）`);
+  if (task.completed) {
+    followUp(() => modules.LifeSim?.addEvent('task-complete', task.id, { title: task.text }));
+    celebrate(tasks, task);
+  } else modules.LifeSim?.removeEvent('task-complete', task.id, localDateStr());
 }
 
 function celebrate(tasks: TaskRecord[], task: TaskRecord): void {
@@ -77,14 +78,15 @@ function celebrate(tasks: TaskRecord[], task: TaskRecord): void {
   setTimeout(Sfx.chord, CHORD_DELAY_MS);
 }
 
+const trashed = (task: TaskRecord): Discarded => ({ type: 'task', item: task, label: task.text });
+
 export function deleteTask(id: string): boolean {
   const isDeleted = attempt('删除任务', () => {
     const tasks = allTasks();
     const task = tasks.find((entry) => entry.id === id);
     if (!task) return false;
-    saveTasks(tasks.filter((entry) => entry !== task));
-    moveAllToTrash([{ type: 'task', item: task, label: task.text }]);
-    followUp(() => modules.LifeSim?.invalidateEventsBySource('task-complete', id));
+    const forgetGrowth = (): void => modules.LifeSim?.invalidateEventsBySource('task-complete', id);
+    void discard([trashed(task)], { tasks: tasks.filter((entry) => entry !== task) }, forgetGrowth);
     refreshHome();
     return true;
   });
@@ -98,8 +100,7 @@ export function clearCompletedTasks(): Cleared {
     const tasks = allTasks();
     const completed = tasks.filter((task) => task.completed);
     if (completed.length === 0) return { success: false, message: '没有已完成的任务' };
-    saveTasks(tasks.filter((task) => !task.completed));
-    moveAllToTrash(completed.map((task) => ({ type: 'task', item: task, label: task.text })));
+    void discard(completed.map(trashed), { tasks: tasks.filter((task) => !task.completed) });
     refreshHome();
     return { success: true, count: completed.length };
   });
@@ -111,7 +112,7 @@ export function generateOverdueRecurringTasks(): void {
     const tasks = allTasks();
     const missed = missedInstances(tasks, Date.now());
     if (missed.length === 0) return;
-    saveTasks([...tasks, ...missed]);
+    void keep({ tasks: [...tasks, ...missed] });
     refreshHome();
   });
 }

@@ -1,6 +1,7 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { isRecord, recordsOf } from '../../../base/data/shared/objects';
-import { publish } from '../../modules/page/modules';
+import { type Modules, publish } from '../../modules/page/modules';
+import { type Changes, keep } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
 import { homeOf } from '../shared/put-back';
@@ -19,24 +20,34 @@ export function getTrash(): TrashEntry[] {
   return recordsOf<TrashEntry>(stored());
 }
 
-interface Discarded<T extends TrashEntry['type']> {
-  type: T;
-  item: Extract<TrashEntry, { type: T }>['item'];
-  label?: string;
-}
+type WithoutPlace<Entry> = Entry extends TrashEntry ? Omit<Entry, 'id' | 'deletedAt'> : never;
+/** A deleted record, whole, since it comes back as it is. */
+export type Discarded = WithoutPlace<TrashEntry>;
 
-/** Keeps deleted records for 30 days, each as an entry of its own. They go back as they are, so pass them whole. */
-export function moveAllToTrash<T extends TrashEntry['type']>(discarded: readonly Discarded<T>[]): void {
+/** The bin with these records, each as an entry of its own. They stay for 30 days. */
+function withDiscarded(discarded: readonly Discarded[]): TrashEntry[] {
   const deletedAt = Date.now();
-  const entries = discarded.map(({ type, item, label = '' }) => {
-    return { id: `trash_${deletedAt}_${randomText(6)}`, type, item, label, deletedAt } as TrashEntry;
+  const entries = discarded.map((entry) => {
+    return { id: `trash_${deletedAt}_${randomText(6)}`, ...entry, deletedAt } as TrashEntry;
   });
-  void Store.save('trash', [...entries, ...stored()]);
+  return [...entries, ...stored()];
 }
 
-export function moveToTrash<T extends TrashEntry['type']>(type: T, item: Discarded<T>['item'], label = ''): void {
-  moveAllToTrash([{ type, item, label }]);
+/**
+ * Deletes records: `rest` is what stays where they were. It is written once the bin has them, so that whatever interrupts
+ * it leaves them in one place at least.
+ */
+export function discard(
+  discarded: readonly Discarded[],
+  rest: Omit<Changes, 'trash'>,
+  then?: () => void,
+): Promise<boolean> {
+  return keep({ trash: withDiscarded(discarded), ...rest }, then);
 }
+
+/** For a record that its owner removes from its list later, or not at all. */
+export const moveToTrash: Modules['moveToTrash'] = (type, item, label = '') =>
+  void keep({ trash: withDiscarded([{ type, item, label } as Discarded]) });
 
 /** Puts a record back where it was. The entry leaves the bin only once the record is on the disk. */
 export async function restoreFromTrash(id: string): Promise<boolean> {
