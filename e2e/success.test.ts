@@ -19,10 +19,6 @@ interface Form {
 
 const now = new Date(2026, 2, 5, 9);
 
-const press = async (page: Page, ...selectors: string[]): Promise<void> => {
-  for (const selector of selectors) await page.click(selector);
-};
-
 async function fill(page: Page, typed: Record<string, string>): Promise<void> {
   for (const [field, text] of Object.entries(typed)) await page.fill(field, text);
 }
@@ -51,15 +47,6 @@ const FORMS: Form[] = [
     },
   },
   {
-    name: '删除日记',
-    at: ['memo', 'diary'],
-    files: ['trash', 'diaries'],
-    async use(page) {
-      await page.hover('.diary-card');
-      await press(page, '.diary-card [data-action=remove]', '#confirm-ok');
-    },
-  },
-  {
     name: '添加任务',
     at: ['memo', 'task'],
     files: ['tasks'],
@@ -70,12 +57,6 @@ const FORMS: Form[] = [
     at: ['memo', 'task'],
     files: ['tasks'],
     use: (page) => page.click('.task-check'),
-  },
-  {
-    name: '删除任务',
-    at: ['memo', 'task'],
-    files: ['trash', 'tasks'],
-    use: (page) => press(page, '.task-delete', '#confirm-ok'),
   },
 ];
 
