@@ -23,6 +23,7 @@ export function agentContext(stored: Record<string, unknown> = {}) {
   const context = {
     ...{ userData, log, life: new Lifecycle(), now: () => new Date(clock.now) },
     store: { read: (key: string) => stored[key] ?? null },
+    host: { session: { resolveProxy: async () => 'DIRECT' } },
   } as unknown as MainContext;
   return { context, userData, workDir, clock };
 }

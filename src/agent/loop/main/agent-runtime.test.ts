@@ -1,6 +1,10 @@
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { agentRun } from '../../../../e2e/harness/agent-run';
-import { type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
+import { type ModelServer, type SentMessage, startModelServer } from '../../../../e2e/servers/chat-model';
+import type { ModelMessage } from '../../../shell/bridge/shared/types';
+import { fileWriteLock } from '../../tools/main/file-write-lock';
 
 let server: ModelServer;
 beforeAll(async () => {
@@ -8,13 +12,13 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
+const calls = (...names: string[]) => ({ calls: names.map((name) => ({ name, args: { path: 'a.txt' } })) });
+const lastSent = (): SentMessage[] => server.requests.at(-1)!.body.messages;
+const lastResult = () => JSON.parse(String(lastSent().findLast(({ role }) => role === 'tool')!.content));
+
 test('a run calls tools until the model answers, and tells all of it in order', async () => {
   server.answer(
-    {
-      thinking: ['先', '看'],
-      calls: [{ name: 'file_read', args: { path: 'a' } }],
-      usage: { prompt_tokens: 10, completion_tokens: 5 },
-    },
+    { thinking: ['先', '看'], ...calls('file_read'), usage: { prompt_tokens: 10, completion_tokens: 5 } },
     { text: ['修', '好了'] },
   );
   const { runtime, types, all } = agentRun(server, { tools: { file_read: ({ path }) => `text of ${path}` } });
@@ -29,4 +33,164 @@ test('a run calls tools until the model answers, and tells all of it in order', 
     [0, true],
   ]);
   expect(all('stats')[0]).toMatchObject({ status: 'complete', turns: 2, perfStats: { totalCalls: 1, totalErrors: 0 } });
+  expect(lastResult().data).toBe('text of a.txt');
+});
+
+test('neighbours that only read run side by side, all others alone and in order', async () => {
+  let running = 0;
+  const seen: [string, number][] = [];
+  const tool = (name: string) => async () => {
+    seen.push([name, ++running]);
+    await new Promise((done) => setImmediate(done));
+    running--;
+    return name;
+  };
+  const names = ['grep', 'file_read', 'todo_write', 'notify', 'glob'];
+  server.answer(calls(...names), { text: ['好'] });
+  await agentRun(server, { tools: Object.fromEntries(names.map((name) => [name, tool(name)])) }).runtime.run('看看');
+  expect(seen).toEqual([
+    ['grep', 1],
+    ['file_read', 2],
+    ['todo_write', 1],
+    ['notify', 1],
+    ['glob', 1],
+  ]);
+  expect(
+    lastSent()
+      .filter(({ role }) => role === 'tool')
+      .map(({ content }) => JSON.parse(String(content)).data),
+  ).toEqual(names);
+});
+
+test('the user is asked before it matters; a no is their decision, not a failure', async () => {
+  server.answer(calls('file_write'), calls('file_write'), calls('file_write'), { text: ['好'] });
+  const { runtime, all, next } = agentRun(server, {
+    tools: { file_write: () => 'written' },
+    requireConfirmWrite: true,
+  });
+  const run = runtime.run('写');
+  expect(await next('confirm_request')).toMatchObject({
+    category: 'write',
+    riskLevel: 'medium',
+    args: { path: 'a.txt' },
+  });
+  expect(runtime._running).toBe(false);
+  runtime.resolveConfirmation(false, { grantSession: 'write' });
+  await next('confirm_request');
+  expect(lastResult()).toMatchObject({ success: true, data: { denied: true } });
+  runtime.resolveConfirmation(true, { grantSession: 'write' });
+  expect(await run).toMatchObject({ success: true });
+  expect([all('confirm_request').length, all('tool_complete').length]).toEqual([2, 2]);
+  expect(runtime.sessionPermissions).toEqual({ write: true });
+});
+
+test('without anybody to ask, every question is a no', async () => {
+  server.answer(calls('file_write'), { text: ['好'] });
+  const headless = agentRun(server, {
+    ...{ tools: { file_write: () => expect.unreachable() }, requireConfirmWrite: true, headlessAutoDeny: true },
+  });
+  expect(await headless.runtime.run('写')).toMatchObject({ success: true });
+  expect(await headless.runtime.getToolContext().askUser!('哪个？', ['甲', '乙'], false)).toBe('甲');
+  expect(headless.types()).not.toContain('confirm_request');
+});
+
+test('a stopped run has told everything when stop returns, and keeps its files until the call has ended', async () => {
+  let finish = (): void => {};
+  const tools = { file_write: () => new Promise<void>((done) => (finish = done)) };
+  server.answer(calls('file_write'));
+  const { runtime, events, next, app } = agentRun(server, { tools });
+  const run = runtime.run('写');
+  await next('tool_start');
+  runtime.stop();
+  const told = events.map(({ type }) => type);
+  expect(told.slice(-2)).toEqual(['tool_cancelled', 'stats']);
+  expect(await run).toMatchObject({ success: false, error: '任务已取消' });
+  const held = () => fileWriteLock.snapshot().map(({ path }) => path);
+  expect(held()).toEqual([join(app.workDir, 'a.txt')]);
+  finish();
+  await expect.poll(held).toEqual([]);
+  expect(events.map(({ type }) => type)).toEqual(told);
+});
+
+test.each([
+  ['turns', { maxTurns: 2 }, {}, '本次任务的轮数已用完，进度已保存'],
+  ['time', { timeout: 300 }, { bash: () => new Promise(() => {}) }, '本次任务的时间已用完，进度已保存'],
+  ['failures', {}, { bash: () => ({ success: false, error: 'no' }) }, '工具一连几轮都没能成功，先停在这里，进度已保存'],
+])('%s have a limit, and the task can go on later', async (_name, options, tools, error) => {
+  server.answer(calls('bash'));
+  const app = agentContext();
+  const sessionsDir = join(app.userData, 'agent-sessions');
+  const { runtime, all } = agentRun(server, { app, sessionsDir, tools: { bash: () => 1, ...tools }, ...options });
+  expect(await runtime.run('跑')).toMatchObject({ success: false, error, result: error, summary: error });
+  expect(all('stats').map(({ status }) => status)).toEqual(['error']);
+});
+
+/** What the page hands over when an interrupted task goes on. */
+function resumeOf(app: ReturnType<typeof agentContext>) {
+  const lines = readFileSync(join(app.userData, 'agent-sessions/msg_1.archive.jsonl'), 'utf8').trim().split('\n');
+  const last = lines.map((line) => JSON.parse(line)).findLast(({ type }) => type === 'turn');
+  const messages: ModelMessage[] = last.messages;
+  return { taskId: 'msg_1', messages, turns: last.turn, prompt: '改 a.txt', sessionId: 's' };
+}
+
+test('a resumed task finds out first what became of the call that was cut off', async () => {
+  const app = agentContext();
+  const sessionsDir = join(app.userData, 'agent-sessions');
+  const tools = { file_read: () => 'text', bash: () => new Promise(() => {}), notify: () => 1 };
+  server.answer(calls('file_read'), calls('bash', 'notify'));
+  const first = agentRun(server, { app, sessionsDir, tools });
+  const run = first.runtime.run('改 a.txt');
+  await first.next('tool_start');
+  await expect.poll(() => first.all('tool_start').length).toBe(2);
+  const resume = resumeOf(app);
+  first.runtime.stop();
+  await run;
+
+  expect(resume.turns).toBe(1);
+  server.answer({ text: ['改好了'] });
+  const { runtime } = agentRun(server, { app, sessionsDir, tools, resume });
+  expect(await runtime.run('改 a.txt')).toMatchObject({ success: true, turns: 1 });
+  const [, ...sent] = lastSent();
+  expect(sent.map(({ role }) => role)).toEqual(['user', 'assistant', 'tool', 'assistant', 'tool', 'tool']);
+  expect(sent.slice(-2).map(({ content }) => JSON.parse(String(content)).error)).toEqual([
+    expect.stringContaining('结果未知'),
+    '还没有执行',
+  ]);
+
+  // The answer is there: it is given again without a call.
+  const asked = server.requests.length;
+  const again = agentRun(server, { app, sessionsDir, tools, resume: resumeOf(app) });
+  expect(await again.runtime.run('改 a.txt')).toMatchObject({ success: true, result: '改好了', turns: 0 });
+  expect(server.requests.length).toBe(asked);
+  await agentRun(server, { app, sessionsDir, tools, resume: resumeOf(app) }).runtime.run('再加一行');
+  expect(lastSent().at(-1)).toEqual({ role: 'user', content: '再加一行' });
+});
+
+test('files are given back as they were before a task', async () => {
+  const app = agentContext();
+  const at = (name: string) => join(app.workDir, name);
+  const trashed: string[] = [];
+  Object.assign(app.context.host, {
+    system: {
+      async trash(path: string) {
+        trashed.push(path);
+        rmSync(path);
+      },
+    },
+  });
+  writeFileSync(at('a.txt'), 'before');
+  const write = ({ path }: Record<string, unknown>) => writeFileSync(at(String(path)), 'after');
+  server.answer(
+    { calls: ['a.txt', 'new.txt'].map((path) => ({ name: 'file_write', args: { path } })) },
+    { text: ['好'] },
+  );
+  await agentRun(server, { app, tools: { file_write: write } }).runtime.run('写');
+  expect(readFileSync(at('a.txt'), 'utf8')).toBe('after');
+  const rewind = agentRun(server, { app }).runtime;
+  const end = app.context.life.tasks.begin();
+  expect(await rewind.rewindFiles('msg_1')).toMatchObject({ error: 'Agent 正在运行中，请等待完成' });
+  end();
+  expect(await rewind.rewindFiles('msg_1')).toEqual({ success: true, filesChanged: [at('a.txt'), at('new.txt')] });
+  expect([readFileSync(at('a.txt'), 'utf8'), existsSync(at('new.txt'))]).toEqual(['before', false]);
+  expect(await rewind.rewindFiles('msg_2')).toMatchObject({ success: false, error: '快照未找到' });
 });

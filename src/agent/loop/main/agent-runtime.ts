@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+import { attempt } from '../../../base/data/shared/attempt';
 import type { Dispose } from '../../../base/data/shared/disposers';
-import { errorMessage, type JsonRecord } from '../../../base/data/shared/objects';
+import { errorMessage } from '../../../base/data/shared/objects';
 import type { AgentRunRequest, AgentRunResult, GrantCategory } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { SessionGrants } from '../../../shell/store/shared/records';
@@ -14,10 +15,13 @@ import { getToolMeta } from '../../tools/shared/tool-meta';
 import { isGrantCategory } from '../shared/grants';
 import { Cards } from './cards';
 import { ProgressEvents } from './events';
+import { fileHistoryOf } from './file-history';
+import { Gate } from './gate';
+import { Judge } from './judge';
 import { OWN_TOOLS } from './own-tools';
 import { CANCELLED, RunEnd } from './run-end';
 import { TaskWork } from './task-work';
-import { type Admission, orAbort } from './tool-calls';
+import { orAbort } from './tool-calls';
 
 const DEFAULT_TURNS = 25;
 const DEFAULT_TIMEOUT_MS = 300_000;
@@ -32,6 +36,7 @@ export class AgentRuntime implements PublicRuntime {
   private readonly events: ProgressEvents;
   private readonly cards: Cards;
   private readonly toolContext: ToolContext;
+  private readonly gate: Gate;
   private readonly work: TaskWork;
   private startedAt = 0;
   private isAtWork = false;
@@ -50,7 +55,8 @@ export class AgentRuntime implements PublicRuntime {
     if (!options.skipAutoRegister) this.addOwnTools();
     this.toolContext = this.makeToolContext();
     const { toolContext, events, maxTurns } = this;
-    const admit = (name: string, args: JsonRecord) => this.admit(name, args);
+    this.gate = this.makeGate();
+    const admit: Gate['admit'] = (name, args) => this.gate.admit(name, args);
     this.work = new TaskWork({ context, options, toolContext, events, admit, maxTurns, signal: this.ending.signal });
   }
 
@@ -67,6 +73,7 @@ export class AgentRuntime implements PublicRuntime {
     if (this.ending.signal.aborted) return this.result({ success: false, error: CANCELLED });
     this.startedAt = performance.now();
     this.isAtWork = true;
+    this.beginHistory();
     const stopTimer = this.clock.after(this.options.timeout || DEFAULT_TIMEOUT_MS, () =>
       this.end(new RunEnd('本次任务的时间已用完', 'paused')),
     );
@@ -181,8 +188,8 @@ export class AgentRuntime implements PublicRuntime {
       mcpManager: options.mcpManager,
       onProgress: events.send,
       askUser: (question, choices, allowText) => this.askUser(question, choices, allowText),
-      checkNeedsConfirmation: () => true,
-      requestConfirmation: async () => false,
+      checkNeedsConfirmation: (toolName, input) => this.gate.needsConfirmation(toolName, input),
+      requestConfirmation: (toolName, input) => this.gate.confirm(toolName, input),
       maskForModel: async (text) => text,
     };
   }
@@ -199,8 +206,35 @@ export class AgentRuntime implements PublicRuntime {
     return answer.kind === 'yes' ? (answer.text ?? null) : null;
   }
 
-  private async admit(_name: string, args: JsonRecord): Promise<Admission> {
-    return { args, release() {} };
+  /** A task that can't be taken back yet still answers; what changes files will say so. */
+  private beginHistory(): void {
+    const { startMessageId, workDir, sessionId = null } = this.options;
+    if (startMessageId)
+      attempt('[Agent] 记录文件快照', () => fileHistoryOf(this.context).begin(workDir, startMessageId, sessionId));
+  }
+
+  private makeGate(): Gate {
+    const { options, context, toolContext, cards, ending } = this;
+    const { workDir, requireConfirmWrite = false, requireConfirmExec = false, headlessAutoDeny = false } = options;
+    return new Gate({
+      ...{ toolContext, cards, holder: this.runtimeId, signal: ending.signal },
+      judge: new Judge({ workDir, appDataDir: context.userData, rules: null, onCacheHit() {} }),
+      settings: () => ({
+        ...{ grants: this.sessionPermissions, requireConfirmWrite, requireConfirmExec, headless: headlessAutoDeny },
+      }),
+      audit() {},
+      keep: async (targets) => {
+        if (this.taskId) await fileHistoryOf(context).keep(this.taskId, targets);
+      },
+      onLate: () => this.end(new RunEnd('等待确认太久，任务已暂停', 'paused')),
+      warn: async () => '',
+    });
+  }
+
+  /** What the file history knows the run by; a sub-agent changes files in the name of its task. */
+  private get taskId(): string | null {
+    const { startMessageId, parent } = this.options;
+    return startMessageId ?? (parent as AgentRuntime | undefined)?.taskId ?? null;
   }
 
   shouldRefreshCompact(): boolean {
@@ -213,7 +247,22 @@ export class AgentRuntime implements PublicRuntime {
     return { ok: true };
   }
 
-  rewindFiles(_messageId: string): Promise<{ success: boolean; error?: string; filesChanged: string[] }> {
-    throw new Error('Method not implemented.');
+  async rewindFiles(messageId: string): Promise<{ success: boolean; error?: string; filesChanged: string[] }> {
+    const { life, host } = this.context;
+    const history = fileHistoryOf(this.context);
+    const paths = history.pathsSince(messageId);
+    if (!paths) return { success: false, error: '快照未找到', filesChanged: [] };
+    if (life.tasks.any) return { success: false, error: 'Agent 正在运行中，请等待完成', filesChanged: [] };
+    await fileWriteLock.acquire(paths, this.runtimeId);
+    try {
+      const { changed, failures } = await history.rewind(messageId, {
+        backUp: () => false,
+        trash: (path) => host.system.trash(path),
+      });
+      const error = failures.length > 0 ? `有 ${failures.length} 个文件没能恢复：${failures.join('；')}` : undefined;
+      return { success: !error, ...(error && { error }), filesChanged: changed };
+    } finally {
+      fileWriteLock.releaseAll(this.runtimeId);
+    }
   }
 }

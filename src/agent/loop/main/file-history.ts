@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { removeFileSync } from '../../../base/files/main/atomic';
 import { JsonFile } from '../../../base/files/main/json-file';
+import type { MainContext } from '../../../shell/start/main/context';
 import type { TargetPath } from '../../tools/main/target-paths';
 
 const KEPT_MS = 30 * 86_400_000;
@@ -207,6 +208,18 @@ export class FileHistory {
     const stored = existsSync(this.contents) ? readdirSync(this.contents) : [];
     for (const name of stored) if (!named.has(name)) removeFileSync(join(this.contents, name));
   }
+}
+
+const histories = new WeakMap<object, FileHistory>();
+
+/** The one history of the application. */
+export function fileHistoryOf(context: Pick<MainContext, 'userData' | 'now'>): FileHistory {
+  let history = histories.get(context);
+  if (!history) {
+    history = new FileHistory(join(context.userData, '.agent-snapshots'), context.now);
+    histories.set(context, history);
+  }
+  return history;
 }
 
 function readHistory(value: unknown, now: Date): AgentFileHistory {

@@ -45,8 +45,8 @@ export interface OperationState {
   refusalOfCommand(command: string): Refusal | null;
   pathsOfCommand(command: string): readonly TargetPath[];
   ruleFor(category: RuleCategory, target: string, operation?: FileOperation): RuleAnswer | null;
-  /** A secret file lies below one of these folders. */
-  holdSecrets(folders: readonly string[]): boolean;
+  /** A secret file lies below a folder that the command searches. */
+  secretsBelow: boolean;
   /** What the user allows without being asked. */
   grants: SessionGrants;
   requireConfirmWrite: boolean;
@@ -218,8 +218,7 @@ function askBySecretOrRule(call: Call): Verdict | null {
   const { command, category, state } = call;
   const credential = command && containsCredential(command);
   if (credential) return call.ask({ reason: `命令里带有凭据（${credential}）` });
-  const searched = command ? judgeReadOnly(command, state.platform)?.searches : undefined;
-  if (searched?.length && state.holdSecrets(searched)) return call.ask({ reason: '会搜索存放密钥的文件' });
+  if (command && state.secretsBelow) return call.ask({ reason: '会搜索存放密钥的文件' });
 
   const isGranted = Boolean(state.grants[category as 'write' | 'exec']);
   const rule = call.rules.find(

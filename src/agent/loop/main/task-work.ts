@@ -1,7 +1,9 @@
 import { cutText } from '../../../base/data/shared/text';
+import type { UtilityCallResult } from '../../../chat/models/main/utility-model';
 import { contextWindow } from '../../../chat/models/shared/context-window';
 import { ModelClient } from '../../../chat/models/shared/model-client';
 import type { AgentRunRequest } from '../../../shell/bridge/shared/types';
+import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { ToolContext } from '../../tools/main/context';
 import type { AgentRuntimeOptions } from '../../tools/main/runtime';
@@ -12,9 +14,10 @@ import type { ProgressEvents } from './events';
 import { MainModel } from './main-model';
 import { answerIn, earlierMessages, isNewPrompt, promptMessage } from './opening';
 import { Prompt } from './prompt';
+import { summarize } from './summary';
 import { type Admission, INTERRUPTED, ToolCalls } from './tool-calls';
 import { TurnLoop } from './turn-loop';
-import { TokenCount } from './usage';
+import { TokenCount, utilityUsage } from './usage';
 
 const UNNAMED_TASK = 'unknown_task';
 
@@ -50,11 +53,12 @@ export class TaskWork {
     this.finishedTurns = resume?.turns ?? 0;
     this.archive = sessionsDir ? new SessionArchive(sessionsDir, this.archiveId, context.log, context.now) : null;
 
+    const fetch = proxiedFetch(context);
     const tokens = new TokenCount();
     const model = new MainModel({
       apiConfig,
       client: new ModelClient({
-        fetch: (...request) => fetch(...request),
+        fetch,
         book: (endpoint, usage) => send({ ...tokens.add(endpoint, usage), ...this.conversation.usage }),
       }),
       events: {
@@ -76,7 +80,7 @@ export class TaskWork {
     this.conversation = new Conversation({
       window: contextWindow(model.name),
       prompt: { build: async () => this.prompt.build(), isStale: () => this.prompt.isStale },
-      summarize: async () => null,
+      summarize: (old) => summarize(old, apiConfig, { fetch, signal, book: (result) => this.bookUtility(result) }),
       send,
     });
     this.calls = new ToolCalls({ registry, toolContext, send, admit, mask: async (result) => result, signal });
@@ -116,6 +120,11 @@ export class TaskWork {
       this.save(this.conversation.messages, false);
     }
     return answerIn(this.conversation.messages) ?? (await this.loop.run());
+  }
+
+  private bookUtility(result: UtilityCallResult): void {
+    const event = utilityUsage(result);
+    if (event) this.parts.events.send(event);
   }
 
   private save(messages: readonly ChatMessage[], isTurnFinished: boolean): void {

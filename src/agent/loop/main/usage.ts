@@ -1,3 +1,4 @@
+import type { UtilityCallResult } from '../../../chat/models/main/utility-model';
 import type { ChatUsage } from '../../../chat/models/shared/usage';
 import type { TokenUsageEvent } from '../../../shell/bridge/shared/types';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
@@ -25,4 +26,9 @@ export class TokenCount {
       ...(!usage && { usageMissing: true }),
     };
   }
+}
+
+/** null for a background call that cost nothing to tell. */
+export function utilityUsage({ model, local, usage }: UtilityCallResult): TokenUsageEvent | null {
+  return usage.total > 0 ? { type: 'token_usage', utility: true, model, local, ...usage } : null;
 }

@@ -22,3 +22,13 @@ export function isAllowedAddress(address: string): boolean {
   const protocol = parse(address)?.protocol;
   return protocol === 'https:' || (protocol === 'http:' && isLocalAddress(address));
 }
+
+const LOCAL_HOST = /\/\/(?:localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1\])(?::\d+)?(?:\/|$)/;
+/** Those of two usual servers for models of one's own. */
+const LOCAL_PORT = /:(?:11434|1234)(?:\/|$)/;
+
+/** Whether calls cost nothing. Also a server elsewhere in the house counts, by its port. */
+export function isLocalBaseUrl(baseUrl: string): boolean {
+  const address = baseUrl.toLowerCase();
+  return LOCAL_HOST.test(address) || LOCAL_PORT.test(address);
+}

@@ -1,0 +1,136 @@
+import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import type { AuditFields } from '../../security/main/ledger/audit-log';
+import type { ToolContext } from '../../tools/main/context';
+import { fileWriteLock } from '../../tools/main/file-write-lock';
+import { namedTargets, realTarget, type TargetPath, targetPaths } from '../../tools/main/target-paths';
+import type { ToolResult } from '../../tools/main/tool';
+import type { Cards } from './cards';
+import { cutTexts } from './events';
+import type { Judge, JudgeSettings } from './judge';
+import type { Verdict } from './operation';
+import type { Admission } from './tool-calls';
+
+const REFUSED_BY_USER = '用户没有同意这一步，它没有执行。这是他的决定：换一条路，或者在最后说明没有做。';
+const NOBODY_THERE = '现在没有人能确认，这一步没有执行。换一种不需要确认的做法，或者在最后说明没有做。';
+
+export interface GateOptions {
+  toolContext: ToolContext;
+  judge: Judge;
+  cards: Cards;
+  settings(): JudgeSettings;
+  audit(fields: AuditFields): void;
+  /** Keeps what a call is about to change. */
+  keep(targets: readonly TargetPath[]): Promise<void>;
+  /** Who holds the files that a call writes. */
+  holder: string;
+  signal: AbortSignal;
+  /** Nobody has answered a confirmation: the run ends. */
+  onLate(): void;
+  /** What the user should know besides before a call of high risk; "" for nothing. */
+  warn(toolName: string, args: JsonRecord): Promise<string>;
+}
+
+/** What stands between the model's call and the tool: the verdict, the user, other runs, and a copy for the way back. */
+export class Gate {
+  /** Ends with the call under way: what a tool has asked is then of no use any more. */
+  private callEnd = new AbortController();
+
+  constructor(private readonly options: GateOptions) {}
+
+  async admit(name: string, args: JsonRecord): Promise<Admission> {
+    const { toolContext, keep, holder, signal } = this.options;
+    // Refused arguments change nothing: the tool says so itself.
+    if (toolContext.toolRegistry.get(name)?.validateArgs(args)) return { args, release() {} };
+    let targets = await targetPaths(name, args, toolContext);
+    const verdict = await this.judge(name, args, targets);
+    if (verdict.action !== 'run') {
+      const instead = await this.refuseOrAsk(name, args, verdict, signal);
+      signal.throwIfAborted();
+      if (instead) return { instead };
+      // Files may have come and gone while the user thought about it.
+      targets = await targetPaths(name, args, toolContext);
+    }
+    const changed = targets.filter(({ operation }) => operation !== 'read').map(({ path }) => path);
+    if (!(await fileWriteLock.acquire(changed, holder, signal))) throw signal.reason;
+    const callEnd = new AbortController();
+    this.callEnd = callEnd;
+    const release = (): void => {
+      callEnd.abort();
+      fileWriteLock.release(changed, holder);
+      toolContext.forceWrite = undefined;
+      toolContext.targets = undefined;
+    };
+    try {
+      await keep(targets);
+    } catch (error) {
+      release();
+      return { instead: { success: false, error: `没能先留下原样的副本，这一步没有执行：${errorMessage(error)}` } };
+    }
+    if (changed.length > 0) {
+      toolContext.forceWrite = verdict.category === 'critical_write';
+      toolContext.targets = targets;
+    }
+    return { args, release };
+  }
+
+  /** For tools that ask before they let a program of their own go on. */
+  needsConfirmation(name: string, input: unknown): boolean {
+    const { judge, settings, toolContext } = this.options;
+    const args = recordOf(input);
+    const targets = namedTargets(name, args, toolContext.workDir).map(realTarget);
+    return judge.verdict(name, args, targets, true, settings()).action !== 'run';
+  }
+
+  async confirm(name: string, input: unknown): Promise<boolean> {
+    const args = recordOf(input);
+    const verdict = await this.judge(name, args, await targetPaths(name, args, this.options.toolContext));
+    const signal = AbortSignal.any([this.options.signal, this.callEnd.signal]);
+    return verdict.action === 'run' || (await this.refuseOrAsk(name, args, verdict, signal)) === null;
+  }
+
+  private async judge(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<Verdict> {
+    const { judge, settings } = this.options;
+    return judge.verdict(name, args, targets, false, settings());
+  }
+
+  /** null: the user allows it. */
+  private async refuseOrAsk(
+    toolName: string,
+    args: JsonRecord,
+    verdict: Verdict,
+    signal: AbortSignal,
+  ): Promise<ToolResult | null> {
+    const { audit, settings } = this.options;
+    if (verdict.action === 'refuse') {
+      audit({ ...verdict.audit!, decision: 'denied' });
+      return { success: false, error: verdict.reason, data: null };
+    }
+    const isAllowed = !settings().headless && (await this.ask(toolName, args, verdict, signal));
+    if (isAllowed) return null;
+    const message = settings().headless ? NOBODY_THERE : REFUSED_BY_USER;
+    return { success: true, message, data: { denied: true } };
+  }
+
+  private async ask(
+    toolName: string,
+    args: JsonRecord,
+    { category, risk, reason }: Verdict,
+    signal: AbortSignal,
+  ): Promise<boolean> {
+    const { audit, cards, onLate, warn } = this.options;
+    const record = (event: string, decision: AuditFields['decision']): void =>
+      audit({ category: 'tool', eventType: `tool.${event}`, decision, detail: { tool: toolName, category, risk } });
+    const warning = risk === 'high' ? await warn(toolName, args) : '';
+    record('confirm-asked', 'asked');
+    const answer = await cards.ask(
+      {
+        ...{ toolName, args: cutTexts(args) as JsonRecord, category, riskLevel: risk, reason: warning + reason },
+        ...(category.startsWith('mcp:') && { server: category.slice('mcp:'.length) }),
+      },
+      signal,
+    );
+    record('confirm-answered', answer.kind === 'yes' ? 'allowed' : 'denied');
+    if (answer.kind === 'late') onLate();
+    return answer.kind === 'yes';
+  }
+}

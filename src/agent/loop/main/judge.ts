@@ -1,0 +1,95 @@
+import type { JsonRecord } from '../../../base/data/shared/objects';
+import { resolveRealPath } from '../../../base/files/main/real-path';
+import type { RuleCategory } from '../../../shell/bridge/shared/types';
+import { PathGuard } from '../../security/main/path-guard';
+import type { RuleEngine, RuleVerdict } from '../../security/main/rules/rule-engine';
+import { CommandDecisionCache } from '../../security/shared/command-decision-cache';
+import { type FileOperation, pathsOfCommand } from '../../security/shared/command-paths';
+import { OP_LABELS } from '../../security/shared/path-denials';
+import { realTarget, type TargetPath } from '../../tools/main/target-paths';
+import { type Refusal, refusalOfCommand } from '../../tools/shell/main/command-refusal';
+import { classifyOperation, type OperationState, type RuleAnswer, type Verdict } from './operation';
+
+export type JudgeSettings = Pick<OperationState, 'grants' | 'requireConfirmWrite' | 'requireConfirmExec' | 'headless'>;
+
+export interface JudgeOptions {
+  workDir: string;
+  appDataDir: string | null;
+  /** One snapshot for the whole task; null while rules are off. */
+  rules: RuleEngine | null;
+  /** A command was judged as a moment before. */
+  onCacheHit(command: string): void;
+  platform?: string;
+  homeDir?: string;
+}
+
+/** Says what happens with each call of one run. Nobody hears of what it finds out. */
+export class Judge {
+  private readonly guard: PathGuard;
+  private readonly commands = new CommandDecisionCache<RuleVerdict | null>();
+
+  constructor(private readonly options: JudgeOptions) {
+    const { workDir, appDataDir, platform, homeDir } = options;
+    this.guard = new PathGuard({ workDir, appDataDir, platform, homeDir, silent: true });
+  }
+
+  /** `secretsBelow`: a secret file lies where a command searches. */
+  verdict(
+    tool: string,
+    args: JsonRecord,
+    targets: readonly TargetPath[],
+    secretsBelow: boolean,
+    settings: JudgeSettings,
+  ): Verdict {
+    const { workDir, platform = process.platform } = this.options;
+    return classifyOperation(tool, args, {
+      ...{ platform, workDir: resolveRealPath(workDir) ?? workDir, targets, secretsBelow, ...settings },
+      refusalOfPath: (target) => this.refusalOfPath(target),
+      refusalOfCommand: (command) => refusalOfCommand(command, this.guard, this.commandRule(command)),
+      pathsOfCommand: (command) => this.pathsOfCommand(command, platform),
+      ruleFor: (category, target, operation) => this.ruleFor(category, target, operation),
+    });
+  }
+
+  private refusalOfPath({ path, operation: op }: TargetPath): Refusal | null {
+    const check = this.guard.check(path, op);
+    if (check.allowed) return null;
+    const { level, reason, suggestion } = check;
+    return {
+      reason: `[PathGuard] 拒绝${OP_LABELS[op]}「${path}」：${reason}。建议：${suggestion}`,
+      audit: { category: 'file', eventType: 'file.pathguard-denied', detail: { path, op, level, reason } },
+    };
+  }
+
+  private pathsOfCommand(command: string, platform: string): TargetPath[] {
+    return pathsOfCommand(command, platform).flatMap(({ path, operation }) => {
+      const resolved = this.guard.resolveCommandPath(path);
+      return resolved === null ? [] : [realTarget({ path: resolved, operation })];
+    });
+  }
+
+  private ruleFor(category: RuleCategory, target: string, operation: FileOperation = 'read'): RuleAnswer | null {
+    const { rules, homeDir } = this.options;
+    if (!rules) return null;
+    const verdict = {
+      command: () => this.commandRule(target),
+      network: () => rules.evaluateNetwork(target),
+      file: () => {
+        const { level } = this.guard.getAccessLevel(target);
+        return rules.evaluateFile(target, operation, homeDir ? { level, homeDir } : { level });
+      },
+    }[category]();
+    const source = rules.getData()[category].rules.find(({ id }) => id === verdict?.ruleId)?.source;
+    return verdict && { ...verdict, isPreset: source === 'preset' };
+  }
+
+  private commandRule(command: string): RuleVerdict | null {
+    if (this.commands.has(command)) {
+      this.options.onCacheHit(command);
+      return this.commands.getVerdict(command) ?? null;
+    }
+    const verdict = this.options.rules?.evaluateCommand(command, this.options.platform) ?? null;
+    this.commands.set(command, verdict);
+    return verdict;
+  }
+}

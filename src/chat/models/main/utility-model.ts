@@ -1,0 +1,115 @@
+import { errorMessage } from '../../../base/data/shared/objects';
+import { timerMs } from '../../../base/data/shared/timers';
+import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { isLocalBaseUrl } from '../shared/address';
+import { ModelClient, thoughtItselfOut } from '../shared/model-client';
+import { ModelError } from '../shared/model-error';
+import { normalizeModelName } from '../shared/model-names';
+import { withoutAnthropic } from '../shared/model-request';
+import { isEndpointComplete, trimEndpoint } from '../shared/presets';
+import type { ModelReply } from '../shared/reply-reader';
+
+const DEFAULT_TOKENS = 1000;
+const DEFAULT_TIMEOUT_MS = 120_000;
+/** For a model that spends the first limit on its thoughts. */
+const WIDER_TOKENS = 16_384;
+const MAX_SHOWN = 200; // characters of a refusal
+
+/** The main model, and the one for small jobs when the user has chosen one. */
+export type UtilityConfig = Partial<ModelEndpointConfig> & { utilityModel?: Partial<ModelEndpointConfig> | null };
+
+export interface ChatTurn {
+  role: 'system' | 'user' | 'assistant';
+  content: string;
+}
+
+export interface UtilityCallOptions {
+  fetch: typeof fetch;
+  temperature?: number; // 0
+  maxTokens?: number; // 1000
+  timeoutMs?: number; // 120000
+  signal?: AbortSignal;
+  /** For the log. */
+  purpose?: string;
+}
+
+export interface UtilityCallResult {
+  /** There is a text. */
+  ok: boolean;
+  text: string;
+  model: string;
+  source: 'utility' | 'main';
+  /** null: no answer came. */
+  status: number | null;
+  error: string;
+  /** The call costs nothing. */
+  local: boolean;
+  usage: { prompt: number; completion: number; total: number };
+}
+
+const NO_USAGE = { prompt: 0, completion: 0, total: 0 };
+
+export function isModelConfigComplete(config: Partial<ModelEndpointConfig> | null | undefined): boolean {
+  return isEndpointComplete(trimEndpoint(config));
+}
+
+/** The utility model when it is set up, else the main one. */
+export function resolveModelConfig(config: UtilityConfig = {}): ModelEndpointConfig & { source: 'utility' | 'main' } {
+  const { utilityModel, baseUrl = '', apiKey = '', model = '' } = config;
+  if (isModelConfigComplete(utilityModel)) return { ...trimEndpoint(utilityModel), source: 'utility' };
+  return { baseUrl, apiKey, model, source: 'main' };
+}
+
+/** One question of a background job. Never rejects: each caller goes on in its own way without an answer. */
+export async function callUtilityModel(
+  config: UtilityConfig,
+  messages: readonly ChatTurn[],
+  options: UtilityCallOptions,
+): Promise<UtilityCallResult> {
+  const { source, ...endpoint } = resolveModelConfig(config);
+  const { timeoutMs, signal, purpose = '后台任务' } = options;
+  const failed = { ok: false, text: '', model: endpoint.model, source, status: null, usage: NO_USAGE };
+  const base = { ...failed, local: isLocalBaseUrl(endpoint.baseUrl) };
+  if (!isModelConfigComplete(endpoint)) return { ...base, error: '模型配置不完整（baseUrl/apiKey/model 缺失）' };
+
+  const model = normalizeModelName(endpoint.model);
+  const served = source === 'utility' ? '小工具模型' : '主模型（未配置小工具模型，回落）';
+  console.info(`[utility-model] ${purpose} → ${served} ${model}`);
+  const limitMs = timeoutMs || DEFAULT_TIMEOUT_MS;
+  const limit = AbortSignal.timeout(timerMs(limitMs));
+  try {
+    const reply = await ask(
+      { ...endpoint, model },
+      messages,
+      options,
+      signal ? AbortSignal.any([signal, limit]) : limit,
+    );
+    const isCut = /^(?:length|max_tokens)$/.test(reply.stopReason);
+    const text = reply.text || (isCut ? '' : reply.thinking);
+    if (!text)
+      return { ...base, status: 200, error: reply.whole ? 'API 返回内容为空' : 'API 响应解析失败：不是完整的 JSON' };
+    if (!reply.text)
+      console.warn(`[utility-model] ${purpose} content 为空，兜底采用 reasoning_content（${text.length} 字符）`);
+    const { prompt, completion, total } = reply.usage ?? NO_USAGE;
+    return { ...base, ok: true, text, model, status: 200, error: '', usage: { prompt, completion, total } };
+  } catch (error) {
+    const reason = signal?.aborted ? '任务已取消' : limit.aborted ? `${Math.round(limitMs / 1000)} 秒未返回` : '';
+    const refused = !reason && error instanceof ModelError && error.status !== null ? error : null;
+    const words = refused ? `HTTP ${refused.status}: ${refused.body.slice(0, MAX_SHOWN)}` : errorMessage(error);
+    console.warn(`[utility-model] ${purpose} 请求失败：${reason || words}`);
+    return { ...base, status: refused?.status ?? null, error: reason ? `请求中止（${reason}）` : words };
+  }
+}
+
+async function ask(
+  endpoint: ModelEndpointConfig,
+  messages: readonly ChatTurn[],
+  { fetch, temperature = 0, maxTokens }: UtilityCallOptions,
+  signal: AbortSignal,
+): Promise<ModelReply> {
+  const client = new ModelClient({ fetch, book() {} });
+  const once = (max_tokens: number): Promise<ModelReply> =>
+    client.once({ endpoint: withoutAnthropic(endpoint), body: { messages, temperature, max_tokens } }, signal);
+  const reply = await once(maxTokens || DEFAULT_TOKENS);
+  return thoughtItselfOut(reply) ? once(WIDER_TOKENS) : reply;
+}
