@@ -1,3 +1,4 @@
+import { registerSecurity } from '../../agent/security/main/register';
 import { registerWorkspaceTrust } from '../../agent/security/main/workspace-trust';
 import { registerPersona } from '../../chat/context/main/persona-file';
 import { registerMusic, seedBuiltinBgm } from '../../shell/settings/main/music';
@@ -20,6 +21,7 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '背景音乐', run: registerMusic },
   { name: '内置曲目', run: seedBuiltinBgm },
   { name: '应用信息', run: registerSystemChannels },
+  { name: '安全中心', run: registerSecurity },
   { name: '工作区信任', run: registerWorkspaceTrust },
   { name: '数据存储', run: registerStore },
   { name: '人格文件', run: registerPersona },

@@ -1,4 +1,5 @@
 import { checkAudit, exportAudit, planRebuild, searchAudit } from '../../agent/security/main/ledger/jobs';
+import { findPatterns } from '../../agent/security/main/sensitive/patterns';
 import { type Job, serveJobs } from '../../base/process/main/job-server';
 
 /** What `runJob` runs beside the main process, by the names that it is asked for. */
@@ -7,6 +8,7 @@ const JOBS: Record<string, Job> = {
   'audit-export': exportAudit,
   'audit-rebuild': planRebuild,
   'audit-search': searchAudit,
+  'sensitive-patterns': findPatterns,
 };
 
 serveJobs(JOBS);

@@ -80,7 +80,7 @@ export function checkCommandHardSafety(command: unknown): HardSafety {
   return { ok: false, reason, program };
 }
 
-const EDGE = `(?:^|[\\s='"@,])`;
+const EDGE = `(?<=^|[\\s='"@,])`;
 
 export const CREDENTIAL_PATTERNS: readonly (readonly [label: string, pattern: RegExp])[] = [
   ['AWS Access Key', /\bAKIA[A-Z0-9]{16}\b/],
@@ -88,7 +88,7 @@ export const CREDENTIAL_PATTERNS: readonly (readonly [label: string, pattern: Re
   ['GitHub Token (ghp_/gho_)', new RegExp(`${EDGE}gh[po]_[a-zA-Z0-9]{20,}`)],
   ['Slack Token (xox*)', new RegExp(`${EDGE}xox[baprs]-[a-zA-Z0-9-]{10,}`)],
   ['Bearer 凭据', /\bBearer\s+[\w.=/+-]{24,}/],
-  ['私钥块 (PRIVATE KEY)', /-----BEGIN [A-Z ]*PRIVATE KEY-----/],
+  ['私钥块 (PRIVATE KEY)', /-----BEGIN [A-Z ]*PRIVATE KEY-----(?:.*?-----END [A-Z ]*PRIVATE KEY-----|.*)/s],
 ];
 
 /** What kind of credential stands in a command, or null. */

@@ -92,6 +92,8 @@ export interface EventChannels {
   'agent-cancel-ack': [cancelled: { taskId: string | null }]; // null: all tasks
   // agent/tools: main window
   'cc-install-progress': [progress: { status: 'installing' | 'installed' | 'failed' | 'no-node'; message: string }];
+  // agent/security: main window
+  'security-file-damaged': [name: string]; // as the settings call it; the file was set aside
   // agent/schedule: main window
   'cron-agent-session': [session: CronAgentSession];
   // companion/float-window: main window
@@ -323,6 +325,7 @@ export const ALLOWED_ON_CHANNELS = names<EventChannels>({
   'agent-progress': 'both',
   'agent-cancel-ack': 'main',
   'cc-install-progress': 'main',
+  'security-file-damaged': 'main',
   'cron-agent-session': 'main',
   'float-navigate': 'main',
   'float-gaze': 'float',

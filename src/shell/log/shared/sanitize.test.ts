@@ -15,6 +15,14 @@ test.each([
   ['Authorization: Bearer abc.def-123', 'Authorization: Bearer ***'],
   ['GET https://api.example/v1?city=3&key=abc123#x', 'GET https://api.example/v1?city=3&key=***#x'],
   ['/cb?access_token=abc&state=1', '/cb?access_token=***&state=1'],
+  ['git clone https://me:p@ss@host/a@b', 'git clone https://***@host/a@b'],
+  ['curl -u me:hunter2 x', 'curl -u *** x'],
+  ['mysql --password hunter2 -u me', 'mysql --password *** -u me'],
+  ['DB_PASSWORD="hunter2" npm start', 'DB_PASSWORD="***" npm start'],
+  ['{"clientSecret": "a b", "tokens": 5}', '{"clientSecret": "***", "tokens": 5}'],
+  ['Cookie: a=1; b=2\nHost: x', 'Cookie: ***\nHost: x'],
+  ['{\\"api_key\\":\\"abc\\"}', '{\\"api_key\\":\\"***\\"}'],
+  ['the token is gone, auth failed', 'the token is gone, auth failed'],
 ])('%s', (text, masked) => expect(sanitizeForLog(text)).toBe(masked));
 
 test('size is bounded: 9th level, 30 items, 81 keys', () => {

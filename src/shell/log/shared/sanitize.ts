@@ -13,10 +13,26 @@ function isSensitiveKey(key: string): boolean {
   return SENSITIVE_KEYS.test(key.replace(/([a-z0-9])(?=[A-Z])|([A-Z])(?=[A-Z][a-z])/g, '$1$2_'));
 }
 
+/** What stands behind a name: after a quote all up to the next, else one word, with a kind of login before it. */
+const VALUE = `([\\\\"']*(?:(?:Bearer|Basic)\\s+)?)((?<=["'])[^"'\\\\\\r\\n]+|[^\\s"'\\\\,;&|<>]+)`;
+const NAME = '([a-z][\\w-]{1,60})';
+/** `password: x`, `"apiKey":"x"`, `API_KEY=x`. */
+const NAMED_VALUE = new RegExp(`(?<![\\w-])(-{0,2}${NAME}[\\\\"']*\\s*[:=]\\s*)${VALUE}`, 'gi');
+/** `--token x`. */
+const OPTION_VALUE = new RegExp(`(?<![\\w-])(--?${NAME}\\s+)${VALUE}`, 'gi');
+
+const maskNamed = (part: string, start: string, name: string, opening: string): string =>
+  isSensitiveKey(name) ? `${start}${opening}***` : part;
+
 function maskText(text: string): string {
   return text
     .replace(/sk-[\w-]{8,}/g, 'sk-***')
     .replace(/Bearer\s+[\w.-]{8,}/g, 'Bearer ***')
+    .replace(/(:\/\/)[^\s/?#@:"']*:[^\s/?#"']*@/g, '$1***@')
+    .replace(/(\s(?:-[uU]|--(?:proxy-)?user)[\s=]+["']?)[^\s"':]+:[^\s"']+/g, '$1***')
+    .replace(/(cookie["']?\s*:\s*)[^\r\n]+/gi, '$1***')
+    .replace(NAMED_VALUE, maskNamed)
+    .replace(OPTION_VALUE, maskNamed)
     .replace(/([?&]([\w.-]+)=)[^&#\s"'<>]+/g, (part, start: string, name: string) =>
       name.toLowerCase() === 'key' || isSensitiveKey(name) ? `${start}***` : part,
     );

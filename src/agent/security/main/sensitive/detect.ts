@@ -1,0 +1,53 @@
+import type { SensitiveRule } from '../../../../shell/bridge/shared/types';
+import type { Span } from './patterns';
+
+/** A place in a text that is kept from the model. */
+export interface SensitiveHit {
+  /** Of a vault entry "vault:" and its id. */
+  ruleId: string;
+  name: string;
+  /** UTF-16 units; the end lies behind the last one. */
+  start: number;
+  end: number;
+  plaintext: string;
+  kind: 'rule' | 'entry';
+}
+
+export type Source = Pick<SensitiveHit, 'ruleId' | 'name' | 'kind'>;
+
+export const sourceOfRule = ({ id, name }: SensitiveRule): Source => ({ ruleId: id, name, kind: 'rule' });
+
+/** With full-width forms and blanks as their usual ones. Every character keeps its place. */
+export function normalizeForDetect(text: string): string {
+  return text.replace(/[\u3000\uFF01-\uFF5E]/g, (wide) =>
+    wide === '\u3000' ? ' ' : String.fromCharCode(wide.charCodeAt(0) - 0xfee0),
+  );
+}
+
+/** In lower case, every character in its place: those whose small form is longer stay as they are. */
+export function foldCase(text: string): string {
+  return text.replace(/[A-Z]+|[^\0-\x7F]/g, (part) => {
+    const lower = part.toLowerCase();
+    return lower.length === part.length ? lower : part;
+  });
+}
+
+/** Every place of a word in a text; both in lower case. */
+export function placesOf(word: string, text: string): Span[] {
+  const spans: Span[] = [];
+  for (let at = word ? text.indexOf(word) : -1; at >= 0; at = text.indexOf(word, at + word.length)) {
+    spans.push([at, at + word.length]);
+  }
+  return spans;
+}
+
+/** The hits in the order of the text. Of those that overlap the earliest stays, and of those the longest. */
+export function withoutOverlaps(hits: readonly SensitiveHit[]): SensitiveHit[] {
+  const sorted = [...hits].sort((a, b) => a.start - b.start || b.end - a.end);
+  let end = 0;
+  return sorted.filter((hit) => {
+    if (hit.start < end) return false;
+    end = hit.end;
+    return true;
+  });
+}

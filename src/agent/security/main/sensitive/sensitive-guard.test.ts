@@ -1,0 +1,172 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import type { SensitiveRule } from '../../../../shell/bridge/shared/types';
+import {
+  FAILED_PLACEHOLDER,
+  hideTokens,
+  lastTokenNumber,
+  newSessionMap,
+  tokensIn,
+  unmask,
+} from '../../shared/session-map';
+import type { AuditFields } from '../ledger/audit-log';
+import { findPatterns } from './patterns';
+import { SensitiveGuard, type SensitiveGuardOptions } from './sensitive-guard';
+
+const PHONE = '13800138000';
+const ID_CARD = '110101199001011237';
+const KEY = `sk-${'a1b2'.repeat(6)}`;
+
+let userData: string;
+let audited: AuditFields[];
+
+beforeEach(() => {
+  userData = mkdtempSync(join(tmpdir(), 'lorwen-sensitive-'));
+  audited = [];
+});
+
+const cipher = {
+  encrypt: (text: string) => Buffer.from(text).reverse().toString('base64'),
+  decrypt: (text: string) => Buffer.from(text, 'base64').reverse().toString(),
+};
+
+const open = (options: Partial<SensitiveGuardOptions> = {}): SensitiveGuard =>
+  new SensitiveGuard({
+    userData,
+    cipher,
+    auditRecord: (fields) => audited.push(fields),
+    findPatterns: async (search) => findPatterns(search),
+    ...options,
+  });
+
+const rule = (id: string, more: Partial<SensitiveRule>): SensitiveRule => ({
+  id,
+  name: id,
+  capability: 'keyword',
+  decision: 'mask',
+  enabled: true,
+  source: 'user',
+  ...more,
+});
+const mask = async (guard: SensitiveGuard, text: string): Promise<string> => (await guard.maskOut(text)).text;
+
+test.each([
+  [`打${PHONE}找我，或 ${PHONE}、13900139000`, '打[[SEC:0001]]找我，或 [[SEC:0001]]、[[SEC:0002]]'],
+  [`+86${PHONE} 0086${PHONE}`, '+86[[SEC:0001]] 0086[[SEC:0001]]'],
+  ['１３８００１３８０００。', '[[SEC:0001]]。'],
+  [`${ID_CARD}号`, '[[SEC:0001]]号'],
+  ['卡 6222021234567890123', '卡 [[SEC:0001]]'],
+  [`key=${KEY}; a\\n${KEY}`, 'key=[[SEC:0001]]; a\\n[[SEC:0001]]'],
+  [`txn_1767170000000_12 at 1767170000000 risk-${'a'.repeat(20)} x@y.cn`, null],
+])('%s is sent as %s', async (text, sent) => expect(await mask(open(), text)).toBe(sent ?? text));
+
+test('words and vault entries are found in any case and width, in their place', async () => {
+  const guard = open();
+  guard.saveUserRule(rule('home', { keywords: ['Elm Street', ''] }));
+  expect(guard.saveEntry(null, '服务器', 'Hunter２')).toMatchObject({
+    ok: true,
+    id: expect.stringMatching(/^ve-[\da-f]{12}$/),
+  });
+  guard.saveEntry('blank', '空', '  ');
+  const text = 'İİ ELM STREET\n  hunter2 ｈｕｎｔｅｒ２';
+  expect(await mask(open(), text)).toBe('İİ [[SEC:0001]]\n  [[SEC:0002]] [[SEC:0003]]');
+  const stored =
+    readFileSync(join(userData, 'security', 'vault.bin'), 'utf8') + JSON.stringify([audited, guard.listEntries()]);
+  expect(stored).not.toMatch(/hunter/i);
+});
+
+test('of hits that overlap the earliest and longest counts; decisions differ by rule', async () => {
+  const guard = open();
+  guard.saveUserRule(rule('a', { capability: 'regex', pattern: 'secret \\w+', decision: 'deny' }));
+  guard.saveUserRule(rule('b', { keywords: ['secret', 'plan'], decision: 'ask' }));
+  guard.saveUserRule(rule('c', { keywords: ['open'], decision: 'allow_plaintext' }));
+  const text = 'the secret plan, a plan, open';
+  const result = await guard.maskOut(text);
+  expect(result).toMatchObject({ hitCount: 2, deniedCount: 1, byRule: { a: 1, b: 1 } });
+  expect(result.text).toBe('the [该内容命中安全规则，已拒绝传输给模型], a [[SEC:0001]], open');
+  expect((await guard.maskOut('a plan', undefined, { allowRuleIds: ['b'] })).text).toBe('a plan');
+  const asked: string[] = [];
+  const mayPass = async ({ id }: SensitiveRule): Promise<boolean> => asked.push(id) > 0;
+  expect((await guard.maskOut('plan, plan', undefined, { mayPass })).text).toBe('plan, plan');
+  expect([asked, audited.at(-1)]).toMatchObject([
+    ['b'],
+    { eventType: 'sensitive.masked', detail: { hitCount: 2, rules: [] } },
+  ]);
+});
+
+test('a result is masked with its keys and numbers, in one entry; tokens come back only where they may', async () => {
+  const map = newSessionMap(6);
+  const masked = await open().maskForModel({ [PHONE]: [Number(PHONE), 5, null, `x ${KEY}`] }, map);
+  expect(masked).toEqual({ '[[SEC:0007]]': ['[[SEC:0007]]', 5, null, 'x [[SEC:0008]]'] });
+  expect(audited).toHaveLength(1);
+  const reply = '打 ［［SEC：0007]] 和 [[ SEC: 0008 ]]，[[SEC:0009]] [SEC:0007]';
+  expect(unmask(reply, map, 'assistant-text')).toBe(`打 ${PHONE} 和 ${KEY}，[[SEC:0009]] [SEC:0007]`);
+  expect(unmask(reply, map, 'command')).toBe(reply);
+  expect([tokensIn(reply), lastTokenNumber(reply)]).toEqual([['[[SEC:0007]]', '[[SEC:0008]]', '[[SEC:0009]]'], 9]);
+  expect(hideTokens('a [[SEC:0001]]')).toBe('a （已隐去）');
+});
+
+test('what cannot be searched is not sent, and nothing is written over', async () => {
+  const guard = open({ findPatterns: () => Promise.reject(new Error('处理超时')) });
+  expect(await guard.maskForModel('hello', newSessionMap())).toBe('hello');
+  guard.saveUserRule(rule('slow', { capability: 'regex', pattern: 'a.*b' }));
+  expect(await guard.maskForModel('hello', newSessionMap())).toBe(FAILED_PLACEHOLDER);
+
+  mkdirSync(join(userData, 'security', 'vault.bin'));
+  const blind = open();
+  expect(await blind.maskForModel('hello', newSessionMap())).toBe(FAILED_PLACEHOLDER);
+  expect(() => blind.setEnabled(false)).toThrow('EISDIR');
+});
+
+test('damaged files are set aside and told; rules that are none are dropped', async () => {
+  mkdirSync(join(userData, 'security'));
+  const write = (name: string, text: string): void => writeFileSync(join(userData, 'security', name), text);
+  write('vault.bin', '{"entries":[');
+  const rules = [
+    5,
+    rule('sr-builtin-phone', {}),
+    rule('bad', { capability: 'regex', pattern: '(a+)+' }),
+    rule('ok', { keywords: ['x'] }),
+  ];
+  write('sensitive-rules.json', JSON.stringify({ enabled: false, rules }));
+  const damaged: string[] = [];
+  const guard = open({ onDamaged: (aside) => damaged.push(aside) });
+  expect(guard.listRules().slice(5)).toEqual([rules[3]]);
+  expect([guard.enabled, await mask(guard, `x ${PHONE}`)]).toEqual([false, `x ${PHONE}`]);
+  expect(damaged).toEqual([expect.stringContaining('vault.bin.corrupt-')]);
+  expect(readdirSync(join(userData, 'security'))).toHaveLength(2);
+  expect(audited).toMatchObject([{ eventType: 'sensitive.rule-rejected', detail: { ruleId: 'bad' } }]);
+});
+
+test.each([
+  [rule('sr-builtin-x', {}), 'builtin 规则只读'],
+  [rule('a', { capability: 'regex', pattern: '(a+)+' }), '正则非法或过于危险（嵌套无限量词）'],
+  [rule('a', { capability: 'regex', pattern: 'a'.repeat(513) }), '正则非法或过于危险（嵌套无限量词）'],
+  [rule('a', { keywords: [] }), 'keyword 规则需要 keywords 数组'],
+  [rule('a', { keywords: ['a'], decision: 'constructor' as 'mask' }), '非法 decision'],
+])('%j is refused', (given, error) => expect(open().saveUserRule(given)).toEqual({ ok: false, error }));
+
+test('a vault entry of another machine is skipped, and can still be deleted', async () => {
+  const guard = open();
+  const { id } = guard.saveEntry('old', '旧', 'hunter2') as { id: string };
+  const elsewhere = open({
+    cipher: {
+      ...cipher,
+      decrypt: () => {
+        throw new Error('other machine');
+      },
+    },
+  });
+  expect(await mask(elsewhere, 'hunter2')).toBe('hunter2');
+  expect(audited.at(-1)).toMatchObject({
+    eventType: 'sensitive.error',
+    detail: { where: 'vault-decrypt', entryId: id },
+  });
+  expect([elsewhere.deleteEntry(id), elsewhere.deleteEntry(id)]).toEqual([
+    { ok: true },
+    { ok: false, error: '条目不存在' },
+  ]);
+  expect(() => open({ cipher: undefined }).saveEntry(null, 'a', 'b')).toThrow('cipher');
+});
