@@ -95,6 +95,14 @@ test('an edited diary keeps its unsaved text apart from a new one of the same da
 
   await edit();
   expect(await editorText(page)).toBe('改到一半');
+  // A pasted picture holds no text to put in the place of what is selected.
+  await page.keyboard.press('ControlOrMeta+A');
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(['…'], '照片.png', { type: 'image/png' }));
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  });
+  expect(await editorText(page)).toBe('改到一半');
   await page.click('#diary-draft-discard');
   expect(await editorText(page)).toBe('原文');
   await page.selectOption('#diary-template', 'tomorrow-plan');
@@ -221,6 +229,45 @@ test('a film is collected, rated, found by its state and deleted into the recycl
   await page.waitForSelector('.toast:has-text("已删除")');
   const discarded = { type: 'mediaItem', label: '没有编号', item: stored };
   await eventually(() => expect(app.stored('trash')).toMatchObject([discarded]));
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+/** For each page of a PDF, how many rows of its picture are red in the middle. */
+async function redRows(page: Page, file: string): Promise<number[]> {
+  const pictures = readFileSync(file, 'latin1').matchAll(/\xff\xd8\xff[\s\S]*?\xff\xd9(?=\s*endstream)/g);
+  const addresses = [...pictures].map(
+    ([jpeg]) => `data:image/jpeg;base64,${Buffer.from(jpeg, 'latin1').toString('base64')}`,
+  );
+  return page.evaluate(async (sources) => {
+    const rowsOf = async (src: string): Promise<number> => {
+      const picture = Object.assign(new Image(), { src });
+      await picture.decode();
+      const canvas = Object.assign(document.createElement('canvas'), { width: 1, height: picture.height });
+      const drawing = canvas.getContext('2d')!;
+      drawing.drawImage(picture, -200, 0);
+      const { data } = drawing.getImageData(0, 0, 1, picture.height);
+      return data.filter((value, index) => index % 4 === 0 && value > 200 && data[index + 1]! < 60).length;
+    };
+    return Promise.all(sources.map(rowsOf));
+  }, addresses);
+}
+
+test('a picture at the end of a PDF page moves to the next one whole', async () => {
+  const app = await startApp({ now });
+  const { page } = app;
+  await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 300 });
+    const drawing = canvas.getContext('2d')!;
+    drawing.fillStyle = '#f00';
+    drawing.fillRect(0, 0, 300, 300);
+    const content = `${'一行\n\n'.repeat(20)}![](${canvas.toDataURL()})`;
+    window.showDiaryPreview?.({ id: 'diary_1_1', date: '2025-06-03', timestamp: 1, content });
+  });
+  await page.click('#diary-preview-pdf');
+  await page.waitForSelector('.toast:has-text("PDF 导出成功")');
+  const pdf = join(app.userData, 'downloads/Lorwen日记-2025-06-03.pdf');
+  await eventually(async () => expect(await redRows(page, pdf)).toEqual([0, 600]));
   expect(app.errors).toEqual([]);
   await app.remove();
 });

@@ -11,7 +11,7 @@ test('a round ends over an open dialog, leads into a rest, and the next one ends
   expect(await page.locator('#pomodoro-panel').isVisible()).toBe(false);
   await page.keyboard.press('Enter');
   await page.click('#pomodoro-panel >> text=15');
-  await page.click('#pomodoro-panel-start');
+  await page.dblclick('#pomodoro-panel-start');
   await page.click('#navbar-trash-btn'); // outside: the panel closes
   expect(await page.locator('#pomodoro-panel').isVisible()).toBe(false);
 

@@ -1,7 +1,9 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import type { Dispose } from '../../../base/data/shared/disposers';
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
+import { watchPopup } from '../../../shell/ui/page/popups';
 import { focusStats, type PomodoroStats } from '../shared/focus-stats';
 import { choose, isPaused, onTimerChange, pause, reset, resume, start, timer } from './pomodoro-timer';
 import { cancelRest, hasRain, isResting, onRestChange, restState, toggleRain } from './rest';
@@ -27,11 +29,14 @@ export function bindPomodoroPanel(): void {
   const panel = byId('pomodoro-panel');
   if (!button || !panel) return;
   const isOpen = (): boolean => panel.classList.contains('show');
+  let forget: Dispose | undefined;
   const draw = (): void => {
     drawButton(button);
     if (isOpen()) render(isResting() ? restCard() : timerCard(), panel);
   };
   const toggle = (open: boolean): void => {
+    forget?.();
+    forget = open ? watchPopup(panel, () => toggle(false), button) : undefined;
     panel.classList.toggle('show', open);
     button.setAttribute('aria-expanded', String(open));
     draw();
@@ -41,11 +46,6 @@ export function bindPomodoroPanel(): void {
     if (next) next.focus();
   };
   button.addEventListener('click', () => toggle(!isOpen()));
-  document.addEventListener('click', (event) => {
-    const path = event.composedPath();
-    if (isOpen() && !path.includes(panel) && !path.includes(button)) toggle(false);
-  });
-  panel.addEventListener('keydown', ({ key }) => key === 'Escape' && toggle(false));
   window.addEventListener('resize', () => isOpen() && place(panel, button));
   onTimerChange.add(draw);
   onRestChange.add(draw);
@@ -91,7 +91,7 @@ function timerCard(): TemplateResult {
     </div>
     <div class="pomodoro-lengths" role="group" aria-label="专注时长（分钟）">${LENGTHS.map(lengthPill)}</div>
     <div class="pomodoro-actions">
-      <button id="pomodoro-panel-start" class="btn btn-primary" type="button" @click=${act}>${label}</button>
+      <button id="pomodoro-panel-start" class="btn btn-primary" type="button" @click=${({ detail }: MouseEvent) => detail < 2 && act()}>${label}</button>
       <button id="pomodoro-panel-reset" class="btn" type="button" @click=${reset}>重置</button>
     </div>
     <div id="pomodoro-panel-stats" class="pomodoro-stats">${statistics()}</div>`;

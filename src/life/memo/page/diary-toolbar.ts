@@ -61,6 +61,8 @@ export function initToolbar(area: HTMLElement): void {
   area.addEventListener('drop', (event) => event.preventDefault());
   area.addEventListener('paste', (event) => {
     event.preventDefault();
-    run('insertText', event.clipboardData?.getData('text/plain') ?? '');
+    // A picture has none: the selected text stays.
+    const text = event.clipboardData?.getData('text/plain');
+    if (text) run('insertText', text);
   });
 }

@@ -27,7 +27,7 @@ window.elementToPdf = async (element, filename) => {
     })
     .from(element)
     .toContainer();
-  await writer.get('container', keepLinesWhole);
+  await writer.get('container', keepWhole);
   await writer.save();
 };
 
@@ -36,33 +36,47 @@ function ignoreElements(element: Element): boolean {
   return element.parentElement === document.body && !element.classList.contains('html2pdf__overlay');
 }
 
-/** The picture of the text is cut into pages: a line that a cut would halve moves to the next page. */
-function keepLinesWhole(container: HTMLElement): void {
+/** The picture of the text is cut into pages: a line or a picture that a cut would halve moves to the next page. */
+async function keepWhole(container: HTMLElement): Promise<void> {
+  const pictures = [...container.querySelectorAll('img')];
+  // They have no size before. One that doesn't load shows its text.
+  await Promise.allSettled(pictures.map((picture) => picture.decode()));
   const { top, width } = container.getBoundingClientRect();
   const pageHeight = Math.floor(Math.ceil(width) * SCALE * PAGE_RATIO) / SCALE;
-  const texts = document.createTreeWalker(container, NodeFilter.SHOW_TEXT);
+  for (const picture of pictures) picture.style.maxHeight = `${pageHeight - HEADROOM_PX}px`;
+
+  const parts = document.createTreeWalker(container, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT);
   let pageEnd = top + pageHeight;
-  let text = texts.nextNode() as Text | null;
-  while (text) {
-    const start = firstBeyond(text, pageEnd);
-    if (start === text.length) {
-      text = texts.nextNode() as Text | null;
+  let part: Node | null = container;
+  while (part) {
+    const moved = beyond(part, pageEnd);
+    if (!moved) {
+      part = parts.nextNode();
       continue;
     }
-    const rest = text.splitText(start);
     const space = document.createElement('span');
-    space.style.cssText = `display:block;height:${Math.max(0, pageEnd - placeOf(rest, 0).top + HEADROOM_PX)}px`;
-    rest.before(space);
-    texts.currentNode = rest;
-    text = rest;
+    space.style.cssText = `display:block;height:${Math.max(0, pageEnd - placeOf(moved).top + HEADROOM_PX)}px`;
+    moved.before(space);
+    parts.currentNode = moved;
+    part = moved;
     pageEnd += pageHeight;
   }
 }
 
-function placeOf(text: Text, index: number): DOMRect {
+/** What of a text or a picture reaches beyond `end`, as a node of its own. */
+function beyond(part: Node, end: number): Text | HTMLImageElement | null {
+  if (part instanceof HTMLImageElement) return placeOf(part).bottom > end ? part : null;
+  if (!(part instanceof Text)) return null;
+  const start = firstBeyond(part, end);
+  return start === part.length ? null : part.splitText(start);
+}
+
+/** Of a text, the place of one character. */
+function placeOf(part: Text | HTMLImageElement, index = 0): DOMRect {
+  if (part instanceof HTMLImageElement) return part.getBoundingClientRect();
   const range = document.createRange();
-  range.setStart(text, index);
-  range.setEnd(text, index + 1);
+  range.setStart(part, index);
+  range.setEnd(part, index + 1);
   return range.getBoundingClientRect();
 }
 

@@ -1,7 +1,9 @@
+import type { Dispose } from '../../../base/data/shared/disposers';
 import { byId, el } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
 import { syncNavPill } from './nav-pill';
 import { factOf, pageExists, parseHash, type Route } from './pages';
+import { watchPopup } from './popups';
 import { Router } from './router';
 
 function open(module: string | undefined): void {
@@ -10,31 +12,28 @@ function open(module: string | undefined): void {
 
 /** A panel under a button: opens and closes with it, and closes when the user goes elsewhere. Gives its closer. */
 function popdown(button: HTMLElement, panel: HTMLElement): () => void {
+  let forget: Dispose | undefined;
   const set = (isOpen: boolean): void => {
+    forget?.();
+    forget = isOpen ? watchPopup(panel, close, button) : undefined;
     panel.classList.toggle('show', isOpen);
     button.classList.toggle('open', isOpen);
     button.setAttribute('aria-expanded', String(isOpen));
   };
   const isOpen = (): boolean => panel.classList.contains('show');
+  const close = (): void => {
+    if (panel.contains(document.activeElement)) button.focus();
+    set(false);
+  };
   button.addEventListener('click', (event) => {
     if (event.detail > 1) return; // A double click opens, too.
     set(!isOpen());
     // A press of Enter or Space clicks, too, but without a pointer: the keyboard goes on inside the panel.
     if (isOpen() && event.detail === 0) panel.querySelector<HTMLElement>('button:not([hidden])')?.focus();
   });
-  document.addEventListener('click', (event) => {
-    const path = event.composedPath();
-    if (isOpen() && !path.includes(panel) && !path.includes(button)) set(false);
-  });
   panel.addEventListener('focusout', ({ relatedTarget }) => {
     if (relatedTarget && relatedTarget !== button && !panel.contains(relatedTarget as Node)) set(false);
   });
-  document.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || !isOpen()) return;
-    if (panel.contains(document.activeElement)) button.focus();
-    set(false);
-  });
-  const close = (): void => set(false);
   window.addEventListener('hashchange', close);
   moveFocusByArrows(panel);
   return close;
