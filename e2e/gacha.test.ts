@@ -18,6 +18,7 @@ async function goTo(page: Page, hash: string): Promise<void> {
 
 /** Presses the draw button many times at once, while these numbers decide. */
 async function drawWith(page: Page, numbers: number[]): Promise<void> {
+  await page.click('#pet-gacha-draw-btn', { trial: true });
   await page.evaluate((chances) => {
     const { random } = Math;
     let taken = 0;

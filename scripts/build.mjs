@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { joinMarkup } from './markup.mjs';
+import { buildPageScript } from './page-scripts.mjs';
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..');
 const source = join(root, 'src');
@@ -54,11 +55,10 @@ function pageScripts() {
     plugins: [noMainCode],
     outdir: pages,
   };
-  const scripts = ['src/entry/page/early.ts', 'src/entry/page/main-window.ts', 'src/shell/backup/page/stress-test.ts'];
+  const scripts = ['src/entry/page/early.ts', 'src/shell/backup/page/stress-test.ts'];
   return [
     ...scripts.map((script) => build({ ...page, entryPoints: [script] })),
-    // Heavy, and added to the page by its one user when first needed.
-    build({ ...page, entryPoints: ['src/life/memo/page/pdf-writer.ts'] }),
+    buildPageScript('src/entry/page/main-window.ts', page),
     build({ ...page, sourcemap: false, entryPoints: ['src/shell/host/page/chromium-preload.ts'] }),
   ];
 }

@@ -2,7 +2,6 @@ import { el } from '../../../base/dom/page/elements';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
 import { showMarkdown } from '../../../shell/ui/page/markdown';
 import { showToast } from '../../../shell/ui/page/toast';
-import type { ElementToPdf } from './pdf-writer';
 
 /** Fixed colours and sizes: paper looks the same in every skin. */
 const PAPER = 'padding:40px;background:#fff;color:#3d3229;font-family:"Source Sans 3","Microsoft YaHei",sans-serif';
@@ -11,18 +10,6 @@ const TIME = 'margin-bottom:24px;color:#7a6c5e;font-size:12px';
 const BODY = 'font-size:14px;line-height:1.8';
 const FOOTER =
   'margin-top:40px;padding-top:12px;border-top:1px solid #e8e0d5;color:#7a6c5e;font-size:11px;text-align:center';
-
-/** Loads the PDF writer on first use. */
-async function pdfWriter(): Promise<ElementToPdf | undefined> {
-  if (!window.elementToPdf)
-    await new Promise((settled) => {
-      const script = el('script', { src: 'pdf-writer.js' });
-      script.addEventListener('load', settled);
-      script.addEventListener('error', settled);
-      document.head.append(script);
-    });
-  return window.elementToPdf;
-}
 
 export function writingTime({ timestamp }: DiaryRecord): string {
   return new Date(timestamp).toLocaleTimeString('zh-CN', { hour12: false });
@@ -42,14 +29,15 @@ function paper(diary: DiaryRecord): HTMLElement {
 }
 
 export async function exportDiaryToPdf(diary: DiaryRecord): Promise<void> {
-  const elementToPdf = await pdfWriter();
-  if (!elementToPdf) {
+  // Larger than the main window's own script.
+  const writer = await import('./pdf-writer').catch(() => null);
+  if (!writer) {
     showToast('PDF 导出功能加载中，请稍后重试', 'warning');
     return;
   }
   showToast('正在生成 PDF...', 'info');
   try {
-    await elementToPdf(paper(diary), `Lorwen日记-${diary.date}.pdf`);
+    await writer.elementToPdf(paper(diary), `Lorwen日记-${diary.date}.pdf`);
     showToast('PDF 导出成功');
   } catch (error) {
     console.error('PDF 导出失败:', error);

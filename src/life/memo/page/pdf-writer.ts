@@ -1,13 +1,4 @@
-// A script of its own: the library is several times the size of the main window's script.
 import html2pdf from 'html2pdf.js';
-
-export type ElementToPdf = (element: HTMLElement, filename: string) => Promise<void>;
-
-declare global {
-  interface Window {
-    elementToPdf?: ElementToPdf;
-  }
-}
 
 const MARGIN_MM = 10;
 const SCALE = 2;
@@ -16,7 +7,7 @@ const HEADROOM_PX = 6;
 /** Height of a page's content by its width: A4 without its margins. */
 const PAGE_RATIO = (297 - 2 * MARGIN_MM) / (210 - 2 * MARGIN_MM);
 
-window.elementToPdf = async (element, filename) => {
+export async function elementToPdf(element: HTMLElement, filename: string): Promise<void> {
   const writer = html2pdf()
     .set({
       filename,
@@ -29,7 +20,7 @@ window.elementToPdf = async (element, filename) => {
     .toContainer();
   await writer.get('container', keepWhole);
   await writer.save();
-};
+}
 
 /** The whole page is copied before the picture is taken: everything but the paper itself is left out. */
 function ignoreElements(element: Element): boolean {

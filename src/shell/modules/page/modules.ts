@@ -9,10 +9,19 @@ export interface Modules {}
 
 export const modules: Partial<Modules> = {};
 
-/** Offers an entry to other features, and under the same page-wide name to the console and the tests. */
-export function publish<Name extends keyof Modules>(name: Name, entry: Modules[Name]): void {
-  modules[name] = entry;
-  Object.assign(globalThis, { [name]: entry });
+type Entry<T> = T extends (...args: never[]) => unknown ? T : T extends object ? Partial<T> : T;
+
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
+
+/**
+ * Offers an entry to other features, and under the same page-wide name to the console and the tests. An object adds to
+ * the one that is there: several features, or a later script, can fill it.
+ */
+export function publish<Name extends keyof Modules>(name: Name, entry: Entry<Modules[Name]>): void {
+  const known = modules[name];
+  if (isObject(known) && isObject(entry)) Object.defineProperties(known, Object.getOwnPropertyDescriptors(entry));
+  else Object.assign(modules, { [name]: entry });
+  Object.assign(globalThis, { [name]: modules[name] });
 }
 
 /** A step that follows something already done, such as telling another feature: its failure is logged and undoes nothing. */

@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { automaticBackup } from '../../backup/page/backups';
+import { bringAll } from '../../modules/page/later';
 import { runStep } from '../../modules/page/steps';
 import { detachStore, Store } from '../../store/page/store';
 import { initNavigation } from '../../ui/page/navigation';
@@ -13,6 +14,9 @@ import { showMacKeys } from './mac-keys';
 import { hideSplash, initSplash, showSplashError, updateSplashProgress } from './splash';
 import { initThemeSkin } from './theme';
 import { initVersion } from './version';
+
+/** The splash is gone and the first page has come in. */
+const REST_MS = 1200;
 
 export interface PageFeature {
   name: string;
@@ -56,5 +60,6 @@ export async function boot(features: readonly PageFeature[]): Promise<void> {
   updateSplashProgress(100);
 
   setTimeout(hideSplash, 400);
+  setTimeout(bringAll, REST_MS);
   setTimeout(automaticBackup, 5000);
 }

@@ -1,4 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
+import { bring } from '../../modules/page/later';
 import { publish } from '../../modules/page/modules';
 import { runStep } from '../../modules/page/steps';
 
@@ -31,6 +32,8 @@ export interface PagePart {
   section?: string;
   /** Where its entries in the bar and the drawer lead, when that isn't the bare route. */
   firstPart?: string;
+  /** Name of a part that comes later (`registerLater`): entering the page brings it, and until then no click is lost. */
+  later?: string;
   /** A model writes here: the sidebar says that it may be wrong. */
   isByModel?: boolean;
   /** Once, when the data are there, before the first page shows; at once when that has been. */
@@ -101,7 +104,21 @@ export function startPages(): void {
   for (const part of parts) tell(part, ({ start }) => start?.());
 }
 
+/** Nothing on the page can be pressed before it can answer. */
+async function bringLater(module: Route): Promise<void> {
+  const awaited = parts.filter(({ route, later }) => route === module && later);
+  const section = sectionOf(module);
+  if (awaited.length === 0 || !section) return;
+  section.inert = true;
+  for (const part of awaited) {
+    await bring(part.later!);
+    part.later = undefined;
+  }
+  section.inert = false;
+}
+
 export function enterPage({ module, subModule, thirdModule }: CurrentRoute): void {
+  void bringLater(module);
   tellPage(module, ({ enter }) => enter?.(subModule, thirdModule));
 }
 

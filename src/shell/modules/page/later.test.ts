@@ -1,0 +1,48 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+import { bring, bringAll, registerLater, type WaitingEntry } from './later';
+import { modules, publish } from './modules';
+
+declare module './modules' {
+  interface Modules {
+    Atlas: { open(page: number): void; count(): Promise<number>; pages: number };
+    openAtlas(): void;
+    isAtlasOpen(): boolean;
+  }
+}
+
+test('calls wait for their script, which comes once, after those that it needs and the data', async () => {
+  vi.stubGlobal('requestIdleCallback', (idle: () => void) => setTimeout(idle));
+  const seen: string[] = [];
+  const part = (name: string) => async () => void seen.push(name);
+  publish('Atlas', { pages: 3 });
+  registerLater({
+    name: 'atlas',
+    after: ['paper'],
+    entries: ['Atlas.open', 'Atlas.count', 'openAtlas'],
+    async load() {
+      await part('atlas')();
+      publish('Atlas', { open: (page) => void seen.push(`page ${page}`), count: async () => 3 });
+    },
+  });
+  registerLater({ name: 'rare', isRare: true, load: part('rare') });
+  registerLater({ name: 'paper', load: part('paper') });
+
+  modules.Atlas?.open(2);
+  const count = modules.Atlas?.count();
+  expect(seen).toEqual([]);
+  document.dispatchEvent(new Event('store-ready'));
+  expect(await count).toBe(3);
+  await bringAll();
+  expect(seen).toEqual(['paper', 'atlas', 'page 2']);
+  expect(modules.Atlas?.pages).toBe(3);
+  await expect(modules.openAtlas?.()).rejects.toThrow('openAtlas has not come with atlas');
+  await bring('rare');
+  expect(seen.at(-1)).toBe('rare');
+});
+
+test('what answers at once cannot wait', () => {
+  const entries: WaitingEntry[] = ['openAtlas', 'Atlas.open'];
+  // @ts-expect-error It gives a plain value.
+  entries.push('isAtlasOpen');
+});

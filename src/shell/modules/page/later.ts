@@ -1,0 +1,81 @@
+import { type Modules, modules, publish } from './modules';
+import { runStep } from './steps';
+
+type Call = (...args: never[]) => unknown;
+type Nothing = ReturnType<() => void>;
+type CanWait<T> = T extends (...args: never[]) => infer Answer
+  ? [Answer] extends [Nothing | Promise<unknown>]
+    ? true
+    : false
+  : false;
+type WaitingIn<T> = { [Name in keyof T & string]: CanWait<T[Name]> extends true ? Name : never }[keyof T & string];
+/**
+ * "openSearch", or "UserID.init" for a function of an object. Only what gives nothing or a promise can wait for its
+ * script: what answers at once belongs to the main one.
+ */
+export type WaitingEntry =
+  | WaitingIn<Modules>
+  | { [Name in keyof Modules & string]: `${Name}.${WaitingIn<Modules[Name]>}` }[keyof Modules & string];
+
+export interface LatePart {
+  /** As the log calls it, and others in `after`. */
+  name: string;
+  /** `() => import('./calendar').then(({ registerCalendar }) => registerCalendar())`: the build makes a script of it. */
+  load: () => Promise<unknown>;
+  /** What it publishes. Until then a call brings the script and waits for it. */
+  entries?: readonly WaitingEntry[];
+  /** Parts that must have run before. */
+  after?: readonly string[];
+  /** It comes with its first use; without this, already when the start is at rest. */
+  isRare?: boolean;
+}
+
+const dataAreThere = new Promise<void>((ready) =>
+  document.addEventListener('store-ready', () => ready(), { once: true }),
+);
+const parts = new Map<string, LatePart>();
+const running = new Map<string, Promise<void>>();
+
+async function run({ name, load, after = [] }: LatePart): Promise<void> {
+  await dataAreThere;
+  for (const earlier of after) await bring(earlier);
+  await runStep(name, load);
+}
+
+/** Loads and runs a part of a feature that comes later, once. */
+export function bring(name: string): Promise<void> {
+  const part = parts.get(name);
+  const known = running.get(name) ?? (part ? run(part) : Promise.resolve());
+  running.set(name, known);
+  return known;
+}
+
+/** A part of a feature that the start can do without: its script comes when the start is at rest, or when it is called. */
+export function registerLater(part: LatePart): void {
+  parts.set(part.name, part);
+  for (const entry of part.entries ?? []) publishWaiting(entry, part.name);
+}
+
+function publishWaiting(entry: WaitingEntry, part: string): void {
+  const [name, member] = entry.split('.') as [keyof Modules, string | undefined];
+  const published = (): unknown => {
+    const owner = modules[name] as Record<string, unknown> | undefined;
+    return member ? owner?.[member] : owner;
+  };
+  const wait = async (...args: never[]): Promise<unknown> => {
+    await bring(part);
+    const call = published() as Call;
+    if (call === wait) throw new Error(`${entry} has not come with ${part}`);
+    return call(...args);
+  };
+  publish(name, (member ? { [member]: wait } : wait) as never);
+}
+
+/** One after the other, each while the page has nothing else to do. */
+export async function bringAll(): Promise<void> {
+  for (const { name, isRare } of parts.values()) {
+    if (isRare) continue;
+    await new Promise((idle) => requestIdleCallback(idle));
+    await bring(name);
+  }
+}
