@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { PageBridge } from '../src/shell/bridge/shared/page-bridge';
 import { findBrowser } from '../src/shell/host/main/chromium/browser';
 import { createChromiumHost } from '../src/shell/host/main/chromium/host';
+import type { BrowserSession } from '../src/shell/host/main/chromium/pipe';
 import type { ChromiumWindow } from '../src/shell/host/main/chromium/window';
 import type { Host, HostWindow } from '../src/shell/host/main/host';
 
@@ -16,6 +17,8 @@ const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>'
 const reports = vi.fn();
 let host: Host;
 let exited: Promise<void>;
+/** The page that was opened last. */
+let newest: BrowserSession;
 
 /** A page whose script tells the main process what it finds. */
 function writePage(name: string, script: (report: (found: unknown) => void, addresses: string[]) => unknown): void {
@@ -56,7 +59,10 @@ beforeAll(() => {
   exited = new Promise((onExit) => {
     const program = updatedBrowser();
     const common = { version: '1', userData: folder, resourcesDir: folder, pagesDir, program, headless: true };
-    host = createChromiumHost({ ...common, onExit });
+    const prepare = async (page: BrowserSession): Promise<void> => {
+      newest = page;
+    };
+    host = createChromiumHost({ ...common, onExit, prepare });
   });
   host.session.onMessage({
     send: () => {},
@@ -118,4 +124,25 @@ test('each window hears its own events, and closing one leaves the others', asyn
   await (second as ChromiumWindow).close();
   await closed;
   expect([host.windows().length, second!.isDestroyed(), first!.isDestroyed()]).toEqual([before - 1, true, false]);
+});
+
+test('a page may show notices; one that would rather stay is closed, and a crashed one is told', async () => {
+  writePage('busy', (report) => {
+    window.addEventListener('beforeunload', (event) => event.preventDefault());
+    report(Notification.permission);
+  });
+  const busy = open('busy') as ChromiumWindow;
+  await expect.poll(() => heardFrom(busy)).toEqual(['granted']);
+  // Browsers ask only where somebody has done something.
+  await newest.send('Runtime.evaluate', { expression: '1', userGesture: true });
+  await busy.close();
+  await expect.poll(() => busy.isDestroyed()).toBe(true);
+
+  const crashed = open('busy');
+  await expect.poll(() => heardFrom(crashed)).toEqual(['granted']);
+  const gone = new Promise<void>((done) => crashed.on('gone', done));
+  newest.send('Page.crash').catch(() => {});
+  await gone;
+  crashed.reload();
+  await expect.poll(() => heardFrom(crashed)).toEqual(['granted', 'granted']);
 });

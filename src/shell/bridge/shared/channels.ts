@@ -63,8 +63,9 @@ export interface SendChannels {
   'open-mac-download-page': [];
   // shell/windows: main window
   'open-external': [address: string]; // ignored unless it begins with "https://" or "http://"
-  // companion/float-window: float window
+  // shell/windows: both windows
   'show-main-window': [];
+  // companion/float-window: float window
   'float-show-menu': [];
   'float-jump': [target: { route: FloatRoute }]; // any other route: ignored
   // companion/float-window: main window; sent by companion/pet and companion/engine
@@ -306,7 +307,7 @@ export const ALLOWED_SEND_CHANNELS = names<SendChannels>({
   'install-update': 'main',
   'open-mac-download-page': 'main',
   'open-external': 'main',
-  'show-main-window': 'float',
+  'show-main-window': 'both',
   'float-show-menu': 'float',
   'float-jump': 'float',
   'pet-behavior-event': 'main',

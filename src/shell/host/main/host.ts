@@ -42,8 +42,14 @@ export interface HostApp {
   /** False: another process of this user has the application open and was told to come forward. */
   requestSingleInstanceLock(): Promise<boolean>;
   whenReady(): Promise<void>;
-  /** will-quit: the windows are gone, and what their pages saved while closing has arrived. */
-  on(event: 'second-instance' | 'activate' | 'window-all-closed' | 'will-quit', listener: () => void): Dispose;
+  /**
+   * will-quit: the windows are gone, and what their pages saved while closing has arrived.
+   * resume: the computer wakes up; not every host tells.
+   */
+  on(
+    event: 'second-instance' | 'activate' | 'window-all-closed' | 'will-quit' | 'resume',
+    listener: () => void,
+  ): Dispose;
   /** Every request to quit. A cancelled one can be made again with `quit`. */
   onBeforeQuit(listener: (request: Preventable) => void): Dispose;
   quit(): void;
@@ -96,6 +102,8 @@ export interface HostWindow {
   /** Swallows F5 and Ctrl/Cmd+R before the page sees them. */
   setRefreshKeysLocked(locked: boolean): void;
   openDevTools(): void;
+  /** Opens a menu at a place in the window; nothing happens where the host has no menus. */
+  popupMenu(items: MenuItem[], x: number, y: number): void;
   isVisible(): boolean;
   isMinimized(): boolean;
   isFocused(): boolean;
@@ -104,8 +112,11 @@ export interface HostWindow {
   /** Carries an event to the window's page; nothing happens while it has none. */
   send(channel: string, args: unknown[]): void;
   onClose(listener: (request: Preventable) => void): Dispose;
-  on(event: 'closed' | 'show' | 'hide' | 'focus' | 'start-loading' | 'finish-load', listener: () => void): Dispose;
+  on(event: WindowEvent, listener: () => void): Dispose;
 }
+
+/** moved: by the user or the system; gone: the page's process has ended, and the window is empty until a reload. */
+export type WindowEvent = 'closed' | 'show' | 'hide' | 'focus' | 'moved' | 'start-loading' | 'finish-load' | 'gone';
 
 export interface HostSession {
   /**
@@ -161,7 +172,23 @@ export interface HostSystem {
   openExternal(address: string): void;
   /** null: unknown. */
   cursor(): { x: number; y: number } | null;
-  workAreas(): { x: number; y: number; width: number; height: number }[];
+  /** In device-independent pixels; [] where the host doesn't know them. */
+  displays(): Display[];
+}
+
+export interface Bounds {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface Display {
+  bounds: Bounds;
+  /** Without the system's bars. */
+  workArea: Bounds;
+  scaleFactor: number;
+  primary: boolean;
 }
 
 /** Protected storage of the operating system. `decrypt` throws for bytes of another machine or account. */
@@ -183,4 +210,8 @@ export interface Tray {
   destroy(): void;
 }
 
-export type MenuItem = { separator: true } | { label: string; checked?: boolean; click: () => void };
+export type MenuItem =
+  | { separator: true }
+  /** `radio`: one of several neighbours is checked. */
+  | { label: string; checked?: boolean; radio?: true; click: () => void }
+  | { label: string; submenu: MenuItem[] };

@@ -94,7 +94,7 @@ export function registerMainWindow(context: MainContext): void {
   const { host, bridge, life } = context;
   host.app.on('second-instance', () => comeForward(context));
   host.app.on('activate', () => {
-    if (host.windows().length === 0) createWindow(context);
+    if (!life.mainWindow || life.mainWindow.isDestroyed()) createWindow(context);
     else showMainWindow(context);
   });
   host.app.on('window-all-closed', () => {
@@ -102,6 +102,7 @@ export function registerMainWindow(context: MainContext): void {
     else host.app.quit();
   });
   life.tasks.changed.add(() => life.mainWindow?.setRefreshKeysLocked(life.tasks.any));
+  bridge.listen('show-main-window', () => showMainWindow(context));
   bridge.handle('resize-window', (width, height) => {
     life.mainWindow?.setSize(width, height);
     life.mainWindow?.center();

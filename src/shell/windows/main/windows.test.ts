@@ -72,7 +72,11 @@ class Desktop {
       },
       windows: () => [window],
     } as unknown as Host;
-    const bridge = { handle: () => {}, send: (_window: unknown, channel: string) => this.calls.push(channel) };
+    const bridge = {
+      listen: () => {},
+      handle: () => {},
+      send: (_window: unknown, channel: string) => this.calls.push(channel),
+    };
     const context = { host, bridge, life: this.life, userData: '/data', store: { read: () => null } };
     for (const start of [createWindow, registerMainWindow, createTray]) start(context as unknown as MainContext);
     this.calls = [];

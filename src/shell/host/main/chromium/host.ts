@@ -36,6 +36,8 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     activate: new Listeners<[]>(),
     'window-all-closed': new Listeners<[]>(),
     'will-quit': new Listeners<[]>(),
+    // Nobody tells; whatever looks at the clock finds out by itself.
+    resume: new Listeners<[]>(),
   };
   let messages: PageMessageHandler | null = null;
   let releaseLock = (): void => {};
@@ -144,7 +146,7 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
         if (/^https?:\/\//i.test(address)) void openWithSystem(address);
       },
       cursor: () => null,
-      workAreas: () => [],
+      displays: () => [],
     },
     cipher: {
       available: () => false,

@@ -58,6 +58,9 @@ export class PageBrowser {
     const preload = readFileSync(join(this.options.pagesDir, 'chromium-preload.js'), 'utf8');
     const screen = installBridge(page.session, preload);
     screen.catch(() => {}); // The browser is gone; its window ends, too.
+    // Pages at `file:` addresses would be refused in silence.
+    const permission = { permission: { name: 'notifications' }, setting: 'granted' } as const;
+    running.pipe.browser.send('Browser.setPermission', permission).catch(() => {});
     const { prepare, downloads: downloadPath } = this.options;
     await prepare?.(page.session);
     if (downloadPath)

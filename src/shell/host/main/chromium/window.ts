@@ -5,7 +5,7 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import { isSameFileAddress } from '../../../../base/files/main/paths';
 import type { WindowName } from '../../../bridge/shared/types';
 import { DELIVER, type DeliverPart, FILES, type PageDelivery } from '../../shared/chromium-wire';
-import type { HostWindow, Preventable, WindowOptions } from '../host';
+import type { HostWindow, Preventable, WindowEvent, WindowOptions } from '../host';
 import type { BrowserSession } from './pipe';
 
 export interface BrowserPage {
@@ -20,8 +20,6 @@ export interface BrowserPage {
 
 const ZIP_FROM_CHARS = 200_000;
 const PART_CHARS = 1_000_000;
-
-type WindowEvent = 'closed' | 'show' | 'hide' | 'focus' | 'start-loading' | 'finish-load';
 
 /**
  * A browser window without tabs and address bar. The browser starts while the application is already running,
@@ -41,6 +39,7 @@ export class ChromiumWindow implements HostWindow {
   private minimized = false;
   private focused = true;
   private destroyed = false;
+  private leaving = false;
   private refreshKeysLocked = false;
   private size: { width: number; height: number };
   readonly name: WindowName;
@@ -67,6 +66,12 @@ export class ChromiumWindow implements HostWindow {
 
   private attach({ session, id }: BrowserPage): void {
     this.session = session;
+    session.on('Inspector.targetCrashed', () => this.emit('gone'));
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      // Nobody may be there to answer a page that doesn't want to be left. While the window stays, the user is.
+      if (type !== 'beforeunload' || !this.leaving) return;
+      session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {});
+    });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!frame.parentId) this.shown = frame.url;
     });
@@ -128,6 +133,7 @@ export class ChromiumWindow implements HostWindow {
   /** The page hears of it first, and saves what was typed last. */
   async close(): Promise<void> {
     const { session, closed } = await this.opened;
+    this.leaving = true;
     await session.send('Page.close');
     await closed;
   }
@@ -188,6 +194,7 @@ export class ChromiumWindow implements HostWindow {
   setOpacity(): void {}
   setIgnoreMouse(): void {}
   openDevTools(): void {}
+  popupMenu(): void {}
 
   setRefreshKeysLocked(locked: boolean): void {
     this.refreshKeysLocked = locked;

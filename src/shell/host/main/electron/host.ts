@@ -8,6 +8,7 @@ import {
   type NativeImage,
   nativeImage,
   net,
+  powerMonitor,
   protocol,
   safeStorage,
   screen,
@@ -19,9 +20,10 @@ import {
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { isPathInside } from '../../../../base/files/main/paths';
 import type { UpdateSettings } from '../../../updates/main/settings';
-import type { Host, MenuItem } from '../host';
+import type { Host } from '../host';
 import { requireTrash } from '../trash';
 import { INVOKE_CHANNEL, SEND_CHANNEL } from './channels';
+import { buildMenu } from './menu';
 import { type ElectronWindow, openElectronWindow } from './window';
 
 export interface ElectronHostOptions {
@@ -50,6 +52,10 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
   app.commandLine.appendSwitch('enable-features', 'LangAttributeAwareFormControlUI');
   app.disableHardwareAcceleration();
 
+  let quitting = false;
+  app.on('before-quit', () => {
+    quitting = true;
+  });
   const windows = new Set<ElectronWindow>();
   /** The icon of a tray that nothing refers to vanishes after a while. */
   const trays = new Set<Tray>();
@@ -58,20 +64,6 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
       (window) =>
         !window.isDestroyed() && frame === window.browserWindow.webContents.mainFrame && window.isOwnAddress(frame.url),
     );
-  const menu = (items: MenuItem[]): Menu =>
-    Menu.buildFromTemplate(
-      items.map((item) =>
-        'separator' in item
-          ? { type: 'separator' }
-          : {
-              label: item.label,
-              click: item.click,
-              type: item.checked === undefined ? 'normal' : 'checkbox',
-              checked: item.checked,
-            },
-      ),
-    );
-
   return {
     can: {
       tray: true,
@@ -95,6 +87,10 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
         Menu.setApplicationMenu(process.platform === 'darwin' ? macMenu : null);
       },
       on(event, listener) {
+        if (event === 'resume') {
+          powerMonitor.on('resume', listener);
+          return () => powerMonitor.off('resume', listener);
+        }
         app.on(event as 'activate', listener);
         return () => app.off(event as 'activate', listener);
       },
@@ -182,7 +178,12 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
         if (/^https?:\/\//i.test(address)) void shell.openExternal(address);
       },
       cursor: () => screen.getCursorScreenPoint(),
-      workAreas: () => screen.getAllDisplays().map((display) => display.workArea),
+      displays() {
+        const primary = screen.getPrimaryDisplay().id;
+        return screen
+          .getAllDisplays()
+          .map(({ id, bounds, workArea, scaleFactor }) => ({ bounds, workArea, scaleFactor, primary: id === primary }));
+      },
     },
     cipher: {
       // Without a keyring, Linux encrypts under a password that everyone knows.
@@ -193,7 +194,7 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
       decrypt: (bytes) => safeStorage.decryptString(Buffer.from(bytes)),
     },
     createWindow(options) {
-      const window = openElectronWindow(options, pagesDir);
+      const window = openElectronWindow(options, pagesDir, () => quitting);
       windows.add(window);
       window.on('closed', () => windows.delete(window));
       return window;
@@ -210,8 +211,8 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
       const tray = new Tray(image);
       trays.add(tray);
       tray.setToolTip(tooltip);
-      tray.on('right-click', () => tray.popUpContextMenu(menu(items())));
-      if (process.platform === 'darwin') tray.on('click', () => tray.popUpContextMenu(menu(items())));
+      tray.on('right-click', () => tray.popUpContextMenu(buildMenu(items())));
+      if (process.platform === 'darwin') tray.on('click', () => tray.popUpContextMenu(buildMenu(items())));
       tray.on('double-click', onDoubleClick);
       return {
         destroy() {

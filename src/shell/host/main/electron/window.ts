@@ -1,16 +1,21 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { BrowserWindow, shell } from 'electron';
+import { BrowserWindow, dialog, shell } from 'electron';
 import { isSameFileAddress } from '../../../../base/files/main/paths';
 import type { HostWindow, WindowOptions } from '../host';
 import { EVENT_CHANNEL } from './channels';
+import { buildMenu } from './menu';
 
 export interface ElectronWindow extends HostWindow {
   readonly browserWindow: BrowserWindow;
   isOwnAddress(address: string): boolean;
 }
 
-export function openElectronWindow(options: WindowOptions, pagesDir: string): ElectronWindow {
+export function openElectronWindow(
+  options: WindowOptions,
+  pagesDir: string,
+  isQuitting: () => boolean,
+): ElectronWindow {
   const { name, transparent = false, ...rest } = options;
   const window = new BrowserWindow({
     ...rest,
@@ -22,6 +27,7 @@ export function openElectronWindow(options: WindowOptions, pagesDir: string): El
     hasShadow: !transparent,
     resizable: !transparent,
     skipTaskbar: transparent,
+    roundedCorners: !transparent,
     webPreferences: {
       preload: join(pagesDir, 'electron-preload.cjs'),
       contextIsolation: true,
@@ -39,6 +45,10 @@ export function openElectronWindow(options: WindowOptions, pagesDir: string): El
   const page = window.webContents;
   page.on('will-navigate', (event, target) => {
     if (!isOwnAddress(target)) event.preventDefault();
+  });
+  // The shell itself would stay without a word.
+  page.on('will-prevent-unload', (event) => {
+    if (isQuitting() || mayLeave(window)) event.preventDefault();
   });
   page.setWindowOpenHandler(({ url }) => {
     if (/^https?:\/\//i.test(url)) void shell.openExternal(url);
@@ -64,7 +74,11 @@ export function openElectronWindow(options: WindowOptions, pagesDir: string): El
     restore: () => window.restore(),
     center: () => window.center(),
     setSize: (width, height) => window.setSize(width, height),
-    setPosition: (x, y) => window.setPosition(x, y),
+    setPosition(x, y) {
+      // On scaled screens a transparent window would grow a little with each move.
+      if (transparent) window.setBounds({ x, y, width: options.width, height: options.height });
+      else window.setPosition(x, y);
+    },
     position() {
       const [x = 0, y = 0] = window.getPosition();
       return { x, y };
@@ -75,6 +89,7 @@ export function openElectronWindow(options: WindowOptions, pagesDir: string): El
     setRefreshKeysLocked(locked) {
       refreshKeysLocked = locked;
     },
+    popupMenu: (items, x, y) => buildMenu(items).popup({ window, x: Math.round(x), y: Math.round(y) }),
     openDevTools: () => page.openDevTools({ mode: 'detach' }),
     isVisible: () => !window.isDestroyed() && window.isVisible(),
     isMinimized: () => window.isMinimized(),
@@ -96,6 +111,9 @@ export function openElectronWindow(options: WindowOptions, pagesDir: string): El
         case 'finish-load':
           page.on('did-finish-load', listener);
           return () => page.off('did-finish-load', listener);
+        case 'gone':
+          page.on('render-process-gone', listener);
+          return () => page.off('render-process-gone', listener);
         default:
           // The remaining names are the shell's own.
           window.on(event as 'closed', listener);
@@ -103,4 +121,10 @@ export function openElectronWindow(options: WindowOptions, pagesDir: string): El
       }
     },
   };
+}
+
+/** A page asks not to be left while something runs in it. */
+function mayLeave(window: BrowserWindow): boolean {
+  const message = '还有事情正在进行，现在离开会中断它。确定离开吗？';
+  return dialog.showMessageBoxSync(window, { type: 'question', message, buttons: ['离开', '留下'], cancelId: 1 }) === 0;
 }
