@@ -1,7 +1,7 @@
-import { appendFileSync, mkdirSync, readFileSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, readFileSync, writevSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { replaceFileSync } from '../../../base/files/main/atomic';
+import { moveFileSync } from '../../../base/files/main/atomic';
 import type { SessionArchiveMeta } from '../../../shell/bridge/shared/types';
 import type { Log } from '../../../shell/log/main/log';
 import { type ChatMessage, remembered } from '../shared/messages';
@@ -14,7 +14,8 @@ export function sanitizeArchiveId(id: unknown): string | null {
 }
 
 /** Long lists are written again and again. */
-export const messageJson = remembered((message) => JSON.stringify(message));
+const messageBytes = remembered((message) => Buffer.from(JSON.stringify(message)));
+const COMMA = Buffer.from(',');
 
 /**
  * Where an interrupted task goes on from. Each line is handed to the system at once, which keeps it when the
@@ -45,7 +46,7 @@ export class SessionArchive {
     this.meta = JSON.stringify(line);
     this.attempt(() => {
       const existing = resumed ? this.read() : '';
-      if (!existing) return this.replace(`${this.meta}\n`);
+      if (!existing) return this.replace([Buffer.from(`${this.meta}\n`)]);
       this.meta = existing.slice(0, existing.indexOf('\n'));
       this.bytes = Buffer.byteLength(existing);
       this.lineBreak = existing.endsWith('\n') ? '' : '\n';
@@ -54,12 +55,13 @@ export class SessionArchive {
 
   /** `turns`: how many are finished. */
   turn(turns: number, messages: readonly ChatMessage[]): void {
-    const list = messages.map(messageJson).join(',');
-    this.append(`{"type":"turn","turn":${turns},"ts":${this.now().getTime()},"messages":[${list}]}`);
+    const list = messages.flatMap((message, i) => (i > 0 ? [COMMA, messageBytes(message)] : [messageBytes(message)]));
+    const head = `{"type":"turn","turn":${turns},"ts":${this.now().getTime()},"messages":[`;
+    this.append([Buffer.from(head), ...list, Buffer.from(']}')]);
   }
 
   done(): void {
-    this.append('{"type":"done"}');
+    this.append([Buffer.from('{"type":"done"}')]);
   }
 
   /** The run has ended: what it still does is not part of the task. */
@@ -67,23 +69,25 @@ export class SessionArchive {
     this.isClosed = true;
   }
 
-  private append(line: string): void {
+  private append(line: Buffer[]): void {
     if (this.isClosed) return;
     this.attempt(() => {
-      const text = `${this.lineBreak}${line}\n`;
-      this.bytes += Buffer.byteLength(text);
-      if (this.bytes > MAX_BYTES) return this.replace(`${this.meta}\n${line}\n`);
+      const parts = [Buffer.from(this.lineBreak), ...line, Buffer.from('\n')];
+      const length = parts.reduce((sum, part) => sum + part.length, 0);
+      const isFull = this.bytes + length > MAX_BYTES;
       this.lineBreak = '\n';
-      appendFileSync(this.path, text);
+      if (isFull) this.replace([Buffer.from(`${this.meta}\n`), ...parts]);
+      else writeParts(this.path, 'a', parts);
+      this.bytes = isFull ? length : this.bytes + length;
       this.lineBreak = '';
     });
   }
 
-  private replace(text: string): void {
+  private replace(parts: Buffer[]): void {
     mkdirSync(this.folder, { recursive: true });
-    replaceFileSync(this.path, text);
-    this.bytes = Buffer.byteLength(text);
-    this.lineBreak = '';
+    const aside = `${this.path}.tmp`;
+    writeParts(aside, 'w', parts);
+    moveFileSync(aside, this.path);
   }
 
   private read(): string {
@@ -103,5 +107,16 @@ export class SessionArchive {
       this.isSaved = false;
       this.log.warn('[Agent] 任务存档写入失败:', errorMessage(error));
     }
+  }
+}
+
+/** In one step, without a copy of the whole. */
+function writeParts(path: string, flag: 'a' | 'w', parts: Buffer[]): void {
+  const file = openSync(path, flag);
+  try {
+    const length = parts.reduce((sum, part) => sum + part.length, 0);
+    if (writevSync(file, parts) < length) throw new Error('磁盘已满');
+  } finally {
+    closeSync(file);
   }
 }
