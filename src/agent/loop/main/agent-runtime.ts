@@ -2,10 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import type { Dispose } from '../../../base/data/shared/disposers';
-import { errorMessage } from '../../../base/data/shared/objects';
+import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import type { AgentRunRequest, AgentRunResult, GrantCategory } from '../../../shell/bridge/shared/types';
+import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { SessionGrants } from '../../../shell/store/shared/records';
+import type { RuleEngine } from '../../security/main/rules/rule-engine';
+import { auditRecord, getRulesSnapshot } from '../../security/main/security';
 import type { ToolContext } from '../../tools/main/context';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import type { ToolRegistry } from '../../tools/main/registry';
@@ -13,13 +16,16 @@ import type { AgentRuntimeOptions, AgentRuntime as PublicRuntime } from '../../t
 import { TaskClock } from '../../tools/main/task-clock';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import { isGrantCategory } from '../shared/grants';
+import { extractContentText } from '../shared/token-estimate';
 import { Cards } from './cards';
 import { ProgressEvents } from './events';
 import { fileHistoryOf } from './file-history';
 import { Gate } from './gate';
 import { Judge } from './judge';
 import { OWN_TOOLS } from './own-tools';
+import { reviewCall } from './review';
 import { CANCELLED, RunEnd } from './run-end';
+import { forgetTask, Secrets } from './secrets';
 import { TaskWork } from './task-work';
 import { orAbort } from './tool-calls';
 
@@ -35,9 +41,12 @@ export class AgentRuntime implements PublicRuntime {
   private readonly ending = new AbortController();
   private readonly events: ProgressEvents;
   private readonly cards: Cards;
+  private readonly secrets: Secrets;
+  private readonly fetch: typeof fetch;
   private readonly toolContext: ToolContext;
   private readonly gate: Gate;
   private readonly work: TaskWork;
+  private snapshot: { rules: RuleEngine | null } | null = null;
   private startedAt = 0;
   private isAtWork = false;
   private isWaiting = false;
@@ -49,15 +58,25 @@ export class AgentRuntime implements PublicRuntime {
   ) {
     this.maxTurns = options.maxTurns || DEFAULT_TURNS;
     this.sessionPermissions = { ...options.sessionPermissions };
-    this.clock = (options.parent as AgentRuntime | undefined)?.clock ?? new TaskClock();
-    this.events = new ProgressEvents(options.onProgress ?? (() => {}), (text) => ({ text, held: '' }));
+    this.fetch = proxiedFetch(context);
+    this.clock = this.parent?.clock ?? new TaskClock();
+    // What one run of a task was allowed to send, and the tokens that it uses, count for all of them.
+    this.secrets =
+      this.parent?.secrets ?? new Secrets(this.taskId, (question, options) => this.askUser(question, options, false));
+    this.events = new ProgressEvents(
+      options.onProgress ?? (() => {}),
+      (text) => this.secrets.revealPiece(text),
+      (event) => this.secrets.hide(event),
+    );
     this.cards = new Cards({ send: this.events.send, onWait: () => this.waitForUser() });
     if (!options.skipAutoRegister) this.addOwnTools();
     this.toolContext = this.makeToolContext();
-    const { toolContext, events, maxTurns } = this;
     this.gate = this.makeGate();
-    const admit: Gate['admit'] = (name, args) => this.gate.admit(name, args);
-    this.work = new TaskWork({ context, options, toolContext, events, admit, maxTurns, signal: this.ending.signal });
+    const { toolContext, events, secrets, fetch, maxTurns } = this;
+    this.work = new TaskWork({
+      ...{ context, options, toolContext, events, secrets, fetch, maxTurns, signal: this.ending.signal },
+      admit: (name, args) => this.gate.admit(name, args),
+    });
   }
 
   get _running(): boolean {
@@ -78,16 +97,18 @@ export class AgentRuntime implements PublicRuntime {
       this.end(new RunEnd('本次任务的时间已用完', 'paused')),
     );
     try {
-      const answer = await orAbort(this.work.answer(prompt, history, images), this.ending.signal);
+      const said = await orAbort(this.work.answer(prompt, history, images), this.ending.signal);
       this.hasAnswer = true;
+      const answer = this.secrets.reveal(said);
       this.events.send({ type: 'complete', message: answer, turns: this.work.loop.turns });
       this.work.archive?.done();
       this.sendStats('complete');
-      return this.result({ success: true, result: answer });
+      if (this.options.startMessageId) forgetTask(this.options.startMessageId);
+      return this.result({ success: true, result: this.parent ? said : answer });
     } catch (error) {
       this.end(error instanceof RunEnd ? error : new RunEnd(errorMessage(error), 'failed'));
       const { message } = this.ending.signal.reason as RunEnd;
-      const lastWords = this.options.parent && this.work.loop.lastText;
+      const lastWords = this.parent && this.work.loop.lastText;
       const result = lastWords ? `${message}\n\n${lastWords}` : message;
       return this.result({ success: false, error: message, result, summary: message });
     } finally {
@@ -190,7 +211,7 @@ export class AgentRuntime implements PublicRuntime {
       askUser: (question, choices, allowText) => this.askUser(question, choices, allowText),
       checkNeedsConfirmation: (toolName, input) => this.gate.needsConfirmation(toolName, input),
       requestConfirmation: (toolName, input) => this.gate.confirm(toolName, input),
-      maskForModel: async (text) => text,
+      maskForModel: (text) => this.secrets.mask(text),
     };
   }
 
@@ -214,27 +235,50 @@ export class AgentRuntime implements PublicRuntime {
   }
 
   private makeGate(): Gate {
-    const { options, context, toolContext, cards, ending } = this;
+    const { options, context, toolContext, secrets, cards, ending } = this;
     const { workDir, requireConfirmWrite = false, requireConfirmExec = false, headlessAutoDeny = false } = options;
     return new Gate({
-      ...{ toolContext, cards, holder: this.runtimeId, signal: ending.signal },
-      judge: new Judge({ workDir, appDataDir: context.userData, rules: null, onCacheHit() {} }),
+      ...{ toolContext, secrets, cards, audit: auditRecord, holder: this.runtimeId, signal: ending.signal },
+      judge: new Judge({
+        workDir,
+        appDataDir: context.userData,
+        rules: () => this.rules(),
+        onCacheHit: (command) =>
+          auditRecord({ category: 'command', eventType: 'command.cache-hit', decision: 'info', detail: { command } }),
+      }),
       settings: () => ({
         ...{ grants: this.sessionPermissions, requireConfirmWrite, requireConfirmExec, headless: headlessAutoDeny },
       }),
-      audit() {},
       keep: async (targets) => {
         if (this.taskId) await fileHistoryOf(context).keep(this.taskId, targets);
       },
       onLate: () => this.end(new RunEnd('等待确认太久，任务已暂停', 'paused')),
-      warn: async () => '',
+      warn: (toolName, args) => this.review(toolName, args),
     });
+  }
+
+  /** One snapshot for the whole task: a change counts from the next one on. */
+  private rules(): RuleEngine | null {
+    this.snapshot ??= { rules: this.parent ? this.parent.rules() : getRulesSnapshot() };
+    return this.snapshot.rules;
+  }
+
+  private async review(toolName: string, args: JsonRecord): Promise<string> {
+    const { context, options, secrets, fetch, work, ending } = this;
+    const config = attempt('[Agent] 读取设置', () => context.store.read('agentConfig'));
+    if (recordOf(config).securityReviewEnabled !== true) return '';
+    const task = extractContentText(work.conversation.messages.findLast(({ isTask }) => isTask)?.content);
+    const book = work.bookUtility;
+    return reviewCall(task, toolName, secrets.hide(args), options.apiConfig, { fetch, signal: ending.signal, book });
+  }
+
+  private get parent(): AgentRuntime | undefined {
+    return this.options.parent as AgentRuntime | undefined;
   }
 
   /** What the file history knows the run by; a sub-agent changes files in the name of its task. */
   private get taskId(): string | null {
-    const { startMessageId, parent } = this.options;
-    return startMessageId ?? (parent as AgentRuntime | undefined)?.taskId ?? null;
+    return this.options.startMessageId ?? this.parent?.taskId ?? null;
   }
 
   shouldRefreshCompact(): boolean {

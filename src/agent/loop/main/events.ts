@@ -26,14 +26,16 @@ export class ProgressEvents {
   private closed = false;
 
   constructor(
-    private readonly forward: (event: AgentProgressEvent) => void,
+    private readonly forward: (event: AgentProgressEvent, logged: AgentProgressEvent) => void,
     /** Puts the user's own words back where the model has a token; what may still become one is held back. */
     private readonly reveal: (text: string) => { text: string; held: string },
+    /** An event as it may stand in files. */
+    private readonly hide: (event: AgentProgressEvent) => AgentProgressEvent,
   ) {}
 
-  readonly send = (event: AgentProgressEvent): void => {
+  readonly send = (event: AgentProgressEvent, logged = this.hide(event)): void => {
     this.flush(true);
-    if (!this.closed) this.forward({ ...event });
+    if (!this.closed) this.forward({ ...event }, { ...logged });
   };
 
   stream(kind: Delta, piece: string): void {
@@ -60,7 +62,7 @@ export class ProgressEvents {
     if (!this.pieces || this.closed) return;
     const { text, held } = this.reveal(this.pieces);
     this.pieces = isEnd ? '' : held;
-    const content = isEnd ? text + held : text;
-    if (content) this.forward({ type: this.kind, content });
+    const event = { type: this.kind, content: isEnd ? text + held : text };
+    if (event.content) this.forward(event, this.hide(event));
   }
 }

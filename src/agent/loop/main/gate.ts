@@ -1,13 +1,19 @@
+import { readFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import type { AuditFields } from '../../security/main/ledger/audit-log';
+import { hasSecretFileBelow } from '../../security/main/secret-search';
+import { judgeReadOnly } from '../../security/shared/read-only';
 import type { ToolContext } from '../../tools/main/context';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { namedTargets, realTarget, type TargetPath, targetPaths } from '../../tools/main/target-paths';
 import type { ToolResult } from '../../tools/main/tool';
+import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { Cards } from './cards';
 import { cutTexts } from './events';
 import type { Judge, JudgeSettings } from './judge';
 import type { Verdict } from './operation';
+import type { Secrets } from './secrets';
 import type { Admission } from './tool-calls';
 
 const REFUSED_BY_USER = '用户没有同意这一步，它没有执行。这是他的决定：换一条路，或者在最后说明没有做。';
@@ -15,6 +21,7 @@ const NOBODY_THERE = '现在没有人能确认，这一步没有执行。换一�
 
 export interface GateOptions {
   toolContext: ToolContext;
+  secrets: Secrets;
   judge: Judge;
   cards: Cards;
   settings(): JudgeSettings;
@@ -37,11 +44,15 @@ export class Gate {
 
   constructor(private readonly options: GateOptions) {}
 
-  async admit(name: string, args: JsonRecord): Promise<Admission> {
-    const { toolContext, keep, holder, signal } = this.options;
+  async admit(name: string, asked: JsonRecord): Promise<Admission> {
+    const { toolContext, secrets, keep, holder, signal } = this.options;
+    const args = secrets.argsFor(name, asked);
+    const afterword = secrets.leavesOut(name, asked) ? '（其中不给模型看的内容没有记下）' : '';
     // Refused arguments change nothing: the tool says so itself.
     if (toolContext.toolRegistry.get(name)?.validateArgs(args)) return { args, release() {} };
     let targets = await targetPaths(name, args, toolContext);
+    const unwritable = await this.refusalOfText(name, args, targets);
+    if (unwritable) return { instead: { success: false, error: unwritable, data: null } };
     const verdict = await this.judge(name, args, targets);
     if (verdict.action !== 'run') {
       const instead = await this.refuseOrAsk(name, args, verdict, signal);
@@ -70,7 +81,7 @@ export class Gate {
       toolContext.forceWrite = verdict.category === 'critical_write';
       toolContext.targets = targets;
     }
-    return { args, release };
+    return { args, afterword, release };
   }
 
   /** For tools that ask before they let a program of their own go on. */
@@ -88,9 +99,19 @@ export class Gate {
     return verdict.action === 'run' || (await this.refuseOrAsk(name, args, verdict, signal)) === null;
   }
 
+  /** A text that only stands for something must not take the place of what it stands for. */
+  private async refusalOfText(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<string | null> {
+    if (getToolMeta(name)?.category !== 'write') return null;
+    const files = await Promise.all(targets.slice(0, 1).map(({ path }) => readFile(path, 'utf8').catch(() => '')));
+    return this.options.secrets.refusalOfText(args, files.join());
+  }
+
   private async judge(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<Verdict> {
-    const { judge, settings } = this.options;
-    return judge.verdict(name, args, targets, false, settings());
+    const { judge, settings, toolContext } = this.options;
+    const searches =
+      typeof args.command === 'string' ? (judgeReadOnly(args.command, process.platform)?.searches ?? []) : [];
+    const secretsBelow = await hasSecretFileBelow(searches, toolContext.workDir, homedir());
+    return judge.verdict(name, args, targets, secretsBelow, settings());
   }
 
   /** null: the user allows it. */

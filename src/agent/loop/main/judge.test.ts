@@ -38,7 +38,7 @@ function judge(tool: string, args: Record<string, unknown>, setting: Setting) {
   const engine = new RuleEngine(Object.fromEntries(sections));
   const settings: JudgeSettings = { grants, requireConfirmWrite: !auto, requireConfirmExec: !auto, headless };
   const targets = namedTargets(tool, args, workDir).map(realTarget);
-  const judged = new Judge({ workDir, appDataDir, rules: engine, onCacheHit() {}, platform: 'linux' });
+  const judged = new Judge({ workDir, appDataDir, rules: () => engine, onCacheHit() {}, platform: 'linux' });
   return judged.verdict(tool, args, targets, secretsBelow, settings);
 }
 
@@ -134,7 +134,7 @@ test('a workspace among the documents asks for writing, but not a job that nobod
   const documents = join(root, 'Documents', 'work');
   mkdirSync(documents, { recursive: true });
   const rules = new RuleEngine({ file: { rules: rulesOfLevel('balanced', 'file') } });
-  const judged = new Judge({ workDir: documents, appDataDir, homeDir: root, rules, onCacheHit() {} });
+  const judged = new Judge({ workDir: documents, appDataDir, homeDir: root, rules: () => rules, onCacheHit() {} });
   const write = (settings: Partial<JudgeSettings>) =>
     judged.verdict('file_write', {}, [{ path: join(documents, 'a.md'), operation: 'write' }], false, {
       ...{ grants: {}, requireConfirmWrite: false, requireConfirmExec: false, headless: false },

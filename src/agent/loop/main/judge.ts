@@ -16,7 +16,7 @@ export interface JudgeOptions {
   workDir: string;
   appDataDir: string | null;
   /** One snapshot for the whole task; null while rules are off. */
-  rules: RuleEngine | null;
+  rules(): RuleEngine | null;
   /** A command was judged as a moment before. */
   onCacheHit(command: string): void;
   platform?: string;
@@ -69,7 +69,8 @@ export class Judge {
   }
 
   private ruleFor(category: RuleCategory, target: string, operation: FileOperation = 'read'): RuleAnswer | null {
-    const { rules, homeDir } = this.options;
+    const { homeDir } = this.options;
+    const rules = this.options.rules();
     if (!rules) return null;
     const verdict = {
       command: () => this.commandRule(target),
@@ -88,7 +89,7 @@ export class Judge {
       this.options.onCacheHit(command);
       return this.commands.getVerdict(command) ?? null;
     }
-    const verdict = this.options.rules?.evaluateCommand(command, this.options.platform) ?? null;
+    const verdict = this.options.rules()?.evaluateCommand(command, this.options.platform) ?? null;
     this.commands.set(command, verdict);
     return verdict;
   }

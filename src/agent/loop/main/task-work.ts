@@ -3,7 +3,6 @@ import type { UtilityCallResult } from '../../../chat/models/main/utility-model'
 import { contextWindow } from '../../../chat/models/shared/context-window';
 import { ModelClient } from '../../../chat/models/shared/model-client';
 import type { AgentRunRequest } from '../../../shell/bridge/shared/types';
-import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { ToolContext } from '../../tools/main/context';
 import type { AgentRuntimeOptions } from '../../tools/main/runtime';
@@ -14,6 +13,7 @@ import type { ProgressEvents } from './events';
 import { MainModel } from './main-model';
 import { answerIn, earlierMessages, isNewPrompt, promptMessage } from './opening';
 import { Prompt } from './prompt';
+import type { Secrets } from './secrets';
 import { summarize } from './summary';
 import { type Admission, INTERRUPTED, ToolCalls } from './tool-calls';
 import { TurnLoop } from './turn-loop';
@@ -29,6 +29,8 @@ export interface TaskWorkOptions {
   options: AgentRuntimeOptions;
   toolContext: ToolContext;
   events: ProgressEvents;
+  secrets: Secrets;
+  fetch: typeof globalThis.fetch;
   admit(name: string, args: Record<string, unknown>): Promise<Admission>;
   maxTurns: number;
   signal: AbortSignal;
@@ -46,14 +48,13 @@ export class TaskWork {
   private finishedTurns: number;
 
   constructor(private readonly parts: TaskWorkOptions) {
-    const { context, options, toolContext, events, admit, maxTurns, signal } = parts;
+    const { context, options, toolContext, events, secrets, fetch, admit, maxTurns, signal } = parts;
     const { apiConfig, resume, sessionsDir, startMessageId, toolRegistry: registry } = options;
     const { send } = events;
     this.archiveId = resume?.taskId ?? startMessageId ?? UNNAMED_TASK;
     this.finishedTurns = resume?.turns ?? 0;
     this.archive = sessionsDir ? new SessionArchive(sessionsDir, this.archiveId, context.log, context.now) : null;
 
-    const fetch = proxiedFetch(context);
     const tokens = new TokenCount();
     const model = new MainModel({
       apiConfig,
@@ -79,15 +80,16 @@ export class TaskWork {
     });
     this.conversation = new Conversation({
       window: contextWindow(model.name),
-      prompt: { build: async () => this.prompt.build(), isStale: () => this.prompt.isStale },
-      summarize: (old) => summarize(old, apiConfig, { fetch, signal, book: (result) => this.bookUtility(result) }),
+      prompt: { build: () => secrets.mask(this.prompt.build()), isStale: () => this.prompt.isStale },
+      summarize: (old) => summarize(old, apiConfig, { fetch, signal, book: this.bookUtility }),
       send,
     });
-    this.calls = new ToolCalls({ registry, toolContext, send, admit, mask: async (result) => result, signal });
+    this.calls = new ToolCalls({ registry, toolContext, send, admit, mask: (result) => secrets.mask(result), signal });
     this.loop = new TurnLoop({
       ...{ conversation: this.conversation, model, registry, calls: this.calls, send, maxTurns, signal },
       save: (messages, isTurnFinished) => this.save(messages, isTurnFinished),
-      news: async () => this.prompt.takeChanges(),
+      news: () => secrets.mask(this.prompt.takeChanges()),
+      reveal: (text) => secrets.reveal(text),
       lateResults: () => this.lateResults(),
     });
   }
@@ -96,19 +98,15 @@ export class TaskWork {
     return this.prompt.isStale;
   }
 
-  /** The model's answer to a prompt. Rejects with words for the user. */
-  async answer(prompt: string, history: History, images: Images): Promise<string> {
-    const { options, events } = this.parts;
+  /** The model's answer to a prompt, as the model gave it. Rejects with words for the user. */
+  async answer(asked: string, history: History, images: Images): Promise<string> {
+    const { options, secrets } = this.parts;
     const { workDir, resume, sessionId = null, apiConfig } = options;
-    events.send({
-      type: 'start',
-      ...(options.startMessageId && { taskId: options.startMessageId }),
-      turns: 0,
-      model: apiConfig.model,
-      workDir,
-      prompt,
-    });
-    const earlier = resume ? (resume.messages.slice(1) as ChatMessage[]) : earlierMessages(history, prompt);
+    secrets.take([asked, ...(resume?.messages ?? history).map((message) => JSON.stringify(message))].join('\n'));
+    const prompt = await this.start(asked);
+    const earlier = resume
+      ? (resume.messages.slice(1) as ChatMessage[])
+      : await Promise.all(earlierMessages(history, asked).map((message) => secrets.mask(message)));
     await this.conversation.begin(earlier);
     this.archive?.begin(
       { taskId: this.archiveId, prompt: resume?.prompt ?? prompt, workDir, sessionId, model: apiConfig.model },
@@ -122,10 +120,21 @@ export class TaskWork {
     return answerIn(this.conversation.messages) ?? (await this.loop.run());
   }
 
-  private bookUtility(result: UtilityCallResult): void {
+  /** Tells that the run begins, and gives the prompt as the model may see it. */
+  private async start(asked: string): Promise<string> {
+    const { options, secrets, events } = this.parts;
+    const { workDir, apiConfig, startMessageId } = options;
+    const start = { type: 'start', ...(startMessageId && { taskId: startMessageId }), turns: 0 } as const;
+    const { text, isFinal } = await secrets.preview(asked);
+    const model = apiConfig.model;
+    events.send({ ...start, model, workDir, prompt: asked }, { ...start, model, workDir, prompt: text });
+    return isFinal ? text : secrets.mask(asked);
+  }
+
+  readonly bookUtility = (result: UtilityCallResult): void => {
     const event = utilityUsage(result);
     if (event) this.parts.events.send(event);
-  }
+  };
 
   private save(messages: readonly ChatMessage[], isTurnFinished: boolean): void {
     if (isTurnFinished) this.finishedTurns++;

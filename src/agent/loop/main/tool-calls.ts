@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { JsonRecord } from '../../../base/data/shared/objects';
+import { type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import type { ModelToolCall } from '../../../chat/models/shared/tool-calls';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../tools/main/context';
@@ -17,12 +17,12 @@ export const INTERRUPTED = '可能执行到一半中断了，也可能还在后�
 const NOT_BEGUN = '还没有执行';
 
 /** A call may run, or something takes its place: it was refused, or the user said no. Neither counts as a failure. */
-export type Admission = { args: JsonRecord; release(): void } | { instead: ToolResult };
+export type Admission = { args: JsonRecord; afterword?: string; release(): void } | { instead: ToolResult };
 
 export interface ToolCallsOptions {
   registry: Pick<ToolRegistry, 'execute'> & Partial<ToolRegistry>;
   toolContext: ToolContext;
-  send(event: AgentProgressEvent): void;
+  send(event: AgentProgressEvent, logged?: AgentProgressEvent): void;
   admit(name: string, args: JsonRecord): Promise<Admission>;
   /** As the model gets it. */
   mask(result: ToolResult): Promise<unknown>;
@@ -93,10 +93,10 @@ export class ToolCalls {
       return { result: { success: false, error: `Unknown tool: ${name}`, data: null }, failed: false };
     const admission = await admit(name, args);
     if ('instead' in admission) return { result: await mask(admission.instead), failed: false };
-    return this.execute(name, admission.args, admission.release);
+    return this.execute(name, admission);
   }
 
-  private async execute(toolName: string, args: JsonRecord, release: () => void) {
+  private async execute(toolName: string, { args, afterword, release }: Extract<Admission, { args: JsonRecord }>) {
     const { registry, toolContext, send, mask, signal } = this.options;
     const toolCallId = randomUUID();
     const start = performance.now();
@@ -110,9 +110,13 @@ export class ToolCalls {
     const elapsed = Math.round(performance.now() - start);
     const failed = outcome.success === false;
     if (failed) this.counts.totalErrors++;
-    const result = await orAbort(mask(outcome), signal);
+    const said = afterword && !failed ? { ...outcome, message: `${outcome.message ?? ''}${afterword}` } : outcome;
+    const result = await orAbort(mask(said), signal);
     this.underWay.delete(toolCallId);
-    send(endOf(toolName, toolCallId, outcome, elapsed));
+    send(
+      endOf(toolName, toolCallId, said, elapsed),
+      endOf(toolName, toolCallId, recordOf(result) as ToolResult, elapsed),
+    );
     return { result, failed };
   }
 }

@@ -25,6 +25,8 @@ export interface TurnLoopOptions {
   save(messages: readonly ChatMessage[], isTurnFinished: boolean): void;
   /** What has changed around the run since the last turn, for the model; "" for nothing. */
   news(): Promise<string>;
+  /** A text of the model for the user's eyes. */
+  reveal(text: string): string;
   /** Results of sub-agents that no call has waited for; "" once there are none left. */
   lateResults(): Promise<string>;
   maxTurns: number;
@@ -72,14 +74,14 @@ export class TurnLoop {
   }
 
   private async ask(tools: readonly ApiTool[]): Promise<ModelReply> {
-    const { send, model, conversation, signal } = this.options;
+    const { send, model, conversation, reveal, signal } = this.options;
     send({ type: 'api_call', turns: this.turns, model: model.name });
     for (;;) {
       try {
         const reply = await model.ask(conversation.messages, tools, signal);
         await conversation.settled();
         this.lastText = reply.text || this.lastText;
-        if (reply.thinking) send({ type: 'thinking', message: reply.thinking });
+        if (reply.thinking) send({ type: 'thinking', message: reveal(reply.thinking) });
         return reply;
       } catch (error) {
         if (!(error instanceof ContextTooLong) || !(await conversation.fitRefused(tools))) throw error;

@@ -1,5 +1,7 @@
 import { Listeners } from '../../../base/data/shared/listeners';
 import type { JsonRecord } from '../../../base/data/shared/objects';
+import type { SecurityConfig } from '../../security/main/rules/security-config';
+import { getConfig } from '../../security/main/security';
 import { getToolMeta } from '../shared/tool-meta';
 import type { ToolContext } from './context';
 import type { ApiTool, Tool, ToolResult } from './tool';
@@ -30,8 +32,11 @@ export class ToolRegistry {
     return this.tools.get(name) ?? null;
   }
 
+  /** What the model may call: without the tools that the user has switched off. */
   getAllAPIFormat(): ApiTool[] {
-    return [...this.tools.values()].map((tool) => tool.toAPIFormat());
+    const control = getConfig();
+    const isOn = (tool: Tool): boolean => !control || !isSwitchedOff(tool.name.toLowerCase(), control);
+    return [...this.tools.values()].filter(isOn).map((tool) => tool.toAPIFormat());
   }
 
   /** Never rejects. */
@@ -68,6 +73,12 @@ export class ToolRegistry {
     this.results.delete(key);
     this.results.set(key, result);
   }
+}
+
+function isSwitchedOff(name: string, control: SecurityConfig): boolean {
+  const [prefix, server, ...tool] = name.split('__');
+  if (prefix !== 'mcp') return control.isBuiltinToolDisabled(name);
+  return tool.length > 0 && control.isMcpToolDisabled(server!, tool.join('__'));
 }
 
 /** Names a call. Long arguments, such as whole files, count by their hash. */

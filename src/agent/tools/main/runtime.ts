@@ -34,7 +34,8 @@ export interface AgentRuntimeOptions {
   sessionsDir?: string;
   resume?: AgentRunRequest['resume'];
   sessionId?: string | null;
-  onProgress?(event: AgentProgressEvent): void;
+  /** `logged`: the same as it may stand in files, without what the user keeps from models. */
+  onProgress?(event: AgentProgressEvent, logged: AgentProgressEvent): void;
   /** The registry gets none of the runtime's own tools. */
   skipAutoRegister?: boolean;
   /** Nobody is there to answer: every confirmation is a no, a question takes its first option. */
@@ -78,6 +79,6 @@ export type CreateRuntime = (
     AgentRuntimeOptions,
     'apiConfig' | 'workDir' | 'systemPrompt' | 'maxTurns' | 'timeout' | 'hiddenSkills'
   > & {
-    onProgress(event: AgentProgressEvent): void;
+    onProgress(event: AgentProgressEvent, logged: AgentProgressEvent): void;
   },
 ) => AgentRuntime;

@@ -1,0 +1,152 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
+import { type ModelServer, type Script, startModelServer } from '../../../../e2e/servers/chat-model';
+import type { AgentProgressEvent, SensitiveRule } from '../../../shell/bridge/shared/types';
+import { initSecurity } from '../../security/main/security';
+import { FAILED_PLACEHOLDER } from '../../security/shared/session-map';
+
+const reverse = (text: string): string => [...text].reverse().join('');
+const guard = initSecurity({
+  userData: mkdtempSync(join(tmpdir(), 'lorwen-secrets-')),
+  cipher: { encrypt: reverse, decrypt: reverse },
+}).sensitive!;
+
+const PHONE = '13912345678';
+const KEY = `sk-${'a1'.repeat(12)}`;
+const PASSWORD = '老城 "门" 口\n57号';
+
+let server: ModelServer;
+beforeAll(async () => {
+  server = await startModelServer();
+  guard.saveEntry(null, '服务器密码', PASSWORD);
+});
+afterAll(() => server.close());
+beforeEach(() => {
+  server.requests.length = 0;
+});
+
+const call = (name: string, args: object): Script => ({ calls: [{ name, args }] });
+/** The tokens in what the model was told last. */
+const tokens = (): string[] => [
+  ...new Set(JSON.stringify(server.requests.at(-1)!.body.messages).match(/\[\[SEC:\d+\]\]/g)),
+];
+
+function setUp(app = agentContext()) {
+  const at = (name: string) => join(app.workDir, name);
+  const commands: unknown[] = [];
+  const kept: unknown[] = [];
+  const logged: AgentProgressEvent[] = [];
+  const tools = {
+    file_read: ({ path }: Record<string, unknown>) => ({
+      text: readFileSync(at(String(path)), 'utf8'),
+      [PHONE]: Number(PHONE),
+    }),
+    file_write: ({ path, content }: Record<string, unknown>) => writeFileSync(at(String(path)), String(content)),
+    bash: ({ command }: Record<string, unknown>) => commands.push(command),
+    pin_memory: ({ content }: Record<string, unknown>) => kept.push(content) && { success: true, message: '记住了' },
+  };
+  const sessionsDir = join(app.userData, 'agent-sessions');
+  const run = (more = {}) => {
+    const events: AgentProgressEvent[] = [];
+    const onProgress = (event: AgentProgressEvent, log: AgentProgressEvent): void => {
+      events.push(event);
+      logged.push(log);
+    };
+    return { ...agentRun(server, { app, tools, sessionsDir, onProgress, ...more }), events };
+  };
+  const archive = () => readFileSync(join(sessionsDir, 'msg_1.archive.jsonl'), 'utf8');
+  return { at, run, commands, kept, logged, archive };
+}
+
+test('no secret leaves in a request or lies in a file of ours; what the user reads has them all', async () => {
+  const { at, run, commands, kept, logged, archive } = setUp();
+  writeFileSync(at('notes.txt'), `${KEY} ${PASSWORD}`);
+  const copy: Script = () => call('file_write', { path: 'copy.txt', content: `${tokens().join('|')}` }) as never;
+  server.answer(
+    call('file_read', { path: 'notes.txt' }),
+    copy,
+    () => call('bash', { command: `echo ${tokens()[0]}` }) as never,
+    () => call('pin_memory', { content: `电话 ${tokens()[0]}` }) as never,
+    () => ({ text: ['打给 [', `[SE${tokens()[0]!.slice(4)}`, ' 吧'] }),
+  );
+  const { runtime, events } = run();
+  expect(await runtime.run(`给 ${PHONE} 打电话`)).toMatchObject({ success: true, result: `打给 ${PHONE} 吧` });
+
+  const sent = JSON.stringify(server.requests.map(({ body }) => body));
+  for (const [place, text] of Object.entries({ sent, logged: JSON.stringify(logged), archive: archive() }))
+    for (const secret of [PHONE, KEY, '老城', '57号'])
+      expect([place, secret, text.includes(secret)]).toEqual([place, secret, false]);
+  const written = readFileSync(at('copy.txt'), 'utf8');
+  for (const secret of [PHONE, KEY, PASSWORD]) expect(written).toContain(secret);
+  expect(commands).toEqual([expect.stringMatching(/^echo \[\[SEC:0001\]\]$/)]);
+  expect(kept).toEqual(['电话 （已隐去）']);
+  const shown = events.flatMap((event) => (event.type === 'thinking_delta' ? [event.content] : [])).join('');
+  expect(shown).toBe(`打给 ${PHONE} 吧`);
+});
+
+test('a text that only stands for something is written nowhere', async () => {
+  const { at, run } = setUp();
+  writeFileSync(at('doc.txt'), 'uses [[SEC:0042]]');
+  const write = (content: string) => call('file_write', { path: 'doc.txt', content });
+  server.answer(write('[[SEC:0099]]'), write(`${FAILED_PLACEHOLDER}!`), write('still uses [[SEC:0042]]'), {
+    text: ['好'],
+  });
+  await run().runtime.run('写');
+  const results = server.requests.at(-1)!.body.messages.filter(({ role }) => role === 'tool');
+  expect(results.map(({ content }) => JSON.parse(String(content)).error)).toEqual([
+    '内容里有已失效的占位符，请重新读取原文后再写',
+    '文件里有一部分没有给你看，请用 file_edit 只改其余部分',
+    null,
+  ]);
+  expect(readFileSync(at('doc.txt'), 'utf8')).toBe('still uses [[SEC:0042]]');
+});
+
+test('the user decides once a task about what a rule asks for', async () => {
+  const rule: SensitiveRule = {
+    ...{ id: 'own', name: '项目代号', capability: 'keyword', keywords: ['青鸟'] },
+    ...{ decision: 'ask', enabled: true, source: 'user' },
+  };
+  guard.saveUserRule(rule);
+  const { at, run, logged } = setUp();
+  writeFileSync(at('a.txt'), '青鸟二号');
+  const answers = async (choice: string | undefined) => {
+    server.answer(call('file_read', { path: 'a.txt' }), { text: ['好'] });
+    const { runtime, events } = run();
+    const ended = runtime.run('看看青鸟');
+    const asked = () => events.filter((event) => event.type === 'confirm_request');
+    await expect.poll(() => asked().length).toBe(1);
+    expect([events[0]!.type, JSON.stringify(logged[0])]).toEqual(['start', expect.not.stringContaining('青鸟')]);
+    runtime.resolveConfirmation(choice !== undefined, { answer: choice });
+    await ended;
+    expect(asked()).toHaveLength(1);
+    return JSON.stringify(server.requests.at(-1)!.body.messages).match(/青鸟/g)?.length ?? 0;
+  };
+  expect(await answers('这次任务里原样发送')).toBe(2);
+  expect(await answers('打码后发送')).toBe(0);
+  expect(await answers(undefined)).toBe(0);
+  guard.deleteRule('own');
+});
+
+test('a task that goes on keeps its tokens; after a restart the user reads that something is hidden', async () => {
+  const { run, archive } = setUp();
+  server.answer(call('bash', { command: 'ls' }));
+  await run({ maxTurns: 1 }).runtime.run(`给 ${PHONE} 打电话`);
+  const last = JSON.parse(archive().trim().split('\n').at(-1)!);
+  const resume = {
+    taskId: 'msg_1',
+    messages: last.messages,
+    turns: 1,
+    prompt: `给 [[SEC:0001]] 打电话`,
+    sessionId: 's',
+  };
+  server.answer({ text: ['打给 [[SEC:0001]]'] });
+  const same = await run({ resume }).runtime.run(`给 ${PHONE} 打电话`);
+  expect(same.result).toBe(`打给 ${PHONE}`);
+  // The task has ended: its tokens are forgotten, as after a restart.
+  server.answer({ text: ['打给 [[SEC:0001]]，再打 [[SEC:0002]]'] });
+  const later = await run({ resume }).runtime.run('再打给 13800000000');
+  expect(later.result).toBe('打给 （已隐去），再打 13800000000');
+});

@@ -1,0 +1,142 @@
+import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import type { SensitiveRule } from '../../../shell/bridge/shared/types';
+import { getSensitiveGuard } from '../../security/main/security';
+import {
+  DENIED_PLACEHOLDER,
+  FAILED_PLACEHOLDER,
+  hideTokens,
+  lastTokenNumber,
+  newSessionMap,
+  type SessionMap,
+  tokensIn,
+  unmask,
+} from '../../security/shared/session-map';
+import { getToolMeta } from '../../tools/shared/tool-meta';
+
+const MASKED = '打码后发送';
+const AS_IT_IS = '这次任务里原样发送';
+const HIDDEN = hideTokens('[[SEC:0001]]');
+/** May still become a token. */
+const UNFINISHED = /(?:[[［]\s*){1,2}(?:S(?:E(?:C(?:\s*[:：]\s*[\da-fA-F]*\s*[\]］]?)?)?)?)?\s*$/;
+
+/** They stay on this computer, and so does what the user keeps from models. */
+const LOCAL: ReadonlySet<string> = new Set(['read', 'memory', 'appdata', 'write', 'delete', 'automation']);
+/** What they keep outlives the task, and with it the meaning of its tokens. */
+const LASTING: ReadonlySet<string> = new Set(['pin_memory', 'record_experience']);
+
+const STALE = '内容里有已失效的占位符，请重新读取原文后再写';
+const WITHHELD = '文件里有一部分没有给你看，请用 file_edit 只改其余部分';
+
+/** A copy of a value in which every text went through a change. */
+export function mapStrings<T>(value: T, change: (text: string) => string): T {
+  if (typeof value === 'string') return change(value) as T;
+  if (Array.isArray(value)) return value.map((item) => mapStrings(item, change)) as T;
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, mapStrings(item, change)])) as T;
+}
+
+/** The tokens of tasks that can go on, until the application ends. */
+const openTasks = new Map<string, SessionMap>();
+
+export function forgetTask(taskId: string): void {
+  openTasks.delete(taskId);
+}
+
+/** Keeps from the model what the user wants kept, and gives it back where it stays on this computer. */
+export class Secrets {
+  private readonly map: SessionMap;
+  private readonly answers = new Map<string, Promise<boolean>>();
+  /** Tokens of an earlier run of the application: nobody knows any more what they stood for. */
+  private lost = new Set<string>();
+
+  /** `ask` gives the chosen option, or null. */
+  constructor(
+    taskId: string | null,
+    private readonly ask: (question: string, options: string[]) => Promise<string | null>,
+  ) {
+    this.map = (taskId && openTasks.get(taskId)) || newSessionMap();
+    if (taskId) openTasks.set(taskId, this.map);
+  }
+
+  /** What the task brings along may hold tokens: they keep their meaning, and new ones get higher numbers. */
+  take(earlier: string): void {
+    this.map.seq = Math.max(this.map.seq, lastTokenNumber(earlier));
+    this.lost = new Set(tokensIn(earlier).filter((token) => !this.map.pairs.has(token)));
+  }
+
+  /** A value as the model may see it: its texts, keys and numbers. */
+  async mask<T>(value: T): Promise<T> {
+    const guard = getSensitiveGuard();
+    if (!guard) return value;
+    return (await guard.maskForModel(value, this.map, { mayPass: (rule) => this.mayPass(rule) })) as T;
+  }
+
+  /** The same before the user can be asked anything; and what will be asked for is masked in it. */
+  async preview(text: string): Promise<{ text: string; isFinal: boolean }> {
+    const guard = getSensitiveGuard();
+    if (!guard) return { text, isFinal: true };
+    const hits = await guard.detect(text).catch(() => []);
+    const asks = hits.some(({ ruleId }) => guard.getRule(ruleId)?.decision === 'ask');
+    return asks
+      ? { text: String(await guard.redact(text)), isFinal: false }
+      : { text: await this.mask(text), isFinal: true };
+  }
+
+  /** For the user's eyes. */
+  reveal(text: string): string {
+    const plain = unmask(text, this.map, 'assistant-text');
+    return this.lost.size > 0
+      ? plain.replace(/\[\[SEC:\d+\]\]/g, (token) => (this.lost.has(token) ? HIDDEN : token))
+      : plain;
+  }
+
+  /** The same for a text that still comes in pieces. */
+  revealPiece(text: string): { text: string; held: string } {
+    const length = UNFINISHED.exec(text)?.index ?? text.length;
+    return { text: this.reveal(text.slice(0, length)), held: text.slice(length) };
+  }
+
+  /** What the windows hear, as it may stand in files. */
+  hide<T>(value: T): T {
+    if (this.map.reverse.size === 0) return value;
+    return mapStrings(value, (text) => {
+      let hidden = text;
+      for (const [plain, token] of this.map.reverse) hidden = hidden.replaceAll(plain, token);
+      return hidden;
+    });
+  }
+
+  /** The arguments as a tool gets them. */
+  argsFor(tool: string, args: JsonRecord): JsonRecord {
+    if (LASTING.has(tool)) return mapStrings(args, hideTokens);
+    const isLocal = tool === 'ask_user' || LOCAL.has(getToolMeta(tool)?.category ?? '');
+    return isLocal ? mapStrings(args, (text) => unmask(text, this.map, 'file-write')) : args;
+  }
+
+  /** Whether something was left out of what a tool keeps for good. */
+  leavesOut(tool: string, args: JsonRecord): boolean {
+    return LASTING.has(tool) && tokensIn(JSON.stringify(args)).length > 0;
+  }
+
+  /** Why a text can't be written: it holds what only stands for something. `current`: what the file holds now. */
+  refusalOfText(args: JsonRecord, current: string): string | null {
+    const text = JSON.stringify(args);
+    if (tokensIn(text).some((token) => !this.map.pairs.has(token) && !current.includes(token))) return STALE;
+    const isWithheld = [DENIED_PLACEHOLDER, FAILED_PLACEHOLDER].some(
+      (mark) => text.includes(mark) && !current.includes(mark),
+    );
+    return isWithheld ? WITHHELD : null;
+  }
+
+  /** One question for each rule and task. */
+  private mayPass({ id, name }: SensitiveRule): Promise<boolean> {
+    let answer = this.answers.get(id);
+    if (!answer) {
+      answer = this.ask(`内容里有「${name}」，要怎么发给模型？`, [MASKED, AS_IT_IS]).then(
+        (choice) => choice === AS_IT_IS,
+      );
+      this.answers.set(id, answer);
+    }
+    return answer;
+  }
+}
