@@ -8,6 +8,8 @@ test.each([
   ['１2。5', true, '12.5'],
   ['3.5', false, '35'],
   ['.', true, '.'],
+  ['1.5万', true, '15000'],
+  ['万', true, ''],
 ])('typing %s (decimals: %s) leaves %s', (typed, decimals, left) => {
   const field = document.createElement('input');
   numericFilter(field, decimals);

@@ -1,10 +1,15 @@
 import { localDateStr } from '../../data/shared/dates';
+import { readNumber } from '../../data/shared/numbers';
 
 const FULL_WIDTH = /[０-９．。]/g;
 
-/** ASCII digits and, with `decimals`, the first point. What a Chinese input method writes for them counts, too. */
-function numericText(text: string, decimals: boolean): string {
-  const ascii = text.replace(FULL_WIDTH, (character) =>
+/**
+ * ASCII digits and, with `decimals`, the first point. What a Chinese input method writes for them counts, too, and "3万" is
+ * 30000.
+ */
+function numericText(typed: string, decimals: boolean): string {
+  const counted = /[千万kw]$/i.test(typed) ? readNumber(typed) : null;
+  const ascii = String(counted ?? typed).replace(FULL_WIDTH, (character) =>
     character === '。' ? '.' : String.fromCharCode(character.charCodeAt(0) - 0xfee0),
   );
   if (!decimals) return ascii.replace(/[^0-9]/g, '');

@@ -9,9 +9,9 @@ import { registerStudy } from '../../../life/study/page/register';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { StoreKey, StoreValue } from '../../../shell/store/shared/keys';
-import type { ActionType } from '../shared/actions';
 import { renderConfirmCard } from './confirm-card';
 import { executeActions } from './dispatcher';
+import type { ActionType } from './kinds';
 
 const NOW = new Date('2026-12-31T20:00:00');
 const TODAY = '2026-12-31';
@@ -203,7 +203,7 @@ test.each<[string, object, Partial<Record<StoreKey, unknown>>?]>([
   ['an unknown type', { type: 'constructor' }],
   ['no type', {}],
   ['a category of the other kind', { type: 'add_transaction', txn_type: 'income', category: '餐饮', amount: 5 }],
-  ['a day that is none', { type: 'add_transaction', category: '餐饮', amount: 5, date: '昨天' }],
+  ['a day that is none', { type: 'add_transaction', category: '餐饮', amount: 5, date: '改天' }],
   ['a changed amount that is none', { type: 'update_transaction', note_keyword: '机场', new_amount: '很多' }],
   ['a change without anything new', { type: 'update_transaction', note_keyword: '机场' }],
   ['a bill without any trait', { type: 'delete_transaction', amount: ' ' }],
@@ -246,25 +246,61 @@ test.each<[string, object, Partial<Record<StoreKey, unknown>>?]>([
   expect(save).not.toHaveBeenCalled();
 });
 
+/** What the card says under the label of its last action. */
+function cardOf(...actions: object[]): string {
+  const messages = el('div', { id: 'ai-messages' });
+  document.body.replaceChildren(messages);
+  renderConfirmCard(actions as never);
+  return [...messages.querySelectorAll('li')].at(-1)!.lastElementChild!.textContent;
+}
+
 test.each([
-  [{ type: 'add_task', text: '开会', dueDate: '2027-01-01', repeat: { type: 'weekly' } }, '2027-01-01 每周重复'],
+  [{ type: 'add_transaction', category: '餐饮', amount: 20, note: '午饭' }, '支出 · 餐饮 · ¥20 · 2026-12-31 · 午饭'],
+  [{ type: 'add_transaction', category: '餐饮', amount: '1.5万', date: '昨天' }, '支出 · 餐饮 · ¥15000 · 2026-12-30'],
+  [{ type: 'add_transaction', category: '餐饮', amount: '12，5' }, '餐饮 · 12，5现在做不了：金额看不懂'],
+  [{ type: 'add_task', text: '开会', period: 'weekly', priority: 'high' }, '开会（周清单·高优先）'],
+  [{ type: 'add_task', text: '开会', dueDate: '明天', repeat: { type: 'weekly' } }, '2027-01-01 每周重复'],
+  [{ type: 'add_task', batch: true, tasks: [{ text: '买菜' }, { text: '洗衣' }] }, '批量创建 2 个任务'],
   [
     { type: 'add_task', batch: true, tasks: [{ text: '买菜' }, { text: '洗衣', priority: 'low' }] },
     '洗衣（日清单·低优先）',
   ],
-  [{ type: 'delete_task', text: '单词' }, '背单词背单词'],
+  [{ type: 'delete_task', text: '单词' }, '「单词」背单词背单词'],
   [{ type: 'delete_task', id: 't3', text: '背单词' }, '「交房租」'],
+  [{ type: 'batch_move_tasks', action: 'mark_all_done', task_ids: ['t2'] }, '批量操作 · 全部标记完成（1 条）'],
   [{ type: 'delete_transaction', id: 'x1' }, '2026-12-30 · 餐饮 · ¥35 · 打车去机场'],
+  [{ type: 'delete_transaction', id: 'x9' }, '现在做不了：没有找到这笔账'],
   [{ type: 'update_transaction', note_keyword: '机场', new_note: '打车' }, '备注改成「打车」'],
+  [{ type: 'add_diary' }, '2026-12-31 · '],
+  [{ type: 'add_diary', content: '雪'.repeat(50) }, `2026-12-31 · ${'雪'.repeat(40)}…全文${'雪'.repeat(50)}`],
   [{ type: 'update_diary', date: '2026-12-30', new_content: '改好了' }, '原来：d1改成：改好了'],
   [{ type: 'delete_diary', id: 'd2' }, '2026-12-30 · d2'],
+  [{ type: 'delete_diary', date: '2026-12' }, '2026-12（整月 · 将删除 2 篇日记）'],
   [{ type: 'move_sticky', note_title: '爬山', folder_id: 'f2' }, '「周末爬山」移动到 厨房'],
   [{ type: 'delete_sticky_folder', name: '出行' }, '里面的 1 张便利贴会留下'],
+  [{ type: 'add_goal', title: '写作', total: '10万字', unit: '字' }, '写作（目标 100000 字，分类：其他）'],
   [{ type: 'update_study', title: '读三体', delta: 30 }, '280 → 300'],
-  [{ type: 'add_diary', content: '雪'.repeat(50) }, `全文${'雪'.repeat(50)}`],
+  [{ type: 'record_mood', mood: 'calm' }, '2026-12-31 · 心情「平静」'],
+  [{ type: 'set_user_profile', occupation: null, birthday: '2-30', chronotype: 'night' }, '职业→清空，作息→夜猫子'],
+  [{ type: 'add_body_record', weight: '60.5kg', bodyFat: null }, '2026-12-31 · 体重 60.5kg'],
+  [{ type: 'add_body_record', weight: '120斤' }, '现在做不了：数字看不懂'],
+  [{ type: 'save_memory', profile_update: '安静的人' }, '换掉现在的画像：安静的人'],
+  [{ type: 'fly' }, '{"type":"fly"}'],
 ])('the card for %j says %s', (action, said) => {
-  const messages = el('div', { id: 'ai-messages' });
-  document.body.replaceChildren(messages);
-  renderConfirmCard([action]);
-  expect(messages.querySelector('li')!.textContent).toContain(said);
+  expect(cardOf(action)).toContain(said);
+});
+
+test('what an earlier action of the card may make is not missing yet', () => {
+  const move = { type: 'move_sticky', note_title: '爬山', folder_name: '出差' };
+  expect(cardOf(move)).toContain('现在做不了：没有找到这个分组');
+  expect(cardOf({ type: 'add_sticky_folder', name: '出差' }, move)).toBe('爬山 · 出差');
+});
+
+test('no field of a model’s making breaks the card', () => {
+  const fields = 'date content text tasks task_ids title note amount mood birthday occupation folder_name task';
+  for (const value of [null, 0, '', true, [null, [1]], { toString: 1 }])
+    for (const type of [...Object.keys(WRITES), 'constructor'])
+      expect(() =>
+        cardOf({ ...Object.fromEntries(fields.split(' ').map((name) => [name, value])), type }),
+      ).not.toThrow();
 });

@@ -1,39 +1,57 @@
-import { localDateStr } from '../../../base/data/shared/dates';
 import { ownValue } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
 import { byId, el } from '../../../base/dom/page/elements';
-import { ACTION_LABELS, type ChatAction } from '../shared/actions';
+import type { ChatAction } from '../shared/actions';
 import { cardTexts } from '../shared/card-texts';
-import { textOf } from '../shared/fields';
-import { describeAction, unseenText } from '../shared/preview';
-import { runActions } from './dispatcher';
-import { forecast } from './forecast';
-import { listOf } from './handlers/lists';
+import { NotFound, textOf } from '../shared/fields';
+import { carryOut, planOf, reasonOf } from './dispatcher';
+import { ACTION_KINDS } from './kinds';
+import type { ActionKind } from './kinds/kind';
 
-function rowOf(action: ChatAction): HTMLElement {
-  const { fields, lines = [] } = forecast(action);
-  const context = { today: localDateStr(), diaries: listOf('diaries') };
-  const text = unseenText(action);
-  return el(
-    'li',
-    {},
-    el('span', { class: 'ai-card-label' }, ownValue<string>(ACTION_LABELS, action.type) ?? textOf(action.type)),
-    el(
+const WORDS_LENGTH = 80;
+
+/** An action that can't be done, in the model's own words, without the names that only the protocol knows. */
+function wordsOf({ type, ...fields }: ChatAction): string {
+  if (!ownValue<ActionKind>(ACTION_KINDS, type)) return JSON.stringify({ type, ...fields });
+  const words = Object.values(fields).map(textOf);
+  return cutText(words.filter((word) => /[^\w-]|^\d/.test(word)).join(' · '), WORDS_LENGTH, '…');
+}
+
+/** What an action will do, or why it can't: read as the deed itself will read it. */
+function descriptionOf(action: ChatAction, mayBeMade: boolean): HTMLElement {
+  try {
+    const { line, details = [], text } = planOf(action);
+    return el(
       'div',
       {},
-      el('p', {}, describeAction({ ...action, ...fields }, context)),
-      ...lines.filter(Boolean).map((line) => el('p', { class: 'hint' }, line)),
+      el('p', {}, line),
+      ...details.filter(Boolean).map((detail) => el('p', { class: 'hint' }, detail)),
       text && el('details', {}, el('summary', { class: 'hint' }, '全文'), el('p', {}, text)),
-    ),
-  );
+    );
+  } catch (error) {
+    const words = wordsOf(action);
+    const isOpen = mayBeMade && error instanceof NotFound;
+    const problem = el('p', { class: 'ai-card-problem' }, `现在做不了：${reasonOf(error)}`);
+    return el('div', {}, words && el('p', {}, words), !isOpen && problem);
+  }
+}
+
+function rowOf(action: ChatAction, index: number, actions: readonly ChatAction[]): HTMLElement {
+  const label = ownValue<ActionKind>(ACTION_KINDS, action.type)?.label ?? textOf(action.type);
+  // An earlier action of the card may still make the record that this one is about.
+  const mayBeMade = actions.slice(0, index).some(({ type }) => textOf(type).startsWith('add_'));
+  return el('li', {}, el('span', { class: 'ai-card-label' }, label), descriptionOf(action, mayBeMade));
 }
 
 /** What was done, and under each action that wasn't, why. */
 function showResult(rows: readonly HTMLElement[], problems: readonly (string | null)[]): HTMLElement {
   const failed = problems.filter((problem) => problem !== null).length;
   const done = problems.length - failed;
-  for (const [index, problem] of problems.entries())
+  for (const [index, problem] of problems.entries()) {
+    rows[index]!.querySelector('.ai-card-problem')?.remove();
     if (problem !== null)
       rows[index]!.lastElementChild!.append(el('p', { class: 'ai-card-problem' }, `没做成：${problem}`));
+  }
   return el(
     'p',
     { class: 'ai-card-result', role: 'status' },
@@ -64,10 +82,11 @@ export function renderConfirmCard(actions: readonly ChatAction[]): void {
     card.remove();
     byId('ai-input')?.focus();
   });
-  yes.addEventListener('click', () => {
+  yes.addEventListener('click', async () => {
+    for (const button of [yes, no]) button.disabled = true;
     // First: an action may lead to another page and its input.
     byId('ai-input')?.focus();
-    buttons.replaceWith(showResult(rows, runActions(actions)));
+    buttons.replaceWith(showResult(rows, await carryOut(actions)));
   });
   list.append(card);
 }

@@ -1,51 +1,43 @@
 import { errorMessage, ownValue } from '../../../base/data/shared/objects';
 import { followUp, modules } from '../../../shell/modules/page/modules';
-import { ACTION_LABELS, type ActionType, type ChatAction } from '../shared/actions';
+import { keeping } from '../../../shell/store/page/keep';
+import type { ChatAction } from '../shared/actions';
 import { Refusal } from '../shared/fields';
-import { assistantHandlers } from './handlers/assistant';
-import { bodyHandlers } from './handlers/body';
-import { checkInHandlers } from './handlers/check-ins';
-import { diaryHandlers } from './handlers/diaries';
-import type { HandlersOf } from './handlers/handler';
-import { moneyHandlers } from './handlers/money';
-import { profileHandlers } from './handlers/profile';
-import { stickyHandlers } from './handlers/sticky-notes';
-import { studyHandlers } from './handlers/study';
-import { taskHandlers } from './handlers/tasks';
+import { ACTION_KINDS } from './kinds';
+import type { ActionKind, Plan } from './kinds/kind';
 
-const ACTION_HANDLERS: HandlersOf<ActionType> = {
-  ...taskHandlers,
-  ...diaryHandlers,
-  ...studyHandlers,
-  ...stickyHandlers,
-  ...moneyHandlers,
-  ...checkInHandlers,
-  ...profileHandlers,
-  ...assistantHandlers,
-  ...bodyHandlers,
-};
+/** A `Refusal`: it can't be done now. */
+export function planOf(action: ChatAction): Plan {
+  const kind = ownValue<ActionKind>(ACTION_KINDS, action.type);
+  if (!kind) throw new Refusal('还不会做这件事');
+  return kind.plan(action);
+}
 
-/** Carries out one action; null, or why it wasn't done. */
-function run(action: ChatAction): string | null {
+export const reasonOf = (error: unknown): string => (error instanceof Refusal ? error.message : '出了点问题');
+
+interface Outcome {
+  /** Why it wasn't done. */
+  problem: string | null;
+  /** Whether the disk has it. */
+  kept: Promise<boolean>;
+}
+
+function run(action: ChatAction): Outcome {
   try {
-    const handler = ownValue(ACTION_HANDLERS, action.type);
-    if (!handler) throw new Refusal('还不会做这件事');
-    handler(action);
-    return null;
+    const { kept } = keeping(() => planOf(action).act());
+    return { problem: null, kept };
   } catch (error) {
-    console.warn('[chat] 操作没有完成:', ownValue(ACTION_LABELS, action.type), errorMessage(error));
-    return error instanceof Refusal ? error.message : '出了点问题';
+    const { label } = ownValue<ActionKind>(ACTION_KINDS, action.type) ?? {};
+    console.warn('[chat] 操作没有完成:', label, errorMessage(error));
+    return { problem: reasonOf(error), kept: Promise.resolve(false) };
   }
 }
 
-/**
- * Carries out the actions in their order, each on its own: a failed one undoes and stops nothing.
- * Gives for each one null, or why it wasn't done.
- */
-export function runActions(actions: readonly ChatAction[]): (string | null)[] {
-  const problems = actions.map(run);
-  if (problems.includes(null)) refreshPages();
-  return problems;
+/** Carries out the actions in their order, each on its own: a failed one undoes and stops nothing. */
+function runAll(actions: readonly ChatAction[]): Outcome[] {
+  const outcomes = actions.map(run);
+  if (outcomes.some(({ problem }) => problem === null)) refreshPages();
+  return outcomes;
 }
 
 function refreshPages(): void {
@@ -56,6 +48,12 @@ function refreshPages(): void {
 }
 
 export function executeActions(actions: readonly ChatAction[]): { success: number; fail: number } {
-  const fail = runActions(actions).filter((problem) => problem !== null).length;
+  const fail = runAll(actions).filter(({ problem }) => problem !== null).length;
   return { success: actions.length - fail, fail };
+}
+
+/** The same at once, but the answer waits for the disk: null for each action that is done, or why it isn't. */
+export function carryOut(actions: readonly ChatAction[]): Promise<(string | null)[]> {
+  const problems = runAll(actions).map(async ({ problem, kept }) => ((await kept) ? null : (problem ?? '没能存下来')));
+  return Promise.all(problems);
 }

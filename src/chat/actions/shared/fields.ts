@@ -1,9 +1,20 @@
-import { isDay } from '../../../base/data/shared/dates';
+import { addDays, isDay, localDateStr } from '../../../base/data/shared/dates';
 import type { Clock, Day } from '../../../shell/store/shared/records';
 import type { ChatAction } from './actions';
 
 /** Why an action can't be done, in words for the user. It is also logged: the user's own texts don't belong in it. */
 export class Refusal extends Error {}
+/** There is no such record; another action may still make it. */
+export class NotFound extends Refusal {}
+
+/** Days from today, as people and models name them. */
+const DAYS = new Map([
+  ['前天', -2],
+  ['昨天', -1],
+  ['今天', 0],
+  ['明天', 1],
+  ['后天', 2],
+]);
 
 /** Any value as the text that is shown and stored. */
 export function textOf(value: unknown): string {
@@ -21,15 +32,16 @@ export const isPresent = (value: unknown): boolean => value !== undefined && val
 export function dayOf<F>(value: unknown, fallback: F): Day | F {
   const text = trimmedText(value);
   if (!text) return fallback;
-  if (!isDay(text)) throw new Refusal('日期不对');
-  return text;
+  const day = DAYS.has(text) ? localDateStr(addDays(new Date(), DAYS.get(text)!)) : text;
+  if (!isDay(day)) throw new Refusal('日期看不懂');
+  return day;
 }
 
 export function clockOf(value: unknown): Clock | null {
   const text = trimmedText(value);
   if (!text) return null;
   const parts = /^([01]?\d|2[0-3])[:：]([0-5]\d)$/.exec(text);
-  if (!parts) throw new Refusal('时间不对');
+  if (!parts) throw new Refusal('时间看不懂');
   return `${parts[1]!.padStart(2, '0')}:${parts[2]}`;
 }
 

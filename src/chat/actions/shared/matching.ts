@@ -1,14 +1,12 @@
-import { isPetDiary } from '../../../life/memo/shared/diaries';
-import type { DiaryRecord } from '../../../shell/store/shared/records';
 import type { ChatAction } from './actions';
-import { keywordOf, Refusal, textOf, trimmedText } from './fields';
+import { keywordOf, NotFound, Refusal, textOf } from './fields';
 
 /** A deletion that would take more than this is a misunderstanding. */
 export const MAX_DELETED = 5;
 
 /** Refuses when there are none. */
 export function found<T>(records: T[], what: string): T[] {
-  if (records.length === 0) throw new Refusal(`没有找到${what}`);
+  if (records.length === 0) throw new NotFound(`没有找到${what}`);
   return records;
 }
 
@@ -38,9 +36,4 @@ export function meantBy<T extends { id: string }>(
   text: (record: T) => unknown,
 ): T[] {
   return action.id ? records.filter(({ id }) => id === action.id) : namedBy(action, field, records, text);
-}
-
-/** The user's diaries of a "YYYY-MM" month. What the companion wrote is never changed, deleted or counted. */
-export function diariesOfMonth(diaries: readonly DiaryRecord[], month: string): DiaryRecord[] {
-  return diaries.filter((diary) => !isPetDiary(diary) && trimmedText(diary.date).slice(0, 7) === month);
 }

@@ -1,4 +1,5 @@
 import { trimmed } from '../../../base/data/shared/text';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { trainedInstructions, withInstruction } from '../shared/custom-persona';
 import { toneInstructions } from '../shared/tone';
@@ -23,5 +24,5 @@ export function buildToneInstructions(persona?: string): string {
 
 /** Adds a rule that the user taught in conversation. */
 export function addPersonaInstruction(instruction: string): void {
-  void Store.save('aiCustomPersona', withInstruction(Store.load('aiCustomPersona'), instruction.trim(), new Date()));
+  void keep({ aiCustomPersona: withInstruction(Store.load('aiCustomPersona'), instruction.trim(), new Date()) });
 }

@@ -1,4 +1,5 @@
 import { recordsOf } from '../../../base/data/shared/objects';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import { type MemoryDraft, withMemory } from '../shared/memories';
@@ -6,6 +7,6 @@ import { type MemoryDraft, withMemory } from '../shared/memories';
 /** Stores a `save_memory` action; undefined: something like it is known already. */
 export function addMemory(draft: MemoryDraft): MemoryEntry | undefined {
   const result = withMemory(recordsOf(Store.load('aiMemories')), draft, Date.now());
-  if (result) void Store.save('aiMemories', result.bank);
+  if (result) void keep({ aiMemories: result.bank });
   return result?.added;
 }

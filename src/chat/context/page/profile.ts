@@ -1,6 +1,7 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, AiUserProfileMeta, UserData } from '../../../shell/store/shared/records';
 import { callAPIStream } from '../../models/page/model-client';
@@ -17,14 +18,8 @@ const storedMeta = (): AiUserProfileMeta => Store.load('aiUserProfileMeta') ?? {
 export function updateUserProfile(text: string, meta: AiUserProfileMeta = { source: 'chat_memory' }): void {
   if (!text) return;
   const now = new Date();
-  void Store.save('aiUserProfile', cutText(text, MAX_PROFILE));
-  void Store.save('aiUserProfileMeta', {
-    ...storedMeta(),
-    lastUpdatedDate: localDateStr(now),
-    profileVersion: PROFILE_VERSION,
-    updatedAt: now.getTime(),
-    ...meta,
-  });
+  const updated = { lastUpdatedDate: localDateStr(now), profileVersion: PROFILE_VERSION, updatedAt: now.getTime() };
+  void keep({ aiUserProfile: cutText(text, MAX_PROFILE), aiUserProfileMeta: { ...storedMeta(), ...updated, ...meta } });
 }
 
 let running = false;

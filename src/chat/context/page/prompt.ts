@@ -2,6 +2,7 @@ import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig } from '../../../shell/store/shared/records';
+import { ACTION_TEXTS } from '../../actions/page/kinds';
 import { DEFAULT_PERMISSIONS } from '../../models/shared/permissions';
 import { trainedInstructions } from '../shared/custom-persona';
 import { dataDigest } from '../shared/digest/digest';
@@ -20,6 +21,7 @@ export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>): 
     tone: buildToneInstructions(persona),
     digest: dataDigest(records, message, location.hash.slice(1) || 'welcome'),
     localTime: `${localDateStr(now)} ${localTimeStr(now)}`,
+    actions: ACTION_TEXTS,
     petLine: petLine(),
   });
 }

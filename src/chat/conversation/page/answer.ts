@@ -120,8 +120,8 @@ function withNotes(turns: ChatTurn[], notes: string): ChatTurn[] {
 async function conclude(reply: Reply, sent: string, raw: string, search: ChatSearch | null): Promise<void> {
   const whole = withEnds(raw);
   const { text, actions, emotionId } = parseReply(whole);
-  const memories = actions?.filter(({ type }) => type === 'save_memory') ?? [];
-  const offers = actions?.filter(({ type }) => type !== 'save_memory') ?? [];
+  const memories = actions?.filter(isSmallMemory) ?? [];
+  const offers = actions?.filter((action) => !isSmallMemory(action)) ?? [];
   const shown = text || wordless(memories, offers);
   reply.settle(shown, search?.sources);
   // The page draws the reply before it goes on.
@@ -139,6 +139,9 @@ async function conclude(reply: Reply, sent: string, raw: string, search: ChatSea
   if (!actions && (claimsWrite(shown) || mentionsSpending(sent) || hasBrokenActions(whole)))
     showToast('⚠️ 刚才Lorwen只做了文字回复，未实际写入。可回复「记一笔」重试', 'warning');
 }
+
+/** Kept without a question. A new portrait of the user stands in every later prompt, and a pasted text may have made it. */
+const isSmallMemory = ({ type, profile_update }: ChatAction): boolean => type === 'save_memory' && !profile_update;
 
 /** What stands for a reply that was made of actions alone: models refuse a conversation with empty messages in it. */
 function wordless(memories: ChatAction[], offers: ChatAction[]): string {

@@ -1,4 +1,5 @@
 import { addDays, localDateStr } from '../../../base/data/shared/dates';
+import { readNumber, roundTo } from '../../../base/data/shared/numbers';
 import type { ChatAction } from '../../actions/shared/actions';
 
 interface Category {
@@ -27,9 +28,9 @@ const CATEGORIES: readonly Category[] = [
 const TASK_VERBS = ['交', '完成', '做', '写', '买', '去', '开会', '提交', '整理', '复习'];
 const DAYS_AHEAD: Readonly<Record<string, number>> = { 明天: 1, 后天: 2 };
 
-/** A description, a number at the end, also as "12,000", and its unit. The number never begins inside a longer one. */
-const AMOUNT =
-  /^(.+?)[\s,，]*[¥￥]?(?<!\d[.,，]?)(\d{1,3}(?:[,，]\d{3})+(?:\.\d{1,2})?|\d+(?:\.\d{1,2})?)\s*元?块?钱?$/s;
+/** A description and the amount at its end. What ends in a number itself, such as "午饭12块", is none. */
+const ENTRY = /^(.*?[^\d\s.,，¥￥])[\s,，]*([¥￥]?\d[\d\s.,，]*[千万kw]?\s*(?:元|块钱?)?)$/is;
+const ENDS_IN_AMOUNT = /\d\s*[百千万亿元块kw]$/i;
 
 /** "@quick" and white space, as the user types it in front of a short entry. */
 export const QUICK_PREFIX = /^@quick\s+/i;
@@ -41,10 +42,9 @@ export function parseQuickInput(text: string, now: Date): ChatAction | null {
 }
 
 function parseTransaction(entry: string, now: Date): ChatAction | null {
-  const [, description = '', digits = ''] = AMOUNT.exec(entry) ?? [];
-  const amount = Number(digits.replace(/[,，]/g, ''));
-  if (!(amount > 0)) return null;
-  const note = description.trim();
+  const [, note = '', written] = ENTRY.exec(entry) ?? [];
+  const amount = readNumber(written);
+  if (!amount || roundTo(amount, 2) !== amount || ENDS_IN_AMOUNT.test(note)) return null;
   const found = CATEGORIES.find(({ words }) => words.some((word) => note.includes(word)));
   const { category = '其他', type = 'expense' } = found ?? {};
   return { type: 'add_transaction', txn_type: type, category, amount, date: localDateStr(now), note };

@@ -6,6 +6,7 @@ import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/rec
 
 export const MEASURES = ['weight', 'bodyFat', 'muscle', 'waist'] as const;
 export type Measure = (typeof MEASURES)[number];
+const UNITS = ['kg', '公斤', '千克', 'cm', '厘米', '公分', '%'];
 /** A missing value stays as stored, null or "" clears it. */
 export type Measurements = { [measure in Measure]?: number | string | null };
 
@@ -22,7 +23,7 @@ export function byDate(records: readonly BodyRecord[]): BodyRecord[] {
 }
 
 export function positiveNumber(value: unknown): number | null {
-  const number = readNumber(value);
+  const number = readNumber(value, UNITS);
   return number !== null && number > 0 ? number : null;
 }
 
@@ -35,7 +36,7 @@ export function calcBMI(weightKg: unknown, heightCm: unknown): number | null {
 
 export function measuresOf(values: Measurements): Partial<Record<Measure, number | null>> {
   const given = MEASURES.filter((measure) => values[measure] !== undefined);
-  return Object.fromEntries(given.map((measure) => [measure, readNumber(values[measure])]));
+  return Object.fromEntries(given.map((measure) => [measure, readNumber(values[measure], UNITS)]));
 }
 
 /** A day from the chat model may be any text, and it goes into the record's id. */

@@ -19,9 +19,9 @@ export function findGoal(id: string): StudyGoal | undefined {
 
 /** What the user fills in, cleaned; null when it can't be a goal. */
 function goalFields(title: string, total: NumberLike, unit: string, category: string, deadline?: Day | null) {
-  const amount = readNumber(total);
   const name = String(title ?? '').trim();
   const unitName = String(unit ?? '').trim();
+  const amount = readNumber(total, [unitName]);
   if (!name || !unitName || amount === null || amount <= 0) return null;
   return { title: name, total: amount, unit: unitName, category: category || '其他', deadline: deadline || null };
 }

@@ -1,6 +1,8 @@
+// @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import type { DataArea } from '../../../../shell/store/shared/records';
-import { ACTION_RULES } from '../prompt/action-rules';
+import { ACTION_TEXTS } from '../../../actions/page/kinds';
+import { actionRules } from '../prompt/action-rules';
 import { DIRECT_ANSWER_RULES } from '../prompt/answer-rules';
 import { type ReadStore, UserRecords } from '../user-records';
 import { dataDigest } from './digest';
@@ -236,7 +238,9 @@ test('with no data at all there is still something to say', () => {
 
 test('the rules name headings that the digest really has', () => {
   const everything = digest('今天的任务、消费分析、学习、便利贴、成长力和思维链') + digest('钱');
-  const named = (DIRECT_ANSWER_RULES + ACTION_RULES).match(/(?<=[看从里]|照抄)(【[^】]+】)+/g)!.join('');
+  const named = (DIRECT_ANSWER_RULES + actionRules(ACTION_TEXTS.records))
+    .match(/(?<=[看从里]|照抄)(【[^】]+】)+/g)!
+    .join('');
   expect(named.match(/【[^】]+】/g)).toHaveLength(9);
   for (const heading of named.match(/【[^】]+】/g)!) expect(everything).toContain(heading);
 });

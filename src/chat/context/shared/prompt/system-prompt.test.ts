@@ -1,5 +1,6 @@
+// @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { ACTION_LABELS } from '../../../actions/shared/actions';
+import { ACTION_KINDS, ACTION_TEXTS } from '../../../actions/page/kinds';
 import { type PromptParts, systemPrompt } from './system-prompt';
 
 const parts: PromptParts = {
@@ -8,6 +9,7 @@ const parts: PromptParts = {
   tone: '<语气>',
   digest: '<数据>',
   localTime: '2026-03-07 21:05',
+  actions: ACTION_TEXTS,
   petLine: '<宠物>',
 };
 
@@ -63,7 +65,7 @@ test.each<[string, Partial<PromptParts>, string[], string]>([
 
 test('it teaches exactly the actions that the chat can run', () => {
   const taught = [...systemPrompt(parts).matchAll(/^- ([a-z_]+)：/gm)].map(([, type]) => type);
-  expect(taught.sort()).toEqual(Object.keys(ACTION_LABELS).sort());
+  expect(taught.sort()).toEqual(Object.keys(ACTION_KINDS).sort());
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { ACTION_RULES, MEMORY_ACTION, NO_ACTION_RULE } from './action-rules';
+import { actionRules, NO_ACTION_RULE } from './action-rules';
 import { DIRECT_ANSWER_RULES, LIFE_SIM_RULES } from './answer-rules';
 import { OPERATIONS_IN_CHARACTER, PERSONA_SOURCE, personaLock, TRAINING_RULES } from './custom-persona-rules';
 import { EMOTION_MARKER, MEMORY_USE, SUPPORT_RULES } from './feeling-rules';
@@ -13,6 +13,8 @@ export interface PromptParts {
   digest: string;
   /** "YYYY-MM-DD HH:MM" */
   localTime: string;
+  /** What the chat can do: in the user's tools, and with what it remembers. */
+  actions: { records: string; memory: string };
   /** How the companion feels; "" without her. */
   petLine: string;
 }
@@ -21,7 +23,8 @@ const IDENTITY =
   '你是Lorwen，Lorwen应用的专属智能助手，你的创造者是 Fennick。你帮助用户管理日记、任务、记账、学习计划、便利贴、挑战成就和人生养成（五维成长）。';
 const SHORT_IDENTITY = '你是Lorwen，Lorwen应用的专属智能助手。';
 const STYLE = '请用中文回复，语气自然、明亮、像元气大学学妹一样亲近有趣，但不要刻意卖萌。';
-const KNOWLEDGE_RULES = [DIRECT_ANSWER_RULES, LIFE_SIM_RULES, MEMORY_ACTION];
+
+const KNOWLEDGE_RULES = [DIRECT_ANSWER_RULES, LIFE_SIM_RULES];
 
 /** The system prompt of the everyday chat. */
 export function systemPrompt(parts: PromptParts): string {
@@ -38,19 +41,29 @@ export function systemPrompt(parts: PromptParts): string {
     .join('\n\n');
 }
 
-function defaultOpening({ tone }: PromptParts): string[] {
-  return [IDENTITY, tone, STYLE, SUPPORT_RULES, ACTION_RULES, ...KNOWLEDGE_RULES, MEMORY_USE.default];
+function defaultOpening({ tone, actions }: PromptParts): string[] {
+  return [
+    IDENTITY,
+    tone,
+    STYLE,
+    SUPPORT_RULES,
+    actionRules(actions.records),
+    ...KNOWLEDGE_RULES,
+    actions.memory,
+    MEMORY_USE.default,
+  ];
 }
 
-function customOpening({ tone, instructions }: PromptParts): string[] {
+function customOpening({ tone, instructions, actions }: PromptParts): string[] {
   return [
     SHORT_IDENTITY,
     tone,
     instructions ? PERSONA_SOURCE.trained : PERSONA_SOURCE.untrained,
     TRAINING_RULES,
-    ACTION_RULES,
+    actionRules(actions.records),
     OPERATIONS_IN_CHARACTER,
     ...KNOWLEDGE_RULES,
+    actions.memory,
     MEMORY_USE.custom,
   ];
 }

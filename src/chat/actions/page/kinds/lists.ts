@@ -21,26 +21,16 @@ export function listOf<Key extends keyof Lists>(key: Key): Lists[Key][] {
   return Array.isArray(stored) ? stored : [];
 }
 
-function save<Key extends keyof Lists>(key: Key, list: Lists[Key][]): void {
-  void Store.save(key, list as never);
-}
-
-/** The phone's sync keeps the newer of two versions by their `updatedAt`. */
-export function changeRecords<Key extends keyof Lists>(
+/** The list with these records changed. The phone's sync keeps the newer of two versions by their `updatedAt`. */
+export function changed<Key extends keyof Lists>(
   key: Key,
   records: readonly Lists[Key][],
   changes: Partial<Lists[Key]>,
-): void {
+): Lists[Key][] {
   const updatedAt = Date.now();
-  save(
-    key,
-    listOf(key).map((record) => (records.includes(record) ? { ...record, ...changes, updatedAt } : record)),
-  );
+  return listOf(key).map((record) => (records.includes(record) ? { ...record, ...changes, updatedAt } : record));
 }
 
-export function removeRecords<Key extends keyof Lists>(key: Key, records: readonly Lists[Key][]): void {
-  save(
-    key,
-    listOf(key).filter((record) => !records.includes(record)),
-  );
+export function without<Key extends keyof Lists>(key: Key, records: readonly Lists[Key][]): Lists[Key][] {
+  return listOf(key).filter((record) => !records.includes(record));
 }

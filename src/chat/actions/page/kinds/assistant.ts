@@ -1,0 +1,60 @@
+import { modules } from '../../../../shell/modules/page/modules';
+import { addPersonaInstruction } from '../../../context/page/custom-persona';
+import { addMemory } from '../../../context/page/memories';
+import { updateUserProfile } from '../../../context/page/profile';
+import type { MemoryDraft } from '../../../context/shared/memories';
+import { Refusal, trimmedText } from '../../shared/fields';
+import { type ActionKind, opening } from './kind';
+
+export const personaKinds = {
+  update_custom_persona: {
+    label: '更新自定义人格',
+    fields:
+      'instructions（人格内容：性格、说话方式、行为准则）。用户明确训练你时才用；每次都加在已有的人格上，不会覆盖',
+    plan({ instructions }) {
+      const instruction = trimmedText(instructions);
+      if (!instruction) throw new Refusal('没说要怎么改');
+      return { ...opening(instruction, 60), act: () => addPersonaInstruction(instruction) };
+    },
+  },
+} satisfies Record<string, ActionKind>;
+
+export const agentKinds = {
+  invoke_agent: {
+    label: '调用 Agent',
+    fields: 'task（给 Agent 的任务，要具体、能直接执行）。写清楚要什么结果，用什么库、什么办法由 Agent 自己定',
+    plan({ task }) {
+      const text = trimmedText(task);
+      if (!text) throw new Refusal('没说要做什么');
+      return {
+        ...opening(text, 80),
+        details: ['会打开 Agent 页填好，由你来发送'],
+        act() {
+          if (!modules.AgentModule) throw new Refusal('Agent 还没准备好');
+          modules.AgentModule.prefillTask(text);
+        },
+      };
+    },
+  },
+} satisfies Record<string, ActionKind>;
+
+export const memoryKinds = {
+  save_memory: {
+    label: '保存记忆',
+    fields:
+      'memory_type（"happy_moment" 快乐时刻、"tough_time" 艰难时刻、"achievement" 成就、"preference" 偏好、"trait" 性格、"person" 重要的人、"dream" 梦想）、content（120 字以内，以用户的感受为中心）、valence（"positive"、"negative"、"mixed"）、emotion_tags（情绪词数组）、importance（1 到 5；5 是人生转折或重大的情感事件）、profile_update（选填，500 到 1200 字的中文用户画像，用户确认后会整篇替换现有画像；每天第一次对话前系统会自动更新画像，所以只在用户说了重要的新信息时才写）',
+    plan(action) {
+      const profile = trimmedText(action.profile_update);
+      const content = trimmedText(action.content);
+      if (!profile && !content) throw new Refusal('没说要记住什么');
+      return {
+        ...(profile ? opening(profile, 50, '换掉现在的画像：') : opening(content, 50)),
+        details: profile && content ? [`另外记住：${content}`] : [],
+        act() {
+          if (profile) updateUserProfile(profile);
+          if (content && !addMemory(action as MemoryDraft) && !profile) throw new Refusal('这件事早就记住了');
+        },
+      };
+    },
+  },
+} satisfies Record<string, ActionKind>;
