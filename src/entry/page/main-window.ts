@@ -9,6 +9,9 @@ import '../../shell/ui/page/sound/sfx';
 import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
 import { registerMcp } from '../../agent/mcp/page/register';
+import { registerMemory } from '../../agent/memory/page/register';
+import { registerSecurity } from '../../agent/security/page/register';
+import { registerWorkbench } from '../../agent/workbench/page/register';
 import { registerContext } from '../../chat/context/page/register';
 import { registerConversation } from '../../chat/conversation/page/register';
 import { registerModels } from '../../chat/models/page/register';
@@ -16,6 +19,7 @@ import { registerCompanion } from '../../companion/engine/page/register';
 import '../../shell/ui/page/typewriter';
 import { registerGacha } from '../../companion/gacha/page/register';
 import { registerPet } from '../../companion/pet/page/register';
+import { registerWeather } from '../../desk/weather/page/register';
 import { registerAccounting } from '../../life/accounting/page/register';
 import { registerBody } from '../../life/body/page/register';
 import { registerFocus } from '../../life/focus/page/register';
@@ -45,6 +49,10 @@ const FEATURES: readonly PageFeature[] = [
   { name: '聊天', register: registerConversation },
   { name: '人格', register: registerContext },
   { name: 'MCP', register: registerMcp },
+  { name: 'Agent', register: registerWorkbench },
+  { name: '安全中心', register: registerSecurity },
+  { name: '记忆', register: registerMemory },
+  { name: '天气', register: registerWeather },
   { name: '数据管理', register: registerDataTransfer },
   { name: '设置', register: registerSettings },
   { name: '更新提示', register: registerUpdatePrompts },

@@ -8,7 +8,9 @@ import { hideItemMenu } from '../../../shell/ui/page/item-menu';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
+import { keepUnderway } from '../../../shell/ui/page/underway';
 import { keepUnfinishedReply } from './answer';
+import { chatState } from './chat-state';
 import { clearChatHistory, followConfiguration, followDay, followRoute, updateAIView } from './chat-view';
 import { initComposer } from './composer';
 import { composer, inputBox, quotes } from './input-box';
@@ -62,6 +64,7 @@ export function registerConversation(): void {
   publish('refreshAIView', updateAIView);
   publish('_hideAiContextMenu', hideItemMenu);
   publish('ChatInternals', chatInternals);
+  keepUnderway(() => chatState._aiStreaming);
   registerPage({
     route: 'ai',
     section: 'ai-module',

@@ -33,7 +33,6 @@ declare module '../../../shell/modules/page/modules' {
     callAI(messages: ChatTurn[], onChunk: OnChunk, options?: CallOptions & { systemPrompt?: string }): Promise<string>;
     /** Once for each finished model call; null: no usage was reported. */
     recordLorwenUsage(model: string, baseUrl: string, usage: ChatUsage | null): void;
-    refreshAIConfigForm(): void;
     VisionModel: {
       resolveVisionConfig(main?: Partial<AiConfig>, vision?: Partial<VisionConfig>): VisionEndpoint;
       isVisionConfigComplete(endpoint: ModelEndpointConfig | null): boolean;

@@ -1,5 +1,6 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { publish } from '../../../shell/modules/page/modules';
+import { registerSettingsCards } from '../../../shell/settings/page/cards';
 import { Store } from '../../../shell/store/page/store';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { registerPage } from '../../../shell/ui/page/pages';
@@ -29,6 +30,16 @@ function start(): void {
 }
 
 export function registerPet(): void {
+  registerSettingsCards({
+    page: 'pet',
+    fill: fillSettingsCard,
+    words: {
+      'settings-pet-card': [
+        '养成与命运扭蛋',
+        '养成、宠物、扭蛋、命运扭蛋、抽蛋、硬币、喂食、浮标、角色形象、Lorwen形象、打扮间',
+      ],
+    },
+  });
   publish('PetBus', PetBus);
   publish('PetStamps', { STAMP_DEFS });
   publish('LorwenPet', {
@@ -54,7 +65,6 @@ export function registerPet(): void {
   whenPetChanges(renderPage);
   whenPetChanges(renderElsewhere);
   whenLevelRises(celebrateLevel);
-  window.addEventListener('hashchange', fillSettingsCard);
   document.addEventListener('store-ready', start);
   registerPage({ route: 'pet', section: 'pet-section', enter: openPage, leave: closePage });
 }

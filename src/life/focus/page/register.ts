@@ -1,6 +1,7 @@
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { registerPage } from '../../../shell/ui/page/pages';
+import { keepUnderway } from '../../../shell/ui/page/underway';
 import { REFLECTION_CATEGORIES, REFLECTION_QUESTION_BANK } from '../shared/daily-questions';
 import { beadState, COUNT_MIN, focusStats, restMinutes } from '../shared/focus-stats';
 import { buildSummaryPrompt, pickLatestFiveReflections } from '../shared/portrait';
@@ -25,6 +26,7 @@ const ReflectionModule = {
 export function registerFocus(): void {
   const timer = { start, pause, stop, isUnderway };
   publish('PomodoroTimer', { ...timer, stats: focusStats, beadState, renderBars, restMinutes, COUNT_MIN });
+  keepUnderway(isUnderway);
   bindPomodoroPanel();
   bindCompletionCard();
 

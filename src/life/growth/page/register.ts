@@ -1,5 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { publish } from '../../../shell/modules/page/modules';
+import { registerWayBack } from '../../../shell/recycle/page/trash';
 import { ACHIEVEMENT_DEFS, getAchievementDef } from '../shared/achievement-definitions';
 import { CHALLENGE_DEFS, getChallengeDef } from '../shared/challenge-definitions';
 import { LearningStreak } from '../shared/learning-streak';
@@ -9,6 +10,7 @@ import * as records from './challenge-records';
 import * as store from './challenge-store';
 import * as achievements from './global-achievements';
 import { publishLifeSim } from './life-sim';
+import { restoreChallenge } from './restore-challenge';
 
 export function registerGrowth(): void {
   publishLifeSim();
@@ -16,5 +18,6 @@ export function registerGrowth(): void {
   publish('ChallengeDefinitions', { CHALLENGE_DEFS, ACHIEVEMENT_DEFS, getChallengeDef, getAchievementDef });
   publish('ChallengeModule', { openAchievementModal, renderList, renderDetail });
   registerChallengePage();
+  registerWayBack('challengeReset', restoreChallenge);
   publish('ChallengeStore', { ...records, ...store, ...achievements, getTodayString: () => localDateStr() });
 }

@@ -5,7 +5,6 @@ declare module '../../modules/page/modules' {
     importData(): void;
     /** Asks first. */
     clearAllData(): Promise<void>;
-    renderBackupList(): Promise<void>;
   }
 }
 

@@ -1,5 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../modules/page/modules';
+import { registerSettingsCards } from '../../settings/page/cards';
 import { manualBackup, renderBackupList } from './backups';
 import { clearAllData, exportData, importChosenFile, importData } from './transfer';
 
@@ -8,7 +9,16 @@ export function registerDataTransfer(): void {
   publish('exportData', exportData);
   publish('importData', importData);
   publish('clearAllData', clearAllData);
-  publish('renderBackupList', renderBackupList);
+  registerSettingsCards({
+    page: 'data',
+    fill: renderBackupList,
+    words: {
+      'settings-export': ['导出数据', '导出、备份、export'],
+      'settings-import': ['导入数据', '导入、import、恢复数据'],
+      'settings-trash': ['回收站', '回收站、trash、已删除'],
+      'settings-clear': ['清空数据', '清空、删除全部'],
+    },
+  });
   onClick('backup-now', manualBackup);
   const input = byId('import-file-input', HTMLInputElement);
   input?.addEventListener('change', () => importChosenFile(input));

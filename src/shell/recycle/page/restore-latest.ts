@@ -1,13 +1,13 @@
 import { bridge } from '../../bridge/page/bridge';
-import { modules } from '../../modules/page/modules';
 import { refreshPage } from '../../ui/page/pages';
 import { showToast } from '../../ui/page/toast';
+import { isUnderway } from '../../ui/page/underway';
 import { getTrash, restoreFromTrash } from './trash';
 import { trashType } from './types';
 
-/** Reloading would cut off a running agent task or focus round, or the reply that is just arriving. */
+/** Reloading would cut off a running agent task, or what features name. */
 async function isBusy(): Promise<boolean> {
-  if (modules.ChatInternals?._aiStreaming || modules.PomodoroTimer?.isUnderway()) return true;
+  if (isUnderway()) return true;
   try {
     return (await bridge?.ipc.invoke('agent-is-running'))?.running ?? false;
   } catch {

@@ -8,7 +8,6 @@ vi.hoisted(() => {
   Object.assign(globalThis, { lorwen: { ipc: { invoke, on: () => () => {} } } });
 });
 
-import { modules } from '../../modules/page/modules';
 import { Store } from '../../store/page/store';
 import type { StoreKey } from '../../store/shared/keys';
 import { cleanExpiredTrash, getTrash, moveToTrash, restoreFromTrash } from './trash';
@@ -62,32 +61,6 @@ describe('a restored record', () => {
   test('of an unknown type stays in the bin', async () => {
     expect(await deleteAndRestore('constructor', { id: 1 })).toBe(false);
     expect(getTrash()).toHaveLength(1);
-  });
-});
-
-test('a challenge gets its past back and keeps what happened since', async () => {
-  const stored = {
-    progress: { c: { today: {} } },
-    events: [{ id: 'new' }],
-    instances: [{ id: 'c', startDate: 'now' }],
-  };
-  modules.ChallengeStore = {
-    getProgress: () => stored.progress,
-    saveProgress: (progress: never) => Object.assign(stored, { progress }),
-    getEvents: () => stored.events,
-    saveEvents: (events: never) => Object.assign(stored, { events }),
-    getInstances: () => stored.instances,
-    saveInstances: (instances: never) => Object.assign(stored, { instances }),
-  } as never;
-  const instance = { id: 'c', startDate: 'then' };
-  const events = [{ id: 'a' }, { id: 'b' }, { id: 'new' }];
-  expect(
-    await deleteAndRestore('challengeReset', { instanceId: 'c', instance, progress: { yesterday: {} }, events }),
-  ).toBe(true);
-  expect(stored).toEqual({
-    progress: { c: { today: {} } },
-    events: [{ id: 'new' }, { id: 'a' }, { id: 'b' }],
-    instances: [{ id: 'c', startDate: 'then', completedAt: null }],
   });
 });
 

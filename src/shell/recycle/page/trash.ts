@@ -5,7 +5,6 @@ import { type Changes, keep } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
 import { homeOf } from '../shared/put-back';
-import { restoreChallenge } from './restore-challenge';
 
 const KEPT_MS = 30 * 24 * 3600 * 1000;
 
@@ -63,8 +62,19 @@ export async function restoreFromTrash(id: string): Promise<boolean> {
   return true;
 }
 
+const ways = new Map<TrashEntry['type'], (item: never) => boolean>();
+
+/** For what goes back into more than one list: its feature does it, and gives whether it could. */
+export function registerWayBack<Type extends TrashEntry['type']>(
+  type: Type,
+  back: (item: Extract<TrashEntry, { type: Type }>['item']) => boolean,
+): void {
+  ways.set(type, back);
+}
+
 async function putBack({ type, item }: TrashEntry): Promise<boolean> {
-  if (type === 'challengeReset') return restoreChallenge(item);
+  const back = ways.get(type);
+  if (back) return back(item as never);
   const home = homeOf(type);
   if (!home || !isRecord(item)) return false;
   const before = Store.load(home.key);

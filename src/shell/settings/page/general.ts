@@ -60,8 +60,6 @@ function initSounds(): void {
   bindSwitch('settings-quiz-invite-on', quizInviteOn !== false, (on) => {
     Sfx.update({ quizInviteOn: on });
     showToast(on ? '考我邀请已开' : '考我邀请已关，那行小字不会再出现', 'info');
-    const invitation = byId('gf-invite-slot');
-    if (!on && invitation) invitation.style.display = 'none';
   });
 }
 

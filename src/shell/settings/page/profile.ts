@@ -1,7 +1,6 @@
 import { recordOf } from '../../../base/data/shared/objects';
-import { byId, el } from '../../../base/dom/page/elements';
+import { el } from '../../../base/dom/page/elements';
 import { numericFilter, onTyped } from '../../../base/dom/page/fields';
-import { modules } from '../../modules/page/modules';
 import { Store } from '../../store/page/store';
 import type { UserData } from '../../store/shared/records';
 import { Autosave } from '../../ui/page/autosave';
@@ -102,9 +101,6 @@ function save(): void {
   saveChange('userData', withProfile(storedUser(), form));
   saving = false;
   known = storedForm();
-  const badge = byId('mbti-personality');
-  if (badge) badge.textContent = form.mbti || '未设置';
-  modules.Zodiac?.renderEntry();
 }
 
 /** An untouched value is not written: to the phone it would look newer than a change made there. */

@@ -3,8 +3,8 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { modules } from '../../modules/page/modules';
 import { registerPage } from '../../ui/page/pages';
 import { initAbout } from './about';
-import { initCityForm } from './city';
 import { initGeneralSettings } from './general';
+import { registerOwnCards } from './own-cards';
 import { initSettingsPages, showSettingsPage } from './pages';
 import { initProfileForm } from './profile';
 import { initSettingsSearch } from './search-box';
@@ -15,8 +15,6 @@ const PARTS = [
   initSettingsPages,
   initSettingsSearch,
   initProfileForm,
-  initCityForm,
-  () => modules.bindWeatherSourceEvents?.(),
   bindDataActions,
   () => initSecretFields(byId('settings-module')!),
   initAbout,
@@ -24,6 +22,7 @@ const PARTS = [
 ];
 
 export function registerSettings(): void {
+  registerOwnCards();
   // After every other subscriber: what they publish decides which cards there are.
   document.addEventListener('store-ready', () => queueMicrotask(setUp));
   registerPage({

@@ -6,7 +6,7 @@ import { isComposing } from '../../../base/dom/page/keys';
 import { scrollToCenter } from '../../../base/dom/page/scroll';
 import { Motion } from '../../ui/page/motion/motion';
 import { type SearchEntry, type SearchResult, searchSettings, splitAtMatch } from '../shared/search';
-import { SEARCH_ENTRIES } from '../shared/search-entries';
+import { searchEntries } from './cards';
 import { glow } from './landing-glow';
 import { isPageOffered, openSettingsPage, pageName } from './pages';
 
@@ -38,7 +38,7 @@ function isOffered({ id, page }: SearchEntry): boolean {
   return target !== null && !target.closest('[hidden]') && isPageOffered(page);
 }
 
-const find = (query: string): SearchResult[] => searchSettings(SEARCH_ENTRIES.filter(isOffered), query);
+const find = (query: string): SearchResult[] => searchSettings(searchEntries().filter(isOffered), query);
 
 function search(): void {
   const query = input.value.trim();

@@ -1,10 +1,8 @@
 import { byId, el } from '../../../base/dom/page/elements';
-import { modules, publish } from '../../modules/page/modules';
-import { Store } from '../../store/page/store';
+import { modules } from '../../../shell/modules/page/modules';
+import { storedUser } from '../../../shell/settings/page/profile';
+import { Store } from '../../../shell/store/page/store';
 import { CHINA_CITIES, findPlace, placeName, provincesInOrder } from '../shared/cities';
-import { storedUser } from './profile';
-
-publish('CHINA_CITIES', CHINA_CITIES);
 
 export function initCityForm(): void {
   const province = byId('settings-province', HTMLSelectElement);

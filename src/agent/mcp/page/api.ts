@@ -1,8 +1,0 @@
-declare module '../../../shell/modules/page/modules' {
-  interface Modules {
-    refreshMcpPresetsPanel(): void;
-    refreshMcpCustomServers(): void;
-  }
-}
-
-export {};

@@ -1,0 +1,23 @@
+import { registerSettingsCards } from '../../../shell/settings/page/cards';
+
+export function registerWorkbench(): void {
+  registerSettingsCards({
+    page: 'agent-run',
+    words: {
+      'agent-max-turns': ['最大轮数', '轮数、步数、maxturns、循环次数'],
+      'agent-timeout': ['超时时间', '超时、timeout、时长'],
+      'agent-system-prompt': ['系统提示词', '提示词、systemprompt、人设、指令'],
+      'settings-agent-autonomy': [
+        'Agent 自主性',
+        '自主性、写入确认、命令确认、执行确认、确认卡、弹窗确认、批量授权、自动执行、免确认、谨慎、自动、权限',
+      ],
+      'settings-share-card': ['分享卡片', '分享、分享卡片、对话卡片、长图、生成分享、转发、晒图、卡片宽度、配色、截图'],
+    },
+  });
+  registerSettingsCards({
+    page: 'agent-backup',
+    words: {
+      'settings-file-backup': ['文件备份', '备份、文件备份、恢复文件、还原文件、保留期、checkpoint、备份列表'],
+    },
+  });
+}

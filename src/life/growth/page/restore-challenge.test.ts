@@ -1,0 +1,21 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { Store } from '../../../shell/store/page/store';
+import { restoreChallenge } from './restore-challenge';
+
+test('a challenge gets its past back and keeps what happened since', () => {
+  void Store.save('challengeProgress', { c: { today: {} } } as never);
+  void Store.save('challengeEvents', [{ id: 'new' }] as never);
+  void Store.save('challengeInstances', [{ id: 'c', startDate: 'now' }] as never);
+  const instance = { id: 'c', startDate: 'then' };
+  const events = [{ id: 'a' }, { id: 'b' }, { id: 'new' }];
+  const before = { instanceId: 'c', instance, progress: { yesterday: {} }, events };
+  expect(restoreChallenge(before as never)).toBe(true);
+  expect(
+    ['challengeProgress', 'challengeEvents', 'challengeInstances'].map((key) => Store.load(key as 'tasks')),
+  ).toEqual([
+    { c: { today: {} } },
+    [{ id: 'new' }, { id: 'a' }, { id: 'b' }],
+    [{ id: 'c', startDate: 'then', completedAt: null }],
+  ]);
+});
