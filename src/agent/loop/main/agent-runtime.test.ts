@@ -112,6 +112,20 @@ test('a stopped run has told everything when stop returns, and keeps its files u
   expect(events.map(({ type }) => type)).toEqual(told);
 });
 
+test('quitting stops the runs and lets no other begin', async () => {
+  server.answer(calls('bash'));
+  const { runtime, next, app } = agentRun(server, { tools: { bash: () => new Promise(() => {}) } });
+  const run = runtime.run('跑');
+  await next('tool_start');
+  const { life } = app.context;
+  life.quitting = true;
+  for (const end of life.onQuit) void end();
+  const asked = server.requests.length;
+  const late = agentRun(server, { app }).runtime.run('再跑');
+  expect((await Promise.all([run, late])).map(({ error }) => error)).toEqual(['任务已取消', '任务已取消']);
+  expect(server.requests.length).toBe(asked);
+});
+
 test.each([
   ['turns', { maxTurns: 2 }, {}, '本次任务的轮数已用完，进度已保存'],
   ['time', { timeout: 300 }, { bash: () => new Promise(() => {}) }, '本次任务的时间已用完，进度已保存'],

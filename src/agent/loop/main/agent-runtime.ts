@@ -23,6 +23,7 @@ import { fileHistoryOf } from './file-history';
 import { Gate } from './gate';
 import { Judge } from './judge';
 import { OWN_TOOLS } from './own-tools';
+import { stopWhenQuitting } from './quitting';
 import { reviewCall } from './review';
 import { CANCELLED, RunEnd } from './run-end';
 import { forgetTask, Secrets } from './secrets';
@@ -92,19 +93,13 @@ export class AgentRuntime implements PublicRuntime {
     if (this.ending.signal.aborted) return this.result({ success: false, error: CANCELLED });
     this.startedAt = performance.now();
     this.isAtWork = true;
+    const forget = stopWhenQuitting(this.context, this);
     this.beginHistory();
     const stopTimer = this.clock.after(this.options.timeout || DEFAULT_TIMEOUT_MS, () =>
       this.end(new RunEnd('本次任务的时间已用完', 'paused')),
     );
     try {
-      const said = await orAbort(this.work.answer(prompt, history, images), this.ending.signal);
-      this.hasAnswer = true;
-      const answer = this.secrets.reveal(said);
-      this.events.send({ type: 'complete', message: answer, turns: this.work.loop.turns });
-      this.work.archive?.done();
-      this.sendStats('complete');
-      if (this.options.startMessageId) forgetTask(this.options.startMessageId);
-      return this.result({ success: true, result: this.parent ? said : answer });
+      return this.succeed(await orAbort(this.work.answer(prompt, history, images), this.ending.signal));
     } catch (error) {
       this.end(error instanceof RunEnd ? error : new RunEnd(errorMessage(error), 'failed'));
       const { message } = this.ending.signal.reason as RunEnd;
@@ -113,12 +108,25 @@ export class AgentRuntime implements PublicRuntime {
       return this.result({ success: false, error: message, result, summary: message });
     } finally {
       stopTimer();
+      forget();
       this.isAtWork = false;
+      this.events.close();
+      // Whatever the run has started and nobody waited for ends with it.
+      this.ending.abort(new RunEnd(CANCELLED, 'cancelled'));
     }
   }
 
+  private succeed(said: string): AgentRunResult {
+    this.hasAnswer = true;
+    const answer = this.secrets.reveal(said);
+    this.events.send({ type: 'complete', message: answer, turns: this.work.loop.turns });
+    this.work.archive?.done();
+    this.sendStats('complete');
+    if (this.options.startMessageId) forgetTask(this.options.startMessageId);
+    return this.result({ success: true, result: this.parent ? said : answer });
+  }
+
   stop(): void {
-    if (this.hasAnswer) return;
     this.end(new RunEnd(CANCELLED, 'cancelled'));
   }
 
@@ -143,7 +151,7 @@ export class AgentRuntime implements PublicRuntime {
 
   /** The one way in which a run ends without an answer. Whoever listens has heard all when it returns. */
   private end(reason: RunEnd): void {
-    if (this.ending.signal.aborted) return;
+    if (this.hasAnswer || this.ending.signal.aborted) return;
     const { archive, calls, loop } = this.work;
     archive?.close();
     const message = reason.message + (reason.kind === 'paused' && archive?.isSaved ? '，进度已保存' : '');
@@ -204,6 +212,7 @@ export class AgentRuntime implements PublicRuntime {
       hiddenSkills: options.hiddenSkills ?? [],
       abortSignal: ending.signal,
       clock,
+      fetch: this.fetch,
       toolRegistry: options.toolRegistry as ToolRegistry,
       subAgentPool: options.subAgentPool,
       mcpManager: options.mcpManager,

@@ -11,6 +11,8 @@ import { cutTexts } from './events';
 import { resultText } from './result-text';
 
 const MAX_SIDE_BY_SIDE = 8;
+/** The coding CLI has a watchdog of its own, which barks ten minutes earlier. */
+const CLAUDE_CODE_MS = 11_400_000;
 const UNREADABLE = '参数不是完整的 JSON 对象，请重新给出完整的参数';
 /** What a resumed task finds as the answer of a call that was under way when the application ended. */
 export const INTERRUPTED = '可能执行到一半中断了，也可能还在后台运行，结果未知：先查清有没有生效，再决定要不要重做';
@@ -102,11 +104,15 @@ export class ToolCalls {
     const start = performance.now();
     this.lastTool = toolName;
     this.counts.totalCalls++;
-    send({ type: 'tool_start', toolName, toolCallId, args: cutTexts(args) as JsonRecord });
+    const paths = changedIn(toolContext);
+    send({
+      ...{ type: 'tool_start', toolName, toolCallId, args: cutTexts(args) as JsonRecord },
+      ...(paths.length > 1 && { paths }),
+    });
     // A call that is given up may still write: it keeps its files until it has really ended.
     const ended = registry.execute(toolName, args, toolContext).finally(release);
     this.underWay.set(toolCallId, { toolName, ended });
-    const outcome = await orAbort(ended, signal);
+    const outcome = await orAbort(toolName === 'claude_code' ? this.orGiveUp(ended) : ended, signal);
     const elapsed = Math.round(performance.now() - start);
     const failed = outcome.success === false;
     if (failed) this.counts.totalErrors++;
@@ -119,6 +125,20 @@ export class ToolCalls {
     );
     return { result, failed };
   }
+
+  private orGiveUp(call: Promise<ToolResult>): Promise<ToolResult> {
+    return new Promise((resolve) => {
+      const error = 'Claude Code 一直没有结束，不再等它了。先看看它做到了哪一步。';
+      const stop = this.options.toolContext.clock.after(CLAUDE_CODE_MS, () => resolve({ success: false, error }));
+      void call.then(resolve).finally(stop);
+    });
+  }
+}
+
+/** Which files a replacement in a whole folder changes; elsewhere the arguments say it. */
+function changedIn({ targets = [] }: ToolContext): string[] {
+  const changed = targets.filter(({ operation, withFolder }) => operation === 'write' && !withFolder);
+  return changed.map(({ path }) => path);
 }
 
 function endOf(toolName: string, toolCallId: string, result: ToolResult, elapsed: number): AgentProgressEvent {

@@ -23,6 +23,8 @@ export interface ToolContext {
   readonly hiddenSkills: readonly string[];
   /** Fires when the run is stopped or out of time. Child processes and requests end with it. */
   readonly abortSignal: AbortSignal;
+  /** Asks models and other known servers, through the user's proxy. */
+  readonly fetch: typeof fetch;
   /** For time limits of the task's work: it stands still while the user is asked. */
   readonly clock: TaskClock;
   readonly toolRegistry: ToolRegistry;
