@@ -1,13 +1,14 @@
 import { onClick } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import type { AppearanceSpec, PetGacha } from '../../../shell/store/shared/records';
+import type { AppearanceSpec } from '../../../shell/store/shared/records';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
 import { ECONOMY, spendCoins } from '../shared/coins';
 import { draw, drawnAs } from '../shared/draw';
-import { drawNumber, readGacha, withDecision } from '../shared/record';
+import { drawNumber } from '../shared/record';
+import { gachaNow, recordDecision, recordDraw } from './gacha-record';
 import { paintMachine, restMachine, skipShow, turnMachine } from './machine';
 import { answerCard, askAbout, type Decision } from './recipe-card';
 import { decorateStage } from './stage-decorations';
@@ -20,29 +21,27 @@ let busy = false;
 
 const isHere = (): boolean => parseHash().module === 'pet';
 
-const lastDraw = (): PetGacha => readGacha(Store.load('petGacha'));
-
 const tellShortfall = (shortfall: number): void =>
   showToast(`硬币不够，还差 ${shortfall} 枚（喂食 / 抚摸玩耍 / 手账可赚）`, 'error');
 
 function drawOne(): void {
   const pet = modules.LorwenPet;
   if (busy || !pet) return;
-  if (!lastDraw().undecided) {
+  if (!gachaNow().undecided) {
     const paid = pet.spendForDraw();
     if (!paid.ok) {
       tellShortfall(paid.shortfall);
       return;
     }
     const { spec, soul } = draw();
-    pet.recordDraw(spec, soul);
+    recordDraw(spec, soul);
   }
   void openEgg();
 }
 
 /** The last draw waits in its record until the user has decided on it, also through a restart. */
 async function openEgg(): Promise<void> {
-  const { undecided, count } = lastDraw();
+  const { undecided, count } = gachaNow();
   if (busy || !undecided) return;
   busy = true;
   try {
@@ -65,7 +64,7 @@ function carryOut(decision: Decision, look: AppearanceSpec): void {
   const kept = decision === 'keep' ? look : null;
   // Before the draw counts as decided: a crash between the two asks again.
   if (kept) void Store.save('petAppearance', kept);
-  void Store.save('petGacha', withDecision(lastDraw(), kept));
+  recordDecision(kept);
   if (decision === 'again') setTimeout(drawOne, AGAIN_MS);
   if (!kept) return;
   modules.LorwenPet?.refreshPage();

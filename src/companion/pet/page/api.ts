@@ -1,7 +1,6 @@
 import type { EmotionId } from '../../../companion/engine/page/api';
 import type { SpendResult } from '../../../companion/gacha/page/api';
 import type { PetBusDetail } from '../../../shell/bridge/shared/types';
-import type { AppearanceSpec } from '../../../shell/store/shared/records';
 import type { StampDef } from '../shared/stamps';
 
 declare module '../../../shell/modules/page/modules' {
@@ -16,7 +15,6 @@ declare module '../../../shell/modules/page/modules' {
       buildStateLine(): string; // "" before the pet has started; append it to the system prompt
       adjustReplyEmotion(id: string | null): EmotionId; // before the avatar shows a reply
       spendForDraw(): SpendResult;
-      recordDraw(spec: AppearanceSpec, soul: boolean): number; // lifetime number of the draw
       refreshPage(): void;
     };
     PetStamps: { STAMP_DEFS: readonly StampDef[] };

@@ -3,7 +3,6 @@ import type { Dispose } from '../../../base/data/shared/disposers';
 import { Listeners } from '../../../base/data/shared/listeners';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { migrationFor } from '../../gacha/shared/record';
 import { type LevelInfo, levelInfo } from '../shared/growth';
 import { type Pet, readPet, withCoins, withDay, withLevel } from '../shared/record';
 
@@ -36,19 +35,13 @@ export function refresh(): void {
   if (celebrate) levelUps.emit(info.level);
 }
 
-/** The gift of the first start. A record that was set aside as unreadable had brought it already. */
-function withGift(fresh: Pet, now: Date): Pet {
-  const start = migrationFor(Store.load('petGacha'));
-  if (!start.init) return fresh;
-  void Store.save('petGacha', start.gacha);
-  return Store.getLoadCorruptKeys().includes('petGacha') ? fresh : withCoins(fresh, 'bonus', start.bonusCoins, now);
-}
-
 export function wakePet(): void {
   if (pet) return;
   const now = new Date();
   const info = levelNow();
-  const stored = withDay(withGift(readPet(Store.load('petState'), localDateStr(now)), now), now);
+  const gift = modules.LorwenGacha?.beginGacha() ?? 0;
+  const known = readPet(Store.load('petState'), localDateStr(now));
+  const stored = withDay(gift ? withCoins(known, 'bonus', gift, now) : known, now);
   const { pet: grown } = withLevel(stored, info, now, true);
   setPet({ ...grown, appearanceStage: grown.appearanceStage ?? info.stage.id });
 }

@@ -10,7 +10,7 @@ import { bindBehaviorControls, fillSettingsCard } from './behavior-controls';
 import { PetBus } from './bus';
 import { bindDish } from './care';
 import { celebrateLevel } from './celebration';
-import { checkStamps, recordDraw, renameRetiredAccessories, spendForDraw } from './draws';
+import { checkStamps, spendForDraw } from './draws';
 import { bindManual } from './manual';
 import { currentMood } from './mood';
 import { renderElsewhere } from './panel';
@@ -22,7 +22,6 @@ import { bindStage } from './stage';
 import { keepTipsInside } from './tips';
 
 function start(): void {
-  attempt('旧装饰改名', renameRetiredAccessories);
   wakePet();
   attempt('宠物印章', checkStamps);
   attempt('宠物日记', writePetDiary);
@@ -48,7 +47,6 @@ export function registerPet(): void {
     buildStateLine: () => stateLine(currentPet()?.states),
     adjustReplyEmotion: (id) => id || currentMood(),
     spendForDraw,
-    recordDraw,
     refreshPage: renderPage,
   });
 

@@ -9,7 +9,9 @@ async function start(data: Record<string, unknown>, setAside: string[] = []): Pr
   const { Store } = await import('../../../shell/store/page/store');
   vi.spyOn(Store, 'getLoadCorruptKeys').mockReturnValue(setAside);
   for (const [key, value] of Object.entries(data)) void Store.save(key as 'petState', value as never);
+  const { registerGacha } = await import('../../gacha/page/register');
   const { wakePet } = await import('./pet');
+  registerGacha();
   const { writePetDiary } = await import('./pet-diary');
   wakePet();
   writePetDiary();
@@ -48,7 +50,8 @@ test('a crash between paying and drawing costs nothing: the next draw is the pai
   await start(dataOf(before));
   const after = await import('./draws');
   expect(after.spendForDraw()).toMatchObject({ ok: true, coins: 150 });
-  after.recordDraw({}, false);
+  const { modules } = await import('../../../shell/modules/page/modules');
+  modules.LorwenGacha?.recordDraw({}, false);
   expect(after.spendForDraw()).toMatchObject({ ok: true, coins: 50 });
 });
 
