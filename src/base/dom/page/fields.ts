@@ -60,6 +60,10 @@ type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 const takesText = (field: Field): boolean => field instanceof HTMLTextAreaElement || field.type === 'text';
 
+const empty = (fields: readonly Field[]): void => {
+  for (const field of fields) field.value = '';
+};
+
 /**
  * Clears a form for what comes next while its last contents are being stored, and gives whether they are. When they
  * aren't, they are in the fields again, in front of what has been typed since.
@@ -67,10 +71,10 @@ const takesText = (field: Field): boolean => field instanceof HTMLTextAreaElemen
 export async function clearedWhen(
   stored: Promise<boolean>,
   fields: readonly Field[],
-  clear: () => void,
+  clear: (fields: readonly Field[]) => void = empty,
 ): Promise<boolean> {
   const texts = fields.map(({ value }) => value);
-  clear();
+  clear(fields);
   const cleared = fields.map(({ value }) => value);
   if (await stored) return true;
   for (const [index, field] of fields.entries()) {

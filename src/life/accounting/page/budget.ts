@@ -3,6 +3,7 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { followUp, modules } from '../../../shell/modules/page/modules';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -38,19 +39,21 @@ export function bindBudget(): void {
     input.value = budgetOf(month) ? String(budgetOf(month)) : '';
     renderBudgetStatus(month);
   };
-  const save = (): void => {
-    const amount = readNumber(input.value) ?? 0;
+  const save = async (): Promise<void> => {
+    const typed = input.value;
+    const amount = readNumber(typed) ?? 0;
     const { [month]: _, ...others } = Store.load('budgets') ?? {};
-    void Store.save('budgets', amount > 0 ? { ...others, [month]: amount } : others);
-    showToast(amount > 0 ? '预算已保存' : '预算已清除', 'success');
+    const reward = (): void =>
+      void modules.LifeSim?.addEvent('budget-category', `budget-${month}`, { month: thisMonth(), amount });
+    const kept = keep({ budgets: amount > 0 ? { ...others, [month]: amount } : others }, () => amount > 0 && reward());
     followUp(() => modules.updateWelcomeData?.());
-    if (amount > 0)
-      followUp(() => modules.LifeSim?.addEvent('budget-category', `budget-${month}`, { month: thisMonth(), amount }));
+    if (await kept) showToast(amount > 0 ? '预算已保存' : '预算已清除', 'success');
+    else input.value = typed;
   };
   setText('budget-month-label', monthLabel(month));
   show();
   Store.on('budgets', show);
   numericFilter(input, true);
-  onEnter(input, save);
-  onClick('budget-save-btn', save);
+  onEnter(input, () => void save());
+  onClick('budget-save-btn', () => void save());
 }

@@ -1,6 +1,9 @@
 import { html, render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { clearedWhen } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { keeping } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import { PRESET_CATEGORIES, type TransactionType } from '../shared/categories';
@@ -23,20 +26,18 @@ function renderTags(type: TransactionType): void {
   render(tags, byId(`categories-${type}-tags`)!);
 }
 
-function remove(type: TransactionType, name: string): void {
-  if (!removeCustomCategory(type, name)) return;
-  renderTags(type);
-  showToast('分类已删除', 'success');
+async function remove(type: TransactionType, name: string): Promise<void> {
+  const { answer, kept } = keeping(() => removeCustomCategory(type, name));
+  if (answer && (await kept)) showToast('分类已删除', 'success');
 }
 
-function add(type: TransactionType) {
+async function add(type: TransactionType): Promise<void> {
   const input = byId(`categories-${type}-input`, HTMLInputElement)!;
   const name = input.value.trim();
   if (!name) return;
-  if (!addCustomCategory(type, name)) return showToast('分类名已存在或无效', 'error');
-  input.value = '';
-  renderTags(type);
-  showToast('分类已添加', 'success');
+  const { answer, kept } = keeping(() => addCustomCategory(type, name));
+  if (!answer) return showToast('分类名已存在或无效', 'error');
+  if (await clearedWhen(kept, [input])) showToast('分类已添加', 'success');
 }
 
 export function bindCategoriesDialog(): void {
@@ -44,8 +45,9 @@ export function bindCategoriesDialog(): void {
     TYPES.forEach(renderTags);
     dialog.open();
   });
+  Store.on('customCategories', () => TYPES.forEach(renderTags));
   for (const type of TYPES) {
-    onClick(`categories-${type}-add`, () => add(type));
-    onEnter(byId(`categories-${type}-input`)!, () => add(type));
+    onClick(`categories-${type}-add`, () => void add(type));
+    onEnter(byId(`categories-${type}-input`)!, () => void add(type));
   }
 }

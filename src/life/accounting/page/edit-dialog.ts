@@ -1,6 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { keeping } from '../../../shell/store/page/keep';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -28,27 +29,26 @@ export function openEditModal(id: string): void {
   field('amount').select();
 }
 
-function save() {
+async function save(): Promise<void> {
   const [category, amount, date, note] = ['category', 'amount', 'date', 'note'].map((name) => field(name).value);
   if (!category || !amount || !date) return showToast('请填写完整信息', 'warning');
-  if (!updateTransaction(editing, choice.type, category, amount, date, note ?? ''))
-    return showToast('更新失败', 'error');
-  dialog.close();
-  showToast('账单已更新', 'success');
+  const { answer, kept } = keeping(() => updateTransaction(editing, choice.type, category, amount, date, note ?? ''));
+  if (!answer) return showToast('更新失败', 'error');
+  if (await dialog.closeWhen(kept)) showToast('账单已更新', 'success');
 }
 
 async function remove(): Promise<void> {
   const id = editing;
   if (!(await showConfirm('确定要删除这笔账单吗？', '删除账单'))) return;
-  if (!deleteTransaction(id)) return showToast('删除失败', 'error');
-  dialog.close();
-  showToast('账单已删除', 'info');
+  const { answer, kept } = keeping(() => deleteTransaction(id));
+  if (!answer) return showToast('删除失败', 'error');
+  if (await dialog.closeWhen(kept)) showToast('账单已删除', 'info');
 }
 
 export function bindEditDialog(): void {
   choice = new TypeChoice('edit-txn-types', 'edit-txn-category');
   numericFilter(field('amount'), true);
-  for (const name of ['amount', 'date', 'note']) onEnter(field(name), save);
-  onClick('edit-txn-save', save);
+  for (const name of ['amount', 'date', 'note']) onEnter(field(name), () => void save());
+  onClick('edit-txn-save', () => void save());
   onClick('edit-txn-delete', () => void remove());
 }

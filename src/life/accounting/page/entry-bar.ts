@@ -1,7 +1,8 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { numericFilter, TodayField } from '../../../base/dom/page/fields';
+import { clearedWhen, numericFilter, TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { followUp, modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { showToast } from '../../../shell/ui/page/toast';
 import { TypeChoice } from './category-options';
@@ -15,24 +16,28 @@ export function bindEntryBar(): TodayField {
   const date = new TodayField(dateField);
   const choice = new TypeChoice('txn-types', 'txn-category');
 
-  const book = () => {
+  const book = async (): Promise<void> => {
     date.update();
     const category = byId('txn-category', HTMLSelectElement)!.value;
     if (!category || !amount.value || !dateField.value) return showToast('请填写完整信息', 'warning');
-    if (!addTransaction(choice.type, category, amount.value, dateField.value, note.value))
-      return showToast('记账失败，请检查输入', 'error');
-    amount.value = '';
-    note.value = '';
-    date.reset();
-    amount.focus();
+    const { answer, kept } = keeping(() =>
+      addTransaction(choice.type, category, amount.value, dateField.value, note.value),
+    );
+    if (!answer) return showToast('记账失败，请检查输入', 'error');
     followUp(() => modules.updateWelcomeData?.());
-    showToast('记账成功', 'success');
+    const clear = (): void => {
+      amount.value = '';
+      note.value = '';
+      date.reset();
+      amount.focus();
+    };
+    if (await clearedWhen(kept, [amount, note, dateField], clear)) showToast('记账成功', 'success');
   };
 
   choice.choose('expense');
   Store.on('customCategories', () => choice.refill());
   numericFilter(amount, true);
-  onClick('add-transaction', ({ detail }) => detail < 2 && book());
-  for (const field of [amount, note, dateField]) onEnter(field, book);
+  onClick('add-transaction', ({ detail }) => detail < 2 && void book());
+  for (const field of [amount, note, dateField]) onEnter(field, () => void book());
   return date;
 }

@@ -1,5 +1,8 @@
+import '../../../shell/store/page/test-disk';
+
 import { beforeEach, expect, test, vi } from 'vitest';
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { TransactionRecord } from '../../../shell/store/shared/records';
 import {
@@ -62,15 +65,17 @@ test('records stand newest date first, with ids of their own even within one mil
   expect(updateTransaction('txn_0_0', 'income', '工资', 1, '2026-03-09', '')).toBe(false);
 });
 
-test('what follows a booking or a deletion may fail without undoing it or losing the record', () => {
+test('what follows a booking or a deletion may fail without undoing it or losing the record', async () => {
   const fail = (): never => {
     throw new Error('growth engine');
   };
   modules.LifeSim = { addEvent: fail, invalidateEventsBySource: fail } as unknown as typeof modules.LifeSim;
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const record = addTransaction('income', '工资', 5000, '2026-03-01') as TransactionRecord;
+  const booked = keeping(() => addTransaction('income', '工资', 5000, '2026-03-01'));
+  const record = booked.answer as TransactionRecord;
   expect(record).toMatchObject({ amount: 5000 });
-  expect(deleteTransaction(record.id)).toBe(true);
+  const deleted = keeping(() => deleteTransaction(record.id));
+  expect([deleted.answer, await booked.kept, await deleted.kept]).toEqual([true, true, true]);
   expect(getTransactions()).toEqual([]);
   expect(Store.load('trash')).toMatchObject([
     { type: 'transaction', item: record, label: '2026-03-01 工资 +¥5000.00' },
@@ -117,15 +122,15 @@ test('today is counted anew after midnight', () => {
   expect(getStatistics('today').expense).toBe(0);
 });
 
-test('a positive month and seven days in a row feed the growth engine', () => {
-  for (let day = 5; day <= 10; day++) book(`2026-03-${String(day).padStart(2, '0')}`);
+test('a positive month and seven days in a row feed the growth engine', async () => {
+  for (let day = 5; day <= 10; day++) await keeping(() => book(`2026-03-${String(day).padStart(2, '0')}`)).kept;
   expect(milestones()).toEqual([]);
-  book('2026-03-11', 100, 'income');
+  await keeping(() => book('2026-03-11', 100, 'income')).kept;
   expect(milestones().map((call) => call.split(',')[1])).toEqual([
     'monthly-positive-2026-03',
     'accounting-streak-2026-03-11',
   ]);
   addEvent.mockClear();
-  book('2026-03-12');
+  await keeping(() => book('2026-03-12')).kept;
   expect(milestones().map((call) => call.split(',')[0])).toEqual(['monthly-positive']);
 });

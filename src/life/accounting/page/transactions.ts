@@ -3,7 +3,8 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { timedId } from '../../../base/data/shared/ids';
 import { readNumber } from '../../../base/data/shared/numbers';
 import { followUp, modules } from '../../../shell/modules/page/modules';
-import { moveToTrash } from '../../../shell/recycle/page/trash';
+import { discard } from '../../../shell/recycle/page/trash';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { Day, TransactionRecord } from '../../../shell/store/shared/records';
@@ -29,9 +30,7 @@ export function getTransactions(): TransactionRecord[] {
   return Store.load('transactions') ?? [];
 }
 
-function saveTransactions(records: TransactionRecord[]): void {
-  void Store.save('transactions', inKeyOrder('transactions', records));
-}
+const withOrder = (records: TransactionRecord[]) => ({ transactions: inKeyOrder('transactions', records) });
 
 export function findTransaction(id: string): TransactionRecord | undefined {
   return getTransactions().find((record) => record.id === id);
@@ -48,7 +47,7 @@ function readAmount(amount: unknown): number | null {
   return number !== null && number > 0 ? number : null;
 }
 
-/** False: refused, nothing is stored. What follows the booking may fail without undoing it. */
+/** False: refused. */
 export function addTransaction(
   type: TransactionType,
   category: string,
@@ -62,14 +61,16 @@ export function addTransaction(
   const record = attempt('添加账单', () => {
     const records = getTransactions();
     const created = newTransaction(records, { type, category, amount: value, date, note }, options);
-    saveTransactions([...records, created]);
+    void keep(withOrder([...records, created]), () => reportBooking(created));
     return created;
   });
-  if (!record) return false;
-  followUp(() => modules.LifeSim?.addEvent('transaction', record.id, { category, amount: value }));
+  return record ?? false;
+}
+
+function reportBooking({ id, type, category, amount }: TransactionRecord): void {
+  followUp(() => modules.LifeSim?.addEvent('transaction', id, { category, amount }));
   followUp(checkAccountingMilestones);
-  followUp(() => modules.PetBus?.emit('txn_added', { type, amount: value }));
-  return record;
+  followUp(() => modules.PetBus?.emit('txn_added', { type, amount }));
 }
 
 function newTransaction(
@@ -99,7 +100,7 @@ export function updateTransaction(
   if (!old || value === null) return false;
   const updated = { ...old, type, category, amount: value, date, note, updatedAt: Date.now() };
   const saved = attempt('更新账单', () => {
-    saveTransactions(getTransactions().map((record) => (record === old ? updated : record)));
+    void keep(withOrder(getTransactions().map((record) => (record === old ? updated : record))));
     return updated;
   });
   return saved ?? false;
@@ -108,13 +109,9 @@ export function updateTransaction(
 export function deleteTransaction(id: string): boolean {
   const removed = findTransaction(id);
   if (!removed) return false;
-  const saved = attempt('删除账单', () => {
-    saveTransactions(getTransactions().filter((record) => record.id !== id));
-    return true;
-  });
-  if (!saved) return false;
-  followUp(() => moveToTrash('transaction', removed, trashLabel(removed)));
-  followUp(() => modules.LifeSim?.invalidateEventsBySource('transaction', id));
+  const entry = { type: 'transaction', item: removed, label: trashLabel(removed) } as const;
+  const rest = getTransactions().filter((record) => record.id !== id);
+  void discard([entry], { transactions: rest }, () => modules.LifeSim?.invalidateEventsBySource('transaction', id));
   followUp(() => modules.updateWelcomeData?.());
   return true;
 }
@@ -161,7 +158,7 @@ export function getCategories(): Record<TransactionType, string[]> {
 
 export function addCustomCategory(type: TransactionType, name: string): boolean {
   if (!name || !isTransactionType(type) || getCategories()[type].includes(name)) return false;
-  void Store.save('customCategories', [...Store.load('customCategories', []), { type, name }]);
+  void keep({ customCategories: [...Store.load('customCategories', []), { type, name }] });
   return true;
 }
 
@@ -171,6 +168,6 @@ export function removeCustomCategory(type: TransactionType, name: string): boole
   const categories = Store.load('customCategories', []);
   const left = categories.filter((category) => category.type !== type || category.name !== name);
   if (left.length === categories.length) return false;
-  void Store.save('customCategories', left);
+  void keep({ customCategories: left });
   return true;
 }

@@ -24,6 +24,10 @@ export function fillMeasures(form: FormName, values: Measurements): void {
   for (const [measure, name] of FIELDS) fieldOf(form, name).value = String(values[measure] ?? '');
 }
 
+export function measureFields(form: FormName): HTMLInputElement[] {
+  return FIELDS.map(([, name]) => fieldOf(form, name));
+}
+
 export function filterMeasures(form: FormName): void {
-  for (const name of [...FIELDS.map(([, field]) => field), 'height']) numericFilter(fieldOf(form, name), true);
+  for (const field of [...measureFields(form), fieldOf(form, 'height')]) numericFilter(field, true);
 }

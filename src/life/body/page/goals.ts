@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { keeping } from '../../../shell/store/page/keep';
 import type { BodyGoals } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { calcBMI } from '../shared/body';
@@ -55,20 +56,18 @@ function progressView(progress: WeightProgress) {
     <p>${share === 1 ? done : rest}</p>`;
 }
 
-function save() {
+async function save(): Promise<void> {
   const typed = Object.fromEntries(GOALS.map((goal) => [goal, fieldOf(goal).value]));
   const goals = readGoals({ goals: typed as unknown as BodyGoals });
   const warning = goalsWarning(goals);
   if (warning) return showToast(warning, 'warning');
-  saveBodyStats({ ...loadBodyStats(), goals });
-  renderGoalsView();
-  showToast('目标已保存', 'success');
+  if (await keeping(() => saveBodyStats({ ...loadBodyStats(), goals })).kept) showToast('目标已保存', 'success');
 }
 
 export function bindGoals(): void {
   for (const goal of GOALS) {
     numericFilter(fieldOf(goal), goal !== 'dailyKcal');
-    onEnter(fieldOf(goal), save);
+    onEnter(fieldOf(goal), () => void save());
   }
-  onClick('bs-goals-save-btn', save);
+  onClick('bs-goals-save-btn', () => void save());
 }

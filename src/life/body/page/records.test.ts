@@ -1,5 +1,8 @@
+import '../../../shell/store/page/test-disk';
+
 import { beforeEach, expect, test, vi } from 'vitest';
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { deleteBodyRecord, editBodyRecord, getBodyRecords, loadBodyStats, upsertBodyRecord } from './records';
 
@@ -14,11 +17,14 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-test('a second entry of a date merges: missing stays, empty clears, a number is set', () => {
-  const first = upsertBodyRecord('2026-08-14', { weight: '70.5', bodyFat: 20, waist: 80 }, '早上');
+test('a second entry of a date merges: missing stays, empty clears, a number is set', async () => {
+  const { answer: first, kept } = keeping(() =>
+    upsertBodyRecord('2026-08-14', { weight: '70.5', bodyFat: 20, waist: 80 }, '早上'),
+  );
   expect(first).toMatchObject({ id: expect.stringMatching(/^bs-20260814-\d+-\d{4}$/), muscle: null });
   upsertBodyRecord('2026-08-14', { weight: 70, waist: '' });
   expect(getBodyRecords()).toEqual([{ ...first, weight: 70, waist: null, updatedAt: expect.any(String) }]);
+  await kept;
   expect(emit.mock.calls).toEqual([['exercise_done', { date: '2026-08-14' }]]);
 });
 

@@ -1,7 +1,8 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { newId } from '../../../base/data/shared/ids';
-import { followUp, modules } from '../../../shell/modules/page/modules';
-import { moveToTrash } from '../../../shell/recycle/page/trash';
+import { modules } from '../../../shell/modules/page/modules';
+import { discard } from '../../../shell/recycle/page/trash';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/records';
 import { byDate, dayOr, type Measurements, measuresOf, positiveNumber, readBodyStats } from '../shared/body';
@@ -12,7 +13,7 @@ export function loadBodyStats(): BodyStats {
 }
 
 export function saveBodyStats(stats: BodyStats): void {
-  void Store.save('bodyStats', stats);
+  void keep({ bodyStats: stats });
 }
 
 /** Copies, oldest date first. */
@@ -34,8 +35,8 @@ export function upsertBodyRecord(date: Day, metrics: Measurements, note?: string
     return existing;
   }
   const created = { ...emptyRecord(day, now, stats.records), ...measures, note: String(note ?? '') };
-  saveBodyStats({ ...stats, records: [...stats.records, created] });
-  followUp(() => modules.PetBus?.emit('exercise_done', { date: day }));
+  const bodyStats = { ...stats, records: [...stats.records, created] };
+  void keep({ bodyStats }, () => modules.PetBus?.emit('exercise_done', { date: day }));
   return created;
 }
 
@@ -87,7 +88,7 @@ export function deleteBodyRecord(id: string): boolean {
   const stats = loadBodyStats();
   const removed = stats.records.find((record) => record.id === id);
   if (!removed) return false;
-  saveBodyStats({ ...stats, records: stats.records.filter((record) => record.id !== id) });
-  followUp(() => moveToTrash('bodyStat', removed, `${removed.date} 身体数据`));
+  const bodyStats = { ...stats, records: stats.records.filter((record) => record.id !== id) };
+  void discard([{ type: 'bodyStat', item: removed, label: `${removed.date} 身体数据` }], { bodyStats });
   return true;
 }

@@ -3,6 +3,7 @@ import { monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { roundTo } from '../../../base/data/shared/numbers';
 import { byId } from '../../../base/dom/page/elements';
 import type { TodayField } from '../../../base/dom/page/fields';
+import { Store } from '../../../shell/store/page/store';
 import type { BodyRecord } from '../../../shell/store/shared/records';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { byDate, calcBMI } from '../shared/body';
@@ -20,10 +21,12 @@ let entryDate: TodayField | undefined;
 /** At every visit of the page. */
 export function initBodyPage(): void {
   if (!entryDate) {
-    entryDate = bindQuickEntry(renderBodyStatsView);
-    bindEditDialog(renderBodyStatsView);
+    entryDate = bindQuickEntry();
+    bindEditDialog();
     bindGoals();
     bindTrendChart();
+    Store.on('bodyStats', renderBodyStatsView);
+    Store.on('weeklyTrainingPlan', renderWeeklyPlan);
     onNewDay(() => {
       entryDate?.update();
       renderWeeklyPlan();
@@ -70,14 +73,11 @@ function changeOf({ downIsGood }: Metric, latest: number, previous: number | und
 }
 
 function historyRow(record: BodyRecord, heightCm: number | null) {
-  const remove = async (): Promise<void> => {
-    if (await confirmDeletion(record.id)) renderBodyStatsView();
-  };
   return html`<div class="list-row bs-row" data-id=${record.id}>
     <span class="bs-row-date" title=${record.date}>${dayName(record.date)}</span>
     <span class="bs-row-values">${valuesLine(record, heightCm)}${record.note && html`<small>${record.note}</small>`}</span>
     <button class="btn btn-quiet btn-sm" type="button" @click=${() => openBsEditModal(record.id)}>编辑</button>
-    <button class="btn btn-quiet btn-sm" type="button" @click=${remove}>删除</button>
+    <button class="btn btn-quiet btn-sm" type="button" @click=${() => confirmDeletion(record.id)}>删除</button>
   </div>`;
 }
 

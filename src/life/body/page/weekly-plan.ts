@@ -1,7 +1,9 @@
 import { html, render } from 'lit-html';
 import { newId } from '../../../base/data/shared/ids';
 import { byId } from '../../../base/dom/page/elements';
+import { clearedWhen } from '../../../base/dom/page/fields';
 import { isComposing } from '../../../base/dom/page/keys';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { PlanItem, WeeklyPlan } from '../../../shell/store/shared/records';
 import { MAX_PLAN_TEXT, planText, readPlan, WEEKDAYS, weekdayIndex } from '../shared/weekly-plan';
@@ -9,9 +11,8 @@ import { MAX_PLAN_TEXT, planText, readPlan, WEEKDAYS, weekdayIndex } from '../sh
 const drawId = (): string => `tp-${Date.now()}-${1000 + Math.floor(Math.random() * 9000)}`;
 const loadPlan = (): WeeklyPlan => readPlan(Store.load('weeklyTrainingPlan'));
 
-function saveDay(plan: WeeklyPlan, day: number, items: PlanItem[]): void {
-  void Store.save('weeklyTrainingPlan', { days: plan.days.map((old, index) => (index === day ? items : old)) });
-  renderWeeklyPlan();
+function saveDay(plan: WeeklyPlan, day: number, items: PlanItem[]): Promise<boolean> {
+  return keep({ weeklyTrainingPlan: { days: plan.days.map((old, index) => (index === day ? items : old)) } });
 }
 
 function addItem(day: number, input: HTMLInputElement): void {
@@ -19,14 +20,13 @@ function addItem(day: number, input: HTMLInputElement): void {
   if (!text) return;
   const plan = loadPlan();
   const id = newId(drawId, (drawn) => plan.days.flat().some((item) => item.id === drawn));
-  input.value = '';
-  saveDay(plan, day, [...plan.days[day]!, { id, text }]);
+  void clearedWhen(saveDay(plan, day, [...plan.days[day]!, { id, text }]), [input]);
   input.focus();
 }
 
 function deleteItem(day: number, id: string): void {
   const plan = loadPlan();
-  saveDay(
+  void saveDay(
     plan,
     day,
     plan.days[day]!.filter((item) => item.id !== id),

@@ -1,5 +1,6 @@
 import { byId, el, onClick, svg } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
+import { keeping } from '../../../shell/store/page/keep';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -58,18 +59,20 @@ export function openMediaModal(id: string | null): void {
   dialog.open(title());
 }
 
-function save(): void {
+async function save(): Promise<void> {
   if (!title().value.trim()) {
     showToast('请先填写名称', 'warning');
     title().focus();
     return;
   }
   const { id, type, status, star, coverColor } = edited;
-  saveItem(id, { type, status, star, coverColor, title: title().value, review: review().value });
-  dialog.close();
+  const { kept } = keeping(() =>
+    saveItem(id, { type, status, star, coverColor, title: title().value, review: review().value }),
+  );
+  const closed = dialog.closeWhen(kept);
   // While the dialog leaves, a second Enter would add the entry once more.
   title().blur();
-  showToast(id ? '已保存' : '已加入收藏');
+  if (await closed) showToast(id ? '已保存' : '已加入收藏');
 }
 
 export async function askToDelete(id: string): Promise<void> {
@@ -77,8 +80,9 @@ export async function askToDelete(id: string): Promise<void> {
   const name = item?.title ? `《${item.title}》` : '这条收藏';
   if (!(await showConfirm(`确定要删除${name}吗？删除后可在回收站恢复`, '删除确认'))) return;
   dialog.close();
-  if (deleteItem(id)) showToast('已删除');
-  else showToast('这条收藏已经不在了', 'warning');
+  const { answer, kept } = keeping(() => deleteItem(id));
+  if (!answer) showToast('这条收藏已经不在了', 'warning');
+  else if (await kept) showToast('已删除');
 }
 
 function starButton(star: number): HTMLElement {
@@ -104,7 +108,7 @@ export function initMediaEditor(): void {
   onPick('media-status-seg', ({ status }) => ({ status: status as MediaStatus }));
   onPick('media-star-input', ({ star }) => ({ star: Number(star) === edited.star ? 0 : Number(star) }));
   onPick('media-swatches', ({ color }) => ({ coverColor: color! }));
-  onEnter(title(), save);
-  onClick('media-save-btn', save);
+  onEnter(title(), () => void save());
+  onClick('media-save-btn', () => void save());
   onClick('media-delete-btn', () => void askToDelete(edited.id!));
 }

@@ -1,4 +1,5 @@
-import { moveToTrash } from '../../../shell/recycle/page/trash';
+import { discard } from '../../../shell/recycle/page/trash';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { MediaItem } from '../../../shell/store/shared/records';
 import { type MediaFields, readCollection, withItem } from '../shared/collection';
@@ -11,7 +12,7 @@ export function loadCollection(): MediaItem[] {
 }
 
 export function saveItem(id: string | null, fields: MediaFields): void {
-  void Store.save('mediaCollection', withItem(loadCollection(), id, fields, Date.now()));
+  void keep({ mediaCollection: withItem(loadCollection(), id, fields, Date.now()) });
 }
 
 /** False when there is no such entry. */
@@ -19,10 +20,7 @@ export function deleteItem(id: string): boolean {
   const items = loadCollection();
   const item = items.find((entry) => entry.id === id);
   if (!item) return false;
-  void Store.save(
-    'mediaCollection',
-    items.filter((entry) => entry !== item),
-  );
-  moveToTrash('mediaItem', item, item.title || '书影音收藏');
+  const mediaCollection = items.filter((entry) => entry !== item);
+  void discard([{ type: 'mediaItem', item, label: item.title || '书影音收藏' }], { mediaCollection });
   return true;
 }

@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { byId } from '../../../base/dom/page/elements';
 import { PagedList } from '../../../base/dom/page/paged-list';
+import { keeping } from '../../../shell/store/page/keep';
 import type { StickyNote } from '../../../shell/store/shared/records';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { formatTime, truncateText } from '../shared/texts';
@@ -58,17 +59,14 @@ function card({ id, title, content, color, folderId, archived, createdAt, update
   </button>`;
 }
 
-/** Into the recycle bin; a card that can be seen flies off first. */
-export function deleteStickyNote(id: string): void {
+/** Into the recycle bin; a card that can be seen flies off first. True once it is there on the disk. */
+export async function deleteStickyNote(id: string): Promise<boolean> {
   const leaving = cards().find((item) => item.dataset.id === id);
-  if (!leaving?.checkVisibility() || Motion.reduce) {
-    removeNote(id);
-    return;
-  }
-  leaving.classList.add('deleting');
-  setTimeout(() => {
+  if (leaving?.checkVisibility() && !Motion.reduce) {
+    leaving.classList.add('deleting');
+    await new Promise((done) => setTimeout(done, REMOVAL_MS));
     const next = leaving.nextElementSibling ?? leaving.previousElementSibling;
     if (document.activeElement === leaving) (next as HTMLElement | null)?.focus();
-    removeNote(id);
-  }, REMOVAL_MS);
+  }
+  return keeping(() => removeNote(id)).kept;
 }

@@ -1,5 +1,6 @@
 import { copyText } from '../../../base/dom/page/clipboard';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { keeping } from '../../../shell/store/page/keep';
 import type { StickyNote } from '../../../shell/store/shared/records';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
@@ -92,14 +93,29 @@ const readForm = (): NoteFields => ({
 });
 
 /** Into the note that the form was filled from, whichever is open by now. */
-function saveForm(): void {
+function saveForm(): Promise<boolean> {
   autosave.cancel();
-  if (!open?.form) return;
+  if (!open?.form) return Promise.resolve(true);
+  const { id } = open;
   const { filledWith, changed } = open.form;
   const typed = readForm();
   for (const field of Object.keys(typed) as (keyof NoteFields)[])
     if (typed[field] !== filledWith[field]) changed.add(field);
-  updateStickyNote(open.id, Object.fromEntries([...changed].map((field) => [field, typed[field]])));
+  const changes = Object.fromEntries([...changed].map((field) => [field, typed[field]]));
+  const { kept } = keeping(() => updateStickyNote(id, changes));
+  void kept.then((isKept) => isKept || editAgain(id, typed));
+  return kept;
+}
+
+/** What could not be written is in the form again, unless it is there still. */
+function editAgain(id: string, typed: NoteFields): void {
+  if (!open || dialog.isLeaving) openStickyDetail(id);
+  if (open?.id !== id || open.form) return;
+  enterEditMode();
+  title().value = typed.title;
+  content().value = typed.content;
+  chooseColor(colors(), typed.color);
+  folder().value = typed.folderId ?? '';
 }
 
 /** What is typed later no longer counts. */
@@ -119,14 +135,15 @@ function showAgain(): void {
   byId('sticky-edit-btn')!.focus();
 }
 
-function backToView(): void {
-  saveForm();
+function backToView(): Promise<boolean> {
+  const kept = saveForm();
   showAgain();
+  return kept;
 }
 
-function saveAndShow(): void {
-  backToView();
-  if (open && !open.form) showToast('便利贴已更新');
+async function saveAndShow(): Promise<void> {
+  const kept = backToView();
+  if (open && !open.form && (await kept)) showToast('便利贴已更新');
 }
 
 function close(): void {
@@ -137,10 +154,10 @@ function close(): void {
 /** Escape and the closing button lead from the form back to the note. */
 function leave(reason: CloseReason): void {
   if (open?.form && (reason === 'escape' || reason === 'button')) {
-    backToView();
+    void backToView();
     return;
   }
-  if (open?.form && reason === 'click') saveAndShow();
+  if (open?.form && reason === 'click') void saveAndShow();
   close();
 }
 
@@ -155,8 +172,7 @@ async function deleteNote(): Promise<void> {
   const id = open?.id;
   if (!id || !(await showConfirm('确定要删除这张便利贴吗？', '删除便利贴'))) return;
   close();
-  deleteStickyNote(id);
-  showToast('便利贴已删除');
+  if (await deleteStickyNote(id)) showToast('便利贴已删除');
 }
 
 async function copyNote(): Promise<void> {
@@ -168,14 +184,13 @@ async function copyNote(): Promise<void> {
   else showToast('复制失败，请手动选中复制', 'error');
 }
 
-function toggleArchive(): void {
-  saveForm();
+async function toggleArchive(): Promise<void> {
+  void saveForm();
   const note = open && getStickyNote(open.id);
   if (!note) return;
-  if (note.archived) unarchiveStickyNote(note.id);
-  else archiveStickyNote(note.id);
-  showToast(note.archived ? '已取消归档' : '已归档');
+  const { kept } = keeping(() => (note.archived ? unarchiveStickyNote(note.id) : archiveStickyNote(note.id)));
   showAgain();
+  if (await kept) showToast(note.archived ? '已取消归档' : '已归档');
 }
 
 /** So that Ctrl+Z brings the earlier text back; setting the value would not let it. */

@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { byId } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
+import { keeping } from '../../../shell/store/page/keep';
 import type { StickyNote } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showItemMenu } from '../../../shell/ui/page/item-menu';
@@ -73,27 +74,33 @@ const nameField = (name: string): TemplateResult =>
     @blur=${leaveName}
   />`;
 
-function startNaming(entry: string): void {
+function startNaming(entry: string, typed?: string): void {
   // A field that is open starts over.
   named = null;
   renderSidebar();
   named = entry;
   renderSidebar();
-  const field = list().querySelector('input');
-  field?.focus();
-  field?.select();
+  const field = list().querySelector('input')!;
+  field.value = typed ?? field.value;
+  field.focus();
+  field.select();
 }
 
-/** Puts the name back in the place of its field, with the new text when it is `kept`. */
-function endNaming({ value }: HTMLInputElement, kept: boolean): void {
+/** Puts the name back in the place of its field, with the new text when it is `taken`. */
+function endNaming({ value }: HTMLInputElement, taken: boolean): void {
   const entry = named;
   const name = value.trim();
   named = null;
-  if (entry && name && kept) {
+  if (entry && name && taken) void giveName(entry, name);
+  renderSidebar();
+}
+
+async function giveName(entry: string, name: string): Promise<void> {
+  const { kept } = keeping(() => {
     if (entry === NEW) addFolder(name);
     else if (name !== getFolderName(entry)) renameFolder(entry, name);
-  }
-  renderSidebar();
+  });
+  if (!(await kept) && named === null) startNaming(entry, name);
 }
 
 function onNameKey(event: KeyboardEvent): void {

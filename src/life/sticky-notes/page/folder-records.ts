@@ -1,3 +1,4 @@
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { StickyFolder } from '../../../shell/store/shared/records';
 import { inOrder, newFolder, reorderedFolders } from '../shared/folders';
@@ -8,7 +9,7 @@ export function getFolders(): StickyFolder[] {
 }
 
 function saveFolders(folders: StickyFolder[]): void {
-  void Store.save('stickyFolders', folders);
+  void keep({ stickyFolders: folders });
 }
 
 export function getFolderName(id: string | null): string {
@@ -30,13 +31,10 @@ export function renameFolder(id: string, name: string): void {
 
 /** Its notes stay, without a folder. */
 export function deleteFolder(id: string): void {
-  saveFolders(getFolders().filter((folder) => folder.id !== id));
+  const stickyFolders = getFolders().filter((folder) => folder.id !== id);
   const notes = getStickyNotes();
-  if (notes.some(({ folderId }) => folderId === id))
-    void Store.save(
-      'stickynotes',
-      notes.map((note) => (note.folderId === id ? { ...note, folderId: null } : note)),
-    );
+  const stickynotes = notes.map((note) => (note.folderId === id ? { ...note, folderId: null } : note));
+  void keep(notes.some(({ folderId }) => folderId === id) ? { stickynotes, stickyFolders } : { stickyFolders });
 }
 
 export function reorderFolder(fromId: string, toId: string): void {

@@ -1,6 +1,9 @@
 // @vitest-environment jsdom
+import '../../../shell/store/page/test-disk';
+
 import { beforeEach, expect, test, vi } from 'vitest';
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { StickyNote } from '../../../shell/store/shared/records';
 import { addFolder, deleteFolder, getFolderName } from './folder-records';
@@ -22,15 +25,15 @@ beforeEach(() => {
   Object.assign(modules, { LifeSim: { addEvent, invalidateEventsBySource } });
 });
 
-test('notes stand newest first, earn growth unless empty, and go whole into the recycle bin', () => {
+test('notes stand newest first, earn growth unless empty, and go whole into the recycle bin', async () => {
   const blank = addStickyNote('', '', 'constructor', '');
-  const idea = addStickyNote('', '周末去看海', 'blue');
+  const { answer: idea, kept } = keeping(() => addStickyNote('', '周末去看海', 'blue'));
+  await kept;
   expect(blank).toMatchObject({ color: 'yellow', folderId: null });
   expect(getStickyNotes().map(({ id }) => id)).toEqual([idea.id, blank.id]);
   expect(addEvent.mock.calls).toEqual([['sticky-note', idea.id, { title: '', length: 5 }]]);
 
-  removeNote(idea.id);
-  removeNote('sticky_0');
+  await keeping(() => ['sticky_0', idea.id].map(removeNote)).kept;
   expect(getStickyNotes()).toMatchObject([{ id: blank.id }]);
   expect(Store.load('trash')).toMatchObject([{ type: 'stickynote', label: '周末去看海', item: idea }]);
   expect(invalidateEventsBySource.mock.calls).toEqual([['sticky-note', idea.id]]);

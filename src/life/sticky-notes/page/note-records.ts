@@ -1,6 +1,7 @@
 import { cutText } from '../../../base/data/shared/text';
-import { followUp, modules } from '../../../shell/modules/page/modules';
-import { moveToTrash } from '../../../shell/recycle/page/trash';
+import { modules } from '../../../shell/modules/page/modules';
+import { discard } from '../../../shell/recycle/page/trash';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { StickyNote } from '../../../shell/store/shared/records';
 import { changedNote, type NoteFields, newNote } from '../shared/notes';
@@ -15,23 +16,16 @@ export function getStickyNote(id: string): StickyNote | null {
   return getStickyNotes().find((note) => note.id === id) ?? null;
 }
 
-function saveNotes(notes: StickyNote[]): ReturnType<typeof Store.save> {
-  return Store.save('stickynotes', notes);
-}
-
-/** Takes the note over at once; `written` is true when it has reached the disk, false when it was rolled back. */
-export function storeNote(fields: Partial<NoteFields>): { note: StickyNote; written: Promise<boolean> } {
-  const notes = getStickyNotes();
-  const note = newNote(notes, fields, Date.now());
-  const written = saveNotes([note, ...notes]).then((answer) => answer?.ok === true);
-  const { id, title, content } = note;
-  if (title || content)
-    followUp(() => void modules.LifeSim?.addEvent('sticky-note', id, { title, length: content.length }));
-  return { note, written };
-}
-
 export function addStickyNote(title: string, content: string, color?: string, folderId?: string | null): StickyNote {
-  return storeNote({ title, content, color, folderId }).note;
+  const notes = getStickyNotes();
+  const note = newNote(notes, { title, content, color, folderId }, Date.now());
+  const hasText = note.title || note.content;
+  void keep({ stickynotes: [note, ...notes] }, () => hasText && reportNote(note));
+  return note;
+}
+
+function reportNote({ id, title, content }: StickyNote): void {
+  modules.LifeSim?.addEvent('sticky-note', id, { title, length: content.length });
 }
 
 /** Saves a changed copy in the place of the note `id`; null when there is none. */
@@ -39,7 +33,7 @@ function change(id: string, changed: (note: StickyNote) => StickyNote): StickyNo
   const old = getStickyNote(id);
   if (!old) return null;
   const note = changed(old);
-  void saveNotes(getStickyNotes().map((entry) => (entry === old ? note : entry)));
+  void keep({ stickynotes: getStickyNotes().map((entry) => (entry === old ? note : entry)) });
   return note;
 }
 
@@ -59,9 +53,11 @@ export function unarchiveStickyNote(id: string): void {
 export function removeNote(id: string): void {
   const note = getStickyNote(id);
   if (!note) return;
-  void saveNotes(getStickyNotes().filter((entry) => entry !== note));
-  moveToTrash('stickynote', note, note.title || cutText(note.content, LABEL_LENGTH));
-  followUp(() => modules.LifeSim?.invalidateEventsBySource('sticky-note', id));
+  const label = note.title || cutText(note.content, LABEL_LENGTH);
+  const rest = getStickyNotes().filter((entry) => entry !== note);
+  void discard([{ type: 'stickynote', item: note, label }], { stickynotes: rest }, () =>
+    modules.LifeSim?.invalidateEventsBySource('sticky-note', id),
+  );
 }
 
 /** Completes notes that other writers stored without a folder or an archive mark. */
@@ -69,5 +65,7 @@ export function migrateNotes(): void {
   const notes = getStickyNotes();
   const isComplete = ({ folderId, archived }: StickyNote): boolean => folderId !== undefined && archived !== undefined;
   if (notes.every(isComplete)) return;
-  void saveNotes(notes.map((note) => ({ ...note, folderId: note.folderId ?? null, archived: note.archived ?? false })));
+  void keep({
+    stickynotes: notes.map((note) => ({ ...note, folderId: note.folderId ?? null, archived: note.archived ?? false })),
+  });
 }

@@ -1,12 +1,14 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { clearedWhen } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { keeping } from '../../../shell/store/page/keep';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { draftPrompt, readDraft } from '../shared/texts';
 import { askModel } from './ask-model';
 import { chosenEntry } from './folder-list';
 import { chosenColor, colorDots, fillFolders, onAiButton } from './note-controls';
-import { storeNote } from './note-records';
+import { addStickyNote } from './note-records';
 
 /** From this share of its limit on a field's counter warns. */
 const NEARLY_FULL = 0.9;
@@ -55,10 +57,8 @@ async function quickAdd(): Promise<void> {
     return;
   }
   const color = chosenColor(byId('sticky-quick-colors')!);
-  const { written } = storeNote({ title: name || '未命名', content: text, color, folderId: folder().value });
-  fill('', '');
-  if (await written) showToast('便利贴已添加');
-  else if (!title().value && !content().value) fill(name, text);
+  const { kept } = keeping(() => addStickyNote(name || '未命名', text, color, folder().value));
+  if (await clearedWhen(kept, [title(), content()], () => fill('', ''))) showToast('便利贴已添加');
 }
 
 async function aiGenerate(): Promise<void> {
@@ -81,9 +81,10 @@ export function initQuickBar(): void {
   for (const field of [title(), content()]) {
     count(field);
     field.addEventListener('input', () => count(field));
+    field.addEventListener('input', () => showContent(true));
   }
   // After an added note the title keeps the focus, and the next one may have more to say as well.
-  for (const event of ['focus', 'input']) title().addEventListener(event, () => showContent(true));
+  title().addEventListener('focus', () => showContent(true));
   onEnter(title(), () => void quickAdd());
   onClick('sticky-add-btn', () => void quickAdd());
   onClick('sticky-new-note', startNote);

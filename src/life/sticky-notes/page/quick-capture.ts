@@ -1,12 +1,13 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
+import { keeping } from '../../../shell/store/page/keep';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import { DEFAULT_COLOR } from '../shared/colors';
 import { readTitle, TITLE_PROMPT } from '../shared/texts';
 import { askModel } from './ask-model';
 import { paint } from './note-controls';
-import { storeNote } from './note-records';
+import { addStickyNote } from './note-records';
 
 const TITLE_LIMIT_MS = 20_000;
 
@@ -40,7 +41,7 @@ async function keep(title: string): Promise<boolean> {
   if (waiting === null) return true;
   const content = waiting;
   waiting = null;
-  return storeNote({ title, content }).written;
+  return keeping(() => addStickyNote(title, content)).kept;
 }
 
 /** Empty when there is no model, or none that answers. */

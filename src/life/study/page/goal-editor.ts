@@ -1,6 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { keeping } from '../../../shell/store/page/keep';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -24,26 +25,27 @@ export function openGoalEditor(id: string): void {
   dialog.open(field('title'));
 }
 
-function save() {
+async function save(): Promise<void> {
   const [title, total, unit] = ['title', 'total', 'unit'].map((name) => field(name).value.trim()) as string[];
   if (!title || !total || !unit) return showToast('请填写完整的目标信息', 'warning');
-  if (!editGoal(editing, title, total, unit, field('category').value, field('deadline').value))
-    return showToast('编辑目标失败', 'error');
-  dialog.close();
-  showToast('目标已更新', 'success');
+  const { answer, kept } = keeping(() =>
+    editGoal(editing, title, total, unit, field('category').value, field('deadline').value),
+  );
+  if (!answer) return showToast('编辑目标失败', 'error');
+  if (await dialog.closeWhen(kept)) showToast('目标已更新', 'success');
 }
 
 async function remove(): Promise<void> {
   const id = editing;
-  if (!(await showConfirm('确定要删除这个学习目标吗？删除后可在回收站恢复。', '删除目标')) || !deleteGoal(id)) return;
-  dialog.close();
-  showToast('目标已删除', 'success');
+  if (!(await showConfirm('确定要删除这个学习目标吗？删除后可在回收站恢复。', '删除目标'))) return;
+  const { answer, kept } = keeping(() => deleteGoal(id));
+  if (answer && (await dialog.closeWhen(kept))) showToast('目标已删除', 'success');
 }
 
 export function bindGoalEditor(): void {
   field('category').replaceChildren(...GOAL_CATEGORIES.map((category) => new Option(category)));
   numericFilter(field('total'), true);
-  for (const name of ['title', 'total', 'unit', 'deadline']) onEnter(field(name), save);
-  onClick('goal-edit-save', save);
+  for (const name of ['title', 'total', 'unit', 'deadline']) onEnter(field(name), () => void save());
+  onClick('goal-edit-save', () => void save());
   onClick('goal-edit-delete', () => void remove());
 }

@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { clamp, roundTo } from '../../../base/data/shared/numbers';
 import { byId, setText } from '../../../base/dom/page/elements';
+import { keeping } from '../../../shell/store/page/keep';
 import type { Day, StudyGoal } from '../../../shell/store/shared/records';
 import { showPrompt } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
@@ -114,10 +115,14 @@ function goalCard(goal: StudyGoal, today: Day) {
 }
 
 /** For steps larger than one. */
-async function askProgress({ id, title, completed, total, unit }: StudyGoal): Promise<void> {
+async function askProgress(goal: StudyGoal, suggested = numberText(goal.completed)): Promise<void> {
+  const { id, title, total, unit } = goal;
   const question = `「${title}」一共 ${numberText(total)} ${unit}，现在完成了多少？`;
-  const answer = await showPrompt('填写进度', numberText(completed), '', question);
-  if (answer !== null && !updateGoalProgress(id, answer)) showToast('请填写一个数字', 'warning');
+  const typed = await showPrompt('填写进度', suggested, '', question);
+  if (typed === null) return;
+  const { answer, kept } = keeping(() => updateGoalProgress(id, typed));
+  if (!answer) showToast('请填写一个数字', 'warning');
+  else if (!(await kept)) void askProgress(goal, typed);
 }
 
 function deadlineTag(goal: StudyGoal, today: Day) {
@@ -130,9 +135,8 @@ function quota(goal: StudyGoal, today: Day, step: (by: number) => void) {
   const info = goalQuotaInfo(goal, today);
   if (info.mode === 'none') return nothing;
   if (info.mode === 'degrade') return html`<span class="hint">时间紧了，能做多少做多少</span>`;
-  const take = (): void => {
-    step(info.quota);
-    Sfx.tick();
+  const take = async (): Promise<void> => {
+    if (await keeping(() => step(info.quota)).kept) Sfx.tick();
   };
   return html`<button class="chip goal-quota" type="button" title="点一下，把今天的份加上" @click=${take}>
     今日建议 ${info.quota} ${goal.unit}

@@ -1,5 +1,8 @@
+import '../../../shell/store/page/test-disk';
+
 import { beforeEach, expect, test, vi } from 'vitest';
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { StudyGoal } from '../../../shell/store/shared/records';
 import { addGoal, deleteGoal, editGoal, findGoal, getGoals, updateGoalProgress, whenGoalIsFinished } from './goals';
@@ -37,16 +40,16 @@ test('goals added together keep ids of their own', () => {
   vi.restoreAllMocks();
 });
 
-test('progress is logged, feeds growth when it rises, and is celebrated when it reaches the total', () => {
+test('progress is logged, feeds growth when it rises, and is celebrated when it reaches the total', async () => {
   const { id } = goalOf(10);
-  updateGoalProgress(id, 4);
-  updateGoalProgress(id, 2);
-  updateGoalProgress(id, 2);
+  const steps = keeping(() => [4, 2, 2].map((done) => updateGoalProgress(id, done)));
   expect(findGoal(id)!.progressLog).toMatchObject([
     { from: 4, to: 2 },
     { from: 0, to: 4 },
   ]);
-  expect(updateGoalProgress(id, 99)).toMatchObject({ completed: 10 });
+  const last = keeping(() => updateGoalProgress(id, 99));
+  expect(last.answer).toMatchObject({ completed: 10 });
+  await Promise.all([steps.kept, last.kept]);
   expect([updateGoalProgress(id, -1), updateGoalProgress(id, 'x'), updateGoalProgress('goal_0_0', 1)]).toEqual([
     false,
     false,
@@ -59,7 +62,7 @@ test('progress is logged, feeds growth when it rises, and is celebrated when it 
   expect(celebrate).toHaveBeenCalledTimes(1);
 
   const running = goalOf(10, '运动');
-  updateGoalProgress(running.id, 1);
+  await keeping(() => updateGoalProgress(running.id, 1)).kept;
   expect(addEvent).toHaveBeenLastCalledWith('exercise', running.id, expect.anything());
 });
 

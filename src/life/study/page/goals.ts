@@ -2,7 +2,8 @@ import { attempt } from '../../../base/data/shared/attempt';
 import { timedId } from '../../../base/data/shared/ids';
 import { clamp, readNumber } from '../../../base/data/shared/numbers';
 import { followUp, modules } from '../../../shell/modules/page/modules';
-import { moveToTrash } from '../../../shell/recycle/page/trash';
+import { discard } from '../../../shell/recycle/page/trash';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, StudyGoal } from '../../../shell/store/shared/records';
 import { MAX_LOG_ENTRIES } from '../shared/goals';
@@ -50,21 +51,18 @@ export function addGoal(
     progressLog: [],
   };
   const saved = attempt('添加学习目标', () => {
-    void Store.save('studyGoals', [...goals, goal]);
+    void keep({ studyGoals: [...goals, goal] });
     return goal;
   });
   if (saved) refreshHome();
   return saved ?? false;
 }
 
-/** Saves a changed copy; the home page follows. */
-function changeGoal(step: string, old: StudyGoal, changes: Partial<StudyGoal>): StudyGoal | false {
+/** Saves a changed copy. */
+function changeGoal(step: string, old: StudyGoal, changes: Partial<StudyGoal>, then?: () => void): StudyGoal | false {
   const goal = { ...old, ...changes, updatedAt: Date.now() };
   const saved = attempt(step, () => {
-    void Store.save(
-      'studyGoals',
-      getGoals().map((entry) => (entry === old ? goal : entry)),
-    );
+    void keep({ studyGoals: getGoals().map((entry) => (entry === old ? goal : entry)) }, then);
     return goal;
   });
   return saved ?? false;
@@ -79,15 +77,16 @@ export function updateGoalProgress(id: string, completed: NumberLike): StudyGoal
   const to = Math.min(wanted, old.total);
   const log = old.progressLog ?? [];
   const progressLog = to === from ? log : [{ from, to, at: Date.now() }, ...log].slice(0, MAX_LOG_ENTRIES);
-  const goal = changeGoal('更新目标进度', old, { completed: to, progressLog });
-  if (!goal) return false;
-  if (to > from) {
-    const action = goal.category === '运动' ? 'exercise' : 'study-progress';
-    followUp(() => modules.LifeSim?.addEvent(action, id, { title: goal.title, from, to }));
-  }
-  if (to >= goal.total && from < goal.total) followUp(() => onFinished(goal.title));
-  refreshHome();
+  const goal = changeGoal('更新目标进度', old, { completed: to, progressLog }, () => reportProgress(old, to));
+  if (goal) refreshHome();
   return goal;
+}
+
+function reportProgress({ id, title, category, completed: from, total }: StudyGoal, to: number): void {
+  if (to <= from) return;
+  const action = category === '运动' ? 'exercise' : 'study-progress';
+  followUp(() => modules.LifeSim?.addEvent(action, id, { title, from, to }));
+  if (to >= total && from < total) onFinished(title);
 }
 
 let onFinished: (title: string) => void = () => {};
@@ -123,15 +122,8 @@ export function editGoal(
 export function deleteGoal(id: string): boolean {
   const removed = findGoal(id);
   if (!removed) return false;
-  const saved = attempt('删除目标', () => {
-    void Store.save(
-      'studyGoals',
-      getGoals().filter((goal) => goal.id !== id),
-    );
-    return true;
-  });
-  if (!saved) return false;
-  followUp(() => moveToTrash('goal', removed, removed.title));
+  const rest = getGoals().filter((goal) => goal.id !== id);
+  void discard([{ type: 'goal', item: removed, label: removed.title }], { studyGoals: rest });
   refreshHome();
   return true;
 }

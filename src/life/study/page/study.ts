@@ -1,6 +1,7 @@
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
-import { numericFilter } from '../../../base/dom/page/fields';
+import { clearedWhen, numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { onNewDay } from '../../../shell/ui/page/new-day';
@@ -33,18 +34,18 @@ function bindForm(): void {
   ) as [HTMLInputElement, HTMLInputElement, HTMLInputElement, HTMLInputElement];
   const category = byId('goal-category', HTMLSelectElement)!;
 
-  const add = () => {
+  const add = async (): Promise<void> => {
     const texts = [title, total, unit].map((field) => field.value.trim()) as [string, string, string];
     if (!texts.every(Boolean)) return showToast('请填写完整的目标信息', 'warning');
-    if (!addGoal(...texts, category.value, deadline.value)) return showToast('添加目标失败', 'error');
-    for (const field of [title, total, unit, deadline]) field.value = '';
+    const { answer, kept } = keeping(() => addGoal(...texts, category.value, deadline.value));
+    if (!answer) return showToast('添加目标失败', 'error');
     title.focus();
-    showToast('目标已添加', 'success');
+    if (await clearedWhen(kept, [title, total, unit, deadline])) showToast('目标已添加', 'success');
   };
   category.replaceChildren(...GOAL_CATEGORIES.map((name) => new Option(name)));
   numericFilter(total, true);
-  onClick('add-goal', ({ detail }) => detail < 2 && add());
-  for (const field of [title, unit, deadline]) onEnter(field, add);
+  onClick('add-goal', ({ detail }) => detail < 2 && void add());
+  for (const field of [title, unit, deadline]) onEnter(field, () => void add());
 }
 
 function bindCelebration(): void {

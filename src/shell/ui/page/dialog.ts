@@ -10,9 +10,13 @@ const panelOf = (dialog: HTMLElement): HTMLElement | null => dialog.querySelecto
 /** Opens a `.modal`, also one that is just closing. `cascade` selects the contents that enter one after another. */
 export function animOpen(dialog: HTMLElement, cascade?: string): void {
   if (!dialog) return;
+  forgetTyping(dialog);
+  bringIn(dialog, cascade);
+}
+
+function bringIn(dialog: HTMLElement, cascade?: string): void {
   const panel = panelOf(dialog);
   dialog._motionClosing = false;
-  forgetTyping(dialog);
   dialog.classList.add('show');
   // The style sheet's own entrance is for dialogs that open by their class alone.
   if (panel) panel.style.animation = 'none';
@@ -114,6 +118,15 @@ export class Dialog {
 
   close(): void {
     if (this.isOpen) animClose(this.element);
+  }
+
+  /** Closes while what was typed is being stored. When that fails it is there again, as it was left. */
+  async closeWhen(stored: Promise<boolean>): Promise<boolean> {
+    const wasOpen = this.isOpen;
+    this.close();
+    const isStored = await stored;
+    if (!isStored && wasOpen) bringIn(this.element);
+    return isStored;
   }
 
   /** Closes it as its options say. */
