@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, renameSync, rmdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, test, vi } from 'vitest';
-import type { StoreKey } from '../src/shell/store/shared/keys';
+import { expect, test } from 'vitest';
+import { EXPORT_KEY_WHITELIST, type StoreKey } from '../src/shell/store/shared/keys';
 import type { Route } from '../src/shell/ui/page/api';
 import { type App, startApp } from './harness/app';
 
@@ -12,57 +12,153 @@ interface Form {
   at: [module: Route, subModule?: string];
   /** The data files that it writes: without one of them it has failed. */
   files: StoreKey[];
-  use(page: Page): Promise<void>;
-  /** What was typed, by its field: it must be there again. */
+  /** What is pressed before the typing. */
+  open?: string[];
+  /** Texts by their fields. They must be there again. */
   typed?: Record<string, string>;
+  /** Buttons, or the Enter key. */
+  press: string[];
 }
 
-const now = new Date(2026, 2, 5, 9);
-
-async function fill(page: Page, typed: Record<string, string>): Promise<void> {
-  for (const [field, text] of Object.entries(typed)) await page.fill(field, text);
-}
-
-/** Fills the fields and presses the button. */
-function filled(typed: Record<string, string>, button: string): Pick<Form, 'use' | 'typed'> {
-  return {
-    typed,
-    async use(page) {
-      await fill(page, typed);
-      await page.click(button);
-    },
-  };
-}
+const diary = { '#diary-text': '今天下了一整天的雨' };
+const bill = { '#txn-amount': '12.5', '#txn-note': '牛肉面' };
+const newGoal = {
+  '#goal-title': '读完《三体》',
+  '#goal-total': '3',
+  '#goal-unit': '本',
+  '#goal-deadline': '2026-05-01',
+};
 
 const FORMS: Form[] = [
   {
     name: '写日记',
     at: ['memo', 'diary'],
     files: ['diaries'],
-    typed: { '#diary-text': '今天下了一整天的雨' },
-    async use(page) {
-      await page.click('#diary-new-btn');
-      await page.keyboard.type('今天下了一整天的雨');
-      await page.click('#diary-save-btn');
-    },
+    open: ['#diary-new-btn'],
+    typed: diary,
+    press: ['#diary-save-btn'],
   },
   {
     name: '添加任务',
     at: ['memo', 'task'],
     files: ['tasks'],
-    ...filled({ '#task-text': '浇花', '#task-due-date': '2026-03-09' }, '#task-add-btn'),
+    typed: { '#task-text': '浇花', '#task-due-date': '2026-03-09' },
+    press: ['#task-add-btn'],
   },
   {
-    name: '完成任务',
+    name: '修改任务',
     at: ['memo', 'task'],
     files: ['tasks'],
-    use: (page) => page.click('.task-check'),
+    open: ['.task-item-text'],
+    typed: { '#task-text': '浇花' },
+    press: ['#task-add-btn'],
+  },
+  { name: '完成任务', at: ['memo', 'task'], files: ['tasks'], press: ['.task-check'] },
+  {
+    name: '收藏电影',
+    at: ['memo', 'media'],
+    files: ['mediaCollection'],
+    open: ['#media-add-btn'],
+    typed: { '#media-title': '花样年华', '#media-review': '旗袍' },
+    press: ['#media-save-btn'],
+  },
+  { name: '记账', at: ['finance', 'monthly'], files: ['transactions'], typed: bill, press: ['#add-transaction'] },
+  {
+    name: '修改账单',
+    at: ['finance', 'monthly'],
+    files: ['transactions'],
+    open: ['.transaction-item'],
+    typed: { '#edit-txn-note': '奶茶' },
+    press: ['#edit-txn-save'],
+  },
+  {
+    name: '设预算',
+    at: ['finance', 'monthly'],
+    files: ['budgets'],
+    typed: { '#budget-input': '3000' },
+    press: ['#budget-save-btn'],
+  },
+  { name: '添加目标', at: ['study'], files: ['studyGoals'], typed: newGoal, press: ['#add-goal'] },
+  { name: '推进目标', at: ['study'], files: ['studyGoals'], press: ['.goal-card [aria-label="加 1"]'] },
+  {
+    name: '填写进度',
+    at: ['study'],
+    files: ['studyGoals'],
+    open: ['.goal-amount'],
+    typed: { '#prompt-input': '10' },
+    press: ['#prompt-ok'],
+  },
+  {
+    name: '修改目标',
+    at: ['study'],
+    files: ['studyGoals'],
+    open: ['.goal-card [aria-label="编辑"]'],
+    typed: { '#goal-edit-title': '读书' },
+    press: ['#goal-edit-save'],
+  },
+  {
+    name: '写便利贴',
+    at: ['stickynotes'],
+    files: ['stickynotes'],
+    typed: { '#sticky-quick-title': '周末', '#sticky-quick-content': '去看海' },
+    press: ['#sticky-add-btn'],
+  },
+  {
+    name: '修改便利贴',
+    at: ['stickynotes'],
+    files: ['stickynotes'],
+    open: ['.sticky-note-card', '#sticky-edit-btn'],
+    typed: { '#sticky-detail-content': '去爬山' },
+    press: ['#sticky-save-btn'],
+  },
+  {
+    name: '归档便利贴',
+    at: ['stickynotes'],
+    files: ['stickynotes'],
+    open: ['.sticky-note-card'],
+    press: ['#sticky-archive-btn'],
+  },
+  {
+    name: '新建文件夹',
+    at: ['stickynotes'],
+    files: ['stickyFolders'],
+    open: ['#sticky-new-folder'],
+    typed: { '#sticky-folder-list input': '旅行' },
+    press: ['Enter'],
+  },
+  {
+    name: '记身体数据',
+    at: ['exercise'],
+    files: ['bodyStats'],
+    typed: { '#bs-weight': '60', '#bs-waist': '70' },
+    press: ['#bs-save-btn'],
+  },
+  {
+    name: '身体目标',
+    at: ['exercise'],
+    files: ['bodyStats'],
+    typed: { '#bs-goal-target-weight': '55' },
+    press: ['#bs-goals-save-btn'],
+  },
+  {
+    name: '训练计划',
+    at: ['exercise'],
+    files: ['weeklyTrainingPlan'],
+    typed: { '.bs-day input': '深蹲' },
+    press: ['.bs-day button:text("添加")'],
   },
 ];
 
 const data = {
   diaries: [{ id: 'diary_1', date: '2026-03-04', content: '昨天', timestamp: 1 }],
   tasks: [{ id: 'task_1', text: '交房租', period: 'daily', completed: false, createdAt: 1 }],
+  transactions: [
+    { id: 'txn_1', type: 'expense', category: '餐饮', amount: 9, date: '2026-03-04', note: '', timestamp: 1 },
+  ],
+  studyGoals: [{ id: 'goal_1', title: '跑步', total: 10, completed: 2, unit: '公里', category: '运动', createdAt: 1 }],
+  stickynotes: [
+    { id: 'sticky_1', title: '电影', content: '', color: 'yellow', folderId: null, createdAt: 1, updatedAt: 1 },
+  ],
 };
 
 /** All that was said to the user since the last call. */
@@ -79,17 +175,13 @@ async function watchNotices(page: Page): Promise<() => Promise<string[]>> {
   return () => page.evaluate(() => (window as never as { notices: string[] }).notices.splice(0));
 }
 
-/** What the user owns and has earned. */
-const possessions = (page: Page): Promise<unknown> =>
-  page.evaluate(
-    (keys) => keys.map((key) => JSON.stringify(window.Store?.load(key as 'tasks'))),
-    [
-      ...Object.keys(data),
-      ...['trash', 'lifeSimEvents', 'lifeSimStats', 'lifeSimMilestones', 'userAchievements', 'challengeEvents'],
-    ],
-  );
-
-const coins = (page: Page): Promise<unknown> => page.evaluate(() => window.Store?.load('petState')?.coins);
+/** All that the user owns and has earned, by key. */
+const possessions = (page: Page): Promise<Record<string, string>> =>
+  page.evaluate((keys) => {
+    const { coins } = window.Store!.load('petState', {} as never);
+    const values = keys.map((key) => [key, key === 'petState' ? coins : window.Store!.load(key)]);
+    return Object.fromEntries(values.map(([key, value]) => [key, JSON.stringify(value)]));
+  }, EXPORT_KEY_WHITELIST);
 
 /** Puts a folder in the place of a data file while `act` runs. */
 async function without({ userData }: App, key: string, act: () => Promise<void>): Promise<void> {
@@ -102,36 +194,54 @@ async function without({ userData }: App, key: string, act: () => Promise<void>)
   if (isThere) renameSync(`${file}.kept`, file);
 }
 
-const textOf = (page: Page, field: string): Promise<string> =>
+const textIn = (page: Page, field: string): Promise<string> =>
   page.$eval(field, (element) => ('value' in element ? String(element.value) : element.textContent!.trim()));
 
-test('what the disk did not take is no success: nothing is earned or praised, and the typed text is there again', async () => {
-  const app = await startApp({ now, data: data as never });
+interface Outcome {
+  said: string[];
+  /** Keys of what the user owns now that was not so before, or no longer. */
+  changed: string[];
+  typed: Record<string, string>;
+}
+
+async function useInVain(app: App, form: Form, file: StoreKey, notices: () => Promise<string[]>): Promise<Outcome> {
   const { page } = app;
-  const notices = await watchNotices(page);
-  for (const { name, at, files, use, typed = {} } of FORMS) {
-    for (const file of files) {
-      await page.evaluate(([module, subModule]) => window.Router?.navigateTo(module, subModule), at);
-      await page.waitForFunction(() => !window.Motion?.isBusy);
-      await page.clock.runFor(6000);
-      await notices();
-      const before = [await possessions(page), await coins(page)];
-      await without(app, file, async () => {
-        await use(page);
-        await vi.waitFor(
-          async () => expect(await page.$('.toast.error'), `${name} without ${file}`).not.toBeNull(),
-          15_000,
-        );
-        await page.clock.runFor(1000);
-        expect({ [name]: await notices() }).toEqual({ [name]: [expect.stringContaining('数据保存到磁盘失败')] });
-        expect({ [name]: [await possessions(page), await coins(page)] }).toEqual({ [name]: before });
-        for (const [field, text] of Object.entries(typed))
-          expect(await textOf(page, field), `${name} ${field}`).toBe(text);
-      });
-      await page.evaluate(() => {
-        for (const dialog of document.querySelectorAll('.modal.show')) dialog.classList.remove('show');
-      });
+  const { at, open = [], typed = {}, press } = form;
+  await page.evaluate(([module, subModule]) => window.Router?.navigateTo(module, subModule), at);
+  await page.waitForFunction(() => !window.Motion?.isBusy);
+  // Until the last notice is gone, and a next one would be shown.
+  await page.clock.runFor(6000);
+  const before = await possessions(page);
+  await notices();
+  const outcome: Outcome = { said: [], changed: [], typed: {} };
+  await without(app, file, async () => {
+    for (const button of open) await page.click(button);
+    for (const [field, text] of Object.entries(typed)) await page.fill(field, text);
+    for (const button of press) await (button === 'Enter' ? page.keyboard.press(button) : page.click(button));
+    await page.waitForSelector('.toast.error');
+    await page.clock.runFor(1000);
+    outcome.said = (await notices()).map((notice) => notice.split('：')[0]!);
+    const after = await possessions(page);
+    outcome.changed = Object.keys(after).filter((key) => after[key] !== before[key]);
+    for (const field of Object.keys(typed)) outcome.typed[field] = await textIn(page, field);
+  });
+  await page.evaluate(() => {
+    for (const dialog of document.querySelectorAll('.modal.show')) dialog.classList.remove('show');
+  });
+  return outcome;
+}
+
+test('what the disk did not take is no success: nothing is earned or praised, and the typed text is there again', async () => {
+  const app = await startApp({ now: new Date(2026, 2, 5, 9), data: data as never });
+  const notices = await watchNotices(app.page);
+  const outcomes: Record<string, unknown> = {};
+  const wanted: Record<string, Outcome> = {};
+  for (const form of FORMS)
+    for (const file of form.files) {
+      const name = `${form.name} without ${file}`;
+      outcomes[name] = await useInVain(app, form, file, notices).catch(String);
+      wanted[name] = { said: ['数据保存到磁盘失败'], changed: [], typed: form.typed ?? {} };
     }
-  }
+  expect(outcomes).toEqual(wanted);
   await app.remove();
 });
