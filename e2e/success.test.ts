@@ -161,7 +161,7 @@ const data = {
   ],
 };
 
-/** All that was said to the user since the last call. */
+/** Gives all that is said to the user from now on. */
 async function watchNotices(page: Page): Promise<() => Promise<string[]>> {
   await page.evaluate(() => {
     const notices: string[] = [];
@@ -204,15 +204,16 @@ interface Outcome {
   typed: Record<string, string>;
 }
 
-async function useInVain(app: App, form: Form, file: StoreKey, notices: () => Promise<string[]>): Promise<Outcome> {
+async function useInVain(app: App, form: Form, file: StoreKey): Promise<Outcome> {
   const { page } = app;
   const { at, open = [], typed = {}, press } = form;
+  // Without what the last form has left behind.
+  await page.reload();
+  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
   await page.evaluate(([module, subModule]) => window.Router?.navigateTo(module, subModule), at);
   await page.waitForFunction(() => !window.Motion?.isBusy);
-  // Until the last notice is gone, and a next one would be shown.
-  await page.clock.runFor(6000);
   const before = await possessions(page);
-  await notices();
+  const notices = await watchNotices(page);
   const outcome: Outcome = { said: [], changed: [], typed: {} };
   await without(app, file, async () => {
     for (const button of open) await page.click(button);
@@ -225,21 +226,17 @@ async function useInVain(app: App, form: Form, file: StoreKey, notices: () => Pr
     outcome.changed = Object.keys(after).filter((key) => after[key] !== before[key]);
     for (const field of Object.keys(typed)) outcome.typed[field] = await textIn(page, field);
   });
-  await page.evaluate(() => {
-    for (const dialog of document.querySelectorAll('.modal.show')) dialog.classList.remove('show');
-  });
   return outcome;
 }
 
 test('what the disk did not take is no success: nothing is earned or praised, and the typed text is there again', async () => {
   const app = await startApp({ now: new Date(2026, 2, 5, 9), data: data as never });
-  const notices = await watchNotices(app.page);
   const outcomes: Record<string, unknown> = {};
   const wanted: Record<string, Outcome> = {};
   for (const form of FORMS)
     for (const file of form.files) {
       const name = `${form.name} without ${file}`;
-      outcomes[name] = await useInVain(app, form, file, notices).catch(String);
+      outcomes[name] = await useInVain(app, form, file).catch(String);
       wanted[name] = { said: ['数据保存到磁盘失败'], changed: [], typed: form.typed ?? {} };
     }
   expect(outcomes).toEqual(wanted);
