@@ -35,6 +35,7 @@ let laterOptions: (() => SecurityOptions) | null = null;
 
 /** Has the centre set up by whoever needs it first: the application's start has no time for it. */
 export function initSecurityLater(options: () => SecurityOptions): void {
+  centre = null;
   laterOptions = options;
   setAuditHook(recordPathDecision);
 }

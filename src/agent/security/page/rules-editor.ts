@@ -1,0 +1,176 @@
+import { html, nothing, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { byId } from '../../../base/dom/page/elements';
+import type { RuleCategory, SecurityRule } from '../../../shell/bridge/shared/types';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { changed, Refusal, request, tellFailure } from './requests';
+
+const RULE_CATS: readonly { category: RuleCategory; label: string; hint: string }[] = [
+  { category: 'file', label: '文件规则', hint: '匹配器：路径 glob（~/Documents/**、**/.env*）' },
+  { category: 'command', label: '命令规则', hint: '匹配器：命令前缀（git push --force*、docker*）' },
+  { category: 'network', label: '网络规则', hint: '匹配器：域名（*.corp.example，含子域）' },
+];
+
+/** A row as it stands in the editor. */
+type Row = Pick<SecurityRule, 'matcher' | 'action' | 'enabled'> & { op: string; note: string };
+
+interface Section {
+  rows: Row[];
+  isCustomized: boolean;
+  /** Has changes that aren't saved. */
+  isTouched: boolean;
+  isSaving: boolean;
+}
+
+const sections = new Map<RuleCategory, Section>();
+let rulesRevision = 0;
+let ruleIdSeq = 0;
+
+const place = (): HTMLElement => byId('security-rules')!;
+
+/** `kept`: what was typed into other categories, and isn't saved yet, stays. */
+export async function loadRules({ kept = false } = {}): Promise<void> {
+  try {
+    const { rules, revision } = await request('security:get-rules');
+    rulesRevision = revision || 0;
+    for (const { category } of RULE_CATS) {
+      if (kept && sections.get(category)?.isTouched) continue;
+      const { customized = false, rules: stored = [] } = rules[category] ?? {};
+      const rows = stored.map(({ matcher, op = 'any', action, note = '', enabled }) => ({
+        ...{ matcher, op, action, note },
+        enabled: enabled !== false,
+      }));
+      sections.set(category, { rows, isCustomized: customized, isTouched: false, isSaving: false });
+    }
+    draw();
+  } catch (error) {
+    render(html`<p class="hint">规则加载失败：${errorMessage(error)}</p>`, place());
+  }
+}
+
+function draw(): void {
+  render(RULE_CATS.map(sectionView), place());
+}
+
+function sectionView({ category, label, hint }: (typeof RULE_CATS)[number]) {
+  const section = sections.get(category)!;
+  const add = (): void => {
+    section.rows.push({ matcher: '', op: 'any', action: 'ask', note: '', enabled: true });
+    touch(section, true);
+    place().querySelector<HTMLElement>(`[data-rules="${category}"] .security-rule:last-of-type input`)?.focus();
+  };
+  return html`<section class="security-part" data-rules=${category}>
+    <div class="card-head">
+      <h3>
+        ${label}<span class="hint">${hint}</span>
+        ${section.isCustomized ? html`<span class="tag warning">已定制（预设升级不再自动覆盖）</span>` : nothing}
+      </h3>
+      <button class="btn btn-sm btn-quiet" type="button" @click=${() => void reset(category)}>恢复预设</button>
+    </div>
+    ${repeat(
+      section.rows,
+      (row) => row,
+      (row) => rowView(category, section, row),
+    )}
+    <div class="settings-actions">
+      <button class="btn btn-sm" type="button" @click=${add}>＋ 添加规则</button>
+      <button
+        class="btn btn-sm ${section.isTouched ? 'btn-primary' : ''}"
+        type="button"
+        aria-disabled=${section.isSaving}
+        @click=${() => void save(category)}
+      >
+        ${section.isSaving ? '保存中…' : `保存${label}`}
+      </button>
+    </div>
+  </section>`;
+}
+
+function rowView(category: RuleCategory, section: Section, row: Row) {
+  const change = (field: keyof Row) => (event: Event) => {
+    const input = event.target as HTMLInputElement;
+    Object.assign(row, { [field]: input.type === 'checkbox' ? input.checked : input.value });
+    touch(section);
+  };
+  const remove = (): void => {
+    section.rows = section.rows.filter((other) => other !== row);
+    touch(section, true);
+  };
+  // `live`: writing into a field while an input method composes there would end the composition.
+  return html`<div class="security-rule">
+    <span>
+      <input class="input" placeholder="匹配器" aria-label="匹配器" .value=${live(row.matcher)} @input=${change('matcher')} />
+      ${
+        category === 'file'
+          ? html`<select class="input" aria-label="操作" .value=${live(row.op)} @change=${change('op')}>
+            <option value="any">任意</option>
+            <option>read</option>
+            <option>write</option>
+            <option>delete</option>
+          </select>`
+          : nothing
+      }
+      <select class="input" aria-label="动作" .value=${live(row.action)} @change=${change('action')}>
+        <option value="deny">拒绝</option>
+        <option value="ask">询问</option>
+        <option value="allow">放行</option>
+      </select>
+    </span>
+    <span>
+      <input class="input" placeholder="备注（可选）" aria-label="备注" .value=${live(row.note)} @input=${change('note')} />
+      <label><input type="checkbox" .checked=${live(row.enabled)} @change=${change('enabled')} /> 启用</label>
+      <button class="btn btn-sm btn-quiet btn-danger" type="button" @click=${remove}>删除</button>
+    </span>
+  </div>`;
+}
+
+/** With the first change, the button that saves it comes forward. */
+function touch(section: Section, isMoved = false): void {
+  const wasTouched = section.isTouched;
+  section.isTouched = true;
+  if (isMoved || !wasTouched) draw();
+}
+
+function ruleOf({ matcher, op, action, note, enabled }: Row): SecurityRule {
+  return {
+    id: `r-${Date.now().toString(36)}-${++ruleIdSeq}`,
+    matcher: matcher.trim(),
+    ...(op !== 'any' && { op: op as SecurityRule['op'] }),
+    action,
+    ...(note.trim() && { note: note.trim() }),
+    enabled,
+    source: 'user',
+  };
+}
+
+async function save(category: RuleCategory): Promise<void> {
+  const section = sections.get(category)!;
+  if (section.isSaving) return;
+  section.isSaving = true;
+  draw();
+  const rules = section.rows.filter(({ matcher }) => matcher.trim()).map(ruleOf);
+  try {
+    await request('security:save-rules', { category, rules, expectedRevision: rulesRevision });
+    section.isTouched = false;
+    changed.emit('rules');
+  } catch (error) {
+    tellFailure('保存失败', error);
+    if (error instanceof Refusal && error.isConflict) await loadRules();
+  } finally {
+    section.isSaving = false;
+    draw();
+  }
+}
+
+async function reset(category: RuleCategory): Promise<void> {
+  if (!(await showConfirm('恢复该类别为内置预设？当前自定义规则将被替换。'))) return;
+  try {
+    await request('security:reset-rules', category);
+    sections.get(category)!.isTouched = false;
+    changed.emit('rules');
+  } catch (error) {
+    tellFailure('重置失败', error);
+  }
+}

@@ -1,0 +1,113 @@
+import { html, nothing, render } from 'lit-html';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { onEnter } from '../../../base/dom/page/keys';
+import type { SensitiveRule } from '../../../shell/bridge/shared/types';
+import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
+import { changed, request, tellFailure } from './requests';
+
+const SENS_DECISIONS: Readonly<Record<SensitiveRule['decision'], string>> = {
+  mask: '遮蔽',
+  deny: '拒发',
+  ask: '询问',
+  allow_plaintext: '放行',
+};
+
+const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`security-${name}`)!;
+
+export async function loadSensitive(): Promise<void> {
+  const rulesPlace = byId('security-sensitive-rules')!;
+  try {
+    const { enabled, rules, entries } = await request('security:sensitive-get-state');
+    field('sensitive-enabled').checked = enabled;
+    render(rules.map(ruleRow), rulesPlace);
+    const none = html`<p class="hint settings-empty">暂无条目。</p>`;
+    render(entries.length > 0 ? entries.map(entryRow) : none, byId('security-entries')!);
+  } catch (error) {
+    render(html`<p class="hint settings-empty">加载失败：${errorMessage(error)}</p>`, rulesPlace);
+  }
+}
+
+function ruleRow({ id, name, capability, keywords = [], pattern, decision, enabled, source }: SensitiveRule) {
+  const isBuiltin = source === 'builtin';
+  const isOn = enabled !== false;
+  return html`<div class="list-row settings-entry">
+    <div class="settings-entry-about">
+      <div class="settings-entry-name">
+        ${name || id}${isBuiltin ? '（内置）' : ''}
+        <span class="tag">${SENS_DECISIONS[decision] ?? decision}</span>
+        <span class="tag ${isOn ? 'success' : 'danger'}">${isOn ? '启用' : '停用'}</span>
+      </div>
+      <p class="hint security-pattern">${capability === 'keyword' ? keywords.join('、') : pattern}</p>
+    </div>
+    ${isBuiltin ? nothing : deleteButton('删除该检测规则？', () => request('security:sensitive-delete-rule', id))}
+  </div>`;
+}
+
+function entryRow({ id, name }: { id: string; name: string }) {
+  return html`<div class="list-row">
+    <span class="grow">${name}</span>
+    ${deleteButton('删除该敏感条目？', () => request('security:sensitive-delete-entry', id))}
+  </div>`;
+}
+
+function deleteButton(question: string, act: () => Promise<unknown>) {
+  const press = async (): Promise<void> => {
+    if (!(await showConfirm(question))) return;
+    await act().catch((error) => tellFailure('删除失败', error));
+    await loadSensitive();
+  };
+  return html`<button class="btn btn-sm btn-quiet btn-danger" type="button" @click=${() => void press()}>删除</button>`;
+}
+
+async function addRule(): Promise<void> {
+  const [name, value] = [field('rule-name').value.trim(), field('rule-value').value.trim()];
+  if (!name || !value) return void showAlert('规则名与内容必填');
+  const isKeyword = field('rule-kind').value === 'keyword';
+  const words = value.split(/[,，]/).map((word) => word.trim());
+  try {
+    await request('security:sensitive-save-rule', {
+      id: `sr-${Date.now().toString(36)}`,
+      name,
+      capability: isKeyword ? 'keyword' : 'regex',
+      decision: field('rule-decision').value as SensitiveRule['decision'],
+      enabled: true,
+      source: 'user',
+      ...(isKeyword ? { keywords: words.filter(Boolean) } : { pattern: value }),
+    });
+    field('rule-name').value = field('rule-value').value = '';
+    changed.emit('sensitive');
+  } catch (error) {
+    tellFailure('保存失败', error);
+  }
+}
+
+/** The only place where a secret leaves the page, and it never comes back. */
+async function addEntry(): Promise<void> {
+  const [name, plaintext] = [field('entry-name').value.trim(), field('entry-plaintext').value];
+  if (!name || !plaintext) return void showAlert('名称与明文必填');
+  try {
+    await request('security:sensitive-save-entry', { name, plaintext });
+    field('entry-name').value = field('entry-plaintext').value = '';
+    changed.emit('sensitive');
+  } catch (error) {
+    tellFailure('登记失败', error);
+  }
+}
+
+async function preview(): Promise<void> {
+  const text = field('preview-text').value;
+  if (!text.trim()) return;
+  const shown = await request('security:sensitive-preview', text).catch(() => ({ preview: text }));
+  const box = byId('security-preview-result')!;
+  box.hidden = false;
+  box.textContent = shown.preview;
+}
+
+export function bindSensitiveCard(): void {
+  onClick('security-rule-add', () => void addRule());
+  onClick('security-entry-add', () => void addEntry());
+  onClick('security-preview', () => void preview());
+  onEnter(field('rule-value'), () => void addRule());
+  onEnter(field('entry-plaintext'), () => void addEntry());
+}
