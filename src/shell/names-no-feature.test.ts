@@ -24,9 +24,10 @@ test('the shell imports no feature, calls none by its name, and looks up none of
   const imports = shell.filter((file) => /from '[./]*\/(agent|chat|companion|desk|entry|life)\//.test(read(file)));
   expect(imports).toEqual([]);
 
+  // Also what features to come will publish.
   const published = features
-    .filter((file) => file.endsWith('/page/api.ts'))
-    .flatMap((file) => found(read(file), /^ {4}(\w+)[(:]/gm));
+    .filter((file) => /\/page\/.*\.ts$/.test(file))
+    .flatMap((file) => found(read(file), file.endsWith('/api.ts') ? /^ {4}(\w+)[(:]/gm : /\bpublish\('(\w+)'/g));
   expect(published).toContain('addTask');
   expect(usedIn(published, (text) => found(text, /\bmodules\.(\w+)/g))).toEqual({});
 

@@ -1,5 +1,17 @@
 import { USER_STOP } from '../../models/page/model-client';
-import type { ChatState } from './api';
+
+/** What the flows that stream into the chat page share. One reply at a time. */
+export interface ChatState {
+  /** Whoever sets it holds the reply slot; clears it at the end, then calls `flushAIInterruptQueue`. */
+  _aiStreaming: boolean;
+  _aiAbortController: AbortController | null;
+  _aiUserStopped: boolean;
+  _aiLastStreamText: string;
+  /** true: the queued texts are sent next, false: they return to the input box. */
+  _aiLastSendOk: boolean;
+  /** Time of the newest bubble; 0: the next one gets a time divider. */
+  _lastDividerTs: number;
+}
 
 export const chatState: ChatState = {
   _aiStreaming: false,

@@ -54,3 +54,6 @@ export function setInputText(text: string): void {
   const box = inputBox();
   if (box) setBoxText(box, text);
 }
+
+/** False: refused, and the user was told. */
+export const addAIQuote = (text: string, label?: string): boolean => quotes.quote(text, label);

@@ -8,7 +8,6 @@ import { loadPersonaFile } from '../../context/page/persona';
 import { buildUserFactLines, buildUserRuleLines } from '../../context/page/profile';
 import { buildSystemPrompt } from '../../context/page/prompt';
 import { callAPIStream } from '../../models/page/model-client';
-import type { ChatInternals } from './api';
 import { chatState, stopAIStream } from './chat-state';
 import { isConfigured } from './configuration';
 import { composer } from './input-box';
@@ -17,7 +16,7 @@ import { appendBubble, appendTyping, clearMessageList, removeTyping, scrollToBot
 import { addMessage } from './transcript';
 
 /** One object, so that the guided modes see and set the same state as the chat. */
-export const chatInternals: ChatInternals = Object.assign(chatState, {
+export const chatInternals = Object.assign(chatState, {
   isConfigured,
   addMessage,
   appendBubble,

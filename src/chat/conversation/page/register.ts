@@ -4,7 +4,6 @@ import { Store } from '../../../shell/store/page/store';
 import { walkMessagesByKeys } from '../../../shell/ui/page/conversation/message-keys';
 import { copyCodeOnClick } from '../../../shell/ui/page/conversation/reply-nodes';
 import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quote';
-import { hideItemMenu } from '../../../shell/ui/page/item-menu';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
@@ -13,7 +12,7 @@ import { keepUnfinishedReply } from './answer';
 import { chatState } from './chat-state';
 import { clearChatHistory, followConfiguration, followDay, followRoute, updateAIView } from './chat-view';
 import { initComposer } from './composer';
-import { composer, inputBox, quotes } from './input-box';
+import { addAIQuote, composer, inputBox, quotes } from './input-box';
 import { chatInternals } from './internals';
 import { initMessageList, scrollToBottom } from './message-list';
 import { endChoice, initMessageActions } from './message-menu';
@@ -60,9 +59,8 @@ function init(): void {
 
 export function registerConversation(): void {
   publish('sendMessage', sendMessage);
-  publish('addAIQuote', (text, label) => quotes.quote(text, label));
+  publish('addAIQuote', addAIQuote);
   publish('refreshAIView', updateAIView);
-  publish('_hideAiContextMenu', hideItemMenu);
   publish('ChatInternals', chatInternals);
   keepUnderway(() => chatState._aiStreaming);
   registerPage({

@@ -1,7 +1,6 @@
-import type { AiConfig, ModelEndpointConfig, ModelPreset, VisionConfig } from '../../../shell/store/shared/records';
-import type { ActiveModelConfig, ThinkingState } from '../shared/presets';
-import type { ChatUsage } from '../shared/usage';
-import type { DescribeOptions, VisionEndpoint } from './vision-model';
+import type * as client from './model-client';
+import type { ModelPresets, VisionModel } from './register';
+import type * as utility from './utility-model';
 
 export type { ChatUsage } from '../shared/usage';
 
@@ -24,32 +23,10 @@ export interface CallOptions {
 }
 
 declare module '../../../shell/modules/page/modules' {
-  interface Modules {
-    /** The main model's settings, {} without them. */
-    getAIConfig(): Partial<AiConfig>;
-    /** null: take the main model. */
-    getAIUtilityModelConfig(): ModelEndpointConfig | null;
-    /** One reply of the main model; "（无回复）": no text came. Rejects, with "AI 未配置" when no model is set. */
-    callAI(messages: ChatTurn[], onChunk: OnChunk, options?: CallOptions & { systemPrompt?: string }): Promise<string>;
-    /** Once for each finished model call; null: no usage was reported. */
-    recordLorwenUsage(model: string, baseUrl: string, usage: ChatUsage | null): void;
-    VisionModel: {
-      resolveVisionConfig(main?: Partial<AiConfig>, vision?: Partial<VisionConfig>): VisionEndpoint;
-      isVisionConfigComplete(endpoint: ModelEndpointConfig | null): boolean;
-      describeImages(
-        endpoint: ModelEndpointConfig,
-        images: { dataUrl: string }[],
-        options?: DescribeOptions,
-      ): Promise<{ ok: true; text: string } | { ok: false; error: string; status?: number }>;
-    };
-    ModelPresets: {
-      /** Leave out `isSeed` when listing. */
-      normalizePresets(stored: unknown): ModelPreset[];
-      findPreset(presets: unknown, id: string): ModelPreset | null;
-      isPresetComplete(preset: ModelPreset): boolean;
-      /** An unknown or incomplete preset gives the main model. */
-      resolveActiveConfig(main: Partial<AiConfig>, presets: unknown, presetId: string | null): ActiveModelConfig;
-      resolveThinking(active: ActiveModelConfig, main: Partial<AiConfig>, override: boolean | null): ThinkingState;
-    };
+  interface Modules
+    extends Pick<typeof client, 'getAIConfig' | 'callAI' | 'recordLorwenUsage'>,
+      Pick<typeof utility, 'getAIUtilityModelConfig'> {
+    VisionModel: typeof VisionModel;
+    ModelPresets: typeof ModelPresets;
   }
 }

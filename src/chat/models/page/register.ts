@@ -11,12 +11,15 @@ import { registerModelSettings } from './settings/register';
 import { getAIUtilityModelConfig } from './utility-model';
 import { describeImages, isVisionConfigComplete, resolveVisionConfig } from './vision-model';
 
+export const VisionModel = { resolveVisionConfig, isVisionConfigComplete, describeImages };
+export const ModelPresets = { normalizePresets, findPreset, isPresetComplete, resolveActiveConfig, resolveThinking };
+
 export function registerModels(): void {
   publish('getAIConfig', getAIConfig);
   publish('getAIUtilityModelConfig', getAIUtilityModelConfig);
   publish('callAI', callAI);
   publish('recordLorwenUsage', recordLorwenUsage);
-  publish('VisionModel', { resolveVisionConfig, isVisionConfigComplete, describeImages });
-  publish('ModelPresets', { normalizePresets, findPreset, isPresetComplete, resolveActiveConfig, resolveThinking });
+  publish('VisionModel', VisionModel);
+  publish('ModelPresets', ModelPresets);
   registerModelSettings();
 }

@@ -1,8 +1,6 @@
-import type { AppearanceSpec, PetStage } from '../../../shell/store/shared/records';
-import type * as parts from '../shared/parts';
-import type * as portrait from '../shared/portrait';
-import type * as shapes from '../shared/shapes';
-import type * as sketch from '../shared/sketch';
+import type { AppearanceSpec } from '../../../shell/store/shared/records';
+import type { LWEngine, LWHost } from './engine';
+import type { LorwenAvatar } from './register';
 
 export type EmotionId = string; // two digits; drawn: 00 to 04, 06, 10, 12 to 14, 19, 21, 30, 32 to 35, 98; any other shows calm
 export interface MateOptions {
@@ -37,31 +35,11 @@ export interface AvatarInstance {
   idle: boolean;
   _opts?: MateOptions;
 }
+
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
-    LWHost: {
-      create(container: HTMLElement, options?: MateOptions): Mate;
-      LEGACY_ACC: Record<string, string>; // retired accessory id: its successor
-    };
-    LorwenAvatar: {
-      // main window only
-      setEmotionForAI(state: 'idle' | 'offline' | 'thinking' | 'listening' | 'done' | 'error'): void;
-      setEmotionForTag(marker: string): void; // ignores what it doesn't know
-      onAIReply(text: string, emotionId: string): void; // back to calm after 1500 ms
-      setEmotion(id: EmotionId): boolean;
-      createNamed(name: string, element: HTMLElement, options?: MateOptions): AvatarInstance | null;
-      _instances: Record<string, AvatarInstance>; // look up at each use: instances are rebuilt; after mate.destroy() delete the name
-      refreshVisibility(): void; // after a page with a character was shown or hidden
-      setStageVariant(stage: PetStage): boolean;
-      celebrate(name?: string): void;
-      showSpeech(element: HTMLElement, text: string): void;
-    };
-    LWEngine: {
-      /** SVG path texts; the same seed gives the same strokes. */
-      sketch: typeof sketch;
-      shapes: typeof shapes;
-      portrait: typeof portrait;
-      parts: typeof parts; // tables by id, and their ids in order
-    };
+    LWHost: typeof LWHost;
+    LWEngine: typeof LWEngine;
+    LorwenAvatar: typeof LorwenAvatar;
   }
 }

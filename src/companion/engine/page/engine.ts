@@ -6,8 +6,11 @@ import * as shapes from '../shared/shapes';
 import * as sketch from '../shared/sketch';
 import { create } from './host';
 
+export const LWEngine = { sketch, shapes, parts, portrait };
+export const LWHost = { create, LEGACY_ACC };
+
 /** The character engine as both windows use it. It needs nothing of the main window. */
 export function registerEngine(): void {
-  publish('LWEngine', { sketch, shapes, parts, portrait });
-  publish('LWHost', { create, LEGACY_ACC });
+  publish('LWEngine', LWEngine);
+  publish('LWHost', LWHost);
 }

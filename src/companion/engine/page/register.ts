@@ -15,21 +15,23 @@ import { onAIReply, setEmotionForAI, setEmotionForTag, showModelState } from './
 import { showSpeech } from './speech-line';
 import { createWelcome } from './welcome';
 
+export const LorwenAvatar = {
+  setEmotionForAI,
+  setEmotionForTag,
+  onAIReply,
+  setEmotion,
+  createNamed,
+  _instances: instances,
+  refreshVisibility,
+  setStageVariant,
+  celebrate,
+  showSpeech,
+};
+
 /** The engine, and the main window's own characters. */
 export function registerCompanion(): void {
   registerEngine();
-  publish('LorwenAvatar', {
-    setEmotionForAI,
-    setEmotionForTag,
-    onAIReply,
-    setEmotion,
-    createNamed,
-    _instances: instances,
-    refreshVisibility,
-    setStageVariant,
-    celebrate,
-    showSpeech,
-  });
+  publish('LorwenAvatar', LorwenAvatar);
   document.addEventListener('mousemove', followPointer, { passive: true });
   document.addEventListener('visibilitychange', refreshVisibility);
   Store.on('petAppearance', followLook);

@@ -4,6 +4,7 @@ import { registerSettingsCards } from '../../../shell/settings/page/cards';
 import { Store } from '../../../shell/store/page/store';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { registerPage } from '../../../shell/ui/page/pages';
+import type { EmotionId } from '../../engine/page/api';
 import { STAMP_DEFS } from '../shared/stamps';
 import { stateLine } from '../shared/state-line';
 import { bindBehaviorControls, fillSettingsCard } from './behavior-controls';
@@ -20,6 +21,18 @@ import { closePage, openPage, renderPage } from './pet-page';
 import { followBehavior, rewardStreak } from './rewards';
 import { bindStage } from './stage';
 import { keepTipsInside } from './tips';
+
+export const PetStamps = { STAMP_DEFS };
+export const LorwenPet = {
+  refresh,
+  rewardStreak,
+  /** "" before the pet has started. */
+  buildStateLine: () => stateLine(currentPet()?.states),
+  /** Before the avatar shows a reply. */
+  adjustReplyEmotion: (id: EmotionId | null): EmotionId => id || currentMood(),
+  spendForDraw,
+  refreshPage: renderPage,
+};
 
 function start(): void {
   wakePet();
@@ -40,15 +53,8 @@ export function registerPet(): void {
     },
   });
   publish('PetBus', PetBus);
-  publish('PetStamps', { STAMP_DEFS });
-  publish('LorwenPet', {
-    refresh,
-    rewardStreak,
-    buildStateLine: () => stateLine(currentPet()?.states),
-    adjustReplyEmotion: (id) => id || currentMood(),
-    spendForDraw,
-    refreshPage: renderPage,
-  });
+  publish('PetStamps', PetStamps);
+  publish('LorwenPet', LorwenPet);
 
   bindStage();
   bindDish();

@@ -106,6 +106,7 @@ export function updateTransaction(
   return saved ?? false;
 }
 
+/** Into the recycle bin. */
 export function deleteTransaction(id: string): boolean {
   const removed = findTransaction(id);
   if (!removed) return false;
@@ -156,6 +157,7 @@ export function getCategories(): Record<TransactionType, string[]> {
   return { expense: categoriesOf('expense', custom), income: categoriesOf('income', custom) };
 }
 
+/** False: refused. */
 export function addCustomCategory(type: TransactionType, name: string): boolean {
   if (!name || !isTransactionType(type) || getCategories()[type].includes(name)) return false;
   void keep({ customCategories: [...Store.load('customCategories', []), { type, name }] });

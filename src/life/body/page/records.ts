@@ -21,7 +21,10 @@ export function getBodyRecords(): BodyRecord[] {
   return byDate(loadBodyStats().records);
 }
 
-/** Writes into the record of that date, or makes one; gives a copy of it. */
+/**
+ * Writes into the record of that date, or makes one; gives a copy of it. A metric that is left out stays, null or ""
+ * clears it.
+ */
 export function upsertBodyRecord(date: Day, metrics: Measurements, note?: string): BodyRecord {
   const stats = loadBodyStats();
   const day = dayOr(date, localDateStr());
@@ -84,6 +87,7 @@ export function editBodyRecord(id: string, edit: BodyEdit): 'saved' | 'gone' | '
   return 'saved';
 }
 
+/** Into the recycle bin. */
 export function deleteBodyRecord(id: string): boolean {
   const stats = loadBodyStats();
   const removed = stats.records.find((record) => record.id === id);

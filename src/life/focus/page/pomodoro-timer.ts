@@ -36,6 +36,7 @@ export const onRoundEnd = new Listeners<[]>();
 /** After a round was finished and recorded. */
 export const onRoundFinished = new Listeners<[minutes: number]>();
 
+/** Ends a running round. Without minutes the chosen length counts. */
 export function start(minutes?: number): void {
   stop(false);
   const length = minutes && minutes > 0 ? minutes : round.selectedMinutes;
@@ -133,6 +134,7 @@ export function reset(): void {
 export const isPaused = (): boolean =>
   !round.running && round.remaining > 0 && round.remaining < round.selectedMinutes * 60;
 
+/** Running or paused. */
 export const isUnderway = (): boolean => round.running || isPaused();
 
 function playFocusScape(op: 'begin' | 'end'): void {

@@ -12,7 +12,19 @@ import { bindReflectionDialog, openReflectionModal } from './reflection-dialog';
 import * as reflections from './reflection-records';
 import { bindReflectionTab, renderReflectionList, renderReflectionSummary } from './reflection-tab';
 
-const ReflectionModule = {
+export const PomodoroTimer = {
+  start,
+  pause,
+  stop,
+  isUnderway,
+  stats: focusStats,
+  beadState,
+  renderBars,
+  restMinutes,
+  COUNT_MIN,
+};
+
+export const ReflectionModule = {
   ...reflections,
   REFLECTION_CATEGORIES,
   REFLECTION_QUESTION_BANK,
@@ -24,8 +36,7 @@ const ReflectionModule = {
 };
 
 export function registerFocus(): void {
-  const timer = { start, pause, stop, isUnderway };
-  publish('PomodoroTimer', { ...timer, stats: focusStats, beadState, renderBars, restMinutes, COUNT_MIN });
+  publish('PomodoroTimer', PomodoroTimer);
   keepUnderway(isUnderway);
   bindPomodoroPanel();
   bindCompletionCard();

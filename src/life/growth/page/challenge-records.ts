@@ -39,6 +39,7 @@ export const getActiveInstanceId = (): string => read('challengeActiveInstanceId
 export function saveInstances(instances: ChallengeInstance[]): void {
   void Store.save('challengeInstances', instances);
 }
+/** The days of its check-ins follow. */
 export function saveEvents(events: ChallengeEvent[]): void {
   void Store.save('challengeEvents', events);
 }

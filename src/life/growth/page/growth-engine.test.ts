@@ -21,7 +21,8 @@ afterEach(() => {
 });
 
 const goTo = (day: string): void => void vi.setSystemTime(new Date(`${day}T09:00:00`));
-const diary = (id: string, length: number) => growth.addEvent('diary', id, { length });
+const earn = (action: ActionType, source: string) => growth.addEvent(action, source, {} as never);
+const diary = (id: string, length: number) => growth.addEvent('diary', id, { length, date: '2025-03-10' });
 const exp = (attr: keyof GrowthStats): number => growth.getStats()[attr].exp;
 const reasons = (gains: growth.Gain[]) => gains.flatMap(({ reason }) => reason ?? []);
 
@@ -36,7 +37,7 @@ test('a behaviour reported again on its day replaces the first, and draws its bo
 });
 
 test('five tasks count on a day whatever their bonuses, and a sixth earns nothing', () => {
-  const finish = (task: number) => growth.addEvent('task-complete', `t${task}`);
+  const finish = (task: number) => earn('task-complete', `t${task}`);
   vi.mocked(Math.random).mockReturnValue(0.1);
   expect(reasons(finish(1))).toEqual(['执行力']);
   vi.mocked(Math.random).mockReturnValue(0.99);
@@ -45,7 +46,7 @@ test('five tasks count on a day whatever their bonuses, and a sixth earns nothin
 
 test('a behaviour is withdrawn on its own day, or wherever its record is deleted, with its bonus', () => {
   vi.mocked(Math.random).mockReturnValue(0.1);
-  growth.addEvent('task-complete', 't1');
+  earn('task-complete', 't1');
   goTo('2025-03-11');
   growth.removeEvent('task-complete', 't1', '2025-03-11');
   expect(exp('strength')).toBe(1);
@@ -59,12 +60,12 @@ test('levels rise over their border, never fall, and end at 30', () => {
   const wealth = (level: number, points: number) =>
     Store.save('lifeSimStats', { ...growth.getStats(), wealth: { level, exp: points } });
   void wealth(1, 9);
-  growth.addEvent('accounting-streak-7', 's1');
+  earn('accounting-streak-7', 's1');
   expect(growth.getStats().wealth).toEqual({ level: 2, exp: 1 });
   growth.invalidateEventsBySource('accounting-streak-7', 's1');
   expect(growth.getStats().wealth).toEqual({ level: 2, exp: 0 });
   void wealth(29, 289);
-  growth.addEvent('accounting-streak-7', 's2');
+  earn('accounting-streak-7', 's2');
   expect(growth.getStats().wealth).toEqual({ level: 30, exp: 0 });
 });
 
@@ -78,7 +79,7 @@ test('a failed write leaves the stored values as they were', () => {
 
 test('unknown actions earn nothing', () => {
   vi.spyOn(console, 'warn').mockReturnValue();
-  expect(growth.addEvent('constructor' as ActionType, 'x')).toEqual([]);
+  expect(earn('constructor' as ActionType, 'x')).toEqual([]);
   expect(growth.getEvents()).toEqual([]);
 });
 
@@ -86,7 +87,7 @@ test('the growth force follows the last seven days, and is 35 without any', () =
   expect(growth.getGrowthForce()).toBe(35);
   for (const day of ['2025-03-08', '2025-03-09', '2025-03-10']) {
     goTo(day);
-    growth.addEvent('accounting-streak-7', day);
+    earn('accounting-streak-7', day);
   }
   // wealth 6 of 10 points, one of five attributes; three days in a row; one kind of behaviour
   expect(growth.getGrowthForce()).toBeCloseTo(50 + 12 + 6 + 3);

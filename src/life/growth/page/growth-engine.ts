@@ -2,7 +2,7 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { ownValue, recordsOf } from '../../../base/data/shared/objects';
 import { Store } from '../../../shell/store/page/store';
 import type { Attr, Day, GrowthEvent, GrowthProfile, LifeSimMilestone } from '../../../shell/store/shared/records';
-import { ACTION_RULES, type ActionType } from '../shared/action-rules';
+import { ACTION_RULES, type ActionType, type GrowthActions } from '../shared/action-rules';
 import { completeStats, type GrowthStats } from '../shared/attributes';
 import { type EarlierRecords, earlierGrowth, hasNotGrown } from '../shared/back-fill';
 import { addEvents, type Growth, type Moment, recentEvents, report, withdraw } from '../shared/behaviours';
@@ -29,6 +29,7 @@ const EMPTY_PROFILE: GrowthProfile = {
 const moment = (): Moment => ({ now: new Date(), random: Math.random });
 
 export const getStats = (): GrowthStats => completeStats(Store.load('lifeSimStats'));
+/** In order of writing, the withdrawn ones too. */
 export const getEvents = (): GrowthEvent[] => recordsOf(Store.load('lifeSimEvents', []));
 export const getMilestones = (): LifeSimMilestone[] => recordsOf(Store.load('lifeSimMilestones', []));
 export const getProfile = (): GrowthProfile => Store.load('lifeSimProfile', EMPTY_PROFILE);
@@ -45,8 +46,15 @@ function saveGrowth({ stats, events }: Growth): void {
   checkAchievementsSoon();
 }
 
-/** Books a finished action. Gives nothing when the day's cap of its type is reached. */
-export function addEvent(action: ActionType, sourceId?: string, metadata: object = {}): Gain[] {
+/**
+ * Books a finished action in the place of today's from the same source. Gives nothing when the day's cap of its type is
+ * reached.
+ */
+export function addEvent<Action extends ActionType>(
+  action: Action,
+  sourceId: string,
+  metadata: GrowthActions[Action],
+): Gain[] {
   if (!ownValue(ACTION_RULES, action)) {
     console.warn('[LifeSim] unknown actionType:', action);
     return [];
@@ -64,6 +72,7 @@ export function addEvent(action: ActionType, sourceId?: string, metadata: object
   }));
 }
 
+/** That day's, or without a day those of every day. */
 export function removeEvent(action: ActionType, sourceId: string, day?: Day): void {
   const before = loadGrowth();
   const growth = withdraw(before, action, sourceId, day);

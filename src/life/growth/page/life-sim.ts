@@ -1,21 +1,18 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { publish } from '../../../shell/modules/page/modules';
 import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
 import * as engine from './growth-engine';
 import { render } from './growth-page';
 import { renderAttributes, renderGrowthForce, renderLogs } from './growth-views';
 
-export function publishLifeSim(): void {
-  publish('LifeSim', {
-    ...engine,
-    ATTRS,
-    ATTR_META,
-    getTodayString: () => localDateStr(),
-    getLevelTitle,
-    expForNextLevel,
-    render,
-    renderAttributes,
-    renderGrowthForce,
-    renderLogs,
-  });
-}
+export const LifeSim = {
+  ...engine,
+  ATTRS,
+  ATTR_META,
+  getTodayString: () => localDateStr(),
+  getLevelTitle,
+  expForNextLevel,
+  render,
+  renderAttributes,
+  renderGrowthForce,
+  renderLogs,
+};

@@ -9,15 +9,19 @@ import { registerChallengePage, renderDetail, renderList } from './challenge-mod
 import * as records from './challenge-records';
 import * as store from './challenge-store';
 import * as achievements from './global-achievements';
-import { publishLifeSim } from './life-sim';
+import { LifeSim } from './life-sim';
 import { restoreChallenge } from './restore-challenge';
 
+export const ChallengeDefinitions = { CHALLENGE_DEFS, ACHIEVEMENT_DEFS, getChallengeDef, getAchievementDef };
+export const ChallengeStore = { ...records, ...store, ...achievements, getTodayString: () => localDateStr() };
+export const ChallengeModule = { openAchievementModal, renderList, renderDetail };
+
 export function registerGrowth(): void {
-  publishLifeSim();
+  publish('LifeSim', LifeSim);
   publish('LearningStreak', LearningStreak);
-  publish('ChallengeDefinitions', { CHALLENGE_DEFS, ACHIEVEMENT_DEFS, getChallengeDef, getAchievementDef });
-  publish('ChallengeModule', { openAchievementModal, renderList, renderDetail });
+  publish('ChallengeDefinitions', ChallengeDefinitions);
+  publish('ChallengeStore', ChallengeStore);
+  publish('ChallengeModule', ChallengeModule);
   registerChallengePage();
   registerWayBack('challengeReset', restoreChallenge);
-  publish('ChallengeStore', { ...records, ...store, ...achievements, getTodayString: () => localDateStr() });
 }

@@ -1,6 +1,23 @@
-import type { Attr, GrowthEvent } from '../../../shell/store/shared/records';
+import type { Attr, Day, GrowthEvent, Month, MoodKey } from '../../../shell/store/shared/records';
 
 export type ActionType = GrowthEvent['actionType'];
+
+/** Metadata of each action. The comment tells the source id, which withdrawals must match. */
+export interface GrowthActions {
+  diary: { length: number; date: Day }; // id of the diary; from 10 characters on
+  'task-complete': { title: string }; // id of the task
+  'sticky-note': { title: string; length: number }; // id of the note
+  transaction: { category: string; amount: number }; // id of the transaction
+  'monthly-positive': { month: Month }; // "monthly-positive-" + "YYYY-MM"
+  'accounting-streak-7': { streak: number }; // "accounting-streak-" + today
+  'budget-category': { month: Month; amount: number }; // "budget-" + "YYYY-MM"
+  'study-progress': { title: string; from: number; to: number }; // id of the goal
+  exercise: { title: string; from: number; to: number }; // id of a goal of the category "运动"
+  health: { source: 'body-stats' | 'ai-body-stats' | 'profile-edit' }; // "health-" + date
+  mood: { mood: MoodKey; date: Day }; // "mood-" + date
+  'challenge-checkin': { instanceId: string; itemId: string; date: Day }; // instance id + "-" + item id
+  reflection: { date: Day }; // "reflection-" + date
+}
 
 /** Granted by chance, or when the report's `length` reaches the threshold. */
 type Bonus = { attr: Attr; value: number; reason: string } & ({ chance: number } | { threshold: number });

@@ -120,6 +120,7 @@ async function discardDraft(): Promise<void> {
   caretToEnd(area());
 }
 
+/** Null: a new one. */
 export function openDiaryEditModal(diary: DiaryRecord | null): void {
   byId('diary-edit-title')!.textContent = diary ? '编辑日记' : '写日记';
   byId('diary-save-btn')!.textContent = diary ? '更新日记' : '保存日记';

@@ -25,6 +25,7 @@ function reportDiary({ id, date, content }: DiaryRecord, isNew: boolean): void {
     followUp(() => modules.LifeSim?.addEvent('diary', id, { length: content.length, date }));
 }
 
+/** `editingId`: the diary to change. False: it failed. */
 export function saveDiary(date: Day, content: string, editingId?: string | null): boolean {
   const isTaken = attempt('保存日记', () => {
     const { diaries, diary, isNew } = writeDiary(getDiaries(), { date, content, editingId }, Date.now());

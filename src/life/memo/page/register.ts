@@ -5,7 +5,6 @@ import { openDiaryEditModal } from './diary-editor';
 import { renderDiaryList } from './diary-list';
 import { showDiaryPreview, showDiaryPreviewById } from './diary-preview';
 import { getDiaries, saveDiary } from './diary-records';
-import { closeFocusMode } from './focus-mode';
 import { renderItinerary } from './itinerary';
 import { registerMemoPage } from './memo';
 import { renderTaskList } from './task-pane';
@@ -29,14 +28,13 @@ export function registerMemo(): void {
   publish('deleteTask', deleteTask);
   publish('clearCompletedTasks', clearCompletedTasks);
   publish('calcNextDueDate', calcNextDueDate);
-  publish('isTaskOverdue', (task) => isTaskOverdue(task));
-  publish('isTaskDueToday', (task) => isTaskDueToday(task));
+  publish('isTaskOverdue', isTaskOverdue);
+  publish('isTaskDueToday', isTaskDueToday);
   publish('generateOverdueRecurringTasks', generateOverdueRecurringTasks);
   publish('renderTaskList', renderTaskList);
   publish('renderItinerary', renderItinerary);
   publish('renderDiaryList', renderDiaryList);
   publish('openDiaryEditModal', openDiaryEditModal);
-  publish('closeFocusMode', closeFocusMode);
   publish('showDiaryPreview', showDiaryPreview);
   publish('showDiaryPreviewById', showDiaryPreviewById);
 }

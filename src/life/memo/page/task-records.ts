@@ -1,13 +1,14 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
-import { followUp, type Modules, modules } from '../../../shell/modules/page/modules';
+import { followUp, modules } from '../../../shell/modules/page/modules';
 import { type Discarded, discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
-import type { TaskRecord } from '../../../shell/store/shared/records';
+import type { Clock, Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
 import { addedTask, isListDone, missedInstances, type ToggledTask, toggledTask } from '../shared/tasks';
+import type { TaskPeriod } from './api';
 
 const CHORD_DELAY_MS = 350;
 const LIST_NAMES = new Map([
@@ -21,19 +22,31 @@ function refreshHome(): void {
   followUp(() => modules.updateWelcomeData?.());
 }
 
+/** Newest first. */
 export function getTasks(period?: string): TaskRecord[] {
   const tasks = allTasks().filter((task) => !period || task.period === period);
   return tasks.sort((a, b) => b.createdAt - a.createdAt);
 }
 
-export const addTask: Modules['addTask'] = (text, period, dueDate, time, priority, repeat, source) =>
-  attempt('添加任务', () => {
+/** Doesn't check the text. Null: it failed. */
+export function addTask(
+  text: string,
+  period: TaskPeriod,
+  dueDate?: Day | null,
+  time?: Clock | null,
+  priority?: TaskRecord['priority'],
+  repeat?: RepeatRule | null,
+  source?: TaskRecord['source'],
+): TaskRecord | null {
+  const added = attempt('添加任务', () => {
     const tasks = allTasks();
     const task = addedTask(tasks, { text, period, dueDate, time, priority, repeat, source }, Date.now());
     void keep({ tasks: [...tasks, task] });
     refreshHome();
     return task;
-  }) ?? null;
+  });
+  return added ?? null;
+}
 
 /** Empty details are null. */
 export function changeTask(
@@ -52,6 +65,7 @@ export function changeTask(
   return isChanged ?? false;
 }
 
+/** False: nothing changed. */
 export function toggleTask(id: string): boolean {
   const isToggled = attempt('切换任务状态', () => {
     const toggled = toggledTask(allTasks(), id, Date.now());
@@ -80,6 +94,7 @@ function celebrate(tasks: TaskRecord[], task: TaskRecord): void {
 
 const trashed = (task: TaskRecord): Discarded => ({ type: 'task', item: task, label: task.text });
 
+/** Into the recycle bin. False: nothing changed. */
 export function deleteTask(id: string): boolean {
   const isDeleted = attempt('删除任务', () => {
     const tasks = allTasks();
@@ -93,8 +108,9 @@ export function deleteTask(id: string): boolean {
   return isDeleted ?? false;
 }
 
-type Cleared = ReturnType<Modules['clearCompletedTasks']>;
+type Cleared = { success: true; count: number } | { success: false; message: string };
 
+/** Of all periods. */
 export function clearCompletedTasks(): Cleared {
   const cleared = attempt('清除已完成任务', (): Cleared => {
     const tasks = allTasks();

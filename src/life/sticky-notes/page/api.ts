@@ -1,12 +1,14 @@
-import type { StickyNote } from '../../../shell/store/shared/records';
+import type * as board from './board';
+import type * as detail from './detail-modal';
+import type * as folders from './folder-list';
+import type * as notes from './note-records';
+import type * as page from './sticky-page';
 
 declare module '../../../shell/modules/page/modules' {
-  interface Modules {
-    getStickyNotes(): StickyNote[]; // archived ones too
-    addStickyNote(title: string, content: string, color?: string, folderId?: string | null): StickyNote;
-    deleteStickyNote(id: string): void; // into the recycle bin, without a question
-    openStickyDetail(id: string): void;
-    renderBoard(options?: { silent?: boolean }): void; // silent: no fade-in
-    renderSidebar(): void; // the folder list
-  }
+  interface Modules
+    extends Pick<typeof notes, 'getStickyNotes' | 'addStickyNote'>,
+      Pick<typeof board, 'deleteStickyNote'>,
+      Pick<typeof detail, 'openStickyDetail'>,
+      Pick<typeof page, 'renderBoard'>,
+      Pick<typeof folders, 'renderSidebar'> {}
 }

@@ -8,6 +8,7 @@ import { changedNote, type NoteFields, newNote } from '../shared/notes';
 
 const LABEL_LENGTH = 30;
 
+/** Archived ones too. */
 export function getStickyNotes(): StickyNote[] {
   return Store.load('stickynotes') ?? [];
 }

@@ -44,6 +44,7 @@ export function sortBy(value: string): void {
   renderGoalList();
 }
 
+/** "全部" or "": all. */
 export function filterGoals(category: string): void {
   filter = category || ALL;
   renderGoalList();

@@ -119,6 +119,7 @@ export function editGoal(
   return goal;
 }
 
+/** Into the recycle bin. */
 export function deleteGoal(id: string): boolean {
   const removed = findGoal(id);
   if (!removed) return false;

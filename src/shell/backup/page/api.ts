@@ -1,11 +1,5 @@
-declare module '../../modules/page/modules' {
-  interface Modules {
-    exportData(): void;
-    /** Opens the file chooser. */
-    importData(): void;
-    /** Asks first. */
-    clearAllData(): Promise<void>;
-  }
-}
+import type * as transfer from './transfer';
 
-export {};
+declare module '../../modules/page/modules' {
+  interface Modules extends Pick<typeof transfer, 'exportData' | 'importData' | 'clearAllData'> {}
+}

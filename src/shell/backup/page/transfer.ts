@@ -20,6 +20,7 @@ export function exportData(): void {
   showToast('数据导出成功', 'success');
 }
 
+/** Opens the file chooser. */
 export function importData(): void {
   byId('import-file-input')?.click();
 }
@@ -41,6 +42,7 @@ export async function importChosenFile(input: HTMLInputElement): Promise<void> {
   });
 }
 
+/** Asks first. */
 export async function clearAllData(): Promise<void> {
   if (!(await showConfirm('确定要清空所有数据吗？此操作不可恢复！', '清空数据'))) return;
   await replaceData({

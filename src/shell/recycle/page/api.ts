@@ -1,10 +1,10 @@
-import type { TrashEntry } from '../../store/shared/records';
+import type * as dialog from './dialog';
+import type * as latest from './restore-latest';
+import type * as trash from './trash';
 
 declare module '../../modules/page/modules' {
-  interface Modules {
-    moveToTrash(type: TrashEntry['type'], item: TrashEntry['item'], label?: string): void; // item: the whole record, it goes back as it is
-    openTrashModal(): void;
-    initTrashModal(): void;
-    restoreLatestFromTrash(): Promise<void>; // tells the user, then reloads the page unless a task or a reply is running
-  }
+  interface Modules
+    extends Pick<typeof trash, 'moveToTrash'>,
+      Pick<typeof dialog, 'openTrashModal' | 'initTrashModal'>,
+      Pick<typeof latest, 'restoreLatestFromTrash'> {}
 }

@@ -1,6 +1,6 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { isRecord, recordsOf } from '../../../base/data/shared/objects';
-import { type Modules, publish } from '../../modules/page/modules';
+import { publish } from '../../modules/page/modules';
 import { type Changes, keep } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
@@ -45,8 +45,9 @@ export function discard(
 }
 
 /** For a record that its owner removes from its list later, or not at all. */
-export const moveToTrash: Modules['moveToTrash'] = (type, item, label = '') =>
+export function moveToTrash(type: TrashEntry['type'], item: TrashEntry['item'], label = ''): void {
   void keep({ trash: withDiscarded([{ type, item, label } as Discarded]) });
+}
 
 /** Puts a record back where it was. The entry leaves the bin only once the record is on the disk. */
 export async function restoreFromTrash(id: string): Promise<boolean> {

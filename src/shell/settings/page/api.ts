@@ -1,7 +1,5 @@
-import type { SettingsPage } from '../shared/pages';
+import type * as pages from './pages';
 
 declare module '../../modules/page/modules' {
-  interface Modules {
-    showSettingsPage(page: SettingsPage): void;
-  }
+  interface Modules extends Pick<typeof pages, 'showSettingsPage'> {}
 }

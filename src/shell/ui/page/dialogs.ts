@@ -64,6 +64,7 @@ function askConfirm<T>(yes: T, no: T): Promise<T> {
   return answerFrom({ dialog: confirmation, prefix: 'confirm', focused: confirmation.element, yes: () => yes, no });
 }
 
+/** False also when it is dismissed. */
 export function showConfirm(message: string, title = ''): Promise<boolean> {
   return ask(() => {
     fillConfirm(message, title, true);

@@ -1,6 +1,19 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { publish } from '../../modules/page/modules';
-import type { CompressedImage, ImageLimits } from './api';
+
+interface ImageLimits {
+  maxCount: number;
+  maxSide: number;
+  maxBytes: number;
+  maxRawBytes: number;
+}
+export interface CompressedImage {
+  dataUrl: string;
+  mediaType: 'image/jpeg';
+  width: number;
+  height: number;
+  sizeBytes: number;
+}
 
 const MIB = 1024 * 1024;
 
@@ -149,6 +162,7 @@ export function buildAnthropicImageBlocks(pictures: readonly Picture[], text = '
   return [{ type: 'text', text }, ...images];
 }
 
+/** The text first, then the valid pictures, at most 4. */
 export function buildVisionContentBlocks(pictures: readonly Picture[], text: string, isAnthropic: boolean): object[] {
   return isAnthropic ? buildAnthropicImageBlocks(pictures, text) : buildOpenAIImageBlocks(pictures, text);
 }

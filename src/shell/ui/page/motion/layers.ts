@@ -87,6 +87,7 @@ function enterInTurn(move: gsap.core.Timeline | null, contents: HTMLElement[], f
   );
 }
 
+/** Opening the layer again meanwhile cancels `onDone`. */
 export function closeModal(layer: Layer, panel: Layer, onDone?: () => void, options: LayerOptions = {}): void {
   const end = (): void => {
     if (layer) layer.style.backdropFilter = '';

@@ -1,5 +1,5 @@
 import { gsap } from 'gsap';
-import { type Modules, publish } from '../../../modules/page/modules';
+import { publish } from '../../../modules/page/modules';
 import { checkinCelebrate } from './celebrate';
 import { reducedMotion } from './core';
 import { hoverLift } from './hover-lift';
@@ -12,17 +12,21 @@ import { stillMotion } from './still';
 import { completeTask, confetti, undoTask } from './tasks';
 import { toast } from './toasts';
 
-const animated: Modules['Motion'] = {
-  get reduce() {
+/** Durations are seconds. */
+const animated = {
+  /** Reduced motion: set values without animating. */
+  get reduce(): boolean {
     return reducedMotion.now;
   },
-  get forceReduce() {
+  /** Overrides the system's preference; null follows it. */
+  get forceReduce(): boolean | null {
     return reducedMotion.forced;
   },
   set forceReduce(value) {
     reducedMotion.forced = value;
   },
-  get isBusy() {
+  /** A page switch is running. */
+  get isBusy(): boolean {
     return isBusy();
   },
   pageTo,
@@ -32,7 +36,8 @@ const animated: Modules['Motion'] = {
   closeDrawer,
   confirm,
   toast,
-  setSpeed(factor) {
+  /** Of every animation; 0 is the normal speed. */
+  setSpeed(factor: number): void {
     const root = gsap.globalTimeline;
     const now = root.time();
     root.timeScale(factor || 1);
@@ -51,6 +56,8 @@ const animated: Modules['Motion'] = {
   bgmIcon,
 };
 
+export type MotionLayer = typeof animated;
+
 function libraryStarts(): boolean {
   try {
     gsap.set({ value: 0 }, { value: 1 });
@@ -62,6 +69,6 @@ function libraryStarts(): boolean {
 }
 
 /** The one animation layer. Whatever moves goes through it, and it follows the system's wish for less motion. */
-export const Motion = libraryStarts() ? animated : stillMotion;
+export const Motion: MotionLayer = libraryStarts() ? animated : stillMotion;
 
 publish('Motion', Motion);

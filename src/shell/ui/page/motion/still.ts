@@ -1,4 +1,4 @@
-import type { Modules } from '../../../modules/page/modules';
+import type { MotionLayer } from './motion';
 import { numberText } from './numbers';
 import { switchAtOnce } from './page-switch';
 import { plainToast } from './toasts';
@@ -7,7 +7,7 @@ const CELEBRATED_MS = 2000;
 const nothing = (): void => {};
 
 /** The same members without any movement, for a web view in which the animation library doesn't start. */
-export const stillMotion: Modules['Motion'] = {
+export const stillMotion: MotionLayer = {
   reduce: false,
   forceReduce: null,
   isBusy: false,

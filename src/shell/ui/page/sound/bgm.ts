@@ -137,6 +137,7 @@ function takeBack(): void {
 
 const hasTrack = (title: string): boolean => tracks.some((track) => track.title === title);
 
+/** `end` gives the user their own music back. */
 function focusScape(op: string, title = ''): void {
   if (op !== 'begin') {
     if (borrow?.by === 'focus') takeBack();

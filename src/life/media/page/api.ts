@@ -1,7 +1,0 @@
-declare module '../../../shell/modules/page/modules' {
-  interface Modules {
-    renderMediaCollection(): void;
-  }
-}
-
-export {};
