@@ -47,11 +47,12 @@ test.each<[string, PortraitSpec, Partial<ReturnType<typeof normalize>>]>([
   expect(normalize(spec)).toMatchObject(expected);
 });
 
-test('a colour from an imported look cannot leave its attribute', () => {
-  const drawing = buildSVG({ bodyColor: '"/><img src=x onerror="alert(1)">&' });
-  expect(drawing).not.toContain('<img');
-  expect(drawing).toContain('fill="&quot;/&gt;&lt;img src=x onerror=&quot;alert(1)&quot;&gt;&amp;"');
-});
+test.each(['"/><img src=x onerror="alert(1)">&', 'url(https://example.com/a.svg#b)'])(
+  'an imported look whose colour is %s keeps its animal’s own',
+  (bodyColor) => {
+    expect(buildSVG({ bodyColor })).toBe(buildSVG({}));
+  },
+);
 
 test('only some emotions blush, only "off" sleeps, and a blend may borrow another blush', () => {
   const blushing = EMOTION_IDS.filter((emotion) => layer({ emotion }, 'face').includes('<ellipse'));

@@ -1,3 +1,4 @@
+import { isHexColor } from '../../../base/data/shared/colors';
 import { ownValue } from '../../../base/data/shared/objects';
 import type { AccessoryId, FaceId, MouthId, PlacedPart } from '../../../shell/store/shared/records';
 import { EMOTIONS, type EyeMood } from './emotions';
@@ -69,7 +70,7 @@ export function normalize(spec: PortraitSpec = {}): NormalSpec {
   const { gap: _p, ...accOpts } = placementOf(spec.accessory);
   return {
     body,
-    bodyColor: spec.bodyColor || BODIES[body].color,
+    bodyColor: isHexColor(spec.bodyColor) ? spec.bodyColor : BODIES[body].color,
     face: known(FACES, partId(spec.face), BODIES[body].persona.face),
     mouth: known(MOUTHS, partId(spec.mouth), EMOTIONS[emotion]!.mouth),
     accessory: known(ACCESSORIES, partId(spec.accessory), 'none'),

@@ -1,3 +1,4 @@
+import { isHexColor } from '../../../base/data/shared/colors';
 import { newId, type Random } from '../../../base/data/shared/ids';
 import { clamp, roundTo } from '../../../base/data/shared/numbers';
 import { type JsonRecord, recordOf } from '../../../base/data/shared/objects';
@@ -42,10 +43,9 @@ function starOf(value: unknown, otherwise: number): number {
   return Number.isFinite(star) ? clamp(star, 0, 5) : otherwise;
 }
 
-/** A palette key or a hex colour. Other texts could carry an address into the style that the colour ends up in. */
+/** A palette key or a hex colour. */
 function coverOf(value: unknown, otherwise: string): string {
-  const isHex = typeof value === 'string' && /^#([\da-f]{3}|[\da-f]{6})$/i.test(value);
-  return isHex ? value : keyOf(MEDIA_COVER_COLORS, value, otherwise);
+  return isHexColor(value) ? value : keyOf(MEDIA_COVER_COLORS, value, otherwise);
 }
 
 export function coverHex(cover: string): string {

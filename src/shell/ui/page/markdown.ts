@@ -1,19 +1,46 @@
 import purifier from 'dompurify';
 import { Marked } from 'marked';
+import { el } from '../../../base/dom/page/elements';
 import { publish } from '../../modules/page/modules';
 import { escapeHtmlText } from './text';
 
-const markdown = new Marked({ gfm: true });
+/**
+ * What a page would hide together with the text behind it: elements whose content is no text to read, comments without an
+ * end, instructions. In a diary or a reply they are meant to be read.
+ */
+const HIDING = [
+  '/?(?:title|style|script|xmp|iframe|noembed|noframes|plaintext|textarea|template|noscript|audio|video|svg|math)(?:[\\s/>]|$)',
+  '!--(?![^]*?-->)',
+  '!\\[|![a-z]|\\?',
+].join('|');
+const BEGINS_HIDING = new RegExp(`^ {0,3}<(?:${HIDING})`, 'i');
+const HIDING_MARKS = new RegExp(`<(?=${HIDING})`, 'gi');
+
+const LESS_THAN = { type: 'html', raw: '<', text: '&lt;', inLink: false, inRawBlock: false, block: false } as const;
+
+const markdown = new Marked({
+  gfm: true,
+  tokenizer: {
+    // undefined: it is no markup. false: as usual.
+    html: (source) => (BEGINS_HIDING.test(source) ? undefined : false),
+    tag: (source) => (BEGINS_HIDING.test(source) ? LESS_THAN : false),
+  },
+  renderer: {
+    html: ({ text }) => text.replace(HIDING_MARKS, '&lt;'),
+  },
+});
 
 const ALLOWED_TAGS = [
   ...['h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'p', 'br', 'hr', 'blockquote', 'pre', 'code', 'div', 'span'],
   ...['ul', 'ol', 'li', 'dl', 'dt', 'dd', 'em', 'strong', 'del', 's', 'sub', 'sup', 'a', 'img'],
   ...['table', 'thead', 'tbody', 'tfoot', 'tr', 'th', 'td', 'input'],
 ];
+/** None of them makes the browser load anything but `src`, which is left to pictures that bring themselves along. */
 const ALLOWED_ATTR = [
   ...['href', 'src', 'alt', 'title', 'class', 'align', 'target', 'rel', 'width', 'height', 'colspan', 'rowspan'],
   ...['start', 'type', 'checked', 'disabled'],
 ];
+const ALLOWED = { ALLOWED_TAGS, ALLOWED_ATTR, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false };
 
 // The application acts on class names: a text that brought its own could pose as one of its dialogs.
 purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
@@ -30,28 +57,36 @@ interface MarkdownOptions {
   breaks?: boolean;
 }
 
-const ALLOWED = { ALLOWED_TAGS, ALLOWED_ATTR, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false };
+/**
+ * The only way from text that we did not write to markup. Nothing in it loads: a text that a model has read could make it
+ * put the user's own words into a picture's address, and showing the picture would send them there. Such pictures are links.
+ */
+export function safeMarkdownNodes(text: string, { breaks = false }: MarkdownOptions = {}): DocumentFragment {
+  const markup = markdown.parse(text ?? '', { async: false, breaks });
+  const nodes = purifier.sanitize(markup, { ...ALLOWED, RETURN_DOM_FRAGMENT: true })!;
+  for (const picture of nodes.querySelectorAll('img:not([src^="data:image/"])')) {
+    const href = picture.getAttribute('src');
+    picture.replaceWith(href ? el('a', { href }, picture.getAttribute('alt') || href) : '');
+  }
+  // The ticks of a list; any other field could ask for a password.
+  for (const field of nodes.querySelectorAll('input')) {
+    if (field.type === 'checkbox') field.removeAttribute('src');
+    else field.remove();
+  }
+  return nodes;
+}
 
-const toMarkup = (text: string, { breaks = false }: MarkdownOptions): string =>
-  markdown.parse(text ?? '', { async: false, breaks });
-
-/** The only way from text that we did not write to markup. */
+/** The same as markup. */
 export function safeMarkdownRender(text: string, options: MarkdownOptions = {}): string {
   // Where it can't work, the purifier would hand the markup back as it is.
   if (!purifier.isSupported) return escapeHtmlText(text);
-  return purifier.sanitize(toMarkup(text, options), ALLOWED);
-}
-
-/** The same as nodes, for whoever changes them first: their pictures load only once they stand in the page. */
-export function safeMarkdownNodes(text: string, options: MarkdownOptions = {}): DocumentFragment {
-  return purifier.sanitize(toMarkup(text, options), { ...ALLOWED, RETURN_DOM_FRAGMENT: true })!;
+  return el('div', {}, safeMarkdownNodes(text, options)).innerHTML;
 }
 
 /** Shows a text as Markdown, or as it stands when it cannot be rendered. */
 export function showMarkdown(element: HTMLElement, text: string, options: MarkdownOptions = {}): void {
   try {
-    // biome-ignore lint/plugin: the sanitiser's own output
-    element.innerHTML = safeMarkdownRender(text, options);
+    element.replaceChildren(safeMarkdownNodes(text, options));
   } catch (error) {
     console.warn('[markdown] 渲染失败，按纯文本显示:', error);
     element.textContent = text;

@@ -3,17 +3,10 @@ import { el, svg } from '../../../../base/dom/page/elements';
 import { safeMarkdownNodes } from '../markdown';
 import { showToast } from '../toast';
 
-/**
- * A reply's Markdown, ready for the page. Pictures from the web become links: a text that the search has read could make
- * the model put the user's own words into such an address, and showing the picture would send them there.
- */
+/** A reply's Markdown, ready for the page. */
 export function replyNodes(text: string): DocumentFragment | Text {
   try {
     const nodes = safeMarkdownNodes(text, { breaks: true });
-    for (const picture of nodes.querySelectorAll('img:not([src^="data:"])')) {
-      const href = picture.getAttribute('src');
-      picture.replaceWith(el('a', { href }, picture.getAttribute('alt') || href));
-    }
     for (const code of nodes.querySelectorAll('pre')) addCopyButton(code);
     return nodes;
   } catch (error) {
