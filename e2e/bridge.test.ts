@@ -36,19 +36,19 @@ test('events reach exactly those who still listen', async () => {
       new Promise<string[]>((done) => {
         const { ipc } = window.lorwen;
         const list: string[] = [];
-        const stop = ipc.on('store-external-update', ({ key }) => list.push(`stopped ${key}`));
-        ipc.once('store-external-update', ({ key }) => list.push(`once ${key}`));
-        ipc.on('store-external-update', ({ key }) => {
+        const stop = ipc.on('sync-event', ({ key }) => list.push(`stopped ${key}`));
+        ipc.once('sync-event', ({ key }) => list.push(`once ${key}`));
+        ipc.on('sync-event', ({ key }) => {
           list.push(`on ${key}`);
           if (key === 'b') done(list);
         });
         stop();
         stop();
-        setTimeout(() => ipc.invoke('store-save', 'listening', true));
+        setTimeout(() => window.Store?.save({ sfxHintShown: true }));
       }),
   );
-  await expect.poll(() => app.main.store.readFromDisk('listening')).toBe(true);
-  for (const key of ['a', 'b']) app.main.bridge.broadcast('store-external-update', { key });
+  await expect.poll(() => app.main.store.readFromDisk('sfxHintShown')).toBe(true);
+  for (const key of ['a', 'b']) app.main.bridge.broadcast('sync-event', { key });
   expect(await heard).toEqual(['once a', 'on a', 'on b']);
 });
 
@@ -69,8 +69,11 @@ test('a frame inside the page has no way to the main process', async () => {
   expect(doors).toEqual([]);
 
   // Whatever hands the frame the browser's own line to the host: only the page itself is heard there.
-  const save = (key: string) =>
-    cutIntoPieces(JSON.stringify({ kind: 'invoke', id: 0, channel: 'store-save', args: [key, true] }));
+  const save = (key: string) => {
+    const changes = [{ key, change: { to: true }, knownFailure: 0 }];
+    const args = [{ page: key, save: 1, changes }];
+    return cutIntoPieces(JSON.stringify({ kind: 'invoke', id: 0, channel: 'store-save', args }));
+  };
   const frame = await app.page.evaluateHandle(() => document.body.appendChild(document.createElement('iframe')));
   const tool = await app.page.context().newCDPSession(app.page);
   await tool.send('Runtime.addBinding', { name: CALL });
@@ -104,12 +107,14 @@ test('a page learns where a chosen file lies, and that one of its own lies nowhe
 });
 
 test('a long list is saved also when the page reloads at once', async () => {
+  const reloaded = app.page.waitForEvent('load');
   await app.page.evaluate(() => {
-    const tasks = Array.from({ length: 3000 }, (_, index) => ({ id: `task_${index}` }));
-    void window.lorwen.ipc.invoke('store-save', 'tasks', tasks);
+    const tasks = Array.from({ length: 3000 }, (_, index) => ({ id: `task_${index}`, text: '浇花' }));
+    void window.Store?.save('tasks', tasks as never);
     location.reload();
   });
   await expect.poll(() => app.main.store.readFromDisk('tasks')).toHaveLength(3000);
+  await reloaded;
 });
 
 test('a whole data folder of 30 MB arrives unharmed', async () => {

@@ -61,13 +61,13 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   expect(app.stored('diaries')).toMatchObject([{ content: '今天很好' }]);
   expect(readFileSync(join(app.userData, 'data/diaries.json'), 'utf8')).not.toContain('今天很好');
   expect(await load(page, 'aiConfig')).toMatchObject({ apiKey: 'sk-secret' });
-  expect(await load(page, 'agentChatHistory_s1')).toEqual(['一段对话']);
+  expect(await page.evaluate(() => window.Store?.read('agentChatHistory_s1'))).toEqual(['一段对话']);
 
   await chooseImport(app, { unrelated: true });
   await page.waitForSelector('text=导入失败：文件格式错误');
   await chooseImport(app, { ...exported, tasks: null, diaries: undefined });
   await confirmAndReload(app);
-  expect([await load(page, 'tasks'), await load(page, 'diaries')]).toEqual([null, undefined]);
+  expect([await load(page, 'tasks'), await load(page, 'diaries')]).toEqual([undefined, undefined]);
   expect(app.errors).toEqual([]);
 
   // A folder in the place of a data file can be neither written nor deleted like one.
@@ -112,11 +112,12 @@ test('data that cannot be read stop the start, and nothing is written over them'
   expect(await load(page, 'tasks')).toMatchObject([{ text: '浇花' }]);
   expect(await load(page, 'userName')).toBeUndefined();
 
-  // A change by another program that is just being written.
+  // Another program damages the file while the application holds what was in it.
   writeFileSync(tasks, '[{"text":');
-  first.main.bridge.broadcast('store-external-update', { key: 'tasks' });
-  await expect.poll(first.log).toContain('store-load 解析失败');
-  await page.evaluate(() => window.lorwen.ipc.invoke('get-app-version'));
-  expect(await load(page, 'tasks')).toMatchObject([{ text: '浇花' }]);
+  await page.evaluate(() =>
+    window.Store?.save('tasks', [...window.Store.load('tasks', []), { id: 'b', text: '读书' }] as never),
+  );
+  expect(first.stored('tasks')).toMatchObject([{ text: '浇花' }, { text: '读书' }]);
+  expect(readdirSync(join(userData, 'data')).filter((name) => name.startsWith('tasks.corrupt'))).toHaveLength(1);
   await first.remove();
 });

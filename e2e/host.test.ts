@@ -110,12 +110,12 @@ test('pages get our own pictures and the files they may have, and never leave th
 test('each window hears its own events, and closing one leaves the others', async () => {
   writePage('events', (report) => {
     const { ipc } = (window as unknown as { lorwen: PageBridge }).lorwen;
-    ipc.on('store-external-update', ({ key }) => report(key));
+    ipc.on('sync-event', ({ key }) => report(key));
     report('ready');
   });
   const [first, second] = [open('events'), open('events')];
   await expect.poll(() => [heardFrom(first!), heardFrom(second!)]).toEqual([['ready'], ['ready']]);
-  second!.send('store-external-update', [{ key: 'tasks' }]);
+  second!.send('sync-event', [{ key: 'tasks' }]);
   await expect.poll(() => heardFrom(second!)).toEqual(['ready', 'tasks']);
   expect(heardFrom(first!)).toEqual(['ready']);
 

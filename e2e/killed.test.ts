@@ -13,7 +13,7 @@ function numbersFoundIn(folder: string): Map<string, number> {
   const { data, corruptKeys } = openStore(folder).loadAll();
   expect(corruptKeys).toEqual([]);
   expect(readdirSync(dir).filter((name) => !name.endsWith('.json'))).toEqual([]);
-  return new Map(Object.entries(data).map(([key, value]) => [key, (value as { id: number }[])[0]?.id ?? 0]));
+  return new Map(Object.entries(data).map(([key, value]) => [key, Number((value as { id: string }[])[0]?.id ?? 0)]));
 }
 
 /** Lets a script save into one folder, kills it after a random number of answers, and compares; again and again. */

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, renameSync, rmdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { EXPORT_KEY_WHITELIST, type StoreKey } from '../src/shell/store/shared/keys';
+import { EXPORT_KEY_WHITELIST, type LoadedKey, type StoreKey } from '../src/shell/store/shared/keys';
 import type { Route } from '../src/shell/ui/page/api';
 import { type App, startApp } from './harness/app';
 
@@ -179,7 +179,7 @@ async function watchNotices(page: Page): Promise<() => Promise<string[]>> {
 const possessions = (page: Page): Promise<Record<string, string>> =>
   page.evaluate((keys) => {
     const { coins } = window.Store!.load('petState', {} as never);
-    const values = keys.map((key) => [key, key === 'petState' ? coins : window.Store!.load(key)]);
+    const values = keys.map((key) => [key, key === 'petState' ? coins : window.Store!.load(key as LoadedKey)]);
     return Object.fromEntries(values.map(([key, value]) => [key, JSON.stringify(value)]));
   }, EXPORT_KEY_WHITELIST);
 

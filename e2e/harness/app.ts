@@ -123,6 +123,7 @@ async function joinBrowser(endpoint: string, options: AppOptions, errors: string
   const context = (await chromium.connectOverCDP(endpoint)).contexts()[0]!;
   if (options.now) await context.clock.install({ time: options.now });
   if (options.random) await context.addInitScript(cycleRandom, options.random);
+  await context.addInitScript(freezeStoredValues);
   context.on('console', (message) => {
     shown.push(message.text());
     if (message.type() === 'error') errors.push(message.text());
@@ -136,4 +137,25 @@ async function joinBrowser(endpoint: string, options: AppOptions, errors: string
 function cycleRandom(numbers: number[]): void {
   let index = 0;
   Math.random = () => numbers[index++ % numbers.length]!;
+}
+
+/** What a feature changes in a stored value itself is neither noticed nor saved: here it fails instead. */
+function freezeStoredValues(): void {
+  const freeze = (value: unknown): unknown => {
+    if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return value;
+    Object.values(value).forEach(freeze);
+    return Object.freeze(value);
+  };
+  const scope = globalThis as { Store?: { load: (key: string, fallback?: unknown) => unknown } };
+  Object.defineProperty(scope, 'Store', {
+    configurable: true,
+    set(store: NonNullable<typeof scope.Store>) {
+      const { load } = store;
+      store.load = (key, fallback) => {
+        const value = load(key, fallback);
+        return value === fallback ? value : freeze(value);
+      };
+      Object.defineProperty(scope, 'Store', { value: store });
+    },
+  });
 }

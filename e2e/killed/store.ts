@@ -1,6 +1,7 @@
 // Saves without end into the data folder given, and prints "key number" for every save that was answered.
 import { writeSync } from 'node:fs';
 import { openStore } from '../harness/store';
+import { numbered } from './numbered';
 
 const [folder = '', first = '0'] = process.argv.slice(2);
 const store = openStore(folder);
@@ -20,5 +21,8 @@ setInterval(() => {
   number++;
   const key = keys[number % keys.length]!;
   const saved = number;
-  void store.save(key, [{ id: saved, content }]).then(() => writeSync(1, `${key} ${saved}\n`));
+  const change = { to: [numbered(saved, content)] };
+  void store
+    .save({ page: 'test', save: saved, changes: [{ key, change, knownFailure: 0 }] })
+    .then(() => writeSync(1, `${key} ${saved}\n`));
 }, 2);

@@ -17,7 +17,7 @@ const userPickedRoots = new Set<string>();
 const approvedRoots = new Set<string>();
 let protectedFolders: readonly string[] = [];
 
-/** Has to run before any page asks, and before the data files are read ahead, which sets a damaged one aside. */
+/** Has to run before any page asks. */
 export function registerWorkspaceTrust(context: TrustContext): void {
   const { host, life, userData } = context;
   const home = host.app.path('home');
@@ -44,11 +44,11 @@ function pick(folder: string): void {
 function seedApprovedWorkspaceRoots(context: TrustContext): boolean {
   const { store, log } = context;
   try {
-    const stored = store.read('workspaceTrust') ?? LEGACY_KEYS.map((key) => readOrNull(context, key));
-    for (const root of Array.isArray(stored) ? stored : []) if (root && typeof root === 'string') pick(root);
+    const legacy = store.isLost('workspaceTrust') ? [] : LEGACY_KEYS.map((key) => readOrNull(context, key));
+    for (const root of store.read('workspaceTrust') ?? legacy) if (root && typeof root === 'string') pick(root);
   } catch (error) {
     log.warn('[main] workspaceTrust.json 读取失败，按空名单处理:', errorMessage(error));
-    if (!(error instanceof SyntaxError)) return false;
+    return false;
   }
   // Also without any folder: only while there is no file, the old keys count.
   persistWorkspaceTrust(context);

@@ -8,7 +8,7 @@ import { registerMemo } from '../../../life/memo/page/register';
 import { registerStudy } from '../../../life/study/page/register';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import type { StoreKey, StoreValue } from '../../../shell/store/shared/keys';
+import type { LoadedKey, StoreValue } from '../../../shell/store/shared/keys';
 import { renderConfirmCard } from './confirm-card';
 import { executeActions } from './dispatcher';
 import type { ActionType } from './kinds';
@@ -53,7 +53,7 @@ const RECORDS = {
   challengeProgress: {},
 };
 
-const stored = <K extends StoreKey>(key: K): StoreValue<K> => Store.load(key)!;
+const stored = <K extends LoadedKey>(key: K): StoreValue<K> => Store.load(key)!;
 const ids = (key: 'tasks' | 'diaries' | 'stickynotes' | 'stickyFolders' | 'transactions' | 'studyGoals'): string[] =>
   stored(key).map(({ id }) => id);
 
@@ -69,7 +69,7 @@ const prefillTask = vi.fn();
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW });
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  for (const [key, value] of Object.entries(RECORDS) as [StoreKey, never][]) {
+  for (const [key, value] of Object.entries(RECORDS) as [LoadedKey, never][]) {
     void Store.save(key, value);
     freeze(Store.load(key));
   }
@@ -199,7 +199,7 @@ test('the actions of one card build on each other, a failure stops none, and the
 
 const many = (count: number): unknown[] => Array.from({ length: count }, (_, n) => n);
 
-test.each<[string, object, Partial<Record<StoreKey, unknown>>?]>([
+test.each<[string, object, Partial<Record<LoadedKey, unknown>>?]>([
   ['an unknown type', { type: 'constructor' }],
   ['no type', {}],
   ['a category of the other kind', { type: 'add_transaction', txn_type: 'income', category: '餐饮', amount: 5 }],
@@ -240,7 +240,7 @@ test.each<[string, object, Partial<Record<StoreKey, unknown>>?]>([
   ['no running challenge', { type: 'check_in_challenge', tasks: [{ taskId: 'read' }] }, { challengeInstances: [] }],
   ['no measurement', { type: 'add_body_record', weight: 0 }],
 ])('%s is refused and changes nothing', (_name, action, records = {}) => {
-  for (const [key, value] of Object.entries(records) as [StoreKey, never][]) void Store.save(key, value);
+  for (const [key, value] of Object.entries(records) as [LoadedKey, never][]) void Store.save(key, value);
   const save = vi.spyOn(Store, 'save');
   expect(executeActions([action as never])).toEqual({ success: 0, fail: 1 });
   expect(save).not.toHaveBeenCalled();

@@ -1,11 +1,12 @@
 import { recordsOf } from '../../../base/data/shared/objects';
+import { joinedInstructions } from '../../../shell/store/shared/instructions';
 import type { AiCustomPersona } from '../../../shell/store/shared/records';
 
 /** Rules longer than this say the same when one contains the other. */
 const COMPARABLE = 20;
 
 const fromHistory = (history: AiCustomPersona['history']): AiCustomPersona => ({
-  instructions: history.map(({ instruction }) => instruction).join('\n\n'),
+  instructions: joinedInstructions({ history }) ?? '',
   history,
 });
 

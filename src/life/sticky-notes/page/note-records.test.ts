@@ -64,6 +64,7 @@ test('a deleted folder leaves its notes behind, unchanged but for the folder', (
   expect(work.id).not.toBe(home.id);
   expect([work.order, home.order]).toEqual([1, 2]);
   const note = { ...addStickyNote('周报', '', 'green', work.id), updatedAt: 5 };
+  void Store.save('stickynotes', []);
   void Store.save('stickynotes', [note]);
   deleteFolder(work.id);
   expect(getStickyNotes()).toEqual([{ ...note, folderId: null }]);

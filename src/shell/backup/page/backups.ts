@@ -54,7 +54,7 @@ export async function renderBackupList(): Promise<void> {
 export async function manualBackup(): Promise<void> {
   if (!bridge) return showToast('仅桌面端可用', 'warning');
   try {
-    await bridge.ipc.invoke('save-backup-file', JSON.stringify(buildExportPayload('_backupDate')));
+    await bridge.ipc.invoke('save-backup-file', JSON.stringify(await buildExportPayload('_backupDate')));
     showToast('备份成功', 'success');
     void renderBackupList();
   } catch (error) {
@@ -91,7 +91,7 @@ export async function automaticBackup(): Promise<void> {
     return;
   }
   try {
-    await bridge?.ipc.invoke('save-backup-file', JSON.stringify(buildExportPayload('_backupDate')));
+    await bridge?.ipc.invoke('save-backup-file', JSON.stringify(await buildExportPayload('_backupDate')));
   } catch (error) {
     console.warn('自动备份失败:', error);
   }

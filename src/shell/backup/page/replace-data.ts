@@ -2,7 +2,6 @@ import { errorMessage, isRecord, type JsonRecord } from '../../../base/data/shar
 import { bridge } from '../../bridge/page/bridge';
 import { keyNames } from '../../store/page/key-names';
 import { detachStore, Store } from '../../store/page/store';
-import { isStoreKey, type SessionStoreKey } from '../../store/shared/keys';
 import { userDataKeys } from '../../store/shared/snapshot';
 import { showAlert } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
@@ -22,7 +21,7 @@ export interface Replacement {
 /** Replaces all data of the user. The old ones are kept in a backup of their own first. */
 export async function replaceData({ data, name, refusal, success, pauseMs }: Replacement): Promise<void> {
   try {
-    await bridge?.ipc.invoke('save-backup-file', JSON.stringify(buildExportPayload('_backupDate')), 'safety');
+    await bridge?.ipc.invoke('save-backup-file', JSON.stringify(await buildExportPayload('_backupDate')), 'safety');
   } catch (error) {
     console.error(`${name}前备份失败:`, error);
     return showToast(refusal, 'error');
@@ -53,12 +52,15 @@ async function write(data: JsonRecord): Promise<string[]> {
     }
   };
   const isNew = (key: string): boolean => Object.hasOwn(data, key);
-  const writes = keys.filter(isNew).map((key) => attempt(key, () => ipc.invoke('store-save', key, data[key])));
+  const save = (key: string) => ({
+    page: 'replacement',
+    save: 1,
+    changes: [{ key, change: { to: data[key] }, knownFailure: 1 }],
+  });
+  const writes = keys.filter(isNew).map((key) => attempt(key, () => ipc.invoke('store-save', save(key))));
   const failed = (await Promise.all(writes)).flat();
   if (failed.length > 0) return failed;
-  const old = keys.filter(
-    (key) => !isNew(key) && (isStoreKey(key) || Store.load(key as SessionStoreKey, null) !== null),
-  );
+  const old = keys.filter((key) => !isNew(key));
   return (await Promise.all(old.map((key) => attempt(key, () => ipc.invoke('store-delete', key))))).flat();
 }
 

@@ -10,8 +10,8 @@ import { buildExportPayload } from './snapshot';
 /** Long enough for the browser to have read the file. */
 const DOWNLOAD_MS = 60_000;
 
-export function exportData(): void {
-  const payload = buildExportPayload('_exportDate');
+export async function exportData(): Promise<void> {
+  const payload = await buildExportPayload('_exportDate');
   const withKeys = byId('settings-export-with-keys', HTMLInputElement)?.checked;
   const text = JSON.stringify(withKeys ? payload : withoutCredentials(payload), null, 2);
   const href = URL.createObjectURL(new Blob([text], { type: 'application/json' }));

@@ -25,7 +25,7 @@ test('each channel hears and serves only its own windows, and may learn who asks
   for (const window of [main, float]) pages.send(window, 'float-jump', [{ route: 'ai' }]);
   expect(jumped.mock.calls).toEqual([[{ route: 'ai' }]]);
 
-  bridge.broadcast('store-external-update', { key: 'tasks' });
+  bridge.broadcast('sync-event', { key: 'tasks' });
   bridge.broadcast('cron-agent-session', {} as never);
   expect([main, float].map((window) => vi.mocked(window.send).mock.calls.length)).toEqual([2, 1]);
 });

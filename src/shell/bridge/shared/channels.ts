@@ -1,4 +1,5 @@
 import type { CronJob, CronRun, FloatBehavior, ProxyConfig } from '../../store/shared/records';
+import type { LoadedData, NumberedValue, PageSave, StoreUpdate } from '../../store/shared/updates';
 import type {
   AgentConfirmAnswer,
   AgentProgressEvent,
@@ -85,8 +86,8 @@ export interface EventChannels {
   'update-error': [failure: { message: string }];
   // shell/windows: main window
   'open-settings': [];
-  // shell/store: both windows; sent by agent/memory
-  'store-external-update': [change: { key: string }];
+  // shell/store: both windows; sent by the store itself after every write
+  'store-external-update': [update: StoreUpdate];
   // agent/tasks: both windows; notices of agent/schedule only to the main window
   'agent-progress': [event: AgentProgressEvent];
   // agent/tasks: main window
@@ -113,10 +114,11 @@ export interface EventChannels {
 
 /** Page to main process, with an answer; pages await it. */
 export interface InvokeChannels {
-  // shell/store: main window; store-load also float window
-  'store-save': (key: string, value: unknown) => { ok: true }; // rejects: "非法的存储键名", "该数据由应用主进程管理", write error
+  // shell/store: main window, reading both. Pages use `Store`, which speaks to all of these but `store-load`.
+  'store-save': (save: PageSave) => { ok: true }; // once it is on the disk; rejects: "非法的存储键名", "该数据由应用主进程管理", write error
+  'store-read': (key: string) => NumberedValue; // the page then hears of the key's updates; rejects: its file cannot be read
   'store-load': (key: string, extra?: { dirPath: string }) => unknown; // null: no value; undefined: its file cannot be read; key "__list-files__" with dirPath: FileEntry[]
-  'store-load-all': () => { data: Record<string, unknown>; corruptKeys: string[]; usesKeyFile: boolean }; // usesKeyFile: the system offers no protected storage
+  'store-load-all': () => LoadedData & { usesKeyFile: boolean }; // usesKeyFile: the system offers no protected storage
   'store-delete': (key: string) => { ok: true }; // rejects: "非法的存储键名", "该数据由应用主进程管理"
   'save-backup-file': (snapshot: string, kind?: 'safety') => { ok: true; path: string }; // rejects: file error
   'list-backup-files': () => BackupFileInfo[]; // newest first
@@ -339,6 +341,7 @@ export const ALLOWED_ON_CHANNELS = names<EventChannels>({
 });
 export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'store-save': 'main',
+  'store-read': 'both',
   'store-load': 'both',
   'store-load-all': 'main',
   'store-delete': 'main',

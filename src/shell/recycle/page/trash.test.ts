@@ -9,10 +9,11 @@ vi.hoisted(() => {
 });
 
 import { Store } from '../../store/page/store';
-import type { StoreKey } from '../../store/shared/keys';
+import type { LoadedKey } from '../../store/shared/keys';
+import type { PageSave } from '../../store/shared/updates';
 import { cleanExpiredTrash, getTrash, moveToTrash, restoreFromTrash } from './trash';
 
-const fill = (key: StoreKey, value: unknown) => Store.save(key, value as never);
+const fill = (key: LoadedKey, value: unknown) => Store.save(key, value as never);
 
 /** Deletes a record and brings it back. */
 async function deleteAndRestore(type: string, item: unknown): Promise<boolean> {
@@ -26,7 +27,7 @@ beforeEach(async () => {
 });
 
 describe('a restored record', () => {
-  test.each<[string, StoreKey, unknown, unknown, unknown]>([
+  test.each<[string, LoadedKey, unknown, unknown, unknown]>([
     ['task', 'tasks', [{ id: 1 }], { id: 2 }, [{ id: 1 }, { id: 2 }]],
     [
       'diary',
@@ -49,8 +50,8 @@ describe('a restored record', () => {
   test('stays in the bin when it cannot be written back', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     await fill('tasks', []);
-    save.mockImplementation(async (key) => {
-      if (key === 'tasks') throw new Error('disk full');
+    save.mockImplementation(async ({ changes }: PageSave) => {
+      if (changes.some(({ key }) => key === 'tasks')) throw new Error('disk full');
       return { ok: true };
     });
     expect(await deleteAndRestore('task', { id: 1 })).toBe(false);

@@ -1,9 +1,9 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
-import type { StoreKey } from '../../store/shared/keys';
+import type { LoadedKey } from '../../store/shared/keys';
 import { inKeyOrder } from '../../store/shared/order';
 
 interface Home {
-  key: StoreKey;
+  key: LoadedKey;
   /** The stored value with the record back in it; the value itself when the record is there already. */
   put: (stored: unknown, record: JsonRecord) => unknown;
 }
@@ -11,7 +11,7 @@ interface Home {
 const listOf = (stored: unknown): unknown[] => (Array.isArray(stored) ? stored : []);
 
 /** A list that holds one record for each value of `unique`: one that has come back another way stays. */
-function list(key: StoreKey, unique?: 'id' | 'date'): Home {
+function list(key: LoadedKey, unique?: 'id' | 'date'): Home {
   return {
     key,
     put: (stored, record) => {

@@ -11,6 +11,9 @@ import type { Secrets } from './secrets';
 import { isAvailable } from './storage-cipher';
 import type { StoreFiles } from './store-files';
 
+/** The page has better things to do while it starts. */
+const PREPARE_DELAY_MS = 1000;
+
 /** What the store's channels need of the running application. */
 interface StoreContext {
   readonly host: Host;
@@ -25,15 +28,10 @@ interface StoreContext {
 /** The pages' way to the data files and their backups. */
 export function registerStore(context: StoreContext): void {
   const { bridge, store, log, userData, host } = context;
-  const checkWritable = (key: string): void => {
-    if (!isValidStoreKey(key)) throw new Error('非法的存储键名');
-    if (keyInfo(key).writer === 'locked') throw new Error('该数据由应用主进程管理');
-  };
 
-  bridge.handle('store-save', (key, value) => {
-    checkWritable(key);
-    return store.save(key, value);
-  });
+  bridge.handle('store-save', (save) => store.save(save));
+  bridge.handle('store-read', (key) => store.readForPage(key));
+  store.updates.add((update) => bridge.broadcast('store-external-update', update));
   bridge.handle('store-load', (key, extra) => {
     if (key === '__list-files__') return listFolder(extra?.dirPath, userData);
     if (!isValidStoreKey(key)) return null;
@@ -44,9 +42,12 @@ export function registerStore(context: StoreContext): void {
       return undefined;
     }
   });
-  bridge.handle('store-load-all', () => ({ ...store.loadAll(), usesKeyFile: !isAvailable(host.cipher) }));
+  bridge.handle('store-load-all', () => {
+    setTimeout(() => store.prepareChanges(), PREPARE_DELAY_MS).unref();
+    return { ...store.loadAll(), usesKeyFile: !isAvailable(host.cipher) };
+  });
   bridge.handle('store-delete', (key) => {
-    checkWritable(key);
+    if (keyInfo(key).writer === 'locked') throw new Error('该数据由应用主进程管理');
     store.remove(key);
     return { ok: true as const };
   });

@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { StringCipher } from '../../host/main/host';
-import { SECRET_PREFIX, Secrets } from './secrets';
+import { SECRET_PREFIX } from '../shared/secret-parts';
+import { Secrets } from './secrets';
 import { createStorageCipher } from './storage-cipher';
 
 const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
@@ -40,8 +41,6 @@ describe('sensitive parts of stored values', () => {
   ])('%s', (key, value, part) => {
     const stored = secrets.encode(key, value);
     expect(part(stored as never)).toSatisfy(sealed);
-    expect(secrets.needsEncoding(key, value)).toBe(true);
-    expect(secrets.needsEncoding(key, stored)).toBe(false);
     expect(secrets.encode(key, stored)).toBe(stored);
     expect(secrets.decode(key, stored)).toEqual(value);
   });
@@ -56,7 +55,6 @@ describe('sensitive parts of stored values', () => {
   ])('%s without anything to hide stays the same value: %j', (key, value) => {
     expect(secrets.encode(key, value)).toBe(value);
     expect(secrets.decode(key, value)).toBe(value);
-    expect(secrets.needsEncoding(key, value)).toBe(false);
   });
 
   test('what another machine encrypted: API keys read as empty, private records keep their text', () => {
@@ -70,11 +68,15 @@ describe('sensitive parts of stored values', () => {
       ['diaries', [{ content: 'a' }]],
       ['dailyReflections', [{ a: 1 }]],
       ['userData', { bazi: {} }],
-      ['aiModelPresets', [{ apiKey: 'k' }]],
     ] as const) {
       const private_ = stored(key, value);
-      expect(foreign.decode(key, private_)).toEqual(private_);
+      const onSealed = vi.fn();
+      expect(foreign.decode(key, private_, onSealed)).toEqual(private_);
+      expect(onSealed).toHaveBeenCalledTimes(1);
     }
+    expect(foreign.decode('aiModelPresets', stored('aiModelPresets', [{ apiKey: 'k', name: 'n' }]))).toEqual([
+      { apiKey: '', name: 'n' },
+    ]);
   });
 
   test('one damaged entry leaves the others readable', () => {

@@ -1,14 +1,10 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { StringCipher } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
-import { isJsonForm, mapSecretParts } from '../shared/secret-parts';
+import { keyInfo } from '../shared/keys';
+import { isJsonForm, isSealed, mapSecretParts, SECRET_PREFIX } from '../shared/secret-parts';
 import { isAvailable, KeyFileError } from './storage-cipher';
 import type { StoreCodec } from './store-files';
-
-/** Begins every encrypted text; Base64 of the cipher's bytes follows. */
-export const SECRET_PREFIX = 'lwenc:v1:';
-
-const isSealed = (value: unknown): value is string => typeof value === 'string' && value.startsWith(SECRET_PREFIX);
 
 /**
  * Encrypts texts, and the sensitive parts of stored values, on their way to the disk and back.
@@ -43,13 +39,19 @@ export class Secrets implements StoreCodec {
   /** Plain texts pass through. `otherwise`: what a text that cannot be decrypted becomes. */
   decrypt(text: string, otherwise: 'empty' | 'sealed' = 'empty'): string {
     if (!isSealed(text)) return text;
+    const opened = this.open(text);
+    if (opened.text !== undefined) return opened.text;
+    const keep = otherwise === 'sealed';
+    this.log.error(`[Store] 解密失败，${keep ? '保留密文原样' : '该字段按空值处理'}:`, opened.error);
+    return keep ? text : '';
+  }
+
+  private open(text: string): { text?: string; error?: string } {
     try {
-      return this.cipher.decrypt(Buffer.from(text.slice(SECRET_PREFIX.length), 'base64'));
+      return { text: this.cipher.decrypt(Buffer.from(text.slice(SECRET_PREFIX.length), 'base64')) };
     } catch (error) {
       if (error instanceof KeyFileError) throw error;
-      const keep = otherwise === 'sealed';
-      this.log.error(`[Store] 解密失败，${keep ? '保留密文原样' : '该字段按空值处理'}:`, errorMessage(error));
-      return keep ? text : '';
+      return { error: errorMessage(error) };
     }
   }
 
@@ -62,26 +64,28 @@ export class Secrets implements StoreCodec {
     });
   }
 
-  decode(key: string, value: unknown): unknown {
-    return mapSecretParts(key, value, (part, form) => {
+  decode(key: string, value: unknown, onSealed: () => void = () => {}): unknown {
+    let sealed = 0;
+    let reason: string | undefined;
+    const decoded = mapSecretParts(key, value, (part, form) => {
       if (!isSealed(part)) return part;
-      if (!isJsonForm(form)) return this.decrypt(part, form.startsWith('arrayField:') ? 'sealed' : 'empty');
-      try {
-        return JSON.parse(this.decrypt(part, 'sealed'));
-      } catch (error) {
-        if (error instanceof KeyFileError) throw error;
-        return part;
-      }
+      const { text, error } = this.open(part);
+      const content = text !== undefined && isJsonForm(form) ? parsed(text) : text;
+      if (content !== undefined) return content;
+      sealed++;
+      reason ??= error;
+      onSealed();
+      return keyInfo(key).blankedInExports || form.startsWith('field:') ? '' : part;
     });
+    if (sealed > 0) this.log.error('[Store] 有内容在这台电脑上无法解密:', { key, sealed, reason });
+    return decoded;
   }
+}
 
-  /** Whether a part that belongs encrypted still lies open. */
-  needsEncoding(key: string, value: unknown): boolean {
-    let open = false;
-    mapSecretParts(key, value, (part, form) => {
-      open ||= !isSealed(part) && (isJsonForm(form) || (typeof part === 'string' && part !== ''));
-      return part;
-    });
-    return open && isAvailable(this.cipher);
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
   }
 }

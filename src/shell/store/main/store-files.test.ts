@@ -19,8 +19,14 @@ const plain = { encode: (_key: string, value: unknown) => value, decode: (_key: 
 const now = () => new Date(2025, 2, 7, 8, 5, 9, 42);
 
 let dir: string;
-const open = (codec = {}) =>
-  new StoreFiles({ dir, log, now, codec: { ...plain, needsEncoding: () => false, ...codec } });
+const open = (codec = {}) => new StoreFiles({ dir, log, now, codec: { ...plain, ...codec } });
+let saves = 0;
+/** A page gives keys another value, as if it had had none before. */
+const save = (store: StoreFiles, values: object, knownFailure = 0) => {
+  const changes = Object.entries(values).map(([key, to]) => ({ key, change: { to }, knownFailure }));
+  return store.save({ page: 'page', save: ++saves, changes });
+};
+const task = (id: string) => ({ id, text: id });
 /** A file that is there but cannot be read. A junction is a link that Windows lets everybody make. */
 const putUnreadable = (name: string) => symlinkSync(join(dir, name), join(dir, name), 'junction');
 /** `age` in seconds. */
@@ -40,61 +46,94 @@ afterEach(() => {
 });
 
 describe('saving', () => {
-  beforeEach(() => void vi.useFakeTimers());
+  beforeEach(() => {
+    vi.useFakeTimers();
+    saves = 0;
+  });
 
   test('saves within 150 ms become one write with the last value, and settle together', async () => {
     const store = open();
-    const first = store.save('tasks', 1);
+    const first = save(store, { userName: 'a' });
     vi.advanceTimersByTime(100);
-    const second = store.save('tasks', 2);
+    const second = save(store, { userName: 'b' });
     vi.advanceTimersByTime(49);
-    expect(store.readFromDisk('tasks')).toBeNull();
+    expect([store.readFromDisk('userName'), store.read('userName')]).toEqual([null, 'b']);
     vi.advanceTimersByTime(1);
-    expect(onDisk('tasks')).toBe(2);
+    expect(onDisk('userName')).toBe('b');
     expect(await Promise.all([first, second])).toEqual([{ ok: true }, { ok: true }]);
   });
 
   test('a change from the main process builds on what the page has just saved', async () => {
     const store = open();
-    void store.save('tasks', ['page']);
-    store.update('tasks', (tasks) => [...(tasks as string[]), 'agent']);
+    void save(store, { tasks: [task('page')] });
+    store.update('tasks', (tasks) => [...tasks!, task('agent') as never]);
     vi.runAllTimers();
-    expect(onDisk('tasks')).toEqual(['page', 'agent']);
+    expect(onDisk('tasks')).toEqual([task('page'), task('agent')]);
   });
 
   test('a deleted key stays deleted: no waiting save, no left-over journal brings it back', async () => {
     const store = open();
     put('tasks.json.journal', '["old"]');
-    const saved = store.save('tasks', 1);
+    const saved = save(store, { tasks: [] });
     store.remove('tasks');
     vi.runAllTimers();
     expect(await saved).toEqual({ ok: true });
     expect(open().loadAll().data).toEqual({});
   });
 
-  test('a value without a JSON form is refused and changes nothing', async () => {
+  test.each([undefined, () => {}, 'no list'])('%j is no value and changes nothing', (value) => {
     const store = open();
-    store.write('tasks', 1);
-    const saved = store.save('tasks', () => {});
-    vi.runAllTimers();
-    await expect(saved).rejects.toThrow();
-    expect(onDisk('tasks')).toBe(1);
+    store.write('tasks', [task('a')] as never);
+    expect(() => store.write('tasks', value as never)).toThrow(TypeError);
+    expect(onDisk('tasks')).toEqual([task('a')]);
+  });
+
+  test('values that were saved together reach the disk in their order, or not at all', async () => {
+    const store = open();
+    store.write('trash', []);
+    mkdirSync(join(dir, 'tasks.json'));
+    const heard: unknown[] = [];
+    store.pageSaves.add((key, value) => heard.push([key, value]));
+    const both = save(store, { trash: [{ id: 't', type: 'task', item: {} }], tasks: [] });
+    // Made before anybody can know that the one before it fails.
+    const later = save(store, { trash: [] });
+    vi.advanceTimersByTime(150);
+    await expect(both).rejects.toThrow('EISDIR');
+    await expect(later).rejects.toThrow('EISDIR');
+    await expect(save(store, { trash: ['after'] })).rejects.toThrow('EISDIR');
+    expect(onDisk('trash')).toEqual([]);
+    const knowing = save(store, { trash: ['knowing'] }, saves);
+    vi.advanceTimersByTime(150);
+    await knowing;
+    expect(onDisk('trash')).toEqual(['knowing']);
+  });
+
+  test('deleting and restoring at once keep their own order on the disk', () => {
+    const store = open();
+    const order: string[] = [];
+    store.updates.add(({ values }) => order.push(values.map(({ key }) => key).join()));
+    void save(store, { trash: [], tasks: [] });
+    void save(store, { tasks: [task('a')] });
+    void save(store, { tasks: [], trash: [] });
+    void save(store, { userName: 'a' });
+    vi.advanceTimersByTime(150);
+    expect(order).toEqual(['trash,tasks', 'tasks,trash', 'userName']);
   });
 });
 
 describe('loading everything', () => {
   test('holds what was saved a moment ago', () => {
     const store = open();
-    store.write('tasks', 'old');
-    void store.save('tasks', 'new');
-    expect(store.loadAll()).toEqual({ data: { tasks: 'new' }, corruptKeys: [] });
+    store.write('userName', 'old');
+    void save(store, { userName: 'new' });
+    expect(store.loadAll()).toEqual({ data: { userName: 'new' }, corruptKeys: [], sealed: {}, number: 2 });
   });
 
   test('a file that does not parse is set aside with its content, once', () => {
     put('diaries.json', '[{"content":');
     put('diaries.corrupt-20250307-080509-042', 'an earlier one');
     put('tasks.json', '[]');
-    expect(open().loadAll()).toEqual({ data: { tasks: [] }, corruptKeys: ['diaries'] });
+    expect(open().loadAll()).toMatchObject({ data: { tasks: [] }, corruptKeys: ['diaries'] });
     expect(readFileSync(join(dir, 'diaries.corrupt-20250307-080509-042-2'), 'utf8')).toBe('[{"content":');
     expect(open().loadAll().corruptKeys).toEqual([]);
   });
@@ -107,7 +146,7 @@ describe('loading everything', () => {
     putUnreadable('locked.json');
     expect(() => store.loadAll()).toThrow();
     rmSync(join(dir, 'locked.json'));
-    expect(store.loadAll()).toEqual({ data: { tasks: [] }, corruptKeys: ['diaries'] });
+    expect(store.loadAll()).toMatchObject({ data: { tasks: [] }, corruptKeys: ['diaries'] });
     expect(store.loadAll().corruptKeys).toEqual([]);
   });
 
@@ -118,31 +157,30 @@ describe('loading everything', () => {
   });
 
   test('a value that cannot be decrypted is reported, and not written over until it can', () => {
-    put('diaries.json', '"sealed"');
+    put('userName.json', '"sealed"');
     const decode = vi
       .fn(() => 'open')
       .mockImplementationOnce(() => {
         throw new Error('no key');
+      })
+      .mockImplementationOnce(() => {
+        throw new Error('no key');
       });
     const store = open({ decode });
-    expect(store.loadAll()).toEqual({ data: {}, corruptKeys: ['diaries'] });
-    expect(() => store.write('diaries', [])).toThrow('无法解密');
-    expect(onDisk('diaries')).toBe('sealed');
+    expect(store.loadAll()).toMatchObject({ data: {}, corruptKeys: ['userName'] });
+    expect(() => store.write('userName', '')).toThrow('无法解密');
+    expect(onDisk('userName')).toBe('sealed');
 
-    expect(store.loadAll()).toEqual({ data: { diaries: 'open' }, corruptKeys: [] });
-    store.write('diaries', []);
-    expect(onDisk('diaries')).toEqual([]);
+    expect(store.loadAll()).toMatchObject({ data: { userName: 'open' }, corruptKeys: [] });
+    store.write('userName', 'new');
+    expect(onDisk('userName')).toBe('new');
   });
 
   test('values found in plain text are encrypted on the disk', () => {
-    put('diaries.json', '"open"');
-    const store = open({
-      encode: () => 'sealed',
-      decode: () => 'open',
-      needsEncoding: (_key: string, value: unknown) => value === 'open',
-    });
-    expect(store.loadAll().data).toEqual({ diaries: 'open' });
-    expect(onDisk('diaries')).toBe('sealed');
+    put('userName.json', '"open"');
+    const store = open({ encode: () => 'sealed', decode: () => 'open' });
+    expect(store.loadAll().data).toEqual({ userName: 'open' });
+    expect(onDisk('userName')).toBe('sealed');
   });
 
   test('takes any file name for a key, and neither folders nor what macOS lays beside files', () => {
@@ -156,14 +194,14 @@ describe('loading everything', () => {
 });
 
 test('snapshots join what lies on the disk, and set aside what is damaged', () => {
-  put('tasks.json', '\uFEFF[1]');
+  put('tasks.json', `\uFEFF${JSON.stringify([null, task('a')])}`);
   put('diaries.json', '[{"content":');
   const store = open();
   const damaged: string[] = [];
   store.damaged.add((key) => damaged.push(key));
-  void store.save('userName', '小满');
+  void save(store, { userName: '小满' });
   const joined = store.joinStored(['tasks', 'diaries', 'userName', 'budgets'], { _version: '1' });
-  expect(JSON.parse(joined.toString())).toEqual({ tasks: [1], userName: '小满', _version: '1' });
+  expect(JSON.parse(joined.toString())).toEqual({ tasks: [null, task('a')], userName: '小满', _version: '1' });
   expect([damaged, store.keys().sort()]).toEqual([['diaries'], ['tasks', 'userName']]);
   expect(store.joinStored([]).toString()).toBe('{}');
 });

@@ -1,21 +1,17 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
-import { join } from 'node:path';
-import { fileStamp } from '../../../base/data/shared/dates';
 import { Listeners } from '../../../base/data/shared/listeners';
-import { errorMessage, type JsonRecord } from '../../../base/data/shared/objects';
-import { moveFileSync, removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
-import { readBusyFile } from '../../../base/files/main/busy';
-import { isMacCompanion, isValidStoreKey } from '../../../base/files/main/paths';
+import { deepFreeze, type JsonRecord } from '../../../base/data/shared/objects';
+import { isValidStoreKey } from '../../../base/files/main/paths';
 import type { Log } from '../../log/main/log';
+import { compare } from '../shared/changes';
+import { seenPart } from '../shared/forms';
+import { keyInfo, partsOfKey, type StoreKey, type StoreValue } from '../shared/keys';
+import type { LoadedData, NumberedValue, PageSave, StoreUpdate, UpdateStep } from '../shared/updates';
+import { DataFiles } from './data-files';
+import { DiskValues, LockedError } from './disk-values';
+import { PageSaves } from './page-saves';
+import type { StoreCodec, StoredValue } from './stored-value';
 
-/** Encrypts the sensitive parts of a value on its way to the disk and back. */
-export interface StoreCodec {
-  encode(key: string, value: unknown): unknown;
-  /** Throws when the value cannot be read in this run. */
-  decode(key: string, value: unknown): unknown;
-  /** Whether a part that belongs encrypted still lies open. */
-  needsEncoding(key: string, value: unknown): boolean;
-}
+export type { StoreCodec };
 
 export interface StoreFilesOptions {
   dir: string;
@@ -24,92 +20,130 @@ export interface StoreFilesOptions {
   now?: () => Date;
 }
 
-export interface LoadedData {
-  data: Record<string, unknown>;
-  /** Keys whose value could not be read; what was in them is kept on the disk. */
-  corruptKeys: string[];
-}
+type ValueOf<K extends string> = K extends StoreKey ? StoreValue<K> : unknown;
 
-interface Batch {
-  value: unknown;
-  timer: NodeJS.Timeout;
-  waiters: { resolve(answer: { ok: true }): void; reject(error: unknown): void }[];
-}
-
-/** Saves of one key within this time become one write. */
-const COALESCE_MS = 150;
+/** Longer changes are not sent to the pages: they read the value anew. */
+const LONG_CHANGE = 100_000; // characters
+const SLICE_MS = 4;
 
 /**
- * The files of the data folder, one JSON value for each key, and the only code that touches them.
- * Every operation but the waiting of `save` is synchronous, so none sees another half done.
+ * The data folder: one value for each key, the same for all pages and for the main process's own code. Everybody gets
+ * the values themselves, frozen: copy one to change it. Every operation but the waiting of `save` is synchronous, so
+ * none sees another half done.
  */
 export class StoreFiles {
-  private readonly batches = new Map<string, Batch>();
-  /** Keys whose file could not be decrypted the last time: writing them would destroy it. */
-  private readonly unreadable = new Set<string>();
-  /** Hears what pages save, at once: the disk has it a moment later. */
-  readonly pageSaves = new Listeners<[key: string, value: unknown]>((error) => this.reportListener(error));
+  /** Hears what pages save, at once: the disk has it a moment later. When that fails, it hears the former value again. */
+  readonly pageSaves: Listeners<[key: string, value: unknown]>;
+  /** Hears what has reached the disk, for the pages. */
+  readonly updates: Listeners<[update: StoreUpdate]>;
   /** Hears each key whose damaged file is set aside, when that happens. */
-  readonly damaged = new Listeners<[key: string]>((error) => this.reportListener(error));
-  /** Every key's value for the next `loadAll`; void after any change. */
-  private ahead: LoadedData['data'] | null = null;
-  /** Keys that could not be read since the last `loadAll` came to its end: a file is set aside only once. */
-  private readonly corrupt = new Set<string>();
-  private readonly dir: string;
+  readonly damaged: Listeners<[key: string]>;
+  private readonly files: DataFiles;
+  private readonly disk: DiskValues;
+  private readonly waiting: PageSaves;
   private readonly log: Log;
-  private readonly codec: StoreCodec;
-  private readonly now: () => Date;
+  private number = 0;
+  /** Keys of those that pages only read when they need them. */
+  private readonly readByPages = new Set<string>();
 
   constructor({ dir, log, codec, now = () => new Date() }: StoreFilesOptions) {
-    this.dir = dir;
     this.log = log;
-    this.codec = codec;
-    this.now = now;
-    mkdirSync(dir, { recursive: true });
-    this.recoverJournals();
+    const report = (error: unknown): void => log.warn('[Store] 被吞掉的异常:', error);
+    this.pageSaves = new Listeners(report);
+    this.updates = new Listeners(report);
+    this.files = new DataFiles(dir, log, now);
+    this.disk = new DiskValues(this.files, codec, log);
+    this.waiting = new PageSaves(
+      this.disk,
+      (key) => this.pageSaves.emit(key, this.newest(key)),
+      (values) => this.tell(values),
+    );
+    this.damaged = this.disk.damaged;
+    this.disk.replaced.add((key) => this.tell([{ key, steps: [{}] }]));
+  }
+  /** Takes a save of a page; settles once it is on the disk. */
+  async save(save: PageSave): Promise<{ ok: true }> {
+    for (const { key } of save.changes) this.readByPages.add(checked(key));
+    return this.waiting.add(save);
   }
 
-  /** Writes a value a moment later, together with what else is saved under the key; settles once it is on the disk. */
-  save(key: string, value: unknown): Promise<{ ok: true }> {
-    this.pageSaves.emit(key, value);
-    return new Promise((resolve, reject) => {
-      const open = this.batches.get(key);
-      const batch = open ?? { value, timer: setTimeout(() => this.issue(key), COALESCE_MS), waiters: [] };
-      batch.value = value;
-      batch.waiters.push({ resolve, reject });
-      this.batches.set(key, batch);
-    });
+  /** The newest value of a key, saves that still wait included; null without one. Throws when the file cannot be read. */
+  read<K extends string>(key: K): ValueOf<K> | null {
+    return this.newest(checked(key)) as ValueOf<K> | null;
   }
 
-  /** The value of a key, saves that still wait included; null without one. Throws when the file cannot be read. */
-  read(key: string): unknown {
-    this.issue(key);
-    return this.readFromDisk(key);
+  private newest(key: string): unknown {
+    return deepFreeze(this.waiting.newest(key).seen ?? null);
+  }
+
+  /** Whether a key is without a value because its file turned out to be damaged in this run. */
+  isLost(key: string): boolean {
+    return this.read(key) === null && this.disk.lost.has(key);
   }
 
   /** The value as it is on the disk now. */
   readFromDisk(key: string): unknown {
-    const path = this.path(key);
-    return existsSync(path) ? this.codec.decode(key, JSON.parse(readText(path))) : null;
+    return this.disk.get(checked(key)).seen ?? null;
+  }
+
+  /** Changes a value on top of the newest one, so that neither a page's change nor the caller's is lost. null removes it. */
+  update<K extends string>(key: K, change: (value: ValueOf<K> | null) => ValueOf<K> | null): void {
+    this.waiting.settle(checked(key));
+    const before = this.disk.get(key);
+    const content: unknown = change(deepFreeze(before.seen ?? null) as ValueOf<K> | null);
+    const parts = partsOfKey(key);
+    const { value, change: made } = compare(before.seen, content ?? undefined, parts);
+    if (value === undefined && content !== null) throw new TypeError('该数据无法保存为 JSON');
+    if (!made) return;
+    const { form } = keyInfo(key);
+    const seen = form && value !== undefined ? seenPart(form, value) : value;
+    if (seen === undefined && value !== undefined) throw new TypeError(`No value of ${key}`);
+    this.disk.put(key, before.with(value, seen));
+    const heard = seen === value ? made : compare(before.seen, seen, parts).change;
+    if (heard) this.tell([{ key, steps: [{ change: heard }] }]);
+  }
+
+  /** Gives a key another value. */
+  write<K extends string>(key: K, value: ValueOf<K>): void {
+    this.update(key, () => value);
+  }
+
+  /** Removes a key for good: neither a waiting save nor a left-over journal brings it back. */
+  remove(key: string): void {
+    this.waiting.settle(checked(key));
+    this.disk.remove(key);
+    this.tell([{ key, steps: [{ change: { gone: true } }] }]);
+  }
+
+  /** Writes every waiting save now. */
+  flush(): void {
+    this.waiting.settleAll();
   }
 
   /**
-   * All that is stored under a key, with the elements that reach no feature, for exports and their like. Private
-   * records that cannot be decrypted here keep their encrypted text. null without a value.
+   * All that is stored under a key, with what reaches no feature, for exports and their like; not to be changed.
+   * Private records that cannot be decrypted here keep their encrypted text. null without a value.
    */
   readWhole(key: string): unknown {
-    return this.read(key);
+    return this.waiting.newest(checked(key)).whole ?? null;
   }
 
   /** Puts a value in the place of all that is stored under a key. Its parts may be encrypted already, as in a backup. */
-  replaceWhole(key: string, value: unknown): void {
-    this.write(key, value);
+  replaceWhole(key: string, content: unknown): void {
+    if (content === null) {
+      this.remove(key);
+      return;
+    }
+    this.waiting.settle(checked(key));
+    this.disk.replace(key, content);
+    const { seen } = this.disk.get(key);
+    this.tell([{ key, steps: [{ change: seen === undefined ? { gone: true } : { to: seen } }] }]);
   }
 
   /** Every key that has a file. */
   keys(): string[] {
     this.flush();
-    return this.names().map((name) => name.slice(0, -'.json'.length));
+    return this.files.keys();
   }
 
   /**
@@ -131,48 +165,21 @@ export class StoreFiles {
   }
 
   private storedJson(key: string): Buffer | null {
-    this.issue(key);
-    const path = this.path(key);
-    if (!existsSync(path)) return null;
-    const text = readText(path);
+    this.waiting.settle(checked(key));
     try {
-      JSON.parse(text);
-      return Buffer.from(text);
+      const value = this.disk.get(key);
+      return value.whole === undefined ? null : value.json;
     } catch (error) {
-      this.setAside(key, error);
-      return null;
+      // Nobody needs to decrypt what a snapshot holds.
+      if (error instanceof LockedError) return Buffer.from(JSON.stringify(JSON.parse(this.files.read(key))));
+      throw error;
     }
-  }
-
-  /** Writes at once. What pages have saved before is on the disk first, and overwritten. */
-  write(key: string, value: unknown): void {
-    this.issue(key);
-    this.writeNow(key, value);
-  }
-
-  /** Changes a value on top of the newest one, so that neither the page's nor the caller's change is lost. */
-  update(key: string, change: (value: unknown) => unknown): void {
-    this.write(key, change(this.read(key)));
-  }
-
-  /** Removes a key for good: neither a waiting save nor a left-over journal brings it back. */
-  remove(key: string): void {
-    this.issue(key);
-    this.ahead = null;
-    removeFileSync(this.journal(key));
-    removeFileSync(this.path(key));
-    this.unreadable.delete(key);
-  }
-
-  /** Writes every waiting save now. */
-  flush(): void {
-    for (const key of [...this.batches.keys()]) this.issue(key);
   }
 
   /** Uses the time until the first page asks for its data: the browser takes longer to start than they to be read. */
   readAhead(): void {
     try {
-      this.ahead = this.readAll();
+      for (const key of this.startKeys()) this.lookAt(key);
     } catch (error) {
       this.log.warn('[Store] 预读失败:', error);
     }
@@ -181,142 +188,68 @@ export class StoreFiles {
   /** Every key's value. A file that does not parse is set aside; one that cannot be read makes all of it fail. */
   loadAll(): LoadedData {
     this.flush();
-    const data = this.ahead ?? this.readAll();
-    const corruptKeys = [...this.corrupt];
-    this.ahead = null;
-    this.corrupt.clear();
-    return { data, corruptKeys };
-  }
-
-  private readAll(): LoadedData['data'] {
     // Without a prototype, a key named "__proto__" is a key like any other.
     const data: LoadedData['data'] = Object.create(null);
-    for (const name of this.names()) {
-      const key = name.slice(0, -'.json'.length);
-      const text = readText(join(this.dir, name));
-      try {
-        data[key] = this.parse(key, text);
-        this.unreadable.delete(key);
-      } catch (error) {
-        this.corrupt.add(key);
-        if (error instanceof SyntaxError) this.setAside(key, error);
-        else this.lock(key, error);
-      }
+    const sealed: LoadedData['sealed'] = Object.create(null);
+    const locked: string[] = [];
+    for (const key of this.startKeys()) {
+      const value = this.lookAt(key);
+      if (!value) locked.push(key);
+      else if (value.seen !== undefined) data[key] = value.seen;
+      if (value?.sealed) sealed[key] = value.sealed;
     }
-    return data;
+    const corruptKeys = [...this.disk.corrupt, ...locked];
+    this.disk.corrupt.clear();
+    return { data, sealed, corruptKeys, number: this.number };
   }
 
-  private names(): string[] {
-    return readdirSync(this.dir, { withFileTypes: true })
-      .filter((entry) => entry.name.endsWith('.json') && !isMacCompanion(entry.name) && !entry.isDirectory())
-      .map(({ name }) => name);
+  private startKeys(): string[] {
+    return this.files.keys().filter((key) => !keyInfo(key).onDemand);
   }
 
-  private parse(key: string, text: string): unknown {
-    const stored: unknown = JSON.parse(text);
-    if (this.codec.needsEncoding(key, stored)) this.encodeStored(key, stored);
-    return this.codec.decode(key, stored);
-  }
-
-  /** Values written before their key was protected are encrypted once they are found. */
-  private encodeStored(key: string, value: unknown): void {
+  /** null when it cannot be decrypted in this run. */
+  private lookAt(key: string): StoredValue | null {
     try {
-      this.writeNow(key, value);
-      this.log.info('[Store] 明文敏感值已加密迁移:', key);
+      return this.disk.get(key);
     } catch (error) {
-      this.log.warn('[Store] 加密迁移写回失败（下次启动重试）:', { key, error });
+      if (error instanceof LockedError) return null;
+      throw error;
     }
   }
 
-  private setAside(key: string, error: unknown): void {
-    this.log.error('[Store] store-load-all 解析失败:', { key, error });
-    const now = this.now();
-    const base = `${key}.corrupt-${fileStamp(now)}-${String(now.getMilliseconds()).padStart(3, '0')}`;
-    const names = [base, ...Array.from({ length: 98 }, (_, i) => `${base}-${i + 2}`)];
-    const free = names.find((name) => !existsSync(join(this.dir, name)));
-    if (!free) return;
-    try {
-      moveFileSync(join(this.dir, `${key}.json`), join(this.dir, free));
-      this.log.info('[Store] 损坏文件已隔离为:', free);
-      this.damaged.emit(key);
-    } catch (failure) {
-      this.log.error('[Store] 损坏文件隔离失败:', { key, error: failure });
-    }
+  /** A key's value for a page, which from now on hears of its changes. */
+  readForPage(key: string): NumberedValue {
+    this.waiting.settle(checked(key));
+    this.readByPages.add(key);
+    return { value: this.disk.get(key).seen, number: this.number };
   }
 
-  private reportListener(error: unknown): void {
-    this.log.warn('[Store] 被吞掉的异常:', error);
+  /** Makes ready what the first change of each long list needs, in slices that leave the process free. */
+  prepareChanges(): void {
+    const steps = this.disk.prepare();
+    const work = (): void => {
+      const end = performance.now() + SLICE_MS;
+      while (performance.now() < end) if (steps.next().done) return;
+      setTimeout(work).unref();
+    };
+    work();
   }
 
-  private lock(key: string, error: unknown): void {
-    this.unreadable.add(key);
-    this.log.error('[Store] store-load-all 解密失败:', { key, error });
-  }
-
-  /** Writes the open batch of a key, if there is one. */
-  private issue(key: string): void {
-    const batch = this.batches.get(key);
-    if (!batch) return;
-    clearTimeout(batch.timer);
-    this.batches.delete(key);
-    try {
-      this.writeNow(key, batch.value);
-      for (const waiter of batch.waiters) waiter.resolve({ ok: true });
-    } catch (error) {
-      for (const waiter of batch.waiters) waiter.reject(error);
-    }
-  }
-
-  private writeNow(key: string, value: unknown): void {
-    if (this.unreadable.has(key)) throw new Error('该数据暂时无法解密，为保护原文件已停止写入');
-    const text = JSON.stringify(this.codec.encode(key, value));
-    if (text === undefined) throw new TypeError('该数据无法保存为 JSON');
-    this.ahead = null;
-    replaceFileSync(this.path(key), text, this.journal(key));
-  }
-
-  private path(key: string): string {
-    if (!isValidStoreKey(key)) throw new Error('非法的存储键名');
-    return join(this.dir, `${key}.json`);
-  }
-
-  private journal(key: string): string {
-    return `${this.path(key)}.journal`;
-  }
-
-  /** A journal that is newer than its target, or has none, was cut off before the last step of its write. */
-  private recoverJournals(): void {
-    for (const name of readdirSync(this.dir)) {
-      if (!name.endsWith('.journal')) continue;
-      const journal = join(this.dir, name);
-      const target = journal.slice(0, -'.journal'.length);
-      try {
-        const wanted = !existsSync(target) || statSync(journal).mtimeMs > statSync(target).mtimeMs;
-        if (!wanted || !parses(readFileSync(journal, 'utf8'))) removeFileSync(journal);
-        else {
-          moveFileSync(journal, target);
-          this.log.info('[Store] journal 比正式文件新，已恢复数据:', name);
-        }
-      } catch (error) {
-        // Whatever failed, a newer journal is kept for the next start.
-        this.log.warn('[Store] journal 恢复失败:', { name, error: errorMessage(error) });
-      }
-    }
+  private tell(values: StoreUpdate['values']): void {
+    const heard = values.filter(({ key }) => !keyInfo(key).onDemand || this.readByPages.has(key));
+    if (heard.length === 0) return;
+    this.updates.emit({
+      number: ++this.number,
+      values: heard.map(({ key, steps }) => ({ key, steps: steps.map(withoutLongChange) })),
+    });
   }
 }
 
-/** Editors on Windows begin their files with a byte-order mark, which is no JSON. */
-function readText(path: string): string {
-  return readBusyFile(path)
-    .toString()
-    .replace(/^\uFEFF/, '');
+function withoutLongChange({ change, ...step }: UpdateStep): UpdateStep {
+  return change && JSON.stringify(change).length < LONG_CHANGE ? { ...step, change } : step;
 }
 
-function parses(text: string): boolean {
-  try {
-    JSON.parse(text);
-    return true;
-  } catch {
-    return false;
-  }
+function checked(key: string): string {
+  if (!isValidStoreKey(key)) throw new Error('非法的存储键名');
+  return key;
 }

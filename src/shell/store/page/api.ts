@@ -1,26 +1,36 @@
-import type { SessionStoreKey, StoreKey, StoreValue } from '../shared/keys';
+import type { LoadedKey, OnDemandKey, StoreKey, StoreValue } from '../shared/keys';
 
-type AnyKey = StoreKey | SessionStoreKey;
+type AnyKey = StoreKey | OnDemandKey;
 type ValueOf<K extends AnyKey> = K extends StoreKey ? StoreValue<K> : unknown;
+/** undefined: nothing was written, the page shows the old values again. */
+type Written = Promise<{ ok: true } | undefined>;
 
-/** The pages' data: all keys in memory, every change written through to the disk. */
+/** The data, the same for all pages and the main process. Whatever changes them, everybody hears of it. */
 export interface StoreApi {
-  /** The cached value itself: copy it before changing it. */
-  load<K extends StoreKey>(key: K): StoreValue<K> | undefined;
-  load<K extends StoreKey, Fallback>(key: K, fallback: Fallback): StoreValue<K> | Fallback;
-  load<T>(key: SessionStoreKey, fallback: T): T;
-  /** Caches a copy and calls the listeners before it returns. undefined: not written, the cache holds the old value again. */
-  save<K extends AnyKey>(key: K, value: ValueOf<K>): Promise<{ ok: true } | undefined>;
+  /** The value itself: copy it before changing it. */
+  load<K extends LoadedKey>(key: K): StoreValue<K> | undefined;
+  load<K extends LoadedKey, Fallback>(key: K, fallback: Fallback): StoreValue<K> | Fallback;
+  /** A value that pages don't have from the start. From then on its changes are heard, too. */
+  read<K extends OnDemandKey>(key: K): Promise<ValueOf<K> | undefined>;
+  /**
+   * Shows a copy and calls the listeners before it returns. What reaches the disk is what the copy changes in the
+   * value that the page had.
+   */
+  save<K extends AnyKey>(key: K, value: ValueOf<K>): Written;
+  /** Several values at once: written in this order, and taken back together when one fails. */
+  save(values: { [K in StoreKey]?: StoreValue<K> }): Written;
   /** Called before the listeners of the key. */
   on(key: '*', listener: (key: string, value: unknown) => void): () => void;
-  /** Also after outside changes and rollbacks; undefined: the key was removed. */
+  /** Called for each value that differs from the one before, whoever changed it; undefined: the key was removed. */
   on<K extends AnyKey>(key: K, listener: (value: ValueOf<K> | undefined) => void): () => void;
   /** Removes key and file, calls no listener. undefined: the file is still there. */
-  invalidate(key: AnyKey): Promise<{ ok: true } | undefined>;
+  invalidate(key: AnyKey): Written;
   /** Rejects when the data could not be read: then no feature starts and nothing is written. */
   preload(): Promise<void>;
   /** Keys set aside at this start. */
   getLoadCorruptKeys(): string[];
+  /** How many parts of a value cannot be decrypted on this computer. Private records among them are kept, and shown nowhere. */
+  countSealed(key: StoreKey): number;
 }
 
 declare module '../../modules/page/modules' {

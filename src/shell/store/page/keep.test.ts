@@ -11,7 +11,7 @@ test('a change shows at once; what follows from it waits for the disk, and its c
   const reward = vi.fn();
   const addTask = (id: string): string => {
     void keep({ tasks: [{ id }] as never }, reward);
-    void keep({ stickyFolders: [] });
+    void keep({ stickyFolders: [{ id }] as never });
     return id;
   };
   const outer = keeping(() => keeping(() => addTask('a')));

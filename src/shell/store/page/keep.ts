@@ -1,28 +1,21 @@
 import { followUp } from '../../modules/page/modules';
-import type { StoreKey, StoreValue } from '../shared/keys';
+import type { LoadedKey, StoreValue } from '../shared/keys';
 import { Store } from './store';
 
-export type Changes = { [K in StoreKey]?: StoreValue<K> };
+export type Changes = { [K in LoadedKey]?: StoreValue<K> };
 
 /** What the change that is running has kept so far. */
 let running: Promise<boolean>[] | undefined;
 
 /**
- * Saves what a record function has changed. The pages show it at once; it goes back, and the Store tells the user, when
- * it can't be written. Whatever is earned by it, and whoever else is told, waits in `then` for the disk.
+ * Saves what a record function has changed, in the order of the fields. The pages show it at once; it goes back, and the
+ * Store tells the user, when it can't be written. Whatever is earned by it, and whoever else is told, waits in `then`
+ * for the disk.
  */
 export function keep(changes: Changes, then?: () => void): Promise<boolean> {
-  const entries = (Object.entries(changes) as [StoreKey, never][]).map(
-    ([key, value]) => [key, value, Store.load(key)] as const,
-  );
-  const kept = Promise.all(entries.map(([key, value]) => Store.save(key, value))).then((answers) => {
-    const isWritten = answers.every(Boolean);
-    if (isWritten && then) followUp(then);
-    // One part without the other would be half a change.
-    if (!isWritten)
-      for (const [index, [key, , before]] of entries.entries())
-        if (answers[index]) void (before === undefined ? Store.invalidate(key) : Store.save(key, before as never));
-    return isWritten;
+  const kept = Store.save(changes).then((answer) => {
+    if (answer && then) followUp(then);
+    return answer !== undefined;
   });
   running?.push(kept);
   return kept;

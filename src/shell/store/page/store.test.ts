@@ -4,27 +4,35 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 const main = vi.hoisted(() => {
   const disk = new Map<string, unknown>();
   const calls: string[] = [];
-  const state = { refusal: '', failedLoads: 0, corruptKeys: [] as string[], update: (_change: { key: string }) => {} };
-  const answers: Record<string, (key: string, value: unknown) => unknown> = {
+  const state = {
+    refusal: '',
+    failedLoads: 0,
+    corruptKeys: [] as string[],
+    number: 0,
+    update: (_update: StoreUpdate) => {},
+  };
+  const answers: Record<string, (question: never) => unknown> = {
     'store-load-all': () => {
       if (state.failedLoads-- > 0) throw new Error('EBUSY');
-      return { data: Object.fromEntries(disk), corruptKeys: state.corruptKeys, usesKeyFile: false };
+      const data = Object.fromEntries(disk);
+      return { data, number: state.number, corruptKeys: state.corruptKeys, sealed: { diaries: 2 }, usesKeyFile: false };
     },
-    'store-load': (key) => (disk.has(key) ? disk.get(key) : null),
-    'store-save': (key, value) => {
+    'store-read': (key: string) => {
       if (state.refusal) throw new Error(state.refusal);
-      disk.set(key, value);
-      return { ok: true };
+      return { value: disk.get(key), number: state.number };
     },
-    'store-delete': (key) => {
-      disk.delete(key);
+    'store-save': ({ page, save, changes }: PageSave) => {
+      calls.push(JSON.stringify(changes.map(({ key, change }) => [key, change])));
+      if (state.refusal) throw new Error(state.refusal);
+      for (const { key, change } of changes) {
+        if ('gone' in change) disk.delete(key);
+        else disk.set(key, (change as { to: unknown }).to);
+      }
+      state.update({ number: ++state.number, values: changes.map(({ key }) => ({ key, steps: [{ page, save }] })) });
       return { ok: true };
     },
   };
-  const invoke = async (channel: string, key: string, value: unknown): Promise<unknown> => {
-    calls.push(`${channel} ${key}`);
-    return answers[channel]!(key, value);
-  };
+  const invoke = async (channel: string, question: unknown): Promise<unknown> => answers[channel]!(question as never);
   const on = (_channel: string, listener: typeof state.update) => {
     state.update = listener;
   };
@@ -33,6 +41,7 @@ const main = vi.hoisted(() => {
 });
 
 import { modules } from '../../modules/page/modules';
+import type { PageSave, StoreUpdate } from '../shared/updates';
 import { Store } from './store';
 
 const showToast = vi.fn();
@@ -82,7 +91,11 @@ describe('saving', () => {
     const deleted = Store.invalidate('userName');
     const last = Store.save('userName', '4');
     expect(await Promise.all([...saves, deleted, last])).toEqual(Array(5).fill({ ok: true }));
-    expect(main.calls).toEqual(['store-save userName', 'store-delete userName', 'store-save userName']);
+    expect(main.calls).toEqual([
+      '[["userName",{"to":"3"}]]',
+      '[["userName",{"gone":true}]]',
+      '[["userName",{"to":"4"}]]',
+    ]);
     expect(main.disk.get('userName')).toBe('4');
   });
 
@@ -100,18 +113,16 @@ describe('saving', () => {
   });
 });
 
-describe('changes from the main process', () => {
-  test.each([
-    ['a new value', '新', '新'],
-    ['a removed file', null, 'default'],
-    ['a file that cannot be read just now', undefined, '旧'],
-  ])('%s', async (_name, stored, shown) => {
-    await Store.save('userName', '旧');
-    main.disk.set('userName', stored);
-    main.update({ key: 'userName' });
-    await vi.advanceTimersByTimeAsync(0);
-    expect(Store.load('userName', 'default')).toBe(shown);
-  });
+test('a value that pages read on demand is known from then on, and its changes are heard', async () => {
+  const runs = [{ id: 'run_1', jobId: 'a' }] as never[];
+  main.disk.set('cronRuns', runs);
+  const heard = vi.fn();
+  const stop = Store.on('cronRuns', heard);
+  expect(await Store.read('cronRuns')).toEqual(runs);
+  main.update({ number: ++main.number, values: [{ key: 'cronRuns', steps: [{ change: { to: [] } }] }] });
+  expect(await Store.read('cronRuns')).toEqual([]);
+  expect(heard.mock.lastCall).toEqual([[]]);
+  stop();
 });
 
 test('a failed load is tried again, and is never taken for an empty folder', async () => {

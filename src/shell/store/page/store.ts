@@ -1,12 +1,15 @@
+import { randomText } from '../../../base/data/shared/ids';
 import { Listeners } from '../../../base/data/shared/listeners';
-import { errorMessage, isRecord } from '../../../base/data/shared/objects';
+import { errorMessage } from '../../../base/data/shared/objects';
 import { bridge } from '../../bridge/page/bridge';
 import type { InvokeChannels } from '../../bridge/shared/channels';
 import type { PageBridge } from '../../bridge/shared/page-bridge';
 import { modules, publish } from '../../modules/page/modules';
 import type { StoreApi } from './api';
+import type { EarlyData } from './early-data';
 import { keyNames } from './key-names';
 import { migrateEarlierData } from './migration';
+import { PageValues, type StoreLine } from './page-values';
 
 const ERROR_NOTICE_PAUSE_MS = 5000;
 const CORRUPT_NOTICE_DELAY_MS = 1200;
@@ -14,79 +17,41 @@ const LOAD_TRIES = 3;
 
 type Written = Promise<{ ok: true } | undefined>;
 
-const cache = new Map<string, unknown>();
 const reportListener = (error: unknown): void => console.warn('[store] 被吞掉的异常:', error);
 const keyListeners = new Map<string, Listeners<[unknown]>>();
 const allListeners = new Listeners<[string, unknown]>(reportListener);
 const corruptKeys: string[] = [];
+let sealedParts: Record<string, number> = {};
 let errorNoticeShown = false;
 let detached = false;
 let keyFileInUse = false;
 
-function notify(key: string, value?: unknown): void {
+const line: StoreLine = {
+  // Without a main process, or once it must hear nothing more, changes stay in the page.
+  send: async (save) => (detached ? undefined : bridge?.ipc.invoke('store-save', save)),
+  read: async (key) => (await bridge?.ipc.invoke('store-read', key)) ?? { number: 0, value: undefined },
+};
+const values = new PageValues(randomText(12), line, notify);
+
+function notify(key: string, value: unknown): void {
   allListeners.emit(key, value);
   keyListeners.get(key)?.emit(value);
 }
 
-/** A copy as it will come back from the disk; a value that has no JSON form is handed on as it is, and refused there. */
-function snapshotOf(value: unknown, cached: unknown): unknown {
+const save = ((first: string | Record<string, unknown>, value: unknown): Written => {
+  const contents = typeof first === 'string' ? { [first]: value } : first;
+  return written(contents, () => values.save(contents));
+}) as StoreApi['save'];
+
+async function written(contents: object, send: () => Promise<void>): Written {
   try {
-    if (Array.isArray(value) && Array.isArray(cached)) {
-      // Of thousands of records one has changed: the others are in the cache already.
-      const known = new Set(cached.filter(isRecord));
-      return value.map((item) => (known.has(item) ? item : JSON.parse(JSON.stringify([item]))[0]));
-    }
-    const text = JSON.stringify(value);
-    return text === undefined ? value : JSON.parse(text);
-  } catch {
-    return value;
+    await send();
+    return bridge && !detached ? { ok: true } : undefined;
+  } catch (error) {
+    console.error('Store.save 磁盘写入失败:', Object.keys(contents).join('、'), error);
+    showDiskError(error);
+    return undefined;
   }
-}
-
-interface Message {
-  value: unknown;
-  answer: Promise<{ ok: true }>;
-}
-const outgoing = new Map<string, Message>();
-
-/** Saves of one key within one event leave as one message, which carries the last value. */
-function send({ ipc }: PageBridge, key: string, value: unknown): Promise<{ ok: true }> {
-  const open = outgoing.get(key);
-  if (open) {
-    open.value = value;
-    return open.answer;
-  }
-  const message: Message = {
-    value,
-    answer: Promise.resolve().then(() => {
-      if (outgoing.get(key) === message) outgoing.delete(key);
-      return ipc.invoke('store-save', key, message.value);
-    }),
-  };
-  outgoing.set(key, message);
-  return message.answer;
-}
-
-function save(key: string, value: unknown): Written {
-  const had = cache.has(key);
-  const previous = cache.get(key);
-  const snapshot = snapshotOf(value, previous);
-  cache.set(key, snapshot);
-  const written =
-    bridge && !detached
-      ? send(bridge, key, snapshot).catch((error) => {
-          console.error('Store.save 磁盘写入失败:', key, error);
-          if (cache.get(key) === snapshot) {
-            if (had) cache.set(key, previous);
-            else cache.delete(key);
-            notify(key, previous);
-          }
-          showDiskError(error);
-          return undefined;
-        })
-      : Promise.resolve(undefined);
-  notify(key, snapshot);
-  return written;
 }
 
 function showDiskError(error: unknown): void {
@@ -99,40 +64,36 @@ function showDiskError(error: unknown): void {
 }
 
 async function invalidate(key: string): Written {
-  cache.delete(key);
-  if (!bridge || detached) return undefined;
   try {
-    // After the saves that came before it, and no later save may join those.
-    outgoing.delete(key);
-    await Promise.resolve();
-    return await bridge.ipc.invoke('store-delete', key);
+    await values.remove(key);
+    return bridge && !detached ? { ok: true } : undefined;
   } catch (error) {
     console.error('Store.invalidate 磁盘删除失败:', key, error);
     return undefined;
   }
 }
 
-async function preload(): Promise<void> {
-  if (!bridge) return;
-  const { ipc } = bridge;
-  const { data, corruptKeys: reported, usesKeyFile } = await loadAll(bridge);
-  keyFileInUse = usesKeyFile;
-  announceCorruptKeys(reported);
-  for (const [key, value] of Object.entries(data)) cache.set(key, value);
-  await migrateEarlierData(Object.keys(data), (key, value) => {
-    cache.set(key, value);
-    return ipc.invoke('store-save', key, value);
-  });
-}
-
 type AllData = ReturnType<InvokeChannels['store-load-all']>;
 
 /** What `early-data.ts` asked for; good once. */
 function takeEarlyData(): Promise<AllData> | undefined {
-  const scope = globalThis as { lorwenEarlyData?: Promise<AllData> };
-  const { lorwenEarlyData } = scope;
+  const scope = globalThis as { lorwenEarlyData?: EarlyData };
+  const { lorwenEarlyData: early } = scope;
   delete scope.lorwenEarlyData;
-  return lorwenEarlyData;
+  for (const update of early?.updates ?? []) values.hear(update);
+  early?.stopListening();
+  return early?.answer;
+}
+
+async function preload(): Promise<void> {
+  if (!bridge) return;
+  values.expectData();
+  const loaded = await loadAll(bridge);
+  keyFileInUse = loaded.usesKeyFile;
+  sealedParts = loaded.sealed;
+  announceCorruptKeys(loaded.corruptKeys);
+  values.fill(loaded);
+  await migrateEarlierData(Object.keys(loaded.data), (key, value) => values.save({ [key]: value }));
 }
 
 async function loadAll({ ipc }: PageBridge): Promise<AllData> {
@@ -155,21 +116,6 @@ function announceCorruptKeys(reported: string[]): void {
   setTimeout(() => modules.showToast?.(notice, 'error', 10_000), CORRUPT_NOTICE_DELAY_MS);
 }
 
-/** Follows a change that the main process made to a file. */
-async function reload(key: string): Promise<void> {
-  if (!bridge || !key) return;
-  try {
-    const value = await bridge.ipc.invoke('store-load', key);
-    // Unreadable just now: with an empty cache the next save would write defaults over it.
-    if (value === undefined) return;
-    if (value === null) cache.delete(key);
-    else cache.set(key, value);
-    notify(key, value ?? undefined);
-  } catch (error) {
-    console.warn('[Store] 外部更新重载失败:', key, error);
-  }
-}
-
 function on(key: string, listener: (...args: never[]) => void): () => void {
   if (key === '*') return allListeners.add(listener as (key: string, value: unknown) => void);
   const listeners = keyListeners.get(key) ?? new Listeners(reportListener);
@@ -190,15 +136,17 @@ export function usesKeyFile(): boolean {
   return keyFileInUse;
 }
 
-bridge?.ipc.on('store-external-update', ({ key }) => void reload(key));
+bridge?.ipc.on('store-external-update', (update) => values.hear(update));
 
 export const Store = {
-  load: (key: string, fallback?: unknown) => (cache.has(key) ? cache.get(key) : fallback),
+  load: (key: string, fallback?: unknown) => values.load(key) ?? fallback,
+  read: (key: string) => values.read(key),
   save,
   invalidate,
   preload,
   on,
   getLoadCorruptKeys: () => [...corruptKeys],
+  countSealed: (key: string) => sealedParts[key] ?? 0,
 } as StoreApi;
 
 publish('Store', Store);

@@ -1,3 +1,6 @@
+import type { Parts } from './changes';
+import type { Form, FormOf } from './forms';
+import { joinedInstructions } from './instructions';
 import type {
   AchievementUnlock,
   AgentConfig,
@@ -82,6 +85,12 @@ export interface KeyInfo {
   secret?: readonly SecretForm[];
   /** The list stands newest first by these fields: whoever adds or merges records puts it through `inKeyOrder`. */
   newestBy?: readonly string[];
+  /** What a value must have to reach the features. What doesn't stays in the file, in backups and in exports. */
+  form?: Form;
+  /** What changes apart, where it isn't the elements of a list by their `id`, or the fields of a record. */
+  parts?: Parts;
+  /** Not among what a page gets at its start. */
+  onDemand?: true;
   /** main: written by the main process, by pages only in import, restore and clearing. locked: never by pages. */
   writer?: 'main' | 'shared' | 'locked';
 }
@@ -90,9 +99,15 @@ declare const valueType: unique symbol;
 interface TypedKeyInfo<T> extends KeyInfo {
   readonly [valueType]?: T;
 }
+type InfoFor<T> = Omit<KeyInfo, 'form'> & { form?: FormOf<T> };
 
-function key<T>(info: KeyInfo = {}): TypedKeyInfo<T> {
-  return info;
+function key<T>(info: InfoFor<T> = {}): TypedKeyInfo<T> {
+  return info as KeyInfo;
+}
+
+/** A key that pages don't need at their start: they read it with `Store.read`. */
+function keyOnDemand<T>(info: InfoFor<T> = {}): TypedKeyInfo<T> & { readonly onDemand: true } {
+  return { ...(info as KeyInfo), onDemand: true };
 }
 
 /** Every key of the data folder: its value's type, and what happens to it. The comment over a group names its owner. */
@@ -101,16 +116,28 @@ export const STORE_KEYS = {
   appMode: key<'light'>({ migrated: 11, exported: 13 }),
   // shell/ui
   appTheme: key<'classic' | 'journal'>({ migrated: 14 }),
-  bgmSettings: key<BgmSettings>({ migrated: 45, exported: 44 }),
-  learningRewardSettings: key<LearningRewardSettings>({ migrated: 68, exported: 45, synced: [43, 'value'] }),
+  bgmSettings: key<BgmSettings>({ migrated: 45, exported: 44, form: {} }),
+  learningRewardSettings: key<LearningRewardSettings>({ migrated: 68, exported: 45, synced: [43, 'value'], form: {} }),
   sfxHintShown: key<true>(),
   // shell/settings
   notificationPolicy: key<'always' | 'unfocused' | 'never'>({ migrated: 67, exported: 24 }),
-  userName: key<string>({ migrated: 65, exported: 22, synced: [28, 'value'] }), // trimmed
-  userProfile: key<string>({ migrated: 66, exported: 23, synced: [29, 'value'] }), // trimmed
-  userData: key<UserData>({ migrated: 12, exported: 14, synced: [30, 'value'], secret: ['objectField:bazi'] }),
+  userName: key<string>({ migrated: 65, exported: 22, synced: [28, 'value'], form: 'text' }), // trimmed
+  userProfile: key<string>({ migrated: 66, exported: 23, synced: [29, 'value'], form: 'text' }), // trimmed
+  userData: key<UserData>({
+    migrated: 12,
+    exported: 14,
+    synced: [30, 'value'],
+    secret: ['objectField:bazi'],
+    form: { 'bazi?': {} },
+  }),
   // shell/recycle
-  trash: key<TrashEntry[]>({ migrated: 30, exported: 40, synced: [12, 'records'], secret: ['arrayItem'] }), // newest first, 30 days
+  trash: key<TrashEntry[]>({
+    migrated: 30,
+    exported: 40,
+    synced: [12, 'records'],
+    secret: ['arrayItem'],
+    form: [{ id: 'text', type: 'text', item: {} }],
+  }), // newest first, 30 days
   // chat/models
   aiConfig: key<AiConfig>({
     migrated: 1,
@@ -118,6 +145,7 @@ export const STORE_KEYS = {
     blankedInExports: true,
     synced: [16, 'value'],
     secret: ['field:apiKey'],
+    form: {},
   }),
   aiUtilityModel: key<ModelEndpointConfig>({
     migrated: 2,
@@ -125,6 +153,7 @@ export const STORE_KEYS = {
     blankedInExports: true,
     synced: [17, 'value'],
     secret: ['field:apiKey'],
+    form: {},
   }),
   aiModelPresets: key<ModelPreset[]>({
     migrated: 71,
@@ -132,6 +161,7 @@ export const STORE_KEYS = {
     blankedInExports: true,
     synced: [18, 'records'],
     secret: ['arrayField:apiKey'],
+    form: [{ id: 'text' }],
   }), // in order of creation
   visionConfig: key<VisionConfig>({
     migrated: 74,
@@ -139,6 +169,7 @@ export const STORE_KEYS = {
     blankedInExports: true,
     synced: [20, 'value'],
     secret: ['field:apiKey'],
+    form: {},
   }),
   searchConfig: key<SearchConfig>({
     migrated: 61,
@@ -146,42 +177,70 @@ export const STORE_KEYS = {
     blankedInExports: true,
     synced: [19, 'value'],
     secret: ['field:apiKey'],
+    form: {},
   }),
-  proxyConfig: key<ProxyConfig>({ migrated: 72, exported: 73, secret: ['field:http', 'field:https'] }),
+  proxyConfig: key<ProxyConfig>({ migrated: 72, exported: 73, secret: ['field:http', 'field:https'], form: {} }),
   // chat/context
-  aiMemories: key<MemoryEntry[]>({ migrated: 5, exported: 5, synced: [32, 'records'] }), // at most 50
-  aiUserProfile: key<string>({ migrated: 6, exported: 6, synced: [33, 'value'] }), // at most 1200 characters
-  aiUserProfileMeta: key<AiUserProfileMeta>({ migrated: 7, exported: 7, synced: [34, 'value'] }),
-  aiEmotionLog: key<AiEmotionLogEntry[]>({ migrated: 8, exported: 8, synced: [11, 'value'] }), // oldest first, at most 30
-  aiCustomPersona: key<AiCustomPersona>({ migrated: 9, exported: 9, synced: [35, 'value'] }),
+  aiMemories: key<MemoryEntry[]>({
+    migrated: 5,
+    exported: 5,
+    synced: [32, 'records'],
+    form: [{ id: 'text', content: 'text' }],
+  }), // at most 50
+  aiUserProfile: key<string>({ migrated: 6, exported: 6, synced: [33, 'value'], form: 'text' }), // at most 1200 characters
+  aiUserProfileMeta: key<AiUserProfileMeta>({ migrated: 7, exported: 7, synced: [34, 'value'], form: {} }),
+  aiEmotionLog: key<AiEmotionLogEntry[]>({
+    migrated: 8,
+    exported: 8,
+    synced: [11, 'value'],
+    form: [{ ts: 'number', signal: 'text' }],
+    parts: { by: ['ts'] },
+  }), // oldest first, at most 30
+  aiCustomPersona: key<AiCustomPersona>({
+    migrated: 9,
+    exported: 9,
+    synced: [35, 'value'],
+    form: { 'instructions?': 'text', 'history?': [{ ts: 'text', instruction: 'text' }] },
+    parts: { fields: { history: { by: ['ts'] } }, made: { instructions: joinedInstructions } },
+  }),
   // chat/conversation
-  aiChatHistory: key<ChatMessage[]>({ migrated: 3, exported: 3, synced: [9, 'records'] }), // oldest first, at most 200
-  aiChatHistoryArchive: key<ChatMessage[]>({ migrated: 4, exported: 4, synced: [10, 'records'] }), // oldest first, at most 2000
-  aiInputDraft: key<string>({ migrated: 63, exported: 20 }), // at most 10000 characters
+  aiChatHistory: key<ChatMessage[]>({
+    migrated: 3,
+    exported: 3,
+    synced: [9, 'records'],
+    form: [{ id: 'text', role: 'text', content: 'text' }],
+  }), // oldest first, at most 200
+  aiChatHistoryArchive: key<ChatMessage[]>({
+    migrated: 4,
+    exported: 4,
+    synced: [10, 'records'],
+    form: [{ id: 'text', role: 'text', content: 'text' }],
+  }), // oldest first, at most 2000
+  aiInputDraft: key<string>({ migrated: 63, exported: 20, form: 'text' }), // at most 10000 characters
   aiWebSearchEnabled: key<boolean>(),
   // chat/actions
   currentMood: key<MoodKey>({ migrated: 19, exported: 29, synced: [25, 'value'] }), // the last one the chat recorded
   // agent/workbench
-  agentConfig: key<AgentConfig>({ migrated: 34, exported: 50 }),
-  agentSessions: key<Record<SessionId, AgentSessionRecord>>({ migrated: 40, exported: 52 }),
+  agentConfig: key<AgentConfig>({ migrated: 34, exported: 50, form: {} }),
+  agentSessions: key<Record<SessionId, AgentSessionRecord>>({ migrated: 40, exported: 52, form: { '*': {} } }),
   agentCurrentSession: key<SessionId>({ migrated: 41 }),
   agentCurrentWorkspace: key<string>({ migrated: 35 }), // absolute path
   agentForceClaudeCode: key<boolean>({ migrated: 42 }),
-  agentInputDraft: key<string>({ migrated: 64, exported: 21 }), // at most 10000 characters
+  agentInputDraft: key<string>({ migrated: 64, exported: 21, form: 'text' }), // at most 10000 characters
   agentCostStats: key<CostLedger>({ exported: 54 }),
   chatCostStats: key<CostLedger>({ exported: 55 }),
   hasSeenAgentGuide: key<true>({ migrated: 62, exported: 70 }),
   shareConfig: key<ShareConfig>({ migrated: 73, exported: 74 }),
   // agent/skills
-  agentHiddenSkills: key<string[]>({ migrated: 39, exported: 51 }), // skill names
-  agentSkillMeta: key<Record<string, AgentSkillMetaEntry>>({ writer: 'main' }), // by skill name
+  agentHiddenSkills: key<string[]>({ migrated: 39, exported: 51, form: ['text'] }), // skill names
+  agentSkillMeta: key<Record<string, AgentSkillMetaEntry>>({ writer: 'main', form: { '*': {} } }), // by skill name
   // agent/schedule
-  cronJobs: key<CronJob[]>({ migrated: 69, exported: 71, writer: 'main' }), // in order of creation
-  cronRuns: key<CronRun[]>({ migrated: 70, writer: 'main' }), // newest first, at most 200
-  heartbeatConfig: key<HeartbeatConfig>({ writer: 'main' }), // edited by hand, never written
-  heartbeatRegistry: key<HeartbeatRegistry>({ writer: 'main' }),
+  cronJobs: key<CronJob[]>({ migrated: 69, exported: 71, writer: 'main', form: [{ id: 'text' }] }), // in order of creation
+  cronRuns: keyOnDemand<CronRun[]>({ migrated: 70, writer: 'main', form: [{ id: 'text', jobId: 'text' }] }), // newest first, at most 200
+  heartbeatConfig: key<HeartbeatConfig>({ writer: 'main', form: {} }), // edited by hand, never written
+  heartbeatRegistry: keyOnDemand<HeartbeatRegistry>({ writer: 'main', form: {} }),
   // agent/tasks
-  workspaceTrust: key<string[]>({ writer: 'locked' }), // normalised root paths, oldest first, at most 30
+  workspaceTrust: key<string[]>({ writer: 'locked', form: ['text'] }), // normalised root paths, oldest first, at most 30
   // life/memo
   diaries: key<DiaryRecord[]>({
     migrated: 15,
@@ -189,84 +248,171 @@ export const STORE_KEYS = {
     synced: [1, 'records'],
     secret: ['arrayField:content'],
     newestBy: ['timestamp'],
+    form: [{ id: 'text', date: 'text', content: 'text' }],
   }), // newest `timestamp` first
-  diaryDrafts: key<DiaryDraft[]>({ secret: ['arrayItem'] }), // typed but not saved; never leaves this computer
-  tasks: key<TaskRecord[]>({ migrated: 16, exported: 26, synced: [2, 'records'] }), // order without meaning
+  diaryDrafts: key<DiaryDraft[]>({
+    secret: ['arrayItem'],
+    form: [{ date: 'text', text: 'text' }],
+    parts: { by: ['date', 'diaryId'] },
+  }), // typed but not saved; never leaves this computer
+  tasks: key<TaskRecord[]>({
+    migrated: 16,
+    exported: 26,
+    synced: [2, 'records'],
+    form: [{ id: 'text', text: 'text' }],
+  }), // order without meaning
   // life/sticky-notes
-  stickynotes: key<StickyNote[]>({ migrated: 25, exported: 36, synced: [4, 'records'], newestBy: ['createdAt'] }), // newest created first
-  stickyFolders: key<StickyFolder[]>({ migrated: 26, exported: 37, synced: [23, 'records'] }),
+  stickynotes: key<StickyNote[]>({
+    migrated: 25,
+    exported: 36,
+    synced: [4, 'records'],
+    newestBy: ['createdAt'],
+    form: [{ id: 'text', content: 'text' }],
+  }), // newest created first
+  stickyFolders: key<StickyFolder[]>({
+    migrated: 26,
+    exported: 37,
+    synced: [23, 'records'],
+    form: [{ id: 'text', name: 'text' }],
+  }),
   // life/media
-  mediaCollection: key<MediaItem[]>({ migrated: 75, exported: 30, synced: [7, 'records'] }), // in order of creation
+  mediaCollection: key<MediaItem[]>({ migrated: 75, exported: 30, synced: [7, 'records'], form: [{ title: 'text' }] }), // in order of creation
   // life/accounting
   transactions: key<TransactionRecord[]>({
     migrated: 20,
     exported: 31,
     synced: [3, 'records'],
     newestBy: ['date', 'timestamp'],
+    form: [{ id: 'text', amount: 'number', date: 'text' }],
   }), // `date`, then `timestamp`, newest first
-  budgets: key<Record<Month, number>>({ migrated: 21, exported: 32, synced: [22, 'value'] }), // yuan; 0 or less: none
-  customCategories: key<CustomCategory[]>({ migrated: 31, exported: 42, synced: [26, 'value'] }), // in order of adding
+  budgets: key<Record<Month, number>>({ migrated: 21, exported: 32, synced: [22, 'value'], form: {} }), // yuan; 0 or less: none
+  customCategories: key<CustomCategory[]>({
+    migrated: 31,
+    exported: 42,
+    synced: [26, 'value'],
+    form: [{ type: 'text', name: 'text' }],
+    parts: { by: ['type', 'name'] },
+  }), // in order of adding
   // life/body
-  bodyStats: key<BodyStats>({ migrated: 46, exported: 46, synced: [41, 'value'] }),
-  weeklyTrainingPlan: key<WeeklyPlan>({ migrated: 76, exported: 47, synced: [42, 'value'] }),
+  bodyStats: key<BodyStats>({
+    migrated: 46,
+    exported: 46,
+    synced: [41, 'value'],
+    form: { 'records?': [{ date: 'text' }] },
+    parts: { fields: { records: {} } },
+  }),
+  weeklyTrainingPlan: key<WeeklyPlan>({
+    migrated: 76,
+    exported: 47,
+    synced: [42, 'value'],
+    form: {},
+    parts: { fields: { days: { by: 'place', each: {} } } },
+  }),
   // life/study
-  studyGoals: key<StudyGoal[]>({ migrated: 22, exported: 33, synced: [5, 'records'] }), // in order of creation
+  studyGoals: key<StudyGoal[]>({
+    migrated: 22,
+    exported: 33,
+    synced: [5, 'records'],
+    form: [{ id: 'text', title: 'text' }],
+  }), // in order of creation
   // life/knowledge
   knowledgeCards: key<KnowledgeCard[]>({
     migrated: 23,
     exported: 34,
     synced: [15, 'records'],
     newestBy: ['createdAt'],
+    form: [{ id: 'text', title: 'text' }],
   }), // newest created first
   knowledgeSettings: key<unknown>({ migrated: 24, exported: 35, synced: [24, 'value'] }), // open; carried along unread
   // life/life-design
-  lifeDesignSession: key<LifeDesignSession>({ migrated: 83, exported: 11 }),
-  lifeDesignBlueprints: key<BlueprintRecord[]>({ migrated: 84, exported: 12 }), // newest first, at most 20
+  lifeDesignSession: key<LifeDesignSession>({ migrated: 83, exported: 11, form: {} }),
+  lifeDesignBlueprints: key<BlueprintRecord[]>({ migrated: 84, exported: 12, form: [{ id: 'text' }] }), // newest first, at most 20
   // life/calendar
-  checkInData: key<Record<Day, true | 'repaired'>>({ migrated: 17, exported: 27, synced: [40, 'value'] }),
-  moodRecords: key<MoodRecord[]>({ migrated: 18, exported: 28, synced: [6, 'value'] }), // in order of adding, one per date
-  holidayCache: key<HolidayCache>({ migrated: 28, exported: 38, synced: [38, 'value'] }), // used for 7 days after `syncedAt`
-  huangliCache: key<HuangliCache>({ migrated: 29, exported: 39, synced: [39, 'value'] }),
+  checkInData: key<Record<Day, true | 'repaired'>>({ migrated: 17, exported: 27, synced: [40, 'value'], form: {} }),
+  moodRecords: key<MoodRecord[]>({
+    migrated: 18,
+    exported: 28,
+    synced: [6, 'value'],
+    form: [{ date: 'text', mood: 'text' }],
+    parts: { by: ['date'] },
+  }), // in order of adding, one per date
+  holidayCache: key<HolidayCache>({ migrated: 28, exported: 38, synced: [38, 'value'], form: {} }), // used for 7 days after `syncedAt`
+  huangliCache: key<HuangliCache>({ migrated: 29, exported: 39, synced: [39, 'value'], form: {} }),
   // life/horoscope
-  zodiacFortune: key<ZodiacFortune>(),
+  zodiacFortune: key<ZodiacFortune>({ form: {} }),
   // life/growth
-  lifeSimStats: key<Record<Attr, AttributeLevel>>({ migrated: 52, exported: 61, synced: [44, 'value'] }), // always all five
-  lifeSimProfile: key<GrowthProfile>({ migrated: 53, exported: 62, synced: [45, 'value'] }),
-  lifeSimEvents: key<GrowthEvent[]>({ migrated: 54, exported: 63, synced: [13, 'records'] }), // only appended to
-  lifeSimMilestones: key<LifeSimMilestone[]>({ migrated: 55, exported: 64, synced: [46, 'value'] }), // in order of unlocking
+  lifeSimStats: key<Record<Attr, AttributeLevel>>({ migrated: 52, exported: 61, synced: [44, 'value'], form: {} }), // always all five
+  lifeSimProfile: key<GrowthProfile>({ migrated: 53, exported: 62, synced: [45, 'value'], form: {} }),
+  lifeSimEvents: key<GrowthEvent[]>({
+    migrated: 54,
+    exported: 63,
+    synced: [13, 'records'],
+    form: [{ id: 'text', timestamp: 'text', actionType: 'text' }],
+  }), // only appended to
+  lifeSimMilestones: key<LifeSimMilestone[]>({
+    migrated: 55,
+    exported: 64,
+    synced: [46, 'value'],
+    form: [{ key: 'text', title: 'text' }],
+    parts: { by: ['key'] },
+  }), // in order of unlocking
   lifeSimLastCalcDate: key<string>({ migrated: 56, exported: 65, synced: [47, 'value'] }), // unused
-  challengeInstances: key<ChallengeInstance[]>({ migrated: 49, exported: 58, synced: [50, 'records'] }), // in order of creation
-  challengeEvents: key<ChallengeEvent[]>({ migrated: 47, exported: 56, synced: [48, 'records'] }), // in order of appending
+  challengeInstances: key<ChallengeInstance[]>({
+    migrated: 49,
+    exported: 58,
+    synced: [50, 'records'],
+    form: [{ id: 'text', definitionId: 'text' }],
+  }), // in order of creation
+  challengeEvents: key<ChallengeEvent[]>({
+    migrated: 47,
+    exported: 56,
+    synced: [48, 'records'],
+    form: [{ id: 'text', instanceId: 'text', date: 'text' }],
+  }), // in order of appending
   challengeProgress: key<Record<string, Record<Day, ChallengeDaySnapshot>>>({
     migrated: 48,
     exported: 57,
     synced: [49, 'value'],
+    form: { '*': {} },
+    parts: { each: {} },
   }), // by instance id
-  challengeActiveInstanceId: key<string>({ migrated: 51, exported: 60, synced: [52, 'value'] }),
+  challengeActiveInstanceId: key<string>({ migrated: 51, exported: 60, synced: [52, 'value'], form: 'text' }),
   challengeSetAside: key<{ key: string; value: unknown; at: Ms }[]>(), // unreadable values of these keys, as they were
-  userAchievements: key<AchievementUnlock[]>({ migrated: 50, exported: 59, synced: [51, 'records'] }), // one per definition
+  userAchievements: key<AchievementUnlock[]>({
+    migrated: 50,
+    exported: 59,
+    synced: [51, 'records'],
+    form: [{ definitionId: 'text' }],
+  }), // one per definition
   dailyReflections: key<ReflectionRecord[]>({
     migrated: 43,
     exported: 48,
     synced: [8, 'records'],
     secret: ['arrayItem'],
     newestBy: ['date'],
+    form: [{ date: 'text' }],
   }), // newest `date` first, one per date
-  dailyReflectionSummaries: key<ReflectionSummary[]>({ migrated: 44, exported: 49, synced: [27, 'value'] }), // the last one counts
+  dailyReflectionSummaries: key<ReflectionSummary[]>({
+    migrated: 44,
+    exported: 49,
+    synced: [27, 'value'],
+    form: [{ date: 'text', summary: 'text' }],
+    parts: { by: ['date'] },
+  }), // the last one counts
   // life/focus
-  pomodoroHistory: key<PomodoroRound[]>({ synced: [14, 'records'], newestBy: ['endedAt'] }), // newest first, at most 200
+  pomodoroHistory: key<PomodoroRound[]>({ synced: [14, 'records'], newestBy: ['endedAt'], form: [{}] }), // newest first, at most 200
   // companion/pet
-  petState: key<PetState>({ migrated: 77, exported: 66 }),
+  petState: key<PetState>({ migrated: 77, exported: 66, form: {} }),
   // companion/gacha
-  petGacha: key<PetGacha>({ migrated: 78, exported: 68 }),
+  petGacha: key<PetGacha>({ migrated: 78, exported: 68, form: {} }),
   // companion/engine
-  petAppearance: key<AppearanceSpec>({ migrated: 82, exported: 67 }),
+  petAppearance: key<AppearanceSpec>({ migrated: 82, exported: 67, form: {} }),
   // companion/float-window
-  floatSettings: key<FloatSettings>({ migrated: 81, exported: 78, writer: 'shared' }),
+  floatSettings: key<FloatSettings>({ migrated: 81, exported: 78, writer: 'shared', form: {} }),
   floatVisible: key<boolean>({ migrated: 80, exported: 77, writer: 'main' }),
   floatWindowPos: key<{ x: number; y: number }>({ migrated: 79, exported: 76, writer: 'main' }), // DIP; old, only read
   // desk/home
-  learningStreak: key<LearningStreakState>(),
+  learningStreak: key<LearningStreakState>({ form: {} }),
   changelogReadVersion: key<string>(), // `"v"` + version
   freshStartShownOn: key<Day>(),
   quizInviteDismissedOn: key<Day>(),
@@ -281,11 +427,16 @@ export const STORE_KEYS = {
     synced: [21, 'value'],
     secret: ['string'],
   }),
-  weatherCache: key<WeatherCache>({ migrated: 13, exported: 15, synced: [37, 'value'] }),
+  weatherCache: key<WeatherCache>({ migrated: 13, exported: 15, synced: [37, 'value'], form: {} }),
   // desk/search
-  searchHistory: key<string[]>({ migrated: 32, exported: 43, synced: [36, 'value'] }), // newest first, at most 10, no two equal
+  searchHistory: key<string[]>({ migrated: 32, exported: 43, synced: [36, 'value'], form: ['text'] }), // newest first, at most 10, no two equal
   // desk/work-mode
-  workModeProjects: key<wmProject[]>({ migrated: 33, exported: 41 }), // in order of adding
+  workModeProjects: key<wmProject[]>({
+    migrated: 33,
+    exported: 41,
+    form: [{ id: 'text', 'nodes?': [{ id: 'text' }] }],
+    parts: { each: { fields: { nodes: {} } } },
+  }), // in order of adding
   // desk/phone-sync
   userId: key<string>({ migrated: 57, exported: 69, synced: [31, 'value'] }), // 8 upper-case hex digits
   // agent/workbench
@@ -304,13 +455,29 @@ export const STORE_KEYS = {
 export type StoreKey = keyof typeof STORE_KEYS;
 export type StoreValue<K extends StoreKey> = (typeof STORE_KEYS)[K] extends TypedKeyInfo<infer T> ? T : never;
 
-/** Keys that exist once for each conversation of the Agent page. */
+/** Keys that exist once for each conversation of the Agent page; also read on demand. */
 export type SessionStoreKey = `agentChatHistory_${string}` | `agentLastTaskState_${string}`;
+const SESSION_KEY = /^agent(ChatHistory|LastTaskState)_/;
+const SESSION_INFO: KeyInfo = { onDemand: true, parts: { by: ['timestamp'] } };
+
+/** Keys that pages read with `Store.read`, and all others, which they have from the start. */
+export type OnDemandKey =
+  | { [K in StoreKey]: (typeof STORE_KEYS)[K] extends { readonly onDemand: true } ? K : never }[StoreKey]
+  | SessionStoreKey;
+export type LoadedKey = Exclude<StoreKey, OnDemandKey>;
 
 const infos = new Map<string, KeyInfo>(Object.entries(STORE_KEYS));
 
 export function keyInfo(key: string): KeyInfo {
-  return infos.get(key) ?? {};
+  return infos.get(key) ?? (SESSION_KEY.test(key) ? SESSION_INFO : {});
+}
+
+/** What of a key's value changes apart; undefined: nothing. */
+export function partsOfKey(key: string): Parts | undefined {
+  const { parts, synced, form, blankedInExports } = keyInfo(key);
+  // An API key must never end up beside another service's address.
+  if (blankedInExports && !Array.isArray(form)) return undefined;
+  return { ...parts, keepsTime: synced?.[1] === 'records' };
 }
 
 export function isStoreKey(key: string): key is StoreKey {

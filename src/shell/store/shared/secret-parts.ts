@@ -1,6 +1,12 @@
 import { isRecord } from '../../../base/data/shared/objects';
 import { keyInfo, type SecretForm } from './keys';
 
+/** Begins every encrypted text; Base64 of the cipher's bytes follows. */
+export const SECRET_PREFIX = 'lwenc:v1:';
+
+export const isSealed = (value: unknown): value is string =>
+  typeof value === 'string' && value.startsWith(SECRET_PREFIX);
+
 type Change = (part: unknown, form: SecretForm) => unknown;
 
 /**

@@ -1,0 +1,14 @@
+/** A record with what every list asks for, and its number as id. */
+export function numbered(number: number, content = ''): object {
+  const texts = {
+    date: '',
+    content,
+    text: '',
+    title: '',
+    type: 'task',
+    role: 'user',
+    timestamp: '',
+    actionType: 'diary',
+  };
+  return { id: String(number), ...texts, amount: 0, item: {} };
+}

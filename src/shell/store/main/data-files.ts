@@ -1,0 +1,121 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, utimesSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileStamp } from '../../../base/data/shared/dates';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { moveFileSync, removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
+import { readBusyFile, whenFree } from '../../../base/files/main/busy';
+import { isMacCompanion, isValidStoreKey } from '../../../base/files/main/paths';
+import type { Log } from '../../log/main/log';
+
+const ENDING = '.json';
+
+/** The files of the data folder, one for each key, and the only code that touches them. */
+export class DataFiles {
+  constructor(
+    private readonly dir: string,
+    private readonly log: Log,
+    private readonly now: () => Date,
+  ) {
+    mkdirSync(dir, { recursive: true });
+    this.recoverJournals();
+  }
+
+  /** Every key that has a file. Old names count too, which no key could have today. */
+  keys(): string[] {
+    return readdirSync(this.dir, { withFileTypes: true })
+      .filter((entry) => entry.name.endsWith(ENDING) && !isMacCompanion(entry.name) && !entry.isDirectory())
+      .map(({ name }) => name.slice(0, -ENDING.length));
+  }
+
+  /** Another one as soon as anybody has written the file; null when there is none. Throws when that cannot be told. */
+  stamp(key: string): string | null {
+    const stat = whenFree(() => statSync(this.path(key), { throwIfNoEntry: false }));
+    return stat ? `${stat.ino} ${stat.size} ${stat.mtimeMs}` : null;
+  }
+
+  read(key: string): string {
+    // Editors on Windows begin their files with a byte-order mark, which is no JSON.
+    return readBusyFile(this.path(key))
+      .toString()
+      .replace(/^\uFEFF/, '');
+  }
+
+  write(key: string, content: Uint8Array): void {
+    replaceFileSync(this.checkedPath(key), content, this.journal(key));
+  }
+
+  /** Neither the file nor a left-over journal stays. */
+  remove(key: string): void {
+    const path = this.checkedPath(key);
+    removeFileSync(this.journal(key));
+    removeFileSync(path);
+  }
+
+  /** When the value changed last, in milliseconds; 0 without a file. */
+  time(key: string): number {
+    return statSync(this.path(key), { throwIfNoEntry: false })?.mtimeMs ?? 0;
+  }
+
+  setTime(key: string, ms: number): void {
+    whenFree(() => utimesSync(this.path(key), ms / 1000, ms / 1000));
+  }
+
+  /** Gives a damaged file a name that no key has, with its content. False: it is still in its place. */
+  setAside(key: string): boolean {
+    const now = this.now();
+    const base = `${key}.corrupt-${fileStamp(now)}-${String(now.getMilliseconds()).padStart(3, '0')}`;
+    const names = [base, ...Array.from({ length: 98 }, (_, i) => `${base}-${i + 2}`)];
+    const free = names.find((name) => !existsSync(join(this.dir, name)));
+    if (!free) return false;
+    try {
+      moveFileSync(this.path(key), join(this.dir, free));
+      this.log.info('[Store] 损坏文件已隔离为:', free);
+      return true;
+    } catch (failure) {
+      this.log.error('[Store] 损坏文件隔离失败:', { key, error: failure });
+      return false;
+    }
+  }
+
+  private path(key: string): string {
+    return join(this.dir, key + ENDING);
+  }
+
+  private checkedPath(key: string): string {
+    if (!isValidStoreKey(key)) throw new Error('非法的存储键名');
+    return this.path(key);
+  }
+
+  private journal(key: string): string {
+    return `${this.path(key)}.journal`;
+  }
+
+  /** A journal that is newer than its target, or has none, was cut off before the last step of its write. */
+  private recoverJournals(): void {
+    for (const name of readdirSync(this.dir)) {
+      if (!name.endsWith('.journal')) continue;
+      const journal = join(this.dir, name);
+      const target = journal.slice(0, -'.journal'.length);
+      try {
+        const wanted = !existsSync(target) || statSync(journal).mtimeMs > statSync(target).mtimeMs;
+        if (!wanted || !parses(readFileSync(journal, 'utf8'))) removeFileSync(journal);
+        else {
+          moveFileSync(journal, target);
+          this.log.info('[Store] journal 比正式文件新，已恢复数据:', name);
+        }
+      } catch (error) {
+        // Whatever failed, a newer journal is kept for the next start.
+        this.log.warn('[Store] journal 恢复失败:', { name, error: errorMessage(error) });
+      }
+    }
+  }
+}
+
+function parses(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
+}

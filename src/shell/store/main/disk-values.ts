@@ -1,0 +1,131 @@
+import { Listeners } from '../../../base/data/shared/listeners';
+import type { Log } from '../../log/main/log';
+import type { DataFiles } from './data-files';
+import { type StoreCodec, StoredValue } from './stored-value';
+
+/** The file is there and whole, but what protects its content is missing in this run: nothing may be written over it. */
+export class LockedError extends Error {}
+
+interface Known {
+  value: StoredValue;
+  /** Of the file that holds it. */
+  stamp: string | null;
+}
+
+/** The values of the data files. They are read once, and again when another program has changed a file. */
+export class DiskValues {
+  private readonly known = new Map<string, Known>();
+  /** Keys whose damaged file was set aside since the pages were told last. */
+  readonly corrupt = new Set<string>();
+  /** Keys whose damaged file was set aside in this run, until they have a value again. */
+  readonly lost = new Set<string>();
+  /** Hears each key whose damaged file is set aside, when that happens. */
+  readonly damaged: Listeners<[key: string]>;
+  /** Hears when a file turns out to hold something else than was written to it. */
+  readonly replaced: Listeners<[key: string]>;
+
+  constructor(
+    private readonly files: DataFiles,
+    private readonly codec: StoreCodec,
+    private readonly log: Log,
+  ) {
+    const report = (error: unknown): void => log.warn('[Store] 被吞掉的异常:', error);
+    this.damaged = new Listeners(report);
+    this.replaced = new Listeners(report);
+  }
+
+  /** The value on the disk. Throws when it cannot be read just now. */
+  get(key: string): StoredValue {
+    const stamp = this.files.stamp(key);
+    const known = this.known.get(key);
+    if (known?.stamp === stamp) return known.value;
+    const value = stamp === null ? null : this.read(key, known !== undefined);
+    if (!value && known && known.value.whole !== undefined) {
+      // The file was lost or damaged while we run. What was in it is still here.
+      this.put(key, known.value);
+      this.log.warn('[Store] 数据文件丢失或损坏，已按内存中的内容重新写入:', key);
+      return known.value;
+    }
+    const next = value ?? StoredValue.none(this.codec, key);
+    this.keep(key, next);
+    if (known) this.replaced.emit(key);
+    return next;
+  }
+
+  put(key: string, value: StoredValue): void {
+    if (value.whole === undefined) this.files.remove(key);
+    else this.files.write(key, value.json);
+    this.keep(key, value);
+  }
+
+  /** Puts a value in its stored form in the place of all that is there. */
+  replace(key: string, content: unknown): void {
+    this.files.write(key, Buffer.from(JSON.stringify(this.codec.encode(key, content))));
+    this.known.delete(key);
+  }
+
+  remove(key: string): void {
+    this.files.remove(key);
+    this.keep(key, StoredValue.none(this.codec, key));
+  }
+
+  setTime(key: string, ms: number): void {
+    this.files.setTime(key, ms);
+    const known = this.known.get(key);
+    if (known) this.keep(key, known.value);
+  }
+
+  /** See `StoredValue.prepare`. */
+  *prepare(): Generator<void, void> {
+    for (const { value } of [...this.known.values()]) yield* value.prepare();
+  }
+
+  private keep(key: string, value: StoredValue): void {
+    if (value.whole !== undefined) this.lost.delete(key);
+    this.known.set(key, { value, stamp: this.files.stamp(key) });
+  }
+
+  /** null when the file was damaged and is set aside now. */
+  private read(key: string, isKnown: boolean): StoredValue | null {
+    const text = this.files.read(key);
+    try {
+      const content: unknown = JSON.parse(text);
+      const stored = this.encoded(key, content);
+      const value = StoredValue.from(this.codec, key, stored);
+      if (stored !== content) this.migrate(key, value);
+      return value;
+    } catch (error) {
+      if (!(error instanceof SyntaxError)) {
+        this.log.error('[Store] store-load-all 解密失败:', { key, error });
+        throw new LockedError('该数据暂时无法解密，为保护原文件已停止写入');
+      }
+      this.log.error('[Store] store-load-all 解析失败:', { key, error });
+      if (!this.files.setAside(key)) throw new LockedError('该数据文件已损坏且无法隔离，为保护原文件已停止写入');
+      if (!isKnown) {
+        this.corrupt.add(key);
+        this.lost.add(key);
+        this.damaged.emit(key);
+      }
+      return null;
+    }
+  }
+
+  /** Values written before their key was protected are encrypted once they are found. */
+  private encoded(key: string, content: unknown): unknown {
+    try {
+      return this.codec.encode(key, content);
+    } catch (error) {
+      this.log.warn('[Store] 加密迁移写回失败（下次启动重试）:', { key, error });
+      return content;
+    }
+  }
+
+  private migrate(key: string, value: StoredValue): void {
+    try {
+      this.files.write(key, value.json);
+      this.log.info('[Store] 明文敏感值已加密迁移:', key);
+    } catch (error) {
+      this.log.warn('[Store] 加密迁移写回失败（下次启动重试）:', { key, error });
+    }
+  }
+}

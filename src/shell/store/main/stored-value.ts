@@ -1,0 +1,81 @@
+import { isRecord } from '../../../base/data/shared/objects';
+import { seenPart, withUnseen } from '../shared/forms';
+import { keyInfo, partsOfKey } from '../shared/keys';
+import { ListBytes } from './list-bytes';
+
+/** Encrypts the sensitive parts of a value on its way to the disk and back. */
+export interface StoreCodec {
+  encode(key: string, value: unknown): unknown;
+  /** Throws when the value cannot be read in this run. `onSealed` hears of each part that cannot be decrypted here. */
+  decode(key: string, value: unknown, onSealed?: () => void): unknown;
+}
+
+/** What is stored under a key: all of it, what features see of it, and how it lies on the disk. Its contents never change. */
+export class StoredValue {
+  private list: ListBytes | null = null;
+
+  private constructor(
+    private readonly codec: StoreCodec,
+    readonly key: string,
+    /** undefined: there is no value. */
+    readonly whole: unknown,
+    readonly seen: unknown,
+    /** The number of parts that cannot be decrypted here. */
+    readonly sealed: number,
+    /** An earlier value, whose bytes this one shares. */
+    private former: StoredValue | null,
+    /** The value as it lies on the disk, until it has bytes. */
+    private stored?: unknown,
+  ) {}
+
+  static none(codec: StoreCodec, key: string): StoredValue {
+    return new StoredValue(codec, key, undefined, undefined, 0, null);
+  }
+
+  /** Takes a value as it lies on the disk. Throws a SyntaxError for one that the key cannot hold. */
+  static from(codec: StoreCodec, key: string, content: unknown): StoredValue {
+    const { form } = keyInfo(key);
+    // Earlier editions wrapped some lists together with a version.
+    const stored = Array.isArray(form) && isRecord(content) && Array.isArray(content.data) ? content.data : content;
+    if (stored === null) return StoredValue.none(codec, key);
+    let sealed = 0;
+    const whole = codec.decode(key, stored, () => sealed++);
+    const seen = form ? seenPart(form, whole) : whole;
+    if (seen === undefined) throw new SyntaxError(`No value of ${key}`);
+    return new StoredValue(codec, key, whole, seen, sealed, null, stored);
+  }
+
+  /** The value once features have given theirs another content. What they don't see stays. */
+  with(content: unknown, seen = content): StoredValue {
+    if (content == null) return StoredValue.none(this.codec, this.key);
+    const { form } = keyInfo(this.key);
+    const whole = form ? withUnseen(form, this.whole, this.seen, content, partsOfKey(this.key)) : content;
+    const former = this.list || this.stored ? this : this.former;
+    return new StoredValue(this.codec, this.key, whole, seen, this.sealed, former);
+  }
+
+  /** What its data file holds. */
+  get json(): Buffer {
+    if (Array.isArray(this.whole)) return this.listBytes().json;
+    return Buffer.from(JSON.stringify(this.stored ?? this.codec.encode(this.key, this.whole)));
+  }
+
+  private listBytes(): ListBytes {
+    const steps = this.prepare();
+    while (!steps.next().done);
+    return this.list ?? ListBytes.EMPTY;
+  }
+
+  /** Makes the bytes of a long list in small steps, so that its first change need not wait for them. */
+  *prepare(): Generator<void, void> {
+    const { whole, stored, codec, key } = this;
+    if (this.list || !Array.isArray(whole)) return;
+    const former = this.former?.listBytes() ?? ListBytes.EMPTY;
+    const encode = Array.isArray(stored)
+      ? (_: unknown, place: number) => stored[place]
+      : (element: unknown) => (codec.encode(key, [element]) as unknown[])[0];
+    this.list = yield* former.steps(whole, encode);
+    this.former = null;
+    this.stored = undefined;
+  }
+}

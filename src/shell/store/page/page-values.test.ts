@@ -1,0 +1,168 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import fc from 'fast-check';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { StoreFiles } from '../main/store-files';
+import type { LoadedData, PageSave, StoreUpdate } from '../shared/updates';
+import { PageValues } from './page-values';
+
+const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
+const KEYS = ['tasks', 'stickynotes'] as const;
+
+let dir: string;
+beforeEach(() => {
+  vi.useFakeTimers();
+  dir = mkdtempSync(join(tmpdir(), 'lorwen-pages-'));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(dir, { recursive: true });
+});
+
+type Record = { id: string; text: string; content: string };
+const record = (id: string, text: string): Record => ({ id, text, content: text });
+
+/** A main process and its pages, whose messages arrive when the test says so. */
+class Desk {
+  diskIsFull = false;
+  readonly store: StoreFiles;
+  readonly pages: TestPage[] = [];
+
+  constructor() {
+    const encode = (_key: string, value: unknown): unknown => {
+      if (this.diskIsFull) throw new Error('full');
+      return value;
+    };
+    this.store = new StoreFiles({ dir, log, codec: { encode, decode: (_key, value) => value } });
+    this.store.updates.add((update) => {
+      for (const page of this.pages)
+        page.toPage.push(() => page.values.hear(JSON.parse(JSON.stringify(update)) as StoreUpdate));
+    });
+    this.pages.push(new TestPage('A', this.store), new TestPage('B', this.store));
+  }
+
+  /** Until nobody has anything to say any more. */
+  async deliver(): Promise<void> {
+    for (let round = 0; round < 12; round++) {
+      for (const { toMain, answers, toPage } of this.pages)
+        for (const line of [toMain, answers, toPage]) while (line.length > 0) line.shift()!();
+      await vi.advanceTimersByTimeAsync(200);
+    }
+  }
+}
+
+class TestPage {
+  readonly toMain: (() => void)[] = [];
+  readonly toPage: (() => void)[] = [];
+  readonly answers: (() => void)[] = [];
+  readonly values: PageValues;
+  readonly saved: string[] = [];
+
+  constructor(name: string, store: StoreFiles) {
+    const ask = <T>(answer: () => Promise<T> | T): Promise<T> =>
+      new Promise((resolve, reject) => {
+        this.toMain.push(() => {
+          Promise.resolve()
+            .then(answer)
+            .then(
+              (value) =>
+                this.answers.push(() => resolve(value === undefined ? value : JSON.parse(JSON.stringify(value)))),
+              (error) => this.answers.push(() => reject(error)),
+            );
+        });
+      });
+    const line = {
+      send: (save: PageSave) => ask(() => store.save(JSON.parse(JSON.stringify(save)))),
+      read: (key: string) => ask(() => store.readForPage(key)),
+    };
+    this.values = new PageValues(name, line, () => {});
+    this.values.expectData();
+    void ask(() => store.loadAll()).then((data) => this.values.fill(data as LoadedData));
+  }
+}
+
+/** What can happen, and in which order, is up to fast-check. */
+const step = fc.oneof(
+  fc.record({
+    who: fc.constantFrom(0, 1, 'main'),
+    act: fc.constantFrom('add', 'edit', 'remove', 'move', 'addTwice'),
+    key: fc.nat(1),
+    at: fc.nat(9),
+  }),
+  { weight: 3, arbitrary: fc.record({ page: fc.nat(1), line: fc.constantFrom('toMain', 'toPage', 'answers') }) },
+  fc.constantFrom('wait', 'disk full', 'disk free'),
+);
+type Step = typeof step extends fc.Arbitrary<infer T> ? T : never;
+
+function changed(list: readonly Record[], act: string, at: number, id: string): Record[] {
+  const place = at % (list.length + 1);
+  if (act.startsWith('add') || list.length === 0)
+    return [...list.slice(0, place), record(id, 'new'), ...list.slice(place)];
+  const target = list[at % list.length]!;
+  if (act === 'edit') return list.map((item) => (item === target ? { ...item, text: id } : item));
+  const others = list.filter((item) => item !== target);
+  return act === 'remove' ? others : [target, ...others];
+}
+
+const stats = { added: 0 };
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+async function run(steps: readonly Step[], isReady: boolean): Promise<void> {
+  for (const key of KEYS)
+    writeFileSync(join(dir, `${key}.json`), JSON.stringify([record('a', 'a'), null, record('b', 'b'), { odd: 1 }]));
+  const desk = new Desk();
+  const [added, removed] = [new Set<string>(), new Set<string>()];
+  let count = 0;
+  if (isReady) await desk.deliver();
+  for (const next of steps) {
+    if (next === 'wait') await vi.advanceTimersByTimeAsync(150);
+    else if (typeof next === 'string') desk.diskIsFull = next === 'disk full';
+    else if ('line' in next) desk.pages[next.page]![next.line as 'toMain'].shift()?.();
+    else {
+      const { who, act, at } = next;
+      const key = KEYS[next.key]!;
+      const id = `new ${++count}`;
+      const change = (list: readonly Record[] | null | undefined): Record[] => {
+        const after = changed(list ?? [], act, at, id);
+        for (const item of list ?? []) if (!after.some((other) => other.id === item.id)) removed.add(item.id);
+        return after;
+      };
+      const note = () => act !== 'edit' && act !== 'remove' && act !== 'move' && added.add(id);
+      if (who === 'main') {
+        try {
+          desk.store.update(key, change as never);
+          note();
+        } catch {}
+      } else {
+        const { values } = desk.pages[who as number]!;
+        if (values.load(key) === undefined) continue;
+        const contents = { [key]: change(values.load(key) as Record[]) };
+        if (act === 'addTwice')
+          contents[KEYS[1 - next.key]!] = [...(values.load(KEYS[1 - next.key]!) as Record[]), record(id, 'twin')];
+        values.save(contents).then(note, () => {});
+      }
+    }
+    await settle();
+  }
+  desk.diskIsFull = false;
+  await desk.deliver();
+  for (const key of KEYS) {
+    const file = JSON.parse(readFileSync(join(dir, `${key}.json`), 'utf8')) as unknown[];
+    const seen = file.filter((item) => item && typeof item === 'object' && 'id' in item) as Record[];
+    expect(file).toContainEqual(null);
+    expect(file).toContainEqual({ odd: 1 });
+    expect(desk.store.read(key)).toEqual(seen);
+    for (const { values } of desk.pages) expect(values.load(key)).toEqual(seen);
+  }
+  const ids = KEYS.flatMap((key) => (desk.store.read(key) as unknown as Record[]).map(({ id }) => id));
+  for (const id of added) if (!removed.has(id)) expect(ids).toContain(id);
+  stats.added += added.size;
+}
+
+test('however messages and failures fall, everybody ends with what is on the disk', async () => {
+  await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 60, size: 'max' }), fc.boolean(), run), {
+    numRuns: 500,
+  });
+  console.log(stats);
+}, 120_000);
