@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, realpathSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect } from 'vitest';
@@ -13,17 +13,20 @@ import type { ModelServer } from '../servers/chat-model';
 export type AgentEvent<T extends AgentProgressEvent['type']> = Extract<AgentProgressEvent, { type: T }>;
 
 /** What the agent's main-side code needs of the application: folders, a store with some values, a clock. */
-export function agentContext(stored: Record<string, unknown> = {}) {
-  const root = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-agent-')));
+export function agentContext(
+  stored: Record<string, unknown> = {},
+  folder = mkdtempSync(join(tmpdir(), 'lorwen-agent-')),
+) {
+  const root = realpathSync(folder);
   const userData = join(root, 'user-data');
   const workDir = join(root, 'work');
-  for (const folder of [userData, workDir]) mkdirSync(folder);
+  for (const folder of [userData, workDir]) mkdirSync(folder, { recursive: true });
   const clock = { now: new Date('2026-03-05T10:00:00') };
   const log = { info() {}, warn() {}, error() {} };
   const context = {
     ...{ userData, log, life: new Lifecycle(), now: () => new Date(clock.now) },
     store: { read: (key: string) => stored[key] ?? null },
-    host: { session: { resolveProxy: async () => 'DIRECT' } },
+    host: { session: { resolveProxy: async () => 'DIRECT' }, system: { trash: async (path: string) => rmSync(path) } },
   } as unknown as MainContext;
   return { context, userData, workDir, clock };
 }

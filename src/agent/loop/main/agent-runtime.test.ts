@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
@@ -183,15 +183,6 @@ test('a resumed task finds out first what became of the call that was cut off', 
 test('files are given back as they were before a task', async () => {
   const app = agentContext();
   const at = (name: string) => join(app.workDir, name);
-  const trashed: string[] = [];
-  Object.assign(app.context.host, {
-    system: {
-      async trash(path: string) {
-        trashed.push(path);
-        rmSync(path);
-      },
-    },
-  });
   writeFileSync(at('a.txt'), 'before');
   const write = ({ path }: Record<string, unknown>) => writeFileSync(at(String(path)), 'after');
   server.answer(

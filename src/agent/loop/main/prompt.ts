@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr, weekdayOf } from '../../../base/data/shared/dates';
+import type { Dispose } from '../../../base/data/shared/disposers';
 import { recordOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { readBusyFile } from '../../../base/files/main/busy';
@@ -102,9 +103,13 @@ export class Prompt {
     return changed.length > 0 ? `【背景有变化，以这里的为准】\n\n${changed.join('\n\n')}` : '';
   }
 
-  /** The run has changed something itself: it needs no telling. */
-  acceptOwnChanges(): void {
-    this.known = this.read();
+  /** What changes until the stopper is called is the run's own doing: the model needs no telling. */
+  watchOwnChanges(): Dispose {
+    const before = this.read();
+    return () => {
+      const after = this.read();
+      this.known = this.known.map((text, place) => (text === before[place] ? after[place]! : text));
+    };
   }
 
   private read(): string[] {

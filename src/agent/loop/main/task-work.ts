@@ -1,3 +1,4 @@
+import type { JsonRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { UtilityCallResult } from '../../../chat/models/main/utility-model';
 import { contextWindow } from '../../../chat/models/shared/context-window';
@@ -6,6 +7,7 @@ import type { AgentRunRequest } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { ToolContext } from '../../tools/main/context';
 import type { AgentRuntimeOptions } from '../../tools/main/runtime';
+import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { ChatMessage } from '../shared/messages';
 import { SessionArchive } from './archive';
 import { Conversation } from './conversation';
@@ -31,9 +33,15 @@ export interface TaskWorkOptions {
   events: ProgressEvents;
   secrets: Secrets;
   fetch: typeof globalThis.fetch;
-  admit(name: string, args: Record<string, unknown>): Promise<Admission>;
+  admit(name: string, args: JsonRecord): Promise<Admission>;
   maxTurns: number;
   signal: AbortSignal;
+}
+
+/** Commands and sub-agents may take long: what changes meanwhile is as likely the user's doing, and is told. */
+function mayChangePrompt(tool: string): boolean {
+  const meta = getToolMeta(tool);
+  return !meta?.parallelSafe && ['write', 'delete', 'memory', 'appdata'].includes(meta?.category ?? '');
 }
 
 /** What one run knows and does on its way to an answer. */
@@ -48,7 +56,7 @@ export class TaskWork {
   private finishedTurns: number;
 
   constructor(private readonly parts: TaskWorkOptions) {
-    const { context, options, toolContext, events, secrets, fetch, admit, maxTurns, signal } = parts;
+    const { context, options, toolContext, events, secrets, fetch, maxTurns, signal } = parts;
     const { apiConfig, resume, sessionsDir, startMessageId, toolRegistry: registry } = options;
     const { send } = events;
     this.archiveId = resume?.taskId ?? startMessageId ?? UNNAMED_TASK;
@@ -84,7 +92,11 @@ export class TaskWork {
       summarize: (old) => summarize(old, apiConfig, { fetch, signal, book: this.bookUtility }),
       send,
     });
-    this.calls = new ToolCalls({ registry, toolContext, send, admit, mask: (result) => secrets.mask(result), signal });
+    this.calls = new ToolCalls({
+      ...{ registry, toolContext, send, signal },
+      admit: (name, args) => this.admit(name, args),
+      mask: (result) => secrets.mask(result),
+    });
     this.loop = new TurnLoop({
       ...{ conversation: this.conversation, model, registry, calls: this.calls, send, maxTurns, signal },
       save: (messages, isTurnFinished) => this.save(messages, isTurnFinished),
@@ -135,6 +147,17 @@ export class TaskWork {
     const event = utilityUsage(result);
     if (event) this.parts.events.send(event);
   };
+
+  private async admit(name: string, args: JsonRecord): Promise<Admission> {
+    const admission = await this.parts.admit(name, args);
+    if ('instead' in admission || !mayChangePrompt(name)) return admission;
+    const accept = this.prompt.watchOwnChanges();
+    const release = (): void => {
+      accept();
+      admission.release();
+    };
+    return { ...admission, release };
+  }
 
   private save(messages: readonly ChatMessage[], isTurnFinished: boolean): void {
     if (isTurnFinished) this.finishedTurns++;

@@ -1,0 +1,54 @@
+import { rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { agentContext } from '../../../../e2e/harness/agent-run';
+import { Prompt, setSkillSource } from './prompt';
+
+function promptOf(systemPrompt = '') {
+  const stored = { userName: '小林', userData: { occupation: '程序员' } };
+  const app = agentContext(stored);
+  const { context, userData, workDir } = app;
+  const options = { context, workDir, hiddenSkills: ['藏起来的'], systemPrompt };
+  const prompt = new Prompt({ ...options, isSubAgent: false, headless: false, prefersClaudeCode: false });
+  const write = (text: string) => writeFileSync(join(workDir, 'LORWEN.md'), text);
+  writeFileSync(join(userData, 'persona.md'), '说话简短');
+  writeFileSync(join(userData, 'LORWEN.md'), '全局约定');
+  write('项目约定');
+  return { ...app, prompt, write };
+}
+
+test('what changes most stands last', () => {
+  const skill = { description: '', triggers: [], path: '', sourceLabel: '', tags: [], author: '', version: '' };
+  setSkillSource(() => [
+    { ...skill, name: '周报', source: 'lorwen-global' },
+    { ...skill, name: '藏起来的', source: 'lorwen-global' },
+    { ...skill, name: '别家的', source: 'external' },
+  ]);
+  const text = promptOf('调用者的话').prompt.build();
+  const places = ['=== 任务完成 ===', '小林', '说话简短', '全局约定', '项目约定', '周报', '调用者的话', '2026-03-05'];
+  const found = places.map((part) => text.indexOf(part));
+  expect(found).toEqual(found.filter((place) => place >= 0).sort((a, b) => a - b));
+  expect(text).not.toMatch(/藏起来的|别家的/);
+});
+
+test('what changes during a run is told once, unless the run has done it', () => {
+  const { prompt, write, workDir, clock } = promptOf();
+  const before = prompt.build();
+  expect([prompt.takeChanges(), prompt.isStale]).toEqual(['', false]);
+
+  write('新约定');
+  const accept = prompt.watchOwnChanges();
+  clock.now = new Date('2026-03-06T10:00:00');
+  accept();
+  const told = prompt.takeChanges();
+  expect(told).toContain('新约定');
+  expect(told).not.toContain('03-06');
+  expect([prompt.takeChanges(), prompt.isStale]).toEqual(['', true]);
+
+  rmSync(join(workDir, 'LORWEN.md'));
+  expect(prompt.takeChanges()).toMatch(/不算数了.*\n.*\n新约定/s);
+  write('项目约定');
+  clock.now = new Date('2026-03-05T10:00:00');
+  expect([prompt.takeChanges(), prompt.isStale]).toEqual([expect.stringContaining('项目约定'), false]);
+  expect(prompt.build()).toBe(before);
+});
