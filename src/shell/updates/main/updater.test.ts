@@ -20,9 +20,10 @@ function installed(machine: Machine = { isMac: false, arch: 'x64' }) {
   const temp = mkdtempSync(join(tmpdir(), 'lorwen-updater-'));
   const events: unknown[][] = [];
   const opened: string[] = [];
+  const quit = vi.fn();
   const context = {
     host: {
-      app: { version: '0.2.10', path: () => temp },
+      app: { version: '0.2.10', path: () => temp, quit },
       system: {
         openPath: async (path: string) => {
           opened.push(path);
@@ -34,7 +35,7 @@ function installed(machine: Machine = { isMac: false, arch: 'x64' }) {
     life: new Lifecycle(),
     log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() },
   } as unknown as MainContext;
-  return { updater: new Updater(context, server.settings, machine), events, opened, temp };
+  return { updater: new Updater(context, server.settings, machine), events, opened, temp, quit };
 }
 
 const first = (manifest: UpdateManifest): string => signLatestJson(server.privateKeys[0], manifest);
@@ -111,6 +112,23 @@ test('an installer is taken only as it was signed, and a refused one leaves noth
   ]);
   expect(readFileSync(join(temp, readdirSync(temp)[0]!, 'LorwenSetup.exe'), 'utf8')).toBe('installer');
 });
+
+test.runIf(process.platform !== 'win32')(
+  'yes to a downloaded update installs it, also when a newer one was found since',
+  async () => {
+    const { updater, events, temp, quit } = installed();
+    const ran = join(temp, 'ran');
+    server.publish('0.3.0', `#!/bin/sh\necho "$1" > '${ran}'`);
+    await updater.check();
+    await updater.download();
+    server.publish('0.4.0', 'newer');
+    await updater.check();
+    await updater.install();
+    expect(events.at(-1)).toEqual(['update-launching', { version: '0.3.0' }]);
+    await expect.poll(() => existsSync(ran) && readFileSync(ran, 'utf8')).toContain('--default-path=');
+    expect(quit).toHaveBeenCalledOnce();
+  },
+);
 
 test('macOS: the image of this machine is opened; without one the user downloads by hand', async () => {
   const image = { url: `${server.origin}/mac.dmg`, sha512: sha512('image'), size: 5, name: '../Lorwen-0.3.0-x64.dmg' };

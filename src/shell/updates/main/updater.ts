@@ -52,6 +52,8 @@ const newsOf = ({ version, releaseDate = '', releaseNotes = '' }: Signed<SignedM
 /** Finds, proves and downloads new versions. Nothing installs before the user said yes. */
 export class Updater {
   private offer: Offer | null = null;
+  /** The installer that waits for the user's yes, whatever newer version is found meanwhile. */
+  private ready: { offer: Offer; installer: string } | null = null;
 
   constructor(
     private readonly context: MainContext,
@@ -79,7 +81,10 @@ export class Updater {
     if (!offer) throw new UpdateFailure('未检测到新版本信息');
     const path = await this.fetch(offer);
     const { version } = offer;
-    if (!this.machine.isMac) return this.send('update-downloaded', { version });
+    if (!this.machine.isMac) {
+      this.ready = { offer, installer: path };
+      return this.send('update-downloaded', { version });
+    }
     const error = await this.context.host.system.openPath(path);
     if (error) throw new UpdateFailure(`打开安装包失败: ${error}（文件在 ${path}，可手动双击安装）`);
     this.send('update-dmg-opened', { version });
@@ -88,14 +93,14 @@ export class Updater {
   /** Starts the installer that waits, and quits: it replaces the application only once that is gone. */
   async install(): Promise<void> {
     const { host, life } = this.context;
-    const { offer } = this;
-    if (offer?.download) {
-      const installer = await offer.download;
+    if (this.ready) {
+      const { offer, installer } = this.ready;
       this.send('update-launching', { version: offer.version });
       life.updating = true;
       const error = await launchDetached(installer, [`--default-path="${dirname(host.app.path('exe'))}"`]);
       if (error) {
         life.updating = false;
+        this.ready = null;
         offer.download = undefined;
         await rm(dirname(installer), { recursive: true, force: true });
         throw new UpdateFailure(`启动安装器失败: ${error}`);
