@@ -17,6 +17,7 @@ export function animOpen(dialog: HTMLElement, cascade?: string): void {
 function bringIn(dialog: HTMLElement, cascade?: string): void {
   const panel = panelOf(dialog);
   dialog._motionClosing = false;
+  dialog.classList.remove('leaving');
   dialog.classList.add('show');
   // The style sheet's own entrance is for dialogs that open by their class alone.
   if (panel) panel.style.animation = 'none';
@@ -29,8 +30,9 @@ export function animClose(dialog: HTMLElement, done?: () => void): void {
   if (!dialog || dialog._motionClosing) return;
   const panel = panelOf(dialog);
   dialog._motionClosing = true;
+  dialog.classList.add('leaving');
   const end = (): void => {
-    dialog.classList.remove('show');
+    dialog.classList.remove('show', 'leaving');
     if (panel) panel.style.animation = '';
     dialog._motionClosing = false;
     done?.();
@@ -51,18 +53,16 @@ export function setModalJustOpened(): void {
 export const isModalJustOpened = (): boolean => justOpened;
 
 /** A click on the ground around a dialog's panel; not the end of a text selection that slipped out of a field. */
-export function onBackdropClick(dialog: HTMLElement, act: () => void, signal?: AbortSignal): void {
+function onBackdropClick(dialog: HTMLElement, act: () => void): void {
   let begunHere = false;
-  const options = signal && { signal };
-  const begin = ({ target }: Event): void => {
+  dialog.addEventListener('pointerdown', ({ target }) => {
     begunHere = target === dialog;
-  };
-  dialog.addEventListener('pointerdown', begin, options);
-  dialog.addEventListener('click', ({ target }) => target === dialog && begunHere && !justOpened && act(), options);
+  });
+  dialog.addEventListener('click', ({ target }) => target === dialog && begunHere && !justOpened && act());
 }
 
 /** Runs `act` each time the dialog has closed, whoever closed it. */
-export function whenClosed(dialog: HTMLElement, act: () => void): void {
+function whenClosed(dialog: HTMLElement, act: () => void): void {
   let wasOpen = false;
   const onChange = (): void => {
     const isOpen = dialog.classList.contains('show');

@@ -1,4 +1,5 @@
 import { initGlobalContextMenu } from './context-menu';
+import { watchCovered } from './covered';
 import { trapFocus } from './focus-trap';
 import { Motion } from './motion/motion';
 import { closeOnOutsideEvents, keepDoubleClicksInPlace, openTimePickersOnClick } from './outside';
@@ -10,6 +11,7 @@ export function registerFrame(): void {
   closeOnOutsideEvents();
   openTimePickersOnClick();
   trapFocus();
+  watchCovered();
   requestAnimationFrame(Motion.bgmIcon.init); // Its measures take a moment that the start can do without.
   // What they open reads the data.
   document.addEventListener('store-ready', listenForShortcuts, { once: true });

@@ -66,7 +66,6 @@ export function modal(layer: Layer, panel: Layer, contentSel?: string, options: 
   if (!options.displayByClass) layer.style.display = layer.dataset.motionDisplay || 'flex';
   const contents = contentsOf(panel, contentSel);
   const move = opening(layer, panel, contents);
-  layer.style.backdropFilter = 'blur(6px)';
   move
     ?.fromTo(layer, { opacity: 0 }, { opacity: 1, duration: 0.25, ease: SOFT_OUT }, 0)
     .fromTo(
@@ -89,11 +88,7 @@ function enterInTurn(move: gsap.core.Timeline | null, contents: HTMLElement[], f
 
 /** Opening the layer again meanwhile cancels `onDone`. */
 export function closeModal(layer: Layer, panel: Layer, onDone?: () => void, options: LayerOptions = {}): void {
-  const end = (): void => {
-    if (layer) layer.style.backdropFilter = '';
-    onDone?.();
-  };
-  closing(layer, panel, options, end, (move, overlay, content) => {
+  closing(layer, panel, options, onDone, (move, overlay, content) => {
     move
       .to(content, { y: 8, scale: 0.97, opacity: 0, duration: 0.18, ease: E_IN }, 0)
       .to(overlay, { opacity: 0, duration: 0.22, ease: SOFT_OUT }, 0);

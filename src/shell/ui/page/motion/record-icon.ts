@@ -11,10 +11,12 @@ const RESTING = [
   ...[1.23, 1.19, 1.4, 0.92, 1.42, 1.13, 1.28, 1.35, 1.03, 1.43, 1.02, 1.36, 1.27, 1.14, 1.42, 0.9],
 ];
 const GLOW = 0.4;
+const GLOW_SECONDS = 2.3;
 const TURN_SECONDS = 16;
+/** Each one costs some ms of drawing, for as long as the music plays. */
+const PICTURE_MS = 160;
 const ARM_LIFTED = -35;
 const ARM_DOWN = 7;
-const SWING = 'sine.inOut';
 
 interface Drawing {
   halo: SVGElement;
@@ -25,13 +27,17 @@ interface Drawing {
 
 let drawing: Drawing | null = null;
 let playing = false;
-let endless: gsap.core.Tween[] = [];
+let dance: ReturnType<typeof setInterval> | undefined;
 
 const twoDigits = (value: number): number => Math.round(value * 100) / 100;
 const barOf = (height: number): { height: number; y: number } => ({
   height: twoDigits(height),
   y: twoDigits(BAR_FOOT - height),
 });
+
+function setBar(bar: SVGElement, height: number): void {
+  for (const [name, value] of Object.entries(barOf(height))) bar.setAttribute(name, String(value));
+}
 
 function draw(): Drawing {
   const halo = svg('circle', { class: 'halo', cx: CENTER, cy: CENTER, r: 14.4, opacity: 0 });
@@ -69,21 +75,25 @@ function moveArm({ arm }: Drawing, rotation: number): void {
   });
 }
 
-function stopEndless(): void {
-  for (const tween of endless) tween.kill();
-  endless = [];
-}
+/** From 0 to 1 and back, softly. */
+const swing = (rounds: number): number => (1 - Math.cos(2 * Math.PI * rounds)) / 2;
 
-function jump(bar: SVGElement): gsap.core.Tween {
-  const peak = barOf((0.36 + Math.random() * 0.43) * BAR_HEIGHT);
-  const swing = {
-    duration: 0.32 + Math.random() * 0.33,
-    delay: Math.random() * 0.4,
-    ease: SWING,
-    repeat: -1,
-    yoyo: true,
+/** The bars jump, each at its own pace, while the record turns. Under an open dialog it all rests. */
+function startDance({ halo, ring, bars }: Drawing): void {
+  const paces = bars.map(() => ({ peak: 0.36 + Math.random() * 0.43, seconds: 0.64 + Math.random() * 0.66 }));
+  let seconds = 0;
+  const next = (): void => {
+    if (document.hidden || document.body.classList.contains('covered')) return;
+    seconds += PICTURE_MS / 1000;
+    for (const [index, bar] of bars.entries()) {
+      const { peak, seconds: pace } = paces[index]!;
+      const rest = RESTING[index]!;
+      setBar(bar, rest + (peak * BAR_HEIGHT - rest) * swing(seconds / pace));
+    }
+    ring.setAttribute('transform', `rotate(${(360 * seconds) / TURN_SECONDS} ${CENTER} ${CENTER})`);
+    halo.setAttribute('opacity', String(GLOW * swing(seconds / GLOW_SECONDS)));
   };
-  return gsap.to(bar, { attr: peak, ...swing, overwrite: 'auto' });
+  dance = setInterval(next, PICTURE_MS);
 }
 
 function play(): void {
@@ -91,23 +101,14 @@ function play(): void {
   const icon = init();
   if (!icon) return;
   playing = true;
+  gsap.killTweensOf([icon.halo, ...icon.bars]);
   moveArm(icon, ARM_DOWN);
-  stopEndless();
-  if (reducedMotion.now) {
-    gsap.set(icon.halo, { opacity: GLOW });
-    for (const [index, bar] of icon.bars.entries())
-      gsap.set(bar, { attr: barOf((0.45 + 0.3 * Math.abs(Math.sin(index))) * BAR_HEIGHT) });
+  if (!reducedMotion.now) {
+    startDance(icon);
     return;
   }
-  const glow = { opacity: GLOW, duration: 1.15, ease: SWING, repeat: -1, yoyo: true, overwrite: 'auto' as const };
-  const turn = {
-    rotation: '+=360',
-    svgOrigin: `${CENTER} ${CENTER}`,
-    duration: TURN_SECONDS,
-    ease: 'none',
-    repeat: -1,
-  };
-  endless = [gsap.to(icon.halo, glow), gsap.to(icon.ring, turn), ...icon.bars.map(jump)];
+  icon.halo.setAttribute('opacity', String(GLOW));
+  for (const [index, bar] of icon.bars.entries()) setBar(bar, (0.45 + 0.3 * Math.abs(Math.sin(index))) * BAR_HEIGHT);
 }
 
 function pause(): void {
@@ -116,9 +117,9 @@ function pause(): void {
   const icon = init();
   if (!icon) return;
   moveArm(icon, ARM_LIFTED);
-  stopEndless();
+  clearInterval(dance);
   const still = reducedMotion.now;
-  gsap.to(icon.halo, { opacity: 0, duration: still ? 0 : 0.3 });
+  gsap.to(icon.halo, { attr: { opacity: 0 }, duration: still ? 0 : 0.3 });
   for (const [index, bar] of icon.bars.entries()) {
     const settle = still ? { duration: 0 } : { duration: 0.45, delay: Math.random() * 0.25 };
     gsap.to(bar, { attr: barOf(RESTING[index]!), ...settle });
