@@ -198,6 +198,19 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.click('#confirm-ok');
   await page.waitForSelector('.toast:has-text("任务已移入回收站")');
   expect(await page.innerText('#task-list')).toContain('没有匹配的任务');
+
+  // Deleted while it is being changed, a task can be added again.
+  await page.click('[data-status=all]');
+  await page.click('.task-item-text');
+  await page.hover('.task-item');
+  await page.click('.task-delete');
+  await page.click('#confirm-ok');
+  await page.waitForSelector('#task-add-btn:has-text("添加")');
+  await page.fill('#task-due-date', '2025-06-03');
+  await page.press('#task-text', 'Enter');
+  await page.waitForSelector('.task-item:has-text("今日截止")');
+  await page.clock.fastForward('04:00:00');
+  await page.waitForSelector('.task-item:not(:has-text("今日截止"))');
   expect(app.errors).toEqual([]);
   await app.remove();
 });

@@ -1,6 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { byId } from '../../../base/dom/page/elements';
-import { animClose, animOpen, setModalJustOpened } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
+
+const dialog = new Dialog('ai-dialog-overlay');
 
 interface FormDialog {
   title: string;
@@ -11,15 +12,13 @@ interface FormDialog {
 
 /** A small form. Closing it in any other way than by its button changes nothing. */
 export function showFormDialog({ title, body, onConfirm }: FormDialog): void {
-  const overlay = byId('ai-dialog-overlay');
-  const form = overlay?.querySelector('form');
-  if (!overlay || !form) return;
+  const form = dialog.element.querySelector('form')!;
   form.onsubmit = (event) => {
     event.preventDefault();
     // Enter, pressed twice.
-    if (overlay._motionClosing) return;
+    if (dialog.isLeaving) return;
     onConfirm(Object.fromEntries(new FormData(form)) as Record<string, string>);
-    animClose(overlay);
+    dialog.close();
   };
   // A new key: fields that the user changed last time start over.
   render(null, form);
@@ -27,12 +26,11 @@ export function showFormDialog({ title, body, onConfirm }: FormDialog): void {
     html`<h2 class="modal-title">${title}</h2>
       <div class="ai-dialog-body">${body}</div>
       <div class="modal-actions">
-        <button class="btn" type="button" @click=${() => animClose(overlay)}>取消</button>
+        <button class="btn" type="button" data-close>取消</button>
         <button class="btn btn-primary">确定</button>
       </div>`,
     form,
   );
-  animOpen(overlay);
+  dialog.open();
   form.querySelector<HTMLInputElement>('input:not([type="radio"])')?.select();
-  setModalJustOpened();
 }

@@ -4,6 +4,7 @@ import { Store } from '../../../shell/store/page/store';
 import { walkMessagesByKeys } from '../../../shell/ui/page/conversation/message-keys';
 import { copyCodeOnClick } from '../../../shell/ui/page/conversation/reply-nodes';
 import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quote';
+import { onNewDay } from '../../../shell/ui/page/new-day';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
@@ -53,6 +54,7 @@ function init(): void {
   queueMicrotask(updateAIView);
   window.addEventListener('hashchange', followRoute);
   window.addEventListener('focus', followDay);
+  onNewDay(followDay);
   // Later nothing reaches the main process any more.
   window.addEventListener('beforeunload', keepUnfinishedReply);
 }

@@ -3,6 +3,7 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
 import { keeping } from '../../../shell/store/page/keep';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
+import { Autosave } from '../../../shell/ui/page/autosave';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -12,17 +13,13 @@ import { getUserDiaries, saveDiary } from './diary-records';
 import { caretToEnd, initToolbar } from './diary-toolbar';
 import { focusText, initFocusMode, openFocusMode } from './focus-mode';
 
-const AUTOSAVE_MS = 2000;
-/** Who types without a pause does not wait longer for the first draft. */
-const LONGEST_UNSAVED_MS = 10_000;
 /** A draft of one line is quickly written again, and goes without a question. */
 const LINE_LENGTH = 40;
 
 /** What the text in the editor belongs to: a new diary of a day, or a written one that is being changed. */
 let place: DraftPlace = { date: '', diaryId: null };
-/** When the user began to type what no draft holds yet. */
-let typedSince: number | null = null;
-let autosave: ReturnType<typeof setTimeout> | undefined;
+/** Flushed before the text makes room for another. */
+const autosave = new Autosave(() => void storeDraft(), { pause: 2000 });
 let onDateShown: (date: Day) => void = () => {};
 
 const area = (): HTMLElement => byId('diary-text')!;
@@ -44,19 +41,12 @@ function showCount(): void {
   area().classList.toggle('empty', length === 0);
 }
 
-/** Writes what was typed since the last draft. Called before the text makes room for another, and when the window is left. */
-async function flushDraft(time = ''): Promise<void> {
-  clearTimeout(autosave);
-  if (typedSince === null) return;
-  typedSince = null;
+async function storeDraft(): Promise<void> {
   const typedAt = place;
   const isKept = await keepDraft(typedAt, editorText());
   if (!isKept) showEditorStatus('⚠️ 草稿保存失败（本地存储已满），请尽快点「保存日记」正式保存');
-  else if (typedAt === place && typedSince === null) showEditorStatus(`草稿已保存${time}`);
-}
-
-function autosaveDraft(): void {
-  void flushDraft(` · ${new Date().toLocaleTimeString('zh-CN', { hour12: false })}`);
+  else if (typedAt === place && !autosave.isPending)
+    showEditorStatus(`草稿已保存 · ${new Date().toLocaleTimeString('zh-CN', { hour12: false })}`);
 }
 
 /** Puts a text in the place of the editor's; it is kept as a draft like a typed one. */
@@ -69,10 +59,7 @@ function onInput(): void {
   showCount();
   showEditorStatus('正在输入...');
   byId('diary-draft-discard')!.hidden = true;
-  typedSince ??= Date.now();
-  clearTimeout(autosave);
-  if (Date.now() - typedSince > LONGEST_UNSAVED_MS) autosaveDraft();
-  else autosave = setTimeout(autosaveDraft, AUTOSAVE_MS);
+  autosave.soon();
 }
 
 const editedDiary = (): DiaryRecord | undefined => getUserDiaries().find((diary) => diary.id === place.diaryId);
@@ -87,7 +74,7 @@ function storedText(): string {
 
 /** Shows the text of another place: its draft, else what is stored. The typed text is kept as a draft first. */
 function showPlace(next: DraftPlace, stored: () => string): void {
-  void flushDraft();
+  autosave.flush();
   place = next;
   const draft = findDraft(place, editedDiary()?.updatedAt ?? 0);
   writePlainText(area(), draft || stored());
@@ -160,7 +147,7 @@ async function save(): Promise<void> {
   void keepDraft(saved, '');
   showToast(saved.diaryId ? '日记已更新' : '日记保存成功');
   if (place !== saved) return;
-  typedSince = null;
+  autosave.cancel();
   dialog.close();
   showPlace({ date: saved.date, diaryId: null }, () => '');
 }
@@ -168,11 +155,11 @@ async function save(): Promise<void> {
 function focusOn(): void {
   const title = byId('diary-date-label')!.textContent ?? '';
   const onClose = (text: string | null): void => {
-    if (text === null) typedSince ??= Date.now();
+    if (text === null) autosave.soon();
     else writePlainText(area(), text);
     showCount();
     showModal();
-    void flushDraft();
+    autosave.flush();
   };
   dialog.close();
   openFocusMode({ title, text: editorText(), onInput, onClose, onSave: () => void save() });
@@ -195,6 +182,4 @@ export function initDiaryEditor(whenDateShown: (date: Day) => void): void {
   onClick('diary-draft-discard', () => void discardDraft());
   onClick('diary-focus-btn', focusOn);
   onClick('diary-save-btn', () => void save());
-  // Later than `beforeunload` nothing reaches the main process any more.
-  for (const event of ['blur', 'beforeunload']) window.addEventListener(event, () => void flushDraft());
 }

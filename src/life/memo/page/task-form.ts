@@ -2,6 +2,7 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { clearedWhen, numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
 import type { RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { intervalOf } from '../shared/tasks';
@@ -53,6 +54,11 @@ function show(task: TaskRecord | null): void {
   field('text').focus();
 }
 
+/** What was typed for a task that has been deleted meanwhile can still be added as a new one. */
+function followDeletion(): void {
+  if (edited && !getTasks().some(({ id }) => id === edited)) showEdited(null);
+}
+
 export function editTask(id: string): void {
   const task = getTasks().find((entry) => entry.id === id);
   if (task) show(task);
@@ -90,4 +96,5 @@ export function bindTaskForm(period: () => TaskPeriod): void {
   onEnter(field('text'), () => void submit(period()));
   numericFilter(field('repeat-interval'), false);
   field('repeat').addEventListener('change', showCustomRepeat);
+  Store.on('tasks', followDeletion);
 }

@@ -1,10 +1,9 @@
-import { localDateStr } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
-import type { Day } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
+import { onNewDay } from '../../../shell/ui/page/new-day';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -24,7 +23,6 @@ let tab: TaskTab = 'daily';
 let status: TaskStatus = 'all';
 /** Items whose completion is being shown; the list is not rebuilt under them. */
 let finishing = 0;
-let drawnOn: Day = '';
 
 function markActive(selector: string, isActive: (data: DOMStringMap) => boolean): void {
   for (const button of document.querySelectorAll<HTMLElement>(selector))
@@ -36,7 +34,6 @@ export function renderTaskList(period: string = tab, filter: TaskStatus = status
   const keep = period === tab && filter === status;
   tab = ['weekly', 'monthly', 'itinerary'].includes(period) ? (period as TaskTab) : 'daily';
   status = filter;
-  drawnOn = localDateStr();
   markActive('.task-tab', (data) => data.period === tab);
   markActive('#task-filters > .chip', (data) => data.status === status);
   const isItinerary = tab === 'itinerary';
@@ -46,14 +43,9 @@ export function renderTaskList(period: string = tab, filter: TaskStatus = status
   else drawTasks(tab, status, stagger, keep);
 }
 
-/** Follows a change of the data: the list stays where it is. */
+/** Follows a change of the data or the day: the list stays where it is. */
 function refresh(): void {
   if (finishing === 0) renderTaskList(tab, status, false);
-}
-
-/** The window may stay open for weeks: what was due today is overdue the next morning. */
-function followDay(): void {
-  if (drawnOn !== localDateStr()) refresh();
 }
 
 /** A ticked item moves to another group and loses the focus: the keyboard goes on with the task that followed it. */
@@ -125,5 +117,6 @@ export function initTaskModule(): void {
   for (const chip of document.querySelectorAll<HTMLElement>('#task-filters > .chip'))
     chip.addEventListener('click', () => renderTaskList(tab, chip.dataset.status as TaskStatus));
   Store.on('tasks', refresh);
-  window.addEventListener('focus', followDay);
+  // What was due today is overdue the next morning.
+  onNewDay(refresh);
 }

@@ -18,6 +18,8 @@ test.each([
   ['2025-12-31', { type: 'daily', interval: 1 }, '2026-01-01'],
   ['2025-12-31', { type: 'daily' }, '2026-01-01'],
   ['2025-12-31', { type: 'yearly', interval: 1 }, null],
+  ['2025-12-31', { type: 'daily', interval: 99_999_999_999 }, null],
+  ['2025-12-31', { type: 'monthly', interval: 99_999 }, null],
   ['下周', { type: 'daily', interval: 1 }, null],
 ] as [string, RepeatRule, string | null][])('after %s with %o comes %s', (due, repeat, next) => {
   expect(calcNextDueDate(due, repeat)).toBe(next);

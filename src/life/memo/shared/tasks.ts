@@ -1,4 +1,4 @@
-import { addDays, localDateStr, parseDay } from '../../../base/data/shared/dates';
+import { addDays, isDay, localDateStr, parseDay } from '../../../base/data/shared/dates';
 import { type Random, timedId } from '../../../base/data/shared/ids';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 
@@ -37,21 +37,29 @@ export function intervalOf(repeat: RepeatRule | null): number {
   return Math.trunc(Number(repeat?.interval)) || 1;
 }
 
-/** The due day after `dueDate`; null without a readable day or a known rule. The 31st falls back to a month's last day. */
-export function calcNextDueDate(dueDate: Day | null, repeat: RepeatRule | null): Day | null {
-  const from = parseDay(dueDate);
-  if (!from || !repeat) return null;
+function nextDate(from: Date, repeat: RepeatRule): Date | null {
   const interval = intervalOf(repeat);
   switch (repeat.type) {
     case 'daily':
-      return localDateStr(addDays(from, interval));
+      return addDays(from, interval);
     case 'weekly':
-      return localDateStr(addDays(from, 7 * interval));
+      return addDays(from, 7 * interval);
     case 'monthly':
-      return localDateStr(monthsLater(from, interval));
+      return monthsLater(from, interval);
     default:
       return null;
   }
+}
+
+/**
+ * The due day after `dueDate`; null without a readable day or a known rule, and after the last day that the calendar
+ * has. The 31st falls back to a month's last day.
+ */
+export function calcNextDueDate(dueDate: Day | null, repeat: RepeatRule | null): Day | null {
+  const from = parseDay(dueDate);
+  const next = from && repeat && nextDate(from, repeat);
+  const day = next && localDateStr(next);
+  return isDay(day) ? day : null;
 }
 
 /** Another instance of a repeating task, due on `dueDate`. */

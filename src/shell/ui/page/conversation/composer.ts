@@ -1,6 +1,7 @@
 import { cutText } from '../../../../base/data/shared/text';
 import { isComposing } from '../../../../base/dom/page/keys';
 import { Store } from '../../../store/page/store';
+import { Autosave } from '../autosave';
 import { PendingList } from './pending-list';
 
 const DRAFT_LENGTH = 10_000;
@@ -31,7 +32,7 @@ export interface ComposerOptions {
 export class Composer {
   /** What the user says while something is running; it goes out at its end. */
   readonly remarks: PendingList<string>;
-  private draftTimer: ReturnType<typeof setTimeout> | undefined;
+  private readonly autosave = new Autosave(() => this.saveDraft(), { pause: DRAFT_PAUSE_MS });
   private lastPlaceholder = -1;
 
   constructor(
@@ -60,8 +61,6 @@ export class Composer {
     });
     box.addEventListener('keydown', (event) => this.onKey(event));
     button.addEventListener('click', ({ detail }) => detail < 2 && options.act());
-    // Later nothing reaches the main process any more.
-    window.addEventListener('beforeunload', () => this.saveDraft());
   }
 
   get text(): string {
@@ -93,13 +92,12 @@ export class Composer {
   }
 
   saveDraftSoon(): void {
-    clearTimeout(this.draftTimer);
-    this.draftTimer = setTimeout(() => this.saveDraft(), DRAFT_PAUSE_MS);
+    this.autosave.soon();
   }
 
   /** All that was typed and hasn't gone out: after a restart it stands in the box again. */
   saveDraft(): void {
-    clearTimeout(this.draftTimer);
+    this.autosave.cancel();
     const { draft } = this.options;
     const unsent = [this.box.value, ...this.remarks.items].filter(Boolean).join('\n');
     if (unsent) void Store.save(draft, cutText(unsent, DRAFT_LENGTH));
