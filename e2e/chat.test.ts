@@ -117,7 +117,11 @@ test('whatever the model service does, the text that came is kept and the rest i
     [[{ text: [], thinking: ['想'] }], '（无回复）'],
     [[{ status: 503 }, { text: ['好了'] }], '好了'],
     [[{ status: 429, body: { error: { message: '额度用完了' } } }], '请求失败：额度用完了重试', '请求失败：额度用完了'],
-    [[{ status: 401 }], '请求失败：Key 无效：认证失败（HTTP 401），请检查 API Key重试'],
+    [[{ status: 401 }], '请求失败：Key 无效：认证失败（HTTP 401），请检查 API Key重试检查模型设置'],
+    [
+      [{ status: 401, body: { error: { message: 'Incorrect API key provided' } } }],
+      '请求失败：Key 无效：认证失败（HTTP 401），请检查 API Key重试检查模型设置',
+    ],
     [[{ lines: [piece('说到一半<thi'), 50], thenCut: true }], '说到一半', '网络中断，已保留已生成的部分'],
     [[{ lines: [piece('半'), 'data: {"error":{"message":"过载"}}'] }], '半', '过载'],
   ];
@@ -149,6 +153,17 @@ test('whatever the model service does, the text that came is kept and the rest i
   await page.click('.ai-retry');
   await reads(page, '这次好了');
   await keeps(app, 'user: 再来', 'assistant: 这次好了');
+
+  // With the question goes the way to ask it again.
+  server.answer({ status: 401 });
+  await send(page, '问错了');
+  await page.waitForSelector('.ai-retry');
+  await page.locator('.ai-message.user .ai-message-bubble').last().click({ button: 'right' });
+  await page.click('#ai-ctx-menu >> button:has-text("删除")');
+  await reads(page, '这次好了');
+  await send(page, '换个问题');
+  await page.click('text=检查模型设置');
+  expect(await page.evaluate(() => location.hash)).toBe('#settings/models');
   await close(app);
 });
 

@@ -16,7 +16,7 @@ import { detectEmotionSignal } from '../../context/shared/emotion';
 import type { ChatTurn } from '../../models/page/api';
 import { callAPIStream, getAIConfig, UserStoppedError } from '../../models/page/model-client';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
-import { failureReason } from '../shared/failure-reason';
+import { failureReason, isAboutSettings } from '../shared/failure-reason';
 import { claimsWrite, hiddenNotes, mentionsSpending } from '../shared/hidden-notes';
 import { chatState, stopAIStream } from './chat-state';
 import { composer } from './input-box';
@@ -56,7 +56,7 @@ async function takeTurn(sent: string): Promise<void> {
     _aiLastSendOk: false,
   });
   composer.showAction();
-  for (const button of document.querySelectorAll('.ai-retry')) button.remove();
+  for (const ways of document.querySelectorAll('.ai-ways-on')) ways.remove();
   const reply = new Reply();
   current = reply;
   reply.wait('Lorwen正在回复');
@@ -159,6 +159,6 @@ function breakOff(reply: Reply, sent: string, error: unknown): void {
     return;
   }
   const reason = `请求失败：${failureReason(error)}`;
-  if (!text) reply.note(reason, () => void answer(sent));
+  if (!text) reply.fail(reason, () => void answer(sent), isAboutSettings(error));
   showToast(text ? `网络中断，已保留已生成的部分（${reason}）` : reason, text ? 'warning' : 'error');
 }

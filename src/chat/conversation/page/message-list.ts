@@ -76,7 +76,8 @@ export function updateTimes(): void {
 
 export function deleteMessages(ids: ReadonlySet<string>): void {
   removeMessages(ids);
-  for (const message of transcript?.messages ?? []) if (ids.has(message.dataset.id!)) message.remove();
+  for (const message of transcript?.list.querySelectorAll<HTMLElement>('.ai-message') ?? [])
+    if (ids.has(message.dataset.id ?? '') || ids.has(message.dataset.question ?? '')) message.remove();
   // With the last one go the notes that are stored nowhere, such as "（已停止生成）".
   if (getChatHistory().length === 0 && !chatState._aiStreaming) loadChatHistory();
 }

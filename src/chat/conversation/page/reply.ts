@@ -3,11 +3,12 @@ import { modules } from '../../../shell/modules/page/modules';
 import type { ChatMessage } from '../../../shell/store/shared/records';
 import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
 import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text';
+import { Router } from '../../../shell/ui/page/router';
 import { parseReply, visibleText } from '../../actions/shared/reply';
 import { appendSources } from './bubbles';
 import { chatState } from './chat-state';
 import { appendBubble } from './message-list';
-import { findMessage, storeMessage, updateMessage } from './transcript';
+import { findMessage, getChatHistory, storeMessage, updateMessage } from './transcript';
 
 /** How often a reply that is still coming is stored, so that not even a crash takes more of it. */
 const KEEP_MS = 3000;
@@ -61,18 +62,25 @@ export class Reply {
   }
 
   /** In place of a text; stored nowhere. */
-  note(text: string, retry?: () => void): void {
+  note(text: string): void {
     cancelAnimationFrame(this.frame);
     this.streamed.cancel();
     this.bubble.textContent = text;
-    if (!retry) return;
-    const button = el('button', { class: 'btn btn-sm ai-retry', type: 'button' }, '重试');
-    button.addEventListener('click', () => {
+  }
+
+  /** A note that leads on. It goes with the question that it is about. */
+  fail(reason: string, retry: () => void, isAboutSettings: boolean): void {
+    this.note(reason);
+    const again = el('button', { class: 'btn btn-sm ai-retry', type: 'button' }, '重试');
+    again.addEventListener('click', () => {
       if (chatState._aiStreaming) return;
       this.message.remove();
       retry();
     });
+    const settings = el('button', { class: 'btn btn-sm', type: 'button' }, '检查模型设置');
+    settings.addEventListener('click', () => Router.navigateTo('settings', 'models'));
+    this.message.dataset.question = getChatHistory().findLast(({ role }) => role === 'user')?.id;
     this.message.classList.add('failed');
-    this.message.append(button);
+    this.message.append(el('p', { class: 'ai-ways-on' }, again, isAboutSettings && settings));
   }
 }

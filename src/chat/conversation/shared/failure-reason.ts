@@ -1,11 +1,21 @@
 import { errorMessage } from '../../../base/data/shared/objects';
-import { classifyFailure } from '../../models/shared/connection-test';
+import { adviceFor, classifyFailure } from '../../models/shared/connection-test';
+import { ModelError } from '../../models/shared/model-error';
 
-/** Why a model call failed, for people: the provider's own words, or ours where it has none. */
+const isChinese = (text: string): boolean => /\p{Script=Han}/u.test(text);
+
+/** Why a model call failed, for people: the provider's words where they are Chinese, else ours. */
 export function failureReason(error: unknown): string {
   // The browser's only word for a connection that can't be made, or breaks.
   if (error instanceof TypeError) return '连不上模型服务，请检查网络和接口地址';
-  const message = errorMessage(error) || '未知错误';
-  const status = Number(/^HTTP (\d+)$/.exec(message)?.[1]);
-  return status ? classifyFailure({ status, body: '' }) : message;
+  if (!(error instanceof ModelError) || error.status === null || isChinese(error.said))
+    return errorMessage(error) || '未知错误';
+  return classifyFailure({ status: error.status, body: error.body });
+}
+
+/** Whether the model settings hold what is wrong: the key, the model's name or the address. */
+export function isAboutSettings(error: unknown): boolean {
+  if (!(error instanceof ModelError)) return false;
+  const { status, body } = error;
+  return status !== null && status < 500 && status !== 429 && adviceFor({ status, body }, '') !== null;
 }

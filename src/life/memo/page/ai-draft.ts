@@ -1,5 +1,5 @@
-import { errorMessage } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
+import { failureReason } from '../../../chat/conversation/shared/failure-reason';
 import { ModelClient } from '../../../chat/models/shared/model-client';
 import { ModelError } from '../../../chat/models/shared/model-error';
 import { withoutAnthropic } from '../../../chat/models/shared/model-request';
@@ -96,7 +96,7 @@ async function writeDraft(config: ModelEndpointConfig, date: Day, summary: strin
       return '已生成草稿，可修改后保存';
     }
   } catch (error) {
-    showToast(`生成失败：${errorMessage(error) || '网络或模型错误'}`, 'error');
+    showToast(`生成失败：${failureReason(error)}`, 'error');
   }
   return '';
 }

@@ -1,5 +1,5 @@
-import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, el, onClick } from '../../../base/dom/page/elements';
+import { failureReason } from '../../../chat/conversation/shared/failure-reason';
 import { showToast } from '../../../shell/ui/page/toast';
 import { colorOf, DEFAULT_COLOR, STICKY_COLORS } from '../shared/colors';
 import { getFolders } from './folder-records';
@@ -61,7 +61,7 @@ export function onAiButton(id: string, busyText: string, failure: string, act: (
     try {
       await act();
     } catch (error) {
-      showToast(`${failure}：${errorMessage(error) || '未知错误'}`, 'error');
+      showToast(`${failure}：${failureReason(error)}`, 'error');
     } finally {
       button.textContent = label;
       button.disabled = false;
