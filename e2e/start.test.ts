@@ -1,4 +1,8 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { runProgram } from '../src/base/process/main/run-program';
 import { startApp } from './harness/app';
 
 test('what was typed just before quitting is there again after the next start', async () => {
@@ -17,3 +21,20 @@ test('what was typed just before quitting is there again after the next start', 
   expect(await second.page.evaluate(() => window.Store?.load('userName'))).toBe('小满');
   await second.remove();
 });
+
+test.runIf(process.platform !== 'win32')(
+  'a user folder that cannot be used is told in a window of its own',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'lorwen-start-'));
+    // A browser whose window is closed at once, after it has written down what it was to show.
+    const browser = join(folder, 'browser');
+    writeFileSync(browser, `#!/bin/sh\necho "$@" > '${folder}/shown'\n`, { mode: 0o755 });
+    const env = { ...process.env, LORWEN_BROWSER: browser, LORWEN_HEADLESS: '1', LORWEN_USER_DATA: browser };
+    const { code } = await runProgram(process.execPath, [join(import.meta.dirname, '../dist/chromium.js')], { env });
+    const [, text] = /--app=file:\S*failure\.html#(\S*)/.exec(readFileSync(join(folder, 'shown'), 'utf8'))!;
+    expect([code, decodeURIComponent(text!)]).toEqual([
+      1,
+      expect.stringContaining(`${browser}\n\n这个位置上有一个文件`),
+    ]);
+  },
+);

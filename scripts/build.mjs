@@ -108,6 +108,7 @@ writeFileSync(
   join(pages, 'blank.html'),
   '<!doctype html><title>Lorwen</title><link rel="icon" href="icon.png"><script>document.documentElement.style.background = location.hash</script>',
 );
+cpSync(join(source, 'entry/page/failure.html'), join(pages, 'failure.html'));
 cpSync(join(root, 'assets/icon.png'), join(pages, 'icon.png'));
 cpSync(join(root, 'assets'), join(out, 'assets'), { recursive: true });
 // From here each start lays the tracks into the user's music folder.

@@ -1,9 +1,10 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { errorMessage } from '../../base/data/shared/objects';
 import { findBrowser } from '../../shell/host/main/chromium/browser';
-import { createChromiumHost } from '../../shell/host/main/chromium/host';
+import { showFailure } from '../../shell/host/main/chromium/failure';
+import { type ChromiumHostOptions, createChromiumHost } from '../../shell/host/main/chromium/host';
 import { startProcessLog } from '../../shell/log/main/process-log';
+import { startFailureText } from '../../shell/start/main/failure';
 import { expandMacPath } from '../../shell/start/main/mac-path';
 import { startLorwen } from './lorwen';
 
@@ -30,7 +31,7 @@ const browser =
 const folder = import.meta.dirname;
 const userData = userDataFolder();
 const log = startProcessLog(userData);
-const host = createChromiumHost({
+const options: ChromiumHostOptions = {
   version: VERSION,
   userData,
   resourcesDir: folder,
@@ -38,12 +39,16 @@ const host = createChromiumHost({
   program: browser,
   headless: process.env.LORWEN_HEADLESS === '1',
   onExit: () => process.exit(),
-});
+};
+const host = createChromiumHost(options);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => host.app.quit());
 
-const started = await startLorwen(host, log).catch((error) =>
-  giveUp(`无法使用数据文件夹 ${userData}：${errorMessage(error)}`),
-);
+const started = await startLorwen(host, log).catch(async (error) => {
+  const text = startFailureText(userData, error);
+  console.error(text);
+  await showFailure(options, text).catch(() => {});
+  process.exit(1);
+});
 if (!started) {
   console.log('Lorwen 已经在运行，窗口已调到前面。');
   process.exit(0);

@@ -1,6 +1,8 @@
 import { join } from 'node:path';
+import { app, dialog } from 'electron';
 import { createElectronHost } from '../../shell/host/main/electron/host';
 import { startProcessLog } from '../../shell/log/main/process-log';
+import { startFailureText } from '../../shell/start/main/failure';
 import { expandMacPath } from '../../shell/start/main/mac-path';
 import type { UpdateSettings } from '../../shell/updates/main/settings';
 import { startLorwen } from './lorwen';
@@ -9,6 +11,7 @@ declare const UPDATES: UpdateSettings | null;
 
 expandMacPath();
 const folder = import.meta.dirname;
+const userData = app.getPath('userData');
 const host = createElectronHost({
   moduleDir: folder,
   pagesDir: join(folder, 'pages'),
@@ -16,6 +19,12 @@ const host = createElectronHost({
   schemes: ['wmasset'],
 });
 // Not awaited: the shell becomes ready only once this module has run to its end.
-void startLorwen(host, startProcessLog(host.app.path('userData'))).then((started) => {
-  if (!started) host.app.quit();
-});
+void startLorwen(host, startProcessLog(userData)).then(
+  (started) => {
+    if (!started) host.app.quit();
+  },
+  (error) => {
+    dialog.showErrorBox('Lorwen', startFailureText(userData, error));
+    app.exit(1);
+  },
+);

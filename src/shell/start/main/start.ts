@@ -8,6 +8,7 @@ import { Secrets } from '../../store/main/secrets';
 import { createStorageCipher } from '../../store/main/storage-cipher';
 import { StoreFiles } from '../../store/main/store-files';
 import { Lifecycle, type MainContext } from './context';
+import { requireWritable } from './failure';
 import { onQuitRequest } from './quit';
 import { runSteps, type StartStep } from './steps';
 
@@ -21,10 +22,11 @@ export interface StartOptions {
 /** Starts the application, or gives null when it runs already: that instance was asked to come forward. */
 export async function startApplication(options: StartOptions): Promise<MainContext | null> {
   const { host, log, steps, now = () => new Date() } = options;
+  const userData = host.app.path('userData');
+  requireWritable(userData);
   if (!(await host.app.requestSingleInstanceLock())) return null;
   await host.app.whenReady();
 
-  const userData = host.app.path('userData');
   const secrets = new Secrets(createStorageCipher(host.cipher, join(userData, 'storage.key'), log), log);
   const context: MainContext = {
     host,
