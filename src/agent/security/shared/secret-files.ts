@@ -12,9 +12,13 @@ const USUAL_NAMES = [
   ...['local', 'development', 'production', 'staging', 'test'].map((name) => `.env.${name}`),
 ];
 
+const MAX_PARTS = 200;
+
 /** A secret name that a wildcard pattern fits, or null. `live` is as long as `pattern`, blank where it is meant literally. */
 export function secretNameFitting(pattern: string, live = pattern): string | null {
   const parts = wildcards(pattern, live);
+  // Nobody writes such a name: it only hides what it fits.
+  if (parts.length > MAX_PARTS) return '.env';
   const fits = (count: number, name: string): boolean =>
     new RegExp(`^${parts.slice(0, count).join('')}$`, 'i').test(name);
   const usual = USUAL_NAMES.find((name) => fits(parts.length, name));

@@ -6,15 +6,40 @@ export interface FileMatchOptions {
   homeDir?: string | null;
 }
 
-/** A glob as expression for a whole text: "**" crosses folders, "*" and "?" don't, "/" stands for either separator. */
-export function globToRegExp(glob: string, caseInsensitive = false): RegExp {
-  const source = glob.replace(/\*{2,}[/\\]?|[^\w]/g, (part) => {
-    if (part.startsWith('**')) return '.*';
-    if (part === '*') return '[^/\\\\]*';
-    if (part === '?') return '[^/\\\\]';
-    return part === '/' ? '[/\\\\]' : `\\${part}`;
-  });
-  return new RegExp(`^${source}$`, caseInsensitive ? 'is' : 's');
+const isSeparator = (character: string | undefined): boolean => character === '/' || character === '\\';
+
+/**
+ * Whether a glob fits a whole text: "**" crosses folders, "*" and "?" don't, "/" stands for either separator. Takes time
+ * by the product of both lengths, which no expression could promise.
+ */
+export function matchesGlob(glob: string, text: string, caseInsensitive = false): boolean {
+  const [pattern, target] = caseInsensitive ? [glob.toLowerCase(), text.toLowerCase()] : [glob, text];
+  /** The places in the text that the pattern has reached so far. */
+  let reached = new Set([0]);
+  for (const [part] of pattern.matchAll(/\*{2,}[/\\]?|./gs)) {
+    reached = part.startsWith('*') ? runsFrom(reached, target, part.length > 1) : stepsFrom(reached, target, part);
+    if (reached.size === 0) return false;
+  }
+  return reached.has(target.length);
+}
+
+function runsFrom(starts: ReadonlySet<number>, target: string, crossesFolders: boolean): Set<number> {
+  const ends = new Set<number>();
+  let isOpen = false;
+  for (let at = 0; at <= target.length; at++) {
+    if (!crossesFolders && isSeparator(target[at - 1])) isOpen = false;
+    isOpen ||= starts.has(at);
+    if (isOpen) ends.add(at);
+  }
+  return ends;
+}
+
+function stepsFrom(starts: ReadonlySet<number>, target: string, part: string): Set<number> {
+  const fits = (character: string | undefined): boolean => {
+    if (part === '/') return isSeparator(character);
+    return part === '?' ? character !== undefined && !isSeparator(character) : character === part;
+  };
+  return new Set([...starts].filter((at) => fits(target[at])).map((at) => at + 1));
 }
 
 export function matchFilePattern(
@@ -25,7 +50,7 @@ export function matchFilePattern(
   if (!pattern || !targetPath) return false;
   const path = homeDir && /^[a-z]:|^\\/i.test(homeDir) ? win32 : posix;
   const full = homeDir && /^~(?:\/|$)/.test(pattern) ? path.join(homeDir, pattern.slice(1)) : pattern;
-  const matches = (glob: string): boolean => glob !== '' && globToRegExp(glob, caseInsensitive).test(targetPath);
+  const matches = (glob: string): boolean => glob !== '' && matchesGlob(glob, targetPath, caseInsensitive);
   // "x/**" is also the folder itself.
   return matches(full) || (/[/\\]\*\*$/.test(full) && matches(full.slice(0, -3)));
 }
@@ -47,7 +72,7 @@ export function matchNetworkPattern(pattern: string, host: string): boolean {
   const [wanted, name] = [domain(pattern), domain(host)];
   if (!wanted || !name) return false;
   const base = wanted.replace(/^\*\./, '');
-  if (base.includes('*')) return globToRegExp(wanted, true).test(name);
+  if (base.includes('*')) return matchesGlob(wanted, name);
   return name === base || name.endsWith(`.${base}`);
 }
 

@@ -28,6 +28,7 @@ test.each([
   [matchFilePattern, '/w/*.ts', '/w/a/b.ts', false],
   [matchFilePattern, '/w/?.(ts)[x]', '/w/a.(ts)[x]', true],
   [matchFilePattern, '/W/a', '/w/a', false],
+  [matchFilePattern, '**/*a*a*a*a*a*b', `/${'a'.repeat(4000)}`, false],
   [matchCommandPattern, 'git push --force*', 'git  push --force-with-lease origin', true],
   [matchCommandPattern, 'git push --force*', 'git push origin --force', false],
   [matchCommandPattern, '*', 'ls -la', true],
@@ -37,7 +38,7 @@ test.each([
   [matchNetworkPattern, 'corp.com', 'corp.com.', true],
   [matchNetworkPattern, 'corp.com', 'mycorp.com', false],
   [matchNetworkPattern, 'api.*.com', 'api.x.y.com', true],
-])('%o: %s for %s: %s', (match, pattern, target, expected) => {
+])('%o: %s for %.40s: %s', (match, pattern, target, expected) => {
   expect((match as typeof matchFilePattern)(pattern, target, home)).toBe(expected);
 });
 

@@ -26,7 +26,8 @@ export function normalizeForDetect(text: string): string {
 
 /** In lower case, every character in its place: those whose small form is longer stay as they are. */
 export function foldCase(text: string): string {
-  return text.replace(/[A-Z]+|[^\0-\x7F]/g, (part) => {
+  // Only these ranges have letters with a small form; Chinese text is passed over quickly.
+  return text.replace(/[A-Z]+|[\x80-\u2DFF\uA640-\uABFF]/g, (part) => {
     const lower = part.toLowerCase();
     return lower.length === part.length ? lower : part;
   });

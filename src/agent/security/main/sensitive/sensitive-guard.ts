@@ -74,26 +74,27 @@ const BUILTIN = BUILTIN_RULES.filter(({ enabled }) => enabled).map((rule) => ({
 /** Fingerprints in the ledger can be compared within a run, and guessed by nobody. */
 const FINGERPRINT_KEY = randomBytes(32);
 
+const findInWorker = async (search: PatternSearch): Promise<Span[][][]> =>
+  (await runJob('sensitive-patterns', search, { timeoutMs: PATTERN_MS })) as Span[][][];
+
 /** Keeps the user's sensitive data out of what the agent sends to models. */
 export class SensitiveGuard {
   private readonly rulesFile: JsonFile;
   private readonly vaultFile: JsonFile;
-  private readonly options: Required<Omit<SensitiveGuardOptions, 'cipher'>> & { cipher?: VaultCipher };
+  private readonly cipher: VaultCipher | undefined;
+  private readonly auditRecord: (fields: AuditFields) => void;
+  private readonly findPatterns: (search: PatternSearch) => Promise<Span[][][]>;
   private isLoaded = false;
   private isOn = true;
   private userRules: SensitiveRule[] = [];
   private entries: VaultEntry[] = [];
 
   constructor(options: SensitiveGuardOptions) {
-    if (typeof options.userData !== 'string') throw new Error('[SensitiveGuard] userData 必填');
-    this.options = {
-      auditRecord: () => {},
-      onDamaged: () => {},
-      findPatterns: async (search) =>
-        (await runJob('sensitive-patterns', search, { timeoutMs: PATTERN_MS })) as Span[][][],
-      ...options,
-    };
-    const { userData, onDamaged } = this.options;
+    const { userData, cipher, auditRecord = () => {}, onDamaged = () => {}, findPatterns = findInWorker } = options;
+    if (typeof userData !== 'string') throw new Error('[SensitiveGuard] userData 必填');
+    this.cipher = cipher;
+    this.auditRecord = auditRecord;
+    this.findPatterns = findPatterns;
     this.rulesFile = new JsonFile(join(userData, 'security', 'sensitive-rules.json'), { onDamaged });
     this.vaultFile = new JsonFile(join(userData, 'security', 'vault.bin'), { onDamaged });
     try {
@@ -124,7 +125,7 @@ export class SensitiveGuard {
   }
 
   private audit(event: string, decision: AuditFields['decision'], detail: object): void {
-    this.options.auditRecord({ category: 'sensitive', eventType: `sensitive.${event}`, decision, detail });
+    this.auditRecord({ category: 'sensitive', eventType: `sensitive.${event}`, decision, detail });
   }
 
   // --- What the settings page manages
@@ -193,9 +194,12 @@ export class SensitiveGuard {
   ): { ok: true; id: string } | { ok: false; error: string } {
     this.load();
     if (!name || typeof plaintext !== 'string' || !plaintext) return { ok: false, error: 'name 与明文必填' };
-    const { cipher } = this.options;
-    if (!cipher) throw new Error('[SensitiveGuard] 未注入 cipher，无法加密保存');
-    const entry = { id: id || `ve-${randomBytes(6).toString('hex')}`, name, ciphertext: cipher.encrypt(plaintext) };
+    if (!this.cipher) throw new Error('[SensitiveGuard] 未注入 cipher，无法加密保存');
+    const entry = {
+      id: id || `ve-${randomBytes(6).toString('hex')}`,
+      name,
+      ciphertext: this.cipher.encrypt(plaintext),
+    };
     this.entries = withEntry(this.entries, entry);
     this.saveVault();
     this.audit('entry-saved', 'info', { entryId: entry.id, name });
@@ -239,7 +243,7 @@ export class SensitiveGuard {
     const secrets = this.openVault(onClosed);
     const own =
       patterns.length > 0 && texts.some(Boolean)
-        ? await this.options.findPatterns({ texts: normalized, patterns: patterns.map(({ pattern }) => pattern!) })
+        ? await this.findPatterns({ texts: normalized, patterns: patterns.map(({ pattern }) => pattern!) })
         : [];
     return texts.map((text, at) => {
       const plain = normalized[at]!;
@@ -265,7 +269,7 @@ export class SensitiveGuard {
   private openVault(onClosed: (entryId: string) => void): { source: Source; word: string }[] {
     return this.entries.flatMap(({ id, name, ciphertext }) => {
       try {
-        const word = foldCase(normalizeForDetect(this.options.cipher!.decrypt(ciphertext)));
+        const word = foldCase(normalizeForDetect(this.cipher!.decrypt(ciphertext)));
         // One of blanks alone would fit in every indented line.
         return word.trim()
           ? [{ source: { ruleId: `vault:${id}`, name: name || '敏感条目', kind: 'entry' }, word }]
