@@ -22,6 +22,7 @@ import { ProgressEvents } from './events';
 import { fileHistoryOf } from './file-history';
 import { Gate } from './gate';
 import { Judge } from './judge';
+import { memoryDirOf } from './memory-work';
 import { OWN_TOOLS } from './own-tools';
 import { stopWhenQuitting } from './quitting';
 import { reviewCall } from './review';
@@ -99,7 +100,7 @@ export class AgentRuntime implements PublicRuntime {
       this.end(new RunEnd('本次任务的时间已用完', 'paused')),
     );
     try {
-      return this.succeed(await orAbort(this.work.answer(prompt, history, images), this.ending.signal));
+      return await this.succeed(await orAbort(this.work.answer(prompt, history, images), this.ending.signal));
     } catch (error) {
       this.end(error instanceof RunEnd ? error : new RunEnd(errorMessage(error), 'failed'));
       const { message } = this.ending.signal.reason as RunEnd;
@@ -116,17 +117,20 @@ export class AgentRuntime implements PublicRuntime {
     }
   }
 
-  private succeed(said: string): AgentRunResult {
+  private async succeed(said: string): Promise<AgentRunResult> {
     this.hasAnswer = true;
     const answer = this.secrets.reveal(said);
     this.events.send({ type: 'complete', message: answer, turns: this.work.loop.turns });
     this.work.archive?.done();
+    await this.work.memory?.taskFinished();
     this.sendStats('complete');
     if (this.options.startMessageId) forgetTask(this.options.startMessageId);
     return this.result({ success: true, result: this.parent ? said : answer });
   }
 
+  /** Once there is an answer, only the memory work is left to stop. */
   stop(): void {
+    this.work.memory?.stop();
     this.end(new RunEnd(CANCELLED, 'cancelled'));
   }
 
@@ -168,7 +172,7 @@ export class AgentRuntime implements PublicRuntime {
     const { loop, calls } = this.work;
     this.events.send({
       ...{ type: 'stats', status, elapsedTime: this.elapsed, perfStats: { ...calls.counts } },
-      ...{ turns: loop.turns, maxTurns: this.maxTurns, memoryLoaded: 0 },
+      ...{ turns: loop.turns, maxTurns: this.maxTurns, memoryLoaded: this.work.memoryLoaded },
     });
   }
 
@@ -205,7 +209,7 @@ export class AgentRuntime implements PublicRuntime {
     return {
       workDir: options.workDir,
       appDataDir: userData,
-      memoryDir: join(userData, 'memory'),
+      memoryDir: memoryDirOf(context),
       experienceDir: join(userData, 'experience'),
       sessionId: options.sessionId ?? null,
       apiConfig: options.apiConfig,

@@ -1,6 +1,5 @@
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
-import type { UtilityCallResult } from '../../../chat/models/main/utility-model';
 import { contextWindow } from '../../../chat/models/shared/context-window';
 import { ModelClient } from '../../../chat/models/shared/model-client';
 import type { AgentRunRequest } from '../../../shell/bridge/shared/types';
@@ -13,13 +12,14 @@ import { SessionArchive } from './archive';
 import { Conversation } from './conversation';
 import type { ProgressEvents } from './events';
 import { MainModel } from './main-model';
+import { MemoryWork, memoryDirOf } from './memory-work';
 import { answerIn, earlierMessages, isNewPrompt, promptMessage } from './opening';
 import { Prompt } from './prompt';
 import type { Secrets } from './secrets';
 import { summarize } from './summary';
 import { type Admission, INTERRUPTED, ToolCalls } from './tool-calls';
 import { TurnLoop } from './turn-loop';
-import { TokenCount, utilityUsage } from './usage';
+import { TokenCount, type UtilityCost, utilityUsage } from './usage';
 
 const UNNAMED_TASK = 'unknown_task';
 
@@ -50,6 +50,7 @@ export class TaskWork {
   readonly conversation: Conversation;
   readonly calls: ToolCalls;
   readonly loop: TurnLoop;
+  readonly memory: MemoryWork | null;
   private readonly prompt: Prompt;
   private readonly archiveId: string;
   /** Also those that the task had before it was interrupted. */
@@ -63,35 +64,15 @@ export class TaskWork {
     this.finishedTurns = resume?.turns ?? 0;
     this.archive = sessionsDir ? new SessionArchive(sessionsDir, this.archiveId, context.log, context.now) : null;
 
-    const tokens = new TokenCount();
-    const model = new MainModel({
-      apiConfig,
-      client: new ModelClient({
-        fetch,
-        book: (endpoint, usage) => send({ ...tokens.add(endpoint, usage), ...this.conversation.usage }),
-      }),
-      events: {
-        onText: (piece) => events.stream('thinking_delta', piece),
-        onThinking: (piece) => events.stream('reasoning_delta', piece),
-        onSilence: (waited) => send({ type: 'api_waiting', waited, turns: this.loop.turns }),
-        onBroken: () => events.drop(),
-      },
-    });
-    this.prompt = new Prompt({
-      context,
-      workDir: options.workDir,
-      hiddenSkills: options.hiddenSkills ?? [],
-      systemPrompt: options.systemPrompt ?? '',
-      isSubAgent: options.parent !== undefined,
-      headless: options.headlessAutoDeny === true,
-      prefersClaudeCode: options.forceClaudeCode === true && options.hasClaudeCode === true,
-    });
+    const model = this.makeModel();
+    this.prompt = this.makePrompt();
     this.conversation = new Conversation({
       window: contextWindow(model.name),
       prompt: { build: () => secrets.mask(this.prompt.build()), isStale: () => this.prompt.isStale },
       summarize: (old) => summarize(old, apiConfig, { fetch, signal, book: this.bookUtility }),
       send,
     });
+    this.memory = sessionsDir ? this.makeMemory(sessionsDir) : null;
     this.calls = new ToolCalls({
       ...{ registry, toolContext, send, signal },
       admit: (name, args) => this.admit(name, args),
@@ -104,6 +85,54 @@ export class TaskWork {
       reveal: (text) => secrets.reveal(text),
       lateResults: () => this.lateResults(),
     });
+  }
+
+  private makeModel(): MainModel {
+    const { options, events, fetch } = this.parts;
+    const tokens = new TokenCount();
+    return new MainModel({
+      apiConfig: options.apiConfig,
+      client: new ModelClient({
+        fetch,
+        book: (endpoint, usage) => events.send({ ...tokens.add(endpoint, usage), ...this.conversation.usage }),
+      }),
+      events: {
+        onText: (piece) => events.stream('thinking_delta', piece),
+        onThinking: (piece) => events.stream('reasoning_delta', piece),
+        onSilence: (waited) => events.send({ type: 'api_waiting', waited, turns: this.loop.turns }),
+        onBroken: () => events.drop(),
+      },
+    });
+  }
+
+  private makePrompt(): Prompt {
+    const { context, options } = this.parts;
+    return new Prompt({
+      context,
+      workDir: options.workDir,
+      hiddenSkills: options.hiddenSkills ?? [],
+      systemPrompt: options.systemPrompt ?? '',
+      isSubAgent: options.parent !== undefined,
+      headless: options.headlessAutoDeny === true,
+      prefersClaudeCode: options.forceClaudeCode === true && options.hasClaudeCode === true,
+    });
+  }
+
+  private makeMemory(sessionsDir: string): MemoryWork {
+    const { context, options, fetch } = this.parts;
+    return new MemoryWork({
+      call: { memoryDir: memoryDirOf(context), apiConfig: options.apiConfig, fetch },
+      sessionsDir,
+      conversation: this.conversation,
+      now: context.now,
+      log: context.log,
+      book: this.bookUtility,
+      watchOwnChanges: () => this.prompt.watchOwnChanges(),
+    });
+  }
+
+  get memoryLoaded(): number {
+    return this.prompt.memoryLoaded;
   }
 
   get isPromptStale(): boolean {
@@ -143,8 +172,8 @@ export class TaskWork {
     return isFinal ? text : secrets.mask(asked);
   }
 
-  readonly bookUtility = (result: UtilityCallResult): void => {
-    const event = utilityUsage(result);
+  readonly bookUtility = (cost: UtilityCost): void => {
+    const event = utilityUsage(cost);
     if (event) this.parts.events.send(event);
   };
 
@@ -161,6 +190,7 @@ export class TaskWork {
 
   private save(messages: readonly ChatMessage[], isTurnFinished: boolean): void {
     if (isTurnFinished) this.finishedTurns++;
+    if (isTurnFinished) this.memory?.turnFinished(this.loop.turns);
     const open = this.parts.options.subAgentPool?.unclaimed() ?? [];
     const tasks = open.map(({ task }) => `- ${cutText(task.prompt, 200, '……')}`).join('\n');
     const note: ChatMessage[] = tasks ? [{ role: 'system', content: `这些后台子任务${INTERRUPTED}：\n${tasks}` }] : [];

@@ -28,7 +28,9 @@ export class TokenCount {
   }
 }
 
-/** null for a background call that cost nothing to tell. */
-export function utilityUsage({ model, local, usage }: UtilityCallResult): TokenUsageEvent | null {
-  return usage.total > 0 ? { type: 'token_usage', utility: true, model, local, ...usage } : null;
+/** What background work has cost; nothing where it needed no model. */
+export type UtilityCost = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 'local'>>;
+
+export function utilityUsage({ model = '', local, usage }: UtilityCost): TokenUsageEvent | null {
+  return usage && usage.total > 0 ? { type: 'token_usage', utility: true, model, local, ...usage } : null;
 }
