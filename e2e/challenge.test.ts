@@ -60,7 +60,7 @@ test('a challenge is started, checked in by keyboard, reset, and its seals are w
   await page.fill('#ls-input-weight', '65');
   await page.press('#ls-input-weight', 'Enter');
   expect(await page.locator('.ls-infos').textContent()).toContain('身高 170cm 体重 65kg BMI 22.5');
-  expect(await page.locator('#challenge-growth .life-sim-logs').textContent()).toContain('身体数据');
+  await page.waitForSelector('#challenge-growth .life-sim-logs >> text=身体数据');
   expect(app.errors).toEqual([]);
   await app.remove();
 });

@@ -16,7 +16,7 @@ test('a round ends over an open dialog, leads into a rest, and the next one ends
   expect(await page.locator('#pomodoro-panel').isVisible()).toBe(false);
 
   await page.clock.fastForward('15:01');
-  expect(await card.textContent()).toContain('今日第 1 颗 · 连续专注 1 天');
+  await page.waitForSelector('text=今日第 1 颗 · 连续专注 1 天');
   await page.keyboard.press('Enter'); // Doesn't press the button behind the card.
   await page.keyboard.press('Escape');
   expect([await card.isVisible(), await page.locator('#trash-modal').isVisible()]).toEqual([false, true]);
@@ -31,6 +31,7 @@ test('a round ends over an open dialog, leads into a rest, and the next one ends
 
   await page.click('#pomodoro-panel-start');
   await page.clock.fastForward('15:01');
+  await page.waitForSelector('text=今日第 2 颗');
   await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
   expect(await label.textContent()).toMatch(/^1[45]:/);

@@ -147,6 +147,23 @@ const FORMS: Form[] = [
     typed: { '.bs-day input': '深蹲' },
     press: ['.bs-day button:text("添加")'],
   },
+  {
+    name: '反省要点',
+    at: ['memo', 'reflection'],
+    files: ['dailyReflections'],
+    open: ['.reflection-card', '#reflection-add-good'],
+    typed: { '#reflection-point-input': '早睡了' },
+    press: ['Enter'],
+  },
+  { name: '挑战打卡', at: ['challenge', 'c-1'], files: ['challengeEvents'], press: ['.js-checkin-item'] },
+  {
+    name: '成长资料',
+    at: ['challenge'],
+    files: ['lifeSimProfile'],
+    open: ['#ls-edit-profile-btn'],
+    typed: { '#ls-input-goal': '写一本书', '#ls-input-height': '170' },
+    press: ['Enter'],
+  },
 ];
 
 const data = {
@@ -156,6 +173,19 @@ const data = {
     { id: 'txn_1', type: 'expense', category: '餐饮', amount: 9, date: '2026-03-04', note: '', timestamp: 1 },
   ],
   studyGoals: [{ id: 'goal_1', title: '跑步', total: 10, completed: 2, unit: '公里', category: '运动', createdAt: 1 }],
+  dailyReflections: [{ id: 'r', date: '2026-03-04', qaList: [], reflectionList: [], createdAt: 1, updatedAt: 1 }],
+  // Without any growth, opening its page would make some of the records above.
+  lifeSimStats: { strength: { level: 1, exp: 1 } },
+  challengeInstances: [
+    {
+      id: 'c-1',
+      definitionId: 'self-drive-50',
+      status: 'active',
+      startDate: '2026-03-01',
+      completedAt: null,
+      version: 1,
+    },
+  ],
   stickynotes: [
     { id: 'sticky_1', title: '电影', content: '', color: 'yellow', folderId: null, createdAt: 1, updatedAt: 1 },
   ],

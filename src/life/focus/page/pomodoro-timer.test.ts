@@ -1,7 +1,11 @@
 // @vitest-environment jsdom
+import '../../../shell/store/page/test-disk';
+
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
+import { disk } from '../../../shell/store/page/test-disk';
 import * as pomodoro from './pomodoro-timer';
 
 const MINUTE = 60_000;
@@ -21,14 +25,27 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('a round that ends while the computer sleeps finishes at the first tick afterwards', () => {
+test('a round that ends while the computer sleeps finishes at the first tick afterwards', async () => {
   pomodoro.start(25);
   vi.advanceTimersByTime(10 * MINUTE);
   expect(pomodoro.timer.remaining).toBe(15 * 60);
   vi.setSystemTime(new Date('2025-03-10T12:00:00'));
-  vi.advanceTimersByTime(1000);
+  await keeping(() => vi.advanceTimersByTime(1000)).kept;
   expect(sent).toEqual(['focus_end false', 'focus_start 25', 'focus_end true', 'pomodoro_done 25']);
   expect(Store.load('pomodoroHistory')).toMatchObject([{ minutes: 25, endedAt: Date.parse('2025-03-10T12:00:01') }]);
+});
+
+test('a round that could not be recorded is not celebrated', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const finished = vi.fn();
+  const stop = pomodoro.onRoundFinished.add(finished);
+  disk.refused.add('pomodoroHistory');
+  expect(await keeping(() => pomodoro.stop(true)).kept).toBe(false);
+  expect([sent, finished.mock.calls]).toEqual([['focus_end true'], []]);
+  disk.refused.clear();
+  await keeping(() => pomodoro.stop(true)).kept;
+  expect(finished).toHaveBeenCalledOnce();
+  stop();
 });
 
 test('a pause keeps what is left, and a replaced round leaves no record', () => {

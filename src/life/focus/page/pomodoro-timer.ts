@@ -2,6 +2,7 @@ import { randomText } from '../../../base/data/shared/ids';
 import { Listeners } from '../../../base/data/shared/listeners';
 import { recordsOf } from '../../../base/data/shared/objects';
 import { followUp, modules } from '../../../shell/modules/page/modules';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { PomodoroRound } from '../../../shell/store/shared/records';
@@ -89,11 +90,9 @@ export function stop(finished: boolean): void {
 }
 
 function finish(minutes: number): void {
-  followUp(() => recordRound(minutes));
   ringBell();
   round.remaining = 0;
-  onRoundFinished.emit(minutes);
-  followUp(() => modules.PetBus?.emit('pomodoro_done', { minutes }));
+  followUp(() => recordRound(minutes));
 }
 
 /** Rings whatever the switch of the sound effects says: the user waits for it. */
@@ -110,7 +109,10 @@ function recordRound(minutes: number): void {
   const finished: PomodoroRound = { id: `${endedAt}-${randomText(5)}`, minutes, endedAt };
   // Rounds that came from the phone stand last in the list, whenever they ended.
   const history = inKeyOrder('pomodoroHistory', [finished, ...recordsOf<PomodoroRound>(Store.load('pomodoroHistory'))]);
-  void Store.save('pomodoroHistory', history.slice(0, KEPT_ROUNDS));
+  void keep({ pomodoroHistory: history.slice(0, KEPT_ROUNDS) }, () => {
+    onRoundFinished.emit(minutes);
+    modules.PetBus?.emit('pomodoro_done', { minutes });
+  });
 }
 
 /** Makes the timer ready for a full round of the chosen length. */

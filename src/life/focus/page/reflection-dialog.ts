@@ -1,6 +1,8 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { keeping } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
 import type { Day, ReflectionPoint, ReflectionRecord } from '../../../shell/store/shared/records';
 import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
 import { addPoint, getReflectionByDate, removePoint } from './reflection-records';
@@ -17,6 +19,7 @@ export function openReflectionModal(date: Day): void {
   }
   shownDate = date;
   drawDialog();
+  byId('reflection-point-form')!.hidden = true;
   dialog.open();
 }
 
@@ -24,7 +27,6 @@ function drawDialog(): void {
   const reflection = getReflectionByDate(shownDate);
   const body = byId('reflection-detail-body');
   if (reflection && body) render(details(reflection), body);
-  byId('reflection-point-form')!.hidden = true;
 }
 
 function details({ date, qaList, reflectionList }: ReflectionRecord): TemplateResult {
@@ -37,7 +39,7 @@ function details({ date, qaList, reflectionList }: ReflectionRecord): TemplateRe
     ({ type, text }, place) => html`<li>
       <span class="tag ${type === 'good' ? 'success' : 'danger'}">${type === 'good' ? '做得好' : '不足'}</span>
       <span>${text}</span>
-      <button class="icon-btn btn-sm" type="button" title="删除" aria-label="删除" @click=${() => remove(place)}>
+      <button class="icon-btn btn-sm" type="button" title="删除" aria-label="删除" @click=${() => removePoint(date, place)}>
         <svg class="icon"><use href="#i-x"></use></svg>
       </button>
     </li>`,
@@ -49,11 +51,6 @@ function details({ date, qaList, reflectionList }: ReflectionRecord): TemplateRe
     <dl class="reflection-answers">${answers}</dl>
     <h3 class="card-title">反省要点</h3>
     ${points.length > 0 ? html`<ul class="reflection-points">${points}</ul>` : none}`;
-}
-
-function remove(place: number): void {
-  removePoint(shownDate, place);
-  drawDialog();
 }
 
 function hideForm(): void {
@@ -71,19 +68,21 @@ export function bindReflectionDialog(): void {
   const form = byId('reflection-point-form');
   const input = byId('reflection-point-input', HTMLInputElement);
   if (!form || !input) return;
-  for (const type of ['good', 'bad'] as const)
-    onClick(`reflection-add-${type}`, () => {
-      adding = type;
-      form.hidden = false;
-      input.value = '';
-      input.focus();
-    });
+  const write = (type: ReflectionPoint['type'], text = ''): void => {
+    adding = type;
+    form.hidden = false;
+    input.value = text;
+    input.focus();
+  };
+  for (const type of ['good', 'bad'] as const) onClick(`reflection-add-${type}`, () => write(type));
   onClick('reflection-point-cancel', hideForm);
-  form.addEventListener('submit', (event) => {
+  form.addEventListener('submit', async (event) => {
     event.preventDefault();
-    if (!input.value.trim()) return;
-    addPoint(shownDate, adding, input.value);
-    drawDialog();
+    const [type, text] = [adding, input.value];
+    if (!text.trim()) return;
+    const { kept } = keeping(() => addPoint(shownDate, type, text));
     hideForm();
+    if (!(await kept) && form.hidden) write(type, text);
   });
+  Store.on('dailyReflections', drawDialog);
 }

@@ -1,6 +1,9 @@
 // @vitest-environment jsdom
+import '../../../shell/store/page/test-disk';
+
 import { afterEach, expect, test, vi } from 'vitest';
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { ReflectionRecord } from '../../../shell/store/shared/records';
 import * as reflections from './reflection-records';
@@ -34,12 +37,12 @@ test('records that this device cannot read are passed over and kept', () => {
   expect(Store.load('trash')?.[0]?.label).toBe('每日一省 2026-01-03');
 });
 
-test('only a reflection with something in it lets the user grow', () => {
+test('only a reflection with something in it lets the user grow', async () => {
   const addEvent = vi.fn();
   modules.LifeSim = { addEvent } as never;
-  reflections.saveReflection(entry('2026-01-01', '  '));
+  await keeping(() => reflections.saveReflection(entry('2026-01-01', '  '))).kept;
   expect(addEvent).not.toHaveBeenCalled();
-  reflections.addPoint('2026-01-01', 'bad', '又熬夜了');
+  await keeping(() => reflections.addPoint('2026-01-01', 'bad', '又熬夜了')).kept;
   expect(addEvent).toHaveBeenCalledWith('reflection', 'reflection-2026-01-01', { date: '2026-01-01' });
 });
 
@@ -49,7 +52,7 @@ test('from the fifth reflection on, each save asks once for a portrait of the la
     prompts.push(prompt);
     done(null, `  ${'你'.repeat(400)}`);
   });
-  for (const day of [1, 2, 3, 4, 5, 6]) reflections.saveReflection(entry(`2026-01-0${day}`));
+  for (const day of [1, 2, 3, 4, 5, 6]) await keeping(() => reflections.saveReflection(entry(`2026-01-0${day}`))).kept;
   await vi.waitFor(() => expect(reflections.getReflectionSummaries()).toHaveLength(2));
   expect(prompts).toHaveLength(2);
   expect(prompts[1]).toContain('日期: 2026-01-06\nQ: 今天怎么样？\nA: 还好\n反省:\n---\n日期: 2026-01-05');

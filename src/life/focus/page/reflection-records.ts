@@ -2,7 +2,8 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage, isRecord, recordsOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { followUp, modules } from '../../../shell/modules/page/modules';
-import { moveToTrash } from '../../../shell/recycle/page/trash';
+import { discard } from '../../../shell/recycle/page/trash';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { Day, ReflectionPoint, ReflectionRecord, ReflectionSummary } from '../../../shell/store/shared/records';
@@ -49,9 +50,10 @@ export function saveReflection<E extends Entry>(entry: E): E {
   const list = stored.some(isSameDay)
     ? stored.map((reflection) => (isSameDay(reflection) ? { ...reflection, ...entry, updatedAt: now } : reflection))
     : inKeyOrder('dailyReflections', [...stored, { createdAt: now, ...entry, updatedAt: now }]);
-  void Store.save('dailyReflections', list);
-  followUp(() => reportGrowth(entry));
-  followUp(summarise);
+  void keep({ dailyReflections: list }, () => {
+    followUp(() => reportGrowth(entry));
+    summarise();
+  });
   return entry;
 }
 
@@ -75,21 +77,20 @@ export function deleteReflection(date: Day): ReflectionRecord | null {
   const removed = storedList().find((reflection) => isRecord(reflection) && reflection.date === date);
   if (!removed) return null;
   const kept = storedList().filter((reflection) => reflection !== removed);
-  void Store.save('dailyReflections', kept);
-  moveToTrash('reflection', removed, `每日一省 ${date}`);
+  void discard([{ type: 'reflection', item: removed, label: `每日一省 ${date}` }], { dailyReflections: kept });
   return removed;
 }
 
 export const getReflectionSummaries = (): ReflectionSummary[] => recordsOf(Store.load('dailyReflectionSummaries', []));
 
 /** Summarising the same five days again replaces their summary. */
-export function saveReflectionSummary(summary: string, sourceDates: Day[]): void {
+export function saveReflectionSummary(summary: string, sourceDates: Day[]): Promise<boolean> {
   const date = sourceDates.at(-1)!;
   const fresh = { date, summary, sourceDates, updatedAt: Date.now() };
   const summaries = getReflectionSummaries();
   const isKnown = summaries.some((known) => known.date === date);
   const list = isKnown ? summaries.map((known) => (known.date === date ? fresh : known)) : [...summaries, fresh];
-  void Store.save('dailyReflectionSummaries', list);
+  return keep({ dailyReflectionSummaries: list });
 }
 
 /** After each save, as soon as there are enough reflections. */
@@ -104,7 +105,7 @@ export async function regenerateReflectionSummary(): Promise<string> {
   const summary = cutText((await ask(buildSummaryPrompt(latest))).trim(), SUMMARY_LENGTH);
   if (!summary) throw new Error('摘要为空');
   const dates = latest.map(({ date }) => date);
-  saveReflectionSummary(summary, dates);
+  if (!(await saveReflectionSummary(summary, dates))) throw new Error('摘要没有写进磁盘');
   return summary;
 }
 

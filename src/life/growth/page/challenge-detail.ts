@@ -11,7 +11,7 @@ import type { ChallengeDefinition } from '../shared/challenge-definitions';
 import { dayStates, dotted, type Today, todayOf } from './challenge-days';
 import { countUnlockedForChallenge } from './challenge-list';
 import { unlockedIds } from './challenge-records';
-import { checkAchievements, computeInstanceStats, recordItemEvent, resetInstance } from './challenge-store';
+import { computeInstanceStats, recordItemEvent, resetInstance } from './challenge-store';
 import { renderSeal } from './seal';
 
 const RESET_QUESTION =
@@ -20,8 +20,6 @@ const RESET_QUESTION =
 interface Shown {
   instance: ChallengeInstance;
   definition: ChallengeDefinition;
-  /** Draws the page again after a change. */
-  refresh: () => void;
 }
 
 export function challengeDetail(shown: Shown): TemplateResult {
@@ -81,10 +79,8 @@ function checkIn(shown: Shown, { done }: Today): TemplateResult {
   return section('今日打卡', note, html`<div class="list">${rows}</div>${left.length > 0 ? all : ''}`);
 }
 
-function record({ instance, refresh }: Shown, itemIds: string[], action: 'complete' | 'uncomplete'): void {
+function record({ instance }: Shown, itemIds: string[], action: 'complete' | 'uncomplete'): void {
   for (const id of itemIds) recordItemEvent(instance.id, id, action);
-  checkAchievements(instance.id);
-  refresh();
 }
 
 function progressMatrix({ instance, definition }: Shown, totalDays: number): TemplateResult {
@@ -114,13 +110,12 @@ function milestones({ id: challengeId }: ChallengeDefinition): TemplateResult {
   return section('成就里程碑', note, html`<ul class="challenge-milestones">${seals}</ul>`);
 }
 
-async function reset({ instance, refresh }: Shown): Promise<void> {
+async function reset({ instance }: Shown): Promise<void> {
   if (!(await showConfirm(RESET_QUESTION, '重置挑战'))) return;
   try {
     resetInstance(instance.id);
   } catch (error) {
     return showAlert(errorMessage(error), '挑战');
   }
-  refresh();
   modules.updateWelcomeData?.();
 }

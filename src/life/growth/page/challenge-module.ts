@@ -24,8 +24,10 @@ function start(): void {
   onClick('challenge-sidebar-list', () => Router.navigateTo('challenge'));
   onClick('challenge-sidebar-album', openAchievementModal);
   bindProfileEditor();
-  Store.on('userAchievements', renderSidebar);
-  onNewDay(() => parseHash().module === 'challenge' && refreshPage());
+  const refresh = (): void => void (parseHash().module === 'challenge' && refreshPage());
+  const shown = ['challengeProgress', 'challengeInstances', 'userAchievements', 'lifeSimEvents'] as const;
+  for (const key of shown) Store.on(key, refresh);
+  onNewDay(refresh);
 }
 
 function enter(instanceId?: string): void {
@@ -63,7 +65,7 @@ export function renderDetail(instanceId: string): void {
     Router.navigateTo('challenge');
     return;
   }
-  if (detail) render(challengeDetail({ instance, definition, refresh: () => renderDetail(instanceId) }), detail);
+  if (detail) render(challengeDetail({ instance, definition }), detail);
   renderSidebar();
 }
 

@@ -1,5 +1,6 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { isRecord, recordsOf } from '../../../base/data/shared/objects';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { StoreKey, StoreValue } from '../../../shell/store/shared/keys';
 import type { AchievementUnlock, ChallengeEvent, ChallengeInstance } from '../../../shell/store/shared/records';
@@ -37,20 +38,20 @@ export const unlockedIds = (): Set<string> => new Set(getAchievements().map(({ d
 export const getActiveInstanceId = (): string => read('challengeActiveInstanceId', '');
 
 export function saveInstances(instances: ChallengeInstance[]): void {
-  void Store.save('challengeInstances', instances);
+  void keep({ challengeInstances: instances });
 }
 /** The days of its check-ins follow. */
 export function saveEvents(events: ChallengeEvent[]): void {
-  void Store.save('challengeEvents', events);
+  void keep({ challengeEvents: events });
 }
 export function saveProgress(progress: ChallengeProgress): void {
-  void Store.save('challengeProgress', progress);
+  void keep({ challengeProgress: progress });
 }
 export function saveAchievements(unlocks: AchievementUnlock[]): void {
-  void Store.save('userAchievements', unlocks);
+  void keep({ userAchievements: unlocks });
 }
 export function saveActiveInstanceId(id = ''): void {
-  if (id !== getActiveInstanceId()) void Store.save('challengeActiveInstanceId', id);
+  if (id !== getActiveInstanceId()) void keep({ challengeActiveInstanceId: id });
 }
 
 /** Of instances, events and unlocks. */

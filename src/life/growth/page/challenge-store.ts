@@ -1,6 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { followUp } from '../../../shell/modules/page/modules';
-import { moveToTrash } from '../../../shell/recycle/page/trash';
+import { discard } from '../../../shell/recycle/page/trash';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { AchievementUnlock, ChallengeEvent, ChallengeInstance, Day } from '../../../shell/store/shared/records';
 import { achievementsOfChallenge } from '../shared/achievement-definitions';
@@ -15,9 +15,7 @@ import {
   getProgress,
   newUnlock,
   repairStoredValues,
-  saveAchievements,
   saveActiveInstanceId,
-  saveEvents,
   saveInstances,
   saveProgress,
   unlockedIds,
@@ -51,18 +49,15 @@ export function startChallenge(definitionId: string): ChallengeInstance {
     completedAt: null,
     version: SCHEMA_VERSION,
   };
-  saveInstances([...getInstances(), instance]);
-  saveActiveInstanceId(instance.id);
+  void keep({ challengeInstances: [...getInstances(), instance], challengeActiveInstanceId: instance.id });
   return instance;
 }
 
-function changeInstance(id: string, change: Partial<ChallengeInstance>): void {
-  if (!findInstance(id)) return;
-  saveInstances(getInstances().map((instance) => (instance.id === id ? { ...instance, ...change } : instance)));
-}
+const withChange = (id: string, change: Partial<ChallengeInstance>): ChallengeInstance[] =>
+  getInstances().map((instance) => (instance.id === id ? { ...instance, ...change } : instance));
 
 function endInstance(id: string, change: Partial<ChallengeInstance>): void {
-  changeInstance(id, change);
+  if (findInstance(id)) saveInstances(withChange(id, change));
   if (getActiveInstanceId() === id) saveActiveInstanceId();
 }
 
@@ -86,12 +81,13 @@ export function resetInstance(id: string): ChallengeInstance {
   if (!instance) throw new Error('挑战不存在');
   if (instance.status !== 'active') throw new Error('只有进行中的挑战可以重置');
   const { [id]: progress = null, ...others } = getProgress();
-  const events = getEvents().filter((event) => event.instanceId === id);
-  moveToTrash('challengeReset', { instanceId: id, instance, progress, events }, '挑战 的重置前进度');
-  // The log first: as long as it holds the check-ins, their days come back.
-  saveEvents(getEvents().filter((event) => event.instanceId !== id));
-  if (progress) saveProgress(others);
-  changeInstance(id, { startDate: localDateStr(), completedAt: null });
+  const isOwn = ({ instanceId }: ChallengeEvent): boolean => instanceId === id;
+  const item = { instanceId: id, instance, progress, events: getEvents().filter(isOwn) };
+  void discard([{ type: 'challengeReset', item, label: '挑战 的重置前进度' }], {
+    challengeEvents: getEvents().filter((event) => !isOwn(event)),
+    challengeProgress: others,
+    challengeInstances: withChange(id, { startDate: localDateStr(), completedAt: null }),
+  });
   return findInstance(id)!;
 }
 
@@ -101,8 +97,8 @@ export function getNextSeq(): number {
 
 type EventDetails = Pick<ChallengeEvent, 'instanceId' | 'itemId' | 'achievementId' | 'date' | 'eventType' | 'actor'>;
 
-function appendEvent({ instanceId, ...details }: EventDetails): ChallengeEvent {
-  const event: ChallengeEvent = {
+function newEvent({ instanceId, ...details }: EventDetails): ChallengeEvent {
+  return {
     id: generateId(),
     seq: getNextSeq(),
     instanceId,
@@ -110,11 +106,9 @@ function appendEvent({ instanceId, ...details }: EventDetails): ChallengeEvent {
     ...details,
     recordedAt: new Date().toISOString(),
   };
-  saveEvents([...getEvents(), event]);
-  return event;
 }
 
-/** Checks an item of a day or takes the check back. Call `checkAchievements` once after the last one. */
+/** Checks an item of a day or takes the check back. What that earns follows by itself. */
 export function recordItemEvent(
   instanceId: string,
   itemId: string,
@@ -123,12 +117,13 @@ export function recordItemEvent(
   date: Day = localDateStr(),
 ): ChallengeEvent {
   const eventType = action === 'complete' ? 'item_complete' : 'item_uncomplete';
-  const event = appendEvent({ instanceId, itemId, date, eventType, actor });
-  rebuildSnapshots();
+  const event = newEvent({ instanceId, itemId, date, eventType, actor });
+  const challengeEvents = [...getEvents(), event];
   const source = `${instanceId}-${itemId}`;
-  followUp(() => {
+  void keep({ challengeEvents, challengeProgress: replayDays(challengeEvents, getProgress()) }, () => {
     if (action === 'complete') addEvent('challenge-checkin', source, { instanceId, itemId, date });
     else removeEvent('challenge-checkin', source, date);
+    checkAchievements(instanceId);
   });
   return event;
 }
@@ -167,12 +162,16 @@ export function checkAchievements(instanceId: string): AchievementUnlock[] {
     ({ id, rule }) =>
       !unlocked.has(id) && (rule.type === 'total_days' ? stats.totalDays : stats.maxStreak) >= rule.days,
   );
-  const fresh = earned.map(({ id }) => {
-    const event = { instanceId, achievementId: id, date: localDateStr() };
-    appendEvent({ ...event, eventType: 'achievement_unlocked', actor: 'system' });
-    return newUnlock(id, instanceId);
+  const fresh = earned.map(({ id }) => newUnlock(id, instanceId));
+  const events = earned.map(({ id: achievementId }, index) => {
+    const details = { instanceId, achievementId, date: localDateStr() };
+    return {
+      ...newEvent({ ...details, eventType: 'achievement_unlocked', actor: 'system' }),
+      seq: getNextSeq() + index,
+    };
   });
-  if (fresh.length > 0) saveAchievements([...getAchievements(), ...fresh]);
+  if (fresh.length > 0)
+    void keep({ challengeEvents: [...getEvents(), ...events], userAchievements: [...getAchievements(), ...fresh] });
   return fresh;
 }
 

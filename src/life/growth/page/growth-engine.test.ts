@@ -1,4 +1,7 @@
+import '../../../shell/store/page/test-disk';
+
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { ActionType } from '../shared/action-rules';
 import type { GrowthStats } from '../shared/attributes';
@@ -44,9 +47,9 @@ test('five tasks count on a day whatever their bonuses, and a sixth earns nothin
   expect([2, 3, 4, 5, 6].map((task) => finish(task).length)).toEqual([3, 3, 3, 3, 0]);
 });
 
-test('a behaviour is withdrawn on its own day, or wherever its record is deleted, with its bonus', () => {
+test('a behaviour is withdrawn on its own day, or wherever its record is deleted, with its bonus', async () => {
   vi.mocked(Math.random).mockReturnValue(0.1);
-  earn('task-complete', 't1');
+  await keeping(() => earn('task-complete', 't1')).kept;
   goTo('2025-03-11');
   growth.removeEvent('task-complete', 't1', '2025-03-11');
   expect(exp('strength')).toBe(1);
@@ -83,11 +86,11 @@ test('unknown actions earn nothing', () => {
   expect(growth.getEvents()).toEqual([]);
 });
 
-test('the growth force follows the last seven days, and is 35 without any', () => {
+test('the growth force follows the last seven days, and is 35 without any', async () => {
   expect(growth.getGrowthForce()).toBe(35);
   for (const day of ['2025-03-08', '2025-03-09', '2025-03-10']) {
     goTo(day);
-    earn('accounting-streak-7', day);
+    await keeping(() => earn('accounting-streak-7', day)).kept;
   }
   // wealth 6 of 10 points, one of five attributes; three days in a row; one kind of behaviour
   expect(growth.getGrowthForce()).toBeCloseTo(50 + 12 + 6 + 3);

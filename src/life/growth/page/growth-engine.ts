@@ -1,5 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { ownValue, recordsOf } from '../../../base/data/shared/objects';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Attr, Day, GrowthEvent, GrowthProfile, LifeSimMilestone } from '../../../shell/store/shared/records';
 import { ACTION_RULES, type ActionType, type GrowthActions } from '../shared/action-rules';
@@ -35,15 +36,16 @@ export const getMilestones = (): LifeSimMilestone[] => recordsOf(Store.load('lif
 export const getProfile = (): GrowthProfile => Store.load('lifeSimProfile', EMPTY_PROFILE);
 
 export function setProfile(profile: GrowthProfile): void {
-  void Store.save('lifeSimProfile', profile);
+  void keep({ lifeSimProfile: profile });
 }
 
 const loadGrowth = (): Growth => ({ stats: getStats(), events: getEvents() });
 
 function saveGrowth({ stats, events }: Growth): void {
-  void Store.save('lifeSimStats', stats);
-  void Store.save('lifeSimEvents', events);
-  checkAchievementsSoon();
+  void keep({ lifeSimEvents: events, lifeSimStats: stats }, () => {
+    checkMilestones();
+    checkAchievementsSoon();
+  });
 }
 
 /**
@@ -63,7 +65,6 @@ export function addEvent<Action extends ActionType>(
   const before = loadGrowth();
   const { growth, written } = report(before, { action, sourceId: source, metadata: { ...metadata } }, moment());
   if (growth !== before) saveGrowth(growth);
-  if (written.length > 0) checkMilestones();
   return written.map(({ id, attribute, value, bonusReason }) => ({
     id,
     attribute,
@@ -92,7 +93,7 @@ export function checkMilestones(): LifeSimMilestone[] {
   const fresh = reachedMilestones(loadGrowth(), checkIns, now)
     .filter(({ key }) => !known.has(key))
     .map((milestone) => ({ ...milestone, unlockedAt: now.toISOString() }));
-  if (fresh.length > 0) void Store.save('lifeSimMilestones', [...unlocked, ...fresh]);
+  if (fresh.length > 0) void keep({ lifeSimMilestones: [...unlocked, ...fresh] });
   return fresh;
 }
 
@@ -110,7 +111,6 @@ export function init(): void {
   const events = earlierGrowth(records, moment());
   if (events.length === 0) return;
   saveGrowth(addEvents(growth, events));
-  checkMilestones();
   console.info(`[LifeSim] 历史数据迁移完成，共 ${events.length} 条事件`);
 }
 

@@ -1,6 +1,8 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { readNumber, roundTo } from '../../../base/data/shared/numbers';
 import { byId } from '../../../base/dom/page/elements';
+import { keeping } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
 import type { GrowthProfile } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { addEvent, getProfile, setProfile } from './growth-engine';
@@ -9,10 +11,11 @@ const field = (name: string): HTMLInputElement => byId(`ls-input-${name}`, HTMLI
 
 const dialog = new Dialog('ls-profile-modal');
 
-let onSaved = (): void => {};
+/** Draws the profile where the editor was opened. */
+let redraw = (): void => {};
 
-export function openProfileEditor(saved: () => void): void {
-  onSaved = saved;
+export function openProfileEditor(draw: () => void): void {
+  redraw = draw;
   const { learning, identity, goal, health } = getProfile();
   for (const [name, value] of Object.entries({
     learning,
@@ -26,19 +29,20 @@ export function openProfileEditor(saved: () => void): void {
 }
 
 export function bindProfileEditor(): void {
+  Store.on('lifeSimProfile', () => redraw());
   byId('ls-profile-form')?.addEventListener('submit', (event) => {
     event.preventDefault();
-    save();
-    dialog.close();
-    onSaved();
+    void save();
   });
 }
 
-function save(): void {
+async function save(): Promise<void> {
   const text = (name: string): string => field(name).value.trim();
   const health = healthOf(text('height'), text('weight'));
-  setProfile({ learning: text('learning'), identity: text('identity'), goal: text('goal'), health });
-  if (health.height || health.weight) addEvent('health', `health-${localDateStr()}`, { source: 'profile-edit' });
+  const profile = { learning: text('learning'), identity: text('identity'), goal: text('goal'), health };
+  const isKept = await dialog.closeWhen(keeping(() => setProfile(profile)).kept);
+  if (isKept && (health.height || health.weight))
+    addEvent('health', `health-${localDateStr()}`, { source: 'profile-edit' });
 }
 
 /** cm and kg; nothing for what is empty, zero or no number. */
