@@ -155,7 +155,12 @@ const FORMS: Form[] = [
     typed: { '#reflection-point-input': '早睡了' },
     press: ['Enter'],
   },
-  { name: '挑战打卡', at: ['challenge', 'c-1'], files: ['challengeEvents'], press: ['.js-checkin-item'] },
+  {
+    name: '挑战打卡',
+    at: ['challenge', 'c-1'],
+    files: ['challengeEvents', 'challengeProgress'],
+    press: ['.js-checkin-item'],
+  },
   {
     name: '成长资料',
     at: ['challenge'],
@@ -164,11 +169,66 @@ const FORMS: Form[] = [
     typed: { '#ls-input-goal': '写一本书', '#ls-input-height': '170' },
     press: ['Enter'],
   },
+  {
+    name: '删除日记',
+    at: ['memo', 'diary'],
+    files: ['trash', 'diaries'],
+    press: ['.diary-card [data-action=remove]', '#confirm-ok'],
+  },
+  { name: '删除任务', at: ['memo', 'task'], files: ['trash', 'tasks'], press: ['.task-delete', '#confirm-ok'] },
+  { name: '清除已完成', at: ['memo', 'task'], files: ['trash', 'tasks'], press: ['#task-clear-btn', '#confirm-ok'] },
+  {
+    name: '删除收藏',
+    at: ['memo', 'media'],
+    files: ['trash', 'mediaCollection'],
+    open: ['.media-cover-card'],
+    press: ['#media-delete-btn', '#confirm-ok'],
+  },
+  {
+    name: '删除账单',
+    at: ['finance', 'monthly'],
+    files: ['trash', 'transactions'],
+    open: ['.transaction-item'],
+    press: ['#edit-txn-delete', '#confirm-ok'],
+  },
+  {
+    name: '删除目标',
+    at: ['study'],
+    files: ['trash', 'studyGoals'],
+    open: ['.goal-card [aria-label="编辑"]'],
+    press: ['#goal-edit-delete', '#confirm-ok'],
+  },
+  {
+    name: '删除便利贴',
+    at: ['stickynotes'],
+    files: ['trash', 'stickynotes'],
+    open: ['.sticky-note-card'],
+    press: ['#sticky-delete-btn', '#confirm-ok'],
+  },
+  {
+    name: '删除身体数据',
+    at: ['exercise'],
+    files: ['trash', 'bodyStats'],
+    press: ['.bs-row >> text=删除', '#confirm-ok'],
+  },
+  {
+    name: '重置挑战',
+    at: ['challenge', 'c-1'],
+    files: ['trash', 'challengeInstances'],
+    press: ['text=重置挑战', '#confirm-ok'],
+  },
 ];
 
 const data = {
   diaries: [{ id: 'diary_1', date: '2026-03-04', content: '昨天', timestamp: 1 }],
-  tasks: [{ id: 'task_1', text: '交房租', period: 'daily', completed: false, createdAt: 1 }],
+  tasks: [
+    { id: 'task_1', text: '交房租', period: 'daily', completed: false, createdAt: 1 },
+    { id: 'task_2', text: '买菜', period: 'daily', completed: true, createdAt: 0 },
+  ],
+  mediaCollection: [
+    { id: 'media-1', title: '三体', type: 'book', status: 'want', star: 0, createdAt: 1, updatedAt: 1 },
+  ],
+  bodyStats: { heightCm: 170, records: [{ id: 'bs-1', date: '2026-03-04', weight: 60, note: '' }] },
   transactions: [
     { id: 'txn_1', type: 'expense', category: '餐饮', amount: 9, date: '2026-03-04', note: '', timestamp: 1 },
   ],
@@ -259,16 +319,22 @@ async function useInVain(app: App, form: Form, file: StoreKey): Promise<Outcome>
   return outcome;
 }
 
-test('what the disk did not take is no success: nothing is earned or praised, and the typed text is there again', async () => {
-  const app = await startApp({ now: new Date(2026, 2, 5, 9), data: data as never });
-  const outcomes: Record<string, unknown> = {};
-  const wanted: Record<string, Outcome> = {};
-  for (const form of FORMS)
-    for (const file of form.files) {
-      const name = `${form.name} without ${file}`;
-      outcomes[name] = await useInVain(app, form, file).catch(String);
-      wanted[name] = { said: ['数据保存到磁盘失败'], changed: [], typed: form.typed ?? {} };
-    }
-  expect(outcomes).toEqual(wanted);
-  await app.remove();
-});
+const PARTS = 3;
+
+// Each part has an application of its own.
+test.concurrent.each([...Array(PARTS).keys()])(
+  'what the disk did not take is no success: nothing is earned or praised, and what was typed is there again (%i)',
+  async (part) => {
+    const app = await startApp({ now: new Date(2026, 2, 5, 9), data: data as never });
+    const outcomes: Record<string, unknown> = {};
+    const wanted: Record<string, Outcome> = {};
+    for (const form of FORMS.filter((_, place) => place % PARTS === part))
+      for (const file of form.files) {
+        const name = `${form.name} without ${file}`;
+        outcomes[name] = await useInVain(app, form, file).catch(String);
+        wanted[name] = { said: ['数据保存到磁盘失败'], changed: [], typed: form.typed ?? {} };
+      }
+    expect(outcomes).toEqual(wanted);
+    await app.remove();
+  },
+);
