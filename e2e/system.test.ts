@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -6,7 +6,7 @@ import type { InvokeChannels } from '../src/shell/bridge/shared/channels';
 import { type App, startApp } from './harness/app';
 
 let app: App;
-const folder = mkdtempSync(join(tmpdir(), 'lorwen-files-'));
+const folder = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-files-')));
 
 beforeAll(async () => {
   app = await startApp();
@@ -44,9 +44,14 @@ test('files open with the system, programs are only shown, system folders are re
 
   expect(await invoke('open-file', notes)).toEqual({ ok: true });
   expect(await invoke('open-file', program)).toEqual({ ok: true });
+  // Behind the link, the system would find another file than the text says.
+  mkdirSync(join(folder, 'real/inner'), { recursive: true });
+  symlinkSync(join(folder, 'real/inner'), join(folder, 'link'), 'junction');
+  writeFileSync(join(folder, 'real/notes.md'), '');
+  expect(await invoke('open-file', `${folder}/link/../notes.md`)).toEqual({ ok: true });
   expect(await invoke('open-file', '/etc/hosts')).toEqual({ ok: false, error: '非法的文件路径' });
   expect(await invoke('show-item-in-folder', join(folder, 'not-yet.md'))).toEqual({ ok: true });
-  expect(openPath.mock.calls).toEqual([[notes], [folder]]);
+  expect(openPath.mock.calls).toEqual([[notes], [notes], [folder]]);
   expect(reveal.mock.calls).toEqual([[program]]);
 
   const workspace = join(folder, 'workspace');

@@ -1,5 +1,5 @@
-import { existsSync, statSync } from 'node:fs';
-import { dirname, isAbsolute } from 'node:path';
+import { existsSync, realpathSync, statSync } from 'node:fs';
+import { dirname, isAbsolute, resolve } from 'node:path';
 import type { MainContext } from '../../start/main/context';
 import { isAllowedShellPath, isOnOtherMachine, runsWhenOpened } from './shell-paths';
 
@@ -19,11 +19,13 @@ export function registerFileChannels({ host, bridge, life, log }: MainContext): 
 
   bridge.handle('open-file', async (path) => {
     if (!isAllowedShellPath(path)) return REFUSED;
-    if (runsWhenOpened(path)) {
-      host.system.reveal(path);
+    // What was judged is what opens: behind a link, the system would read a ".." otherwise.
+    const real = realpathSync(path);
+    if (runsWhenOpened(real)) {
+      host.system.reveal(real);
       return { ok: true };
     }
-    const error = await host.system.openPath(path);
+    const error = await host.system.openPath(real);
     if (!error) return { ok: true };
     log.error('open-file 失败:', error);
     return { ok: false, error };
@@ -32,8 +34,9 @@ export function registerFileChannels({ host, bridge, life, log }: MainContext): 
   bridge.handle('show-item-in-folder', (path) => {
     if (typeof path !== 'string' || !isAbsolute(path) || isOnOtherMachine(path)) return REFUSED;
     // A file that is not written yet still has its folder.
-    const exists = existsSync(path);
-    const target = exists ? path : dirname(path);
+    const plain = resolve(path);
+    const exists = existsSync(plain);
+    const target = exists ? plain : dirname(plain);
     if (!isAllowedShellPath(target)) return REFUSED;
     if (exists) host.system.reveal(target);
     else void host.system.openPath(target);

@@ -33,21 +33,30 @@ test('a folder of the system is one in any letter case', async () => {
 });
 
 // Windows knows neither the right to run a file nor, for most users, links to files.
-test.skipIf(process.platform === 'win32')('programs, scripts and links to them are known as such', () => {
+test.skipIf(process.platform === 'win32')('only what the system shows opens; the rest may run', () => {
   const folder = mkdtempSync(join(tmpdir(), 'lorwen-programs-'));
   const make = (name: string, mode = 0o644): string => {
     writeFileSync(join(folder, name), '', { mode });
     return join(folder, name);
   };
-  mkdirSync(join(folder, 'Game.app'));
+  for (const name of ['Game.app', 'Report.workflow/Contents', 'v1.2'])
+    mkdirSync(join(folder, name), { recursive: true });
   symlinkSync(make('setup.EXE'), join(folder, 'photo.png'));
-  const programs = [
-    make('a.sh'),
-    make('b.desktop'),
-    make('run', 0o755),
-    join(folder, 'Game.app'),
-    join(folder, 'photo.png'),
+  const shown = ['notes.MD', '表 1.xlsx', 'song.flac', 'all.tar.gz', 'Makefile'].map((name) => make(name));
+  expect([...shown, folder, join(folder, 'v1.2'), make('table.csv', 0o755)].filter(runsWhenOpened)).toEqual([]);
+  const runs = [
+    'a.sh',
+    'b.desktop',
+    'c.appref-ms',
+    'd.chm',
+    'e.settingcontent-ms',
+    'f.scf',
+    'g.docm',
+    'h.js',
+    'i.unknown',
+    'j.txt.',
   ];
+  const folders = ['photo.png', 'Game.app', 'Report.workflow'].map((name) => join(folder, name));
+  const programs = [...runs.map((name) => make(name)), make('run', 0o755), ...folders];
   expect(programs.filter((path) => !runsWhenOpened(path))).toEqual([]);
-  expect([folder, make('notes.md'), make('Makefile'), make('table.xlsx', 0o755)].filter(runsWhenOpened)).toEqual([]);
 });

@@ -1,5 +1,5 @@
 import { existsSync, realpathSync, statSync } from 'node:fs';
-import { extname, isAbsolute, resolve, sep } from 'node:path';
+import { basename, extname, isAbsolute, join, resolve, sep } from 'node:path';
 
 const env = process.env;
 const SYSTEM_ROOT = env.SystemRoot ?? env.windir ?? 'C:\\Windows';
@@ -9,9 +9,18 @@ const BLOCKED_ROOTS = [
   ...['/System', '/bin', '/sbin', '/usr', '/etc', '/boot', '/lib', '/lib64'],
 ];
 
-/** What the system runs instead of showing it. */
-const PROGRAM =
-  /\.(exe|com|scr|pif|cpl|msi|msix|bat|cmd|ps1|psm1|vbs|vbe|js|jse|wsf|wsh|hta|reg|lnk|url|jar|py|pyw|app|command|tool|workflow|scpt|pkg|sh|bash|run|appimage|desktop)[. ]*$/i;
+/** What the system shows when it is opened. Anything else may be run: no list of programs is ever complete. */
+const SHOWN = new Set(
+  [
+    'txt md markdown log csv tsv json jsonl xml yaml yml toml ini conf diff patch srt ass vtt tex bib',
+    'ts tsx jsx css scss less vue c h cc cpp hpp cs kt go rs swift sql',
+    'pdf doc docx xls xlsx ppt pptx odt ods odp rtf epub mobi pages numbers key wps et dps html htm',
+    'png jpg jpeg gif webp avif bmp ico tif tiff heic svg psd',
+    'mp3 wav flac ogg oga m4a aac opus wma aiff mid midi',
+    'mp4 m4v mov mkv webm avi wmv flv mpg mpeg 3gp',
+    'zip 7z rar tar gz tgz bz2 xz zst',
+  ].flatMap((kind) => kind.split(' ').map((ending) => `.${ending}`)),
+);
 
 /** One spelling for a path however it was written; the disks of Windows and macOS don't mind letter case. */
 const comparable = (path: string): string => resolve(path).toLowerCase();
@@ -38,12 +47,14 @@ export function isAllowedShellPath(path: unknown): path is string {
   }
 }
 
-/** Whether opening a path would start a program. */
+/** Whether opening a path might start a program. */
 export function runsWhenOpened(path: string): boolean {
   const real = realpathSync(path);
-  if (PROGRAM.test(real)) return true;
-  if (process.platform === 'win32' || extname(real)) return false;
-  // macOS runs executables without an ending in a terminal.
   const entry = statSync(real);
-  return entry.isFile() && (entry.mode & 0o111) !== 0;
+  // Applications of macOS and their kin are folders.
+  if (entry.isDirectory()) return /\.app$/i.test(real) || existsSync(join(real, 'Contents'));
+  const ending = extname(real).toLowerCase();
+  if (ending) return !SHOWN.has(ending) || (process.platform === 'win32' && basename(real).includes(':'));
+  // Windows asks what to open it with; others run an executable in a terminal.
+  return process.platform !== 'win32' && (entry.mode & 0o111) !== 0;
 }
