@@ -1,8 +1,6 @@
 import { basename, join } from 'node:path';
 import { build } from 'esbuild';
 
-const LOADER = 'src/entry/page/load-script.ts';
-
 /**
  * Bundles the script of a page, and what that brings by `import()` into scripts of their own, each module once. The
  * bundler parts the modules for this only as module scripts, which don't load from `file:` addresses: so each part is
@@ -19,44 +17,35 @@ export async function buildPageScript(entry, options) {
     metafile: true,
     write: false,
   });
-  const parts = new Map(outputFiles.map(({ path, text }) => [`./${basename(path)}`, { text, needs: [] }]));
-  for (const [path, { imports }] of Object.entries(metafile.outputs)) {
-    const needs = imports.filter(({ kind, external }) => kind === 'import-statement' && !external);
-    parts.get(`./${basename(path)}`).needs = needs.map((needed) => `./${basename(needed.path)}`);
-  }
-  const main = `./${basename(entry, '.ts')}.js`;
+  const parts = new Map(
+    Object.entries(metafile.outputs).map(([path, { imports, exports }]) => {
+      const needs = imports.filter(({ kind }) => kind === 'import-statement').map((needed) => nameOf(needed.path));
+      return [nameOf(path), { needs, exports }];
+    }),
+  );
+  for (const { path, text } of outputFiles) parts.get(nameOf(path)).text = text;
+
+  const main = nameOf(entry.replace(/\.ts$/, '.js'));
   const atStart = withNeeds(main, parts);
   const later = [...parts.keys()].filter((name) => !atStart.has(name));
-  const shared = new Set(later.flatMap((name) => parts.get(name).needs).filter((name) => atStart.has(name)));
-  const files = Object.fromEntries(
-    later.map((name) => [name, [...withNeeds(name, parts)].filter((needed) => !atStart.has(needed))]),
-  );
-  const start = `import { loadScript } from '${join(options.absWorkingDir, LOADER)}';
-    ${[...shared].map((name, index) => `import * as part${index} from '${name}';`).join('\n')}
-    const modules = { ${[...shared].map((name, index) => `'${name}': part${index}`).join()} };
-    globalThis.lorwenScripts = { load: loadScript, files: ${JSON.stringify(files)}, modules };`;
-
   const classic = (name, contents, isInside) =>
     build({
       ...options,
       format: 'iife',
-      stdin: { contents, resolveDir: options.absWorkingDir, sourcefile: name },
+      stdin: { contents, resolveDir: options.absWorkingDir },
       outdir: undefined,
       outfile: join(options.outdir, name),
-      plugins: [fromParts(parts, isInside, start)],
+      plugins: [fromParts(parts, isInside)],
       logLevel: 'error', // The first step has told what there was to tell.
     });
+  const takeOver = (name) => `import * as part from '${name}'; lorwenScripts.modules['${name}'] = part;`;
   await Promise.all([
-    classic(main, `import './start.js'; import '${main}';`, (name) => atStart.has(name)),
-    ...later.map((name) =>
-      classic(
-        name,
-        `import * as part from '${name}'; lorwenScripts.modules['${name}'] = part;`,
-        (other) => other === name,
-      ),
-    ),
+    classic(main, `${handOver(parts, atStart, later)}import '${main}';`, (name) => atStart.has(name)),
+    ...later.map((name) => classic(name, takeOver(name), (other) => other === name)),
   ]);
 }
+
+const nameOf = (path) => `./${basename(path)}`;
 
 /** A part and all that it needs, each after what it needs itself. */
 function withNeeds(name, parts, found = new Set()) {
@@ -64,14 +53,33 @@ function withNeeds(name, parts, found = new Set()) {
   return found.add(name);
 }
 
+/** What the main script holds for later ones. It costs the start nothing: the objects are made when they are asked for. */
+function handOver(parts, atStart, later) {
+  const shared = new Set(later.flatMap((name) => parts.get(name).needs).filter((name) => atStart.has(name)));
+  const held = [...shared].map((name, index) => {
+    const { exports } = parts.get(name);
+    return {
+      imports: `import { ${exports.map((entry) => `${entry} as ${entry}_${index}`)} } from '${name}';`,
+      getter: `get '${name}'() { return { ${exports.map((entry) => `get ${entry}() { return ${entry}_${index}; }`)} }; }`,
+    };
+  });
+  const files = later.map((name) => [name, [...withNeeds(name, parts)].filter((needed) => !atStart.has(needed))]);
+  return `import { loadScript } from './src/entry/page/load-script.ts';
+    ${held.map(({ imports }) => imports).join('\n')}
+    globalThis.lorwenScripts = {
+      load: loadScript,
+      files: ${JSON.stringify(Object.fromEntries(files))},
+      modules: { ${held.map(({ getter }) => getter)} },
+    };`;
+}
+
 /** Parts that another script holds are taken from there. */
-function fromParts(parts, isInside, start) {
+function fromParts(parts, isInside) {
   return {
     name: 'from-parts',
     setup(bundler) {
       bundler.onResolve({ filter: /^\.\/[^/]+\.js$/ }, ({ path }) => ({ path, namespace: 'part' }));
       bundler.onLoad({ filter: /.*/, namespace: 'part' }, ({ path }) => {
-        if (path === './start.js') return { contents: start, resolveDir: '/' };
         if (!isInside(path)) return { contents: `module.exports = lorwenScripts.modules['${path}'];` };
         return { contents: parts.get(path).text.replace(/\bimport\((?="\.\/[^"]+\.js"\))/g, 'lorwenScripts.load(') };
       });

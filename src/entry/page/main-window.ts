@@ -1,7 +1,6 @@
 // What the main window's page holds, in the order in which it registers. Then the boot starts it.
 import '../../shell/ui/page/dialogs';
 import '../../shell/ui/page/images';
-import '../../shell/ui/page/markdown';
 import '../../shell/ui/page/motion/motion';
 import '../../shell/ui/page/popups';
 import '../../shell/ui/page/sound/bgm';

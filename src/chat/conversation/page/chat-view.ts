@@ -1,7 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
-import { hideItemMenu } from '../../../shell/ui/page/item-menu';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { endReply } from './answer';
@@ -48,7 +47,6 @@ function focusInput(): void {
 }
 
 export function followRoute(): void {
-  hideItemMenu();
   followConfiguration();
   followDay();
   focusInput();

@@ -1,77 +1,11 @@
-import { byId, onClick } from '../../../base/dom/page/elements';
-import { type Modules, modules, publish } from '../../../shell/modules/page/modules';
-import { Store } from '../../../shell/store/page/store';
-import { walkMessagesByKeys } from '../../../shell/ui/page/conversation/message-keys';
-import { copyCodeOnClick } from '../../../shell/ui/page/conversation/reply-nodes';
-import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quote';
-import { onNewDay } from '../../../shell/ui/page/new-day';
-import { focusLater } from '../../../shell/ui/page/outside';
+import { registerLater } from '../../../shell/modules/page/later';
 import { registerPage } from '../../../shell/ui/page/pages';
-import { Router } from '../../../shell/ui/page/router';
-import { keepUnderway } from '../../../shell/ui/page/underway';
-import { keepUnfinishedReply } from './answer';
-import { chatState } from './chat-state';
-import { clearChatHistory, followConfiguration, followDay, followRoute, updateAIView } from './chat-view';
-import { initComposer } from './composer';
-import { addAIQuote, composer, inputBox, quotes } from './input-box';
-import { chatInternals } from './internals';
-import { initMessageList, scrollToBottom } from './message-list';
-import { endChoice, initMessageActions } from './message-menu';
-import { answerReflections } from './reflection-portrait';
-import { sendMessage } from './sending';
-import { closeTips } from './tips';
-
-/** Buttons of the page that belong to other features: each is there with its feature. */
-const FEATURE_BUTTONS: readonly (readonly [id: string, feature: keyof Modules, act?: () => unknown])[] = [
-  ['ai-weekly-report-btn', 'generateWeeklyReport', () => modules.generateWeeklyReport?.()],
-  ['ai-daily-reflection-btn', 'startDailyReflection', () => modules.startDailyReflection?.()],
-  ['ai-knowledge-btn', 'KnowledgeAttach'],
-  ['ai-quiz-btn', 'KnowledgeQuiz'],
-  ['ai-to-knowledge-btn', 'KnowledgeDistill'],
-  ['ai-life-design-btn', 'LifeDesign'],
-];
-
-function init(): void {
-  const list = byId('ai-messages');
-  if (!list) return;
-  for (const [id, feature, act] of FEATURE_BUTTONS) {
-    const button = byId(id);
-    if (button) button.hidden = !modules[feature];
-    if (act) onClick(id, act);
-  }
-  for (const id of ['ai-settings-btn', 'ai-go-settings']) onClick(id, () => Router.navigateTo('settings', 'models'));
-  onClick('ai-clear-btn', () => void clearChatHistory());
-
-  initMessageList(list);
-  copyCodeOnClick(list);
-  initComposer();
-  initMessageActions(list);
-  offerToQuote(list, quotes);
-  walkMessagesByKeys(list, composer.box);
-  Store.on('aiConfig', followConfiguration);
-  answerReflections();
-  // After all others: the reply's first words may need what they bring.
-  queueMicrotask(updateAIView);
-  window.addEventListener('hashchange', followRoute);
-  window.addEventListener('focus', followDay);
-  onNewDay(followDay);
-  // Later nothing reaches the main process any more.
-  window.addEventListener('beforeunload', keepUnfinishedReply);
-}
 
 export function registerConversation(): void {
-  publish('sendMessage', sendMessage);
-  publish('addAIQuote', addAIQuote);
-  publish('refreshAIView', updateAIView);
-  publish('ChatInternals', chatInternals);
-  keepUnderway(() => chatState._aiStreaming);
-  registerPage({
-    route: 'ai',
-    section: 'ai-module',
-    isByModel: true,
-    scroll: scrollToBottom,
-    newRecord: () => focusLater(inputBox, 100),
-    escape: () => closeTips() || endChoice(),
+  registerLater({
+    name: '聊天',
+    load: () => import('./chat-page').then(({ registerChatPage }) => registerChatPage()),
+    entries: ['sendMessage', 'refreshAIView'],
   });
-  document.addEventListener('store-ready', init, { once: true });
+  registerPage({ route: 'ai', section: 'ai-module', later: '聊天', isByModel: true });
 }

@@ -1,6 +1,7 @@
 import type { LearningStreak } from '../shared/learning-streak';
+import type { ChallengeModule } from './challenge-module';
 import type { LifeSim } from './life-sim';
-import type { ChallengeDefinitions, ChallengeModule, ChallengeStore } from './register';
+import type { ChallengeDefinitions, ChallengeStore } from './register';
 
 declare module '../../../shell/modules/page/modules' {
   interface Modules {

@@ -1,5 +1,6 @@
 import { render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { focusLater } from '../../../shell/ui/page/outside';
@@ -10,12 +11,11 @@ import { openAchievementModal } from './achievement-album';
 import { challengeDetail } from './challenge-detail';
 import { challengeList } from './challenge-list';
 import { sidebarSummary } from './challenge-sidebar';
-import { bootstrap, findInstance } from './challenge-store';
+import { findInstance } from './challenge-store';
 import { render as renderGrowth } from './growth-page';
 import { bindProfileEditor } from './profile-editor';
 
 function start(): void {
-  bootstrap();
   for (const id of ['profile-badge', 'profile-badge-more'])
     onClick(id, (event) => {
       event.stopPropagation();
@@ -39,17 +39,19 @@ function enter(instanceId?: string): void {
 
 const firstOpenCheckin = (): HTMLElement | null => document.querySelector('.checkin-item:not(.done) .js-checkin-item');
 
+export const ChallengeModule = { openAchievementModal, renderDetail };
+
 export function registerChallengePage(): void {
+  publish('ChallengeModule', ChallengeModule);
   registerPage({
     route: 'challenge',
-    section: 'challenge-module',
     start,
     enter,
     newRecord: (instanceId) => (instanceId ? focusLater(firstOpenCheckin, 100) : false),
   });
 }
 
-export function renderList(): void {
+function renderList(): void {
   const list = byId('challenge-list');
   if (list) render(challengeList(), list);
   renderGrowth('challenge-growth');
@@ -57,7 +59,7 @@ export function renderList(): void {
 }
 
 /** An instance that is gone, or whose challenge is no longer offered, leads back to the list. */
-export function renderDetail(instanceId: string): void {
+function renderDetail(instanceId: string): void {
   const detail = byId('challenge-detail-view');
   const instance = findInstance(instanceId);
   const definition = getChallengeDef(instance?.definitionId ?? '');

@@ -1,7 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
 import * as engine from './growth-engine';
-import { render } from './growth-page';
 import { renderAttributes, renderGrowthForce, renderLogs } from './growth-views';
 
 export const LifeSim = {
@@ -11,7 +10,6 @@ export const LifeSim = {
   getTodayString: () => localDateStr(),
   getLevelTitle,
   expForNextLevel,
-  render,
   renderAttributes,
   renderGrowthForce,
   renderLogs,

@@ -4,6 +4,7 @@ import { cutText } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { PagedList } from '../../../base/dom/page/paged-list';
+import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
@@ -13,7 +14,6 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { moodEmojis } from '../shared/moods';
 import { diaryCard, listenToCards } from './diary-card';
 import { openDiaryEditModal } from './diary-editor';
-import { showDiaryPreviewById } from './diary-preview';
 import { getDiaries, getUserDiaries, removeDiaries } from './diary-records';
 
 const PAGE_SIZE = 50;
@@ -74,7 +74,7 @@ async function remove(id: string): Promise<void> {
 
 export function initDiaryListEvents(): void {
   listenToCards(byId('diary-list')!, {
-    open: showDiaryPreviewById,
+    open: (id) => modules.showDiaryPreviewById?.(id),
     edit: (id) => openDiaryEditModal(getDiaries().find((diary) => diary.id === id) ?? null),
     remove: (id) => void remove(id),
   });

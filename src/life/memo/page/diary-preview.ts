@@ -1,4 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { publish } from '../../../shell/modules/page/modules';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showMarkdown } from '../../../shell/ui/page/markdown';
@@ -25,7 +26,9 @@ export function showDiaryPreviewById(id: string): void {
   if (diary) showDiaryPreview(diary);
 }
 
-export function initDiaryPreview(): void {
+export function registerDiaryPreview(): void {
+  publish('showDiaryPreview', showDiaryPreview);
+  publish('showDiaryPreviewById', showDiaryPreviewById);
   onClick('diary-preview-pdf', () => shown && void exportDiaryToPdf(shown));
   onClick('diary-preview-edit', () => {
     dialog.close();

@@ -6,7 +6,6 @@ import { Router, redirect } from '../../../shell/ui/page/router';
 import { handleAiDiaryDraft, refreshAiDraftBtn } from './ai-draft';
 import { initDiaryEditor, openDiaryEditModal } from './diary-editor';
 import { initDiaryListEvents, renderDiaryList } from './diary-list';
-import { initDiaryPreview } from './diary-preview';
 import { initPetDiaryListEvents, renderPetDiaryList } from './pet-diary-list';
 import { initTaskModule, renderTaskList } from './task-pane';
 
@@ -14,7 +13,6 @@ import { initTaskModule, renderTaskList } from './task-pane';
 function initMemoModule(): void {
   initDiaryEditor((date) => void refreshAiDraftBtn(date));
   onClick('diary-ai-draft-btn', () => void handleAiDiaryDraft());
-  initDiaryPreview();
   initDiaryListEvents();
   initPetDiaryListEvents();
   Store.on('diaries', () => renderDiaryList());

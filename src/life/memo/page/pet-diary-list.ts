@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { cutText } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
+import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
@@ -10,7 +11,6 @@ import { Motion } from '../../../shell/ui/page/motion/motion';
 import { showToast } from '../../../shell/ui/page/toast';
 import { isPetDiary } from '../shared/diaries';
 import { diaryCard, listenToCards } from './diary-card';
-import { showDiaryPreviewById } from './diary-preview';
 import { getDiaries, removeDiaries } from './diary-records';
 
 const clearButton = (): HTMLElement => byId('petdiary-clear-btn')!;
@@ -59,7 +59,10 @@ async function clear(): Promise<void> {
 }
 
 export function initPetDiaryListEvents(): void {
-  listenToCards(byId('petdiary-list')!, { open: showDiaryPreviewById, remove: (id) => void remove(id) });
+  listenToCards(byId('petdiary-list')!, {
+    open: (id) => modules.showDiaryPreviewById?.(id),
+    remove: (id) => void remove(id),
+  });
   clearButton().addEventListener('click', () => void clear());
   Store.on('diaries', () => byId('petdiary-list')!.checkVisibility() && renderPetDiaryList());
 }

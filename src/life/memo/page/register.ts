@@ -1,9 +1,9 @@
+import { registerLater } from '../../../shell/modules/page/later';
 import { publish } from '../../../shell/modules/page/modules';
 import { isPetDiary } from '../shared/diaries';
 import { calcNextDueDate, isTaskDueToday, isTaskOverdue } from '../shared/tasks';
 import { openDiaryEditModal } from './diary-editor';
 import { renderDiaryList } from './diary-list';
-import { showDiaryPreview, showDiaryPreviewById } from './diary-preview';
 import { getDiaries, saveDiary } from './diary-records';
 import { renderItinerary } from './itinerary';
 import { registerMemoPage } from './memo';
@@ -35,6 +35,9 @@ export function registerMemo(): void {
   publish('renderItinerary', renderItinerary);
   publish('renderDiaryList', renderDiaryList);
   publish('openDiaryEditModal', openDiaryEditModal);
-  publish('showDiaryPreview', showDiaryPreview);
-  publish('showDiaryPreviewById', showDiaryPreviewById);
+  registerLater({
+    name: '日记预览',
+    load: () => import('./diary-preview').then(({ registerDiaryPreview }) => registerDiaryPreview()),
+    entries: ['showDiaryPreview', 'showDiaryPreviewById'],
+  });
 }

@@ -1,33 +1,17 @@
-import { byId } from '../../../base/dom/page/elements';
-import { publish } from '../../../shell/modules/page/modules';
-import { focusLater } from '../../../shell/ui/page/outside';
+import { registerLater } from '../../../shell/modules/page/later';
+import { modules, publish } from '../../../shell/modules/page/modules';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { registerShortcut } from '../../../shell/ui/page/shortcuts';
-import { deleteStickyNote } from './board';
-import { openStickyDetail } from './detail-modal';
-import { renderSidebar } from './folder-list';
 import { addStickyNote, getStickyNotes } from './note-records';
-import { initQuickCapture, openQuickCapture } from './quick-capture';
-import { bindStickyPage, initStickyNotesModule, renderBoard } from './sticky-page';
 
 export function registerStickyNotes(): void {
   publish('getStickyNotes', getStickyNotes);
   publish('addStickyNote', addStickyNote);
-  publish('deleteStickyNote', deleteStickyNote);
-  publish('openStickyDetail', openStickyDetail);
-  publish('renderBoard', renderBoard);
-  publish('renderSidebar', renderSidebar);
-  initQuickCapture();
-  bindStickyPage();
-  registerShortcut({ key: 'n', shift: true, typing: true, act: openQuickCapture });
-  registerPage({
-    route: 'stickynotes',
-    section: 'stickynotes-module',
-    enter: initStickyNotesModule,
-    newRecord: () => focusLater(() => byId('sticky-quick-title')),
-    deleteFocused(focused) {
-      const id = focused.closest<HTMLElement>('.sticky-note-card')?.dataset.id;
-      if (id) deleteStickyNote(id);
-    },
+  registerLater({
+    name: '便利贴',
+    load: () => import('./notes-page').then(({ registerNotesPage }) => registerNotesPage()),
+    entries: ['deleteStickyNote', 'openStickyDetail', 'renderBoard', 'renderSidebar', 'openQuickCapture'],
   });
+  registerPage({ route: 'stickynotes', section: 'stickynotes-module', later: '便利贴' });
+  registerShortcut({ key: 'n', shift: true, typing: true, act: () => modules.openQuickCapture?.() });
 }

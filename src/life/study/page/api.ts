@@ -1,11 +1,9 @@
-import type * as list from './goal-list';
 import type * as goals from './goals';
 
 declare module '../../../shell/modules/page/modules' {
   interface Modules
     extends Pick<
-        typeof goals,
-        'getGoals' | 'addGoal' | 'updateGoalProgress' | 'updateGoalSubtargets' | 'editGoal' | 'deleteGoal'
-      >,
-      Pick<typeof list, 'filterGoals' | 'renderGoalList' | 'renderGoalStats'> {}
+      typeof goals,
+      'getGoals' | 'addGoal' | 'updateGoalProgress' | 'updateGoalSubtargets' | 'editGoal' | 'deleteGoal'
+    > {}
 }

@@ -5,14 +5,25 @@ import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { onNewDay } from '../../../shell/ui/page/new-day';
+import { focusLater } from '../../../shell/ui/page/outside';
+import { registerPage } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { GOAL_CATEGORIES } from '../shared/goals';
 import { bindGoalEditor } from './goal-editor';
 import { renderGoalList, renderGoalStats, sortBy } from './goal-list';
 import { addGoal, whenGoalIsFinished } from './goals';
 
-/** Once, when the data are there. */
-export function bootStudy(): void {
+export function registerStudyPage(): void {
+  registerPage({
+    route: 'study',
+    start,
+    // Deadlines and daily shares count from today.
+    enter: renderGoalList,
+    search: () => focusLater(() => byId('goal-sort-select'), 0),
+  });
+}
+
+function start(): void {
   bindForm();
   bindGoalEditor();
   bindCelebration();

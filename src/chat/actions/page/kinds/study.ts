@@ -1,5 +1,5 @@
 import { readNumber } from '../../../../base/data/shared/numbers';
-import { followUp, modules } from '../../../../shell/modules/page/modules';
+import { modules } from '../../../../shell/modules/page/modules';
 import type { StudyGoal } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { keywordOf, Refusal, textOf, trimmedText } from '../../shared/fields';
@@ -51,8 +51,6 @@ export const studyKinds = {
         line: `${title}（目标 ${total} ${unit}，分类：${category}）`,
         act() {
           if (!modules.addGoal?.(title, total, unit, category)) throw new Refusal('目标没有加上');
-          followUp(() => modules.renderGoalList?.());
-          followUp(() => modules.renderGoalStats?.());
         },
       };
     },
