@@ -62,6 +62,19 @@ test('neighbours that only read run side by side, all others alone and in order'
   ).toEqual(names);
 });
 
+test('what was read before a change is read again', async () => {
+  let text = 'before';
+  const tools = {
+    file_read: () => text,
+    search_replace() {
+      text = 'after';
+    },
+  };
+  server.answer(calls('file_read', 'search_replace', 'file_read'), { text: ['好'] });
+  await agentRun(server, { tools }).runtime.run('改');
+  expect(lastResult().data).toBe('after');
+});
+
 test('the user is asked before it matters; a no is their decision, not a failure', async () => {
   server.answer(calls('file_write'), calls('file_write'), calls('file_write'), { text: ['好'] });
   const { runtime, all, next } = agentRun(server, {

@@ -113,6 +113,7 @@ export class ToolCalls {
     const ended = registry.execute(toolName, args, toolContext).finally(release);
     this.underWay.set(toolCallId, { toolName, ended });
     const outcome = await orAbort(toolName === 'claude_code' ? this.orGiveUp(ended) : ended, signal);
+    if (!getToolMeta(toolName)?.parallelSafe) registry.clearCache?.();
     const elapsed = Math.round(performance.now() - start);
     const failed = outcome.success === false;
     if (failed) this.counts.totalErrors++;

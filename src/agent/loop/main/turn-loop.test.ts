@@ -1,0 +1,51 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { agentRun } from '../../../../e2e/harness/agent-run';
+import { type ModelServer, type Script, startModelServer } from '../../../../e2e/servers/chat-model';
+
+let server: ModelServer;
+beforeAll(async () => {
+  server = await startModelServer();
+});
+afterAll(() => server.close());
+
+const call = { calls: [{ name: 'file_read', args: {} }] };
+const answer = { text: ['好了'] };
+const unreadable = {
+  lines: [
+    'data: {"choices":[{"delta":{"tool_calls":[{"id":"a","function":{"name":"file_read","arguments":"{\\"path"}}]}}]}',
+    'data: {"choices":[{"delta":{},"finish_reason":"stop"}]}',
+    'data: [DONE]',
+    '',
+  ],
+};
+
+test.each<[string, Script[], { result: string; ran?: number; told?: string }]>([
+  ['calls behind any reason to stop', [{ ...call, stopReason: 'stop' }, answer], { result: '好了', ran: 1 }],
+  [
+    'a cut reply with calls runs none',
+    [{ ...call, stopReason: 'length' }, answer],
+    { result: '好了', told: '分成几次' },
+  ],
+  ['a cut answer is given again', [{ text: ['很长'], stopReason: 'length' }, answer], { result: '好了', told: '更短' }],
+  ['replies that are always cut', [{ text: ['很长'], stopReason: 'length' }], { result: '模型的回复总是太长，写不完' }],
+  ['an empty reply', [{}, answer], { result: '好了', told: '刚才的回复是空的' }],
+  ['thoughts alone count the second time', [{ thinking: ['想'] }], { result: '想', told: '刚才的回复是空的' }],
+  ['nothing at all', [{}], { result: '模型没有给出回答' }],
+  ['arguments that nobody can read', [unreadable, answer], { result: '好了', told: '不是完整的 JSON' }],
+])('%s', async (_name, script, { result, ran = 0, told = '' }) => {
+  server.answer(...script);
+  let calls = 0;
+  const { runtime } = agentRun(server, { tools: { file_read: () => ++calls } });
+  expect([(await runtime.run('做')).result, calls]).toEqual([result, ran]);
+  expect(JSON.stringify(server.requests.at(-1)!.body.messages.at(-1))).toContain(told);
+});
+
+test('a list that the service finds too long is shortened and sent again', async () => {
+  const tooLong = { status: 400, body: { error: { message: 'maximum context length exceeded' } } };
+  server.answer(...Array.from({ length: 12 }, () => call), tooLong, answer);
+  const { runtime, all } = agentRun(server, { tools: { file_read: () => 'x'.repeat(8000) } });
+  expect(await runtime.run('看')).toMatchObject({ success: true, result: '好了' });
+  expect(all('auto_compress').length).toBeGreaterThan(0);
+  const [refused, sent] = server.requests.filter(({ body }) => body.tools).slice(-2);
+  expect(JSON.stringify(sent!.body.messages).length).toBeLessThan(JSON.stringify(refused!.body.messages).length * 0.8);
+});
