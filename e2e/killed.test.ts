@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { bundle, startChild } from './harness/child';
+import { openLedger } from './harness/ledger';
 import { openStore } from './harness/store';
 
 /** What the next start finds in a user folder: the number that was saved last under each key. */
@@ -45,4 +46,22 @@ test('killed at any moment under a stream of saves, the data files lose nothing 
 
 test('nor does the whole application', async () => {
   await killAgainAndAgain(await bundle('e2e/killed/app.ts'), 3);
+}, 120_000);
+
+test('the audit ledger keeps every entry that was written, and takes no kill for tampering', async () => {
+  const script = await bundle('e2e/killed/ledger.ts');
+  const folder = mkdtempSync(join(tmpdir(), 'lorwen-killed-'));
+  let written = 0;
+  for (let round = 0; round < 40; round++) {
+    let left = 1 + Math.floor(Math.random() * 40);
+    const child = startChild(script, [folder], (line) => {
+      written = Number(line);
+      if (--left === 0) setTimeout(() => child.process.kill('SIGKILL'), Math.random() * 10);
+    });
+    await child.ended;
+    const ledger = openLedger(folder);
+    expect([(await ledger.init()).tampered, (await ledger.verify()).ok], `round ${round}`).toEqual([null, true]);
+    expect((await ledger.getStats()).totalEntries).toBeGreaterThanOrEqual(written);
+  }
+  await rm(folder, { recursive: true });
 }, 120_000);

@@ -202,6 +202,17 @@ test('old segments go first, then the oldest while the ledger is too large; the 
   expect((await (await open()).verify()).ok).toBe(true);
 });
 
+test('the chain is found again without its state, also after the clock was set back and numbers became free', async () => {
+  const log = await open({ maxSegmentBytes: 1 });
+  for (const eventType of ['a', 'b', 'c']) await log.append(event(eventType));
+  await log.prune({ maxTotalBytes: 10 });
+  now -= DAY;
+  await log.append(event('d'));
+  rmSync(path('state.json'));
+  const found = await open();
+  expect([found.start.tampered, await events(found)]).toEqual([null, ['d', 'audit.retention-pruned', 'c']]);
+});
+
 test('clearing leaves one entry and keeps the old files under other names', async () => {
   await threeDays();
   const log = await open();

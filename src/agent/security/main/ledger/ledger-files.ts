@@ -12,6 +12,7 @@ import {
   isSegmentName,
   linesOf,
   listSegments,
+  nextSegment,
   readEntries,
   readIfThere,
   recordOfSegment,
@@ -154,15 +155,14 @@ export class LedgerFiles {
     return { leftOvers: strays.filter(isOlder), orphans: strays.filter((segment) => !isOlder(segment)) };
   }
 
-  /** The segment for an entry of that time. Closes the open one when it is full or of another day. */
-  segmentFor(day: string, maxBytes: number): string {
+  /** The segment for an entry of that day. Closes the open one when it is full or of an earlier day. */
+  segmentFor(entryDay: string, maxBytes: number): string {
     const { current } = this;
+    // The order of the names is that of the chain, also when the clock was set back or pruning has left numbers free.
+    const day = [entryDay, segmentDay(current ?? this.records.at(-1)?.segment ?? '')].sort().at(-1)!;
     if (current && segmentDay(current) === day && this.sizeOf(current) < maxBytes) return current;
     this.close();
-    const taken = new Set(listSegments(this.folder));
-    let name = `audit-${day}.jsonl`;
-    for (let count = 2; taken.has(name); count++) name = `audit-${day}-${count}.jsonl`;
-    return name;
+    return nextSegment(day, [...this.records.map(({ segment }) => segment), ...listSegments(this.folder)]);
   }
 
   private close(): void {

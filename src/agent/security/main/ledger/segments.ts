@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord, parseJson } from '../../../../base/data/shared/objects';
+import { compareText } from '../../../../base/data/shared/text';
 import { readBusyFile } from '../../../../base/files/main/busy';
 import type { AuditEntry } from '../../../../shell/bridge/shared/types';
 import { type ChainEnd, sha256hex } from './chain';
@@ -24,11 +25,17 @@ export const isSegmentName = (name: unknown): name is string => typeof name === 
 
 export const segmentDay = (name: string): string => SEGMENT_RE.exec(name)?.[1] ?? '';
 
+const segmentCount = (name: string): number => Number(SEGMENT_RE.exec(name)?.[2] ?? 1);
+
 /** By day, then by number: "-10" follows "-9". */
 export function compareSegments(one: string, other: string): number {
-  const [, day = '', count = '1'] = SEGMENT_RE.exec(one) ?? [];
-  const [, otherDay = '', otherCount = '1'] = SEGMENT_RE.exec(other) ?? [];
-  return day === otherDay ? Number(count) - Number(otherCount) : day < otherDay ? -1 : 1;
+  return compareText(segmentDay(one), segmentDay(other)) || segmentCount(one) - segmentCount(other);
+}
+
+/** The name that follows those of a day. */
+export function nextSegment(day: string, names: readonly string[]): string {
+  const counts = names.filter((name) => segmentDay(name) === day).map(segmentCount);
+  return counts.length === 0 ? `audit-${day}.jsonl` : `audit-${day}-${Math.max(...counts) + 1}.jsonl`;
 }
 
 export function listSegments(folder: string): string[] {
