@@ -3,6 +3,7 @@ import { monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { roundTo } from '../../../base/data/shared/numbers';
 import { byId } from '../../../base/dom/page/elements';
 import type { TodayField } from '../../../base/dom/page/fields';
+import { LongList } from '../../../base/dom/page/long-list';
 import { Store } from '../../../shell/store/page/store';
 import type { BodyRecord } from '../../../shell/store/shared/records';
 import { onNewDay } from '../../../shell/ui/page/new-day';
@@ -17,6 +18,9 @@ import { bindTrendChart, drawBodyTrendChart } from './trend-chart';
 import { renderWeeklyPlan } from './weekly-plan';
 
 let entryDate: TodayField | undefined;
+let history: LongList<BodyRecord> | undefined;
+let shownHeightCm: number | null = null;
+const noHistory = html`<div class="empty-state">还没有身体数据，记录第一条开始追踪变化吧</div>`;
 
 /** At every visit of the page. */
 export function initBodyPage(): void {
@@ -41,15 +45,15 @@ export function initBodyPage(): void {
 
 export function renderBodyStatsView(): void {
   const { records, heightCm } = loadBodyStats();
+  shownHeightCm = heightCm;
   const sorted = byDate(records);
   const cards = BS_METRICS.filter((metric) => metric.key !== 'waist');
   render(
     cards.map((metric) => summaryCard(metric, latestValues(sorted, metric.key, heightCm))),
     byId('bs-summary-grid')!,
   );
-  const rows = sorted.reverse().map((record) => historyRow(record, heightCm));
-  const empty = html`<div class="empty-state">还没有身体数据，记录第一条开始追踪变化吧</div>`;
-  render(rows.length > 0 ? rows : empty, byId('bs-history-list')!);
+  history ??= new LongList(byId('bs-history-list')!, { key: ({ id }) => id, draw: historyRow, empty: noHistory });
+  history.show(sorted.reverse(), true);
   renderGoalsView();
   requestAnimationFrame(() => drawBodyTrendChart());
 }
@@ -72,10 +76,10 @@ function changeOf({ downIsGood }: Metric, latest: number, previous: number | und
   return html`<span class="bs-change ${tone}">${change > 0 ? '▲' : '▼'} ${Math.abs(change)}</span>`;
 }
 
-function historyRow(record: BodyRecord, heightCm: number | null) {
+function historyRow(record: BodyRecord) {
   return html`<div class="list-row bs-row" data-id=${record.id}>
     <span class="bs-row-date" title=${record.date}>${dayName(record.date)}</span>
-    <span class="bs-row-values">${valuesLine(record, heightCm)}${record.note && html`<small>${record.note}</small>`}</span>
+    <span class="bs-row-values">${valuesLine(record)}${record.note && html`<small>${record.note}</small>`}</span>
     <button class="btn btn-quiet btn-sm" type="button" @click=${() => openBsEditModal(record.id)}>编辑</button>
     <button class="btn btn-quiet btn-sm" type="button" @click=${() => confirmDeletion(record.id)}>删除</button>
   </div>`;
@@ -86,11 +90,11 @@ function dayName(date: string): string {
   return day ? `${monthDay(day)} ${weekdayOf(day)}` : date;
 }
 
-function valuesLine(record: BodyRecord, heightCm: number | null): string {
+function valuesLine(record: BodyRecord): string {
   const parts = BS_METRICS.filter((metric) => metric.key !== 'bmi').flatMap(({ key, label, unit }) => {
-    const value = metricOf(record, key, heightCm);
+    const value = metricOf(record, key, shownHeightCm);
     return value === null ? [] : [`${label} ${formatBsValue(value)}${unit}`];
   });
-  const bmi = calcBMI(record.weight, heightCm);
+  const bmi = calcBMI(record.weight, shownHeightCm);
   return [...parts, ...(bmi === null ? [] : [`BMI ${bmi}`])].join(' · ') || '—';
 }

@@ -1,8 +1,9 @@
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { LongList } from '../../../base/dom/page/long-list';
 import type { Day, ReflectionRecord } from '../../../shell/store/shared/records';
 import { Router } from '../../../shell/ui/page/router';
 import { PORTRAIT_RECORDS } from '../shared/portrait';
@@ -11,15 +12,16 @@ import { getReflectionSummaries, getReflections, regenerateReflectionSummary } f
 
 const PREVIEW_LENGTH = 60;
 
+let list: LongList<ReflectionRecord> | undefined;
+
 export function renderReflectionList(): void {
   const reflections = getReflections();
   renderReflectionSummary();
-  const list = byId('reflection-list');
-  const empty = byId('reflection-empty');
-  if (!list || !empty) return;
-  list.hidden = reflections.length === 0;
-  empty.hidden = reflections.length > 0;
-  render(html`${reflections.map(card)}`, list);
+  const element = byId('reflection-list')!;
+  element.hidden = reflections.length === 0;
+  byId('reflection-empty')!.hidden = reflections.length > 0;
+  list ??= new LongList(element, { key: ({ id }) => id, draw: card });
+  list.show(reflections, true);
 }
 
 function card(reflection: ReflectionRecord): TemplateResult {

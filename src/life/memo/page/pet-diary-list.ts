@@ -1,7 +1,7 @@
-import { html, render, type TemplateResult } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
+import { html, type TemplateResult } from 'lit-html';
 import { cutText } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
+import { LongList } from '../../../base/dom/page/long-list';
 import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -12,6 +12,8 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { isPetDiary } from '../shared/diaries';
 import { diaryCard, listenToCards } from './diary-card';
 import { getDiaries, removeDiaries } from './diary-records';
+
+let list: LongList<DiaryRecord> | undefined;
 
 const clearButton = (): HTMLElement => byId('petdiary-clear-btn')!;
 
@@ -28,9 +30,11 @@ export function renderPetDiaryList(): void {
   const diaries = getDiaries().filter(isPetDiary);
   clearButton().hidden = diaries.length === 0;
   clearButton().textContent = `一键清除（${diaries.length} 篇）`;
-  const list = byId('petdiary-list')!;
-  render(diaries.length > 0 ? html`${repeat(diaries, ({ id }) => id, card)}` : nothingWritten, list);
-  Motion.staggerIn(list, '.diary-card');
+  const element = byId('petdiary-list')!;
+  const onDrawn = (from: number): void =>
+    Motion.staggerIn(element, [...element.querySelectorAll<HTMLElement>('.diary-card')].slice(from));
+  list ??= new LongList(element, { key: ({ id }) => id, draw: card, empty: nothingWritten, onDrawn });
+  list.show(diaries, true);
 }
 
 function card(diary: DiaryRecord): TemplateResult {

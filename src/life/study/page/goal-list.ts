@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { clamp, roundTo } from '../../../base/data/shared/numbers';
 import { byId, setText } from '../../../base/dom/page/elements';
+import { LongList } from '../../../base/dom/page/long-list';
 import { keeping } from '../../../shell/store/page/keep';
 import type { Day, StudyGoal } from '../../../shell/store/shared/records';
 import { showPrompt } from '../../../shell/ui/page/dialogs';
@@ -29,6 +29,7 @@ let sort = 'createdAt-desc';
 let filter = ALL;
 /** Goals whose history is open. */
 const opened = new Set<string>();
+let list: LongList<StudyGoal> | undefined;
 
 export function renderGoalStats(): void {
   const goals = getGoals();
@@ -63,20 +64,16 @@ export function renderGoalList(): void {
       </button>`,
   );
   render(tags, byId('goal-filter-tags')!);
-  const list = byId('goal-list')!;
+  const element = byId('goal-list')!;
+  const onDrawn = (): void => element.querySelectorAll<HTMLElement>('.goal-percent').forEach(countPercent);
+  list ??= new LongList(element, { pageSize: 20, key: ({ id }) => id, draw: goalCard, empty, onDrawn });
   const goals = getGoals().filter((goal) => filter === ALL || goal.category === filter);
-  const today = localDateStr();
-  const empty = html`<div class="empty-state">
-    <svg class="icon"><use href="#i-target"></use></svg>暂无学习目标，添加第一个吧！
-  </div>`;
-  const cards = repeat(
-    sortGoals(goals, sort),
-    (goal) => goal.id,
-    (goal) => goalCard(goal, today),
-  );
-  render(goals.length > 0 ? cards : empty, list);
-  for (const label of list.querySelectorAll<HTMLElement>('.goal-percent')) countPercent(label);
+  list.show(sortGoals(goals, sort), true);
 }
+
+const empty = html`<div class="empty-state">
+  <svg class="icon"><use href="#i-target"></use></svg>暂无学习目标，添加第一个吧！
+</div>`;
 
 /** Counts on from the percentage that the card showed before. */
 function countPercent(label: HTMLElement): void {
@@ -86,7 +83,8 @@ function countPercent(label: HTMLElement): void {
 
 const numberText = (value: number): string => String(roundTo(value, 2));
 
-function goalCard(goal: StudyGoal, today: Day) {
+function goalCard(goal: StudyGoal) {
+  const today = localDateStr();
   const percent = progressOf(goal) * 100;
   const level = percent < 30 ? 'low' : percent < 70 ? 'medium' : 'high';
   const step = (by: number): void => void updateGoalProgress(goal.id, clamp(goal.completed + by, 0, goal.total));

@@ -1,5 +1,6 @@
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { LongList } from '../../../base/dom/page/long-list';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
 import { whileBusy } from '../../ui/page/busy';
@@ -11,6 +12,7 @@ import { clearAllTrash, getTrash, permanentlyDeleteTrash, restoreFromTrash } fro
 import { trashType } from './types';
 
 const dialog = new Dialog('trash-modal');
+let list: LongList<TrashEntry> | undefined;
 /** The type that is shown; empty for all. */
 let filter = '';
 
@@ -41,19 +43,20 @@ function row(entry: TrashEntry): TemplateResult {
   </div>`;
 }
 
-function renderTrashList(): void {
+const empty = html`<div class="empty-state">
+  <svg class="icon trash-empty-icon"><use href="#i-trash-2"></use></svg>
+  回收站是空的
+</div>`;
+
+function renderTrashList(keep = true): void {
   for (const chip of document.querySelectorAll<HTMLElement>('#trash-filter-row .chip')) {
     const isChosen = chip.dataset.type === filter;
     chip.classList.toggle('active', isChosen);
     chip.setAttribute('aria-pressed', String(isChosen));
   }
   const all = getTrash();
-  const entries = filter ? all.filter(({ type }) => type === filter) : all;
-  const empty = html`<div class="empty-state">
-    <svg class="icon trash-empty-icon"><use href="#i-trash-2"></use></svg>
-    回收站是空的
-  </div>`;
-  render(entries.length > 0 ? entries.map(row) : empty, byId('trash-modal-list')!);
+  list ??= new LongList(byId('trash-modal-list')!, { key: ({ id }) => id, draw: row, empty });
+  list.show(filter ? all.filter(({ type }) => type === filter) : all, keep);
   // What another machine encrypted is not shown, but can be cleared.
   byId('trash-clear-all', HTMLButtonElement)!.disabled = Store.load('trash', []).length === 0;
 }
@@ -82,7 +85,7 @@ async function clear(): Promise<void> {
 
 function show(type: string): void {
   filter = type;
-  renderTrashList();
+  renderTrashList(false);
 }
 
 export function openTrashModal(): void {
