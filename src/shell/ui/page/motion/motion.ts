@@ -7,6 +7,7 @@ import { closeDrawer, closeModal, confirm, drawer, modal } from './layers';
 import { flipAdd, flipRemove, staggerIn } from './lists';
 import { tickTo } from './numbers';
 import { isBusy, pageTo } from './page-switch';
+import { play } from './play';
 import { bgmIcon } from './record-icon';
 import { stillMotion } from './still';
 import { completeTask, confetti, undoTask } from './tasks';
@@ -44,6 +45,7 @@ const animated = {
     // Else the library's clock jumps: what runs skips its end, and what starts now waits for the old time.
     root.startTime(gsap.ticker.time - now / root.timeScale());
   },
+  play,
   staggerIn,
   tickTo,
   completeTask,

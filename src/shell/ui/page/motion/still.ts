@@ -24,6 +24,15 @@ export const stillMotion: MotionLayer = {
   closeDrawer: (_layer, _panel, onDone) => onDone?.(),
   toast: plainToast,
   setSpeed: nothing,
+  // Elements rest where their own style puts them; numbers get their last value.
+  play(steps) {
+    for (const { target, to, forever, onUpdate } of steps) {
+      if (forever) continue;
+      if (Object.getPrototypeOf(target) === Object.prototype) Object.assign(target, to);
+      onUpdate?.();
+    }
+    return { kill: nothing };
+  },
   staggerIn: nothing,
   tickTo(element, value, options = {}) {
     if (element) element.textContent = numberText(value, options);
