@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { readNumber } from './numbers';
+import { clamp, readNumber, roundTo } from './numbers';
+import { timerMs } from './timers';
 
 test.each<[unknown, number | null]>([
   [12.5, 12.5],
@@ -39,4 +40,19 @@ test('a number may stand before the units that the caller knows', () => {
     30_000,
     null,
   ]);
+});
+
+test.each([
+  [roundTo(1.005, 2), 1.01],
+  [roundTo(-2.5, 0), -3],
+  [roundTo(0.1 + 0.2, 10), 0.3],
+  [roundTo(1249, -2), 1200],
+  [clamp(7, 1, 5), 5],
+  [clamp(-7, 1, 5), 1],
+  [clamp(3, 1, 5), 3],
+  // One more millisecond, and the timer would fire at once.
+  [timerMs(1e12), 2_147_483_647],
+  [timerMs(5), 5],
+])('%s is %s', (result, expected) => {
+  expect(result).toBe(expected);
 });

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { compareText, cutText, startedEnd, trimmed } from './text';
+
+test.each([
+  [cutText('日记', 2, '…'), '日记'],
+  [cutText('日记本', 2, '…'), '日记…'],
+  [cutText('a🐾b', 2), 'a'],
+  [cutText('a🐾b', 3), 'a🐾'],
+  [cutText('🐾', 0), ''],
+  [trimmed(' 好 '), '好'],
+  [trimmed(7), ''],
+  [startedEnd('说<th', '<think>'), 3],
+  [startedEnd('说<<', '<think>'), 1],
+  [startedEnd('说<think>', '<think>'), 0],
+  [startedEnd('t', '<think>'), 0],
+  [['b', 'a', 'B', '10', '9'].sort(compareText).join(), '10,9,B,a,b'],
+  [compareText('a', 'a'), 0],
+])('%j', (result, expected) => {
+  expect(result).toBe(expected);
+});
