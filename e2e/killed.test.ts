@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 import { bundle, startChild } from './harness/child';
 import { openLedger } from './harness/ledger';
 import { openStore } from './harness/store';
+import { numbered } from './killed/numbered';
 
 /** What the next start finds in a user folder: the number that was saved last under each key. */
 function numbersFoundIn(folder: string): Map<string, number> {
@@ -46,6 +47,26 @@ test('killed at any moment under a stream of saves, the data files lose nothing 
 
 test('nor does the whole application', async () => {
   await killAgainAndAgain(await bundle('e2e/killed/app.ts'), 3);
+}, 120_000);
+
+test('a record that is being deleted is in its list or in the recycle bin', async () => {
+  const script = await bundle('e2e/killed/deletions.ts');
+  const folder = mkdtempSync(join(tmpdir(), 'lorwen-killed-'));
+  const ids = Array.from({ length: 400 }, (_, number) => String(number));
+  openStore(folder).write('tasks', ids.map((id) => numbered(Number(id), '很长'.repeat(5000))) as never);
+  for (let round = 0; round < 15; round++) {
+    let left = 1 + Math.floor(Math.random() * 10);
+    const child = startChild(script, [folder], () => {
+      if (--left === 0) setTimeout(() => child.process.kill('SIGKILL'), Math.random() * 10);
+    });
+    await child.ended;
+    const store = openStore(folder);
+    const found = new Set(
+      [...store.read('tasks')!, ...store.read('trash')!.map(({ item }) => item as { id: string })].map(({ id }) => id),
+    );
+    expect(found.size, `round ${round}`).toBe(ids.length);
+  }
+  await rm(folder, { recursive: true });
 }, 120_000);
 
 test('the audit ledger keeps every entry that was written, and takes no kill for tampering', async () => {

@@ -20,6 +20,7 @@ interface Form {
   press: string[];
 }
 
+const now = new Date(2026, 2, 5, 9);
 const diary = { '#diary-text': '今天下了一整天的雨' };
 const bill = { '#txn-amount': '12.5', '#txn-note': '牛肉面' };
 const newGoal = {
@@ -217,6 +218,27 @@ const FORMS: Form[] = [
     files: ['trash', 'challengeInstances'],
     press: ['text=重置挑战', '#confirm-ok'],
   },
+  {
+    name: '恢复',
+    at: ['memo', 'task'],
+    files: ['tasks', 'trash'],
+    open: ['#navbar-trash-btn'],
+    press: ['.trash-row >> text=恢复'],
+  },
+  {
+    name: '彻底删除',
+    at: ['memo', 'task'],
+    files: ['trash'],
+    open: ['#navbar-trash-btn'],
+    press: ['.trash-delete', '#confirm-ok'],
+  },
+  {
+    name: '清空回收站',
+    at: ['memo', 'task'],
+    files: ['trash'],
+    open: ['#navbar-trash-btn'],
+    press: ['#trash-clear-all', '#confirm-ok'],
+  },
 ];
 
 const data = {
@@ -233,6 +255,15 @@ const data = {
     { id: 'txn_1', type: 'expense', category: '餐饮', amount: 9, date: '2026-03-04', note: '', timestamp: 1 },
   ],
   studyGoals: [{ id: 'goal_1', title: '跑步', total: 10, completed: 2, unit: '公里', category: '运动', createdAt: 1 }],
+  trash: [
+    {
+      id: 'trash_1',
+      type: 'task',
+      item: { id: 'task_3', text: '洗车', createdAt: 1 },
+      label: '洗车',
+      deletedAt: now.getTime(),
+    },
+  ],
   dailyReflections: [{ id: 'r', date: '2026-03-04', qaList: [], reflectionList: [], createdAt: 1, updatedAt: 1 }],
   // Without any growth, opening its page would make some of the records above.
   lifeSimStats: { strength: { level: 1, exp: 1 } },
@@ -325,7 +356,7 @@ const PARTS = 3;
 test.concurrent.each([...Array(PARTS).keys()])(
   'what the disk did not take is no success: nothing is earned or praised, and what was typed is there again (%i)',
   async (part) => {
-    const app = await startApp({ now: new Date(2026, 2, 5, 9), data: data as never });
+    const app = await startApp({ now, data: data as never });
     const outcomes: Record<string, unknown> = {};
     const wanted: Record<string, Outcome> = {};
     for (const form of FORMS.filter((_, place) => place % PARTS === part))

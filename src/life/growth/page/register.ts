@@ -10,7 +10,7 @@ import * as records from './challenge-records';
 import * as store from './challenge-store';
 import * as achievements from './global-achievements';
 import { LifeSim } from './life-sim';
-import { restoreChallenge } from './restore-challenge';
+import { restoredChallenge } from './restore-challenge';
 
 export const ChallengeDefinitions = { CHALLENGE_DEFS, ACHIEVEMENT_DEFS, getChallengeDef, getAchievementDef };
 export const ChallengeStore = { ...records, ...store, ...achievements, getTodayString: () => localDateStr() };
@@ -26,5 +26,5 @@ export function registerGrowth(): void {
     entries: ['ChallengeModule.openAchievementModal', 'ChallengeModule.renderDetail'],
   });
   registerPage({ route: 'challenge', section: 'challenge-module', start: store.bootstrap, later: '成长' });
-  registerWayBack('challengeReset', restoreChallenge);
+  registerWayBack('challengeReset', restoredChallenge);
 }

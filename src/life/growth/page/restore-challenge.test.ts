@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import { Store } from '../../../shell/store/page/store';
-import { restoreChallenge } from './restore-challenge';
+import { restoredChallenge } from './restore-challenge';
 
 test('a challenge gets its past back and keeps what happened since', () => {
   void Store.save('challengeProgress', { c: { today: {} } } as never);
@@ -10,12 +10,9 @@ test('a challenge gets its past back and keeps what happened since', () => {
   const instance = { id: 'c', startDate: 'then' };
   const events = [{ id: 'a' }, { id: 'b' }, { id: 'new' }];
   const before = { instanceId: 'c', instance, progress: { yesterday: {} }, events };
-  expect(restoreChallenge(before as never)).toBe(true);
-  expect(
-    ['challengeProgress', 'challengeEvents', 'challengeInstances'].map((key) => Store.load(key as 'tasks')),
-  ).toEqual([
-    { c: { today: {} } },
-    [{ id: 'new' }, { id: 'a' }, { id: 'b' }],
-    [{ id: 'c', startDate: 'then', completedAt: null }],
-  ]);
+  expect(restoredChallenge(before as never)).toEqual({
+    challengeProgress: { c: { today: {} } },
+    challengeEvents: [{ id: 'new' }, { id: 'a' }, { id: 'b' }],
+    challengeInstances: [{ id: 'c', startDate: 'then', completedAt: null }],
+  });
 });

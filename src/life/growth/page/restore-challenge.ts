@@ -1,25 +1,23 @@
+import type { Changes } from '../../../shell/store/page/keep';
 import type { TrashEntry } from '../../../shell/store/shared/records';
-import { getEvents, getInstances, getProgress, saveEvents, saveInstances, saveProgress } from './challenge-records';
+import { replayDays } from '../shared/challenge-progress';
+import { getEvents, getInstances, getProgress } from './challenge-records';
 
 type Snapshot = Extract<TrashEntry, { type: 'challengeReset' }>['item'];
 
-/** Brings back what a challenge held before it was restarted, and keeps what has happened since. */
-export function restoreChallenge({ instanceId, instance, progress, events }: Snapshot): boolean {
-  if (!instanceId) return false;
-
+/** What a challenge held before it was restarted, with what has happened since. */
+export function restoredChallenge({ instanceId, instance, progress, events }: Snapshot): Changes | null {
+  if (!instanceId) return null;
   const current = getProgress();
-  if (progress && !current[instanceId]) saveProgress({ ...current, [instanceId]: progress });
-
-  const log = getEvents();
-  const known = new Set(log.map(({ id }) => id));
-  const missing = (events ?? []).filter(({ id }) => !known.has(id));
-  if (missing.length > 0) saveEvents([...log, ...missing]);
-
-  if (instance?.id) {
-    const { startDate, completedAt = null } = instance;
-    saveInstances(
-      getInstances().map((other) => (other.id === instance.id ? { ...other, startDate, completedAt } : other)),
-    );
-  }
-  return true;
+  const days = progress && !current[instanceId] ? { ...current, [instanceId]: progress } : current;
+  const known = new Set(getEvents().map(({ id }) => id));
+  const challengeEvents = [...getEvents(), ...(events ?? []).filter(({ id }) => !known.has(id))];
+  const { startDate, completedAt = null } = instance ?? {};
+  return {
+    challengeEvents,
+    challengeProgress: replayDays(challengeEvents, days),
+    challengeInstances: getInstances().map((other) =>
+      startDate && other.id === instance.id ? { ...other, startDate, completedAt } : other,
+    ),
+  };
 }

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
+import { keeping } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
 import { whileBusy } from '../../ui/page/busy';
@@ -57,30 +58,30 @@ function renderTrashList(keep = true): void {
   const all = getTrash();
   list ??= new LongList(byId('trash-modal-list')!, { key: ({ id }) => id, draw: row, empty });
   list.show(filter ? all.filter(({ type }) => type === filter) : all, keep);
-  // What another machine encrypted is not shown, but can be cleared.
-  byId('trash-clear-all', HTMLButtonElement)!.disabled = Store.load('trash', []).length === 0;
+  // What can't be decrypted here is not shown, but can be cleared.
+  byId('trash-clear-all', HTMLButtonElement)!.disabled = all.length === 0 && Store.countSealed('trash') === 0;
 }
 
 async function restore(id: string): Promise<void> {
-  const restored = await restoreFromTrash(id);
-  if (!restored) return showToast('恢复失败', 'error');
-  renderTrashList();
-  showToast('已恢复', 'success');
-  refreshPage();
+  const { answer, kept } = keeping(() => restoreFromTrash(id));
+  if (!answer) showToast('恢复失败', 'error');
+  else if (await kept) {
+    showToast('已恢复', 'success');
+    refreshPage();
+  }
 }
 
 async function remove(id: string): Promise<void> {
   if (!(await showConfirm('彻底删除该项？此操作不可撤销', '彻底删除'))) return;
-  const removed = await permanentlyDeleteTrash(id);
-  renderTrashList();
-  if (removed) showToast('已彻底删除', 'info');
+  const { answer, kept } = keeping(() => permanentlyDeleteTrash(id));
+  if (answer && (await kept)) showToast('已彻底删除', 'info');
 }
 
 async function clear(): Promise<void> {
   if (!(await showConfirm('确定要清空回收站吗？所有项将被彻底删除', '清空回收站'))) return;
-  const cleared = await clearAllTrash();
+  const { kept } = keeping(clearAllTrash);
   show('');
-  if (cleared) showToast('回收站已清空', 'info');
+  if (await kept) showToast('回收站已清空', 'info');
 }
 
 function show(type: string): void {
@@ -99,6 +100,7 @@ let bound = false;
 export function initTrashModal(): void {
   if (bound) return;
   bound = true;
+  Store.on('trash', () => dialog.isOpen && renderTrashList());
   onClick('trash-clear-all', clear);
   onClick('trash-filter-row', (event) => {
     const chip = (event.target as Element).closest<HTMLElement>('.chip');

@@ -1,4 +1,5 @@
 import { bridge } from '../../bridge/page/bridge';
+import { keeping } from '../../store/page/keep';
 import { refreshPage } from '../../ui/page/pages';
 import { showToast } from '../../ui/page/toast';
 import { isUnderway } from '../../ui/page/underway';
@@ -23,11 +24,13 @@ export async function restoreLatestFromTrash(): Promise<void> {
   const latest = getTrash()[0];
   if (!latest) return showToast('回收站为空', 'info');
   restoring = true;
-  if (await restoreFromTrash(latest.id)) {
+  const { answer, kept } = keeping(() => restoreFromTrash(latest.id));
+  if (!answer) showToast('恢复失败', 'error');
+  else if (await kept) {
     showToast(`已恢复${trashType(latest.type).name}`, 'success');
     // The page that is leaving restores nothing more: it would be cut off halfway.
     if (!(await isBusy())) return location.reload();
     refreshPage();
-  } else showToast('恢复失败', 'error');
+  }
   restoring = false;
 }

@@ -1,62 +1,60 @@
 // @vitest-environment jsdom
+import '../../store/page/test-disk';
+
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-
-const save = vi.hoisted(() => vi.fn());
-vi.hoisted(() => {
-  const invoke = async (channel: string, ...args: unknown[]): Promise<unknown> =>
-    channel === 'store-save' ? save(...args) : undefined;
-  Object.assign(globalThis, { lorwen: { ipc: { invoke, on: () => () => {} } } });
-});
-
+import { keeping } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
+import { disk } from '../../store/page/test-disk';
 import type { LoadedKey } from '../../store/shared/keys';
-import type { PageSave } from '../../store/shared/updates';
-import { cleanExpiredTrash, getTrash, moveToTrash, restoreFromTrash } from './trash';
+import { cleanExpiredTrash, discard, getTrash, moveToTrash, restoreFromTrash } from './trash';
 
 const fill = (key: LoadedKey, value: unknown) => Store.save(key, value as never);
 
-/** Deletes a record and brings it back. */
+/** Deletes a record and brings it back; gives whether it is there on the disk. */
 async function deleteAndRestore(type: string, item: unknown): Promise<boolean> {
   moveToTrash(type as 'task', item as never);
-  return restoreFromTrash(getTrash()[0]!.id);
+  const { answer, kept } = keeping(() => restoreFromTrash(getTrash()[0]!.id));
+  return answer && kept;
 }
 
 beforeEach(async () => {
-  save.mockReset().mockResolvedValue({ ok: true });
+  disk.refused.clear();
+  vi.spyOn(console, 'error').mockReturnValue();
   await fill('trash', []);
 });
 
 describe('a restored record', () => {
+  const at = (timestamp: number) => ({ id: `${timestamp}`, timestamp });
   test.each<[string, LoadedKey, unknown, unknown, unknown]>([
     ['task', 'tasks', [{ id: 1 }], { id: 2 }, [{ id: 1 }, { id: 2 }]],
+    ['diary', 'diaries', [at(9), at(1)], at(5), [at(9), at(5), at(1)]],
     [
-      'diary',
-      'diaries',
-      [{ timestamp: 9 }, { timestamp: 1 }],
-      { timestamp: 5 },
-      [9, 5, 1].map((timestamp) => ({ timestamp })),
+      'stickynote',
+      'stickynotes',
+      [{ id: 1, createdAt: 1 }],
+      { id: 2, createdAt: 2 },
+      [
+        { id: 2, createdAt: 2 },
+        { id: 1, createdAt: 1 },
+      ],
     ],
-    ['stickynote', 'stickynotes', [{ id: 1 }], { id: 2 }, [{ id: 2 }, { id: 1 }]],
     ['bodyStat', 'bodyStats', { heightCm: 170 }, { id: 1 }, { heightCm: 170, records: [{ id: 1 }] }],
     ['mediaItem', 'mediaCollection', [{ id: 1, now: true }], { id: 1 }, [{ id: 1, now: true }]],
-    ['reflection', 'dailyReflections', ['lwenc:v1:x'], { date: 'd' }, [{ date: 'd' }, 'lwenc:v1:x']],
-  ])('%s goes back where it was', async (type, key, before, item, after) => {
+    ['reflection', 'dailyReflections', [{ date: 'c' }], { date: 'd' }, [{ date: 'd' }, { date: 'c' }]],
+  ])('%s goes back where it was, once', async (type, key, before, item, after) => {
     await fill(key, before);
     expect(await deleteAndRestore(type, item)).toBe(true);
-    expect(Store.load(key)).toEqual(after);
-    expect(getTrash()).toEqual([]);
+    expect(disk.stored.get(key)).toEqual(after);
+    expect(await deleteAndRestore(type, item)).toBe(true);
+    expect([disk.stored.get(key), disk.stored.get('trash')]).toEqual([after, []]);
   });
 
-  test('stays in the bin when it cannot be written back', async () => {
-    vi.spyOn(console, 'error').mockImplementation(() => {});
+  test.each(['tasks', 'trash'] as const)('stays in the bin alone when %s cannot be written', async (key) => {
     await fill('tasks', []);
-    save.mockImplementation(async ({ changes }: PageSave) => {
-      if (changes.some(({ key }) => key === 'tasks')) throw new Error('disk full');
-      return { ok: true };
-    });
-    expect(await deleteAndRestore('task', { id: 1 })).toBe(false);
-    expect(getTrash()).toHaveLength(1);
-    expect(Store.load('tasks')).toEqual([]);
+    await keeping(() => moveToTrash('task', { id: 1 } as never)).kept;
+    disk.refused.add(key);
+    expect(await keeping(() => restoreFromTrash(getTrash()[0]!.id)).kept).toBe(false);
+    expect([getTrash().length, Store.load('tasks')]).toEqual([1, []]);
   });
 
   test('of an unknown type stays in the bin', async () => {
@@ -65,15 +63,18 @@ describe('a restored record', () => {
   });
 });
 
-test('entries go after 30 days; unreadable ones stay', async () => {
+test('a record that the bin could not take stays in its list', async () => {
+  const task = { id: 1 } as never;
+  await fill('tasks', [task]);
+  disk.refused.add('trash');
+  expect(await discard([{ type: 'task', item: task, label: '' }], { tasks: [] })).toBe(false);
+  expect([Store.load('tasks'), getTrash()]).toEqual([[task], []]);
+});
+
+test('entries go after 30 days', async () => {
   vi.useFakeTimers({ now: 2_592_000_000 + 1000 });
-  await fill('trash', [
-    { id: 'kept', deletedAt: 1001 },
-    { id: 'old', deletedAt: 1000 },
-    { id: 'undated' },
-    'lwenc:v1:x',
-  ]);
+  await fill('trash', [{ id: 'kept', deletedAt: 1001 }, { id: 'old', deletedAt: 1000 }, { id: 'undated' }]);
   cleanExpiredTrash();
-  expect(Store.load('trash')).toEqual([{ id: 'kept', deletedAt: 1001 }, 'lwenc:v1:x']);
+  expect(Store.load('trash')).toEqual([{ id: 'kept', deletedAt: 1001 }]);
   vi.useRealTimers();
 });

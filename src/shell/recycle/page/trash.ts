@@ -1,5 +1,6 @@
+import { attempt } from '../../../base/data/shared/attempt';
 import { randomText } from '../../../base/data/shared/ids';
-import { isRecord, recordsOf } from '../../../base/data/shared/objects';
+import { isRecord } from '../../../base/data/shared/objects';
 import { publish } from '../../modules/page/modules';
 import { type Changes, keep } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
@@ -8,16 +9,8 @@ import { homeOf } from '../shared/put-back';
 
 const KEPT_MS = 30 * 24 * 3600 * 1000;
 
-/** Elements that another machine encrypted are plain texts: they stay in the list, unread. */
-const stored = (): TrashEntry[] => {
-  const list = Store.load('trash');
-  return Array.isArray(list) ? list : [];
-};
-
 /** Newest first. */
-export function getTrash(): TrashEntry[] {
-  return recordsOf<TrashEntry>(stored());
-}
+export const getTrash = (): TrashEntry[] => Store.load('trash', []);
 
 type WithoutPlace<Entry> = Entry extends TrashEntry ? Omit<Entry, 'id' | 'deletedAt'> : never;
 /** A deleted record, whole, since it comes back as it is. */
@@ -29,7 +22,7 @@ function withDiscarded(discarded: readonly Discarded[]): TrashEntry[] {
   const entries = discarded.map((entry) => {
     return { id: `trash_${deletedAt}_${randomText(6)}`, ...entry, deletedAt } as TrashEntry;
   });
-  return [...entries, ...stored()];
+  return [...entries, ...getTrash()];
 }
 
 /**
@@ -49,58 +42,53 @@ export function moveToTrash(type: TrashEntry['type'], item: TrashEntry['item'], 
   void keep({ trash: withDiscarded([{ type, item, label } as Discarded]) });
 }
 
-/** Puts a record back where it was. The entry leaves the bin only once the record is on the disk. */
-export async function restoreFromTrash(id: string): Promise<boolean> {
-  const entry = getTrash().find((candidate) => candidate.id === id);
-  if (!entry) return false;
-  try {
-    if (!(await putBack(entry))) return false;
-  } catch (error) {
-    console.error('恢复失败:', error);
-    return false;
-  }
-  await removeEntry(id);
-  return true;
-}
+const ways = new Map<TrashEntry['type'], (item: never) => Changes | null>();
 
-const ways = new Map<TrashEntry['type'], (item: never) => boolean>();
-
-/** For what goes back into more than one list: its feature does it, and gives whether it could. */
+/** For what goes back into more than one list: its feature tells what to save; null when there is no way. */
 export function registerWayBack<Type extends TrashEntry['type']>(
   type: Type,
-  back: (item: Extract<TrashEntry, { type: Type }>['item']) => boolean,
+  back: (item: Extract<TrashEntry, { type: Type }>['item']) => Changes | null,
 ): void {
   ways.set(type, back);
 }
 
-async function putBack({ type, item }: TrashEntry): Promise<boolean> {
+function wayBack({ type, item }: TrashEntry): Changes | null {
   const back = ways.get(type);
   if (back) return back(item as never);
   const home = homeOf(type);
-  if (!home || !isRecord(item)) return false;
-  const before = Store.load(home.key);
-  const after = home.put(before, item);
-  return after === before || (await Store.save(home.key, after as typeof before & {})) !== undefined;
+  return home && isRecord(item) ? { [home.key]: home.put(Store.load(home.key), item) } : null;
 }
 
-/** Whether the entry was there and is gone from the disk. */
-async function removeEntry(id: string): Promise<boolean> {
-  const rest = stored().filter((entry) => entry.id !== id);
-  return rest.length < stored().length && (await Store.save('trash', rest)) !== undefined;
+/** Puts a record back where it was; the bin follows once it is there on the disk. False: there is no way back. */
+export function restoreFromTrash(id: string): boolean {
+  const entry = getTrash().find((candidate) => candidate.id === id);
+  const changes = entry && attempt('恢复', () => wayBack(entry));
+  if (!changes) return false;
+  void keep({ ...changes, trash: without(id) });
+  return true;
 }
 
-export { removeEntry as permanentlyDeleteTrash };
+const without = (id: string): TrashEntry[] => getTrash().filter((entry) => entry.id !== id);
 
-/** Whether it is empty on the disk. */
-export async function clearAllTrash(): Promise<boolean> {
-  return (await Store.save('trash', [])) !== undefined;
+/** False: there is no such entry. */
+export function permanentlyDeleteTrash(id: string): boolean {
+  const trash = without(id);
+  if (trash.length === getTrash().length) return false;
+  void keep({ trash });
+  return true;
 }
 
-/** An entry without a deletion time counts as expired; one that cannot be read stays. */
+/** With what can't be shown here. */
+export function clearAllTrash(): void {
+  void Store.invalidate('trash');
+  // An empty list is told to the phone; without a list it would bring back its own.
+  void keep({ trash: [] });
+}
+
+/** An entry without a deletion time counts as expired. */
 export function cleanExpiredTrash(): void {
-  const isFresh = (entry: TrashEntry): boolean => !isRecord(entry) || Date.now() - (entry.deletedAt || 0) < KEPT_MS;
-  const fresh = stored().filter(isFresh);
-  if (fresh.length < stored().length) void Store.save('trash', fresh);
+  const fresh = getTrash().filter(({ deletedAt }) => Date.now() - (deletedAt || 0) < KEPT_MS);
+  if (fresh.length < getTrash().length) void Store.save('trash', fresh);
 }
 
 publish('moveToTrash', moveToTrash);

@@ -4,41 +4,39 @@ import { inKeyOrder } from '../../store/shared/order';
 
 interface Home {
   key: LoadedKey;
-  /** The stored value with the record back in it; the value itself when the record is there already. */
+  /** The stored value with the record in it, once: a deletion that was cut off leaves it in its list, too. */
   put: (stored: unknown, record: JsonRecord) => unknown;
 }
 
-const listOf = (stored: unknown): unknown[] => (Array.isArray(stored) ? stored : []);
-
-/** A list that holds one record for each value of `unique`: one that has come back another way stays. */
-function list(key: LoadedKey, unique?: 'id' | 'date'): Home {
-  return {
-    key,
-    put: (stored, record) => {
-      const others = listOf(stored);
-      const isThere = unique && others.some((other) => isRecord(other) && other[unique] === record[unique]);
-      return isThere ? stored : inKeyOrder(key, [...others, record]);
-    },
-  };
+function withRecord(list: unknown, record: JsonRecord, unique = 'id'): unknown[] {
+  const others = Array.isArray(list) ? list : [];
+  const isThere = others.some((other) => isRecord(other) && other[unique] === record[unique]);
+  return isThere ? others : [...others, record];
 }
+
+/** `unique`: the field that no two records share. */
+const list = (key: LoadedKey, unique = 'id'): Home => ({
+  key,
+  put: (stored, record) => inKeyOrder(key, withRecord(stored, record, unique)),
+});
 
 const HOMES = new Map<string, Home>([
   ['diary', list('diaries')],
   ['task', list('tasks')],
   ['transaction', list('transactions')],
-  ['stickynote', { key: 'stickynotes', put: (stored, record) => [record, ...listOf(stored)] }],
+  ['stickynote', list('stickynotes')],
   ['goal', list('studyGoals')],
-  ['workmodeProject', list('workModeProjects', 'id')],
+  ['workmodeProject', list('workModeProjects')],
   ['reflection', list('dailyReflections', 'date')],
-  ['mediaItem', list('mediaCollection', 'id')],
-  ['knowledgeCard', list('knowledgeCards', 'id')],
+  ['mediaItem', list('mediaCollection')],
+  ['knowledgeCard', list('knowledgeCards')],
   [
     'bodyStat',
     {
       key: 'bodyStats',
       put: (stored, record) => {
         const stats = isRecord(stored) ? stored : { heightCm: null };
-        return { ...stats, records: [...listOf(stats.records), record] };
+        return { ...stats, records: withRecord(stats.records, record) };
       },
     },
   ],
