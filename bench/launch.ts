@@ -1,59 +1,10 @@
 // From the start of the process to `store-ready`, against the same browser opening an empty page.
-import { mkdtempSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { bundle, startChild } from '../e2e/harness/child';
-import { findBrowser } from '../src/shell/host/main/chromium/browser';
-import { launchBrowser } from '../src/shell/host/main/chromium/launch';
+import { launches } from './harness/launches';
 import { byTurns, reportComparison, reportLimit } from './harness/report';
 import { stressFolder } from './harness/stress-data';
 
-const emptyPage = pathToFileURL(join(import.meta.dirname, '../../dist/pages/blank.html')).href;
-const program = findBrowser()!;
-const profile = mkdtempSync(join(tmpdir(), 'lorwen-bench-'));
-const userData = await stressFolder();
-const script = await bundle('bench/children/app.ts');
-
-async function openEmptyPage(): Promise<number> {
-  const start = performance.now();
-  const options = { program, profile, headless: true, args: [] };
-  const browser = await launchBrowser(options, { address: emptyPage, width: 1200, height: 800 });
-  await new Promise<void>((opened) => {
-    browser.pipe.browser.on('Target.attachedToTarget', async ({ sessionId, targetInfo }) => {
-      if (targetInfo.type !== 'page') return;
-      const expression =
-        "new Promise((done) => document.readyState === 'complete' ? done() : addEventListener('load', done))";
-      await browser.pipe.session(sessionId).send('Runtime.evaluate', { expression, awaitPromise: true });
-      opened();
-    });
-    void browser.pipe.browser.send('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: false,
-      flatten: true,
-    });
-  });
-  const time = performance.now() - start;
-  await browser.close();
-  return time;
-}
-
-/** Waits for a line of the application that begins with `word`, then ends it; gives the time and the rest of the line. */
-async function runUntil(word: string): Promise<{ time: number; value: number }> {
-  const start = performance.now();
-  const found = { time: 0, value: 0 };
-  const child = startChild(script, [userData], (line) => {
-    if (!line.startsWith(word) || found.time) return;
-    Object.assign(found, { time: performance.now() - start, value: Number(line.slice(word.length)) });
-    child.process.kill('SIGTERM');
-  });
-  await child.ended;
-  return found;
-}
-
-const times = await byTurns(15, async () => (await runUntil('ready')).time, openEmptyPage);
+const app = await launches(await stressFolder());
+const times = await byTurns(15, app.untilReady, app.emptyPage);
 reportComparison({ name: '启动到数据就绪，对比同一浏览器打开空白页', ...times, unit: 'ms', goal: 1.5 });
-const { value } = await runUntil('memory');
-reportLimit({ name: '主进程静止时的内存', value: value / 1024 ** 2, unit: 'MB', goal: 120 });
-for (const folder of [profile, userData]) await rm(folder, { recursive: true, force: true, maxRetries: 20 });
+reportLimit({ name: '主进程静止时的内存', value: (await app.memoryAtRest()) / 1024 ** 2, unit: 'MB', goal: 120 });
+await app.remove();

@@ -1,13 +1,11 @@
-// 100 MB in 100 files: what all data take from the disk into memory, against plainly reading and parsing them.
+// What all data take from the disk into memory, against plainly reading and parsing them: 100 MB in 100 files, and ten
+// years of use, of which diaries and recycle bin are encrypted.
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { openStore } from '../e2e/harness/store';
 import { byTurns, reportComparison } from './harness/report';
-
-const folder = mkdtempSync(join(tmpdir(), 'lorwen-bench-'));
-const dir = join(folder, 'data');
-const store = openStore(folder);
+import { tenYearsFolder } from './harness/ten-years';
 
 const record = {
   id: 'task_1772668800000_abc123',
@@ -15,8 +13,15 @@ const record = {
   completed: false,
   createdAt: 1,
 };
-const list = Array.from({ length: 1024 ** 2 / Buffer.byteLength(JSON.stringify(record)) }, () => record);
-for (let i = 0; i < 100; i++) writeFileSync(join(dir, `agentChatHistory_${i}.json`), JSON.stringify(list));
+
+/** No key of ours holds so much: any file of the data folder is read. */
+function largeFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'lorwen-bench-'));
+  openStore(folder);
+  const list = Array.from({ length: 1024 ** 2 / Buffer.byteLength(JSON.stringify(record)) }, () => record);
+  for (let i = 0; i < 100; i++) writeFileSync(join(folder, 'data', `large-${i}.json`), JSON.stringify(list));
+  return folder;
+}
 
 function time(act: () => unknown): number {
   globalThis.gc?.();
@@ -25,11 +30,19 @@ function time(act: () => unknown): number {
   return performance.now() - start;
 }
 
-const readPlainly = (): unknown[] => readdirSync(dir).map((name) => JSON.parse(readFileSync(join(dir, name), 'utf8')));
-const times = await byTurns(
-  9,
-  () => time(() => store.loadAll()),
-  () => time(readPlainly),
-);
-reportComparison({ name: '读入 100 MB 数据，对比直接读取解析', ...times, unit: 'ms', goal: 1.3 });
-rmSync(folder, { recursive: true });
+async function measure(name: string, folder: string, goal: number): Promise<void> {
+  const dir = join(folder, 'data');
+  const readPlainly = (): unknown[] =>
+    readdirSync(dir).map((file) => JSON.parse(readFileSync(join(dir, file), 'utf8')));
+  const load = (): number => {
+    // What a store has read once it keeps.
+    const store = openStore(folder);
+    return time(() => store.loadAll());
+  };
+  const times = await byTurns(9, load, () => time(readPlainly));
+  reportComparison({ name: `读入${name}，对比直接读取解析`, ...times, unit: 'ms', goal });
+  rmSync(folder, { recursive: true });
+}
+
+await measure(' 100 MB 数据', largeFolder(), 1.3);
+await measure('十年的数据', tenYearsFolder(), 2.5);

@@ -1,39 +1,16 @@
 // The pages of the user's own records with 5,000 diaries, 10,000 transactions and 3,000 tasks: from the address to the
 // painted page, and from a change to the next picture.
 import { startApp } from '../e2e/harness/app';
-import type { DiaryRecord, TaskRecord, TransactionRecord } from '../src/shell/store/shared/records';
 import { median, reportLimit } from './harness/report';
+import { diaries, tasks, transactions } from './harness/ten-years';
 
 const ROUNDS = 9;
-const HOUR_MS = 3_600_000;
 /** Longer than a page's entrance. */
 const REST_MS = 800;
-const now = Date.now();
-
-/** One record every `hours`, the newest first. */
-function records<T>(count: number, hours: number, make: (timestamp: number, date: string, index: number) => T): T[] {
-  return Array.from({ length: count }, (_, index) => {
-    const timestamp = now - index * hours * HOUR_MS;
-    return make(timestamp, new Date(timestamp).toLocaleDateString('sv'), index);
-  });
-}
-
-const diaries = records(5000, 8, (timestamp, date, index): DiaryRecord => {
-  const content = `第 ${index} 篇。${'今天也过得很好。'.repeat(40)}`;
-  return { id: `diary_${timestamp}_1`, date, content, timestamp };
+const app = await startApp({
+  data: { diaries: diaries(5000), tasks: tasks(3000), transactions: transactions(10_000) },
+  size: { width: 1400, height: 900 },
 });
-const tasks = records(3000, 1, (createdAt, dueDate, index): TaskRecord => {
-  const completed = index % 2 === 1;
-  const priority = (['high', 'medium', 'low', null] as const)[index % 4]!;
-  const times = { dueDate, time: null, createdAt, completedAt: completed ? createdAt + HOUR_MS : null };
-  const text = `任务 ${index}`;
-  return { id: `task_${createdAt}_1`, text, completed, period: 'daily', priority, repeat: null, ...times };
-});
-const transactions = records(10_000, 1, (timestamp, date, index): TransactionRecord => {
-  const category = ['餐饮', '交通', '购物', '娱乐', '其他'][index % 5]!;
-  return { id: `txn_${timestamp}_1`, type: 'expense', category, amount: 12.5, date, note: '和同事的午饭', timestamp };
-});
-const app = await startApp({ data: { diaries, tasks, transactions }, size: { width: 1400, height: 900 } });
 const { page } = app;
 
 const PAGES = {

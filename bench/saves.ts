@@ -3,6 +3,7 @@ import { watch } from 'node:fs';
 import { join } from 'node:path';
 import { startApp } from '../e2e/harness/app';
 import { reportLimit } from './harness/report';
+import { longestPageStop } from './harness/stops';
 
 const BURSTS = 9;
 
@@ -13,28 +14,13 @@ const watcher = watch(join(app.userData, 'data'), (event, name) => {
   if (event === 'rename' && name === 'learningStreak.json') writes++;
 });
 
-/** The longest time between two turns of the page's event loop while it saves. */
-const longestStop = (): Promise<number> =>
-  app.page.evaluate(async () => {
-    let last = performance.now();
-    let longest = 0;
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      longest = Math.max(longest, performance.now() - last);
-      last = performance.now();
-      port2.postMessage(null);
-    };
-    port2.postMessage(null);
-    await new Promise((done) => setTimeout(done, 50));
-    longest = 0;
-    const save = (days: number) => window.Store?.save('learningStreak', { lastDate: '2026-03-05', days } as never);
-    await Promise.all(Array.from({ length: 1000 }, (_, days) => save(days)));
-    port1.close();
-    return longest;
-  });
+const save = (burst: number): Promise<unknown> =>
+  Promise.all(
+    Array.from({ length: 1000 }, (_, days) => window.Store?.save('learningStreak', { best: burst, current: days })),
+  );
 
 const stops: number[] = [];
-for (let burst = 0; burst < BURSTS; burst++) stops.push(await longestStop());
+for (let burst = 0; burst < BURSTS; burst++) stops.push(await longestPageStop(app.page, save, burst));
 watcher.close();
 reportLimit({ name: '连续保存 1000 次，写入磁盘的次数', value: writes / BURSTS, unit: '', goal: 1 });
 // The burst that the rest of the machine disturbed least.

@@ -27,6 +27,8 @@ export interface AppOptions {
   size?: { width: number; height: number };
   /** Where the application finds its updates, as if it were installed. */
   updates?: UpdateSettings;
+  /** False: stored values may be changed in place, as for users. For measurements. */
+  freeze?: false;
 }
 
 /** The real application with its built pages, without a display, on a user folder of its own. */
@@ -123,7 +125,7 @@ async function joinBrowser(endpoint: string, options: AppOptions, errors: string
   const context = (await chromium.connectOverCDP(endpoint)).contexts()[0]!;
   if (options.now) await context.clock.install({ time: options.now });
   if (options.random) await context.addInitScript(cycleRandom, options.random);
-  await context.addInitScript(freezeStoredValues);
+  if (options.freeze !== false) await context.addInitScript(freezeStoredValues);
   context.on('console', (message) => {
     shown.push(message.text());
     if (message.type() === 'error') errors.push(message.text());

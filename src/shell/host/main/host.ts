@@ -124,6 +124,8 @@ export interface HostSession {
    * what any other frame sends is refused before it gets here.
    */
   onMessage(handler: PageMessageHandler): void;
+  /** Uses free time to make ready what a handler will soon answer: the same object, unchanged. */
+  prepareAnswer(answer: object): void;
   /** Rules: "http=host:port;https=host:port", without credentials. */
   setProxy(proxy: { mode: 'system' | 'direct' | 'fixed_servers'; rules?: string }): Promise<void>;
   /** The system's proxy for an address, as browsers write it: "PROXY host:port; DIRECT". */

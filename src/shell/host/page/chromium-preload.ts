@@ -25,10 +25,13 @@ function install(call: (text: string) => void): void {
 
   let zipped = '';
   function deliver(text: string, part?: DeliverPart): void {
-    if (part) zipped += text;
-    else take(JSON.parse(text) as PageDelivery);
-    if (part !== 'last') return;
-    void unzip(zipped).then(take);
+    if (part === undefined) {
+      take(JSON.parse(text) as PageDelivery);
+      return;
+    }
+    zipped += text;
+    if (part === 'more') return;
+    void unzip(zipped).then((value) => take({ kind: 'answer', id: part, value }));
     zipped = '';
   }
 
@@ -40,17 +43,10 @@ function install(call: (text: string) => void): void {
     invoke: (channel, args) =>
       new Promise((resolve, reject) => {
         const id = ++lastId;
-        const pieces = (): string[] => {
-          try {
-            const written = write({ kind: 'invoke', id, channel, args });
-            waiting.set(id, { resolve, reject });
-            return written;
-          } catch (error) {
-            reject(error);
-            return [];
-          }
-        };
-        queue.add(isLongSave(channel, args) ? [pieces] : pieces());
+        // What has no JSON form throws here, and so rejects.
+        const message = write({ kind: 'invoke', id, channel, args });
+        waiting.set(id, { resolve, reject });
+        queue.add(message);
       }),
     filePath: (file) =>
       new Promise<unknown>((resolve, reject) => {
@@ -80,29 +76,9 @@ function install(call: (text: string) => void): void {
   );
 }
 
-/** Records in a list that takes longer to write out than to draw what has changed in it. */
-const LONG_LIST = 1000;
-
-/** What is saved never changes afterwards: unlike other messages it may be written out later. */
-function isLongSave(channel: string, [, value]: unknown[]): boolean {
-  return channel === 'store-save' && Array.isArray(value) && value.length >= LONG_LIST;
-}
-
-/** Runs `act` when the page has drawn what has just changed. The timer is for a page that is hidden meanwhile. */
-function afterPicture(act: () => void): void {
-  const timer = setTimeout(act, 100);
-  requestAnimationFrame(() => {
-    clearTimeout(timer);
-    setTimeout(act);
-  });
-}
-
-/** A piece of a message, or a whole one that is written out when its turn comes. */
-type Turn = string | (() => string[]);
-
 /** Sends messages in their order, the long ones piece by piece with room for the page's own work in between. */
 class MessageQueue {
-  private turns: Turn[] = [];
+  private pieces: string[] = [];
   private readonly next = new MessageChannel();
   private leaving = false;
 
@@ -118,44 +94,26 @@ class MessageQueue {
     });
   }
 
-  add(message: Turn[]): void {
-    const idle = this.turns.length === 0;
-    this.turns.push(...message);
+  add(message: string[]): void {
+    const idle = this.pieces.length === 0;
+    this.pieces.push(...message);
     if (this.leaving) this.sendAll();
-    else if (idle && this.isWritten()) this.sendOne();
-    else if (idle) this.goOn();
+    else if (idle) this.sendOne();
   }
 
   private sendOne(): void {
-    const piece = this.nextPiece();
+    const piece = this.pieces.shift();
     if (piece !== undefined) this.call(piece);
-    this.goOn();
-  }
-
-  private goOn(): void {
-    if (this.turns.length === 0) return;
-    if (this.isWritten() || document.hidden) this.next.port2.postMessage(null);
-    else afterPicture(() => this.sendOne());
-  }
-
-  private isWritten(): boolean {
-    return typeof this.turns[0] === 'string';
+    if (this.pieces.length > 0) this.next.port2.postMessage(null);
   }
 
   private sendAll(): void {
-    for (let piece = this.nextPiece(); piece !== undefined; piece = this.nextPiece()) this.call(piece);
-  }
-
-  private nextPiece(): string | undefined {
-    const turn = this.turns.shift();
-    if (typeof turn !== 'function') return turn;
-    this.turns.unshift(...turn());
-    return this.nextPiece();
+    for (const piece of this.pieces.splice(0)) this.call(piece);
   }
 }
 
 /** Reads the stream itself: by way of a `Response` it takes the page three times as long. */
-async function unzip(base64: string): Promise<PageDelivery> {
+async function unzip(base64: string): Promise<unknown> {
   const binary = atob(base64);
   const bytes = new Uint8Array(binary.length);
   for (let i = 0; i < bytes.length; i++) bytes[i] = binary.charCodeAt(i);
@@ -166,7 +124,7 @@ async function unzip(base64: string): Promise<PageDelivery> {
   const decoder = new TextDecoder();
   let text = '';
   for await (const part of readable) text += decoder.decode(part, { stream: true });
-  return JSON.parse(text) as PageDelivery;
+  return JSON.parse(text);
 }
 
 function reportWindowState(say: (message: PageCall) => void): void {

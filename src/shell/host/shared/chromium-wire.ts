@@ -3,13 +3,14 @@
 /** Name of the function through which a page reaches the main process; the preload takes it out of the page's hands. */
 export const CALL = '__lorwenCall';
 /**
- * Name of the function through which the main process reaches a page. It takes a text, or the parts of a long one,
- * zipped and in Base64: the browser carries few megabytes in a second, and breaks off at a hundred.
+ * Name of the function through which the main process reaches a page. It takes a `PageDelivery`, or the parts of a long
+ * answer, zipped and in Base64: the browser carries few megabytes in a second, and breaks off at a hundred.
  */
 export const DELIVER = '__lorwenDeliver';
 /** Name of the page's map of files whose path it asks for. */
 export const FILES = '__lorwenFiles';
-export type DeliverPart = 'more' | 'last';
+/** The last part tells the id of its question. */
+export type DeliverPart = 'more' | number;
 
 export type PageCall =
   | { kind: 'invoke'; id: number; channel: string; args: unknown[] }

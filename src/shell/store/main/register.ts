@@ -6,6 +6,7 @@ import type { FileEntry } from '../../bridge/shared/types';
 import type { Host } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
 import { keyInfo } from '../shared/keys';
+import type { LoadedData } from '../shared/updates';
 import { Backups } from './backups';
 import type { Secrets } from './secrets';
 import { isAvailable } from './storage-cipher';
@@ -28,6 +29,8 @@ interface StoreContext {
 /** The pages' way to the data files and their backups. */
 export function registerStore(context: StoreContext): void {
   const { bridge, store, log, userData, host } = context;
+  // The same object, so that an answer made ready is known again.
+  const withKeyFile = (data: LoadedData) => Object.assign(data, { usesKeyFile: !isAvailable(host.cipher) });
 
   bridge.handle('store-save', (save) => store.save(save));
   bridge.handle('store-read', (key) => store.readForPage(key));
@@ -44,7 +47,7 @@ export function registerStore(context: StoreContext): void {
   });
   bridge.handle('store-load-all', () => {
     setTimeout(() => store.prepareChanges(), PREPARE_DELAY_MS).unref();
-    return { ...store.loadAll(), usesKeyFile: !isAvailable(host.cipher) };
+    return withKeyFile(store.loadAll());
   });
   bridge.handle('store-delete', (key) => {
     if (keyInfo(key).writer === 'locked') throw new Error('该数据由应用主进程管理');
@@ -52,7 +55,7 @@ export function registerStore(context: StoreContext): void {
     return { ok: true as const };
   });
   registerBackups(context);
-  setImmediate(() => store.readAhead());
+  setImmediate(() => store.readAhead((data) => host.session.prepareAnswer(withKeyFile(data))));
 }
 
 function registerBackups({ bridge, secrets, userData, now }: StoreContext): void {

@@ -1,4 +1,4 @@
-import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { createCipheriv, createDecipheriv, createSecretKey, type KeyObject, randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { moveFileSync, replaceFileSync } from '../../../base/files/main/atomic';
@@ -18,15 +18,15 @@ export class KeyFileError extends Error {}
 
 /** A random AES-256 key in a file that only the user can read; made when it is first needed. */
 class KeyFile {
-  private key: Buffer | null = null;
+  private key: KeyObject | null = null;
 
   constructor(
     private readonly path: string,
     private readonly log: Log,
   ) {}
 
-  private load(): Buffer {
-    this.key ??= this.read() ?? this.create();
+  private load(): KeyObject {
+    this.key ??= createSecretKey(this.read() ?? this.create());
     return this.key;
   }
 
@@ -61,7 +61,9 @@ class KeyFile {
     const iv = bytes.subarray(MARK.length, MARK.length + IV_LENGTH);
     const decipher = createDecipheriv('aes-256-gcm', this.load(), iv, { authTagLength: TAG_LENGTH });
     decipher.setAuthTag(bytes.subarray(MARK.length + IV_LENGTH, HEAD_LENGTH));
-    return Buffer.concat([decipher.update(bytes.subarray(HEAD_LENGTH)), decipher.final()]).toString();
+    const text = decipher.update(bytes.subarray(HEAD_LENGTH));
+    decipher.final(); // Throws for a changed byte, and has nothing to add.
+    return text.toString();
   }
 }
 
@@ -80,7 +82,7 @@ export function createStorageCipher(system: StringCipher, keyPath: string, log: 
       }
     },
     decrypt(bytes) {
-      const buffer = Buffer.from(bytes);
+      const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
       return buffer.subarray(0, MARK.length).equals(MARK) ? keyFile.decrypt(buffer) : system.decrypt(bytes);
     },
   };

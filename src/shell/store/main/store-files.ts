@@ -43,6 +43,8 @@ export class StoreFiles {
   private readonly waiting: PageSaves;
   private readonly log: Log;
   private number = 0;
+  /** What the first page will get, unless something changes before. */
+  private ahead: LoadedData | null = null;
   /** Keys of those that pages only read when they need them. */
   private readonly readByPages = new Set<string>();
 
@@ -176,10 +178,20 @@ export class StoreFiles {
     }
   }
 
-  /** Uses the time until the first page asks for its data: the browser takes longer to start than they to be read. */
-  readAhead(): void {
+  /**
+   * Uses the time until the first page asks for its data: the browser takes longer to start than they to be read. After
+   * each key it gets an answer to whatever it asks meanwhile. `onRead` is given what the page will get.
+   */
+  readAhead(onRead: (data: LoadedData) => void = () => {}, keys = this.startKeys()): void {
+    const [key, ...others] = keys;
     try {
-      for (const key of this.startKeys()) this.lookAt(key);
+      if (key !== undefined) {
+        this.lookAt(key);
+        setImmediate(() => this.readAhead(onRead, others));
+      } else if (this.number === 0) {
+        this.ahead = this.collect();
+        onRead(this.ahead);
+      }
     } catch (error) {
       this.log.warn('[Store] 预读失败:', error);
     }
@@ -188,6 +200,14 @@ export class StoreFiles {
   /** Every key's value. A file that does not parse is set aside; one that cannot be read makes all of it fail. */
   loadAll(): LoadedData {
     this.flush();
+    const now = this.collect();
+    const data = this.ahead && isSameData(this.ahead, now) ? this.ahead : now;
+    this.ahead = null;
+    this.disk.corrupt.clear();
+    return data;
+  }
+
+  private collect(): LoadedData {
     // Without a prototype, a key named "__proto__" is a key like any other.
     const data: LoadedData['data'] = Object.create(null);
     const sealed: LoadedData['sealed'] = Object.create(null);
@@ -198,9 +218,7 @@ export class StoreFiles {
       else if (value.seen !== undefined) data[key] = value.seen;
       if (value?.sealed) sealed[key] = value.sealed;
     }
-    const corruptKeys = [...this.disk.corrupt, ...locked];
-    this.disk.corrupt.clear();
-    return { data, sealed, corruptKeys, number: this.number };
+    return { data, sealed, corruptKeys: [...this.disk.corrupt, ...locked], number: this.number };
   }
 
   private startKeys(): string[] {
@@ -247,6 +265,16 @@ export class StoreFiles {
 
 function withoutLongChange({ change, ...step }: UpdateStep): UpdateStep {
   return change && JSON.stringify(change).length < LONG_CHANGE ? { ...step, change } : step;
+}
+
+function isSameData(one: LoadedData, other: LoadedData): boolean {
+  const keys = Object.keys(other.data);
+  return (
+    one.number === other.number &&
+    String(one.corruptKeys) === String(other.corruptKeys) &&
+    Object.keys(one.data).length === keys.length &&
+    keys.every((key) => one.data[key] === other.data[key])
+  );
 }
 
 function checked(key: string): string {

@@ -8,6 +8,7 @@ import { PieceJoiner } from '../../shared/pieces';
 import type { Host, PageMessageHandler, Preventable, WindowOptions } from '../host';
 import { openDialog, saveDialog } from './dialogs';
 import { holdInstanceLock } from './instance-lock';
+import { prepareAnswer } from './long-answers';
 import { type BrowserOptions, PageBrowser } from './page-browser';
 import { PageNetwork } from './requests';
 import { openWithSystem, revealWithSystem } from './system';
@@ -121,6 +122,7 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
       onMessage(handler) {
         messages = handler;
       },
+      prepareAnswer: (answer) => void prepareAnswer(answer),
       async setProxy(proxy) {
         network.proxy = proxy;
       },

@@ -1,11 +1,11 @@
 import { pathToFileURL } from 'node:url';
-import { gzipSync } from 'node:zlib';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { isSameFileAddress } from '../../../../base/files/main/paths';
 import type { WindowName } from '../../../bridge/shared/types';
 import { DELIVER, type DeliverPart, FILES, type PageDelivery } from '../../shared/chromium-wire';
 import type { HostWindow, Preventable, WindowEvent, WindowOptions } from '../host';
+import { zippedAnswer } from './long-answers';
 import type { BrowserSession } from './pipe';
 
 export interface BrowserPage {
@@ -18,7 +18,6 @@ export interface BrowserPage {
   closed: Promise<void>;
 }
 
-const ZIP_FROM_CHARS = 200_000;
 const PART_CHARS = 1_000_000;
 
 /**
@@ -237,17 +236,14 @@ export class ChromiumWindow implements HostWindow {
    */
   deliver(delivery: PageDelivery, context = this.context): void {
     if (this.destroyed || !this.isOwnContext(context)) return;
-    const text = JSON.stringify(delivery);
     // Events stay whole: unzipping takes the page a moment, in which a later one could overtake.
-    if (delivery.kind !== 'answer' || text.length < ZIP_FROM_CHARS) {
-      this.call(text);
-      return;
-    }
-    const zipped = gzipSync(text, { level: 1 }).toString('base64');
-    for (let start = 0; start < zipped.length; start += PART_CHARS) {
-      const end = start + PART_CHARS;
-      this.call(zipped.slice(start, end), end < zipped.length ? 'more' : 'last');
-    }
+    const zipped = delivery.kind === 'answer' ? zippedAnswer(delivery.value) : null;
+    if (!zipped) this.call(JSON.stringify(delivery));
+    else if (delivery.kind === 'answer')
+      for (let start = 0; start < zipped.length; start += PART_CHARS) {
+        const end = start + PART_CHARS;
+        this.call(zipped.slice(start, end), end < zipped.length ? 'more' : delivery.id);
+      }
   }
 
   private call(text: string, part?: DeliverPart): void {

@@ -1,0 +1,47 @@
+import type { Page } from 'playwright-core';
+
+/** The longest time between two turns of the page's event loop while `act` runs there, and `restMs` longer. */
+export async function longestPageStop<T>(
+  page: Page,
+  act: (input: T) => unknown,
+  input: T,
+  restMs = 0,
+): Promise<number> {
+  const watch = await page.evaluateHandle(() => {
+    const state = { longest: 0, last: performance.now() };
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      state.longest = Math.max(state.longest, performance.now() - state.last);
+      state.last = performance.now();
+      port2.postMessage(null);
+    };
+    port2.postMessage(null);
+    return { state, stop: () => port1.close() };
+  });
+  await page.waitForTimeout(50);
+  await watch.evaluate(({ state }) => {
+    state.longest = 0;
+  });
+  await page.evaluate(act as never, input);
+  await page.waitForTimeout(restMs);
+  return watch.evaluate(({ state, stop }) => {
+    stop();
+    return state.longest;
+  });
+}
+
+/** The same for this process, in which the application's main process runs, too. */
+export async function longestMainStop(act: () => Promise<unknown>): Promise<number> {
+  let longest = 0;
+  let last = performance.now();
+  let isWatching = true;
+  const turn = (): void => {
+    longest = Math.max(longest, performance.now() - last);
+    last = performance.now();
+    if (isWatching) setImmediate(turn);
+  };
+  turn();
+  await act();
+  isWatching = false;
+  return longest;
+}
