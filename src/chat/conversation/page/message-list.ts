@@ -8,9 +8,9 @@ import { chatState } from './chat-state';
 import { showCompanion } from './companion';
 import { getChatHistory, giveMissingIds, removeMessages } from './transcript';
 
-/** What fills the first screen, what a moment of rest adds above it, and what comes as the reader goes up. */
+/** What fills the first screen, how many there are after a moment of rest, and what comes as the reader goes up. */
 const FIRST = 16;
-const AT_REST = 44;
+const ENOUGH = 60;
 const STEP = 5;
 
 let transcript: Transcript<ChatMessage> | undefined;
@@ -45,7 +45,7 @@ export function loadChatHistory(): void {
   transcript?.show(FIRST);
   chatState._lastDividerTs = getChatHistory().at(-1)?.ts ?? 0;
   // Markdown takes its time: a long conversation must hold up neither the start nor a page switch.
-  requestIdleCallback(() => transcript?.addEarlier(AT_REST));
+  requestIdleCallback(() => transcript?.addEarlier(ENOUGH - transcript.messages.length));
 }
 
 /** Draws one message, stores nothing. Without an id it has no menu. `scroll` is false for what was said earlier. */

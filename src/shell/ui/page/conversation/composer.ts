@@ -74,7 +74,7 @@ export class Composer {
     button.disabled = false;
     button.textContent = label;
     button.title = title;
-    button.classList.toggle('btn-danger', stops);
+    button.classList.toggle('stops', stops);
   }
 
   set disabled(disabled: boolean) {

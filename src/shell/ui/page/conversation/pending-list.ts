@@ -1,4 +1,4 @@
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 
 export interface PendingOptions<T> {
   /** The box whose text they go out with. */
@@ -46,7 +46,7 @@ export class PendingList<T> {
 
   private readonly chip = (item: T, index: number): TemplateResult => {
     const { box, removal, draw, title, onRemove } = this.options;
-    return html`<span class="chip ai-pending-chip" title=${title?.(item) ?? ''}>
+    return html`<span class="chip ai-pending-chip" title=${title?.(item) ?? nothing}>
       <span class="grow">${draw(item, index)}</span>
       <button type="button" title=${removal} aria-label=${removal} @click=${() => {
         this.items = this.list.filter((_other, at) => at !== index);
