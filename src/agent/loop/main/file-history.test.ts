@@ -112,6 +112,20 @@ test('later tasks of the conversation go with it, those of others stay and do no
   expect([read('w/f'), read('w/g')]).toEqual(['o', null]);
 });
 
+test('a file stays as it is when its old content is gone or there is no place for the present one', async () => {
+  const { root, open, at, write, read, target, farewell } = setUp();
+  const history = open();
+  history.begin(at('w'), 'm1', null);
+  write('w/f', 'old');
+  await history.keep('m1', [target('w/f')]);
+  write('w/f', 'new');
+  const noTrash = { backUp: () => false, trash: () => Promise.reject(new Error('busy')) };
+  expect((await history.rewind('m1', noTrash)).failures).toEqual([`${at('w/f')}：busy`]);
+  rmSync(join(root, '.agent-snapshots/files'), { recursive: true });
+  expect((await history.rewind('m1', farewell)).failures).toHaveLength(1);
+  expect([read('w/f'), readdirSync(at('w'))]).toEqual(['new', ['f']]);
+});
+
 test('snapshots are kept for thirty days, and no content longer', async () => {
   const { root, clock, open, at, write, target } = setUp();
   write('w/f', 'old');

@@ -184,7 +184,7 @@ export class FileHistory {
         ? stats?.isFile() && (await hashOf(path)) === kept.hash
         : stats?.isSymbolicLink() && (await readlink(path)) === kept.link;
     if (isSame) return false;
-    if (stats && !(stats.isFile() && backUp(path))) await trash(path);
+    // The old file is ready before the present one goes.
     await mkdir(dirname(path), { recursive: true });
     const aside = `${path}.tmp-${Date.now()}`;
     if ('link' in kept) await symlink(kept.link, aside);
@@ -192,7 +192,13 @@ export class FileHistory {
       await copyFile(join(this.contents, kept.hash), aside, constants.COPYFILE_FICLONE);
       await chmod(aside, kept.mode);
     }
-    await rename(aside, path);
+    try {
+      if (stats && !(stats.isFile() && backUp(path))) await trash(path);
+      await rename(aside, path);
+    } catch (error) {
+      removeFileSync(aside);
+      throw error;
+    }
     return true;
   }
 
