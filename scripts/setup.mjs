@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, lstatSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 export const root = join(import.meta.dirname, '..');
@@ -22,6 +22,11 @@ function arePackagesInstalled() {
 
 export function installPackages() {
   if (arePackagesInstalled()) return;
+  if (lstatSync(join(root, 'node_modules'), { throwIfNoEntry: false })?.isSymbolicLink()) {
+    // npm would empty the folder of the other working copy.
+    console.error('node_modules 是指向别处的链接，里面的依赖包和这里的 package-lock.json 不一致。');
+    process.exit(1);
+  }
   console.log('正在安装依赖包…');
   // On Windows npm is a script, which only a shell runs.
   run('npm ci', [], { shell: true });

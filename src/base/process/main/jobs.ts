@@ -16,8 +16,11 @@ export interface JobLimits {
 
 /** A job that gave no answer. `memory`: its process ended by itself. */
 export class JobEnded extends Error {
-  constructor(readonly reason: 'timeout' | 'memory' | 'crash') {
-    super({ timeout: '处理超时', memory: '占用内存过多，已停止处理', crash: '处理中断' }[reason]);
+  constructor(
+    readonly reason: 'timeout' | 'memory' | 'crash',
+    cause?: unknown,
+  ) {
+    super({ timeout: '处理超时', memory: '占用内存过多，已停止处理', crash: '处理中断' }[reason], { cause });
   }
 }
 
@@ -76,12 +79,12 @@ export class JobRunner {
   }
 
   private keep(thread: Worker): void {
-    const timer = setTimeout(() => {
-      this.idle.splice(this.idle.indexOf(entry), 1);
-      void thread.terminate();
-    }, IDLE_MS).unref();
-    const entry = { thread, timer };
+    const entry = { thread, timer: setTimeout(() => void thread.terminate(), IDLE_MS).unref() };
     this.idle.push(entry);
+    thread.once('exit', () => {
+      const place = this.idle.indexOf(entry);
+      if (place >= 0) this.idle.splice(place, 1);
+    });
     thread.unref();
   }
 }
@@ -90,8 +93,9 @@ function answerOf(place: Worker | ChildProcess, ask: () => void, { timeoutMs, si
   return new Promise<JobAnswer>((resolve, reject) => {
     signal?.throwIfAborted();
     const cancel = (): void => settle(() => reject(signal?.reason));
-    const end = (reason: JobEnded['reason']) => () => settle(() => reject(new JobEnded(reason)));
-    const timer = timeoutMs === undefined ? undefined : setTimeout(end('timeout'), timerMs(timeoutMs));
+    const end = (reason: JobEnded['reason'], cause?: unknown): void =>
+      settle(() => reject(new JobEnded(reason, cause)));
+    const timer = timeoutMs === undefined ? undefined : setTimeout(end, timerMs(timeoutMs), 'timeout');
     const settle = (act: () => void): void => {
       clearTimeout(timer);
       signal?.removeEventListener('abort', cancel);
@@ -101,7 +105,7 @@ function answerOf(place: Worker | ChildProcess, ask: () => void, { timeoutMs, si
       act();
     };
     signal?.addEventListener('abort', cancel);
-    const gone = end('pid' in place ? 'memory' : 'crash');
+    const gone = (cause: unknown): void => end('pid' in place ? 'memory' : 'crash', cause);
     place.on('message', (answer: JobAnswer) => settle(() => resolve(answer)));
     place.on('error', gone);
     place.on('exit', gone);
