@@ -1,7 +1,7 @@
 import { normalizeProgramName } from './command-safety';
 import { below } from './searched-folders';
 import { isSecretName, secretNameFitting } from './secret-files';
-import { isShell, readShellLine, type ShellCommand, type ShellLine, type ShellWord } from './shell-line';
+import { isShell, isWritten, readShellLine, type ShellCommand, type ShellLine, type ShellWord } from './shell-line';
 
 export type FileOperation = 'read' | 'write' | 'delete';
 
@@ -65,7 +65,7 @@ function pathWords({ commands, understood }: ShellLine, platform: string): PathW
         if (/\s/.test(word.text) && isShell(command.words[0]!.text)) {
           return pathWords(readShellLine(word.text, platform), platform);
         }
-        const isTarget = /^(?:\d*|&)>/.test(word.redirect ?? '');
+        const isTarget = isWritten(word);
         const secret = withSecretNames(word);
         if (!isTarget && secret === word.text && !looksLikePath(word.text, platform)) return [];
         return [{ word: word.text, path: below(folder, secret), isTarget }];
@@ -83,7 +83,7 @@ function folderAfter({ words: [program, target, more] }: ShellCommand, folder: s
 
 /** What a program is given to print or to search for, and numbers of open files, are no paths. */
 function isText({ words, end }: ShellCommand, word: ShellWord, at: number): boolean {
-  if (word.redirect) return /&$/.test(word.redirect) ? /^[\d-]/.test(word.text) : /<</.test(word.redirect);
+  if (word.redirect) return !isWritten(word) && /&$|<</.test(word.redirect);
   const name = normalizeProgramName(words[0]!.text);
   if (/^(?:echo|printf)$/.test(name)) return end !== '|';
   if (!/^(?:sed|awk|[ef]?grep|rg|perl)$/.test(name) || at === 0) return false;

@@ -1,7 +1,7 @@
 import { operandsOf, type ReadsWith, textsOf } from './allowed-options';
 import { READERS_BY_NAME, RUNTIMES } from './read-only-programs';
 import { secretNameFitting } from './secret-files';
-import { readShellLine } from './shell-line';
+import { isWritten, readShellLine } from './shell-line';
 
 /** To cmd these undo quotes, put in other texts, or are letters where other shells quote. */
 const UNCLEAR = /['^%!()@`]|\\"/;
@@ -38,6 +38,7 @@ export function readsOnWindows(line: string): boolean {
     !UNCLEAR.test(line) &&
     understood &&
     commands.length > 0 &&
+    !commands.some(({ words }) => words.some(isWritten)) &&
     commands.every(({ words: [program, ...words] }) => {
       const name = program!.text.toLowerCase().replace(/\.exe$/, '');
       return !program!.redirect && (READERS.get(name)?.(words.filter(({ redirect }) => !redirect)) ?? false);

@@ -49,6 +49,8 @@ echo \`rm x\`
 cat <<EOF
 ls & rm x
 ls &> out
+ls >&2x
+ls 2>&1x
 git push
 git branch new
 git config user.name x

@@ -2,7 +2,7 @@ import { ASSIGNMENT } from './command-safety';
 import { READERS_BY_NAME } from './read-only-programs';
 import { readsOnWindows } from './read-only-windows';
 import { searchedFolders } from './searched-folders';
-import { readShellLine, type ShellCommand, type ShellWord } from './shell-line';
+import { isWritten, readShellLine, type ShellCommand, type ShellWord } from './shell-line';
 
 export const READONLY_BINARIES: ReadonlySet<string> = new Set(READERS_BY_NAME.keys());
 
@@ -37,7 +37,8 @@ export function judgeReadOnly(commandText: unknown, platform = 'linux'): { searc
   if (platform === 'win32') return readsOnWindows(line) ? { searches: [] } : null;
   const { commands, understood } = readShellLine(line);
   const calls = commands.map(callOf);
-  if (!understood || calls.length === 0 || !calls.every(isReadOnlyCall)) return null;
+  const writes = commands.some(({ words }) => words.some(isWritten));
+  if (!understood || writes || calls.length === 0 || !calls.every(isReadOnlyCall)) return null;
   // Only in a chain of "&&" is it sure that a change of the folder has worked.
   const searches = searchedFolders(
     calls,

@@ -33,6 +33,11 @@ const SHELLS = /(?:^|[\\/])(?:(?:ba|z|da|k|a|fi)?sh|ssh|pwsh|powershell|cmd)(?:\
 /** Whether a program runs the commands that it is given as text. */
 export const isShell = (program: string): boolean => SHELLS.test(program);
 
+/** Whether a word is the target of a redirection that writes a file: not in "2>&1", but in "2>&1x". */
+export function isWritten({ redirect = '', text }: ShellWord): boolean {
+  return redirect.includes('>') && !(redirect.endsWith('&') && /^(?:\d+|-)$/.test(text));
+}
+
 /** Reads a line as `sh` does, or roughly as Windows' `cmd` does. Every text gives an answer; see `understood`. */
 export function readShellLine(line: string, platform = 'linux'): ShellLine {
   return new LineReader(line, platform === 'win32').read();
