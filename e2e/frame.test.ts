@@ -409,3 +409,18 @@ test('a celebration that cuts off another leaves nothing of it behind', async ()
   await page.waitForSelector('#checkin-celebrate-overlay', { state: 'visible' });
   await page.waitForSelector('#checkin-celebrate-overlay', { state: 'hidden' });
 });
+
+test('what comes after the start waits for no click, and shares what the start holds', async () => {
+  await page.reload();
+  const files = await page.waitForFunction(
+    () => window.openQuickCapture && [...document.scripts].map(({ src }) => src.split('/').pop()),
+  );
+  expect(await files.jsonValue()).toEqual(['early.js', 'main-window.js']);
+  await page.evaluate(() => window.openQuickCapture?.());
+  await page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-input');
+  await page.keyboard.type('浇花');
+  await page.keyboard.press('Enter');
+  // Written by the later script, read by the first one.
+  const notes = () => page.evaluate(() => window.getStickyNotes?.().map(({ content }) => content));
+  await expect.poll(notes).toEqual(['浇花']);
+});

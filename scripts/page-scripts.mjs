@@ -12,6 +12,7 @@ export async function buildPageScript(entry, options) {
     entryPoints: [entry],
     format: 'esm',
     splitting: true,
+    chunkNames: `${basename(entry, '.ts')}-[name]-[hash]`,
     minify: false,
     sourcemap: 'inline',
     metafile: true,

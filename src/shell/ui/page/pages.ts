@@ -71,6 +71,8 @@ export function parseHash(): CurrentRoute {
 
 const parts: PagePart[] = [];
 let started = false;
+/** Settles when the shown page can answer. */
+let answering = Promise.resolve();
 
 function tell(part: PagePart, hook: (part: PagePart) => unknown): void {
   void runStep(`页面 ${part.route}`, () => hook(part));
@@ -91,6 +93,11 @@ export function registerPage(part: PagePart): void {
   parts.push(part);
   if (!started) return;
   tell(part, ({ start }) => start?.());
+  void answering.then(() => joinShown(part));
+}
+
+/** A part that comes while its page is shown does what it has missed. */
+function joinShown(part: PagePart): void {
   const { module, subModule, thirdModule } = parseHash();
   if (module !== part.route) return;
   tell(part, ({ enter }) => enter?.(subModule, thirdModule));
@@ -104,21 +111,21 @@ export function startPages(): void {
   for (const part of parts) tell(part, ({ start }) => start?.());
 }
 
-/** Nothing on the page can be pressed before it can answer. */
+/** Nothing of the page can be pressed before it can answer. */
 async function bringLater(module: Route): Promise<void> {
   const awaited = parts.filter(({ route, later }) => route === module && later);
-  const section = sectionOf(module);
-  if (awaited.length === 0 || !section) return;
-  section.inert = true;
+  if (awaited.length === 0) return;
+  const places = [sectionOf(module), panelOf(module)];
+  for (const place of places) place?.toggleAttribute('inert', true);
   for (const part of awaited) {
     await bring(part.later!);
     part.later = undefined;
   }
-  section.inert = false;
+  for (const place of places) place?.toggleAttribute('inert', false);
 }
 
 export function enterPage({ module, subModule, thirdModule }: CurrentRoute): void {
-  void bringLater(module);
+  answering = bringLater(module);
   tellPage(module, ({ enter }) => enter?.(subModule, thirdModule));
 }
 
@@ -136,6 +143,11 @@ export function factOf<Name extends keyof PagePart>(route: Route, name: Name): P
 
 export function sectionOf(route: Route): HTMLElement | null {
   return byId(factOf(route, 'section') ?? '');
+}
+
+/** What the page has beside it. */
+export function panelOf(route: Route): HTMLElement | null {
+  return document.querySelector(`.sub-panel[data-sub-panel="${route}"]`);
 }
 
 /** A page whose feature is missing is never offered. */

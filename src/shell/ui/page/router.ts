@@ -2,7 +2,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { publish } from '../../modules/page/modules';
 import { Motion } from './motion/motion';
 import { initNavPill, syncNavPill } from './nav-pill';
-import { enterPage, factOf, pageExists, parseHash, ROUTES, type Route, sectionOf, tellPage } from './pages';
+import { enterPage, factOf, pageExists, panelOf, parseHash, ROUTES, type Route, sectionOf, tellPage } from './pages';
 
 const AI_NOTE = 'AI生成可能有误\n注意核实';
 
@@ -68,7 +68,7 @@ const bodyClass = (module: Route): string => `${module}-module-active`;
 
 /** A page without a panel of its own has the room beside it, too. */
 function arrangeFrame(module: Route, section: HTMLElement): void {
-  const panel = document.querySelector(`.sub-panel[data-sub-panel="${module}"]`);
+  const panel = panelOf(module);
   activate('.sub-panel', (other) => other === panel);
   document.body.classList.toggle('no-sub-sidebar', !panel);
   document.body.classList.toggle('full-page', section.classList.contains('full-height'));
