@@ -10,6 +10,7 @@ import type { SessionGrants } from '../../../shell/store/shared/records';
 import type { RuleEngine } from '../../security/main/rules/rule-engine';
 import { auditRecord, getRulesSnapshot } from '../../security/main/security';
 import type { ToolContext } from '../../tools/main/context';
+import { backupFileBeforeModify } from '../../tools/main/file-backups';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import type { ToolRegistry } from '../../tools/main/registry';
 import type { AgentRuntimeOptions, AgentRuntime as PublicRuntime } from '../../tools/main/runtime';
@@ -304,6 +305,14 @@ export class AgentRuntime implements PublicRuntime {
     return { ok: true };
   }
 
+  private hasBackup(path: string): boolean {
+    const { userData, now } = this.context;
+    const outcome = attempt('[Agent] 备份文件', () =>
+      backupFileBeforeModify(path, { userDataPath: userData, now: now() }),
+    );
+    return outcome?.backedUp === true || outcome?.reason === 'unchanged';
+  }
+
   async rewindFiles(messageId: string): Promise<{ success: boolean; error?: string; filesChanged: string[] }> {
     const { life, host } = this.context;
     const history = fileHistoryOf(this.context);
@@ -313,7 +322,7 @@ export class AgentRuntime implements PublicRuntime {
     await fileWriteLock.acquire(paths, this.runtimeId);
     try {
       const { changed, failures } = await history.rewind(messageId, {
-        backUp: () => false,
+        backUp: (path) => this.hasBackup(path),
         trash: (path) => host.system.trash(path),
       });
       const error = failures.length > 0 ? `有 ${failures.length} 个文件没能恢复：${failures.join('；')}` : undefined;

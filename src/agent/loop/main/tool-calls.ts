@@ -5,6 +5,7 @@ import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../tools/main/context';
 import type { ToolRegistry } from '../../tools/main/registry';
 import type { ToolResult } from '../../tools/main/tool';
+import { classify } from '../../tools/shared/error-classifier';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { ChatMessage } from '../shared/messages';
 import { cutTexts } from './events';
@@ -144,8 +145,14 @@ function changedIn({ targets = [] }: ToolContext): string[] {
 
 function endOf(toolName: string, toolCallId: string, result: ToolResult, elapsed: number): AgentProgressEvent {
   const { success, error, message, data } = result;
-  if (success === false && (data ?? null) === null)
-    return { type: 'tool_error', toolName, toolCallId, error: error ?? '未知错误' };
+  if (success === false && (data ?? null) === null) {
+    const text = error ?? '未知错误';
+    const { type, severity, message, suggestions } = classify(text);
+    return {
+      ...{ type: 'tool_error', toolName, toolCallId, error: text },
+      analysis: { type, severity, message, suggestions },
+    };
+  }
   return {
     type: 'tool_complete',
     toolName,
