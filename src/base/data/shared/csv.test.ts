@@ -10,6 +10,7 @@ test.each<[string, string[][]]>([
     ],
   ],
   ['', []],
+  ['"",a, "b\nc"', [['', 'a', ' b\nc']]],
   ['a,', [['a', '']]],
   ['a\n\nb', [['a'], [''], ['b']]],
   ['"a,b","say ""hi""","two\nlines"\nc', [['a,b', 'say "hi"', 'two\nlines'], ['c']]],

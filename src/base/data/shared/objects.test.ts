@@ -20,7 +20,7 @@ test.each([
 });
 
 test('a copy shares nothing, a frozen value takes no change at any depth', () => {
-  const value = { list: [{ done: false }] };
+  const value = { list: [{ done: false }], none: null };
   const copy = objects.jsonCopy(value);
   expect(objects.deepFreeze(value)).toBe(value);
   expect(() => Object.assign(value.list[0]!, { done: true })).toThrow();

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { isHexColor } from './colors';
 import { compareText, cutText, startedEnd, trimmed } from './text';
 
 test.each([
+  [['#abc', '#A1b2C3', '#abcd', 'abc', '#abc;', 7, null].filter(isHexColor).join(), '#abc,#A1b2C3'],
   [cutText('日记', 2, '…'), '日记'],
   [cutText('日记本', 2, '…'), '日记…'],
   [cutText('a🐾b', 2), 'a'],

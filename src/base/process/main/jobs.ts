@@ -30,7 +30,8 @@ const MAX_THREADS = clamp(availableParallelism() - 1, 2, 8);
 
 /** Runs the jobs of one worker script in threads that stay warm. */
 export class JobRunner {
-  private readonly idle: { thread: Worker; timer: NodeJS.Timeout }[] = [];
+  /** With the timer that lets each go. */
+  private readonly idle = new Map<Worker, NodeJS.Timeout>();
   private readonly waiting: (() => void)[] = [];
   private busy = 0;
 
@@ -72,19 +73,22 @@ export class JobRunner {
   }
 
   private takeThread(): Worker {
-    const warm = this.idle.pop();
-    clearTimeout(warm?.timer);
-    warm?.thread.ref();
-    return warm?.thread ?? new Worker(this.script);
+    for (const [thread, timer] of this.idle) {
+      clearTimeout(timer);
+      this.idle.delete(thread);
+      thread.ref();
+      return thread;
+    }
+    return new Worker(this.script);
   }
 
   private keep(thread: Worker): void {
-    const entry = { thread, timer: setTimeout(() => void thread.terminate(), IDLE_MS).unref() };
-    this.idle.push(entry);
-    thread.once('exit', () => {
-      const place = this.idle.indexOf(entry);
-      if (place >= 0) this.idle.splice(place, 1);
-    });
+    const timer = setTimeout(() => {
+      this.idle.delete(thread);
+      void thread.terminate();
+    }, IDLE_MS);
+    this.idle.set(thread, timer.unref());
+    thread.once('exit', () => this.idle.delete(thread));
     thread.unref();
   }
 }
