@@ -96,6 +96,10 @@ test.each([
   ['echo .env | xargs cat', '.env', 'read'],
   ['cd / && cat etc/hosts', 'etc/hosts', 'read'],
   ['cd to-home; mkdir a/b', 'a/b', 'write'],
+  ['echo "$(cat ~/.ssh/id_rsa)"', '~/.ssh/id_rsa', 'read'],
+  ['env A=1 sh -c "rm ~/x"', '~/x', 'delete'],
+  ['echo `cat .env`', '.env', 'read'],
+  ['grep "`cat .env`" x', '.env', 'read'],
   ['bash -c "cat ~/.ssh/id_rsa"', '~/.ssh/id_rsa', 'read'],
   ['bash <<E\ncat /etc/hosts\nE', '/etc/hosts', 'read'],
 ])('%s may not: %s', (command, path, op) => {

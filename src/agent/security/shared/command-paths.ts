@@ -1,7 +1,15 @@
 import { normalizeProgramName } from './command-safety';
 import { below } from './searched-folders';
 import { isSecretName, secretNameFitting } from './secret-files';
-import { isShell, isWritten, readShellLine, type ShellCommand, type ShellLine, type ShellWord } from './shell-line';
+import {
+  hasSubstitution,
+  isShell,
+  isWritten,
+  readShellLine,
+  type ShellCommand,
+  type ShellLine,
+  type ShellWord,
+} from './shell-line';
 
 export type FileOperation = 'read' | 'write' | 'delete';
 
@@ -59,10 +67,11 @@ function editsOrRedirects({ words }: ShellCommand): boolean {
 function pathWords({ commands, understood }: ShellLine, platform: string): PathWord[] {
   let folder = '.';
   return commands.flatMap((command) => {
+    const runsTexts = command.words.some(({ text }) => isShell(text));
     const paths = command.words
       .filter((word, at) => !isText(command, word, at))
       .flatMap((word): PathWord[] => {
-        if (/\s/.test(word.text) && isShell(command.words[0]!.text)) {
+        if (hasSubstitution(word) || (runsTexts && /\s/.test(word.text))) {
           return pathWords(readShellLine(word.text, platform), platform);
         }
         const isTarget = isWritten(word);
@@ -84,6 +93,7 @@ function folderAfter({ words: [program, target, more] }: ShellCommand, folder: s
 /** What a program is given to print or to search for, and numbers of open files, are no paths. */
 function isText({ words, end }: ShellCommand, word: ShellWord, at: number): boolean {
   if (word.redirect) return !isWritten(word) && /&$|<</.test(word.redirect);
+  if (hasSubstitution(word)) return false;
   const name = normalizeProgramName(words[0]!.text);
   if (/^(?:echo|printf)$/.test(name)) return end !== '|';
   if (!/^(?:sed|awk|[ef]?grep|rg|perl)$/.test(name) || at === 0) return false;

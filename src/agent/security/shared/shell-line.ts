@@ -23,15 +23,18 @@ export interface ShellLine {
 }
 
 const REDIRECT = /(\d*)(<<<|<<-|<<|<>|<&|<|>>|>\||>&|>)|&>>?/y;
-const SEPARATOR = /&&|\|\||\|&|;;|[;&|\n()]/y;
+const SEPARATOR = /&&|\|\||\|&|;;|[;&|\n()`]/y;
 const CLEAR_SEPARATORS = new Set(['&&', '||', '|', ';', '&', '\n']);
 /** What a "$" begins besides a plain variable, which is left as it stands. */
-const SUBSTITUTION = /\$[({'"]|`/y;
+const SUBSTITUTION = /\$[({'"]/y;
 const BRACES = /\{[^{}]*(?:,|\.\.)[^{}]*\}/;
 const SHELLS = /(?:^|[\\/])(?:(?:ba|z|da|k|a|fi)?sh|ssh|pwsh|powershell|cmd)(?:\.exe)?$/i;
 
 /** Whether a program runs the commands that it is given as text. */
 export const isShell = (program: string): boolean => SHELLS.test(program);
+
+/** Whether the shell puts the output of other commands into a word. */
+export const hasSubstitution = ({ text, live }: ShellWord): boolean => /[$`]/.test(live) && /\$\(|`/.test(text);
 
 /** Whether a word is the target of a redirection that writes a file: not in "2>&1", but in "2>&1x". */
 export function isWritten({ redirect = '', text }: ShellWord): boolean {
