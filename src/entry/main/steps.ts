@@ -1,6 +1,7 @@
 import { registerSecurity } from '../../agent/security/main/register';
 import { registerWorkspaceTrust } from '../../agent/security/main/workspace-trust';
 import { registerPersona } from '../../chat/context/main/persona-file';
+import { registerBackups } from '../../shell/backup/main/register';
 import { registerMusic, seedBuiltinBgm } from '../../shell/settings/main/music';
 import { registerProxy } from '../../shell/settings/main/proxy';
 import { registerSystemChannels } from '../../shell/settings/main/system';
@@ -24,6 +25,7 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '安全中心', run: registerSecurity },
   { name: '工作区信任', run: registerWorkspaceTrust },
   { name: '数据存储', run: registerStore },
+  { name: '数据备份', run: registerBackups },
   { name: '人格文件', run: registerPersona },
   { name: '文件对话框', run: registerFileChannels },
 ];

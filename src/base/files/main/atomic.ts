@@ -1,4 +1,5 @@
 import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { whenFree } from './busy';
 
@@ -22,6 +23,19 @@ export function replaceFileSync(
     closeSync(file);
   }
   moveFileSync(aside, path);
+}
+
+/** The same for a long content, while the process goes on. Nothing of it stays when it fails. */
+export async function replaceFile(path: string, content: Uint8Array): Promise<void> {
+  const aside = `${path}.tmp-${Date.now()}`;
+  await mkdir(dirname(path), { recursive: true });
+  try {
+    await writeFile(aside, content, { flush: true });
+    moveFileSync(aside, path);
+  } catch (error) {
+    removeFileSync(aside);
+    throw error;
+  }
 }
 
 /** Gives a file another name, and takes the place of one that has it. */

@@ -28,7 +28,7 @@ function statsOf(pet: Pet, diaries: readonly DiaryRecord[], today: Day): DayStat
 }
 
 /**
- * The pet's own entry for today, written at the first start in the evening. Never into a list that could not be read:
+ * The pet's own entry for today, written at the first start in the evening. Never in the place of a list that was lost:
  * with one entry in it, the next sync would take all others for deleted.
  */
 export function writePetDiary(now = new Date()): void {
@@ -36,7 +36,8 @@ export function writePetDiary(now = new Date()): void {
   const today = localDateStr(now);
   if (!pet || now.getHours() < FROM_HOUR || pet.petDiaryLastDate === today) return;
   const stored: unknown = Store.load('diaries') ?? [];
-  if (!Array.isArray(stored) || Store.getLoadCorruptKeys().includes('diaries')) return;
+  const isLost = !Store.load('diaries') && Store.load('backupMemory')?.lost.diaries;
+  if (isLost || !Array.isArray(stored) || Store.getLoadCorruptKeys().includes('diaries')) return;
   const diaries = recordsOf<DiaryRecord>(stored);
   if (diaries.some((diary) => diary.date === today && isPetDiary(diary))) return;
   const recent = pet.petDiaryRecentQuiet;

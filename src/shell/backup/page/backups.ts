@@ -2,32 +2,40 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
 import type { BackupFileInfo } from '../../bridge/shared/types';
-import { Store, usesKeyFile } from '../../store/page/store';
+import { keyNames } from '../../store/page/key-names';
+import { usesKeyFile } from '../../store/page/store';
 import { showConfirm } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
-import { readUserData, replaceData } from './replace-data';
-import { buildExportPayload } from './snapshot';
+import { replaceData } from './replace-data';
+
+const RESTORE = {
+  name: '恢复',
+  refusal: '恢复前备份失败，已中止恢复',
+  success: '数据已恢复',
+  pauseMs: 1000,
+} as const;
 
 /** The time of day in the name of a copy that was kept before the data were replaced. */
 const SAFETY_TIME = /-safety-(\d\d)(\d\d)\d\d\.json$/;
 
-function row({ name, date, sizeStr }: BackupFileInfo): TemplateResult {
+function row({ name, date, sizeStr, lost }: BackupFileInfo): TemplateResult {
   const [, hours, minutes] = SAFETY_TIME.exec(name) ?? [];
   return html`<div class="list-row backup-row">
     <span class="backup-day">${date}</span>
     ${hours ? html`<span class="tag gold" title="数据被替换之前自动留下的">${hours}:${minutes} 安全副本</span>` : null}
     <span class="hint backup-size">${sizeStr}</span>
-    <button
-      class="btn btn-sm"
-      type="button"
-      @click=${(event: Event) => {
-        event.stopPropagation();
-        void restoreFromBackup(name);
-      }}
-    >
-      恢复
-    </button>
+    ${lost.length > 0 ? recovery(name, lost) : null}
+    <button class="btn btn-sm" type="button" @click=${() => restoreFromBackup(name)}>恢复</button>
   </div>`;
+}
+
+/** For the backup that is kept since a data file was damaged or has vanished. */
+function recovery(name: string, lost: string[]): TemplateResult {
+  const recover = (): Promise<void> =>
+    replaceData({ ...RESTORE, replace: (ipc) => ipc.invoke('restore-backup-file', name, 'lost') });
+  return html`<button class="btn btn-sm btn-primary" type="button" title="只找回丢失的内容，其他数据不变" @click=${recover}>
+    找回${keyNames(lost)}
+  </button>`;
 }
 
 const note = (text: string): TemplateResult => html`<p class="hint">${text}</p>`;
@@ -54,7 +62,7 @@ export async function renderBackupList(): Promise<void> {
 export async function manualBackup(): Promise<void> {
   if (!bridge) return showToast('仅桌面端可用', 'warning');
   try {
-    await bridge.ipc.invoke('save-backup-file', JSON.stringify(await buildExportPayload('_backupDate')));
+    await bridge.ipc.invoke('save-backup-file');
     showToast('备份成功', 'success');
     void renderBackupList();
   } catch (error) {
@@ -63,35 +71,30 @@ export async function manualBackup(): Promise<void> {
   }
 }
 
+const QUESTION = '恢复此备份将覆盖当前所有数据，确定继续？';
+
+/** What can't be decrypted here, and what helps. */
+function warning(unreadable: readonly string[]): string {
+  if (unreadable.length === 0) return '';
+  return `\n\n其中「${keyNames(unreadable)}」是在别的电脑或账户上加密的，在这里读不出来。想带过来的话，请在原来的电脑上「导出数据」，再到这里导入。`;
+}
+
 async function restoreFromBackup(name: string): Promise<void> {
-  if (!(await showConfirm('恢复此备份将覆盖当前所有数据，确定继续？', '恢复备份'))) return;
-  let text: string;
+  if (!bridge) return;
   try {
-    text = (await bridge?.ipc.invoke('read-backup-file', name)) ?? '';
+    const backup = await bridge.ipc.invoke('read-backup-file', name);
+    if (!backup) return showToast('备份文件损坏，无法恢复', 'error');
+    if (!(await showConfirm(QUESTION + warning(backup.unreadable), '恢复备份'))) return;
   } catch (error) {
     console.error('读取备份失败:', error);
     return showToast('读取备份失败', 'error');
   }
-  const data = readUserData(text);
-  if (!data) return showToast('备份文件损坏，无法恢复', 'error');
-  await replaceData({
-    data,
-    name: '恢复',
-    refusal: '恢复前备份失败，已中止恢复',
-    success: '数据已恢复',
-    pauseMs: 1000,
-  });
+  await replaceData({ ...RESTORE, replace: (ipc) => ipc.invoke('restore-backup-file', name, 'all') });
 }
 
-/** The day's snapshot. One without the keys that were set aside at this start would replace their last copy. */
 export async function automaticBackup(): Promise<void> {
-  const missing = Store.getLoadCorruptKeys().join(', ');
-  if (missing) {
-    console.warn(`[Backup] 检测到损坏数据文件已隔离（${missing}），跳过本次自动备份以保护之前的恢复点`);
-    return;
-  }
   try {
-    await bridge?.ipc.invoke('save-backup-file', JSON.stringify(await buildExportPayload('_backupDate')));
+    await bridge?.ipc.invoke('save-backup-file');
   } catch (error) {
     console.warn('自动备份失败:', error);
   }

@@ -1,8 +1,12 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../modules/page/modules';
 import { registerSettingsCards } from '../../settings/page/cards';
-import { manualBackup, renderBackupList } from './backups';
+import { onNewDay } from '../../ui/page/new-day';
+import { automaticBackup, manualBackup, renderBackupList } from './backups';
 import { clearAllData, exportData, importChosenFile, importData } from './transfer';
+
+/** The start is over by then. */
+const FIRST_BACKUP_MS = 5000;
 
 /** Getting the data out, in, back and away. */
 export function registerDataTransfer(): void {
@@ -20,6 +24,10 @@ export function registerDataTransfer(): void {
     },
   });
   onClick('backup-now', manualBackup);
+  document.addEventListener('store-ready', () => {
+    setTimeout(automaticBackup, FIRST_BACKUP_MS);
+    onNewDay(automaticBackup);
+  });
   const input = byId('import-file-input', HTMLInputElement);
   input?.addEventListener('change', () => importChosenFile(input));
 }

@@ -120,9 +120,14 @@ export interface InvokeChannels {
   'store-load': (key: string, extra?: { dirPath: string }) => unknown; // null: no value; undefined: its file cannot be read; key "__list-files__" with dirPath: FileEntry[]
   'store-load-all': () => LoadedData & { usesKeyFile: boolean }; // usesKeyFile: the system offers no protected storage
   'store-delete': (key: string) => { ok: true }; // rejects: "非法的存储键名", "该数据由应用主进程管理"
-  'save-backup-file': (snapshot: string, kind?: 'safety') => { ok: true; path: string }; // rejects: file error
+  // shell/backup: main window. Where data are replaced, the answer names the keys that failed.
+  'save-backup-file': (kind?: 'safety') => { ok: true; path: string }; // rejects: file error
   'list-backup-files': () => BackupFileInfo[]; // newest first
-  'read-backup-file': (name: string) => string; // rejects: "非法的备份文件名", "非法的备份文件路径", "File not found", file error
+  'read-backup-file': (name: string) => { unreadable: string[] } | null; // keys of which something can't be decrypted here; null: damaged; rejects: "非法的备份文件名", "非法的备份文件路径", "File not found", file error
+  'restore-backup-file': (name: string, part: 'all' | 'lost') => string[]; // lost: what this backup is kept for; rejects like the one before
+  'export-data': (withKeys: boolean) => string; // readable
+  'import-data': (text: string) => string[]; // rejects: "备份文件损坏"
+  'clear-data': () => string[];
 
   // shell/windows: main window
   'resize-window': (width: number, height: number) => void;
@@ -348,6 +353,10 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'save-backup-file': 'main',
   'list-backup-files': 'main',
   'read-backup-file': 'main',
+  'restore-backup-file': 'main',
+  'export-data': 'main',
+  'import-data': 'main',
+  'clear-data': 'main',
   'resize-window': 'main',
   'pick-file-or-folder': 'main',
   'open-file': 'main',

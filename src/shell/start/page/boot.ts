@@ -1,5 +1,4 @@
 import { errorMessage } from '../../../base/data/shared/objects';
-import { automaticBackup } from '../../backup/page/backups';
 import { bringAll } from '../../modules/page/later';
 import { runStep } from '../../modules/page/steps';
 import { detachStore, Store } from '../../store/page/store';
@@ -61,5 +60,4 @@ export async function boot(features: readonly PageFeature[]): Promise<void> {
 
   setTimeout(hideSplash, 400);
   setTimeout(bringAll, REST_MS);
-  setTimeout(automaticBackup, 5000);
 }

@@ -30,7 +30,7 @@ export class DataFiles {
   /** Another one as soon as anybody has written the file; null when there is none. Throws when that cannot be told. */
   stamp(key: string): string | null {
     const stat = whenFree(() => statSync(this.path(key), { throwIfNoEntry: false }));
-    return stat ? `${stat.ino} ${stat.size} ${stat.mtimeMs}` : null;
+    return stat?.isFile() ? `${stat.ino} ${stat.size} ${stat.mtimeMs}` : null;
   }
 
   read(key: string): string {

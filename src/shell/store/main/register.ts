@@ -7,7 +7,6 @@ import type { Host } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
 import { keyInfo } from '../shared/keys';
 import type { LoadedData } from '../shared/updates';
-import { Backups } from './backups';
 import type { Secrets } from './secrets';
 import { isAvailable } from './storage-cipher';
 import type { StoreFiles } from './store-files';
@@ -54,15 +53,7 @@ export function registerStore(context: StoreContext): void {
     store.remove(key);
     return { ok: true as const };
   });
-  registerBackups(context);
   setImmediate(() => store.readAhead((data) => host.session.prepareAnswer(withKeyFile(data))));
-}
-
-function registerBackups({ bridge, secrets, userData, now }: StoreContext): void {
-  const backups = new Backups(join(userData, 'backups'), secrets, now);
-  bridge.handle('save-backup-file', (snapshot, kind) => ({ ok: true as const, path: backups.save(snapshot, kind) }));
-  bridge.handle('list-backup-files', () => backups.list());
-  bridge.handle('read-backup-file', (name) => backups.read(name));
 }
 
 /** A folder below the user-data folder; nothing of any other. */

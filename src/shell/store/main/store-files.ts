@@ -242,15 +242,21 @@ export class StoreFiles {
     return { value: this.disk.get(key).seen, number: this.number };
   }
 
-  /** Makes ready what the first change of each long list needs, in slices that leave the process free. */
-  prepareChanges(): void {
+  /** Makes ready what the first change of each long list needs, and a backup, in slices that leave the process free. */
+  prepareChanges(): Promise<void> {
     const steps = this.disk.prepare();
-    const work = (): void => {
-      const end = performance.now() + SLICE_MS;
-      while (performance.now() < end) if (steps.next().done) return;
-      setTimeout(work).unref();
-    };
-    work();
+    return new Promise((done) => {
+      const work = (): void => {
+        const end = performance.now() + SLICE_MS;
+        while (performance.now() < end)
+          if (steps.next().done) {
+            done();
+            return;
+          }
+        setTimeout(work).unref();
+      };
+      work();
+    });
   }
 
   private tell(values: StoreUpdate['values']): void {

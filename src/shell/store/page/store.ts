@@ -112,7 +112,7 @@ function announceCorruptKeys(reported: string[]): void {
   if (fresh.length === 0) return;
   corruptKeys.push(...fresh);
   console.error('[Store] 检测到损坏数据文件（已隔离保留）:', corruptKeys.join(', '));
-  const notice = `数据文件损坏：「${keyNames(corruptKeys)}」已隔离保留，本次自动备份已暂停，可在设置-数据管理中从备份恢复`;
+  const notice = `数据文件损坏：「${keyNames(corruptKeys)}」已隔离保留，可在设置-数据管理中从备份恢复`;
   setTimeout(() => modules.showToast?.(notice, 'error', 10_000), CORRUPT_NOTICE_DELAY_MS);
 }
 

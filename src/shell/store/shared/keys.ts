@@ -13,6 +13,7 @@ import type {
   AppearanceSpec,
   Attr,
   AttributeLevel,
+  BackupMemory,
   BgmSettings,
   BlueprintRecord,
   BodyStats,
@@ -130,6 +131,8 @@ export const STORE_KEYS = {
     secret: ['objectField:bazi'],
     form: { 'bazi?': {} },
   }),
+  // shell/backup
+  backupMemory: key<BackupMemory>({ writer: 'main', form: { present: ['text'], lost: { '*': ['text'] } } }),
   // shell/recycle
   trash: key<TrashEntry[]>({
     migrated: 30,

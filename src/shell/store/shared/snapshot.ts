@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, parseJson } from '../../../base/data/shared/objects';
 import { EXPORT_KEY_WHITELIST, keyInfo } from './keys';
 import { mapSecretParts } from './secret-parts';
 
@@ -24,3 +24,9 @@ function blanked(key: string, value: unknown): unknown {
 
 /** "http://user:password@host:1" is "http://host:1". */
 const withoutLogin = (address: string): string => address.replace(/^([a-z]+:\/\/)?.*@/i, '$1');
+
+/** The user's data in a text; null when it is damaged or holds none. */
+export function readUserData(text: string): JsonRecord | null {
+  const data = parseJson(text);
+  return isRecord(data) && userDataKeys().some((key) => Object.hasOwn(data, key)) ? data : null;
+}

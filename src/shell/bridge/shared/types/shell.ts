@@ -8,7 +8,8 @@ export interface BackupFileInfo {
   date: string;
   size: number;
   sizeStr: string;
-} // bytes; "1.5 KB"
+  lost: string[];
+} // bytes; "1.5 KB"; keys whose file was lost since, and is in here
 export interface FileEntry {
   name: string;
   isDirectory: boolean;

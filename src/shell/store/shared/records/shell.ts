@@ -72,6 +72,11 @@ export type TrashEntry = {
       };
     }
 );
+/** What the backups remember of the data files. */
+export interface BackupMemory {
+  present: string[]; // keys that had a value at the last backup and were not removed since
+  lost: Record<string, string[]>; // by key whose file was damaged or has vanished: the backups that are kept until it is restored
+}
 export interface ExportPayload {
   // beside these: every exported key that has a value, in the order of `exp`
   _exportDate?: Iso; // export file, "lorwen-backup-" Day ".json"

@@ -1,0 +1,86 @@
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileStamp, localDateStr } from '../../../base/data/shared/dates';
+import { moveFileSync, removeFileSync, replaceFile } from '../../../base/files/main/atomic';
+import { isMacCompanion, isPathInside, isSafeFileName } from '../../../base/files/main/paths';
+import type { BackupFileInfo } from '../../bridge/shared/types';
+
+const DAILY = /^backup-\d{4}-\d\d-\d\d\.json$/;
+const SAFETY = /^backup-\d{4}-\d\d-\d\d-safety-\d{6}\.json$/;
+/** Of each kind. */
+const KEPT = 14;
+
+/** daily: a later one replaces it on the same day. safety: from before all data were replaced. */
+export type BackupKind = 'daily' | 'safety';
+
+/** The folder of the backups. */
+export class BackupFiles {
+  constructor(
+    private readonly dir: string,
+    private readonly now: () => Date,
+  ) {}
+
+  /** By name, so daily ones stand oldest first. */
+  names(): string[] {
+    try {
+      return readdirSync(this.dir)
+        .filter((name) => name.endsWith('.json') && !isMacCompanion(name))
+        .sort();
+    } catch {
+      return [];
+    }
+  }
+
+  /** Newest first. */
+  list(): Omit<BackupFileInfo, 'lost'>[] {
+    return this.names()
+      .reverse()
+      .flatMap((name) => {
+        try {
+          const { size } = statSync(join(this.dir, name));
+          const date = /^backup-(\d{4}-\d\d-\d\d)(?:-safety-\d{6})?\.json$/.exec(name)?.[1] ?? name;
+          return { name, date, size, sizeStr: sizeText(size) };
+        } catch {
+          return [];
+        }
+      });
+  }
+
+  read(name: string): string {
+    if (!isSafeFileName(name) || !name.endsWith('.json')) throw new Error('非法的备份文件名');
+    const path = join(this.dir, name);
+    if (!isPathInside(path, this.dir)) throw new Error('非法的备份文件路径');
+    if (!existsSync(path)) throw new Error('File not found');
+    return readFileSync(path, 'utf8').replace(/^\uFEFF/, '');
+  }
+
+  nameFor(kind: BackupKind): string {
+    const day = `backup-${localDateStr(this.now())}`;
+    return kind === 'daily' ? `${day}.json` : `${day}-safety-${fileStamp(this.now()).slice(-6)}.json`;
+  }
+
+  /** Gives the path. The oldest of each kind make room, but for those that are `held`. */
+  async write(name: string, content: Uint8Array, held: ReadonlySet<string>): Promise<string> {
+    const path = join(this.dir, name);
+    await replaceFile(path, content);
+    for (const kind of [DAILY, SAFETY]) {
+      // What was just written stays, even when the clock was set back and it counts as the oldest.
+      const names = this.names().filter((other) => kind.test(other) && !held.has(other) && other !== name);
+      const room = kind.test(name) ? KEPT - 1 : KEPT;
+      for (const old of names.slice(0, -room)) removeFileSync(join(this.dir, old));
+    }
+    return path;
+  }
+
+  /** Makes room for another file of this name; gives the new name. */
+  setAside(name: string): string {
+    const other = this.nameFor('safety');
+    moveFileSync(join(this.dir, name), join(this.dir, other));
+    return other;
+  }
+}
+
+function sizeText(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`;
+  return bytes < 1024 ** 2 ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`;
+}

@@ -1,0 +1,205 @@
+import { attempt } from '../../../base/data/shared/attempt';
+import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
+import { errorMessage, parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import type { BackupFileInfo } from '../../bridge/shared/types';
+import type { Log } from '../../log/main/log';
+import type { StoreFiles } from '../../store/main/store-files';
+import type { StoreCodec } from '../../store/main/stored-value';
+import type { StoreKey } from '../../store/shared/keys';
+import { inKeyOrder } from '../../store/shared/order';
+import type { BackupMemory } from '../../store/shared/records';
+import { readUserData, userDataKeys, withoutCredentials } from '../../store/shared/snapshot';
+import type { BackupFiles, BackupKind } from './backup-files';
+
+interface BackupsOptions {
+  files: BackupFiles;
+  store: StoreFiles;
+  codec: StoreCodec;
+  log: Log;
+  version: string;
+  now: () => Date;
+}
+
+/**
+ * Snapshots of all data of the user, as they lie on the disk. When a data file is lost, the newest backup that still
+ * holds its content stays until that is restored, however many others are written meanwhile.
+ */
+export class Backups {
+  private readonly queue = new KeyedQueue();
+
+  constructor(private readonly at: BackupsOptions) {
+    const { store } = at;
+    store.damaged.add((key) => this.hold(key));
+    store.updates.add(({ values }) => {
+      const removed = values.filter(({ steps }) => steps.some(({ change }) => change && 'gone' in change));
+      if (removed.length > 0) this.forget(removed.map(({ key }) => key));
+    });
+  }
+
+  /** Looks for data files that have vanished since the last run. */
+  lookForLost(): void {
+    const { store } = this.at;
+    const present = new Set(store.keys());
+    for (const key of this.memory.present) if (!present.has(key)) this.hold(key);
+  }
+
+  /** Gives the path of the new file. */
+  save(kind: BackupKind = 'daily'): Promise<string> {
+    const { store, files, now, version } = this.at;
+    return this.queue.run('save', async () => {
+      await store.prepareChanges();
+      const content = store.joinStored(this.keys(), { _backupDate: now().toISOString(), _version: version });
+      const name = files.nameFor(kind);
+      if (this.held.has(name)) {
+        const other = files.setAside(name);
+        this.changeLost((_key, names) => names.map((held) => (held === name ? other : held)));
+      }
+      const path = await files.write(name, content, this.held);
+      const present = this.keys().filter((key) => store.readWhole(key) !== null);
+      this.remember((memory) => ({ ...memory, present }));
+      return path;
+    });
+  }
+
+  /** Newest first. */
+  list(): BackupFileInfo[] {
+    return this.at.files.list().map((file) => ({ ...file, lost: this.lostIn(file.name) }));
+  }
+
+  /** The keys for which a backup is kept. */
+  private lostIn(name: string): string[] {
+    return Object.entries(this.memory.lost).flatMap(([key, names]) => (names.includes(name) ? key : []));
+  }
+
+  /** The keys of a backup of which something can't be decrypted here; null when it is damaged or holds no data. */
+  check(name: string): { unreadable: string[] } | null {
+    const data = readUserData(this.at.files.read(name));
+    return data && { unreadable: Object.keys(data).filter((key) => this.isSealed(key, data[key])) };
+  }
+
+  private isSealed(key: string, value: unknown): boolean {
+    let sealed = 0;
+    try {
+      this.at.codec.decode(key, value, () => sealed++);
+      return sealed > 0;
+    } catch {
+      return true;
+    }
+  }
+
+  /** All data in a readable text. */
+  export(withKeys: boolean): string {
+    const { store, now, version } = this.at;
+    const values = this.keys().map((key) => [key, store.readWhole(key)] as const);
+    const data = Object.fromEntries(values.filter(([, value]) => value !== null));
+    const payload = { ...data, _exportDate: now().toISOString(), _version: version };
+    return JSON.stringify(withKeys ? payload : withoutCredentials(payload), null, 2);
+  }
+
+  /** Gives the keys that failed. `lost`: only what this backup is kept for comes back, beside what was written since. */
+  restore(name: string, part: 'all' | 'lost' = 'all'): string[] {
+    const text = this.at.files.read(name);
+    if (part === 'all') return this.replace(text, name);
+    const data = recordOf(parseJson(text));
+    const keys = this.lostIn(name).filter((key) => this.put(key, this.withOld(key, data[key])));
+    this.changeLost((key, names) => (keys.includes(key) ? without(names, name) : names));
+    return this.lostIn(name);
+  }
+
+  private withOld(key: string, old: unknown): unknown {
+    const present = this.at.store.readWhole(key);
+    if (!Array.isArray(present) || !Array.isArray(old)) return old;
+    const ids = new Set(recordsOf<{ id: unknown }>(present).map(({ id }) => id));
+    return inKeyOrder(key as StoreKey, [...present, ...old.filter((entry) => !ids.has(recordOf(entry).id))]);
+  }
+
+  /**
+   * Puts the data of a text in the place of all that the user has. Writes first and deletes last, so that whatever
+   * interrupts it leaves old or new data, never none. Gives the keys that failed.
+   */
+  replace(text: string, from?: string): string[] {
+    const data = readUserData(text);
+    if (!data) throw new Error('备份文件损坏');
+    const keys = userDataKeys(this.at.store.read('agentSessions'), data.agentSessions);
+    const isNew = (key: string): boolean => (data[key] ?? null) !== null;
+    const failed = keys.filter(isNew).filter((key) => !this.put(key, data[key]));
+    if (failed.length > 0) return failed;
+    // A backup that was kept for what has just been restored has done its work.
+    this.changeLost((key, names) => (isNew(key) ? without(names, from) : names));
+    return keys.filter((key) => !isNew(key) && !this.put(key, null));
+  }
+
+  /** Gives the keys that failed. What was typed but never saved goes, too. */
+  clear(): string[] {
+    const failed = this.replace(JSON.stringify({ appMode: this.at.store.read('appMode') ?? 'light' }));
+    return this.put('diaryDrafts', null) ? failed : [...failed, 'diaryDrafts'];
+  }
+
+  private put(key: string, value: unknown): boolean {
+    const { store, log } = this.at;
+    try {
+      store.replaceWhole(key, value);
+      return value === null || store.readWhole(key) !== null;
+    } catch (error) {
+      log.error('[Store] 数据替换失败:', { key, error: errorMessage(error) });
+      return false;
+    }
+  }
+
+  private keys(): string[] {
+    return userDataKeys(this.at.store.read('agentSessions'));
+  }
+
+  private get memory(): BackupMemory {
+    return { present: [], lost: {}, ...this.at.store.read('backupMemory') };
+  }
+
+  private remember(change: (memory: BackupMemory) => BackupMemory): void {
+    this.at.store.write('backupMemory', change(this.memory));
+  }
+
+  private get held(): ReadonlySet<string> {
+    return new Set(Object.values(this.memory.lost).flat());
+  }
+
+  /** Names other backups for each lost key; null: it is lost no longer. */
+  private changeLost(change: (key: string, names: string[]) => string[] | null): void {
+    this.remember(({ present, lost }) => {
+      const changed = Object.entries(lost).map(([key, names]) => [key, change(key, names)] as const);
+      return { present, lost: Object.fromEntries(changed.filter((entry): entry is [string, string[]] => !!entry[1])) };
+    });
+  }
+
+  /** Of the backups there are now, the newest that holds the key. Later ones may hold what was written since. */
+  private hold(key: string): void {
+    const { files, log } = this.at;
+    if (!this.keys().includes(key)) return;
+    const name = files
+      .names()
+      .reverse()
+      .find((other) => attempt('读取备份', () => this.holds(other, key)));
+    log.warn('[Backup] 数据丢失，仍有它的备份会一直保留:', { key, backup: name ?? null });
+    this.remember(({ present, lost }) => ({
+      present: present.filter((other) => other !== key),
+      lost: { ...lost, [key]: [...new Set([...(lost[key] ?? []), ...(name ? [name] : [])])] },
+    }));
+  }
+
+  private holds(name: string, key: string): boolean {
+    const text = this.at.files.read(name);
+    // Most texts without the key needn't be parsed.
+    return text.includes(`"${key}"`) && Object.hasOwn(recordOf(parseJson(text)), key);
+  }
+
+  /** Keys that were removed on purpose: nobody will miss them. */
+  private forget(keys: readonly string[]): void {
+    if (this.memory.present.some((key) => keys.includes(key)))
+      this.remember((memory) => ({ ...memory, present: memory.present.filter((key) => !keys.includes(key)) }));
+  }
+}
+
+/** null: none is left. */
+function without(names: readonly string[], name: string | undefined): string[] | null {
+  const left = names.filter((other) => other !== name);
+  return left.length > 0 ? left : null;
+}
