@@ -1,0 +1,72 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { type AppOptions, startApp } from './harness/app';
+
+const NOW = new Date(2025, 5, 3, 20, 30);
+const LONG = '一个特别特别长的标题，长到没有人会这样写，可是总有人会这样写，所以它必须放得下才行';
+const times = { createdAt: NOW.getTime(), updatedAt: NOW.getTime() };
+const goal = { completed: 30_000, total: 100_000, deadline: null, dailyTarget: 0, weeklyTarget: 0, progressLog: [] };
+const DATA: AppOptions['data'] = {
+  diaries: [{ id: 'diary_1_1', date: '2025-06-03', content: LONG, timestamp: 1 }],
+  stickynotes: [{ id: 'sticky_1', title: LONG, content: LONG, color: 'pink', folderId: null, ...times }],
+  studyGoals: [{ id: 'goal_1_1', title: LONG, unit: LONG, category: LONG, ...goal, ...times }],
+  transactions: [
+    {
+      id: 'txn_1_1',
+      type: 'expense',
+      category: LONG,
+      amount: 123_456.78,
+      date: '2025-06-03',
+      note: LONG,
+      timestamp: 1,
+    },
+  ],
+};
+const PAGES = [
+  ...['memo/diary', 'memo/petdiary', 'memo/task', 'memo/reflection', 'memo/media', 'finance/monthly', 'study'],
+  ...['exercise', 'challenge', 'stickynotes', 'pet', 'ai', 'settings/general', 'settings/models', 'settings/data'],
+];
+
+/** What can be pressed or written in, and reaches out of the window or of the card that holds it. */
+const beyondTheEdge = (page: Page): Promise<string[]> =>
+  page.evaluate(() => {
+    const controls = document.querySelectorAll<HTMLElement>(
+      ':is(.main-content, .sub-sidebar, .top-navbar) :is(button, input, select, textarea)',
+    );
+    const isCut = (control: HTMLElement): boolean => {
+      const { left, right, width } = control.getBoundingClientRect();
+      const card = control.closest('.card')?.getBoundingClientRect();
+      return width > 0 && (left < 0 || right > Math.min(innerWidth, card?.right ?? innerWidth) + 1);
+    };
+    return [...controls]
+      .filter((control) => control.checkVisibility({ visibilityProperty: true }) && isCut(control))
+      .map((control) => control.id || control.className);
+  });
+
+test.each(['classic', 'journal'] as const)('every page fits into a small window (%s)', async (appTheme) => {
+  const app = await startApp({ now: NOW, data: { ...DATA, appTheme }, size: { width: 800, height: 600 } });
+  const { page } = app;
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  const cut: Record<string, string[]> = {};
+  // The second is a window of 1440 px at a zoom of 200 %.
+  for (const size of [
+    { width: 800, height: 600 },
+    { width: 720, height: 450 },
+  ]) {
+    await page.setViewportSize(size);
+    for (const address of PAGES) {
+      await page.evaluate((hash) => {
+        location.hash = hash;
+      }, address);
+      await page.waitForFunction((hash) => location.hash.slice(1) === hash && !window.Motion?.isBusy, address);
+      const found = await beyondTheEdge(page);
+      if (found.length > 0) cut[`${address} ${size.width}`] = found;
+    }
+  }
+  expect(cut).toEqual({});
+  // The categories of the settings can be reached.
+  await page.click('[data-settings-nav=about]');
+  await page.waitForFunction(() => location.hash === '#settings/about');
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
