@@ -23,6 +23,7 @@ import { registerAccounting } from '../../life/accounting/page/register';
 import { registerBody } from '../../life/body/page/register';
 import { registerFocus } from '../../life/focus/page/register';
 import { registerGrowth } from '../../life/growth/page/register';
+import { registerKnowledge } from '../../life/knowledge/page/register';
 import { registerMedia } from '../../life/media/page/register';
 import { registerMemo } from '../../life/memo/page/register';
 import { registerStickyNotes } from '../../life/sticky-notes/page/register';
@@ -58,6 +59,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '记账', register: registerAccounting },
   { name: '规划', register: registerStudy },
   { name: '身体数据', register: registerBody },
+  { name: '知识库', register: registerKnowledge },
   { name: '养成', register: registerPet },
 ];
 

@@ -1,7 +1,8 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { FloatBehaviorPatch, FloatInteract } from '../../../shell/bridge/shared/types';
 import type { PetBehavior } from '../../../shell/store/shared/records';
+import { Router } from '../../../shell/ui/page/router';
 import { isClock, MAX_NAME } from '../shared/behavior';
 import { currentPet, setPet } from './pet';
 
@@ -81,6 +82,7 @@ export function bindBehaviorControls(): void {
       if (placard) saveBehavior({ placard: { ...placard, [sign]: checked } });
     });
 
+  onClick('settings-pet-goto', () => Router.navigateTo('pet'));
   for (const id of ['settings-pet-dnd-start', 'settings-pet-dnd-end']) onChange(id, saveQuietHours);
   onChange('settings-pet-sleep', ({ value }) => saveBehavior({ sleepAfter: value as PetBehavior['sleepAfter'] }));
 }

@@ -6,6 +6,7 @@ import { REFLECTION_CATEGORIES, REFLECTION_QUESTION_BANK } from '../shared/daily
 import { beadState, COUNT_MIN, focusStats, restMinutes } from '../shared/focus-stats';
 import { buildSummaryPrompt, pickLatestFiveReflections } from '../shared/portrait';
 import { bindCompletionCard } from './completion-card';
+import { bindFocusScape } from './focus-scape';
 import { bindPomodoroPanel, renderBars } from './pomodoro-panel';
 import { isUnderway, pause, start, stop } from './pomodoro-timer';
 import { bindReflectionDialog, openReflectionModal } from './reflection-dialog';
@@ -40,6 +41,7 @@ export function registerFocus(): void {
   keepUnderway(isUnderway);
   bindPomodoroPanel();
   bindCompletionCard();
+  document.addEventListener('store-ready', bindFocusScape, { once: true });
 
   publish('ReflectionModule', ReflectionModule);
   registerPage({ route: 'memo', enter: (tab) => tab === 'reflection' && renderReflectionList() });

@@ -6,7 +6,7 @@ import type { FloatSettings } from '../../store/shared/records';
 import { BgmModule } from '../../ui/page/sound/bgm';
 import { Sfx } from '../../ui/page/sound/sfx';
 import { showToast } from '../../ui/page/toast';
-import { onChoice, setChoice } from './choices';
+import { bindSwitch, onChoice, setChoice } from './choices';
 
 const NOTIFICATION_POLICIES = ['always', 'unfocused', 'never'] as const;
 
@@ -28,13 +28,6 @@ function bindWindowSizes(): void {
     });
 }
 
-function bindSwitch(id: string, isOn: boolean, save: (on: boolean) => void): void {
-  const input = byId(id, HTMLInputElement);
-  if (!input) return;
-  input.checked = isOn;
-  input.addEventListener('change', () => save(input.checked));
-}
-
 function initNotifications(): void {
   const known = (value: unknown) => NOTIFICATION_POLICIES.find((policy) => policy === value) ?? 'unfocused';
   setChoice('notification-policy', known(Store.load('notificationPolicy')));
@@ -43,24 +36,11 @@ function initNotifications(): void {
 
 function initSounds(): void {
   const { sfxOn, sfxVolume } = Sfx.settings();
-  const { focusScape, quizInviteOn } = Sfx.update() ?? {};
   bindSwitch('settings-sfx-on', sfxOn, (on) => {
     Sfx.update({ sfxOn: on });
     if (on) Sfx.tick();
   });
   initVolume(Math.round(sfxVolume * 100));
-
-  const scape = byId('settings-focus-scape', HTMLSelectElement);
-  if (scape) scape.value = typeof focusScape === 'string' ? focusScape : '';
-  scape?.addEventListener('change', () => {
-    Sfx.update({ focusScape: scape.value });
-    showToast(scape.value ? `专注时会自动切到「${scape.value}」` : '专注音景已关', 'info');
-  });
-
-  bindSwitch('settings-quiz-invite-on', quizInviteOn !== false, (on) => {
-    Sfx.update({ quizInviteOn: on });
-    showToast(on ? '考我邀请已开' : '考我邀请已关，那行小字不会再出现', 'info');
-  });
 }
 
 function initVolume(percent: number): void {

@@ -1,4 +1,4 @@
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { byId } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
 import { publish } from '../../modules/page/modules';
 import { runStep } from '../../modules/page/steps';
@@ -8,7 +8,7 @@ import { Router } from '../../ui/page/router';
 import type { SettingsPage } from '../shared/pages';
 import { cardsOf } from './cards';
 
-const CARDS = '.settings-card, .agent-settings-card';
+const CARDS = '.settings-card';
 /** Filling forms and asking the main process must not hold up the switch and the cards' entrance. */
 const REFRESH_DELAY_MS = 300;
 
@@ -52,5 +52,4 @@ export function initSettingsPages(): void {
   for (const button of navButtons())
     button.addEventListener('click', () => openSettingsPage(button.dataset.settingsNav as SettingsPage));
   moveFocusByArrows(byId('settings-nav-list')!);
-  onClick('settings-pet-goto', () => Router.navigateTo('pet'));
 }

@@ -4,11 +4,8 @@ import { showItemMenu } from './item-menu';
 import { Router } from './router';
 import { showToast } from './toast';
 
-/** Places with a menu of their own, or with the system's. */
-const ELSEWHERE = [
-  ...['input', 'textarea', '[contenteditable="true"]', 'button', '.nav-item', '.sub-sidebar', '.top-navbar'],
-  ...['.workmode-node', '.workmode-toolbar', '.workmode-canvas-viewport', '.wm-project-item', '.agent-file-tree'],
-].join();
+/** Places with the system's menu. */
+const ELSEWHERE = 'input, textarea, [contenteditable="true"], button, .nav-item, .sub-sidebar, .top-navbar';
 
 function checkForUpdates(): void {
   bridge?.ipc.send('check-for-updates');
@@ -21,10 +18,11 @@ const ENTRIES = [
   { label: '检查更新', act: checkForUpdates },
 ];
 
-/** The menu on blank places of the window. */
+/** The menu on blank places of the window. What has a menu of its own takes the default away. */
 export function initGlobalContextMenu(): void {
   document.addEventListener('contextmenu', (event) => {
-    if (!(event.target as Element).closest(ELSEWHERE)) showItemMenu(event, ENTRIES, 'global-ctx-menu');
+    if (!event.defaultPrevented && !(event.target as Element).closest(ELSEWHERE))
+      showItemMenu(event, ENTRIES, 'global-ctx-menu');
   });
 }
 

@@ -1,0 +1,13 @@
+import { byId } from '../../../base/dom/page/elements';
+import { Sfx } from '../../../shell/ui/page/sound/sfx';
+import { showToast } from '../../../shell/ui/page/toast';
+
+/** The setting "专注音景": what plays while somebody focuses. */
+export function bindFocusScape(): void {
+  const scape = byId('settings-focus-scape', HTMLSelectElement)!;
+  scape.value = Sfx.update()?.focusScape ?? '';
+  scape.addEventListener('change', () => {
+    Sfx.update({ focusScape: scape.value });
+    showToast(scape.value ? `专注时会自动切到「${scape.value}」` : '专注音景已关', 'info');
+  });
+}
