@@ -66,6 +66,10 @@ test.runIf(process.platform === 'linux')(
     await endAllTrees();
     expect((await child.ended).code).toBeNull();
 
+    const launcher = startChild('sh', ['-c', 'sleep 60 & echo $!']);
+    const pid = new Promise<number>((done) => launcher.onLine((line) => done(Number(line))));
+    await expect.poll(isGone(await pid), { timeout: 15_000 }).toBe(true);
+
     const missing = startChild('no-such-program', []);
     expect((await missing.ended).error?.code).toBe('ENOENT');
   },

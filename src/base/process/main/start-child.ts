@@ -21,7 +21,7 @@ export interface ChildEnd {
   endlessLine: boolean;
 }
 
-/** A program that is talked with, in a process group of its own. */
+/** A program that is talked with. All that it has started ends with it. */
 export interface Child {
   /** Failures of writing are heard by nobody: `ended` tells that the program is gone. */
   readonly input: Writable;
@@ -66,6 +66,8 @@ export function startChild(program: string, args: string[], { cwd, env, verbatim
     ({ code }): ChildEnd => ({ code, endlessLine }),
     (error): ChildEnd => ({ code: null, endlessLine, error }),
   );
+  // A launcher may leave its program behind, which nobody can talk with any more.
+  void ended.then(() => tree.end());
   return {
     input,
     onLine: (listener) => lines.add(listener),
