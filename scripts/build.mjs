@@ -39,7 +39,8 @@ function mainProcess() {
   const scripts = ['chromium', 'electron', 'worker'].map((name) => `src/entry/main/${name}.ts`);
   const preload = { 'electron-preload': 'src/shell/host/main/electron/preload.ts' };
   return [
-    build({ ...node, format: 'esm', entryPoints: scripts, outdir: out }),
+    // What the start doesn't need is read when it is first used.
+    build({ ...node, format: 'esm', splitting: true, entryPoints: scripts, outdir: out }),
     build({ ...node, format: 'cjs', entryPoints: preload, outdir: pages, outExtension: { '.js': '.cjs' } }),
   ];
 }

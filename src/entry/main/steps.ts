@@ -1,5 +1,7 @@
 import { registerSecurity } from '../../agent/security/main/register';
 import { registerWorkspaceTrust } from '../../agent/security/main/workspace-trust';
+import { seedGuidelines } from '../../agent/tasks/main/guidelines';
+import { registerAgentTasks } from '../../agent/tasks/main/register';
 import { registerPersona } from '../../chat/context/main/persona-file';
 import { registerBackups } from '../../shell/backup/main/register';
 import { registerMusic, seedBuiltinBgm } from '../../shell/settings/main/music';
@@ -21,9 +23,11 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '自动更新', run: registerUpdates },
   { name: '背景音乐', run: registerMusic },
   { name: '内置曲目', run: seedBuiltinBgm },
+  { name: 'Agent 准则', run: seedGuidelines },
   { name: '应用信息', run: registerSystemChannels },
   { name: '安全中心', run: registerSecurity },
   { name: '工作区信任', run: registerWorkspaceTrust },
+  { name: 'Agent 任务', run: registerAgentTasks },
   { name: '数据存储', run: registerStore },
   { name: '数据备份', run: registerBackups },
   { name: '人格文件', run: registerPersona },

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { sanitizeForLog } from './sanitize';
+import { maskSecrets, sanitizeForLog } from './sanitize';
 
 test('values under secret-looking names are masked, counts and ordinary words stay', () => {
   const secret = ['apiKey', 'api_key', 'refresh_token', 'Authorization', 'X-Auth-Token', 'accessToken'];
   const alsoSecret = ['clientSecret', 'visionApiKey', 'privateKey', 'APIKey', 'userPassword'];
-  const open = ['tokens', 'maxTokens', 'author', 'oauth', 'keyboard'];
+  const open = ['tokenUsage', 'tokens', 'maxTokens', 'author', 'oauth', 'keyboard'];
   const masked = sanitizeForLog(Object.fromEntries([...secret, ...alsoSecret, ...open].map((key) => [key, 7])));
   expect(Object.entries(masked as object).filter(([, value]) => value === 7)).toEqual(open.map((key) => [key, 7]));
 });
@@ -35,4 +35,6 @@ test('size is bounded: 9th level, 30 items, 81 keys', () => {
     ['k80', 80],
     ['...', '[truncated]'],
   ]);
+  const whole = maskSecrets({ list: Array(31).fill('sk-abcdefgh'), deep: deep(9) });
+  expect(whole).toEqual({ list: Array(31).fill('sk-***'), deep: deep(9) });
 });

@@ -1,8 +1,13 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
 
-const MAX_DEPTH = 8;
-const MAX_ITEMS = 30;
-const MAX_KEYS = 81;
+interface Limits {
+  depth: number;
+  items: number;
+  keys: number;
+}
+
+const LOG_LIMITS: Limits = { depth: 8, items: 30, keys: 81 };
+const NO_LIMITS: Limits = { depth: Infinity, items: Infinity, keys: Infinity };
 
 /** Names of values that are kept out of logs, as whole words: "api_key" and "X-Auth-Token", but not "tokens". */
 export const SENSITIVE_KEYS =
@@ -10,6 +15,7 @@ export const SENSITIVE_KEYS =
 
 /** Camel case counts as separate words, so that accessToken and visionApiKey are secrets, too. */
 function isSensitiveKey(key: string): boolean {
+  if (/^token_?usage$/i.test(key)) return false;
   return SENSITIVE_KEYS.test(key.replace(/([a-z0-9])(?=[A-Z])|([A-Z])(?=[A-Z][a-z])/g, '$1$2_'));
 }
 
@@ -44,16 +50,21 @@ function isPlainRecord(value: unknown): value is JsonRecord {
   return prototype === null || prototype === Object.prototype;
 }
 
-/** A copy for logs and diagnostics, with secrets masked and its size bounded. */
-export function sanitizeForLog(value: unknown, depth = 0): unknown {
-  if (depth > MAX_DEPTH) return '[max-depth]';
+/** A copy for the log, with secrets masked and its size bounded. */
+export const sanitizeForLog = (value: unknown): unknown => masked(value, LOG_LIMITS, 0);
+
+/** The same for diagnostics, which would be worth little with only a part. */
+export const maskSecrets = (value: unknown): unknown => masked(value, NO_LIMITS, 0);
+
+function masked(value: unknown, limits: Limits, depth: number): unknown {
+  if (depth > limits.depth) return '[max-depth]';
   if (typeof value === 'string') return maskText(value);
-  if (Array.isArray(value)) return value.slice(0, MAX_ITEMS).map((item) => sanitizeForLog(item, depth + 1));
+  if (Array.isArray(value)) return value.slice(0, limits.items).map((item) => masked(item, limits, depth + 1));
   if (!isPlainRecord(value)) return value;
   const entries = Object.entries(value);
   const copy: [string, unknown][] = entries
-    .slice(0, MAX_KEYS)
-    .map(([key, item]) => [key, isSensitiveKey(key) ? '***' : sanitizeForLog(item, depth + 1)]);
-  if (entries.length > MAX_KEYS) copy.push(['...', '[truncated]']);
+    .slice(0, limits.keys)
+    .map(([key, item]) => [key, isSensitiveKey(key) ? '***' : masked(item, limits, depth + 1)]);
+  if (entries.length > limits.keys) copy.push(['...', '[truncated]']);
   return Object.fromEntries(copy);
 }

@@ -1,0 +1,116 @@
+import { existsSync } from 'node:fs';
+import { readdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { attempt } from '../../../base/data/shared/attempt';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { removeFileSync } from '../../../base/files/main/atomic';
+import { runJob } from '../../../base/process/main/jobs';
+import type { ModelMessage, ResumableSession, SessionArchiveMeta, Success } from '../../../shell/bridge/shared/types';
+import type { MainContext } from '../../../shell/start/main/context';
+import { sanitizeArchiveId } from '../../loop/main/archive';
+import type { ArchiveHead, ParsedArchive } from './archive-jobs';
+import { ARCHIVE_END, getArchiveDir } from './timeline';
+
+const ARCHIVE_MAX_AGE_MS = 604_800_000; // 7 days
+const ARCHIVE_MAX_FILES = 30;
+
+const NO_ID = '无效的任务 ID';
+
+interface ArchiveFile {
+  name: string;
+  path: string;
+  size: number; // bytes
+  changedAt: number; // ms
+}
+
+/** The archives of interrupted tasks, for the page that offers to go on with them. Those of running tasks are left alone. */
+export class Archives {
+  private readonly folder: string;
+
+  constructor(
+    private readonly context: Pick<MainContext, 'userData' | 'now' | 'log'>,
+    /** By the names of their files. */
+    private readonly running: () => ReadonlySet<string>,
+  ) {
+    this.folder = getArchiveDir(context);
+  }
+
+  async list(): Promise<Success<{ sessions: ResumableSession[] }, { sessions: [] }>> {
+    try {
+      const files = new Map((await this.rotate()).map((file) => [file.path, file]));
+      const heads = (await runJob('archive-heads', [...files.keys()])) as ArchiveHead[];
+      const sessions = heads.flatMap((head) => this.sessionOf(head, files.get(head.path)!));
+      return { success: true, sessions: sessions.sort((a, b) => b.lastTurnAt - a.lastTurnAt) };
+    } catch (error) {
+      return { success: false, error: errorMessage(error), sessions: [] };
+    }
+  }
+
+  /** Nothing for a task that has finished, and for one that never got anywhere: its archive goes. */
+  private sessionOf({ meta, lastTurn, done }: ArchiveHead, { path, name, size }: ArchiveFile): ResumableSession[] {
+    if (done || !meta || this.isRunning(name)) return [];
+    if (!lastTurn) {
+      attempt('[Agent] 删除空存档', () => removeFileSync(path));
+      return [];
+    }
+    const { taskId, prompt = '', workDir = null, sessionId = null, model = '', startedAt = 0 } = meta;
+    const { turn: turns, ts: lastTurnAt } = lastTurn;
+    const sizeKB = Math.round(size / 1024);
+    return [{ taskId, prompt, workDir, sessionId, model, startedAt, turns, lastTurnAt, sizeKB }];
+  }
+
+  private isRunning = (name: string): boolean => this.running().has(name.slice(0, -ARCHIVE_END.length));
+
+  /** Deletes what is old, and what is too many; gives the rest. */
+  private async rotate(): Promise<ArchiveFile[]> {
+    const files = (await this.files()).sort((a, b) => b.changedAt - a.changedAt);
+    const oldest = this.context.now().getTime() - ARCHIVE_MAX_AGE_MS;
+    const kept = files.filter(({ changedAt }) => changedAt >= oldest).slice(0, ARCHIVE_MAX_FILES);
+    for (const file of files) if (!kept.includes(file)) attempt('[Agent] 存档轮转', () => removeFileSync(file.path));
+    return kept;
+  }
+
+  private async files(): Promise<ArchiveFile[]> {
+    if (!existsSync(this.folder)) return [];
+    const names = (await readdir(this.folder)).filter((name) => name.endsWith(ARCHIVE_END) && !this.isRunning(name));
+    const files = names.map(async (name) => {
+      const path = join(this.folder, name);
+      const stats = await stat(path).catch(() => null);
+      return stats ? [{ name, path, size: stats.size, changedAt: stats.mtimeMs }] : [];
+    });
+    return (await Promise.all(files)).flat();
+  }
+
+  async read(taskId: unknown): Promise<Success<{ meta: SessionArchiveMeta; messages: ModelMessage[]; turns: number }>> {
+    const refuse = (error: string) => ({ success: false as const, error });
+    try {
+      const path = this.pathOf(taskId);
+      if (!path) return refuse(NO_ID);
+      if (!existsSync(path)) return refuse('存档不存在或已清理');
+      const { meta, lastTurn, done } = (await runJob('archive', path)) as ParsedArchive;
+      if (done) return refuse('任务已完成，无需续跑');
+      if (meta && !lastTurn) return refuse('任务尚未产生任何进度，无可恢复内容');
+      if (!meta || !lastTurn) return refuse('存档损坏（缺少 meta 或轮次记录）');
+      return { success: true, meta, messages: lastTurn.messages, turns: lastTurn.turn };
+    } catch (error) {
+      return refuse(errorMessage(error));
+    }
+  }
+
+  discard(taskId: unknown): Success {
+    try {
+      const path = this.pathOf(taskId);
+      if (!path) return { success: false, error: NO_ID };
+      if (this.running().has(sanitizeArchiveId(taskId)!)) return { success: false, error: '任务正在运行，存档还要用' };
+      removeFileSync(path);
+      return { success: true };
+    } catch (error) {
+      return { success: false, error: errorMessage(error) };
+    }
+  }
+
+  private pathOf(taskId: unknown): string | null {
+    const name = sanitizeArchiveId(taskId);
+    return name && join(this.folder, name + ARCHIVE_END);
+  }
+}

@@ -1,0 +1,42 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { countLines, FileChanges } from './file-changes';
+
+test.each([
+  [null, 'a\nb\nc\n', 3, 0],
+  ['a\nb\n', null, 0, 2],
+  ['a\nb', 'b\na', 0, 0],
+  ['a\r\nb\r\n', 'a\nb\nb\n', 1, 0],
+  ['', 'a', 1, 1],
+])('%j to %j: %i added, %i deleted', (before, after, added, deleted) =>
+  expect(countLines(before, after)).toEqual({ added, deleted }),
+);
+
+test('each file counts by what really changed in it', () => {
+  const workDir = mkdtempSync(join(tmpdir(), 'lorwen-changes-'));
+  const at = (name: string): string => join(workDir, name);
+  const changes = new FileChanges(workDir);
+  let id = 0;
+  const call = (toolName: string, args: string | object, change: () => void, paths?: string[]): void => {
+    const toolCallId = String(id++);
+    changes.onEvent({ type: 'tool_start', toolName, toolCallId, args: args as never, paths });
+    change();
+    changes.onEvent({ type: 'tool_error', toolName, toolCallId, error: '后来出错了' });
+  };
+  writeFileSync(at('old.txt'), '1\n2\n');
+  call('file_write', { path: 'new.txt' }, () => writeFileSync(at('new.txt'), 'a\nb\n'));
+  call('file_edit', '{"file_path":"new.txt"}', () => {});
+  call('bash', { path: 'bash.txt' }, () => writeFileSync(at('bash.txt'), 'a'));
+  call('file_edit', { path: 'new.txt' }, () => writeFileSync(at('new.txt'), 'a\n'));
+  call('search_replace', { path: '.' }, () => writeFileSync(at('old.txt'), '1\n3\n'), [at('old.txt'), at('new.txt')]);
+  call('file_delete', { path: 'old.txt' }, () => rmSync(at('old.txt')));
+  expect(changes.summary()).toEqual({
+    ...{ count: 2, added: 3, deleted: 4 },
+    files: [
+      { path: at('new.txt'), added: 2, deleted: 1 },
+      { path: at('old.txt'), added: 1, deleted: 3 },
+    ],
+  });
+});

@@ -1,0 +1,81 @@
+import { readFileSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { parseJson, recordOf } from '../../../base/data/shared/objects';
+import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import type { FileChangeSummary } from '../../../shell/store/shared/records';
+
+const WATCHED = new Set(['file_write', 'write', 'file_edit', 'edit', 'search_replace', 'file_delete', 'delete']);
+
+/** null: there is no such file, or no text can be had of it. */
+type Text = string | null;
+
+const textOf = (path: string): Text => {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch {
+    return null;
+  }
+};
+
+function linesOf(text: Text): string[] {
+  if (text === null) return [];
+  const lines = text.split(/\r?\n/);
+  if (lines.length > 1 && lines.at(-1) === '') lines.pop();
+  return lines;
+}
+
+/** A line that only moved counts as neither. */
+export function countLines(before: Text, after: Text): { added: number; deleted: number } {
+  const left = new Map<string, number>();
+  const [old, fresh] = [linesOf(before), linesOf(after)];
+  for (const line of old) left.set(line, (left.get(line) ?? 0) + 1);
+  let common = 0;
+  for (const line of fresh) {
+    const count = left.get(line) ?? 0;
+    if (count === 0) continue;
+    left.set(line, count - 1);
+    common++;
+  }
+  return { added: fresh.length - common, deleted: old.length - common };
+}
+
+/** Counts the lines that a task's file tools change, by comparing each file before and after the call. */
+export class FileChanges {
+  /** By call; the files that it is about to change, as they were. */
+  private readonly pending = new Map<string, Map<string, Text>>();
+  private readonly files = new Map<string, { added: number; deleted: number }>();
+
+  constructor(private readonly workDir: string) {}
+
+  /** A call's start has to come here before the tool changes anything. */
+  onEvent(event: AgentProgressEvent): void {
+    if (!('toolCallId' in event) || !WATCHED.has(event.toolName.toLowerCase())) return;
+    if (event.type === 'tool_start') this.pending.set(event.toolCallId, this.filesOf(event));
+    else this.count(event.toolCallId);
+  }
+
+  private filesOf({ args, paths }: Extract<AgentProgressEvent, { type: 'tool_start' }>): Map<string, Text> {
+    const { path, file_path, filePath } = recordOf(typeof args === 'string' ? parseJson(args) : args);
+    const named = [path, file_path, filePath].find((value) => typeof value === 'string' && value !== '');
+    const targets = paths ?? (named ? [String(named)] : []);
+    return new Map(targets.map((target) => resolve(this.workDir, target)).map((full) => [full, textOf(full)]));
+  }
+
+  /** Also of a call that failed or was stopped half way: what it has changed by then counts. */
+  private count(toolCallId: string): void {
+    for (const [path, before] of this.pending.get(toolCallId) ?? []) {
+      const after = textOf(path);
+      if (before === after) continue;
+      const { added, deleted } = countLines(before, after);
+      const file = this.files.get(path);
+      this.files.set(path, { added: (file?.added ?? 0) + added, deleted: (file?.deleted ?? 0) + deleted });
+    }
+    this.pending.delete(toolCallId);
+  }
+
+  summary(): FileChangeSummary {
+    const files = [...this.files].map(([path, lines]) => ({ path, ...lines }));
+    const sum = (of: 'added' | 'deleted'): number => files.reduce((total, file) => total + file[of], 0);
+    return { count: files.length, added: sum('added'), deleted: sum('deleted'), files };
+  }
+}

@@ -1,0 +1,18 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { replaceFileSync } from '../../../base/files/main/atomic';
+import type { MainContext } from '../../../shell/start/main/context';
+import { DEFAULT_GUIDELINES } from './default-guidelines';
+
+/** Gives a new user the agent's guidelines. Whatever stands there already is the user's. */
+export function seedGuidelines({ userData, log }: Pick<MainContext, 'userData' | 'log'>): void {
+  const path = join(userData, 'LORWEN.md');
+  if (existsSync(path)) return;
+  try {
+    replaceFileSync(path, DEFAULT_GUIDELINES);
+    log.info('[App] 已生成全局 LORWEN.md:', path);
+  } catch (error) {
+    log.warn('[App] 生成全局 LORWEN.md 失败:', errorMessage(error));
+  }
+}

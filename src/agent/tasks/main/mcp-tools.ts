@@ -1,0 +1,65 @@
+import { errorMessage } from '../../../base/data/shared/objects';
+import type { MainContext } from '../../../shell/start/main/context';
+import type { McpManager } from '../../tools/main/mcp-manager';
+import type { ToolRegistry } from '../../tools/main/registry';
+import { neighbours } from './neighbours';
+import type { TaskProgress } from './task-progress';
+
+/**
+ * Gives a task the tools of the user's MCP servers. Servers whose tools are known from an earlier time start with the
+ * first call of one; the others are asked for theirs in the background.
+ */
+export function offerMcpTools(
+  context: MainContext,
+  registry: ToolRegistry,
+  progress: TaskProgress,
+): McpManager | undefined {
+  const { log, userData, host } = context;
+  const manager = neighbours.makeMcpManager?.(context, {
+    userDataPath: userData,
+    async openExternal(address) {
+      if (!/^https?:\/\//.test(address)) {
+        log.warn('[MCP] 已拒绝打开授权地址:', address);
+        throw new Error('授权地址不是 http/https 链接，已拒绝打开');
+      }
+      host.system.openExternal(address);
+    },
+    onToolsChanged(added, removed) {
+      for (const tool of added) registry.register(tool);
+      for (const { name } of removed) registry.unregister(name);
+    },
+    onProgress: (event) => progress.ofMcp(event, neighbours.isMcpNews?.(event) ?? true),
+  });
+  try {
+    if (manager) seed(manager, registry, log);
+  } catch (error) {
+    log.warn('[MCP] 工具桩注册失败:', errorMessage(error));
+  }
+  return manager;
+}
+
+function seed(manager: McpManager, registry: ToolRegistry, log: MainContext['log']): void {
+  const registerNew = (): void => {
+    for (const tool of manager.getTools()) if (!registry.get(tool.name)) registry.register(tool);
+  };
+  const count = manager.registerCachedTools();
+  if (count > 0) log.info(`[MCP] 已从缓存注册 ${count} 个工具桩（懒连接：首次调用时才连服务器）`);
+  registerNew();
+  const missing = Object.entries(manager.config.mcpServers)
+    .filter(([name, { disabled }]) => !disabled && !manager.manifest[name]?.tools?.length)
+    .map(([name]) => name);
+  if (missing.length === 0) return;
+  const { onProgress } = manager;
+  manager.onProgress = () => {};
+  void manager
+    .connectServers(missing)
+    .then((outcomes) => {
+      registerNew();
+      log.info(`[MCP] 后台连接了 ${outcomes.filter(({ success }) => success).length} 个服务器`);
+      for (const { name, success, error } of outcomes) if (!success) log.warn(`[MCP] ${name} 连接失败:`, error);
+    })
+    .catch((error) => log.warn('[MCP] 后台连接失败:', errorMessage(error)))
+    .finally(() => {
+      manager.onProgress = onProgress;
+    });
+}

@@ -1,0 +1,109 @@
+import { errorMessage, recordOf } from '../../../base/data/shared/objects';
+import type { MainContext } from '../../../shell/start/main/context';
+import { isInsideApprovedWorkspace } from '../../security/main/workspace-trust';
+import { toolUsed } from '../../tools/main/registry';
+import { classifyToolCall, UsageLedger } from '../../tools/main/usage-ledger';
+import { TaskHost } from './task-host';
+
+const TIDY_AFTER_MS = 30_000;
+
+let taskHost: TaskHost | null = null;
+
+/** For the scheduler, once a night. */
+export async function dailyStateRefresh(): Promise<void> {
+  await taskHost?.dailyStateRefresh();
+}
+
+/** The agent's tasks, and the pages' way to them. What they run on is loaded with the first task. */
+export function registerAgentTasks(context: MainContext): void {
+  const { bridge, life, log } = context;
+  const host = new TaskHost(context);
+  taskHost = host;
+  bridge.handle('agent-run', (request) => host.run(request));
+  bridge.handle('agent-cancel', (task) => host.cancel(task?.taskId));
+  bridge.handle('agent-confirm-response', (answer) => host.confirm(answer));
+  bridge.handle('agent-set-session-permission', ({ category, granted }) => host.setPermission(category, granted));
+  bridge.handleFrom('agent-is-running', (asker) => host.state(asker));
+  bridge.handle('agent-rewind-files', (messageId) =>
+    import('./rewind').then(({ rewindFiles }) => rewindFiles(context, messageId)),
+  );
+  bridge.handle('agent-export-diagnostics', (request) =>
+    import('./diagnostics/export').then(({ exportDiagnostics }) => exportDiagnostics(context, host, request)),
+  );
+  bridge.handle('agent-log', ({ level, message, data }) => {
+    const write = level === 'error' || level === 'warn' ? log[level] : log.info;
+    write(`[Renderer] ${message ?? ''}`, data);
+    return { success: true };
+  });
+  registerArchives(context, host);
+  registerBackups(context);
+  registerUsage(context);
+  const timer = setTimeout(() => void tidyUp(context), TIDY_AFTER_MS).unref();
+  life.onQuit.push(() => clearTimeout(timer));
+}
+
+function registerArchives(context: MainContext, host: TaskHost): void {
+  const { bridge } = context;
+  const archives = async () => {
+    const { Archives } = await import('./archives');
+    return new Archives(context, () => host.archiveNames);
+  };
+  bridge.handle('agent-list-resumable-sessions', async () => (await archives()).list());
+  bridge.handle('agent-read-session-archive', async (taskId) => (await archives()).read(taskId));
+  bridge.handle('agent-discard-session-archive', async (taskId) => (await archives()).discard(taskId));
+}
+
+const fileBackups = () => import('../../tools/main/file-backups');
+
+function registerBackups(context: MainContext): void {
+  const { bridge, userData, now } = context;
+  bridge.handle('agent-backup-list', async () => {
+    try {
+      await removeOldBackups(context);
+      return { ok: true, items: (await fileBackups()).listBackups(userData) };
+    } catch (error) {
+      return { ok: false, error: errorMessage(error), items: [] };
+    }
+  });
+  bridge.handle('agent-backup-restore', async (backup) => {
+    try {
+      const { restoreBackup, isRestoreTarget } = await fileBackups();
+      const validateTarget = (path: string) => isRestoreTarget(path, userData, isInsideApprovedWorkspace);
+      return restoreBackup(userData, recordOf(backup), { validateTarget, now: now() });
+    } catch (error) {
+      return { ok: false, error: errorMessage(error) };
+    }
+  });
+}
+
+async function removeOldBackups({ store, userData, now }: MainContext): Promise<void> {
+  const { cleanupExpiredBackups } = await fileBackups();
+  cleanupExpiredBackups(userData, recordOf(store.read('agentConfig')), now());
+}
+
+/** All runs of the application count, those of the scheduler included. */
+function registerUsage({ bridge, userData, now }: MainContext): void {
+  const ledger = new UsageLedger(userData, () => now().getTime());
+  toolUsed.add((tool, args) => {
+    const use = classifyToolCall(tool, args);
+    if (use) ledger.recordUse(use.kind, use.name);
+  });
+  bridge.handle('agent-usage-ledger', () => {
+    try {
+      return { ok: true, entries: ledger.getUsage() };
+    } catch (error) {
+      return { ok: false, error: errorMessage(error), entries: [] };
+    }
+  });
+}
+
+/** Once the start is long over. */
+async function tidyUp(context: MainContext): Promise<void> {
+  try {
+    const { cleanupOldTimelineFiles } = await import('./timeline');
+    await cleanupOldTimelineFiles(context);
+    await removeOldBackups(context);
+  } catch (error) {
+    context.log.warn('[main] 清理旧文件失败:', errorMessage(error));
+  }
+}

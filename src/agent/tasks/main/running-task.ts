@@ -1,0 +1,44 @@
+import type { AgentRunRequest, GrantCategory } from '../../../shell/bridge/shared/types';
+import type { SessionGrants } from '../../../shell/store/shared/records';
+import { sanitizeArchiveId } from '../../loop/main/archive';
+import { isGrantCategory } from '../../loop/shared/grants';
+import type { AgentRuntime } from '../../tools/main/runtime';
+
+/** A task that has taken its place; its run may still be getting ready. */
+export class RunningTask {
+  /** What the user allows without being asked, for the run to begin with. */
+  readonly grants: SessionGrants;
+  isStopped = false;
+  private run: AgentRuntime | null = null;
+
+  constructor(
+    readonly id: string,
+    readonly request: AgentRunRequest,
+  ) {
+    this.grants = { ...request.sessionPermissions };
+  }
+
+  get runtime(): AgentRuntime | null {
+    return this.run;
+  }
+
+  begin(runtime: AgentRuntime): void {
+    this.run = runtime;
+  }
+
+  stop(): void {
+    this.isStopped = true;
+    this.run?.stop();
+  }
+
+  grant(category: GrantCategory, granted: boolean): void {
+    if (!isGrantCategory(category)) return;
+    this.grants[category] = granted;
+    this.run?.setSessionPermission(category, granted);
+  }
+
+  /** The name of its archive, without the ending. */
+  get archiveName(): string {
+    return sanitizeArchiveId(this.request.resume?.taskId ?? this.id)!;
+  }
+}

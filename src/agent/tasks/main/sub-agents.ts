@@ -1,0 +1,30 @@
+import type { MainContext } from '../../../shell/start/main/context';
+import { AgentRuntime } from '../../loop/main/agent-runtime';
+import { ToolRegistry } from '../../tools/main/registry';
+import type { CreateRuntime } from '../../tools/main/runtime';
+import { getToolMeta } from '../../tools/shared/tool-meta';
+import type { RunningTask } from './running-task';
+
+const RESTRICTION =
+  '【工具限制】你没有 bash/terminal/browser/run_workflow/file_delete/http_request/package_install/read_app_data/mcp_manage/run_subagent 等任意命令、删除、网络外发与配置类工具，调用会被拒绝。可以运行项目测试（run_tests）验证你的改动。其余需要这些能力的步骤请在汇报中说明，由主任务处理。';
+
+/** Makes the runs of a task's sub-agents: they work with its tools and its permissions, but reach nothing outside. */
+export function subAgentFactory(context: MainContext, task: RunningTask, registry: ToolRegistry): CreateRuntime {
+  return ({ apiConfig, workDir, systemPrompt = '', maxTurns, timeout, onProgress }) => {
+    const tools = new ToolRegistry();
+    for (const tool of registry.tools.values())
+      if (!getToolMeta(tool.name)?.mainOnly && !tool.name.startsWith('mcp__')) tools.register(tool);
+    const { request, runtime: parent } = task;
+    return new AgentRuntime(context, {
+      ...{ apiConfig: apiConfig ?? request.apiConfig, workDir: workDir ?? request.workDir, toolRegistry: tools },
+      ...{ maxTurns: maxTurns || parent?.maxTurns, timeout, systemPrompt: `${systemPrompt}\n\n${RESTRICTION}` },
+      requireConfirmWrite: request.requireConfirmWrite,
+      requireConfirmExec: request.requireConfirmExec,
+      hiddenSkills: request.hiddenSkills,
+      sessionPermissions: parent?.sessionPermissions,
+      skipAutoRegister: true,
+      parent: parent ?? undefined,
+      onProgress,
+    });
+  };
+}

@@ -1,0 +1,151 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { agentContext, apiConfigOf } from '../../../../e2e/harness/agent-run';
+import { type Answer, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { Listeners } from '../../../base/data/shared/listeners';
+import type { AgentProgressEvent, AgentRunRequest } from '../../../shell/bridge/shared/types';
+import type { HostWindow } from '../../../shell/host/main/host';
+import { Tool, type ToolConfig } from '../../tools/main/tool';
+import { rewindFiles } from './rewind';
+import { TaskHost } from './task-host';
+
+const scripted = (name: string, implementation: ToolConfig['implementation']) =>
+  class extends Tool {
+    constructor() {
+      super({ name, description: name, implementation });
+    }
+  };
+
+vi.mock('./task-tools', () => ({
+  TASK_TOOLS: [
+    scripted('file_write', ({ path, content }, { workDir }) =>
+      writeFileSync(join(workDir, String(path)), String(content)),
+    ),
+    scripted('run_tests', () => 'ok'),
+    scripted('claude_code', () => 'never'),
+  ],
+}));
+
+let server: ModelServer;
+beforeAll(async () => {
+  server = await startModelServer();
+});
+afterAll(() => server.close());
+
+let app: ReturnType<typeof agentContext>;
+let events: AgentProgressEvent[];
+let acks: unknown[];
+let host: TaskHost;
+let loadPage: () => void;
+let mainWindow: HostWindow;
+
+beforeEach(() => {
+  app = agentContext();
+  events = [];
+  acks = [];
+  const loading = new Listeners<[]>();
+  loadPage = () => loading.emit();
+  mainWindow = { on: (_event: string, listener: () => void) => loading.add(listener) } as unknown as HostWindow;
+  app.context.life.mainWindow = mainWindow;
+  const hear = (channel: string, value: never): void => void (channel === 'agent-progress' ? events : acks).push(value);
+  const bridge = {
+    broadcast: hear,
+    send: (_window: HostWindow, channel: string, value: never) => hear(channel, value),
+  };
+  Object.assign(app.context, { bridge });
+  host = new TaskHost(app.context);
+});
+
+const run = (startMessageId: string, more: Partial<AgentRunRequest> = {}) =>
+  host.run({ apiConfig: apiConfigOf(server), workDir: app.workDir, prompt: '写文件', startMessageId, ...more });
+const all = <T extends AgentProgressEvent['type']>(type: T, taskId?: string) =>
+  events.filter(
+    (event): event is Extract<AgentProgressEvent, { type: T }> =>
+      event.type === type && (!taskId || event.taskId === taskId),
+  );
+const write = (content: string): Answer => ({ calls: [{ name: 'file_write', args: { path: 'a.txt', content } }] });
+const sessionFiles = (): string[] => readdirSync(join(app.userData, 'agent-sessions')).sort();
+
+test('a task answers with what it changed, leaves its journal and no archive, and can be taken back', async () => {
+  server.answer(write('1\n2\n3\n'), { text: ['写好了'] });
+  const filesChanged = { count: 1, added: 3, deleted: 0, files: [{ path: join(app.workDir, 'a.txt') }] };
+  expect(await run('msg_1')).toMatchObject({ success: true, result: '写好了', filesChanged });
+  expect(all('complete')).toMatchObject([{ taskId: 'msg_1', filesChanged, elapsedMs: 0 }]);
+  expect(server.requests.at(-1)!.body.tools!.map((tool) => tool.function.name)).not.toContain('claude_code');
+  expect(sessionFiles()).toEqual(['msg_1.jsonl']);
+  const journal = readFileSync(join(app.userData, 'agent-sessions/msg_1.jsonl'), 'utf8').trim().split('\n');
+  const types = journal.map((line) => JSON.parse(line).type);
+  expect([types[0], types.at(-1)]).toEqual(['start', 'stats']);
+  expect(types).not.toContain('thinking_delta');
+  expect(host.state(mainWindow)).toEqual({ running: false, tasks: [] });
+
+  expect(await rewindFiles(app.context, 'msg_1')).toMatchObject({ success: true });
+  expect(existsSync(join(app.workDir, 'a.txt'))).toBe(false);
+});
+
+test('two tasks run side by side; a third, a double and one without a folder are refused', async () => {
+  server.answer({ silent: true });
+  const first = run('msg_1');
+  expect(await run('msg_1')).toMatchObject({ success: false, error: '这个任务已经在运行了' });
+  expect(await run('msg_x', { workDir: '' })).toMatchObject({ success: false, error: '请先选择一个工作区文件夹' });
+  const second = run('msg_2');
+  expect(await run('msg_3')).toMatchObject({
+    error: '已有 2 个任务在并行运行，请等待其中一个完成或取消后再发送',
+  });
+  expect(host.state(mainWindow).tasks).toEqual(['msg_1', 'msg_2']);
+  expect(host.cancel('msg_9')).toEqual({ success: false, message: '没有正在运行的 Agent' });
+  expect(host.cancel()).toEqual({ success: true, message: '已取消全部运行中的 Agent' });
+  expect(acks).toEqual([{ taskId: null }]);
+  expect(await Promise.all([first, second])).toMatchObject([{ error: '任务已取消' }, { error: '任务已取消' }]);
+  expect(app.context.life.tasks.any).toBe(false);
+});
+
+test('a stopped task that goes on at once under its id keeps its place and its archive', async () => {
+  server.answer(write('1'), { silent: true });
+  const stopped = run('msg_1');
+  await expect.poll(() => all('tool_complete').length).toBe(1);
+  host.cancel('msg_1');
+  const again = run('msg_1');
+  await stopped;
+  expect(host.state(mainWindow).tasks).toEqual(['msg_1']);
+  expect(sessionFiles()).toContain('msg_1.archive.jsonl');
+  host.cancel('msg_1');
+  await again;
+});
+
+test('each answer reaches whoever asked, and a grant on one card holds for both tasks', async () => {
+  server.answer(({ body }) => (body.messages.at(-1)!.role === 'tool' ? { text: ['好'] } : write('x')));
+  const ask = { requireConfirmWrite: true };
+  const runs = [run('msg_1', ask), run('msg_2', { ...ask, prompt: '也写' })];
+  await expect.poll(() => all('confirm_request').length).toBe(2);
+  const second = all('confirm_request', 'msg_2')[0]!;
+  events = [];
+  host.state(mainWindow);
+  await expect.poll(() => all('confirm_request').length).toBe(2);
+
+  const answer = (confirmId: string, confirmed: boolean, grantSession?: 'write') =>
+    host.confirm({ confirmId, confirmed, grantSession });
+  expect(answer('unknown', true)).toEqual({ success: false });
+  expect(answer(second.confirmId, true, 'write')).toEqual({ success: true });
+  expect(answer(second.confirmId, true)).toEqual({ success: false });
+  await runs[1];
+  expect(all('complete').map(({ taskId }) => taskId)).toEqual(['msg_2']);
+  const first = [...host.running.values()][0]!;
+  expect(first.runtime!.sessionPermissions).toMatchObject({ write: true });
+  expect(host.setPermission('write', false)).toEqual({ success: true });
+  expect(first.runtime!.sessionPermissions.write).toBe(false);
+  expect(host.confirm({ confirmed: false, confirmId: null })).toEqual({ success: true });
+  expect(await runs[0]).toMatchObject({ success: true });
+  expect(host.setPermission('write', true)).toEqual({ success: false, error: '没有正在运行的 Agent' });
+});
+
+test('a main window that reloads hears afterwards how a task has ended', async () => {
+  server.answer({ text: ['好'] });
+  loadPage();
+  await run('msg_1');
+  events = [];
+  expect(host.state(mainWindow)).toEqual({ running: true, tasks: ['msg_1'] });
+  await expect.poll(() => events.map(({ type }) => type)).toEqual(['complete', 'stats']);
+  expect(host.state(mainWindow)).toEqual({ running: false, tasks: [] });
+});

@@ -1,0 +1,58 @@
+import { join } from 'node:path';
+import { attempt } from '../../../base/data/shared/attempt';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { removeFileSync } from '../../../base/files/main/atomic';
+import type { AgentRunResult } from '../../../shell/bridge/shared/types';
+import type { MainContext } from '../../../shell/start/main/context';
+import { AgentRuntime } from '../../loop/main/agent-runtime';
+import { CANCELLED } from '../../loop/main/run-end';
+import type { McpManager } from '../../tools/main/mcp-manager';
+import { ToolRegistry } from '../../tools/main/registry';
+import { offerMcpTools } from './mcp-tools';
+import { findClaudeCode } from './neighbours';
+import type { RunningTask } from './running-task';
+import type { TaskHost } from './task-host';
+import { TaskProgress } from './task-progress';
+import { TASK_TOOLS } from './task-tools';
+import { ARCHIVE_END, cleanupOldTimelineFiles, getArchiveDir } from './timeline';
+
+/** Runs a task that has its place, from the making of its tools to the end of its servers. */
+export async function runTask(context: MainContext, host: TaskHost, task: RunningTask): Promise<AgentRunResult> {
+  const hasClaudeCode = await findClaudeCode();
+  context.log.info('[agent-run] Claude Code CLI 可用:', hasClaudeCode);
+  if (task.isStopped) return { success: false, error: CANCELLED, turns: 0, elapsedTime: 0 };
+  const progress = new TaskProgress(context, host, task);
+  const registry = new ToolRegistry();
+  for (const TaskTool of TASK_TOOLS) {
+    const tool = new TaskTool();
+    if (tool.name !== 'claude_code' || hasClaudeCode) registry.register(tool);
+  }
+  const mcpManager = offerMcpTools(context, registry, progress);
+  const { prompt, history = [], images = [], ...options } = task.request;
+  const runtime = new AgentRuntime(context, {
+    ...options,
+    ...{ toolRegistry: registry, mcpManager, hasClaudeCode, sessionsDir: getArchiveDir(context) },
+    ...{ startMessageId: task.id, sessionPermissions: task.grants, onProgress: progress.own },
+  });
+  task.begin(runtime);
+  try {
+    const result = await runtime.run(prompt, history, images);
+    if (result.success && !host.isReplaced(task)) deleteArchive(context, task);
+    return { ...result, filesChanged: progress.changes.summary() };
+  } finally {
+    // Its place is free before its servers have ended.
+    host.leave(task);
+    await endServers(context, mcpManager);
+    void cleanupOldTimelineFiles(context);
+  }
+}
+
+/** A task that has reached its answer needs no way back into it. */
+function deleteArchive(context: MainContext, { archiveName }: RunningTask): void {
+  const path = join(getArchiveDir(context), archiveName + ARCHIVE_END);
+  attempt('[agent-run] 删除任务存档', () => removeFileSync(path));
+}
+
+async function endServers({ log }: MainContext, manager: McpManager | undefined): Promise<void> {
+  await manager?.disconnectAll().catch((error) => log.warn('[MCP] 断开失败:', errorMessage(error)));
+}

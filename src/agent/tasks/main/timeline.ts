@@ -1,0 +1,48 @@
+import { appendFileSync, mkdirSync } from 'node:fs';
+import { readdir, stat, unlink } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import type { MainContext } from '../../../shell/start/main/context';
+import { sanitizeArchiveId } from '../../loop/main/archive';
+
+const TIMELINE_RETENTION_DAYS = 30;
+const DAY_MS = 86_400_000;
+/** They come by the hundred, and `thinking` and `complete` hold their texts whole. */
+const LEFT_OUT: ReadonlySet<AgentProgressEvent['type']> = new Set(['thinking_delta', 'reasoning_delta', 'api_waiting']);
+
+export const ARCHIVE_END = '.archive.jsonl';
+
+/** Timelines and archives of all tasks. */
+export const getArchiveDir = ({ userData }: Pick<MainContext, 'userData'>): string => join(userData, 'agent-sessions');
+
+/** Adds an event to the journal of its task. A failure never disturbs the task. */
+export function appendToTimeline(context: Pick<MainContext, 'userData' | 'now'>, event: AgentProgressEvent): void {
+  if (!event.taskId || LEFT_OUT.has(event.type)) return;
+  try {
+    const folder = getArchiveDir(context);
+    mkdirSync(folder, { recursive: true });
+    const line = JSON.stringify({ ...event, _ts: context.now().getTime() });
+    appendFileSync(join(folder, `${sanitizeArchiveId(event.taskId)}.jsonl`), `${line}\n`);
+  } catch {}
+}
+
+/** Deletes the journals that nothing was added to for thirty days. Never rejects. */
+export async function cleanupOldTimelineFiles(context: Pick<MainContext, 'userData' | 'now' | 'log'>): Promise<void> {
+  const folder = getArchiveDir(context);
+  const oldest = context.now().getTime() - TIMELINE_RETENTION_DAYS * DAY_MS;
+  const names = await readdir(folder).catch(() => []);
+  let deleted = 0;
+  let freed = 0;
+  for (const name of names.filter((name) => name.endsWith('.jsonl') && !name.endsWith(ARCHIVE_END)))
+    try {
+      const path = join(folder, name);
+      const { mtimeMs, size } = await stat(path);
+      if (mtimeMs >= oldest) continue;
+      await unlink(path);
+      deleted++;
+      freed += size;
+    } catch {}
+  if (deleted === 0) return;
+  const freedKB = Math.round(freed / 1024);
+  context.log.info('[main] 自动清理过期时间线文件', { deleted, freedKB, retentionDays: TIMELINE_RETENTION_DAYS });
+}
