@@ -1,4 +1,3 @@
-import { recordsOf } from '../../../base/data/shared/objects';
 import type { ChatMessage } from '../../../shell/store/shared/records';
 import type { ChatTurn } from '../../models/page/api';
 
@@ -9,7 +8,7 @@ const ALWAYS_SENT = 4; // messages, however long
 export function getRecentHistory(history: ChatMessage[]): ChatTurn[] {
   const turns: ChatTurn[] = [];
   let length = 0;
-  for (const { role, content = '' } of recordsOf<ChatMessage>(history).reverse()) {
+  for (const { role, content } of history.toReversed()) {
     length += content.length;
     if (length > BUDGET && turns.length >= ALWAYS_SENT) break;
     turns.unshift({ role, content });

@@ -1,4 +1,3 @@
-import { recordsOf } from '../../../base/data/shared/objects';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
@@ -6,7 +5,7 @@ import { type MemoryDraft, withMemory } from '../shared/memories';
 
 /** Stores a `save_memory` action; undefined: something like it is known already. */
 export function addMemory(draft: MemoryDraft): MemoryEntry | undefined {
-  const result = withMemory(recordsOf(Store.load('aiMemories')), draft, Date.now());
+  const result = withMemory(Store.load('aiMemories', []), draft, Date.now());
   if (result) void keep({ aiMemories: result.bank });
   return result?.added;
 }

@@ -1,5 +1,4 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { recordsOf } from '../../../base/data/shared/objects';
 import type { AiEmotionLogEntry } from '../../../shell/store/shared/records';
 
 /** How the user's words sound. Everything but "neutral" is a low mood. */
@@ -28,20 +27,20 @@ export function detectEmotionSignal(userText: string): EmotionSignal {
 
 /** The log with one more entry; null when there is nothing to note. */
 export function withEmotion(
-  log: readonly AiEmotionLogEntry[] | undefined,
+  log: readonly AiEmotionLogEntry[] = [],
   signal: EmotionSignal,
   now: Date,
 ): AiEmotionLogEntry[] | null {
   if (signal === 'neutral') return null;
-  return [...recordsOf<AiEmotionLogEntry>(log), { ts: now.getTime(), signal, date: localDateStr(now) }].slice(-MAX_LOG);
+  return [...log, { ts: now.getTime(), signal, date: localDateStr(now) }].slice(-MAX_LOG);
 }
 
 /** One line for the model about the last seven days; "" when they were fine. */
-export function emotionTrend(log: readonly AiEmotionLogEntry[] | undefined, now: Date): string {
+export function emotionTrend(log: readonly AiEmotionLogEntry[] = [], now: Date): string {
   const since = new Date(now);
   since.setDate(since.getDate() - TREND_DAYS);
   const counts = new Map<string, number>();
-  const recent = recordsOf<AiEmotionLogEntry>(log).filter(({ ts }) => ts >= since.getTime());
+  const recent = log.filter(({ ts }) => ts >= since.getTime());
   for (const { signal } of recent) counts.set(signal, (counts.get(signal) ?? 0) + 1);
   if (recent.length === 0) return '';
   const list = [...counts].map(([signal, count]) => `${signal} ${count}次`).join('、');

@@ -1,6 +1,5 @@
 import { newId, type Random, randomText } from '../../../base/data/shared/ids';
 import { clamp, readNumber } from '../../../base/data/shared/numbers';
-import { recordsOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import type { EmotionSignal } from './emotion';
@@ -33,7 +32,7 @@ export function withMemory(
   random: Random = Math.random,
 ): { bank: MemoryEntry[]; added: MemoryEntry } | null {
   const content = trimmed(draft.content);
-  if (!content || bank.some((memory) => tellsTheSame(content, memory.content ?? ''))) return null;
+  if (!content || bank.some((memory) => tellsTheSame(content, memory.content))) return null;
   let ms = now;
   const added: MemoryEntry = {
     id: newId(
@@ -77,5 +76,5 @@ export function selectMemoriesForContext(
     if (signal === 'distress') return type === 'achievement' || type === 'tough_time' ? 200 : 0;
     return (valence === 'positive' ? 100 : 0) + (type === 'happy_moment' ? 200 : 0);
   };
-  return strongest(recordsOf(bank), (memory) => scoreOf(memory) + comfort(memory), limit);
+  return strongest(bank, (memory) => scoreOf(memory) + comfort(memory), limit);
 }

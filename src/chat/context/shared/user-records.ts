@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { recordOf } from '../../../base/data/shared/objects';
 import type { StoreKey, StoreValue } from '../../../shell/store/shared/keys';
 import type { DataArea, Day, UserData } from '../../../shell/store/shared/records';
 
@@ -25,9 +25,9 @@ export class UserRecords {
     return this.permissions.includes(area);
   }
 
-  /** The readable records of a stored list, in stored order. */
+  /** In stored order. */
   list<K extends ListKey>(key: K): StoreValue<K> {
-    return recordsOf(this.read(key)) as StoreValue<K>;
+    return this.read(key) ?? ([] as StoreValue<K>);
   }
 
   get user(): UserData {

@@ -1,5 +1,4 @@
 import { newId, randomText } from '../../../base/data/shared/ids';
-import { recordsOf } from '../../../base/data/shared/objects';
 import { Store } from '../../../shell/store/page/store';
 import type { ChatMessage } from '../../../shell/store/shared/records';
 
@@ -8,14 +7,14 @@ const MAX_ARCHIVE = 2000;
 
 /** The cached records themselves, oldest first. */
 export function getChatHistory(): ChatMessage[] {
-  return recordsOf<ChatMessage>(Store.load('aiChatHistory'));
+  return Store.load('aiChatHistory', []);
 }
 
 /** Messages beyond the newest 200 move to the archive. */
 function saveChatHistory(history: ChatMessage[]): void {
   const overflow = history.slice(0, -MAX_HISTORY);
   if (overflow.length > 0) {
-    const archive = recordsOf<ChatMessage>(Store.load('aiChatHistoryArchive'));
+    const archive = Store.load('aiChatHistoryArchive', []);
     void Store.save('aiChatHistoryArchive', [...archive, ...overflow].slice(-MAX_ARCHIVE));
   }
   void Store.save('aiChatHistory', history.slice(-MAX_HISTORY));

@@ -1,5 +1,4 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { recordsOf } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import type { TaskRecord } from '../../../shell/store/shared/records';
@@ -12,7 +11,7 @@ export function refreshWelcomeMessage(): void {
   startWelcomeTypewriter(byId('ai-welcome-title'), getWelcomePhrases(), { holdDuration: 5000 });
   const hint = byId('ai-task-hint');
   if (!hint) return;
-  hint.textContent = taskHint(recordsOf<TaskRecord>(Store.load('tasks')), localDateStr());
+  hint.textContent = taskHint(Store.load('tasks', []), localDateStr());
   hint.hidden = !hint.textContent;
 }
 

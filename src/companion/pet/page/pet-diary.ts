@@ -1,9 +1,8 @@
 import { localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
-import { recordsOf } from '../../../base/data/shared/objects';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
-import type { Day, DiaryRecord, TransactionRecord } from '../../../shell/store/shared/records';
+import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
 import { type DayStats, petDiary, REMEMBERED_QUIET_DAYS } from '../shared/diary';
 import type { Pet } from '../shared/record';
 import { currentPet, setPet } from './pet';
@@ -21,7 +20,7 @@ function statsOf(pet: Pet, diaries: readonly DiaryRecord[], today: Day): DayStat
   return {
     pomodoros: feasts,
     diaries: diaries.filter((diary) => diary.date === today && byUser(diary)).length,
-    txns: recordsOf<TransactionRecord>(Store.load('transactions')).filter(({ date }) => date === today).length,
+    txns: Store.load('transactions', []).filter(({ date }) => date === today).length,
     interactions: interactions.length - feasts,
     coins: Math.max(0, earned),
   };
@@ -35,16 +34,15 @@ export function writePetDiary(now = new Date()): void {
   const pet = currentPet();
   const today = localDateStr(now);
   if (!pet || now.getHours() < FROM_HOUR || pet.petDiaryLastDate === today) return;
-  const stored: unknown = Store.load('diaries') ?? [];
   const isLost = !Store.load('diaries') && Store.load('backupMemory')?.lost.diaries;
-  if (isLost || !Array.isArray(stored) || Store.getLoadCorruptKeys().includes('diaries')) return;
-  const diaries = recordsOf<DiaryRecord>(stored);
+  if (isLost || Store.getLoadCorruptKeys().includes('diaries')) return;
+  const diaries = Store.load('diaries', []);
   if (diaries.some((diary) => diary.date === today && isPetDiary(diary))) return;
   const recent = pet.petDiaryRecentQuiet;
   const { content, quiet } = petDiary(statsOf(pet, diaries, today), today, recent);
   const timestamp = now.getTime();
   const entry: DiaryRecord = { id: `petdiary_${timestamp}`, date: today, content, timestamp, pet: true };
-  void Store.save('diaries', inKeyOrder('diaries', [entry, ...stored]));
+  void Store.save('diaries', inKeyOrder('diaries', [entry, ...diaries]));
   setPet({
     ...pet,
     petDiaryLastDate: today,

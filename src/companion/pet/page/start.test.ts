@@ -59,7 +59,6 @@ test.each<[string, number, Record<string, unknown>, string[], number | undefined
   ['before nine', 20, { diaries: [] }, [], 0],
   ['in the evening', 21, { diaries: [] }, [], 1],
   ['when the diaries were set aside', 21, {}, ['diaries'], undefined],
-  ['when something else is stored', 21, { diaries: { length: 7 } }, [], 7],
 ])('the pet diary %s', async (_, hour, data, setAside, length) => {
   vi.setSystemTime(new Date(2026, 2, 2, hour));
   const store = await start(data, setAside);

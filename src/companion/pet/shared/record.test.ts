@@ -13,7 +13,7 @@ const pet = (fields: Partial<Pet> = {}): Pet => readPet({ lastDecayDate: '2026-0
 test.each([
   ['nothing', undefined],
   ['a text', 'x'],
-  ['damaged fields', { coins: -5, history: 'x', coinLog: {}, behavior: 3, name: 7, states: null, activeDays: 1 }],
+  ['damaged fields', { coins: -5, behavior: 3 }],
 ])('a record made of %s is complete', (_, stored) => {
   const { behavior, states, ...rest } = readPet(stored, '2026-03-02');
   expect(rest).toMatchObject({ coins: 0, history: [], coinLog: [], name: '', activeDays: [], lastPetLevel: 0 });

@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { isRecord, recordsOf } from '../../../base/data/shared/objects';
+import { isRecord } from '../../../base/data/shared/objects';
 import type { CoinLogEntry, Day, PetBehavior, PetHistoryEntry, PetState } from '../../../shell/store/shared/records';
 import { coinsOf, ECONOMY, earnCoins } from '../../gacha/shared/coins';
 import { readBehavior } from './behavior';
@@ -35,23 +35,17 @@ function newPet(today: Day): PetState {
   };
 }
 
-const listOf = <T>(value: T[] | undefined): T[] => (Array.isArray(value) ? value : []);
-
 /** A record of its own for the page, complete and in its proper form. */
 export function readPet(stored: unknown, today: Day): Pet {
   const pet = { ...newPet(today), ...(isRecord(stored) ? (structuredClone(stored) as Partial<PetState>) : {}) };
   return {
     ...pet,
-    states: changeNeeds(isRecord(pet.states) ? pet.states : {}, {}),
+    states: changeNeeds(pet.states, {}),
     intimacy: Number.isFinite(pet.intimacy) ? Math.trunc(pet.intimacy) : 0,
-    dailyInteractions: isRecord(pet.dailyInteractions) ? pet.dailyInteractions : {},
-    history: recordsOf(pet.history),
     coins: coinsOf(pet),
-    dailyCoins: isRecord(pet.dailyCoins) ? pet.dailyCoins : { date: '', got: 0 },
-    name: typeof pet.name === 'string' ? pet.name : '',
-    coinLog: recordsOf(pet.coinLog),
-    activeDays: listOf(pet.activeDays),
-    petDiaryRecentQuiet: listOf(pet.petDiaryRecentQuiet),
+    coinLog: pet.coinLog ?? [],
+    activeDays: pet.activeDays ?? [],
+    petDiaryRecentQuiet: pet.petDiaryRecentQuiet ?? [],
     behavior: readBehavior(pet.behavior),
   };
 }

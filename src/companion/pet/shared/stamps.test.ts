@@ -20,7 +20,6 @@ const feast = {
 
 test.each([
   ['nothing yet', {}, []],
-  ['damaged logs', { coinLog: 'x' as never, history: [null] as never, activeDays: 3 as never }, []],
   ['a feast whose coins fell out of the log', { history: [feast] }, ['first-pomodoro']],
   ['a transaction', { coinLog: [coin('txn')] }, ['first-txn']],
   [

@@ -1,5 +1,4 @@
 import { addDays, localDateStr, parseDay } from '../../../base/data/shared/dates';
-import { recordsOf } from '../../../base/data/shared/objects';
 import type { CoinLogEntry, Day, PetGacha, PetHistoryEntry, PetState } from '../../../shell/store/shared/records';
 import { coinsOf } from '../../gacha/shared/coins';
 import { dexProgress } from '../../gacha/shared/record';
@@ -53,8 +52,8 @@ function activeDays(log: CoinLogEntry[], history: PetHistoryEntry[], remembered:
 }
 
 function reached(state: StampState, gacha: PetGacha): Record<string, boolean> {
-  const history = recordsOf<PetHistoryEntry>(state.history);
-  const log = recordsOf<CoinLogEntry>(state.coinLog);
+  const history = state.history ?? [];
+  const log = state.coinLog ?? [];
   const earnedFrom = (from: CoinLogEntry['from']): boolean => log.some((entry) => entry.from === from);
   const feast = history.some((entry) => entry.type === 'interact' && entry.sub === 'pomodoro-feast');
   const { lit, total } = dexProgress(gacha);

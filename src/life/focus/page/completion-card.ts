@@ -32,7 +32,7 @@ function describe(minutes: number): Finished {
     const again = { label: '来一轮 25 分钟', minutes: 25 };
     return { title: '短专注试了试', count: '正式来一轮 25 分钟？', again };
   }
-  const { todayCount, todayMinutes, streakDays } = focusStats(Store.load('pomodoroHistory'));
+  const { todayCount, todayMinutes, streakDays } = focusStats(Store.load('pomodoroHistory', []));
   const beads = beadState(todayCount);
   const again = { label: '再来一轮', minutes };
   return beads.full

@@ -111,7 +111,7 @@ function lengthPill(minutes: number): TemplateResult {
 }
 
 function statistics(): TemplateResult {
-  const stats = focusStats(Store.load('pomodoroHistory'));
+  const stats = focusStats(Store.load('pomodoroHistory', []));
   if (stats.totalRounds === 0) return html`<p>完成第一轮 15 分钟以上的专注，这里会记下累计与近 7 天</p>`;
   return html`<p>累计专注 ${stats.totalRounds} 轮 · ${stats.totalMinutes} 分钟</p>
     <div class="pomodoro-bars">${bars(stats)}</div>`;

@@ -1,6 +1,5 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { Listeners } from '../../../base/data/shared/listeners';
-import { recordsOf } from '../../../base/data/shared/objects';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -108,7 +107,7 @@ function recordRound(minutes: number): void {
   const endedAt = Date.now();
   const finished: PomodoroRound = { id: `${endedAt}-${randomText(5)}`, minutes, endedAt };
   // Rounds that came from the phone stand last in the list, whenever they ended.
-  const history = inKeyOrder('pomodoroHistory', [finished, ...recordsOf<PomodoroRound>(Store.load('pomodoroHistory'))]);
+  const history = inKeyOrder('pomodoroHistory', [finished, ...Store.load('pomodoroHistory', [])]);
   void keep({ pomodoroHistory: history.slice(0, KEPT_ROUNDS) }, () => {
     onRoundFinished.emit(minutes);
     modules.PetBus?.emit('pomodoro_done', { minutes });

@@ -23,9 +23,8 @@ const entry = (date: string, answer = '还好'): ReflectionRecord => ({
 });
 const dates = () => reflections.getReflections().map(({ date }) => date);
 
-test('records that this device cannot read are passed over and kept', () => {
-  const unreadable = 'lwenc:v1:xxxx' as unknown as ReflectionRecord;
-  void Store.save('dailyReflections', [unreadable, { date: '2026-01-02' } as ReflectionRecord]);
+test('a reflection of another edition without lists takes points like any other', () => {
+  void Store.save('dailyReflections', [{ date: '2026-01-02' } as ReflectionRecord]);
   reflections.saveReflection(entry('2026-01-03'));
   reflections.addPoint('2026-01-02', 'good', ` ${'长'.repeat(40)}`);
   expect(dates()).toEqual(['2026-01-03', '2026-01-02']);
@@ -33,7 +32,6 @@ test('records that this device cannot read are passed over and kept', () => {
     { type: 'good', text: '长'.repeat(30) },
   ]);
   reflections.deleteReflection('2026-01-03');
-  expect(Store.load('dailyReflections')).toContain(unreadable);
   expect(Store.load('trash')?.[0]?.label).toBe('每日一省 2026-01-03');
 });
 

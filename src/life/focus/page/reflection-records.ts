@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { errorMessage, isRecord, recordsOf } from '../../../base/data/shared/objects';
+import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { discard } from '../../../shell/recycle/page/trash';
@@ -27,15 +27,12 @@ export const getTodayDate = (): Day => localDateStr();
 
 export const pickDailyQuestions = (date?: Day): ReflectionQuestion[] => questionsOf(date || getTodayDate());
 
-/** Reflections encrypted on another device come as plain texts: kept in the list, but never shown. */
-const storedList = (): ReflectionRecord[] => Store.load('dailyReflections', []);
-
 /** Newest date first. */
 export function getReflections(): ReflectionRecord[] {
-  return recordsOf<ReflectionRecord>(storedList()).map((reflection) => ({
+  return Store.load('dailyReflections', []).map((reflection) => ({
     ...reflection,
-    qaList: recordsOf(reflection.qaList),
-    reflectionList: recordsOf(reflection.reflectionList),
+    qaList: reflection.qaList ?? [],
+    reflectionList: reflection.reflectionList ?? [],
   }));
 }
 
@@ -45,8 +42,8 @@ export const getReflectionByDate = (date: Day): ReflectionRecord | null =>
 /** One reflection for each date: a second one is merged into the first. */
 export function saveReflection<E extends Entry>(entry: E): E {
   const now = Date.now();
-  const isSameDay = (reflection: ReflectionRecord): boolean => isRecord(reflection) && reflection.date === entry.date;
-  const stored = storedList();
+  const isSameDay = (reflection: ReflectionRecord): boolean => reflection.date === entry.date;
+  const stored = Store.load('dailyReflections', []);
   const list = stored.some(isSameDay)
     ? stored.map((reflection) => (isSameDay(reflection) ? { ...reflection, ...entry, updatedAt: now } : reflection))
     : inKeyOrder('dailyReflections', [...stored, { createdAt: now, ...entry, updatedAt: now }]);
@@ -74,14 +71,15 @@ export function removePoint(date: Day, place: number): void {
 }
 
 export function deleteReflection(date: Day): ReflectionRecord | null {
-  const removed = storedList().find((reflection) => isRecord(reflection) && reflection.date === date);
+  const stored = Store.load('dailyReflections', []);
+  const removed = stored.find((reflection) => reflection.date === date);
   if (!removed) return null;
-  const kept = storedList().filter((reflection) => reflection !== removed);
+  const kept = stored.filter((reflection) => reflection !== removed);
   void discard([{ type: 'reflection', item: removed, label: `每日一省 ${date}` }], { dailyReflections: kept });
   return removed;
 }
 
-export const getReflectionSummaries = (): ReflectionSummary[] => recordsOf(Store.load('dailyReflectionSummaries', []));
+export const getReflectionSummaries = (): ReflectionSummary[] => Store.load('dailyReflectionSummaries', []);
 
 /** Summarising the same five days again replaces their summary. */
 export function saveReflectionSummary(summary: string, sourceDates: Day[]): Promise<boolean> {

@@ -5,10 +5,10 @@ const NOW = Date.parse('2025-03-10T09:00:00+08:00');
 const round = (minutes: number, daysAgo: number) => ({ id: '', minutes, endedAt: NOW - daysAgo * 86_400_000 });
 
 test.each([
-  ['nothing stored', undefined, [0, 0, 0, 0]],
-  ['short rounds only', [round(1, 0), round(14, 0), { ...round(0, 0), minutes: '25' }], [0, 0, 0, 0]],
+  ['nothing yet', [], [0, 0, 0, 0]],
+  ['short rounds only', [round(1, 0), round(14, 0)], [0, 0, 0, 0]],
   ['yesterday and before, today still open', [round(25, 1), round(15, 2)], [2, 40, 0, 2]],
-  ['today after an idle day', [round(25, 0), null, round(45, 0), round(25, 2)], [3, 95, 2, 1]],
+  ['today after an idle day', [round(25, 0), round(45, 0), round(25, 2)], [3, 95, 2, 1]],
 ])('focus so far: %s', (_, history, expected) => {
   const { totalRounds, totalMinutes, todayCount, streakDays, last7 } = focusStats(history, NOW);
   expect([totalRounds, totalMinutes, todayCount, streakDays]).toEqual(expected);

@@ -1,5 +1,4 @@
 import { addDays, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
-import { recordsOf } from '../../../base/data/shared/objects';
 import type { Day, PomodoroRound } from '../../../shell/store/shared/records';
 
 /** Minutes. Shorter rounds are stored and count nowhere. */
@@ -17,10 +16,8 @@ export interface PomodoroStats {
   last7: { day: Day; minutes: number; isToday: boolean; weekday: number }[];
 }
 
-export function focusStats(history: unknown, now: number = Date.now()): PomodoroStats {
-  const rounds = recordsOf<PomodoroRound>(history).filter(
-    ({ minutes }) => typeof minutes === 'number' && minutes >= COUNT_MIN,
-  );
+export function focusStats(history: readonly PomodoroRound[], now: number = Date.now()): PomodoroStats {
+  const rounds = history.filter(({ minutes }) => minutes >= COUNT_MIN);
   const minutesOf = new Map<Day, number>();
   for (const { endedAt, minutes } of rounds) {
     const day = tsToLocalDate(endedAt);

@@ -3,7 +3,7 @@ import { Store } from '../../../shell/store/page/store';
 import { STORE_KEYS, type StoreKey } from '../../../shell/store/shared/keys';
 import type { ChallengeEvent } from '../../../shell/store/shared/records';
 import { getChallengeDef } from '../shared/challenge-definitions';
-import { getAchievements, getEvents, getInstances, getProgress } from './challenge-records';
+import { getAchievements, getEvents, getProgress } from './challenge-records';
 import * as challenges from './challenge-store';
 
 const ITEMS = getChallengeDef('self-drive-50')!.items.map(({ id }) => id);
@@ -72,17 +72,10 @@ test('three challenges run at most, and the chat follows one that does', () => {
   expect(challenges.getActiveInstance()?.id).toBe(ids[0]);
 });
 
-test('the start leaves absent keys absent, and sets unreadable values aside', () => {
-  vi.spyOn(console, 'warn').mockReturnValue();
-  const instances = [{ id: 'c-1', status: 'abandoned' }];
-  void Store.save('challengeInstances', { _schemaVersion: 1, data: instances } as never);
-  void Store.save('challengeProgress', [1] as never);
+test('the start leaves absent keys absent', () => {
   const written: string[] = [];
   const stop = Store.on('*', (key) => written.push(key));
   challenges.bootstrap();
   stop();
-  expect(getInstances()).toEqual(instances);
-  expect(Store.load('challengeProgress')).toBeUndefined();
-  expect(Store.load('challengeSetAside')).toMatchObject([{ key: 'challengeProgress', value: [1] }]);
-  expect(written).toEqual(['challengeInstances', 'challengeSetAside', 'userData', 'userAchievements']);
+  expect(written).toEqual(['userData', 'userAchievements']);
 });

@@ -14,7 +14,6 @@ import {
   getInstances,
   getProgress,
   newUnlock,
-  repairStoredValues,
   saveActiveInstanceId,
   saveInstances,
   saveProgress,
@@ -178,7 +177,6 @@ export function checkAchievements(instanceId: string): AchievementUnlock[] {
 /** At every start, before the pages of the challenges. */
 export function bootstrap(): void {
   try {
-    repairStoredValues();
     rebuildSnapshots();
     Store.on('challengeEvents', rebuildSnapshots);
     Store.on('challengeProgress', rebuildSnapshots);

@@ -32,8 +32,8 @@ test('each achievement follows its own source, and unlocks once', () => {
   expect(unlockedWith({ userData, pomodoroHistory: [round(14)] })).toEqual([]);
   expect(unlockedWith({ pomodoroHistory: [round(15)] })).toEqual(['learning-pomodoro-first']);
 
-  const card = { feynmanLog: [{ score: 80 }, { score: 79 }, {}, null], quizLog: [] };
-  expect(unlockedWith({ knowledgeCards: [card, null, card] })).toEqual(['learning-feynman-first']);
+  const card = { feynmanLog: [{ score: 80 }, { score: 79 }], quizLog: [] };
+  expect(unlockedWith({ knowledgeCards: [card, {}, card] })).toEqual(['learning-feynman-first']);
   expect(unlockedWith({ knowledgeCards: Array(10).fill(card) })).toEqual([
     'learning-cards-ten',
     'learning-feynman-deep-3',

@@ -29,8 +29,8 @@ const readFacts = (): Facts => ({
   force: once(getGrowthForce),
   variety: once(() => getBehaviorVariety()),
   growthEvents: once(() => getEvents().filter(({ valid }) => valid).length),
-  focus: once(() => focusStats(Store.load('pomodoroHistory'))),
-  cards: once(() => countCards(Store.load('knowledgeCards'))),
+  focus: once(() => focusStats(Store.load('pomodoroHistory', []))),
+  cards: once(() => countCards(Store.load('knowledgeCards', []))),
 });
 
 /** Unlocks what the data of the whole application have earned by now. Unlocked achievements stay. Gives the new ones. */

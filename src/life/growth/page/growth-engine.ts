@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { ownValue, recordsOf } from '../../../base/data/shared/objects';
+import { ownValue } from '../../../base/data/shared/objects';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Attr, Day, GrowthEvent, GrowthProfile, LifeSimMilestone } from '../../../shell/store/shared/records';
@@ -31,8 +31,8 @@ const moment = (): Moment => ({ now: new Date(), random: Math.random });
 
 export const getStats = (): GrowthStats => completeStats(Store.load('lifeSimStats'));
 /** In order of writing, the withdrawn ones too. */
-export const getEvents = (): GrowthEvent[] => recordsOf(Store.load('lifeSimEvents', []));
-export const getMilestones = (): LifeSimMilestone[] => recordsOf(Store.load('lifeSimMilestones', []));
+export const getEvents = (): GrowthEvent[] => Store.load('lifeSimEvents', []);
+export const getMilestones = (): LifeSimMilestone[] => Store.load('lifeSimMilestones', []);
 export const getProfile = (): GrowthProfile => Store.load('lifeSimProfile', EMPTY_PROFILE);
 
 export function setProfile(profile: GrowthProfile): void {
@@ -102,11 +102,11 @@ export function init(): void {
   const growth = loadGrowth();
   if (!hasNotGrown(growth.stats)) return;
   const records: EarlierRecords = {
-    diaries: recordsOf(Store.load('diaries', [])),
-    tasks: recordsOf(Store.load('tasks', [])),
-    goals: recordsOf(Store.load('studyGoals', [])),
-    challengeEvents: recordsOf(Store.load('challengeEvents', [])),
-    transactions: recordsOf(Store.load('transactions', [])),
+    diaries: Store.load('diaries', []),
+    tasks: Store.load('tasks', []),
+    goals: Store.load('studyGoals', []),
+    challengeEvents: Store.load('challengeEvents', []),
+    transactions: Store.load('transactions', []),
   };
   const events = earlierGrowth(records, moment());
   if (events.length === 0) return;

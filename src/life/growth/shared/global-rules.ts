@@ -1,5 +1,4 @@
 import { parseDay } from '../../../base/data/shared/dates';
-import { recordsOf } from '../../../base/data/shared/objects';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import type { PomodoroStats } from '../../focus/shared/focus-stats';
 import type { GlobalRule } from './achievement-definitions';
@@ -14,14 +13,14 @@ export interface CardCounts {
   quizzes: number;
 }
 
-export function countCards(cards: unknown): CardCounts {
-  const logs = recordsOf<KnowledgeCard>(cards);
-  const explained = logs.flatMap(({ feynmanLog }) => recordsOf<{ score?: unknown }>(feynmanLog));
+export function countCards(cards: readonly KnowledgeCard[]): CardCounts {
+  // Cards of earlier editions have neither log.
+  const explained = cards.flatMap(({ feynmanLog = [] }) => feynmanLog);
   return {
-    cards: Array.isArray(cards) ? cards.length : 0,
+    cards: cards.length,
     explained: explained.length,
-    explainedDeeply: explained.filter(({ score }) => typeof score === 'number' && score >= DEEP_SCORE).length,
-    quizzes: logs.reduce((sum, { quizLog }) => sum + (Array.isArray(quizLog) ? quizLog.length : 0), 0),
+    explainedDeeply: explained.filter(({ score }) => score >= DEEP_SCORE).length,
+    quizzes: cards.reduce((sum, { quizLog = [] }) => sum + quizLog.length, 0),
   };
 }
 

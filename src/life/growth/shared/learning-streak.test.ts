@@ -24,7 +24,7 @@ test('days in a row count on over the turn of month and year, and a gap starts a
 test('a task finished today or a diary of the user for today makes a learning day', () => {
   const today = '2025-03-10';
   const task = (completedAt: string) => [{ completed: true, completedAt: Date.parse(completedAt) }] as TaskRecord[];
-  const diary = (id: string) => [null, { id, date: today }] as DiaryRecord[];
+  const diary = (id: string) => [{ id, date: today }] as DiaryRecord[];
   const active = (tasks: TaskRecord[], diaries: DiaryRecord[] = []) =>
     LearningStreak.hasActivityToday(tasks, diaries, today);
   expect(active(task('2025-03-10T00:05:00+08:00'))).toBe(true);

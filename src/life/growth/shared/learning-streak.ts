@@ -1,5 +1,4 @@
 import { addDays, localDateStr, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
-import { recordsOf } from '../../../base/data/shared/objects';
 import type { Day, DiaryRecord, LearningStreakState, TaskRecord } from '../../../shell/store/shared/records';
 import { isPetDiary } from '../../memo/shared/diaries';
 
@@ -20,10 +19,7 @@ function prevDateStr(day: Day): Day | null {
 function hasActivityToday(tasks: TaskRecord[], diaries: DiaryRecord[], today: Day): boolean {
   const finishedToday = ({ completed, completedAt }: TaskRecord): boolean =>
     completed && Number.isFinite(completedAt) && completedAt! > 0 && tsToLocalDate(completedAt!) === today;
-  return (
-    recordsOf<TaskRecord>(tasks).some(finishedToday) ||
-    recordsOf<DiaryRecord>(diaries).some((diary) => diary.date === today && !isPetDiary(diary))
-  );
+  return tasks.some(finishedToday) || diaries.some((diary) => diary.date === today && !isPetDiary(diary));
 }
 
 /** An idle day breaks nothing by itself: the break shows on the next learning day. */

@@ -19,7 +19,6 @@ export function draftText(drafts: readonly DiaryDraft[], place: DraftPlace, chan
 
 /**
  * Keeps an unsaved text; a blank one removes the draft. What nobody came back to for 30 days goes.
- * Drafts that could not be decrypted are plain texts without a date, and stay.
  */
 export function withDraft(drafts: readonly DiaryDraft[], place: DraftPlace, text: string, now: number): DiaryDraft[] {
   const oldest = addDays(new Date(now), -KEEP_DAYS).getTime();

@@ -18,8 +18,11 @@ test.each([
 
 test('records of the retired exercise page go, also out of the recycle bin', () => {
   void Store.save('exerciseRecords', []);
-  void Store.save('trash', [{ id: 1, type: 'exerciseRecord' }, 'lwenc:v1:x', { id: 2, type: 'diary' }] as never);
+  void Store.save('trash', [
+    { id: 1, type: 'exerciseRecord' },
+    { id: 2, type: 'diary' },
+  ] as never);
   dropRetiredExercise();
   expect(Store.load('exerciseRecords')).toBeUndefined();
-  expect(Store.load('trash')).toEqual(['lwenc:v1:x', { id: 2, type: 'diary' }]);
+  expect(Store.load('trash')).toEqual([{ id: 2, type: 'diary' }]);
 });

@@ -1,4 +1,3 @@
-import { recordsOf } from '../../../base/data/shared/objects';
 import { Store } from '../../store/page/store';
 
 /** Earlier editions kept the user's name inside the profile. */
@@ -15,10 +14,6 @@ export function dropRetiredExercise(): void {
   for (const key of ['exerciseRecords', 'exerciseSettings', 'exerciseTodaySelection'] as const)
     if (Store.load(key) !== undefined) void Store.invalidate(key);
   const trash = Store.load('trash', []);
-  const retired = new Set(recordsOf<{ type: string }>(trash).filter(({ type }) => type === 'exerciseRecord'));
-  if (retired.size > 0)
-    void Store.save(
-      'trash',
-      trash.filter((entry) => !retired.has(entry)),
-    );
+  const left = trash.filter(({ type }: { type: string }) => type !== 'exerciseRecord');
+  if (left.length < trash.length) void Store.save('trash', left);
 }

@@ -27,11 +27,23 @@ type FieldForms<T> = { readonly [Field in keyof T & string as Field | `${Field}?
 
 /** What features get to see of a stored value: all that has its form. The value itself when nothing is left out; undefined when nothing is left. */
 export function seenPart(form: Form, value: unknown): unknown {
-  if (form === 'text') return typeof value === 'string' && !isSealed(value) ? value : undefined;
-  if (form === 'number') return typeof value === 'number' ? value : undefined;
+  if (form === 'text') return textIn(value);
+  if (form === 'number') return numberIn(value);
   if (form === 'flag') return typeof value === 'boolean' ? value : undefined;
   if (isListForm(form)) return Array.isArray(value) ? seenElements(form[0], value) : undefined;
   return isRecord(value) ? seenFields(form, value) : undefined;
+}
+
+/** Earlier editions took the name "123" for a number. */
+function textIn(value: unknown): string | undefined {
+  if (typeof value === 'number') return String(value);
+  return typeof value === 'string' && !isSealed(value) ? value : undefined;
+}
+
+/** Other writers of our files put amounts into quotes. */
+function numberIn(value: unknown): number | undefined {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
 }
 
 const isListForm = (form: Form): form is readonly [Form] => Array.isArray(form);
@@ -53,7 +65,9 @@ function seenFields(form: RecordForm, record: JsonRecord): JsonRecord | undefine
       const value = record[name];
       const part = seenPart(form[field]!, value);
       if (part === undefined && isNeeded) return undefined;
-      if (part !== value && (value !== null || field === '*')) others.set(name, part);
+      // A text or number may be null. In the place of a list or record null counts as missing.
+      const isEmpty = value === null && field !== '*' && typeof form[field] === 'string';
+      if (part !== value && !isEmpty) others.set(name, part);
     }
   }
   if (others.size === 0) return record;

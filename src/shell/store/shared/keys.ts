@@ -47,7 +47,6 @@ import type {
   Month,
   MoodKey,
   MoodRecord,
-  Ms,
   PetGacha,
   PetState,
   PomodoroRound,
@@ -324,7 +323,7 @@ export const STORE_KEYS = {
     exported: 34,
     synced: [15, 'records'],
     newestBy: ['createdAt'],
-    form: [{ id: 'text', title: 'text' }],
+    form: [{ id: 'text', title: 'text', 'feynmanLog?': [{ score: 'number' }], 'quizLog?': [{}] }],
   }), // newest created first
   knowledgeSettings: key<unknown>({ migrated: 24, exported: 35, synced: [24, 'value'] }), // open; carried along unread
   // life/life-design
@@ -380,7 +379,7 @@ export const STORE_KEYS = {
     parts: { each: {} },
   }), // by instance id
   challengeActiveInstanceId: key<string>({ migrated: 51, exported: 60, synced: [52, 'value'], form: 'text' }),
-  challengeSetAside: key<{ key: string; value: unknown; at: Ms }[]>(), // unreadable values of these keys, as they were
+  challengeSetAside: key<unknown>(), // old data: unreadable values of these keys, as they were
   userAchievements: key<AchievementUnlock[]>({
     migrated: 50,
     exported: 59,
@@ -393,7 +392,7 @@ export const STORE_KEYS = {
     synced: [8, 'records'],
     secret: ['arrayItem'],
     newestBy: ['date'],
-    form: [{ date: 'text' }],
+    form: [{ date: 'text', 'qaList?': [{}], 'reflectionList?': [{}] }],
   }), // newest `date` first, one per date
   dailyReflectionSummaries: key<ReflectionSummary[]>({
     migrated: 44,
@@ -403,9 +402,26 @@ export const STORE_KEYS = {
     parts: { by: ['date'] },
   }), // the last one counts
   // life/focus
-  pomodoroHistory: key<PomodoroRound[]>({ synced: [14, 'records'], newestBy: ['endedAt'], form: [{}] }), // newest first, at most 200
+  pomodoroHistory: key<PomodoroRound[]>({
+    synced: [14, 'records'],
+    newestBy: ['endedAt'],
+    form: [{ minutes: 'number', endedAt: 'number' }],
+  }), // newest first, at most 200
   // companion/pet
-  petState: key<PetState>({ migrated: 77, exported: 66, form: {} }),
+  petState: key<PetState>({
+    migrated: 77,
+    exported: 66,
+    form: {
+      'states?': {},
+      'dailyInteractions?': { '*': {} },
+      'history?': [{ ts: 'text' }],
+      'dailyCoins?': {},
+      'name?': 'text',
+      'coinLog?': [{ t: 'number' }],
+      'activeDays?': ['text'],
+      'petDiaryRecentQuiet?': ['number'],
+    },
+  }),
   // companion/gacha
   petGacha: key<PetGacha>({ migrated: 78, exported: 68, form: {} }),
   // companion/engine

@@ -16,10 +16,7 @@ interface Lists {
   transactions: TransactionRecord;
 }
 
-export function listOf<Key extends keyof Lists>(key: Key): Lists[Key][] {
-  const stored: unknown = Store.load(key);
-  return Array.isArray(stored) ? stored : [];
-}
+export const listOf = <Key extends keyof Lists>(key: Key): Lists[Key][] => Store.load(key, []) as Lists[Key][];
 
 /** The list with these records changed. The phone's sync keeps the newer of two versions by their `updatedAt`. */
 export function changed<Key extends keyof Lists>(

@@ -219,10 +219,10 @@ test('three overdue tasks are an insight, as long as the tasks may be read', () 
 
 test('a broken record costs only its own section', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const data = { ...DATA, diaries: [{ id: 'diary_1', date: '2026-03-07' }], studyGoals: 'lwenc:v1:x' };
+  const data = { ...DATA, diaries: [{ id: 'diary_1', date: '2026-03-07' }] };
   const text = digest('在吗', AREAS, data);
   expect(text).toContain('【任务】');
-  expect(text).not.toMatch(/【近期日记】|【学习】/);
+  expect(text).not.toMatch(/【近期日记】/);
   expect(warn).toHaveBeenCalledOnce();
   warn.mockRestore();
 });
