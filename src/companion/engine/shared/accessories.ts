@@ -11,7 +11,9 @@ export interface Accessory {
   layer: 'back' | 'front';
   /** What the user's size and turn act about. */
   center?: (metrics: Metrics) => Point;
-  build: Feature;
+  /** It takes the user's size itself. */
+  sizesItself?: boolean;
+  build: (...drawing: [...Parameters<Feature>, size: number]) => string;
 }
 
 const beretAt = ({ crownY }: Metrics): Point => [126, crownY - 2];
@@ -87,7 +89,9 @@ const CROWN_BEADS: Point[] = [
 
 const crown: Feature = (metrics, { accent, ink }, rand) => {
   const wide = ([x, y]: Point): Point => [x * 0.42 * metrics.hatW, y];
-  const beads = CROWN_BEADS.map(wide).map(([x, y]) => dot(r2(x), r2(y), 3.2, ink));
+  // On a head as narrow as the rabbit's the outer beads would lie on its ears.
+  const worn = metrics.hatW < 60 ? CROWN_BEADS.slice(1, 2) : CROWN_BEADS;
+  const beads = worn.map(wide).map(([x, y]) => dot(r2(x), r2(y), 3.2, ink));
   const band = outlined(smoothClosed(jitter(CROWN.map(wide), rand, 1.6)), accent, ink, 3.6);
   return placed(crownAt(metrics), -7, band + beads.join(''));
 };
@@ -95,7 +99,8 @@ const crown: Feature = (metrics, { accent, ink }, rand) => {
 /** How far the feathers reach back towards the axis, so that the body hides their roots. */
 const WING_ROOT = -26;
 
-const wings: Feature = ({ hatW, handX, sideY }, { ink }, rand) => {
+/** They grow from their roots: about the body's middle they would fly off. */
+const wings: Accessory['build'] = ({ hatW, handX, sideY }, { ink }, rand, scale) => {
   const span = 0.8 * hatW;
   const feather = (side: number, size: number, i: number): string => {
     const dy = (i - 1) * 5;
@@ -106,7 +111,9 @@ const wings: Feature = ({ hatW, handX, sideY }, { ink }, rand) => {
       [side * 0.8 * span * size, 9 * size + dy],
       [side * WING_ROOT, 10 * size + dy],
     ];
-    return outlined(smoothClosed(jitter(points, rand, 1.5)), WHITE, ink, i === 0 ? 3 : 2.4);
+    const root = side * WING_ROOT;
+    const grown = points.map(([x, y]): Point => [root + scale * (x - root), scale * y]);
+    return outlined(smoothClosed(jitter(grown, rand, 1.5)), WHITE, ink, i === 0 ? 3 : 2.4);
   };
   return [-1, 1]
     .map((side) => {
@@ -189,7 +196,11 @@ export const ACCESSORIES: Record<AccessoryId, Accessory> = {
   bow: { id: 'bow', name: '蝴蝶结', layer: 'front', center: bowAt, build: bow },
   flower: { id: 'flower', name: '小花', layer: 'front', center: flowerAt, build: flower },
   crown: { id: 'crown', name: '小皇冠', layer: 'front', center: crownAt, build: crown },
-  wings: { id: 'wings', name: '天使翅膀', layer: 'back', center: ({ crownY }) => [120, crownY + 52], build: wings },
+  wings: {
+    ...{ id: 'wings', name: '天使翅膀', layer: 'back', sizesItself: true },
+    center: ({ crownY }) => [120, crownY + 52],
+    build: wings,
+  },
   speech: { id: 'speech', name: '对话气泡', layer: 'front', center: () => SPEECH_AT, build: speech },
   scarf: { id: 'scarf', name: '围巾', layer: 'front', center: scarfAt, build: scarf },
 };

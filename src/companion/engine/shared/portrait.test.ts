@@ -71,3 +71,16 @@ test('the gap moves the eyes and leaves the blush', () => {
   expect(apart.match(blush)).toEqual(near.match(blush));
   expect([...apart.matchAll(/data-cx="(.*?)"/g)].map(([, x]) => x)).toEqual(['-27', '27']);
 });
+
+test('wings of any size grow out of the body', () => {
+  /** How near the left wing comes to the animal's axis, at x = 120. */
+  const gap = (body: string, scale: number): number => {
+    const drawing = layer({ body, accessory: { id: 'wings', scale } }, 'acc-back');
+    const [, size, place, feathers] = drawing.match(
+      /scale\((.+?)\).*?translate\((\d+) \d+\) rotate\(14\)">(.*?)<\/g>/,
+    )!;
+    const across = [...feathers!.matchAll(/(-?[\d.]+) -?[\d.]+/g)].map(([, x]) => Number(x));
+    return Number(size) * (120 - Number(place) - Math.max(...across));
+  };
+  for (const body of bodyIds) expect(Math.abs(gap(body, 1.8) - gap(body, 1)), body).toBeLessThan(6);
+});

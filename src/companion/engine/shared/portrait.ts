@@ -97,14 +97,14 @@ type Layer = (spec: NormalSpec, options: FaceOptions) => string;
 const accessoryOn =
   (side: 'back' | 'front'): Layer =>
   (spec) => {
-    const { layer, center, build } = ACCESSORIES[spec.accessory];
+    const { layer, center, sizesItself, build } = ACCESSORIES[spec.accessory];
     if (layer !== side) return '';
     const sizes = metrics(spec.body);
     const [x, y] = center?.(sizes) ?? [120, 120];
     const { offsetX, offsetY, scale, rotate } = spec.accOpts;
     const turn = rotate === 0 ? '' : `rotate(${rotate}) `;
-    const transform = `translate(${x + offsetX} ${y + offsetY}) scale(${scale}) ${turn}translate(${-x} ${-y})`;
-    const drawing = build(sizes, paletteOf(spec), handOf(`${spec.accessory}:acc`));
+    const transform = `translate(${x + offsetX} ${y + offsetY}) scale(${sizesItself ? 1 : scale}) ${turn}translate(${-x} ${-y})`;
+    const drawing = build(sizes, paletteOf(spec), handOf(`${spec.accessory}:acc`), scale);
     return layerGroup(`acc-${side}`, layerGroup('acc-inner', drawing), transform);
   };
 
