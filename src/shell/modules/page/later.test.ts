@@ -12,13 +12,14 @@ declare module './modules' {
 }
 
 test('calls wait for their script, which comes once, after those that it needs and the data', async () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
   vi.stubGlobal('requestIdleCallback', (idle: () => void) => setTimeout(idle));
   const seen: string[] = [];
   const part = (name: string) => async () => void seen.push(name);
   publish('Atlas', { pages: 3 });
   registerLater({
     name: 'atlas',
-    after: ['paper'],
+    after: ['paper', 'missing'],
     entries: ['Atlas.open', 'Atlas.count', 'openAtlas'],
     async load() {
       await part('atlas')();
@@ -37,6 +38,7 @@ test('calls wait for their script, which comes once, after those that it needs a
   expect(seen).toEqual(['paper', 'atlas', 'page 2']);
   expect(modules.Atlas?.pages).toBe(3);
   await expect(modules.openAtlas?.()).rejects.toThrow('openAtlas has not come with atlas');
+  expect(warn).toHaveBeenCalledOnce();
   await bring('rare');
   expect(seen.at(-1)).toBe('rare');
 });

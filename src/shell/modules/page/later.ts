@@ -42,10 +42,11 @@ async function run({ name, load, after = [] }: LatePart): Promise<void> {
   await runStep(name, load);
 }
 
-/** Loads and runs a part of a feature that comes later, once. */
-export function bring(name: string): Promise<void> {
+/** Loads and runs a part of a feature that comes later, once. One of a missing feature keeps nobody waiting. */
+export async function bring(name: string): Promise<void> {
   const part = parts.get(name);
-  const known = running.get(name) ?? (part ? run(part) : Promise.resolve());
+  if (!part) return console.warn(`[App] 没有「${name}」这部分脚本`);
+  const known = running.get(name) ?? run(part);
   running.set(name, known);
   return known;
 }
