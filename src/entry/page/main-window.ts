@@ -18,12 +18,17 @@ import { registerCompanion } from '../../companion/engine/page/register';
 import '../../shell/ui/page/typewriter';
 import { registerGacha } from '../../companion/gacha/page/register';
 import { registerPet } from '../../companion/pet/page/register';
+import { registerHome } from '../../desk/home/page/register';
+import { registerSearch } from '../../desk/search/page/register';
 import { registerWeather } from '../../desk/weather/page/register';
 import { registerAccounting } from '../../life/accounting/page/register';
 import { registerBody } from '../../life/body/page/register';
+import { registerCalendar } from '../../life/calendar/page/register';
 import { registerFocus } from '../../life/focus/page/register';
 import { registerGrowth } from '../../life/growth/page/register';
+import { registerHoroscope } from '../../life/horoscope/page/register';
 import { registerKnowledge } from '../../life/knowledge/page/register';
+import { registerLifeDesign } from '../../life/life-design/page/register';
 import { registerMedia } from '../../life/media/page/register';
 import { registerMemo } from '../../life/memo/page/register';
 import { registerStickyNotes } from '../../life/sticky-notes/page/register';
@@ -52,14 +57,19 @@ const FEATURES: readonly PageFeature[] = [
   { name: 'Agent', register: registerWorkbench },
   { name: '安全中心', register: registerSecurity },
   { name: '记忆', register: registerMemory },
+  { name: '首页', register: registerHome },
   { name: '天气', register: registerWeather },
+  { name: '搜索', register: registerSearch },
   { name: '数据管理', register: registerDataTransfer },
   { name: '设置', register: registerSettings },
   { name: '更新提示', register: registerUpdatePrompts },
   { name: '记账', register: registerAccounting },
   { name: '规划', register: registerStudy },
   { name: '身体数据', register: registerBody },
+  { name: '日历', register: registerCalendar },
+  { name: '星座', register: registerHoroscope },
   { name: '知识库', register: registerKnowledge },
+  { name: '人生设计', register: registerLifeDesign },
   { name: '养成', register: registerPet },
 ];
 

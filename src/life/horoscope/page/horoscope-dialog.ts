@@ -1,0 +1,2 @@
+/** Publishes the entries that `register.ts` lists for it. */
+export function registerHoroscopeDialog(): void {}
