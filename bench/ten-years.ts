@@ -28,6 +28,7 @@ const SAVES = {
   记一笔账: () => window.addTransaction?.('expense', '餐饮', 10, '2025-06-03'),
   写一张便利贴: () => window.addStickyNote?.(`标题 ${Math.random()}`, '内容', 'pink'),
   删除一个任务: () => window.deleteTask?.(window.getTasks!()[0]!.id),
+  自动备份: () => window.lorwen.ipc.invoke('save-backup-file'),
 };
 for (const [name, act] of Object.entries(SAVES)) {
   const stops = { page: [] as number[], main: [] as number[] };
