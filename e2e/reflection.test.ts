@@ -9,6 +9,7 @@ test('a reflection is opened and completed with points, beside one that this dev
   await page.evaluate(() => window.Router?.navigateTo('memo', 'reflection'));
   const card = page.locator('.reflection-card');
   expect(await card.textContent()).toContain('<b>还好</b>');
+  await page.waitForSelector('text=有 1 篇每日一省是在别的电脑或账户上加密的');
   await card.press('Enter');
 
   await page.click('#reflection-add-good');

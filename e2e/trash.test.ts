@@ -37,6 +37,7 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
   await expect.poll(() => rows.count()).toBe(1);
   await page.waitForSelector('#confirm-modal', { state: 'hidden' });
   expect(await page.isVisible('#trash-modal')).toBe(true);
+  await page.keyboard.press('Control+z'); // Under an open dialog nobody would see what comes back.
   await page.keyboard.press('Escape');
   await page.waitForSelector('#trash-modal', { state: 'hidden' });
 
@@ -73,6 +74,13 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
   await deleteAndRestore();
   await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });
   expect(await page.evaluate(() => window.PomodoroTimer?.isUnderway())).toBe(true);
+  await page.evaluate(() => {
+    window.PomodoroTimer?.stop(false);
+    location.hash = 'memo/task';
+  });
+  await page.fill('#task-text', '写到一半');
+  await deleteAndRestore();
+  await page.waitForSelector('#task-list >> text=浇花');
   expect(await page.evaluate(() => 'isSamePage' in window)).toBe(true);
   expect(app.errors).toEqual([]);
   await app.remove();

@@ -3,6 +3,7 @@ import { publish } from '../../modules/page/modules';
 import { registerSettingsCards } from '../../settings/page/cards';
 import { onNewDay } from '../../ui/page/new-day';
 import { automaticBackup, manualBackup, renderBackupList } from './backups';
+import { showSealedNotes } from './sealed-notes';
 import { clearAllData, exportData, importChosenFile, importData } from './transfer';
 
 /** The start is over by then. */
@@ -25,6 +26,7 @@ export function registerDataTransfer(): void {
   });
   onClick('backup-now', manualBackup);
   document.addEventListener('store-ready', () => {
+    showSealedNotes();
     setTimeout(automaticBackup, FIRST_BACKUP_MS);
     onNewDay(automaticBackup);
   });

@@ -59,7 +59,7 @@ function renderTrashList(keep = true): void {
   list ??= new LongList(byId('trash-modal-list')!, { key: ({ id }) => id, draw: row, empty });
   list.show(filter ? all.filter(({ type }) => type === filter) : all, keep);
   // What can't be decrypted here is not shown, but can be cleared.
-  byId('trash-clear-all', HTMLButtonElement)!.disabled = all.length === 0 && Store.countSealed('trash') === 0;
+  byId('trash-clear-all', HTMLButtonElement)!.disabled = all.length === 0 && byId('trash-sealed')!.hidden === true;
 }
 
 async function restore(id: string): Promise<void> {
@@ -81,7 +81,10 @@ async function clear(): Promise<void> {
   if (!(await showConfirm('确定要清空回收站吗？所有项将被彻底删除', '清空回收站'))) return;
   const { kept } = keeping(clearAllTrash);
   show('');
-  if (await kept) showToast('回收站已清空', 'info');
+  if (!(await kept)) return;
+  byId('trash-sealed')!.hidden = true;
+  renderTrashList();
+  showToast('回收站已清空', 'info');
 }
 
 function show(type: string): void {

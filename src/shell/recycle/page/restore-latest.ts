@@ -6,9 +6,13 @@ import { isUnderway } from '../../ui/page/underway';
 import { getTrash, restoreFromTrash } from './trash';
 import { trashType } from './types';
 
-/** Reloading would cut off a running agent task, or what features name. */
+const holdsText = (field: HTMLInputElement | HTMLTextAreaElement): boolean =>
+  !!field.value.trim() && field.checkVisibility();
+
+/** Reloading would cut off a running agent task, or what features name, and lose what stands in a form. */
 async function isBusy(): Promise<boolean> {
-  if (isUnderway()) return true;
+  const fields = document.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>('input[type="text"], textarea');
+  if (isUnderway() || [...fields].some(holdsText)) return true;
   try {
     return (await bridge?.ipc.invoke('agent-is-running'))?.running ?? false;
   } catch {

@@ -4,6 +4,8 @@ import { watchTyping } from './unsaved-text';
 
 export const openDialogs = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.modal.show')];
 
+export const isAnythingOpen = (): boolean => openDialogs().length > 0 || topPopup() !== undefined;
+
 export function dismissAll(reason: CloseReason = 'page'): void {
   for (const dialog of openDialogs()) dismiss(dialog, reason);
 }

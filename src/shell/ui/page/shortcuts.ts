@@ -1,7 +1,7 @@
 import { byId } from '../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
 import { modules } from '../../modules/page/modules';
-import { closeTopLayer, dismissAll } from './outside';
+import { closeTopLayer, dismissAll, isAnythingOpen } from './outside';
 import { askPage, factOf, pageExists, parseHash, type Route, tellPage } from './pages';
 import { Router } from './router';
 
@@ -44,7 +44,8 @@ function deleteFocused(): void {
 /** With Shift, redo. */
 function undo({ shiftKey, repeat }: KeyboardEvent): void {
   if (askPage((part) => part.undo?.(shiftKey))) return;
-  if (!repeat) modules.restoreLatestFromTrash?.();
+  // In an open dialog the user means what is typed there.
+  if (!repeat && !isAnythingOpen()) modules.restoreLatestFromTrash?.();
 }
 
 export interface Shortcut {
