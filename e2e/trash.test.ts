@@ -1,4 +1,8 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { expect, test } from 'vitest';
+import { apiConfigOf } from './harness/agent-run';
 import { startApp } from './harness/app';
 
 const entry = (id: number, type: string, item: object, label: string) => {
@@ -65,11 +69,20 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
   await page.evaluate(() => {
     window.ChatInternals!._aiStreaming = false;
   });
-  let running = true;
-  app.main.bridge.handle('agent-is-running', () => ({ running, tasks: [] }));
+  const model = createServer(() => {}).listen(0, '127.0.0.1');
+  await once(model, 'listening');
+  const url = `http://127.0.0.1:${(model.address() as AddressInfo).port}`;
+  await page.evaluate((request) => void window.lorwen.ipc.invoke('agent-run', request as never), {
+    startMessageId: 'msg_1',
+    prompt: '慢慢想',
+    workDir: app.userData,
+    apiConfig: apiConfigOf({ url } as never),
+  });
   await deleteAndRestore();
   await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });
-  running = false;
+  await page.evaluate(() => window.lorwen.ipc.invoke('agent-cancel', { taskId: 'msg_1' } as never));
+  model.close();
+  model.closeAllConnections();
   await page.evaluate(() => window.PomodoroTimer?.start(25));
   await deleteAndRestore();
   await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });
