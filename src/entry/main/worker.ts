@@ -2,6 +2,12 @@ import { checkAudit, exportAudit, planRebuild, searchAudit } from '../../agent/s
 import { findPatterns } from '../../agent/security/main/sensitive/patterns';
 import { parseArchiveFile, readArchiveHeads } from '../../agent/tasks/main/archive-jobs';
 import { collectDiagnostics } from '../../agent/tasks/main/diagnostics/collect';
+import { planEdit } from '../../agent/tools/files/main/edit';
+import { listFolder } from '../../agent/tools/files/main/file-list-tool';
+import { searchFiles } from '../../agent/tools/files/main/file-search-tool';
+import { globFiles } from '../../agent/tools/files/main/glob-tool';
+import { grep, grepFiles } from '../../agent/tools/files/main/grep';
+import { officeText } from '../../agent/tools/files/main/office-text';
 import { type Job, serveJobs } from '../../base/process/main/job-server';
 
 /** What `runJob` runs beside the main process, by the names that it is asked for. */
@@ -13,6 +19,13 @@ const JOBS: Record<string, Job> = {
   'audit-rebuild': planRebuild,
   'audit-search': searchAudit,
   diagnostics: collectDiagnostics,
+  'file-edit': planEdit,
+  'file-search': searchFiles,
+  glob: globFiles,
+  grep,
+  'grep-files': grepFiles,
+  'list-folder': listFolder,
+  'office-text': officeText,
   'sensitive-patterns': findPatterns,
 };
 

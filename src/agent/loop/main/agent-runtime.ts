@@ -218,6 +218,7 @@ export class AgentRuntime implements PublicRuntime {
       abortSignal: ending.signal,
       clock,
       fetch: this.fetch,
+      trash: (path) => context.host.system.trash(path),
       toolRegistry: options.toolRegistry as ToolRegistry,
       subAgentPool: options.subAgentPool,
       mcpManager: options.mcpManager,

@@ -1,7 +1,7 @@
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import type { RuleCategory } from '../../../shell/bridge/shared/types';
-import { PathGuard } from '../../security/main/path-guard';
+import { type PathCheck, PathGuard } from '../../security/main/path-guard';
 import type { RuleEngine, RuleVerdict } from '../../security/main/rules/rule-engine';
 import { CommandDecisionCache } from '../../security/shared/command-decision-cache';
 import { type FileOperation, pathsOfCommand } from '../../security/shared/command-paths';
@@ -52,13 +52,17 @@ export class Judge {
   }
 
   private refusalOfPath({ path, operation: op }: TargetPath): Refusal | null {
-    const check = this.guard.check(path, op);
+    const check = this.checkTarget(path, op);
     if (check.allowed) return null;
     const { level, reason, suggestion } = check;
     return {
       reason: `[PathGuard] 拒绝${OP_LABELS[op]}「${path}」：${reason}。建议：${suggestion}`,
       audit: { category: 'file', eventType: 'file.pathguard-denied', detail: { path, op, level, reason } },
     };
+  }
+
+  private checkTarget(path: string, operation: FileOperation): PathCheck {
+    return operation === 'delete' ? this.guard.checkEntry(path, operation) : this.guard.check(path, operation);
   }
 
   private pathsOfCommand(command: string, platform: string): TargetPath[] {
@@ -76,7 +80,7 @@ export class Judge {
       command: () => this.commandRule(target),
       network: () => rules.evaluateNetwork(target),
       file: () => {
-        const { level } = this.guard.getAccessLevel(target);
+        const { level } = this.checkTarget(target, operation);
         return rules.evaluateFile(target, operation, homeDir ? { level, homeDir } : { level });
       },
     }[category]();

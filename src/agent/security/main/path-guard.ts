@@ -88,7 +88,19 @@ export class PathGuard {
   }
 
   check(rawPath: unknown, op: FileOperation): PathCheck {
-    const { level, canonicalPath } = this.getAccessLevel(rawPath);
+    return this.decide(rawPath, this.resolveReal(rawPath), op);
+  }
+
+  /** Judges a link itself, not what it names: for what is deleted or moved. */
+  checkEntry(rawPath: string, op: FileOperation): PathCheck {
+    const { resolve, dirname, basename, join } = this.path;
+    const path = resolve(rawPath);
+    const folder = this.resolveReal(dirname(path));
+    return this.decide(rawPath, folder && join(folder, basename(path)), op);
+  }
+
+  private decide(rawPath: unknown, canonicalPath: string | null, op: FileOperation): PathCheck {
+    const level = canonicalPath === null ? 'blocked' : this.levelOf(canonicalPath);
     if (canonicalPath === null) {
       this.report({ path: String(rawPath), level, op, allowed: false, reason: 'unresolvable-path' });
       return { allowed: false, level, canonicalPath, ...denialOf(op, 'unresolvable-path') };
@@ -103,9 +115,16 @@ export class PathGuard {
 
   /** The real path, for the caller's work on the file. Throws what the model reads when the guard refuses. */
   assert(rawPath: string, op: FileOperation): string {
-    const check = this.check(rawPath, op);
-    if (check.allowed) return check.canonicalPath;
-    throw new Error(`[PathGuard] 拒绝${OP_LABELS[op] ?? op}「${rawPath}」：${check.reason}。建议：${check.suggestion}`);
+    return allowedPath(rawPath, op, this.check(rawPath, op));
+  }
+
+  assertEntry(rawPath: string, op: FileOperation): string {
+    return allowedPath(rawPath, op, this.checkEntry(rawPath, op));
+  }
+
+  /** Whether a walk passes over what it finds in a folder that isn't blocked itself. `path` is real. */
+  isBlockedEntry(path: string, isFolder: boolean): boolean {
+    return (isFolder || /^(?:\.env|storage\.key)/i.test(this.path.basename(path))) && this.blockedReason(path) !== null;
   }
 
   /** Checks the paths in a command as it was sent, and gives the first that is refused. */
@@ -198,6 +217,11 @@ export class PathGuard {
       .map((folder) => this.path.resolve(folder!));
     return [...new Set(absolute.flatMap((folder) => [this.resolveReal(folder) ?? folder, folder]))];
   }
+}
+
+function allowedPath(rawPath: string, op: FileOperation, check: PathCheck): string {
+  if (check.allowed) return check.canonicalPath;
+  throw new Error(`[PathGuard] 拒绝${OP_LABELS[op] ?? op}「${rawPath}」：${check.reason}。建议：${check.suggestion}`);
 }
 
 function windowsBlockedDirs(env: NodeJS.ProcessEnv): (string | undefined)[] {

@@ -1,5 +1,21 @@
+import { FileEditTool } from '../../tools/files/main/file-edit-tool';
+import { FileListTool } from '../../tools/files/main/file-list-tool';
+import { FileReadTool } from '../../tools/files/main/file-read-tool';
+import { FileSearchTool } from '../../tools/files/main/file-search-tool';
+import { FileWriteTool } from '../../tools/files/main/file-write-tool';
+import { GlobTool } from '../../tools/files/main/glob-tool';
+import { GrepTool } from '../../tools/files/main/grep-tool';
 import type { Tool } from '../../tools/main/tool';
 import { BashTool } from '../../tools/shell/main/bash-tool';
 
 /** The tools of a task that the user started, in the order in which the model sees them. */
-export const TASK_TOOLS: readonly (new () => Tool)[] = [BashTool];
+export const TASK_TOOLS: readonly (new () => Tool)[] = [
+  FileReadTool,
+  FileWriteTool,
+  FileListTool,
+  FileSearchTool,
+  BashTool,
+  FileEditTool,
+  GlobTool,
+  GrepTool,
+];

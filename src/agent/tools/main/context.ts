@@ -25,6 +25,8 @@ export interface ToolContext {
   readonly abortSignal: AbortSignal;
   /** Asks models and other known servers, through the user's proxy. */
   readonly fetch: typeof fetch;
+  /** Puts a file or folder into the system's trash; rejects with `NoTrashError` where there is none. */
+  readonly trash: (path: string) => Promise<void>;
   /** For time limits of the task's work: it stands still while the user is asked. */
   readonly clock: TaskClock;
   readonly toolRegistry: ToolRegistry;

@@ -1,7 +1,6 @@
 import { lstat, readdir } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
-import { trimmed } from '../../../base/data/shared/text';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import type { FileOperation } from '../../security/shared/command-paths';
 import { getToolMeta } from '../shared/tool-meta';
@@ -24,9 +23,8 @@ const PATH_NAMES = ['path', 'file_path', 'filePath', 'dir_path', 'directory'];
  */
 export async function targetPaths(tool: string, args: JsonRecord, context: ToolContext): Promise<TargetPath[]> {
   const known = context.toolRegistry.get(tool);
-  const named = known?.targets
-    ? await known.targets(known.coerceArgs(args), context)
-    : namedTargets(tool, args, context.workDir);
+  const given = known?.coerceArgs(args) ?? args;
+  const named = known?.targets ? await known.targets(given, context) : namedTargets(tool, given, context.workDir);
   const real = named.map(realTarget);
   const gone = real.find((target) => target.operation === 'delete' && !target.withFolder);
   if (!gone) return real;
@@ -44,8 +42,8 @@ export async function targetPaths(tool: string, args: JsonRecord, context: ToolC
 /** What the arguments name, without a look at the disk. */
 export function namedTargets(tool: string, args: JsonRecord, workDir: string): TargetPath[] {
   const target = (name: string, operation: FileOperation): TargetPath[] => {
-    const path = trimmed(args[name]);
-    return path ? [{ path: resolve(workDir, path), operation }] : [];
+    const path = args[name];
+    return typeof path === 'string' && path ? [{ path: resolve(workDir, path), operation }] : [];
   };
   const category = getToolMeta(tool)?.category ?? '';
   if (!['read', 'write', 'delete'].includes(category)) return [];

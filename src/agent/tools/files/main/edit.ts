@@ -1,0 +1,82 @@
+import { readFileSync } from 'node:fs';
+import { findEditMatch } from '../shared/edit-matchers';
+import { looksForeign, withoutMark } from '../shared/encoding';
+import { fitReplacement } from '../shared/replacement';
+import { decodeLossless, encodeLossless, keepStrays, shownText } from './lossless-text';
+
+const MAX_QUOTED = 200; // characters
+
+export interface EditRequest {
+  path: string;
+  oldString: string;
+  newString: string;
+  replaceAll: boolean;
+}
+
+export interface Edit {
+  /** The whole new file. */
+  bytes: Uint8Array;
+  oldString: string;
+  newString: string;
+  replacements: number;
+  changes: number;
+  matchStrategy: string;
+}
+
+const toLf = (text: string): string => text.replaceAll('\r\n', '\n');
+
+/** A job: works an edit out without writing it. Throws what the model reads. */
+export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
+  const decoded = decodeLossless(readFileSync(path));
+  if (!decoded || looksForeign(shownText(decoded)))
+    throw new Error('文件可能是非 UTF-8 编码（如 GBK），编辑会破坏内容，已拒绝执行。请先将文件转换为 UTF-8 编码后重试');
+  const { text, strays } = decoded;
+  const inFile = toLf(withoutMark(text));
+  const shown = shownText({ text: inFile, strays });
+  const [oldString, newString] = [toLf(request.oldString), toLf(request.newString)];
+  const notFound = (): Error => {
+    const more = request.oldString.length > MAX_QUOTED ? '...' : '';
+    return new Error(`未找到要替换的文本:\n${request.oldString.slice(0, MAX_QUOTED)}${more}`);
+  };
+
+  const match = findEditMatch({ content: shown, search: oldString, replaceAll });
+  if (match.status === 'not_found') throw notFound();
+  if (match.status === 'ambiguous')
+    throw new Error(
+      `宽松匹配（${match.strategy}）找到 ${match.candidateCount} 处不同候选，存在歧义。请复制文件原文（含前后行上下文）使匹配唯一。`,
+    );
+  const { actualString, strategy } = match;
+  const pieces = shown.split(actualString);
+  const replacements = pieces.length - 1;
+  if (replacements > 1 && !replaceAll)
+    throw new Error(
+      `找到 ${replacements} 处匹配，但 replace_all=false。请设置 replace_all=true 替换全部，或提供更多上下文使匹配唯一。`,
+    );
+  const fitting = fitReplacement(match, oldString, newString);
+  if (fitting === null) throw notFound();
+
+  let at = 0;
+  const parts = pieces.map((piece, i) => {
+    const kept = inFile.slice(at, at + piece.length);
+    at += piece.length + actualString.length;
+    if (i === replacements) return kept;
+    const replaced = keepStrays(fitting, actualString, inFile.slice(at - actualString.length, at));
+    if (replaced === null) throw notFound();
+    return kept + replaced;
+  });
+  const edited = parts.join('');
+  const ended = text.includes('\r\n') ? edited.replaceAll('\n', '\r\n') : edited;
+  return {
+    bytes: encodeLossless({ text: (text.startsWith('\uFEFF') ? '\uFEFF' : '') + ended, strays }),
+    ...{ oldString: actualString, newString: fitting, replacements, matchStrategy: strategy },
+    changes: countChanges(inFile, edited),
+  };
+}
+
+/** Lines that differ place by place: one removed and one added for each pair. */
+function countChanges(before: string, after: string): number {
+  const [old, now] = [before.split('\n'), after.split('\n')];
+  const shared = Math.min(old.length, now.length);
+  const differing = old.slice(0, shared).filter((line, i) => line !== now[i]).length;
+  return differing * 2 + Math.max(old.length, now.length) - shared;
+}

@@ -1,0 +1,84 @@
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { workspace } from '../../../../../e2e/harness/tool-run';
+import { listBackups } from '../../main/file-backups';
+import { FileEditTool } from './file-edit-tool';
+
+const tool = new FileEditTool();
+
+async function edit(before: string | Uint8Array, old_string: string, new_string: string, more: object = {}) {
+  const { call, path } = workspace({ 'a.txt': before });
+  const result = await call(tool, { file_path: 'a.txt', old_string, new_string, ...more });
+  return { ...result, after: readFileSync(path('a.txt')) };
+}
+
+test.each<[string, before: string, old: string, now: string, after: string]>([
+  ['an exact text, dollars included', 'a b', 'b', "$& $'", "a $& $'"],
+  ['CR LF and a byte-order mark', '\uFEFFone\r\ntwo\r\n', 'one\n', '1\n1\n', '\uFEFF1\r\n1\r\ntwo\r\n'],
+  ['CR LF in the search of an LF file', 'one\ntwo\n', 'one\r\ntwo\r\n', 'one\r\n2\r\n', 'one\n2\n'],
+  ['a last line without its break', 'one\n two', 'two\n', '2\n', 'one\n 2'],
+  ['curly quotes', 'say(“hi”) it’s', `say("hi") it's`, `say("ho") don't`, 'say(“ho”) don’t'],
+  ['straight quotes for curly ones', `'hi'`, '‘hi’', '‘ho’', `'ho'`],
+  ['line numbers', 'foo\nbar\n', '12: foo\n13\tbar', '12: foo\n13: baz\n14: end', 'foo\nbaz\nend\n'],
+  [
+    'a missing indentation',
+    'if\n    a();\n    b();\n',
+    'a();\nb(); ',
+    'a();\nif (b)\n  c();',
+    'if\n    a();\n    if (b)\n      c();\n',
+  ],
+  ['blanks for a tab', '\ta;\n', '  a;', '  b;', '\tb;\n'],
+  ['written-out line breaks', 'a\n\tb', 'a\\n\\tb', 'a\\n\\tc', 'a\n\tc'],
+  ['escapes beside real line breaks', 'a\nb', 'a\\nb', 'a\nprint("\\n")', 'a\nprint("\\n")'],
+  ['written-out characters', 'café', 'caf\\u00e9', 'caf\\u00e9s', 'cafés'],
+  [
+    'a line that has changed meanwhile',
+    'begin\n  const limit = 1200;\n  old\nend\n',
+    'begin\n  const limit = 1000;\n  old\nend',
+    'begin\n  const limit = 1000;\n  new\nend',
+    'begin\n  const limit = 1200;\n  new\nend\n',
+  ],
+])('edits with %s', async (_, before, old, now, after) => {
+  expect((await edit(before, old, now)).after.toString()).toBe(after);
+});
+
+test.each<[string, before: string | Uint8Array, old: string, now: string, error: string, more?: object]>([
+  ['a text found twice', 'a a', 'a', 'b', '找到 2 处匹配，但 replace_all=false。'],
+  ['two that differ', '  a\n    a', ' a ', 'b', '宽松匹配（line_trimmed）找到 2 处不同候选'],
+  ['indentation that differs from line to line', 'a\n    b', ' a\n b', ' a\n c', '未找到要替换的文本:\n a\n b'],
+  ['a replaced line with other words', 'x\nlimit = 1200;\nz', 'x\nlimit = 1000;\nz', 'x\nz', '未找到'],
+  ['blanks', 'a\n\nb', '  ', 'x', '未找到'],
+  ['blanks in disguise', 'a\n\nb', '\\n', 'x', '未找到', { replace_all: true }],
+  ['a loose match everywhere', '  a', 'a ', 'x', '未找到', { replace_all: true }],
+  ['another encoding', Buffer.from('c4e3bac3cac0bde7', 'hex'), 'a', 'b', '文件可能是非 UTF-8 编码'],
+  ['a new file over one with text', 'a', '', 'b', '无法创建新文件：文件已存在且非空'],
+])('refuses %s and leaves the file alone', async (_, before, old, now, error, more) => {
+  const result = await edit(before, old, now, more);
+  expect(result.error).toContain(error);
+  expect(result.after).toEqual(Buffer.from(before));
+});
+
+test('stray bytes stay as they were, also in a line that changes', async () => {
+  const before = Buffer.concat([
+    Buffer.from(`${'x'.repeat(200)}💀 a`),
+    Buffer.from([0xe4, 0xbd]),
+    Buffer.from(' b '),
+    Buffer.from([0xff, 0x0a]),
+  ]);
+  const { success, after } = await edit(before, 'a\uFFFD b', 'new a\uFFFD b2');
+  expect(success).toBe(true);
+  expect(after.toString('latin1')).toBe(before.toString('latin1').replace(' a', ' new a').replace(' b ', ' b2 '));
+});
+
+test('creates a file, and says what it replaced; the old file lies in the backups', async () => {
+  const { data, path, appDataDir } = workspace({ 'b.txt': 'a a' });
+  expect(await data(tool, { file_path: 'a.txt', old_string: '', new_string: 'a' })).toEqual({
+    ...{ filePath: 'a.txt', oldString: '', newString: 'a', replaceAll: false, message: '已创建新文件' },
+  });
+  const args = { file_path: 'b.txt', old_string: 'a', new_string: 'b\nb', replace_all: true };
+  expect(await data(tool, args)).toEqual({
+    ...{ filePath: 'b.txt', oldString: 'a', newString: 'b\nb', replaceAll: true, replacements: 2, changes: 4 },
+    ...{ matchStrategy: 'exact', message: '已替换 2 处' },
+  });
+  expect(listBackups(appDataDir)).toMatchObject([{ task: 'talk', originalPath: path('b.txt') }]);
+});

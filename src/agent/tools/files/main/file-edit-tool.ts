@@ -1,0 +1,56 @@
+import { existsSync } from 'node:fs';
+import { readFile, writeFile } from 'node:fs/promises';
+import type { JsonRecord } from '../../../../base/data/shared/objects';
+import type { ToolContext } from '../../main/context';
+import { Tool } from '../../main/tool';
+import type { Edit, EditRequest } from './edit';
+import { backUp, guardedPath, readBeside } from './work';
+
+export class FileEditTool extends Tool {
+  constructor() {
+    super({
+      name: 'file_edit',
+      description:
+        'Precise file editing via search-and-replace. Supports exact matching, replace-all, and quote normalization. Use for single-file precise edits, use search_replace for cross-file bulk edits.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          file_path: { type: 'string', description: 'File path (relative to workspace)' },
+          old_string: {
+            type: 'string',
+            description:
+              'Original text to replace (exact match, including indentation and line breaks). Must be unique in the file unless replace_all=true',
+          },
+          new_string: { type: 'string', description: 'New text to replace with' },
+          replace_all: {
+            type: 'boolean',
+            description:
+              'Replace all matches or just the first one. Default false (replaces first match only, requires unique match)',
+          },
+        },
+        required: ['file_path', 'old_string', 'new_string'],
+      },
+      implementation: editFile,
+    });
+  }
+}
+
+async function editFile(args: JsonRecord, context: ToolContext): Promise<object> {
+  const filePath = String(args.file_path);
+  const [oldString, newString] = [String(args.old_string), String(args.new_string)];
+  const replaceAll = args.replace_all === true;
+  const path = guardedPath(context, filePath, 'write');
+  const exists = existsSync(path);
+  if (exists) backUp(path, context);
+  if (oldString === '') {
+    if (exists && (await readFile(path, 'utf8')).trim() !== '') throw new Error('无法创建新文件：文件已存在且非空');
+    await writeFile(path, newString);
+    return { filePath, oldString, newString, replaceAll: false, message: '已创建新文件' };
+  }
+  if (!exists) throw new Error(`文件不存在: ${filePath}`);
+  const request: EditRequest = { path, oldString, newString, replaceAll };
+  const { bytes, ...edit } = await readBeside<Edit>('file-edit', request, context);
+  await writeFile(path, bytes);
+  const tolerance = edit.matchStrategy === 'exact' ? '' : `（经 ${edit.matchStrategy} 容错匹配）`;
+  return { filePath, replaceAll, ...edit, message: `已替换 ${edit.replacements} 处${tolerance}` };
+}

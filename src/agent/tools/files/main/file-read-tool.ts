@@ -1,0 +1,75 @@
+import { type FileHandle, open, stat } from 'node:fs/promises';
+import { extname } from 'node:path';
+import { errorMessage } from '../../../../base/data/shared/objects';
+import type { ToolContext } from '../../main/context';
+import { Tool } from '../../main/tool';
+import { looksForeign, withoutMark } from '../shared/encoding';
+import { extract, isSupported } from './office-extract';
+import { guardedPath } from './work';
+
+const MB = 1024 * 1024;
+const MAX_BYTES = 10 * MB;
+const PROBE_BYTES = 512;
+const FOREIGN =
+  ' ⚠️ 此文件可能是非 UTF-8 编码（如 GBK），内容为乱码，**编辑写回会永久破坏原始内容**，请建议用户先转换为 UTF-8';
+
+export class FileReadTool extends Tool {
+  constructor() {
+    super({
+      name: 'file_read',
+      description: 'Read the contents of a file in the workspace. Supports plain text files, .docx, .xlsx, and .pdf.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          file_path: {
+            type: 'string',
+            description: 'File path relative to the workspace root, e.g. src/index.html or report.pdf',
+          },
+        },
+        required: ['file_path'],
+      },
+      implementation: ({ file_path }, context) => readDocument(String(file_path), context),
+    });
+  }
+}
+
+async function readDocument(file_path: string, context: ToolContext): Promise<object> {
+  const path = guardedPath(context, file_path, 'read');
+  const stats = await stat(path).catch((error: NodeJS.ErrnoException) => {
+    throw error.code === 'ENOENT' ? new Error(`File not found: ${file_path}`) : error;
+  });
+  const { size } = stats;
+  if (!stats.isFile()) throw new Error(`Not a file: ${file_path}`);
+  if (size > MAX_BYTES)
+    throw new Error(
+      `File too large: ${Math.round(size / MB)}MB exceeds 10MB limit. Consider using file_search or grep to find specific content.`,
+    );
+  if (size > MB) console.warn(`[FileReadTool] 警告：文件较大 (${Math.round(size / 1024)}KB)，读取可能较慢`);
+  if (isSupported(extname(file_path))) return readOffice(file_path, path, context);
+
+  const file = await open(path);
+  try {
+    if (await isBinary(file))
+      throw new Error(`二进制文件: ${file_path} 不能作为文本读取。请用 file_stat 查看文件元信息`);
+    const content = withoutMark(await file.readFile('utf8'));
+    const message = `Successfully read ${file_path} (${size} bytes)${looksForeign(content) ? FOREIGN : ''}`;
+    return { file_path, content, size, message };
+  } finally {
+    await file.close();
+  }
+}
+
+async function isBinary(file: FileHandle): Promise<boolean> {
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(PROBE_BYTES), 0, PROBE_BYTES, 0);
+  return buffer.subarray(0, bytesRead).includes(0);
+}
+
+async function readOffice(file_path: string, path: string, { abortSignal }: ToolContext): Promise<object> {
+  const document = await extract(path, extname(file_path), abortSignal).catch((error) => {
+    throw new Error(`无法解析 ${file_path}：${errorMessage(error)}。文件可能已损坏或格式不受支持`);
+  });
+  const { content, truncated, bytes, format } = document;
+  const note = truncated ? ` ⚠️ 抽取内容超 50K 字符已截断（原文 ${bytes} 字节），仅显示前 ${content.length} 字符` : '';
+  const message = `成功读取 ${file_path}（${format.toUpperCase()}，${bytes} 字节）${note}`;
+  return { file_path, content, size: bytes, format, truncated, message };
+}

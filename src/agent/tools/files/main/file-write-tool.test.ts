@@ -1,0 +1,34 @@
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { workspace } from '../../../../../e2e/harness/tool-run';
+import { listBackups } from '../../main/file-backups';
+import { FileWriteTool } from './file-write-tool';
+
+const tool = new FileWriteTool();
+
+test('writes a file with its folders, then over it, and keeps the old one in the backups', async () => {
+  const { data, path, appDataDir } = workspace();
+  expect(await data(tool, { file_path: 'a/b/c.txt', content: '' })).toMatchObject({ size: 0, action: 'created' });
+  expect(await data(tool, { path: 'a/b/c.txt', content: '日记本' })).toEqual({
+    ...{ file_path: 'a/b/c.txt', size: 9, action: 'overwritten' },
+    message: 'Successfully overwritten a/b/c.txt (9 bytes)',
+  });
+  expect(readFileSync(path('a/b/c.txt'), 'utf8')).toBe('日记本');
+  expect(listBackups(appDataDir)).toHaveLength(1);
+});
+
+test('refuses what is missing, too long or out of bounds, and core files that the user has not allowed', async () => {
+  const { call, context, root } = workspace();
+  const errorOf = async (args: Record<string, unknown>) => (await call(tool, args)).error;
+  expect(await errorOf({ content: 'a' })).toBe('缺少文件路径参数。收到的参数: ["content"]');
+  expect(await errorOf({ path: 'a' })).toBe('缺少文件内容参数。收到的参数: ["path"]');
+  const content = 'a'.repeat(5 * 1024 * 1024);
+  expect(await errorOf({ path: 'a', content })).toBeNull();
+  expect(await errorOf({ path: 'a', content: `${content}a` })).toMatch(/^Content too large: 5MB exceeds 5MB limit\./);
+  expect(await errorOf({ path: `${root}/a`, content: '' })).toContain('拒绝写入');
+  expect(await errorOf({ path: 'Package.json', content: '{}', forceWrite: true })).toContain(
+    '项目关键文件（Package.json）',
+  );
+  context.forceWrite = true;
+  expect(await errorOf({ path: 'package.json', content: '{}' })).toBeNull();
+});

@@ -1,0 +1,59 @@
+import { existsSync } from 'node:fs';
+import { mkdir, stat, writeFile } from 'node:fs/promises';
+import { dirname, relative } from 'node:path';
+import type { JsonRecord } from '../../../../base/data/shared/objects';
+import { resolveRealPath } from '../../../../base/files/main/real-path';
+import type { ToolContext } from '../../main/context';
+import { Tool } from '../../main/tool';
+import { slashed } from './walk';
+import { backUp, guardedPath } from './work';
+
+const MB = 1024 * 1024; // characters
+const MAX_MB = 5;
+/** Core files of a project, at the top of the workspace. */
+const CRITICAL_PATTERNS = /^(?:\.env|(?:main\.js|preload\.js|package\.json)$)/i;
+
+export class FileWriteTool extends Tool {
+  constructor() {
+    super({
+      name: 'file_write',
+      description:
+        'Write or create a file in the workspace. Automatically creates parent directories if needed. Overwrites if file exists.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          file_path: { type: 'string', description: 'File path relative to the workspace root, e.g. src/main.js' },
+          content: { type: 'string', description: 'Full file content to write' },
+        },
+        required: [],
+      },
+      implementation: writeWhole,
+    });
+  }
+}
+
+async function writeWhole(args: JsonRecord, context: ToolContext): Promise<object> {
+  const file_path = [args.file_path, args.path].find((path) => typeof path === 'string' && path !== '') as string;
+  const given = JSON.stringify(Object.keys(args));
+  if (!file_path) throw new Error(`缺少文件路径参数。收到的参数: ${given}`);
+  if ((args.content ?? null) === null) throw new Error(`缺少文件内容参数。收到的参数: ${given}`);
+  const content = String(args.content);
+  if (content.length > MAX_MB * MB)
+    throw new Error(
+      `Content too large: ${Math.round(content.length / MB)}MB exceeds ${MAX_MB}MB limit. Consider splitting into smaller files.`,
+    );
+  if (content.length > MB)
+    console.warn(`[FileWriteTool] 警告：内容较大 (${Math.round(content.length / 1024)}KB)，可能影响性能`);
+
+  const path = guardedPath(context, file_path, 'write');
+  const place = slashed(relative(resolveRealPath(context.workDir) ?? context.workDir, path));
+  if (CRITICAL_PATTERNS.test(place) && !context.forceWrite)
+    throw new Error(`正在覆写项目关键文件（${place}），这是高风险操作，要用户先确认。`);
+  await mkdir(dirname(path), { recursive: true });
+  const exists = existsSync(path);
+  if (exists) backUp(path, context);
+  await writeFile(path, content);
+  const { size } = await stat(path);
+  const action = exists ? 'overwritten' : 'created';
+  return { file_path, size, action, message: `Successfully ${action} ${file_path} (${size} bytes)` };
+}

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import { workspace } from '../../../../../e2e/harness/tool-run';
+import { GrepTool } from './grep-tool';
+
+const tool = new GrepTool();
+const { add, data, call } = workspace({
+  'a.ts': 'one\ntwo alpha\nalpha\r\nfour',
+  'src/SCRIPT.PY': 'alpha',
+  'src/b.py': '\uFEFFalpha',
+  'src/.hidden': 'alpha',
+  'node_modules/a.ts': 'alpha',
+  '.env': 'alpha',
+  'big.log': `alpha${' '.repeat(1024 * 1024)}`,
+});
+
+test.each<[string, object, object]>([
+  [
+    'names files, without secrets, dependencies and large ones',
+    { pattern: 'alpha' },
+    { numFiles: 4, truncated: false, content: expect.stringMatching(/^找到 4 个文件:\n/) },
+  ],
+  ['counts lines', { pattern: '^alpha', path: 'a.ts', output_mode: 'count' }, { content: 'a.ts:1', numMatches: 1 }],
+  [
+    'gives each match its own surroundings',
+    { pattern: 'alpha', glob: '*.TS', output_mode: 'content', context: 1 },
+    { numLines: 2, content: 'a.ts:1-one\n2:two alpha\n3-alpha\r\na.ts:2-two alpha\n3:alpha\r\n4-four' },
+  ],
+  [
+    'lets a dot stand for the end of a CR LF line',
+    { pattern: 'alpha.$', output_mode: 'content', line_numbers: false },
+    { content: 'a.ts:alpha\r' },
+  ],
+  ['filters by type', { pattern: 'ALPHA', type: 'PY', case_insensitive: true }, { filenames: ['src/b.py'] }],
+  ['filters by alternatives', { pattern: 'alpha', glob: '*.{ts,md}' }, { filenames: ['a.ts'] }],
+  [
+    'stops in mid-file',
+    { pattern: 'alpha', path: 'a.ts', output_mode: 'content', head_limit: 1 },
+    { numLines: 1, truncated: true },
+  ],
+  ['searches a large file that is named', { pattern: 'alpha', path: 'big.log' }, { filenames: ['big.log'] }],
+  ['says when there is nothing', { pattern: 'beta' }, { content: '未找到匹配文件', truncated: false }],
+])('%s', async (_, args, result) => {
+  expect(await data(tool, { ...args })).toMatchObject(result);
+});
+
+test('many files are searched side by side, and what was not searched is told', async () => {
+  for (let i = 0; i < 5010; i++) add(`many/${i % 10}/f${i}.txt`, i % 7 === 0 ? 'x beta' : 'x');
+  const { filenames } = await data<{ filenames: string[] }>(tool, { pattern: 'beta', path: 'many/3', head_limit: 0 });
+  expect(filenames).toHaveLength(71);
+  const all = await data(tool, { pattern: 'gamma', path: 'many' });
+  expect(all).toMatchObject({ truncated: true, content: expect.stringContaining('只搜索了前 5001 个') });
+  const first = await data<{ filenames: string[] }>(tool, { pattern: 'beta', path: 'many', head_limit: 300 });
+  const whole = await data<{ filenames: string[] }>(tool, { pattern: 'beta', path: 'many', head_limit: 0 });
+  expect(first.filenames).toEqual(whole.filenames.slice(0, 300));
+});
+
+test('an expression that never ends costs ten seconds of a thread and nothing else', { timeout: 30_000 }, async () => {
+  add('trap.txt', `${'a'.repeat(60)}b`);
+  const result = call(tool, { pattern: '^(a+)+$', path: 'trap.txt' });
+  expect(await data(tool, { pattern: 'alpha', path: 'a.ts' })).toMatchObject({ numFiles: 1 });
+  expect((await result).error).toContain('已停止');
+  expect((await call(tool, { pattern: '(' })).error).toMatch(/^正则表达式语法错误: /);
+});

@@ -1,0 +1,134 @@
+import { existsSync } from 'node:fs';
+import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
+import type { ToolContext } from '../../main/context';
+import { Tool } from '../../main/tool';
+import { compilePattern } from '../shared/patterns';
+import { type FileHits, type GrepCandidates, type GrepSearch, MAX_FOUND_CHARS } from './grep';
+import { searchRoot } from './walk';
+import { readBeside } from './work';
+
+const DEFAULT_RESULTS = 250;
+/** Small enough that several threads share a project, large enough that each has something to do. */
+const FILES_A_JOB = 700;
+
+type Mode = 'content' | 'files_with_matches' | 'count';
+const MODES: Mode[] = ['content', 'files_with_matches', 'count'];
+
+export class GrepTool extends Tool {
+  constructor() {
+    super({
+      name: 'grep',
+      description:
+        'Search file contents with regular expressions, with context lines, case sensitivity and file type filtering. Prefer it over file_search for text search in code.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          pattern: {
+            type: 'string',
+            description: 'Regular expression, e.g. "TODO|FIXME", "function\\\\s+\\\\w+" or "^import .*react"',
+          },
+          path: {
+            type: 'string',
+            description: 'File or directory to search (relative to workspace). Defaults to entire workspace.',
+          },
+          glob: { type: 'string', description: 'File name filter, e.g. "*.js" or "*.{ts,tsx}"' },
+          type: { type: 'string', description: 'File type filter (e.g. js, py, go, java, rust)' },
+          output_mode: {
+            type: 'string',
+            enum: MODES,
+            description:
+              'Output mode: content (show matching lines), files_with_matches (show file paths only), count (show match counts). Default files_with_matches.',
+          },
+          case_insensitive: { type: 'boolean', description: 'Case-insensitive search (like -i). Default false.' },
+          line_numbers: { type: 'boolean', description: 'Show line numbers (like -n). Default true.' },
+          context: { type: 'number', description: 'Show N lines of context before and after each match' },
+          context_before: { type: 'number', description: 'Show N lines before each match (like -B)' },
+          context_after: { type: 'number', description: 'Show N lines after each match (like -A)' },
+          head_limit: {
+            type: 'number',
+            description: 'Maximum number of results to return, default 250. Set to 0 for no limit.',
+          },
+        },
+        required: ['pattern'],
+      },
+      implementation: grep,
+    });
+  }
+}
+
+async function grep(args: JsonRecord, context: ToolContext): Promise<object> {
+  const pattern = String(args.pattern);
+  const flags = args.case_insensitive ? 'si' : 's';
+  try {
+    compilePattern(pattern, flags);
+  } catch (error) {
+    throw new Error(`正则表达式语法错误: ${errorMessage(error)}`);
+  }
+  const mode = (args.output_mode as Mode | null) ?? 'files_with_matches';
+  const limit = Number(args.head_limit ?? DEFAULT_RESULTS) || Number.POSITIVE_INFINITY;
+  const around = (name: string): number => Math.max(0, Math.floor(Number(args.context ?? args[name] ?? 0)));
+  const content =
+    mode === 'content'
+      ? { before: around('context_before'), after: around('context_after'), numbers: args.line_numbers !== false }
+      : null;
+
+  const path = (args.path as string | null) || '.';
+  const root = searchRoot(context, path);
+  if (!existsSync(root.folder)) throw new Error(`路径不存在: ${path}`);
+  const filter = { glob: (args.glob as string | null) ?? '', type: (args.type as string | null) ?? '' };
+  const { files, isCut } = await readBeside<GrepCandidates>('grep-files', { root, filter }, context);
+  const hits = await searchAll({ files, pattern, flags, limit, content, rules: root.rules }, context);
+  const note = isCut ? `（文件太多，只搜索了前 ${files.length} 个，请用 path、glob 或 type 缩小范围）` : '';
+  return REPORTS[mode](hits, limit, note);
+}
+
+/** Side by side in several threads; together their answers are that of one search from first to last. */
+async function searchAll({ files, ...search }: GrepSearch, context: ToolContext): Promise<FileHits[]> {
+  const isOver = new AbortController();
+  const abortSignal = AbortSignal.any([context.abortSignal, isOver.signal]);
+  const parts = Array.from({ length: Math.ceil(files.length / FILES_A_JOB) }, (_, i) =>
+    files.slice(i * FILES_A_JOB, (i + 1) * FILES_A_JOB),
+  );
+  try {
+    const found = parts.map((part) => readBeside<FileHits[]>('grep', { ...search, files: part }, { abortSignal }));
+    return (await Promise.all(found)).flat();
+  } finally {
+    isOver.abort();
+  }
+}
+
+const limitNote = (truncated: boolean, limit: number): string =>
+  truncated ? `（已达上限 ${limit}，可能还有更多）` : '';
+
+/** What the model reads. `note`: why the search may have missed something, or "". */
+const REPORTS: Record<Mode, (hits: FileHits[], limit: number, note: string) => object> = {
+  files_with_matches(hits, limit, note) {
+    const filenames = hits.slice(0, limit).map(({ path }) => path);
+    const numFiles = filenames.length;
+    const isFull = numFiles >= limit;
+    const found = `找到 ${numFiles} 个文件${limitNote(isFull, limit)}${note}:\n${filenames.join('\n')}`;
+    const content = numFiles > 0 ? found : `未找到匹配文件${note}`;
+    return { mode: 'files_with_matches', numFiles, truncated: isFull || note !== '', filenames, content };
+  },
+  count(hits, limit, note) {
+    const files = hits.slice(0, limit);
+    const numMatches = files.reduce((sum, { count }) => sum + count, 0);
+    const isFull = files.length >= limit;
+    return {
+      ...{ mode: 'count', numFiles: files.length, numMatches, truncated: isFull || note !== '' },
+      content: files.map(({ path, count }) => `${path}:${count}`).join('\n'),
+      message: `共 ${numMatches} 处匹配，分布在 ${files.length} 个文件中${limitNote(isFull, limit)}${note}`,
+    };
+  },
+  content(hits, limit, note) {
+    const found = hits.flatMap(({ blocks }) => blocks);
+    let chars = 0;
+    const blocks = found.slice(0, limit).filter((block) => {
+      chars += block.length;
+      return chars <= MAX_FOUND_CHARS;
+    });
+    const content = blocks.length > 0 ? blocks.join('\n') + (note && `\n${note}`) : `未找到匹配内容${note}`;
+    const truncated = blocks.length >= limit || chars > MAX_FOUND_CHARS || note !== '';
+    return { mode: 'content', numFiles: 0, filenames: [], content, numLines: blocks.length, truncated };
+  },
+};

@@ -1,0 +1,131 @@
+import { statSync } from 'node:fs';
+import { PathGuard } from '../../../security/main/path-guard';
+import { compilePattern, pathGlob } from '../shared/patterns';
+import { fittingLines, isSearchable, searchedText } from './search';
+import { denialCheck, type Found, isPassedFolder, type SearchRoot, walk } from './walk';
+
+const MAX_FILES = 5000;
+const MAX_NAMED_BYTES = 200 * 1024 * 1024;
+/** Of all lines that are found: far more than a model reads. */
+export const MAX_FOUND_CHARS = 2_000_000;
+
+/** By the endings of names. */
+const FILE_TYPES: ReadonlyMap<string, RegExp> = new Map(
+  Object.entries({
+    js: /\.(?:js|mjs|cjs)$/,
+    ts: /\.(?:ts|tsx|mts)$/,
+    py: /\.py$/,
+    go: /\.go$/,
+    rs: /\.rs$/,
+    rust: /\.rs$/,
+    java: /\.java$/,
+    rb: /\.rb$/,
+    php: /\.php$/,
+    css: /\.(?:css|scss|less)$/,
+    html: /\.html?$/,
+    json: /\.json$/,
+    md: /\.(?:md|markdown)$/,
+    yaml: /\.ya?ml$/,
+    sh: /\.(?:sh|bash)$/,
+    c: /\.[ch]$/,
+    cpp: /\.(?:cpp|cc|cxx|hpp)$/,
+  }),
+);
+
+export interface GrepFilter {
+  glob: string;
+  type: string;
+}
+
+export interface GrepCandidates {
+  files: { path: string; shown: string }[];
+  /** There are more than anybody searches. */
+  isCut: boolean;
+}
+
+/** A job: the files that a search looks into. One that is named itself is no matter of filters and sizes. */
+export function grepFiles({ root, filter }: { root: SearchRoot; filter: GrepFilter }): GrepCandidates {
+  const { folder, prefix } = root;
+  const stats = statSync(folder);
+  if (!stats.isDirectory()) {
+    if (stats.size > MAX_NAMED_BYTES) throw new Error('文件超过 200MB，无法搜索');
+    return { files: [{ path: folder, shown: prefix.slice(0, -1) }], isCut: false };
+  }
+  const files: GrepCandidates['files'] = [];
+  const fits = fileFilter(filter, prefix);
+  const passesOver = (entry: Found['entry']): boolean => entry.isDirectory() && isPassedFolder(entry);
+  for (const found of walk(folder, { guard: new PathGuard(root.guard), passesOver })) {
+    if (files.length > MAX_FILES) return { files, isCut: true };
+    const { path, below, entry } = found;
+    if (entry.isFile() && fits(found) && isSearchable(path)) files.push({ path, shown: prefix + below });
+  }
+  return { files, isCut: false };
+}
+
+function fileFilter({ glob, type }: GrepFilter, prefix: string): (found: Found) => boolean {
+  const name = glob ? pathGlob(glob) : null;
+  const ending = FILE_TYPES.get(type.toLowerCase());
+  return ({ entry, below }) =>
+    (!name || name.test(entry.name) || (glob.includes('/') && name.test(prefix + below))) &&
+    (!ending || ending.test(entry.name));
+}
+
+export interface GrepSearch {
+  files: GrepCandidates['files'];
+  pattern: string;
+  flags: string;
+  /** Results that are enough: lines with `content`, else files. */
+  limit: number;
+  /** Also the lines themselves, with so many before and after each. */
+  content: { before: number; after: number; numbers: boolean } | null;
+  rules: SearchRoot['rules'];
+}
+
+export interface FileHits {
+  path: string;
+  /** Lines that match. */
+  count: number;
+  blocks: string[];
+}
+
+/** Characters that mean themselves, and alternatives of such: what a line holds of it, its file holds, too. */
+const PLAIN_PATTERN = /^(?:[^\\^$.*+?()[\]{}]|\\[^\w\s])+$/;
+
+/** A job. */
+export function grep({ files, pattern, flags, limit, content, rules }: GrepSearch): FileHits[] {
+  const expression = compilePattern(pattern, flags);
+  const isDenied = denialCheck(rules);
+  const isPlain = PLAIN_PATTERN.test(pattern);
+  const hits: FileHits[] = [];
+  let results = 0;
+  let chars = 0;
+  for (const { path, shown } of files) {
+    if (results >= limit || chars > MAX_FOUND_CHARS) break;
+    const text = searchedText(path);
+    if (isPlain && !expression.test(text)) continue;
+    const lines = text.split('\n');
+    const matches = fittingLines(lines, (line) => expression.test(line));
+    if (matches.length === 0 || isDenied(path)) continue;
+    const blocks: string[] = [];
+    for (const match of content ? matches : []) {
+      if (results + blocks.length >= limit || chars > MAX_FOUND_CHARS) break;
+      blocks.push(`${shown}:${blockAround(lines, match, content!)}`);
+      chars += blocks.at(-1)!.length;
+    }
+    hits.push({ path: shown, count: matches.length, blocks });
+    results += content ? blocks.length : 1;
+  }
+  return hits;
+}
+
+function blockAround(
+  lines: readonly string[],
+  match: number,
+  { before, after, numbers }: NonNullable<GrepSearch['content']>,
+): string {
+  const first = Math.max(0, match - before);
+  return lines
+    .slice(first, match + after + 1)
+    .map((line, i) => (numbers ? `${first + i + 1}${first + i === match ? ':' : '-'}${line}` : line))
+    .join('\n');
+}

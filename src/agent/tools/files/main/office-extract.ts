@@ -1,0 +1,46 @@
+import { stat } from 'node:fs/promises';
+import { extname } from 'node:path';
+import { errorMessage } from '../../../../base/data/shared/objects';
+import { runJob } from '../../../../base/process/main/jobs';
+
+export const SUPPORTED_EXTS: ReadonlySet<string> = new Set(['.docx', '.xlsx', '.pdf']);
+export const MAX_EXTRACT_CHARS = 50 * 1024;
+/** A document unfolds in a process of its own: a small file can hold any amount. */
+const LIMITS = { timeoutMs: 30_000, maxMemoryMb: 512 };
+
+export interface ExtractedText {
+  content: string;
+  truncated: boolean;
+  /** Of the file. */
+  bytes: number;
+  format: string;
+}
+
+export const isSupported = (extension = ''): boolean => SUPPORTED_EXTS.has(extension.toLowerCase());
+
+/** The text of an office document. The extension may come from the name of a link to it. */
+export async function extract(
+  filePath: string,
+  extension = extname(filePath),
+  signal?: AbortSignal,
+): Promise<ExtractedText> {
+  const fail = (reason: string): never => {
+    throw new Error(`[OfficeExtract] ${reason}`);
+  };
+  const kind = extension.toLowerCase();
+  if (!isSupported(kind)) fail(`不支持的格式: ${kind}`);
+  const stats = await stat(filePath).catch(() => fail(`文件不存在: ${filePath}`));
+  if (!stats.isFile()) fail(`不是文件: ${filePath}`);
+  if (stats.size === 0) fail(`文件为空: ${filePath}`);
+  const format = kind.slice(1);
+  const text = await runJob('office-text', { path: filePath, format }, { ...LIMITS, signal }).catch((error) =>
+    fail(`解析失败: ${errorMessage(error)}`),
+  );
+  const whole = String(text);
+  return {
+    content: whole.slice(0, MAX_EXTRACT_CHARS),
+    truncated: whole.length > MAX_EXTRACT_CHARS,
+    bytes: stats.size,
+    format,
+  };
+}

@@ -1,0 +1,98 @@
+import { type Dirent, readdirSync } from 'node:fs';
+import { join, relative, resolve, sep } from 'node:path';
+import type { RulesData } from '../../../../shell/bridge/shared/types';
+import type { PathGuard, PathGuardOptions } from '../../../security/main/path-guard';
+import { RuleEngine } from '../../../security/main/rules/rule-engine';
+import { getRulesSnapshot } from '../../../security/main/security';
+import type { ToolContext } from '../../main/context';
+import { guardedPath } from './work';
+
+/** A folder to search, as it is sent to a worker. */
+export interface SearchRoot {
+  /** Its real path. */
+  folder: string;
+  /** How the user's paths begin below it: "src/" or, for the workspace itself, "". */
+  prefix: string;
+  guard: PathGuardOptions;
+  rules: RulesData | null;
+}
+
+/** Throws what the model reads when the folder is out of bounds. */
+export function searchRoot(context: ToolContext, path: string): SearchRoot {
+  const { workDir, appDataDir } = context;
+  const { resourcesPath } = process as { resourcesPath?: string };
+  const below = slashed(relative(workDir, resolve(workDir, path)));
+  return {
+    folder: guardedPath(context, path, 'read'),
+    prefix: below && `${below}/`,
+    guard: { workDir, appDataDir, resourcesDir: resourcesPath ?? null, silent: true },
+    rules: getRulesSnapshot()?.getData() ?? null,
+  };
+}
+
+export const slashed = (path: string): string => (sep === '/' ? path : path.replaceAll(sep, '/'));
+
+export interface Found {
+  /** Absolute and real, as long as the entry is no link. */
+  path: string;
+  /** From the folder where the walk began, with "/" between the names. */
+  below: string;
+  entry: Dirent;
+}
+
+/** Dependencies, build results and what version control keeps. */
+const PASSED_FOLDERS: ReadonlySet<string> = new Set([
+  ...['.git', '.svn', '.hg', '.bzr', '.jj', '.sl', 'node_modules', 'dist', 'build'],
+  ...['.cache', '__pycache__', '.next', '.nuxt', 'target'],
+]);
+
+export const isPassedFolder = ({ name }: Dirent): boolean => name.startsWith('.') || PASSED_FOLDERS.has(name);
+
+/** For the plainer walks, which pass over files by the same names. */
+export const isPassedEntry = ({ name }: Dirent): boolean =>
+  name.startsWith('.') || name === 'node_modules' || name === 'dist' || name === 'build';
+
+interface WalkOptions {
+  guard: PathGuard;
+  passesOver(entry: Dirent): boolean;
+  /** Only the folder itself, not what lies in its folders. */
+  isFlat?: boolean;
+  /** What the folder holds, when that is known already. */
+  entries?: Dirent[];
+}
+
+/**
+ * All below a folder, in the order of the file system, each folder followed by what it holds. Links are given, but not
+ * followed; what nobody may read or list is left out.
+ */
+export function* walk(folder: string, { guard, passesOver, isFlat, entries }: WalkOptions): Generator<Found> {
+  const open = [{ folder, below: '', entries: (entries ?? entriesOf(folder)).values() }];
+  for (let current = open.at(-1); current; current = open.at(-1)) {
+    const { value: entry, done } = current.entries.next();
+    if (done) {
+      open.pop();
+      continue;
+    }
+    const path = join(current.folder, entry.name);
+    if (passesOver(entry) || guard.isBlockedEntry(path, entry.isDirectory())) continue;
+    const below = current.below + entry.name;
+    yield { path, below, entry };
+    if (entry.isDirectory() && !isFlat)
+      open.push({ folder: path, below: `${below}/`, entries: entriesOf(path).values() });
+  }
+}
+
+function entriesOf(folder: string): Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true });
+  } catch {
+    return [];
+  }
+}
+
+/** Whether the user's rules keep the agent from reading a file. */
+export function denialCheck(rules: RulesData | null): (path: string) => boolean {
+  if (!rules) return () => false;
+  const engine = new RuleEngine(rules);
+  return (path) => engine.evaluateFile(path, 'read')?.action === 'deny';
+}

@@ -1,0 +1,28 @@
+/**
+ * An expression that a model has written. Characters such as emoji count as one where the expression allows it, so that
+ * none is torn apart.
+ */
+export function compilePattern(source: string, flags: string): RegExp {
+  try {
+    return new RegExp(source, `${flags}u`);
+  } catch {
+    return new RegExp(source, flags);
+  }
+}
+
+export const escapeRegex = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+
+/** For whole paths with "/" between the names: "**" crosses folders, braces hold alternatives. */
+export const pathGlob = (pattern: string): RegExp => new RegExp(`^${globSource(pattern)}$`, 'is');
+
+function globSource(pattern: string): string {
+  return pattern.replace(/\{([^}]+)\}|\*\*\/|\*\*|./gs, (part, choices?: string) => {
+    if (choices)
+      return `(?:${choices
+        .split(',')
+        .map((choice) => globSource(choice.trim()))
+        .join('|')})`;
+    const wildcards: Record<string, string> = { '**/': '(?:.*/)?', '**': '.*', '*': '[^/]*', '?': '[^/]' };
+    return wildcards[part] ?? escapeRegex(part);
+  });
+}
