@@ -22,6 +22,10 @@ const DATA: AppOptions['data'] = {
     },
   ],
 };
+const milestones = Array.from({ length: 16 }, (_, index) => ({
+  ...{ key: `growth_force_${index}`, title: `成长力 ${index}`, description: '' },
+  unlockedAt: new Date(2025, 4, index + 1).toISOString(),
+}));
 const PAGES = [
   ...['memo/diary', 'memo/petdiary', 'memo/task', 'memo/reflection', 'memo/media', 'finance/monthly', 'study'],
   ...['exercise', 'challenge', 'stickynotes', 'pet', 'ai', 'settings/general', 'settings/models', 'settings/data'],
@@ -43,8 +47,35 @@ const beyondTheEdge = (page: Page): Promise<string[]> =>
       .map((control) => control.id || control.className);
   });
 
+/** Fields whose placeholder stands out from its ground by less than 4.5 to 1. */
+const faintPlaceholders = (page: Page): Promise<string[]> =>
+  page.evaluate(() => {
+    const drawing = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!;
+    const lightness = (...colors: string[]): number => {
+      for (const color of colors) {
+        drawing.fillStyle = color;
+        drawing.fillRect(0, 0, 1, 1);
+      }
+      const [red, green, blue] = [...drawing.getImageData(0, 0, 1, 1).data].map((value) =>
+        value <= 10 ? value / 3294.6 : ((value / 255 + 0.055) / 1.055) ** 2.4,
+      ) as [number, number, number];
+      return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+    };
+    const fields = document.querySelectorAll<HTMLInputElement>('.input[placeholder]');
+    const isFaint = (field: HTMLInputElement): boolean => {
+      const ground = getComputedStyle(field).backgroundColor;
+      const { color, opacity } = getComputedStyle(field, '::placeholder');
+      return opacity !== '1' || (lightness('white', ground) + 0.05) / (lightness('white', ground, color) + 0.05) < 4.5;
+    };
+    return [...fields].filter(isFaint).map(({ id }) => id);
+  });
+
 test.each(['classic', 'journal'] as const)('every page fits into a small window (%s)', async (appTheme) => {
-  const app = await startApp({ now: NOW, data: { ...DATA, appTheme }, size: { width: 800, height: 600 } });
+  const app = await startApp({
+    now: NOW,
+    data: { ...DATA, lifeSimMilestones: milestones, appTheme },
+    size: { width: 800, height: 600 },
+  });
   const { page } = app;
   await page.emulateMedia({ reducedMotion: 'reduce' });
   const cut: Record<string, string[]> = {};
@@ -64,7 +95,13 @@ test.each(['classic', 'journal'] as const)('every page fits into a small window 
     }
   }
   expect(cut).toEqual({});
+  expect(await faintPlaceholders(page)).toEqual([]);
+  // The newest milestone is in view at once.
+  await page.evaluate(() => window.Router?.navigateTo('challenge'));
+  const [list, newest] = [page.locator('.ls-milestones'), page.locator('.ls-milestones > .newest')];
+  await expect.poll(async () => (await newest.boundingBox())!.x - (await list.boundingBox())!.x).toBeGreaterThan(0);
   // The categories of the settings can be reached.
+  await page.evaluate(() => window.Router?.navigateTo('settings'));
   await page.click('[data-settings-nav=about]');
   await page.waitForFunction(() => location.hash === '#settings/about');
   expect(app.errors).toEqual([]);

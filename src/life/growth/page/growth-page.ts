@@ -118,14 +118,13 @@ function infoCards({ learning, identity, goal, health }: GrowthProfile): Templat
 
 function milestones(unlocked: LifeSimMilestone[]): TemplateResult {
   if (unlocked.length === 0) return html`<p class="life-sim-empty">完成成长行为，解锁你的第一个里程碑</p>`;
-  const reached = [...unlocked].sort((a, b) => compareText(a.unlockedAt, b.unlockedAt));
+  const reached = [...unlocked].sort((a, b) => compareText(a.unlockedAt, b.unlockedAt)).reverse();
   const nodes = reached.map(({ title, description, unlockedAt }, place) => {
     const date = localDateStr(new Date(unlockedAt));
-    const isNewest = place === reached.length - 1;
-    return html`<li class=${isNewest ? 'newest' : ''} title="${description} · ${date}">
+    return html`<li class=${place === 0 ? 'newest' : ''} title="${description} · ${date}">
       <strong>${title}</strong><small>${date}</small>
     </li>`;
   });
   const ahead = AHEAD.map(({ title, hint }) => html`<li class="ahead" title=${hint}><strong>${title}</strong></li>`);
-  return html`<ol class="ls-milestones">${nodes}${ahead}</ol>`;
+  return html`<ol class="ls-milestones">${ahead.reverse()}${nodes}</ol>`;
 }
