@@ -1,4 +1,4 @@
-import { isRecord } from '../../../base/data/shared/objects';
+import { isRecord, recordOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 
@@ -18,6 +18,18 @@ export function cutTexts(value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, cutTexts(member)]));
 }
 
+/** What is typed into a terminal may be a password: only the card that asks for it shows it. */
+function withoutTyping(event: AgentProgressEvent): AgentProgressEvent {
+  if (!('toolName' in event) || event.toolName.toLowerCase() !== 'terminal') return event;
+  const shorten = (value: unknown): unknown => {
+    const { input } = recordOf(value);
+    return typeof input === 'string' ? { ...recordOf(value), input: `（${input.length} 个字符）` } : value;
+  };
+  const args = 'args' in event && { args: shorten(event.args) };
+  const data = 'data' in event && { data: shorten(event.data) };
+  return { ...event, ...args, ...data } as AgentProgressEvent;
+}
+
 /** What a run tells the windows, in its order. Pieces of streamed text are joined, so that they don't flood them. */
 export class ProgressEvents {
   private pieces = '';
@@ -35,7 +47,8 @@ export class ProgressEvents {
 
   readonly send = (event: AgentProgressEvent, logged = this.hide(event)): void => {
     this.flush(true);
-    if (!this.closed) this.forward({ ...event }, { ...logged });
+    const shown = event.type === 'confirm_request' ? event : withoutTyping(event);
+    if (!this.closed) this.forward({ ...shown }, { ...withoutTyping(logged) });
   };
 
   stream(kind: Delta, piece: string): void {

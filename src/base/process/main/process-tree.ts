@@ -1,5 +1,6 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
 import { setTimeout as pause } from 'node:timers/promises';
+import type { Dispose } from '../../data/shared/disposers';
 import { commandLine, findProgram } from './find-program';
 
 const isWindows = process.platform === 'win32';
@@ -35,12 +36,42 @@ export interface Exit {
   signal: NodeJS.Signals | null;
 }
 
-/** A program with all that it has started. */
-export class ProcessTree {
+/** A program that leads a group of its own, with all that it has started. */
+export class ProcessGroup {
+  constructor(
+    private readonly pid: number | undefined,
+    private readonly hasExited: () => boolean,
+  ) {}
+
+  /** Ends it with the application. The stopper is for one that has ended by itself: what it left behind runs on. */
+  endAtQuit(): Dispose {
+    running.add(this);
+    return () => running.delete(this);
+  }
+
+  private isAlive(): boolean {
+    if (!this.pid) return false;
+    return isWindows ? !this.hasExited() : signal(-this.pid, 0);
+  }
+
+  /** Asks the whole tree to end, and forces what is still there after a while. */
+  async end(patienceMs = PATIENCE_MS): Promise<void> {
+    if (!this.isAlive()) return;
+    running.add(this);
+    killTree(this.pid!, false);
+    for (let waited = 0; waited < patienceMs && this.isAlive(); waited += LOOK_AGAIN_MS) await pause(LOOK_AGAIN_MS);
+    if (this.isAlive()) killTree(this.pid!, true);
+    running.delete(this);
+  }
+}
+
+/** A child process as the leader of its group. */
+export class ProcessTree extends ProcessGroup {
   /** Settles when the program is gone and its outputs are read. Rejects when it can't be started. */
   readonly ended: Promise<Exit>;
 
   constructor(readonly process: ChildProcess) {
+    super(process.pid, () => process.exitCode !== null || process.signalCode !== null);
     this.ended = new Promise((resolve, reject) => {
       const end = (code: number | null, signal: NodeJS.Signals | null): void => resolve({ code, signal });
       process.once('error', reject);
@@ -48,26 +79,10 @@ export class ProcessTree {
       process.once('exit', (code, signal) => setTimeout(end, LAST_OUTPUT_MS, code, signal).unref());
     });
   }
-
-  private isAlive(): boolean {
-    const { pid, exitCode, signalCode } = this.process;
-    if (!pid) return false;
-    return isWindows ? exitCode === null && signalCode === null : signal(-pid, 0);
-  }
-
-  /** Asks the whole tree to end, and forces what is still there after a while. */
-  async end(patienceMs = PATIENCE_MS): Promise<void> {
-    if (!this.isAlive()) return;
-    running.add(this);
-    killTree(this.process.pid!, false);
-    for (let waited = 0; waited < patienceMs && this.isAlive(); waited += LOOK_AGAIN_MS) await pause(LOOK_AGAIN_MS);
-    if (this.isAlive()) killTree(this.process.pid!, true);
-    running.delete(this);
-  }
 }
 
 /** What has to be gone before the application is. What a finished program left in the background runs on. */
-const running = new Set<ProcessTree>();
+const running = new Set<ProcessGroup>();
 
 /** Starts a program without a shell; on Windows also one that is a batch file there, such as npx. */
 export function startTree(program: string, args: string[], options: SpawnOptions): ProcessTree {
@@ -80,8 +95,8 @@ export function startTree(program: string, args: string[], options: SpawnOptions
     windowsVerbatimArguments: line.verbatim,
   });
   const tree = new ProcessTree(child);
-  running.add(tree);
-  child.once('exit', () => running.delete(tree)).once('error', () => running.delete(tree));
+  const forget = tree.endAtQuit();
+  child.once('exit', forget).once('error', forget);
   return tree;
 }
 

@@ -1,0 +1,104 @@
+import type { IPty } from '@lydell/node-pty';
+import type { Dispose } from '../../../../base/data/shared/disposers';
+import { errorMessage } from '../../../../base/data/shared/objects';
+import { ProcessGroup } from '../../../../base/process/main/process-tree';
+import { shellLine } from './shell-command';
+
+const LIBRARY = '@lydell/node-pty';
+const MAX_BUFFER = 102_400; // characters
+const TRUNCATE_MARK = '\n[...终端输出超过 100KB 已截断，请退出该命令或换用 bash 加过滤条件...]';
+
+const sessions = new Map<string, TerminalSession>();
+let sequence = 0;
+
+export const sessionCount = (): number => sessions.size;
+export const findSession = (id: unknown): TerminalSession | undefined => sessions.get(String(id));
+
+/** Lets go of what nobody has used for long; there is no timer for it. */
+export function reapIdleSessions(now = Date.now()): void {
+  for (const session of sessions.values()) if (session.isIdle(now)) session.close();
+}
+
+/** Rejects with words for the model. */
+export async function startSession(command: string, cwd: string, timeoutMs: number): Promise<TerminalSession> {
+  const { spawn } = await import('@lydell/node-pty').catch((error) => {
+    throw new Error(`加载 ${LIBRARY} 失败：${errorMessage(error)}`);
+  });
+  const { program, args, env } = shellLine(command);
+  try {
+    // Windows takes one line as it is, instead of putting quotes around each part.
+    const line = process.platform === 'win32' ? args.join(' ') : args;
+    const pty = spawn(program, line, { name: 'xterm-color', cols: 100, rows: 30, cwd, env });
+    return new TerminalSession(pty, timeoutMs);
+  } catch (error) {
+    throw new Error(`启动终端会话失败：${errorMessage(error)}`);
+  }
+}
+
+/** A program that runs on between the calls of the agent. All tasks share them. */
+export class TerminalSession {
+  readonly id = `term${Date.now().toString(36)}_${(++sequence).toString(36)}`;
+  /** null while the program runs. */
+  exitCode: number | null = null;
+  /** As the program wrote it; only its beginning is kept. */
+  private buffer = '';
+  private cursor = 0;
+  private lastActive = Date.now();
+  private readonly group: ProcessGroup;
+  private readonly forget: Dispose;
+
+  constructor(
+    private readonly pty: IPty,
+    private readonly timeoutMs: number,
+  ) {
+    this.group = new ProcessGroup(pty.pid, () => this.exitCode !== null);
+    this.forget = this.group.endAtQuit();
+    pty.onData((text) => this.take(text));
+    pty.onExit(({ exitCode }) => {
+      this.exitCode = exitCode;
+      this.lastActive = Date.now();
+      this.forget();
+    });
+    sessions.set(this.id, this);
+  }
+
+  get pid(): number {
+    return this.pty.pid;
+  }
+
+  isIdle(now: number): boolean {
+    return now - this.lastActive >= this.timeoutMs;
+  }
+
+  write(text: string): void {
+    this.pty.write(text);
+    this.lastActive = Date.now();
+  }
+
+  /** What came since the last time. */
+  read(): string {
+    this.lastActive = Date.now();
+    const text = this.buffer.slice(this.cursor);
+    this.cursor = this.buffer.length;
+    return text;
+  }
+
+  close(): void {
+    sessions.delete(this.id);
+    if (this.exitCode !== null) return;
+    try {
+      // A shell that somebody types into hears only that its terminal is gone, and tells its jobs.
+      this.pty.kill();
+    } catch {
+      // It has ended just now.
+    }
+    void this.group.end();
+  }
+
+  private take(text: string): void {
+    this.lastActive = Date.now();
+    if (this.buffer.length >= MAX_BUFFER) return;
+    this.buffer += text;
+    if (this.buffer.length > MAX_BUFFER) this.buffer = this.buffer.slice(0, MAX_BUFFER) + TRUNCATE_MARK;
+  }
+}

@@ -1,0 +1,84 @@
+import { tmpdir } from 'node:os';
+import { afterEach, expect, test } from 'vitest';
+import { runProgram } from '../../../../base/process/main/run-program';
+import type { ToolContext } from '../../main/context';
+import type { ToolResult } from '../../main/tool';
+import { findSession, reapIdleSessions, sessionCount } from './terminal-session';
+import { cleanAnsi, normalizeEnter, TerminalTool } from './terminal-tool';
+
+const call = (args: object): Promise<ToolResult> =>
+  new TerminalTool().call({ ...args }, { workDir: tmpdir() } as ToolContext);
+const dataOf = ({ data }: ToolResult) => data as { sessionId: string; output: string; pid: number };
+const spawn = async (command: string, more: object = {}) =>
+  dataOf(await call({ action: 'spawn', command, ...more })).sessionId;
+
+/** Reads until the program has said something. */
+async function readUntil(sessionId: string, words: string): Promise<ToolResult> {
+  let said = '';
+  let last: ToolResult | undefined;
+  await expect
+    .poll(async () => {
+      last = await call({ action: 'read', sessionId });
+      said += dataOf(last).output;
+      return said;
+    })
+    .toContain(words);
+  return last!;
+}
+
+afterEach(() => reapIdleSessions(Number.POSITIVE_INFINITY));
+
+const onUnix = test.runIf(process.platform !== 'win32');
+
+onUnix('a program asks, is answered and ends', async () => {
+  const sessionId = await spawn('printf "Sure? "; read answer; echo "you said $answer"; exit 4');
+  await readUntil(sessionId, 'Sure?');
+  expect(await call({ action: 'read', sessionId })).toMatchObject({
+    message: '暂无新输出（程序可能还在运行或等待输入）',
+    data: { output: '', done: false, exitCode: null },
+  });
+  expect(await call({ action: 'write', sessionId, input: 'y\n' })).toMatchObject({ success: true, message: '已输入' });
+  await readUntil(sessionId, 'you said y');
+  await expect.poll(() => findSession(sessionId)?.exitCode).toBe(4);
+  expect((await call({ action: 'read', sessionId })).message).toBe('会话已结束，退出码 4');
+  expect((await call({ action: 'write', sessionId, input: 'y' })).error).toContain('已结束（退出码 4），无法再输入');
+  expect(await call({ action: 'close', sessionId })).toMatchObject({ success: true, data: { exitCode: 4 } });
+  expect((await call({ action: 'close', sessionId })).error).toBe(`会话 ${sessionId} 不存在或已关闭`);
+});
+
+onUnix('three sessions at most; an idle one goes with all that it started', async () => {
+  const first = await spawn('sleep 61 & sleep 60');
+  await spawn('exit 0');
+  await spawn('cat', { timeout_ms: 5e6 });
+  expect((await call({ action: 'spawn', command: 'ls' })).error).toContain('同时最多 3 个终端会话');
+  const { pid } = findSession(first)!;
+  reapIdleSessions(Date.now() + 300_000);
+  expect(sessionCount()).toBe(1);
+  // A container's first process may leave the dead where they are.
+  const living = async (): Promise<string> => {
+    const { out } = await runProgram('ps', ['-A', '-o', 'pgid=,stat=']);
+    return out
+      .split('\n')
+      .filter((line) => Number.parseInt(line, 10) === pid && !line.includes('Z'))
+      .join();
+  };
+  await expect.poll(living, { timeout: 10_000 }).toBe('');
+});
+
+onUnix('of endless output the beginning is kept, whatever is read in between', async () => {
+  const sessionId = await spawn('yes 0123456789');
+  let all = '';
+  await expect
+    .poll(async () => {
+      all += dataOf(await call({ action: 'read', sessionId })).output;
+      return all;
+    })
+    .toContain('[...终端输出超过 100KB 已截断');
+  expect(dataOf(await call({ action: 'read', sessionId, wait_ms: 50 })).output).toBe('');
+});
+
+test('texts for people and for terminals', () => {
+  expect(['y\n', 'y\r\n', 'a\rb\n'].map(normalizeEnter)).toEqual(['y\r', 'y\r', 'a\rb\r']);
+  const cleaned = ['\u001b[31mred\u001b[0m', '\u001b]0;title\u0007x', 'a\n\r\n\r\n\r\n\r\nb', '\u001b[?25l\u001b'];
+  expect(cleaned.map(cleanAnsi)).toEqual(['red', 'x', 'a\n\nb', '']);
+});

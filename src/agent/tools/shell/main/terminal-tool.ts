@@ -1,0 +1,132 @@
+import { resolve } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { clamp } from '../../../../base/data/shared/numbers';
+import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
+import { trimmed } from '../../../../base/data/shared/text';
+import { Tool, type ToolResult } from '../../main/tool';
+import { findSession, reapIdleSessions, sessionCount, startSession } from './terminal-session';
+
+const MAX_SESSIONS = 3;
+const DEFAULT_TIMEOUT_MS = 300_000;
+const MAX_WAIT_MS = 15_000;
+const MAX_INPUT = 10_000; // characters
+
+const DESCRIPTION = `操作会停下来等人回答的程序：安装时的 y/n、输入密码、一步步提问的脚本。
+【与 bash 的区别】bash 一次跑完；这里的程序一直开着，你可以反复回答它。
+【用法】1. spawn 开一个会话，得到 sessionId，程序随即运行。2. 反复 read 看输出，程序提问时用 write 回答，直到它结束。3. close 关闭会话。
+【注意】spawn 和 write 会请用户确认；5 分钟没用的会话会自动关闭；最多同时开 3 个会话；read 只给上次之后的新输出。
+【何时用】用户要安装需要确认的东西、运行要交互的命令或走一遍向导时；bash 提示命令需要交互输入时。`;
+
+const failure = (error: string): ToolResult => ({ success: false, error });
+const nameOf = (sessionId: unknown): string => String(sessionId ?? '（未指定）');
+
+/** Drives programs that stop half-way and wait for an answer. */
+export class TerminalTool extends Tool {
+  constructor() {
+    super({
+      name: 'terminal',
+      description: DESCRIPTION,
+      inputSchema: {
+        type: 'object',
+        properties: {
+          action: {
+            type: 'string',
+            enum: ['spawn', 'write', 'read', 'close'],
+            description: 'spawn=开新会话跑命令；write=往终端输入内容（如 y/n/回车）；read=读最新输出；close=关闭会话',
+          },
+          command: {
+            type: 'string',
+            description: '要运行的命令（spawn 时必填）。Windows 上如 "npm init"，会自动包进 cmd /c',
+          },
+          sessionId: { type: 'string', description: '会话 ID（write/read/close 时必填，来自 spawn 返回值）' },
+          input: { type: 'string', description: '要输入的内容（write 时必填）。回答 y/n 要带上回车，如 "y\\n"' },
+          wait_ms: {
+            type: 'integer',
+            description: 'read 前先等待的毫秒数（可选，默认 0。程序输出是异步的，等待一小段能拿到更完整的输出）',
+          },
+          timeout_ms: { type: 'integer', description: '会话空闲超时毫秒数（可选，默认 300000=5 分钟）' },
+          cwd: { type: 'string', description: '命令工作目录（可选，默认工作区目录）' },
+        },
+        required: ['action'],
+      },
+      implementation: (args, { workDir }) => {
+        reapIdleSessions();
+        const actions = { spawn: () => spawn(args, workDir), write, read, close };
+        return actions[args.action as keyof typeof actions](args);
+      },
+    });
+  }
+}
+
+async function spawn({ command, cwd, timeout_ms }: JsonRecord, workDir: string): Promise<ToolResult> {
+  if (!trimmed(command)) return failure('spawn 需要 command 参数（要运行的命令）');
+  if (sessionCount() >= MAX_SESSIONS) return failure(`同时最多 ${MAX_SESSIONS} 个终端会话，请先 close 不再需要的会话`);
+  const folder = resolve(workDir, trimmed(cwd));
+  try {
+    const { id, pid } = await startSession(String(command), folder, Number(timeout_ms) || DEFAULT_TIMEOUT_MS);
+    return {
+      success: true,
+      message: `终端会话已启动（ID: ${id}），命令「${command}」正在运行`,
+      data: { sessionId: id, pid, command, cwd: folder },
+    };
+  } catch (error) {
+    return failure(errorMessage(error));
+  }
+}
+
+function write({ sessionId, input }: JsonRecord): ToolResult {
+  const session = findSession(sessionId);
+  if (!session) return failure(`会话 ${nameOf(sessionId)} 不存在或已关闭（可能已超时回收）`);
+  if (session.exitCode !== null) return failure(`会话 ${session.id} 已结束（退出码 ${session.exitCode}），无法再输入`);
+  if (typeof input !== 'string' || !input)
+    return failure('write 需要 input 参数（要输入的内容，记得带回车，如 "y\\r"）');
+  if (input.length > MAX_INPUT) return failure(`单次输入超过 ${MAX_INPUT} 字符，请拆分`);
+  try {
+    session.write(normalizeEnter(input));
+  } catch (error) {
+    return failure(`写入终端失败：${errorMessage(error)}`);
+  }
+  return { success: true, message: '已输入', data: { sessionId: session.id, input } };
+}
+
+async function read({ sessionId, wait_ms }: JsonRecord): Promise<ToolResult> {
+  const session = findSession(sessionId);
+  if (!session) return failure(`会话 ${nameOf(sessionId)} 不存在或已关闭（可能已超时回收）`);
+  const waitMs = clamp(Number(wait_ms) || 0, 0, MAX_WAIT_MS);
+  if (waitMs > 0) await pause(waitMs);
+  const output = session.read();
+  const { id, exitCode } = session;
+  const state = output ? '读到新输出' : '暂无新输出（程序可能还在运行或等待输入）';
+  return {
+    success: true,
+    message: exitCode === null ? state : `会话已结束，退出码 ${exitCode}`,
+    data: { sessionId: id, output: cleanAnsi(output), done: exitCode !== null, exitCode },
+  };
+}
+
+function close({ sessionId }: JsonRecord): ToolResult {
+  const session = findSession(sessionId);
+  if (!session) return failure(`会话 ${nameOf(sessionId)} 不存在或已关闭`);
+  session.close();
+  const { id, exitCode } = session;
+  return { success: true, message: `终端会话 ${id} 已关闭`, data: { sessionId: id, exitCode } };
+}
+
+/** A terminal's Enter key sends a carriage return. */
+export const normalizeEnter = (input: string): string => input.replace(/\r?\n/g, '\r');
+
+/** What a person would read in the output. */
+export function cleanAnsi(text: string): string {
+  return (
+    text
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: colours and movements of the cursor
+      .replace(/\u001b\[[\d;?]*[ -/]*[@-~]/g, '')
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: titles and the like
+      .replace(/\u001b\][^\u0007\u001b]*(?:\u0007|\u001b\\)/g, '')
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: what is left of either
+      .replace(/[\u001b\u0007]/g, '')
+      .replaceAll('\f', '\n')
+      .replaceAll('\r', '')
+      .replace(/\n{3,}/g, '\n\n')
+  );
+}
