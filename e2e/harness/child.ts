@@ -1,16 +1,26 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { build } from 'esbuild';
 
 const root = join(import.meta.dirname, '../..');
 
-/** Makes a TypeScript file of ours runnable by itself; gives its path. It lies in the project, where packages are found. */
+/**
+ * Makes a TypeScript file of ours runnable by itself; gives its path. It lies in the project, where packages are found.
+ * As in the built application, what the start doesn't need is read when it is first used.
+ */
 export async function bundle(script: string): Promise<string> {
-  const outfile = join(root, '.cache/scripts', `${basename(script, '.ts')}.mjs`);
+  const name = basename(script, '.ts');
+  const outdir = join(root, '.cache/scripts');
+  rmSync(join(outdir, name), { recursive: true, force: true });
   const common = { bundle: true, platform: 'node', format: 'esm', packages: 'external', logLevel: 'error' } as const;
-  await build({ ...common, entryPoints: [join(root, script)], outfile });
-  return outfile;
+  await build({
+    ...common,
+    ...{ entryPoints: [join(root, script)], outdir, outExtension: { '.js': '.mjs' } },
+    ...{ splitting: true, chunkNames: `${name}/[name]-[hash]` },
+  });
+  return join(outdir, `${name}.mjs`);
 }
 
 export interface Child {

@@ -7,6 +7,8 @@ import { TaskHost } from './task-host';
 
 const TIDY_AFTER_MS = 30_000;
 
+const engine = () => import('./engine');
+
 let taskHost: TaskHost | null = null;
 
 /** For the scheduler, once a night. */
@@ -24,11 +26,9 @@ export function registerAgentTasks(context: MainContext): void {
   bridge.handle('agent-confirm-response', (answer) => host.confirm(answer));
   bridge.handle('agent-set-session-permission', ({ category, granted }) => host.setPermission(category, granted));
   bridge.handleFrom('agent-is-running', (asker) => host.state(asker));
-  bridge.handle('agent-rewind-files', (messageId) =>
-    import('./rewind').then(({ rewindFiles }) => rewindFiles(context, messageId)),
-  );
-  bridge.handle('agent-export-diagnostics', (request) =>
-    import('./diagnostics/export').then(({ exportDiagnostics }) => exportDiagnostics(context, host, request)),
+  bridge.handle('agent-rewind-files', async (messageId) => (await engine()).rewindFiles(context, messageId));
+  bridge.handle('agent-export-diagnostics', async (request) =>
+    (await engine()).exportDiagnostics(context, host, request),
   );
   bridge.handle('agent-log', ({ level, message, data }) => {
     const write = level === 'error' || level === 'warn' ? log[level] : log.info;
@@ -45,7 +45,7 @@ export function registerAgentTasks(context: MainContext): void {
 function registerArchives(context: MainContext, host: TaskHost): void {
   const { bridge } = context;
   const archives = async () => {
-    const { Archives } = await import('./archives');
+    const { Archives } = await engine();
     return new Archives(context, () => host.archiveNames);
   };
   bridge.handle('agent-list-resumable-sessions', async () => (await archives()).list());
@@ -53,21 +53,19 @@ function registerArchives(context: MainContext, host: TaskHost): void {
   bridge.handle('agent-discard-session-archive', async (taskId) => (await archives()).discard(taskId));
 }
 
-const fileBackups = () => import('../../tools/main/file-backups');
-
 function registerBackups(context: MainContext): void {
   const { bridge, userData, now } = context;
   bridge.handle('agent-backup-list', async () => {
     try {
       await removeOldBackups(context);
-      return { ok: true, items: (await fileBackups()).listBackups(userData) };
+      return { ok: true, items: (await engine()).listBackups(userData) };
     } catch (error) {
       return { ok: false, error: errorMessage(error), items: [] };
     }
   });
   bridge.handle('agent-backup-restore', async (backup) => {
     try {
-      const { restoreBackup, isRestoreTarget } = await fileBackups();
+      const { restoreBackup, isRestoreTarget } = await engine();
       const validateTarget = (path: string) => isRestoreTarget(path, userData, isInsideApprovedWorkspace);
       return restoreBackup(userData, recordOf(backup), { validateTarget, now: now() });
     } catch (error) {
@@ -77,7 +75,7 @@ function registerBackups(context: MainContext): void {
 }
 
 async function removeOldBackups({ store, userData, now }: MainContext): Promise<void> {
-  const { cleanupExpiredBackups } = await fileBackups();
+  const { cleanupExpiredBackups } = await engine();
   cleanupExpiredBackups(userData, recordOf(store.read('agentConfig')), now());
 }
 
@@ -100,7 +98,7 @@ function registerUsage({ bridge, userData, now }: MainContext): void {
 /** Once the start is long over. */
 async function tidyUp(context: MainContext): Promise<void> {
   try {
-    const { cleanupOldTimelineFiles } = await import('./timeline');
+    const { cleanupOldTimelineFiles } = await engine();
     await cleanupOldTimelineFiles(context);
     await removeOldBackups(context);
   } catch (error) {

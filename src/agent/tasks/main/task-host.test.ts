@@ -22,7 +22,10 @@ vi.mock('./task-tools', () => ({
     scripted('file_write', ({ path, content }, { workDir }) =>
       writeFileSync(join(workDir, String(path)), String(content)),
     ),
-    scripted('run_tests', () => 'ok'),
+    scripted('bash', () => 'never'),
+    scripted('run_subagent', async ({ prompt }, context) =>
+      context.subAgentPool!.runSingle('single-1', { prompt: String(prompt) }, context),
+    ),
     scripted('claude_code', () => 'never'),
   ],
 }));
@@ -148,4 +151,21 @@ test('a main window that reloads hears afterwards how a task has ended', async (
   expect(host.state(mainWindow)).toEqual({ running: true, tasks: ['msg_1'] });
   await expect.poll(() => events.map(({ type }) => type)).toEqual(['complete', 'stats']);
   expect(host.state(mainWindow)).toEqual({ running: false, tasks: [] });
+});
+
+test("a sub-agent's card is answered by itself; it has neither commands nor sub-agents, and its changes count", async () => {
+  server.answer(({ body }) => {
+    const isDone = body.messages.at(-1)!.role === 'tool';
+    if (JSON.stringify(body.messages).includes('子任务执行者')) return isDone ? { text: ['写了'] } : write('1\n');
+    return isDone ? { text: ['都好了'] } : { calls: [{ name: 'run_subagent', args: { prompt: '写 a.txt' } }] };
+  });
+  const task = run('msg_1', { requireConfirmWrite: true });
+  await expect.poll(() => all('confirm_request').length).toBe(1);
+  const [card] = all('confirm_request');
+  expect(card).toMatchObject({ taskId: 'msg_1', agentId: 'single-1', toolName: 'file_write' });
+  host.confirm({ confirmId: card!.confirmId, confirmed: true, grantSession: 'write' });
+  expect(await task).toMatchObject({ success: true, result: '都好了', filesChanged: { count: 1, added: 1 } });
+  const offered = server.requests.map(({ body }) => body.tools?.map((tool) => tool.function.name));
+  expect(offered.find((names) => !names?.includes('run_subagent'))).toEqual(['file_write']);
+  expect((await rewindFiles(app.context, 'msg_1')).filesChanged).toEqual([join(app.workDir, 'a.txt')]);
 });

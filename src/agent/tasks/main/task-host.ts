@@ -46,7 +46,7 @@ export class TaskHost {
     const endTask = this.context.life.tasks.begin();
     try {
       approveRunWorkspace(request.workDir);
-      const { runTask } = await import('./task-run');
+      const { runTask } = await import('./engine');
       return await runTask(this.context, this, task);
     } catch (error) {
       this.context.log.error('[agent-run] 任务执行异常', error);

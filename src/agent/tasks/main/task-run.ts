@@ -8,9 +8,11 @@ import { AgentRuntime } from '../../loop/main/agent-runtime';
 import { CANCELLED } from '../../loop/main/run-end';
 import type { McpManager } from '../../tools/main/mcp-manager';
 import { ToolRegistry } from '../../tools/main/registry';
+import { SubAgentPool } from '../../tools/main/sub-agent-pool';
 import { offerMcpTools } from './mcp-tools';
 import { findClaudeCode } from './neighbours';
 import type { RunningTask } from './running-task';
+import { subAgentFactory } from './sub-agents';
 import type { TaskHost } from './task-host';
 import { TaskProgress } from './task-progress';
 import { TASK_TOOLS } from './task-tools';
@@ -28,10 +30,15 @@ export async function runTask(context: MainContext, host: TaskHost, task: Runnin
     if (tool.name !== 'claude_code' || hasClaudeCode) registry.register(tool);
   }
   const mcpManager = offerMcpTools(context, registry, progress);
+  const subAgentPool = new SubAgentPool({
+    createRuntime: subAgentFactory(context, task, registry),
+    onProgress: (event, logged) =>
+      progress.ofSubAgent(event, logged, subAgentPool.runningAgents.get(event.agentId ?? '')?.runtime),
+  });
   const { prompt, history = [], images = [], ...options } = task.request;
   const runtime = new AgentRuntime(context, {
     ...options,
-    ...{ toolRegistry: registry, mcpManager, hasClaudeCode, sessionsDir: getArchiveDir(context) },
+    ...{ toolRegistry: registry, subAgentPool, mcpManager, hasClaudeCode, sessionsDir: getArchiveDir(context) },
     ...{ startMessageId: task.id, sessionPermissions: task.grants, onProgress: progress.own },
   });
   task.begin(runtime);
