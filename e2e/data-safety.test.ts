@@ -28,7 +28,7 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
       proxyConfig: { mode: 'manual', http: 'http://me:pass@proxy:80' },
       agentSessions: { s1: { name: '周报' } },
       agentChatHistory_s1: ['一段对话'],
-      pomodoroHistory: [{ id: 'p' }],
+      pomodoroHistory: [{ id: 'p', minutes: 25, endedAt: 1 }],
     } as never,
   });
   const { page } = app;

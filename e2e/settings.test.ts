@@ -50,7 +50,7 @@ test('settings are kept as they change, beside what others change in the same re
   await page.fill('#settings-sfx-volume', '80');
   await keeps('learningRewardSettings', { restRain: true, focusScape: '听雨', sfxVolume: 0.8 });
 
-  // The main process moves the companion's window meanwhile, and tells nobody.
+  // The main process moves the companion's window meanwhile.
   main.bridge.handle('float-get-settings', () => ({}) as never);
   main.store.write('floatSettings', { pos: null, alwaysOnTop: true });
   await page.reload();

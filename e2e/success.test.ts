@@ -278,7 +278,16 @@ const data = {
     },
   ],
   stickynotes: [
-    { id: 'sticky_1', title: '电影', content: '', color: 'yellow', folderId: null, createdAt: 1, updatedAt: 1 },
+    {
+      id: 'sticky_1',
+      title: '电影',
+      content: '',
+      color: 'yellow',
+      folderId: null,
+      archived: false,
+      createdAt: 1,
+      updatedAt: 1,
+    },
   ],
 };
 

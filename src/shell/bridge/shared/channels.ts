@@ -119,7 +119,6 @@ export interface InvokeChannels {
   'store-read': (key: string) => NumberedValue; // the page then hears of the key's updates; rejects: its file cannot be read
   'store-load': (key: string, extra?: { dirPath: string }) => unknown; // null: no value; undefined: its file cannot be read; key "__list-files__" with dirPath: FileEntry[]
   'store-load-all': () => LoadedData & { usesKeyFile: boolean }; // usesKeyFile: the system offers no protected storage
-  'store-delete': (key: string) => { ok: true }; // rejects: "非法的存储键名", "该数据由应用主进程管理"
   // shell/backup: main window. Where data are replaced, the answer names the keys that failed.
   'save-backup-file': (kind?: 'safety') => { ok: true; path: string }; // rejects: file error
   'list-backup-files': () => BackupFileInfo[]; // newest first
@@ -349,7 +348,6 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'store-read': 'both',
   'store-load': 'both',
   'store-load-all': 'main',
-  'store-delete': 'main',
   'save-backup-file': 'main',
   'list-backup-files': 'main',
   'read-backup-file': 'main',

@@ -1,4 +1,4 @@
-import { errorMessage, recordOf } from '../../../base/data/shared/objects';
+import { errorMessage } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
 import { Store } from '../../store/page/store';
@@ -60,11 +60,7 @@ function initVolume(percent: number): void {
   slider.addEventListener('change', () => Sfx.tick());
 }
 
-/** The main process keeps fields of its own in this record while the page runs: only the file has them as they are. */
-async function readFloatSettings(): Promise<FloatSettings> {
-  const stored = await bridge?.ipc.invoke('store-load', 'floatSettings');
-  return { pos: null, alwaysOnTop: true, ...recordOf(stored) };
-}
+const floatSettings = (): FloatSettings => ({ pos: null, alwaysOnTop: true, ...Store.load('floatSettings') });
 
 async function initFloatLayer(): Promise<void> {
   try {
@@ -74,9 +70,9 @@ async function initFloatLayer(): Promise<void> {
     byId('settings-float-layer')!.hidden = true;
     return;
   }
-  setChoice('float-layer', String((await readFloatSettings()).alwaysOnTop !== false));
-  onChoice('float-layer', async (onTop) => {
-    void Store.save('floatSettings', { ...(await readFloatSettings()), alwaysOnTop: onTop === 'true' });
+  setChoice('float-layer', String(floatSettings().alwaysOnTop !== false));
+  onChoice('float-layer', (onTop) => {
+    void Store.save('floatSettings', { ...floatSettings(), alwaysOnTop: onTop === 'true' });
   });
 }
 

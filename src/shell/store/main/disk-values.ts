@@ -41,15 +41,31 @@ export class DiskValues {
     if (known?.stamp === stamp) return known.value;
     const value = stamp === null ? null : this.read(key, known !== undefined);
     if (!value && known && known.value.whole !== undefined) {
-      // The file was lost or damaged while we run. What was in it is still here.
-      this.put(key, known.value);
-      this.log.warn('[Store] 数据文件丢失或损坏，已按内存中的内容重新写入:', key);
+      this.bringBack(known.value);
       return known.value;
     }
     const next = value ?? StoredValue.none(this.codec, key);
     this.keep(key, next);
     if (known) this.replaced.emit(key);
     return next;
+  }
+
+  /** A file was lost or damaged while we run. What was in it is still here. */
+  private bringBack(value: StoredValue): void {
+    const { key } = value;
+    try {
+      this.put(key, value);
+      this.log.warn('[Store] 数据文件丢失或损坏，已按内存中的内容重新写入:', key);
+    } catch (error) {
+      this.keep(key, value);
+      this.log.error('[Store] 数据文件丢失或损坏，暂时无法重新写入:', { key, error });
+    }
+  }
+
+  /** Tries once more what could not be brought back. */
+  bringAllBack(): void {
+    for (const { value, stamp } of [...this.known.values()])
+      if (stamp === null && value.whole !== undefined) this.bringBack(value);
   }
 
   put(key: string, value: StoredValue): void {

@@ -33,8 +33,8 @@ export class PageSaves {
 
   constructor(
     private readonly disk: DiskValues,
-    /** Hears of each key whose newest value a save has changed, or a failure has changed back. */
-    private readonly onChange: (key: string) => void,
+    /** Hears of each value that a save has changed, or a failure has changed back. */
+    private readonly onChange: (value: StoredValue) => void,
     private readonly onWritten: (values: UpdatedValues) => void,
   ) {}
 
@@ -49,12 +49,11 @@ export class PageSaves {
       try {
         const batch = this.join(save);
         batch.saves.push({ save, resolve, reject });
+        for (const { key } of save.changes) this.onChange(batch.values.get(key)!.after);
       } catch (error) {
         this.rememberFailure(save, error);
         reject(error);
-        return;
       }
-      for (const { key } of save.changes) this.onChange(key);
     });
   }
 
@@ -148,7 +147,7 @@ export class PageSaves {
       this.rememberFailure(save, error);
       reject(error);
     }
-    for (const key of batch.keys) this.onChange(key);
+    for (const { before } of batch.values.values()) this.onChange(before);
   }
 
   private rememberFailure({ page, save, changes }: PageSave, error: unknown): void {

@@ -5,9 +5,7 @@ import type { Bridge } from '../../bridge/main/bridge';
 import type { FileEntry } from '../../bridge/shared/types';
 import type { Host } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
-import { keyInfo } from '../shared/keys';
 import type { LoadedData } from '../shared/updates';
-import type { Secrets } from './secrets';
 import { isAvailable } from './storage-cipher';
 import type { StoreFiles } from './store-files';
 
@@ -20,12 +18,10 @@ interface StoreContext {
   readonly userData: string;
   readonly log: Log;
   readonly bridge: Bridge;
-  readonly secrets: Secrets;
   readonly store: StoreFiles;
-  readonly now: () => Date;
 }
 
-/** The pages' way to the data files and their backups. */
+/** The pages' way to the data files. */
 export function registerStore(context: StoreContext): void {
   const { bridge, store, log, userData, host } = context;
   // The same object, so that an answer made ready is known again.
@@ -47,11 +43,6 @@ export function registerStore(context: StoreContext): void {
   bridge.handle('store-load-all', () => {
     setTimeout(() => store.prepareChanges(), PREPARE_DELAY_MS).unref();
     return withKeyFile(store.loadAll());
-  });
-  bridge.handle('store-delete', (key) => {
-    if (keyInfo(key).writer === 'locked') throw new Error('该数据由应用主进程管理');
-    store.remove(key);
-    return { ok: true as const };
   });
   setImmediate(() => store.readAhead((data) => host.session.prepareAnswer(withKeyFile(data))));
 }

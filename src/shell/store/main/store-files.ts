@@ -57,7 +57,7 @@ export class StoreFiles {
     this.disk = new DiskValues(this.files, codec, log);
     this.waiting = new PageSaves(
       this.disk,
-      (key) => this.pageSaves.emit(key, this.newest(key)),
+      ({ key, seen }) => this.pageSaves.emit(key, seen ?? null),
       (values) => this.tell(values),
     );
     this.damaged = this.disk.damaged;
@@ -120,6 +120,7 @@ export class StoreFiles {
   /** Writes every waiting save now. */
   flush(): void {
     this.waiting.settleAll();
+    this.disk.bringAllBack();
   }
 
   /**
