@@ -26,7 +26,10 @@ export function agentContext(
   const context = {
     ...{ userData, log, life: new Lifecycle(), now: () => new Date(clock.now) },
     store: { read: (key: string) => stored[key] ?? null },
-    host: { session: { resolveProxy: async () => 'DIRECT' }, system: { trash: async (path: string) => rmSync(path) } },
+    host: {
+      session: { resolveProxy: async () => 'DIRECT' },
+      system: { trash: async (path: string) => rmSync(path, { recursive: true }) },
+    },
   } as unknown as MainContext;
   return { context, userData, workDir, clock };
 }

@@ -2,12 +2,15 @@ import { checkAudit, exportAudit, planRebuild, searchAudit } from '../../agent/s
 import { findPatterns } from '../../agent/security/main/sensitive/patterns';
 import { parseArchiveFile, readArchiveHeads } from '../../agent/tasks/main/archive-jobs';
 import { collectDiagnostics } from '../../agent/tasks/main/diagnostics/collect';
+import { compareFiles, compareFolders } from '../../agent/tools/files/main/compare';
 import { planEdit } from '../../agent/tools/files/main/edit';
 import { listFolder } from '../../agent/tools/files/main/file-list-tool';
 import { searchFiles } from '../../agent/tools/files/main/file-search-tool';
+import { describePath } from '../../agent/tools/files/main/file-stat-tool';
 import { globFiles } from '../../agent/tools/files/main/glob-tool';
 import { grep, grepFiles } from '../../agent/tools/files/main/grep';
 import { officeText } from '../../agent/tools/files/main/office-text';
+import { findInFolder, replaceText } from '../../agent/tools/files/main/replace';
 import { type Job, serveJobs } from '../../base/process/main/job-server';
 
 /** What `runJob` runs beside the main process, by the names that it is asked for. */
@@ -19,13 +22,18 @@ const JOBS: Record<string, Job> = {
   'audit-rebuild': planRebuild,
   'audit-search': searchAudit,
   diagnostics: collectDiagnostics,
+  'compare-files': compareFiles,
+  'compare-folders': compareFolders,
   'file-edit': planEdit,
   'file-search': searchFiles,
+  'file-stat': describePath,
   glob: globFiles,
   grep,
   'grep-files': grepFiles,
   'list-folder': listFolder,
   'office-text': officeText,
+  'replace-find': findInFolder,
+  'replace-text': replaceText,
   'sensitive-patterns': findPatterns,
 };
 

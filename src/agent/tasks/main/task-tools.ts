@@ -1,10 +1,16 @@
+import { DeleteTool } from '../../tools/files/main/delete-tool';
+import { FileCompareTool } from '../../tools/files/main/file-compare-tool';
 import { FileEditTool } from '../../tools/files/main/file-edit-tool';
 import { FileListTool } from '../../tools/files/main/file-list-tool';
 import { FileReadTool } from '../../tools/files/main/file-read-tool';
 import { FileSearchTool } from '../../tools/files/main/file-search-tool';
+import { FileStatTool } from '../../tools/files/main/file-stat-tool';
 import { FileWriteTool } from '../../tools/files/main/file-write-tool';
 import { GlobTool } from '../../tools/files/main/glob-tool';
 import { GrepTool } from '../../tools/files/main/grep-tool';
+import { MkdirTool } from '../../tools/files/main/mkdir-tool';
+import { MoveTool } from '../../tools/files/main/move-tool';
+import { SearchReplaceTool } from '../../tools/files/main/search-replace-tool';
 import type { Tool } from '../../tools/main/tool';
 import { BashTool } from '../../tools/shell/main/bash-tool';
 
@@ -18,4 +24,10 @@ export const TASK_TOOLS: readonly (new () => Tool)[] = [
   FileEditTool,
   GlobTool,
   GrepTool,
+  MkdirTool,
+  MoveTool,
+  FileStatTool,
+  DeleteTool,
+  SearchReplaceTool,
+  FileCompareTool,
 ];

@@ -26,3 +26,9 @@ function globSource(pattern: string): string {
     return wildcards[part] ?? escapeRegex(part);
   });
 }
+
+/** For names of files, in the letters in which they are written. Other signs keep their meaning in expressions. */
+export const nameGlob = (pattern: string): RegExp => {
+  const wildcards: Record<string, string> = { '*': '.*', '?': '.', '.': '\\.' };
+  return new RegExp(`^${pattern.replace(/[*?.]/g, (sign) => wildcards[sign]!)}$`, 's');
+};

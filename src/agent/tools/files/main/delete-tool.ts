@@ -1,0 +1,80 @@
+import { lstat, readdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { errorMessage } from '../../../../base/data/shared/objects';
+import { NoTrashError } from '../../../../shell/host/main/trash';
+import type { ToolContext } from '../../main/context';
+import { Tool } from '../../main/tool';
+import { guardedEntry } from './work';
+
+export class DeleteTool extends Tool {
+  constructor() {
+    super({
+      name: 'file_delete',
+      description:
+        "Delete a file or directory. This is a dangerous operation that triggers the user's confirmation. Use dry_run to preview what would be deleted.",
+      inputSchema: {
+        type: 'object',
+        properties: {
+          path: { type: 'string', description: 'File/directory path to delete (relative to workspace)' },
+          recursive: { type: 'boolean', description: 'Recursively delete directories (default true)' },
+          dry_run: {
+            type: 'boolean',
+            description: 'Preview mode: list files that would be deleted without actually deleting (default false)',
+          },
+          force: { type: 'boolean', description: 'Forced delete (default false, not recommended)' },
+        },
+        required: ['path'],
+      },
+      async implementation(args, context) {
+        const path = String(args.path);
+        const entry = guardedEntry(context, path);
+        const stats = await lstat(entry).catch(() => null);
+        if (!stats) throw new Error(`路径不存在: ${path}`);
+        const isFolder = stats.isDirectory();
+        if (isFolder && args.recursive === false) throw new Error('删除目录需要设置 recursive: true');
+        const type = isFolder ? 'directory' : 'file';
+        if (args.dry_run === true) {
+          const files = isFolder ? await listFiles(entry) : [entry];
+          const total = files.length;
+          return {
+            success: true,
+            dry_run: true,
+            path,
+            type,
+            files,
+            total,
+            message: `预览：将删除 ${total} 个文件/目录`,
+          };
+        }
+        const isInTrash = await remove(entry, context);
+        const message = isInTrash
+          ? `已移入回收站: ${path}（可从系统回收站恢复）`
+          : `已删除（回收站不可用，永久删除）: ${path}`;
+        return { success: true, path, type, message };
+      },
+    });
+  }
+}
+
+/** Links among them stand for themselves. */
+async function listFiles(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  return entries.filter((entry) => !entry.isDirectory()).map((entry) => join(entry.parentPath, entry.name));
+}
+
+/** For good only where the disk has no trash: what is merely busy stays. Gives whether it lies in the trash. */
+async function remove(path: string, { trash }: ToolContext): Promise<boolean> {
+  try {
+    await trash(path);
+    return true;
+  } catch (error) {
+    if (!(error instanceof NoTrashError)) throw new Error(`删除失败: ${errorMessage(error)}`);
+    console.warn('[DeleteTool] 没有回收站，永久删除:', path);
+  }
+  try {
+    await rm(path, { recursive: true });
+    return false;
+  } catch (error) {
+    throw new Error(`删除失败: ${errorMessage(error)}`);
+  }
+}

@@ -1,0 +1,76 @@
+import { symlinkSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { workspace } from '../../../../../e2e/harness/tool-run';
+import { FileListTool } from './file-list-tool';
+import { FileSearchTool } from './file-search-tool';
+import { GlobTool } from './glob-tool';
+
+test('file_list gives each folder with what it holds, and follows no links', async () => {
+  const { data, call, path } = workspace({ 'src/a/b.ts': '日记', 'src/.git/c': '', 'src/dist/d': '', 'src/.env': '' });
+  symlinkSync(path('src/a'), path('src/link'));
+  symlinkSync(path('nowhere'), path('src/broken'));
+  const list = new FileListTool();
+  expect(await data(list, { dir_path: 'src' })).toMatchObject({ total_count: 2, message: 'Listed 2 items in src' });
+  const { files } = await data<{ files: { path: string }[] }>(list, { dir_path: 'src', recursive: true });
+  const a = files.findIndex((file) => file.path === 'a');
+  expect(files.slice(a, a + 2)).toEqual([
+    { name: 'a', path: 'a', type: 'directory', size: null },
+    { name: 'b.ts', path: 'a/b.ts', type: 'file', size: 6 },
+  ]);
+  expect(files).toContainEqual({ name: 'link', path: 'link', type: 'file', size: null });
+  expect(files).toHaveLength(3);
+  expect((await call(list, { dir_path: 'src/a/b.ts' })).error).toBe('Not a directory: src/a/b.ts');
+  expect((await call(list, { dir_path: 'b' })).error).toBe('Directory not found: b');
+});
+
+const tree = workspace(
+  Object.fromEntries(
+    [
+      ...['z.py', 'src/b.py', 'a.py', 'lib/a.py', 'src/a.md', 'src/x/y/b.txt', 'lib/c.md', '.gitignore', 'abc.txt'],
+      ...['node_modules/a.py', 'target/a.py', '.hidden/a.py', '.env', 'src/a/c.txt', 'a[1].md'],
+    ].map((name) => [name, '']),
+  ),
+);
+
+test.each([
+  ['**/*.py', ['lib/a.py', 'src/b.py', 'a.py', 'z.py']],
+  ['src/**/*.{md, txt}', ['src/a.md', 'src/a/c.txt', 'src/x/y/b.txt']],
+  ['A?C.TXT', ['abc.txt']],
+  ['src/x/**', ['src/x/y/b.txt']],
+  ['.*', ['.gitignore']],
+  ['a[1].*', ['a[1].md']],
+  ['*.rs', []],
+])('glob finds %s', async (pattern, filenames) => {
+  expect(await tree.data(new GlobTool(), { pattern })).toMatchObject({ filenames, truncated: false });
+});
+
+test('glob looks in a folder by the paths of the workspace, and stops at 200 files', async () => {
+  const { data, add } = workspace();
+  for (let i = 0; i < 205; i++) add(`src/${i}.md`, '');
+  expect(await data(new GlobTool(), { pattern: 'src/*.md', path: 'src' })).toMatchObject({
+    ...{ numFiles: 200, truncated: true, message: '找到 200+ 个文件（已截断，结果可能不完整）' },
+  });
+  expect((await tree.call(new GlobTool(), { pattern: '*', path: 'no' })).error).toBe('目录不存在: no');
+});
+
+test('file_search finds text in any letter case, and the first lines of each file', async () => {
+  const { data, call } = workspace({
+    'a.txt': `${'  Hello World \r\n'.repeat(15)}`,
+    'b/c.md': 'say hello',
+    '.hidden': 'hello',
+    'd.bin': Buffer.from('HELLO'),
+  });
+  const search = new FileSearchTool();
+  const { results } = await data<{ results: { file_path: string }[] }>(search, { query: 'hello' });
+  expect(results.find(({ file_path }) => file_path === 'a.txt')).toMatchObject({
+    match_count: 15,
+    matches: expect.objectContaining({ length: 10, 0: { line_number: 1, line_content: 'Hello World' } }),
+  });
+  expect(results).toHaveLength(3);
+  expect(await data(search, { query: '^say', regex: true, file_pattern: '.md' })).toMatchObject({
+    message: 'Found 1 files containing "^say" in .md files',
+  });
+  expect(await data(search, { query: 'hello', max_results: 0 })).toMatchObject({ results: [], truncated: true });
+  expect((await call(search, { query: 'a', dir_path: 'a.txt' })).error).toContain('ENOTDIR');
+  expect((await call(search, { query: '(', regex: true })).error).toMatch(/^正则表达式语法错误: /);
+});

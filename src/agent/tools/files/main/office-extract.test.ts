@@ -1,0 +1,87 @@
+import { createWriteStream, readFileSync, writeFileSync } from 'node:fs';
+import { pipeline } from 'node:stream/promises';
+import ExcelJS from 'exceljs';
+import { expect, test } from 'vitest';
+import { ZipFile } from 'yazl';
+import { workspace } from '../../../../../e2e/harness/tool-run';
+import { FileReadTool } from './file-read-tool';
+
+const { call, data, add, path } = workspace();
+const read = (file_path: string) => data<{ content: string; message: string }>(new FileReadTool(), { file_path });
+
+async function addWordDocument(name: string, paragraphs: string[]): Promise<void> {
+  const zip = new ZipFile();
+  const type = 'application/vnd.openxmlformats';
+  const parts = {
+    '[Content_Types].xml': `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="${type}-package.relationships+xml"/><Override PartName="/word/document.xml" ContentType="${type}-officedocument.wordprocessingml.document.main+xml"/></Types>`,
+    '_rels/.rels':
+      '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="r" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>',
+    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${paragraphs.map((text) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`).join('')}</w:body></w:document>`,
+  };
+  for (const [part, text] of Object.entries(parts)) zip.addBuffer(Buffer.from(text), part);
+  zip.end();
+  await pipeline(zip.outputStream, createWriteStream(path(name)));
+}
+
+test('a word-processor document gives its text, cut where it is long', async () => {
+  await addWordDocument('report.DOCX', ['第一段', '第二段']);
+  expect(await read('report.DOCX')).toMatchObject({ content: '第一段\n\n第二段', format: 'docx', truncated: false });
+  await addWordDocument('long.docx', ['字'.repeat(60_000)]);
+  const long = await read('long.docx');
+  expect(long.content).toHaveLength(51_200);
+  expect(long.message).toMatch(/ ⚠️ 抽取内容超 50K 字符已截断（原文 \d+ 字节），仅显示前 51200 字符$/);
+});
+
+test('a workbook gives a table for each sheet', async () => {
+  const book = new ExcelJS.Workbook();
+  const sheet = book.addWorksheet('账本');
+  sheet.addRow(['日期', '金额', '备注']);
+  sheet.addRow([new Date('2026-03-05T00:00:00Z'), { formula: '1+1', result: 2 }, 'a|b\nc']);
+  sheet.addRow([]);
+  sheet.addRow([true, { error: '#N/A' }, { text: 'x'.repeat(45), hyperlink: 'https://example.com' }]);
+  book.addWorksheet('空');
+  const long = book.addWorksheet('长');
+  for (let i = 1; i <= 120; i++) long.addRow([i]);
+  await book.xlsx.writeFile(path('book.xlsx'));
+  const { content } = await read('book.xlsx');
+  const [first, second] = content.split('\n\n');
+  expect(first!.split('\n')).toEqual([
+    '## 账本',
+    `| 日期         | 金额 | ${'备注'.padEnd(40)} |`,
+    `| ---------- | -- | ${'-'.repeat(40)} |`,
+    `| 2026-03-05 | 2  | ${'a b c'.padEnd(40)} |`,
+    `| true       |    | ${'x'.repeat(40)} |`,
+  ]);
+  expect(second).toMatch(/^## 长\n\| 1 {2}\|\n\| -- \|\n\| 2 {2}\|/);
+  expect(second).toMatch(/\| 50 \|\n_\(已截断：共 120 行，仅显示前 50 行\)_$/);
+});
+
+test('a PDF gives its text', async () => {
+  const text = 'BT /F 12 Tf 10 50 Td (Hello PDF) Tj ET';
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>',
+    `<</Length ${text.length}>>stream\n${text}\nendstream`,
+    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+  ];
+  const body = objects.map((object, i) => `${i + 1} 0 obj${object}endobj\n`).join('');
+  add('a.pdf', `%PDF-1.4\n${body}trailer<</Root 1 0 R>>`);
+  expect(await read('a.pdf')).toMatchObject({ content: 'Hello PDF', format: 'pdf' });
+});
+
+test('damaged and empty documents, and those that unfold without end, are refused', async () => {
+  const errorOf = async (file_path: string) => (await call(new FileReadTool(), { file_path })).error;
+  add('bad.docx', 'no archive');
+  expect(await errorOf('bad.docx')).toMatch(
+    /^无法解析 bad\.docx：\[OfficeExtract\] 解析失败: .+。文件可能已损坏或格式不受支持$/,
+  );
+  add('empty.xlsx', '');
+  expect(await errorOf('empty.xlsx')).toContain(`[OfficeExtract] 文件为空: ${path('empty.xlsx')}。`);
+  await addWordDocument('bomb.docx', ['a']);
+  const bytes = readFileSync(path('bomb.docx'));
+  // What the list of contents says of the first part.
+  bytes.writeUInt32LE(201 * 1024 * 1024, bytes.indexOf('PK\u0001\u0002') + 24);
+  writeFileSync(path('bomb.docx'), bytes);
+  expect(await errorOf('bomb.docx')).toContain('解压后超过 200MB');
+});

@@ -1,0 +1,17 @@
+import { resolve } from 'node:path';
+
+/** For comparing paths that come in both ways of writing: the letter case counts on no system. */
+export const normalizePath = (path: string): string => path.replaceAll('\\', '/').toLowerCase();
+
+export function isInsideWorkDir(fullPath: string, workDir: string): boolean {
+  const inner = normalizePath(fullPath);
+  const outer = normalizePath(workDir).replace(/(?<=.)\/+$/, '');
+  return outer === '/' || inner === outer || inner.startsWith(`${outer}/`);
+}
+
+/** Throws for a path that leaves the workspace. */
+export function safeResolve(workDir: string, targetPath: string): string {
+  const path = resolve(workDir, targetPath);
+  if (!isInsideWorkDir(path, workDir)) throw new Error('路径必须在工作区内');
+  return path;
+}

@@ -1,0 +1,91 @@
+import { isUtf8 } from 'node:buffer';
+import { readFileSync, statSync } from 'node:fs';
+import { PathGuard } from '../../../security/main/path-guard';
+import { compilePattern, nameGlob } from '../shared/patterns';
+import { denialCheck, type Found, type SearchRoot, walk } from './walk';
+
+const MAX_BYTES = 10 * 1024 * 1024;
+const MAX_PREVIEW = 20;
+const MAX_SAMPLE = 50; // characters
+const MAX_LINE = 80; // characters
+
+export interface Replacement {
+  /** An expression. */
+  pattern: string;
+  global: boolean;
+  /** With "$1", "$&" and their like. */
+  replace: string;
+}
+
+export interface ReplacedText {
+  matches: number;
+  text: string;
+  /** Lines that change, and the first of them. */
+  changed: number;
+  changes: { line: number; old?: string; new?: string }[];
+}
+
+export interface FolderMatches {
+  scanned: number;
+  /** Files that are no UTF-8 text, or too large. */
+  leftAlone: number;
+  files: { path: string; file: string; matches: number; sample: string }[];
+}
+
+const expressionOf = ({ pattern, global }: Replacement): RegExp => compilePattern(pattern, global ? 'g' : '');
+
+/** null for what a replacement would destroy. */
+function editableText(path: string): string | null {
+  if (statSync(path).size > MAX_BYTES) return null;
+  const bytes = readFileSync(path);
+  return isUtf8(bytes) ? bytes.toString('utf8') : null;
+}
+
+function findMatches(expression: RegExp, text: string): { matches: number; sample: string } {
+  const found = { matches: 0, sample: '' };
+  const all = expression.global ? text.matchAll(expression) : [text.match(expression)];
+  for (const match of all) if (match && found.matches++ === 0) found.sample = match[0].slice(0, MAX_SAMPLE);
+  return found;
+}
+
+/** A job: what a file would hold after a replacement. null for a file that has to be left alone. */
+export function replaceText({ path, ...request }: Replacement & { path: string }): ReplacedText | null {
+  const text = editableText(path);
+  if (text === null) return null;
+  const expression = expressionOf(request);
+  const { matches } = findMatches(expression, text);
+  const replaced = matches > 0 ? text.replace(expression, request.replace) : text;
+  const changes = changedLines(text, replaced);
+  return { matches, text: replaced, changed: changes.length, changes: changes.slice(0, MAX_PREVIEW) };
+}
+
+function changedLines(before: string, after: string): ReplacedText['changes'] {
+  if (before === after) return [];
+  const [old, now] = [before.split('\n'), after.split('\n')];
+  const shown = (line: string | undefined): string | undefined => line?.trim().slice(0, MAX_LINE);
+  return Array.from({ length: Math.max(old.length, now.length) }, (_, i) => i)
+    .filter((i) => old[i] !== now[i])
+    .map((i) => ({ line: i + 1, old: shown(old[i]), new: shown(now[i]) }));
+}
+
+/** A job: where a replacement in a whole folder finds something. */
+export function findInFolder({
+  root,
+  filePattern,
+  ...request
+}: Replacement & { root: SearchRoot; filePattern: string }): FolderMatches {
+  const found: FolderMatches = { scanned: 0, leftAlone: 0, files: [] };
+  const [expression, name, isDenied] = [expressionOf(request), nameGlob(filePattern), denialCheck(root.rules)];
+  const guard = new PathGuard(root.guard);
+  const passesOver = ({ name }: Found['entry']): boolean => name.startsWith('.') || name === 'node_modules';
+  for (const { path, below, entry } of walk(root.folder, { guard, passesOver })) {
+    if (!entry.isFile() || !name.test(entry.name)) continue;
+    if (!guard.check(path, 'write').allowed || isDenied(path)) continue;
+    found.scanned++;
+    const text = editableText(path);
+    if (text === null) found.leftAlone++;
+    const matches = text === null ? null : findMatches(expression, text);
+    if (matches?.matches) found.files.push({ path, file: root.prefix + below, ...matches });
+  }
+  return found;
+}

@@ -1,0 +1,139 @@
+import { existsSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
+import type { ToolContext } from '../../main/context';
+import { namedTargets, type TargetPath } from '../../main/target-paths';
+import { Tool } from '../../main/tool';
+import { compilePattern, escapeRegex } from '../shared/patterns';
+import type { FolderMatches, ReplacedText, Replacement } from './replace';
+import { searchRoot } from './walk';
+import { guardedPath, readBeside } from './work';
+
+const MAX_RESULTS = 30;
+const LEFT_ALONE = '不是 UTF-8 文本或超过 10MB，没有处理';
+
+export class SearchReplaceTool extends Tool {
+  constructor() {
+    super({
+      name: 'search_replace',
+      description:
+        'Search and replace text in files. Supports regex, multi-file, count-only mode. More powerful than file_edit for bulk operations. Use file_edit for single-file precise edits, use search_replace for cross-file bulk edits.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          path: { type: 'string', description: 'File path (relative to workspace)' },
+          search: { type: 'string', description: 'Search text, or a regular expression such as \\d+ with regex=true' },
+          replace: { type: 'string', description: 'Replacement text (supports regex capture group references $1, $2)' },
+          regex: { type: 'boolean', description: 'Treat search as a regex pattern (default false)' },
+          global: { type: 'boolean', description: 'Replace all matches (default true)' },
+          count_only: {
+            type: 'boolean',
+            description: 'Count matches only, do not actually replace (default false)',
+          },
+          directory: { type: 'string', description: 'Cross-file replace: specify directory path' },
+          file_pattern: {
+            type: 'string',
+            description: 'File name pattern for directory calls, e.g. "*.js" (default "*")',
+          },
+          dry_run: {
+            type: 'boolean',
+            description: 'Preview mode: show what would be replaced without actually replacing (default false)',
+          },
+        },
+        required: ['search'],
+      },
+      targets,
+      implementation(args, context) {
+        const replacement = replacementOf(args);
+        if (args.directory) return replaceInDirectory(args, replacement, context);
+        if (!args.path) throw new Error('需要指定 path 或 directory 参数');
+        return replaceInFile(args, replacement, context);
+      },
+    });
+  }
+}
+
+const onlyLooks = (args: JsonRecord): boolean => args.count_only === true || args.dry_run === true;
+
+/** A folder call touches the files in which it finds something. */
+async function targets(args: JsonRecord, context: ToolContext): Promise<TargetPath[]> {
+  const named = (name: string): TargetPath[] => namedTargets('search_replace', { [name]: args[name] }, context.workDir);
+  if (!args.directory) return named('path');
+  if (onlyLooks(args)) return named('directory');
+  // What is wrong with the call is told when it runs.
+  const found = await findInDirectory(args, replacementOf(args), context).catch(() => null);
+  return [...named('directory'), ...(found?.files ?? []).map(({ path }): TargetPath => ({ path, operation: 'write' }))];
+}
+
+function replacementOf({ search, regex, global, replace }: JsonRecord): Replacement {
+  const pattern = regex === true ? String(search) : escapeRegex(String(search));
+  try {
+    compilePattern(pattern, '');
+  } catch (error) {
+    throw new Error(`正则表达式错误: ${errorMessage(error)}`);
+  }
+  return { pattern, global: global !== false, replace: String(replace ?? '') };
+}
+
+async function replaceInFile(args: JsonRecord, replacement: Replacement, context: ToolContext): Promise<object> {
+  const file = String(args.path);
+  const path = guardedPath(context, file, 'write');
+  if (!existsSync(path)) throw new Error(`文件不存在: ${file}`);
+  const replaced = await readBeside<ReplacedText | null>('replace-text', { ...replacement, path }, context);
+  if (!replaced) throw new Error(`${file} ${LEFT_ALONE}`);
+  const { matches, text, changed, changes } = replaced;
+  const found = { success: true, file, matches };
+  if (args.count_only === true) return { ...found, message: `在 ${file} 中找到 ${matches} 个匹配` };
+  if (matches === 0) return { ...found, replaced: 0, message: `在 ${file} 中未找到匹配` };
+  if (args.dry_run === true)
+    return { ...found, dry_run: true, changes, message: `预览：将替换 ${matches} 处（${changed} 行变更）` };
+  await writeFile(path, text);
+  return { ...found, replaced: matches, message: `已在 ${file} 中替换 ${matches} 处` };
+}
+
+function findInDirectory(args: JsonRecord, replacement: Replacement, context: ToolContext): Promise<FolderMatches> {
+  const directory = String(args.directory);
+  if (!existsSync(guardedPath(context, directory, 'write'))) throw new Error(`目录不存在: ${directory}`);
+  const root = searchRoot(context, directory);
+  const filePattern = String(args.file_pattern ?? '*');
+  return readBeside('replace-find', { ...replacement, root, filePattern }, context);
+}
+
+async function replaceInDirectory(args: JsonRecord, replacement: Replacement, context: ToolContext): Promise<object> {
+  const found = await findInDirectory(args, replacement, context);
+  const files = onlyLooks(args) ? found.files : await rewrite(found.files, replacement, context);
+  const total = files.reduce((sum, { matches }) => sum + matches, 0);
+  const said =
+    args.count_only === true
+      ? `在 ${found.scanned} 个文件中找到 ${total} 个匹配（${files.length} 个文件有匹配）`
+      : `${args.dry_run === true ? '预览：将' : '已'}在 ${files.length} 个文件中替换 ${total} 处`;
+  return {
+    ...{ success: true, directory: args.directory, files_scanned: found.scanned, files_affected: files.length },
+    ...{ total_matches: total, dry_run: args.dry_run === true },
+    results: files.slice(0, MAX_RESULTS).map(({ file, matches, sample }) => ({ file, matches, sample })),
+    message: said + (found.leftAlone > 0 ? `（${found.leftAlone} 个文件${LEFT_ALONE}）` : ''),
+  };
+}
+
+/** Only files that were asked for and kept before the call. */
+async function rewrite(
+  found: FolderMatches['files'],
+  replacement: Replacement,
+  context: ToolContext,
+): Promise<FolderMatches['files']> {
+  const kept = context.targets && new Set(context.targets.map(({ path }) => path));
+  const written: FolderMatches['files'] = [];
+  try {
+    for (const file of found) {
+      if (kept && !kept.has(file.path)) continue;
+      const { path } = file;
+      const replaced = await readBeside<ReplacedText | null>('replace-text', { ...replacement, path }, context);
+      if (!replaced?.matches) continue;
+      await writeFile(path, replaced.text);
+      written.push({ ...file, matches: replaced.matches });
+    }
+    return written;
+  } catch (error) {
+    throw new Error(`${errorMessage(error)}（出错前已改写 ${written.length} 个文件）`);
+  }
+}
