@@ -149,7 +149,7 @@ test('a goal is added, moved by its daily share, celebrated and deleted', async 
   );
 
   await page.click('.goal-quota');
-  await page.getByText('25%').waitFor();
+  await page.locator('.goal-percent', { hasText: '25%' }).waitFor();
   expect(await card.innerText()).toMatch(/3\/12 章\s+▼ 进度历史 \(1\)\s+🔥 连续 1 天/);
   await page.click('.goal-history-toggle');
   expect(await page.locator('.goal-history').innerText()).toBe('↑3/11');

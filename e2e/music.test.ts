@@ -51,7 +51,7 @@ test('music plays from the user’s folder, lends itself to focus and rest, and 
   await page.click('#bgm-panel .side-item:has-text("Fennick")');
   await reads('Fennick.mp3', true, 0.5);
   expect(await page.isVisible('#bgm-panel')).toBe(true);
-  await page.click('.settings-content, .modules-grid', { position: { x: 2, y: 2 } });
+  await page.click('.main-content', { position: { x: 2, y: 2 } });
   expect(await page.isVisible('#bgm-panel')).toBe(false);
   // It sorts before the others and moves their places; the chosen track stays the same one.
   addTrack('00.mp3');

@@ -27,7 +27,16 @@ const milestones = Array.from({ length: 16 }, (_, index) => ({
   unlockedAt: new Date(2025, 4, index + 1).toISOString(),
 }));
 const PAGES = [
-  ...['memo/diary', 'memo/petdiary', 'memo/task', 'memo/reflection', 'memo/media', 'finance/monthly', 'study'],
+  ...[
+    'welcome',
+    'memo/diary',
+    'memo/petdiary',
+    'memo/task',
+    'memo/reflection',
+    'memo/media',
+    'finance/monthly',
+    'study',
+  ],
   ...['exercise', 'challenge', 'stickynotes', 'pet', 'ai', 'settings/general', 'settings/models', 'settings/data'],
 ];
 

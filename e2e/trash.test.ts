@@ -60,6 +60,7 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
       window.deleteTask?.('task_1');
       await window.restoreLatestFromTrash?.();
     });
+  await page.waitForFunction(() => window.ChatInternals);
   await page.evaluate(() => {
     Object.assign(window, { isSamePage: true });
     window.ChatInternals!._aiStreaming = true;

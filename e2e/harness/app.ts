@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
+import { CHANGELOG } from '../../src/desk/home/shared/letters';
 import { startLorwen } from '../../src/entry/main/lorwen';
 import { findBrowser } from '../../src/shell/host/main/chromium/browser';
 import { createChromiumHost } from '../../src/shell/host/main/chromium/host';
@@ -16,7 +17,7 @@ import './page-globals';
 const dist = join(import.meta.dirname, '../../dist');
 
 export interface AppOptions {
-  /** Data files that are there before the start. */
+  /** Data files that are there before the start. The letter of the release counts as read where they don't say otherwise. */
   data?: { [K in StoreKey]?: StoreValue<K> } & { [key: string]: unknown };
   /** Where the pages' clock and the main process's stand at the start; both go on from there. */
   now?: Date;
@@ -55,7 +56,9 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'lorwen-'));
   const dataDir = join(userData, 'data');
   mkdirSync(dataDir, { recursive: true });
-  for (const [key, value] of Object.entries(options.data ?? {}))
+  const isFirstStart = !existsSync(join(dataDir, 'changelogReadVersion.json'));
+  const letter = isFirstStart ? { changelogReadVersion: CHANGELOG[0].version } : {};
+  for (const [key, value] of Object.entries({ ...letter, ...options.data }))
     writeFileSync(join(dataDir, `${key}.json`), JSON.stringify(value));
 
   const program = findBrowser();

@@ -1,10 +1,15 @@
+import type { scrollToCenter } from '../../../base/dom/page/scroll';
+import type { letterClosed } from './changelog';
+import type { updateWelcomeData } from './home';
+
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
-    initWelcomePage(): void; // publishes the next entry
-    updateWelcomeData(): void; // all cards of the home page; also published as updateWelcomePage
-    scrollToCenterSmooth(element: HTMLElement): void;
+    updateWelcomeData: typeof updateWelcomeData;
+    /** Another name of the same. */
+    updateWelcomePage: typeof updateWelcomeData;
+    letterClosed: typeof letterClosed;
+    scrollToCenterSmooth: typeof scrollToCenter;
     openHelp(section?: string): void;
-    closeHelp(): void; // Escape must close it through this
     helpData: {
       sections: { id: string; title: string }[];
       content: Record<string, string>;
@@ -13,5 +18,3 @@ declare module '../../../shell/modules/page/modules' {
     }; // read only
   }
 }
-
-export {};

@@ -1,5 +1,50 @@
+import { scrollToCenter } from '../../../base/dom/page/scroll';
+import { publish } from '../../../shell/modules/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import { onNewDay } from '../../../shell/ui/page/new-day';
 import { registerPage } from '../../../shell/ui/page/pages';
+import { letterClosed } from './changelog';
+import { bindGrowthFootprint } from './growth-footprint';
+import { followData, showHome, updateWelcomeData } from './home';
+import { checkLearningStreak, followLearning } from './learning-rewards';
+import { bindOverdueBanner } from './overdue-banner';
+import { checkBirthdayPlacard, checkPlacards } from './placards';
+import { bindProfileEditors } from './profile-editors';
+import { bindPrompts } from './prompts';
+import { bindTodayOverview } from './today-overview';
+import { initTopBar } from './top-bar';
+
+/** By then the pet has started, and so has the companion on the desktop. */
+const COMPANION_READY_MS = 2500;
 
 export function registerHome(): void {
-  registerPage({ route: 'welcome', section: 'welcome-section' });
+  publish('scrollToCenterSmooth', scrollToCenter);
+  publish('letterClosed', letterClosed);
+  registerPage({ route: 'welcome', section: 'welcome-section', start: initWelcomePage, enter: showHome });
+}
+
+function initWelcomePage(): void {
+  bindOverdueBanner();
+  bindTodayOverview();
+  bindGrowthFootprint();
+  bindPrompts();
+  bindProfileEditors();
+  initTopBar();
+  publish('updateWelcomeData', updateWelcomeData);
+  publish('updateWelcomePage', updateWelcomeData);
+  followData();
+  followLearning();
+  setTimeout(followCompanion, COMPANION_READY_MS);
+}
+
+function followCompanion(): void {
+  checkLearningStreak();
+  const hold = (): void => {
+    checkPlacards();
+    checkBirthdayPlacard();
+  };
+  hold();
+  Store.on('tasks', checkPlacards);
+  Store.on('userData', checkBirthdayPlacard);
+  onNewDay(hold);
 }

@@ -1,0 +1,162 @@
+import { mkdirSync, rmdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import type { StoreKey, StoreValue } from '../src/shell/store/shared/keys';
+import { type App, type AppOptions, startApp } from './harness/app';
+
+/** A Monday. */
+const MONDAY = new Date(2026, 2, 2, 9, 5, 3);
+const hoursAgo = (hours: number): number => MONDAY.getTime() - hours * 3_600_000;
+
+let app: App;
+let page: Page;
+
+async function start(options: AppOptions = {}): Promise<void> {
+  app = await startApp({ now: MONDAY, ...options });
+  page = app.page;
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+}
+
+afterEach(async () => {
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+const text = (id: string) => page.locator(`#${id}`).innerText();
+const shown = (id: string) => page.locator(`#${id}`).isVisible();
+const go = (hash: string) =>
+  page.evaluate((address) => {
+    location.hash = address;
+  }, hash);
+/** Saves as a feature does, and waits for the disk. */
+const save = <K extends StoreKey>(key: K, value: StoreValue<K>) =>
+  page.evaluate(([name, content]) => window.Store?.save(name, content as never), [key, value] as const);
+
+const task = (id: number, dueDate: string, completedAt: number | null = null) => ({
+  ...{ id: `task_${id}_1`, text: `任务 ${id}`, completed: completedAt !== null, completedAt, dueDate },
+  ...{ period: 'daily' as const, time: null, createdAt: hoursAgo(200), priority: null, repeat: null },
+});
+const round = (id: string, endedAt: number) => ({ id, minutes: 25, endedAt });
+
+/** Notes what changes in the bar, beside the page and on it, the clock aside. */
+const watchChanges = () =>
+  page.evaluate(() => {
+    const changed = new Set<string>();
+    const clock = document.getElementById('navbar-time-clock')!;
+    const watcher = new MutationObserver((changes) => {
+      for (const { target } of changes)
+        if (!clock.contains(target)) changed.add((target as Element).id || target.nodeName);
+    });
+    for (const part of document.querySelectorAll('.top-navbar, [data-sub-panel=welcome], #welcome-section'))
+      watcher.observe(part, { subtree: true, childList: true, attributes: true, characterData: true });
+    Object.assign(window, { changed });
+  });
+const changes = () => page.evaluate(() => [...(window as unknown as { changed: Set<string> }).changed]);
+
+test('the very first start: a letter, then a page that is whole and stands still', async () => {
+  await start({ data: { changelogReadVersion: '' } });
+  const list = page.locator('#changelog-list');
+  await list.waitFor();
+  expect(await shown('navbar-bell-dot')).toBe(true);
+  const greeted = page.evaluate(() =>
+    window.letterClosed?.().then(() => document.querySelector('#changelog-modal.show')),
+  );
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Tab');
+  expect(await page.evaluate(() => document.activeElement?.closest('.modal')?.id)).toBe('changelog-modal');
+  expect(await list.innerText()).toContain('—— Lorwen');
+  await page.click('#changelog-close');
+  await greeted;
+  await list.waitFor({ state: 'hidden' });
+  expect(await shown('navbar-bell-dot')).toBe(false);
+  await expect.poll(() => app.stored('changelogReadVersion')).toMatch(/^v\d/);
+
+  expect(await text('profile-name')).toBe('朋友');
+  expect(await text('navbar-time-date')).toBe('3月2日 周一');
+  expect(await text('navbar-time-clock')).toMatch(/^09:05:\d\d$/);
+  for (const id of ['profile-badge', 'user-id-badge', 'overdue-banner', 'checkin-grace-card', 'gf-invite-slot'])
+    expect(await shown(id), id).toBe(false);
+  expect(await text('gf-line')).toBe('今天还没开始，先来 25 分钟？');
+});
+
+test('left alone for an hour, the page writes its clock and nothing else', async () => {
+  // The record in the top bar turns while music plays.
+  await start({ data: { tasks: [task(1, '2026-03-02')], bgmSettings: { autoPlay: false } } });
+  await page.clock.runFor(10_000);
+  await watchChanges();
+  await page.clock.runFor(3_600_000);
+  expect(await text('navbar-time-clock')).toMatch(/^10:05/);
+  expect(await changes()).toEqual([]);
+});
+
+test('a Monday greets with last week until it is closed, also after a restart', async () => {
+  const data = { pomodoroHistory: [round('a', hoursAgo(30))], tasks: [task(1, '2026-03-01', hoursAgo(40))] };
+  await start({ data });
+  expect(await text('fresh-start-sub')).toBe('上周：番茄 1 轮 · 任务 1 件 · 知识卡 0 张');
+  await go('study');
+  await page.waitForSelector('#study-module', { state: 'visible' });
+  await go('welcome');
+  await page.waitForSelector('#fresh-start-banner', { state: 'visible' });
+  await app.quit();
+  await start({ userData: app.userData });
+  expect(await shown('fresh-start-banner')).toBe(false);
+});
+
+test('a window that stays open over midnight has the new day without a click', async () => {
+  await start({
+    now: new Date(2026, 2, 1, 23, 58),
+    data: { tasks: [task(1, '2026-03-01')], pomodoroHistory: [round('a', new Date(2026, 2, 1, 20).getTime())] },
+  });
+  expect(await text('gf-pomo-num')).toBe('1');
+  expect(await shown('overdue-banner')).toBe(false);
+  await page.clock.runFor(180_000);
+  expect(await text('navbar-time-date')).toBe('3月2日 周一');
+  expect(await text('gf-pomo-num')).toBe('0');
+  expect(await text('overdue-banner-text')).toBe('你有 1 条逾期任务需要处理');
+  expect(await text('fresh-start-sub')).toBe('上周：番茄 1 轮 · 任务 0 件 · 知识卡 0 张');
+  await page.click('#fresh-start-close');
+  expect(await shown('fresh-start-banner')).toBe(false);
+});
+
+test('what changes while another page is shown stands on the home page', async () => {
+  await start();
+  await go('study');
+  await page.waitForSelector('#study-module', { state: 'visible' });
+  await save('tasks', [task(1, '2026-03-01'), task(2, '2026-03-02')]);
+  await expect.poll(() => text('overdue-banner-text')).toBe('你有 1 条逾期任务需要处理');
+  await page.click('#overdue-banner-close');
+  await save('tasks', [task(1, '2026-03-01'), task(2, '2026-02-02')]);
+  await go('welcome');
+  await page.waitForSelector('#welcome-section', { state: 'visible' });
+  expect(await text('today-tasks-hint2')).toBe('已过期 2 项');
+  expect(await shown('overdue-banner')).toBe(false);
+  await page.click('[data-nav=tasks]');
+  await page.waitForFunction(() => location.hash.startsWith('#memo/task'));
+});
+
+test('a task that the disk refuses earns no coins; one that it takes does', async () => {
+  await start();
+  await page.clock.runFor(5000);
+  const coins = () => page.evaluate(() => window.Store?.load('petState')?.coins ?? 0);
+  const before = await coins();
+  const finished = [task(1, '2026-03-02', MONDAY.getTime())];
+  const file = join(app.userData, 'data/tasks.json');
+  mkdirSync(file);
+  await save('tasks', finished);
+  expect(await coins()).toBe(before);
+  expect(app.errors.splice(0).join()).toContain('tasks');
+  rmdirSync(file);
+  await save('tasks', finished);
+  await expect.poll(coins).toBe(before + 15);
+  await page.getByText('📚 连续学习 1 天，奖励 +15 硬币').waitFor();
+});
+
+test('a round that runs is not ended by the invitation to another', async () => {
+  await start();
+  await page.click('#gf-pomo');
+  await page.clock.runFor(60_000);
+  await page.click('#gf-pomo');
+  expect(await text('navbar-pomodoro-label')).toMatch(/^2[34]:/);
+  expect(await shown('pomodoro-panel')).toBe(true);
+});

@@ -1,0 +1,49 @@
+import { attempt } from '../../../base/data/shared/attempt';
+import { localDateStr } from '../../../base/data/shared/dates';
+import { LearningStreak } from '../../../life/growth/shared/learning-streak';
+import { modules } from '../../../shell/modules/page/modules';
+import { keep, keeping } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
+import { Sfx } from '../../../shell/ui/page/sound/sfx';
+import { showToast } from '../../../shell/ui/page/toast';
+
+const DAILY_COINS = 15;
+
+function rewardDays(days: number): void {
+  const bonus = LearningStreak.milestoneBonus(days);
+  const daily = modules.LorwenGacha?.ECONOMY?.REWARD_STREAK ?? DAILY_COINS;
+  const coins = modules.LorwenPet?.rewardStreak?.(daily + bonus) ?? 0;
+  if (coins > 0)
+    showToast(`📚 连续学习 ${days} 天，奖励 +${coins} 硬币${bonus > 0 ? '（含连登里程碑加成）' : ''}`, 'success');
+}
+
+/** The first task or diary of a day makes it a learning day, which pays coins once. */
+export function checkLearningStreak(): void {
+  attempt('连续学习', () => {
+    const today = localDateStr();
+    const isActive = LearningStreak.hasActivityToday(Store.load('tasks', []), Store.load('diaries', []), today);
+    const { changed, state, rewardDays: days } = LearningStreak.advance(Store.load('learningStreak'), isActive, today);
+    if (changed) void keep({ learningStreak: state }, () => days > 0 && rewardDays(days));
+  });
+}
+
+/** Tells of new stamps for learning. */
+async function checkLearningStamps(): Promise<void> {
+  const { answer: fresh = [], kept } = keeping(() =>
+    attempt('学习印章', () => modules.ChallengeStore?.checkGlobalAchievements()),
+  );
+  const names = fresh
+    .filter(({ definitionId }) => definitionId.startsWith('learning-'))
+    .map(({ definitionId }) => modules.ChallengeDefinitions?.getAchievementDef(definitionId)?.name);
+  if (names.length === 0 || !(await kept)) return;
+  Sfx.levelup();
+  for (const name of names) showToast(`解锁印章「${name}」🏅`);
+}
+
+/** A record that the disk refuses is taken back and earns nothing: `keep` waits for the save that is under way. */
+export function followLearning(): void {
+  Store.on('tasks', (tasks) => void keep({ tasks }, checkLearningStreak));
+  Store.on('diaries', (diaries) => void keep({ diaries }, checkLearningStreak));
+  Store.on('pomodoroHistory', (pomodoroHistory) => void keep({ pomodoroHistory }, checkLearningStamps));
+  Store.on('knowledgeCards', (knowledgeCards) => void keep({ knowledgeCards }, checkLearningStamps));
+}

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import type { KnowledgeCard, PomodoroRound, TaskRecord } from '../../../shell/store/shared/records';
+import { checkinStreak, footprintOf, freshStartOf } from './footprint';
+
+/** A Monday. */
+const at = (day: number, hour = 9, minute = 0, second = 0, ms = 0) => new Date(2026, 2, day, hour, minute, second, ms);
+const NOW = at(2).getTime();
+const round = (minutes: number, date: Date) => ({ minutes, endedAt: date.getTime() }) as PomodoroRound;
+const task = (date: Date) => ({ completed: true, completedAt: date.getTime() }) as TaskRecord;
+const card = (createdAt: Date, ...feynmanLog: [score: number, at: Date][]) =>
+  ({
+    createdAt: createdAt.getTime(),
+    feynmanLog: feynmanLog.map(([score, date]) => ({ score, at: date.getTime() })),
+  }) as KnowledgeCard;
+
+test.each([
+  ['nothing yet', {}, '今天还没开始，先来 25 分钟？'],
+  ['a round that is too short', { rounds: [round(10, at(2, 8))] }, '今天还没开始，先来 25 分钟？'],
+  ['a task', { tasks: [task(at(2, 8))] }, '今天的每一步都算数 ✨'],
+  ['no more than yesterday', { rounds: [round(50, at(2, 8)), round(50, at(1))] }, '今天专注 50 分钟'],
+  ['more than yesterday', { rounds: [round(60, at(2, 8)), round(40, at(1))] }, '今天专注 60 分钟 · 比昨天多 20 分钟'],
+])('the line of the day: %s', (_name, records, line) => {
+  expect(footprintOf({ rounds: [], tasks: [], cards: [], ...records }, NOW).line).toBe(line);
+});
+
+test('several explanations of a day count by the best one', () => {
+  const cards = [card(at(2, 8), [62, at(2, 8)], [99, at(1)]), card(at(1), [85, at(2, 7)])];
+  expect(footprintOf({ rounds: [], tasks: [], cards }, NOW)).toMatchObject({ cards: 1, score: 85 });
+});
+
+test('a new week greets with the numbers of the last, from Monday to the end of Sunday', () => {
+  const lastMonday = new Date(2026, 1, 23);
+  const tasks = [
+    task(at(1, 23, 59, 59, 999)),
+    task(lastMonday),
+    task(new Date(lastMonday.getTime() - 1)),
+    task(at(2, 0)),
+  ];
+  const records = { rounds: [round(25, at(1)), round(10, at(1))], tasks, cards: [] };
+  expect(freshStartOf(records, at(2))?.text).toBe('上周：番茄 1 轮 · 任务 2 件 · 知识卡 0 张');
+  expect(freshStartOf(records, at(3))).toBeNull();
+  expect(freshStartOf({ rounds: [], tasks: [], cards: [] }, at(2))?.title).toBe('开始记录的第一周');
+});
+
+test.each([
+  [[], 0],
+  [['2026-02-27', '2026-02-28', '2026-03-01'], 3],
+  [['2026-02-27', '2026-02-28', '2026-03-01', '2026-03-02'], 4],
+  [['2026-02-27', '2026-02-28'], 0],
+])('the streak of check-ins %j is %d', (days, streak) => {
+  expect(checkinStreak(Object.fromEntries(days.map((day) => [day, 'repaired'])), at(2))).toBe(streak);
+});
