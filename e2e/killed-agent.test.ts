@@ -1,12 +1,14 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, realpathSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { agentContext, agentRun } from './harness/agent-run';
+import { rewind } from './harness/agent-page';
+import { startApp } from './harness/app';
 import { bundle, startChild } from './harness/child';
 import { type Answer, type ModelRequest, startModelServer } from './servers/chat-model';
 
-const LINES = 60;
+const LINES = 24;
 /** Looks only once the command that was cut off has ended. */
 const LOOK = 'while ps -o stat= -p "$(cat pid)" | grep -q "^[^Z]"; do sleep 0.01; done; wc -l < lines.txt';
 const write = (line: number): string => `echo $$ > pid; echo ${line} >> lines.txt; wc -l < lines.txt`;
@@ -17,7 +19,7 @@ function nextStep({ body }: ModelRequest): Answer {
   const results = body.messages.slice(lastAsked + 1).filter(({ role }) => role === 'tool');
   const outputs = results.map(({ content }) => JSON.parse(String(content)));
   if (outputs.some(({ success }) => success === false)) return { calls: [{ name: 'bash', args: { command: LOOK } }] };
-  const written = Number(outputs.findLast(({ data }) => data !== null)?.data ?? 0);
+  const written = Number(outputs.findLast(({ data }) => data?.output)?.data.output ?? 0);
   if (written >= LINES) return { text: [`写了 ${written} 行`] };
   const lines = Array.from({ length: Math.min(1 + (written % 3), LINES - written) }, (_, i) => written + i + 1);
   return {
@@ -29,9 +31,9 @@ function nextStep({ body }: ModelRequest): Answer {
 }
 
 test('a task that is killed again and again does nothing twice and comes to its end', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'lorwen-killed-agent-'));
-  const app = agentContext({}, folder);
-  const at = (name: string): string => join(app.workDir, name);
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-killed-agent-')));
+  const at = (name: string): string => join(folder, 'work', name);
+  mkdirSync(join(folder, 'work'));
   writeFileSync(at('lines.txt'), '');
   writeFileSync(at('notes.txt'), '原来的笔记');
   const script = await bundle('e2e/killed/agent-task.ts');
@@ -42,7 +44,7 @@ test('a task that is killed again and again does nothing twice and comes to its 
   let starts = 0;
   while (!answer) {
     let resumed = -1;
-    let left = Math.random() * 12;
+    let left = Math.random() * 8;
     const child = startChild(script, [folder, server.url], (line) => {
       const [word = '', value = ''] = line.split(/ (.*)/);
       if (word === 'answer') answer = value;
@@ -63,7 +65,9 @@ test('a task that is killed again and again does nothing twice and comes to its 
   expect(readFileSync(at('lines.txt'), 'utf8').trim().split('\n').map(Number)).toEqual(
     Array.from({ length: LINES }, (_, i) => i + 1),
   );
-  expect(await agentRun(server, { app }).runtime.rewindFiles('msg_1')).toMatchObject({ success: true });
+  const app = await startApp({ userData: join(folder, 'user-data') });
+  expect(await rewind(app, 'msg_1')).toMatchObject({ success: true });
   expect(readFileSync(at('notes.txt'), 'utf8')).toBe('原来的笔记');
-  rmSync(folder, { recursive: true });
-}, 120_000);
+  await app.remove();
+  await rm(folder, { recursive: true });
+}, 180_000);

@@ -2,7 +2,6 @@ import { attempt } from '../../../base/data/shared/attempt';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { AgentRuntime } from '../../tools/main/runtime';
-import { argsForFiles } from '../shared/tool-data';
 import { FileChanges } from './file-changes';
 import { logAgentProgress, type ProgressSource } from './progress-log';
 import type { RunningTask } from './running-task';
@@ -64,7 +63,6 @@ export class TaskProgress {
     this.host.cards.follow(sent, runtime);
     this.host.broadcast(sent);
     const kept = { ...logged, taskId };
-    if ('args' in kept && 'toolName' in kept) kept.args = argsForFiles(kept.toolName, kept.args);
     logAgentProgress(this.context.log, kept, source);
     return kept;
   }

@@ -2,8 +2,10 @@ import { appendFileSync, mkdirSync } from 'node:fs';
 import { readdir, stat, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import { maskSecrets } from '../../../shell/log/shared/sanitize';
 import type { MainContext } from '../../../shell/start/main/context';
 import { sanitizeArchiveId } from '../../loop/main/archive';
+import { readableArgs } from '../shared/tool-data';
 
 const TIMELINE_RETENTION_DAYS = 30;
 const DAY_MS = 86_400_000;
@@ -21,7 +23,8 @@ export function appendToTimeline(context: Pick<MainContext, 'userData' | 'now'>,
   try {
     const folder = getArchiveDir(context);
     mkdirSync(folder, { recursive: true });
-    const line = JSON.stringify({ ...event, _ts: context.now().getTime() });
+    const args = 'args' in event && { args: readableArgs(event.args) };
+    const line = JSON.stringify(maskSecrets({ ...event, ...args, _ts: context.now().getTime() }));
     appendFileSync(join(folder, `${sanitizeArchiveId(event.taskId)}.jsonl`), `${line}\n`);
   } catch {}
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { argsForFiles, slimSessionHistory, summarizeToolData } from './tool-data';
+import { slimSessionHistory, summarizeToolData } from './tool-data';
 
 test("the user's records leave as a summary, other results as they are", () => {
   const records = Array.from({ length: 12 }, () => ({ id: 1, text: '秘密' }));
@@ -21,12 +21,20 @@ test("the user's records leave as a summary, other results as they are", () => {
   expect(summarizeToolData('read_app_data', { 日记: '秘密' })).toBe('[object keys: 日记]');
 });
 
-test('what was typed into a terminal stands in no file', () => {
-  expect(argsForFiles('terminal', '{"action":"write","input":"hunter2\\n"}')).toEqual({
-    ...{ action: 'write', input: '[8 个字符]' },
-  });
-  const step = { kind: 'tool_start', toolName: 'terminal', args: { input: 'hunter2' } };
-  const history = [{ role: 'user', content: '装一下' }, { type: 'process', steps: [step] }, null];
-  expect(JSON.stringify(slimSessionHistory(history))).not.toContain('hunter2');
+test('a conversation keeps all else, with arguments in which secrets can be found', () => {
+  const step = { kind: 'tool_start', toolName: 'http_request', args: '{"apiKey":"x"}' };
+  const given = { kind: 'tool_complete', toolName: 'read_app_data', data: '秘密' };
+  const history = [{ role: 'user', content: '查一下' }, { type: 'process', steps: [step, given] }, null];
+  expect(slimSessionHistory(history)).toEqual([
+    history[0],
+    {
+      type: 'process',
+      steps: [
+        { ...step, args: { apiKey: 'x' } },
+        { ...given, data: '[string len=2]' },
+      ],
+    },
+    null,
+  ]);
   expect(slimSessionHistory('x')).toEqual([]);
 });

@@ -35,15 +35,8 @@ function formOf(value: unknown): JsonRecord {
   return { data_type: typeof value };
 }
 
-/**
- * Arguments as files may hold them: as a record, in which secrets are known by their names, and without what was typed
- * into a terminal, which may be a password.
- */
-export function argsForFiles(toolName: string, args: unknown): JsonRecord {
-  const known = recordOf(typeof args === 'string' ? parseJson(args) : args);
-  const isTyped = toolName === 'terminal' && typeof known.input === 'string';
-  return isTyped ? { ...known, input: `[${String(known.input).length} 个字符]` } : known;
-}
+/** Arguments that are JSON text, as a record: only there are secrets known by their names. */
+export const readableArgs = (args: unknown): unknown => (typeof args === 'string' ? (parseJson(args) ?? args) : args);
 
 /** A conversation with its steps, as it may stand in a diagnostics package. */
 export function slimSessionHistory(history: unknown): unknown[] {
@@ -55,5 +48,5 @@ export function slimSessionHistory(history: unknown): unknown[] {
 
 function slimStep(step: AgentProcessStep): AgentProcessStep {
   if (step?.kind === 'tool_complete') return { ...step, data: summarizeToolData(step.toolName, step.data) };
-  return step?.kind === 'tool_start' ? { ...step, args: argsForFiles(step.toolName, step.args) } : step;
+  return step?.kind === 'tool_start' ? { ...step, args: readableArgs(step.args) } : step;
 }

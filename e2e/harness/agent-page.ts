@@ -1,0 +1,39 @@
+import type { AgentRunRequest, AgentRunResult } from '../../src/shell/bridge/shared/types';
+import type { ModelServer } from '../servers/chat-model';
+import { apiConfigOf } from './agent-run';
+import type { App } from './app';
+
+export interface ShownCard {
+  tool: string;
+  risk: string;
+  args: Record<string, unknown>;
+}
+
+/** Starts a task as the Agent page does. Cards are allowed, but for those with the word `refuse` in their arguments. */
+export function runTask(
+  { page }: App,
+  server: ModelServer,
+  task: Partial<AgentRunRequest> & Pick<AgentRunRequest, 'workDir' | 'prompt' | 'startMessageId'>,
+  refuse = '\0',
+): Promise<{ result: AgentRunResult; cards: ShownCard[] }> {
+  const request = { apiConfig: apiConfigOf(server), requireConfirmWrite: true, requireConfirmExec: true, ...task };
+  return page.evaluate(
+    async ([asked, refused]) => {
+      const { ipc } = window.lorwen;
+      const cards: ShownCard[] = [];
+      const stop = ipc.on('agent-progress', (event) => {
+        if (event.type !== 'confirm_request' || event.taskId !== asked.startMessageId) return;
+        cards.push({ tool: event.toolName, risk: event.riskLevel, args: event.args });
+        const confirmed = !JSON.stringify(event.args).includes(refused);
+        void ipc.invoke('agent-confirm-response', { confirmId: event.confirmId, confirmed });
+      });
+      const result = (await ipc.invoke('agent-run', asked)) as AgentRunResult;
+      stop();
+      return { result, cards };
+    },
+    [request, refuse] as const,
+  );
+}
+
+export const rewind = ({ page }: App, messageId: string) =>
+  page.evaluate((id) => window.lorwen.ipc.invoke('agent-rewind-files', id), messageId);
