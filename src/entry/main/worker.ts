@@ -11,6 +11,7 @@ import { globFiles } from '../../agent/tools/files/main/glob-tool';
 import { grep, grepFiles } from '../../agent/tools/files/main/grep';
 import { officeText } from '../../agent/tools/files/main/office-text';
 import { findInFolder, replaceText } from '../../agent/tools/files/main/replace';
+import { runScript } from '../../agent/tools/task/main/workflow/script-job';
 import { type Job, serveJobs } from '../../base/process/main/job-server';
 
 /** What `runJob` runs beside the main process, by the names that it is asked for. */
@@ -35,6 +36,7 @@ const JOBS: Record<string, Job> = {
   'replace-find': findInFolder,
   'replace-text': replaceText,
   'sensitive-patterns': findPatterns,
+  'workflow-script': runScript,
 };
 
 serveJobs(JOBS);

@@ -1,7 +1,7 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
-import { Worker } from 'node:worker_threads';
+import { type MessagePort, Worker } from 'node:worker_threads';
 import { clamp } from '../../data/shared/numbers';
 import { timerMs } from '../../data/shared/timers';
 import type { JobAnswer, JobRequest } from './job-server';
@@ -11,6 +11,8 @@ export interface JobLimits {
   timeoutMs?: number;
   /** Gives the job a process of its own, which ends when its whole memory passes this. */
   maxMemoryMb?: number;
+  /** Part of the data, to talk with the job while it runs. Such a job has a thread of its own, which ends with it. */
+  port?: MessagePort;
   signal?: AbortSignal;
 }
 
@@ -38,9 +40,13 @@ export class JobRunner {
   constructor(private readonly script: string) {}
 
   async run(name: string, data: unknown, limits: JobLimits = {}): Promise<unknown> {
-    const answer = await (limits.maxMemoryMb
-      ? this.inProcess({ name, data }, limits, limits.maxMemoryMb)
-      : this.inThread({ name, data }, limits));
+    const request = { name, data };
+    const { maxMemoryMb, port } = limits;
+    const answer = await (maxMemoryMb
+      ? this.inProcess(request, limits, maxMemoryMb)
+      : port
+        ? this.inOwnThread(request, limits, port)
+        : this.inThread(request, limits));
     if ('error' in answer) throw new Error(answer.error);
     return answer.value;
   }
@@ -51,6 +57,16 @@ export class JobRunner {
       return await answerOf(own, () => own.send(request), limits);
     } finally {
       own.kill('SIGKILL');
+    }
+  }
+
+  /** It may wait for long, maybe for other jobs: it takes nobody's place. */
+  private async inOwnThread(request: JobRequest, limits: JobLimits, port: MessagePort): Promise<JobAnswer> {
+    const own = new Worker(this.script);
+    try {
+      return await answerOf(own, () => own.postMessage(request, [port]), limits);
+    } finally {
+      void own.terminate();
     }
   }
 

@@ -1,0 +1,78 @@
+import type { MessagePort } from 'node:worker_threads';
+import type { QuickJSContext, QuickJSHandle } from 'quickjs-emscripten';
+import { recordOf } from '../../../../../base/data/shared/objects';
+import { PRELUDE } from './script-prelude';
+
+/** Node has it; its types don't tell. */
+declare const WebAssembly: { Memory: new (pages: { initial: number; maximum: number }) => never };
+
+const MAX_MEMORY_PAGES = 1024; // of 64 KiB
+const FIRST_MEMORY_PAGES = 256; // the engine needs them to start
+const MAX_STACK_BYTES = 256 * 1024;
+/** A loop that reports without end would flood the application. */
+const MAX_MESSAGES = 2000;
+const MAX_RESULT = 102_400; // characters of JSON text
+
+export interface ScriptJob {
+  source: string;
+  name: string;
+  args: unknown;
+  /** Takes the script's requests, and brings the answers. */
+  port: MessagePort;
+}
+
+/** `broken`: the script can't be read, so nothing of it has run. */
+export type ScriptEnd = { result: unknown } | { error: string } | { broken: string };
+
+/**
+ * Runs a script that a model wrote in an engine of its own, which knows neither files nor network nor this program.
+ * Only texts cross. Whoever calls ends the thread, also that of a script that never waits.
+ */
+export async function runScript({ source, name, args, port }: ScriptJob): Promise<ScriptEnd> {
+  const vm = await newEngine();
+  const compiled = vm.evalCode(
+    `(async function (agent, parallel, pipeline, log, phase, args, console) { 'use strict'; ${source}\n})`,
+    `workflow-${name}`,
+  );
+  if (compiled.error) return { broken: String(recordOf(vm.dump(compiled.error)).message) };
+
+  return new Promise((resolve, reject) => {
+    let left = MAX_MESSAGES;
+    const send = vm.newFunction('send', (json) => {
+      if (left-- > 0) port.postMessage(vm.getString(json));
+      return left >= 0 ? vm.true : vm.false;
+    });
+    const done = vm.newFunction('done', (isResult, text) => {
+      const said = vm.getString(text);
+      resolve(vm.dump(isResult) ? { result: safeResult(said) } : { error: said });
+    });
+    const enter = (target: QuickJSHandle, method: string, argument: QuickJSHandle): void => {
+      try {
+        vm.unwrapResult(vm.callMethod(target, method, [argument]));
+        vm.runtime.executePendingJobs();
+      } catch (error) {
+        reject(error);
+      }
+    };
+    const argsJson = vm.newString(JSON.stringify(args));
+    const prelude = vm.unwrapResult(vm.evalCode(PRELUDE, 'workflow'));
+    const primitives = vm.unwrapResult(vm.callFunction(prelude, vm.undefined, send, done, argsJson));
+    port.on('message', (json: string) => enter(primitives, 'answer', vm.newString(json)));
+    enter(primitives, 'run', compiled.value);
+  });
+}
+
+async function newEngine(): Promise<QuickJSContext> {
+  const { DefaultIntrinsics, newQuickJSWASMModuleFromVariant, newVariant, RELEASE_SYNC } = await import(
+    'quickjs-emscripten'
+  );
+  const wasmMemory = new WebAssembly.Memory({ initial: FIRST_MEMORY_PAGES, maximum: MAX_MEMORY_PAGES });
+  const engine = await newQuickJSWASMModuleFromVariant(newVariant(RELEASE_SYNC, { wasmMemory }));
+  const runtime = engine.newRuntime({ maxStackSizeBytes: MAX_STACK_BYTES });
+  return runtime.newContext({ intrinsics: { ...DefaultIntrinsics, TypedArrays: false } });
+}
+
+/** What a script returned, from its JSON text; a very long one stays a text. */
+export function safeResult(json: string): unknown {
+  return json.length > MAX_RESULT ? `${json.slice(0, MAX_RESULT)}\n...[结果超长，截断]...` : JSON.parse(json);
+}

@@ -1,0 +1,64 @@
+/**
+ * Gives a script what it may use, inside its own engine. Only JSON texts go in and out: `send` hands a request over and
+ * says whether it was taken, `done` the end.
+ */
+export const PRELUDE = `
+(send, done, argsJson) => {
+  'use strict';
+  delete globalThis.globalThis;
+  const calls = new Map();
+  let lastId = 0;
+  const tell = (type, text) => void send(JSON.stringify({ type, text }));
+
+  const agent = (prompt, options) =>
+    new Promise((resolve, reject) => {
+      const id = ++lastId;
+      calls.set(id, { resolve, reject });
+      if (!send(JSON.stringify({ type: 'agent', id, text: String(prompt), options }))) throw new Error('workflow 已中止');
+    });
+  const parallel = async (functions) => {
+    if (!Array.isArray(functions))
+      throw new Error('parallel 需要函数数组，如 [() => agent("任务1"), () => agent("任务2")]');
+    return Promise.all(functions.map(async (start) => start()));
+  };
+  const pipeline = async (items, ...stages) => {
+    if (!Array.isArray(items)) throw new Error('pipeline 需要 items 数组');
+    if (stages.length === 0) throw new Error('pipeline 至少需要一个 stage');
+    const results = [];
+    for (const [index, item] of items.entries()) {
+      let value = item;
+      for (const stage of stages) value = await stage(value, item, index);
+      results.push(value);
+    }
+    return results;
+  };
+  const log = (message) => tell('log', String(message));
+  const phase = (title) => tell('phase', String(title));
+  const console = { log: (...parts) => tell('console', parts.map(String).join(' ')) };
+
+  const jsonOf = (value) => {
+    if (value === undefined || value === null) return 'null';
+    if (typeof value === 'function') return '"[function]"';
+    try {
+      return JSON.stringify(value) ?? JSON.stringify(String(value));
+    } catch {
+      return JSON.stringify(String(value));
+    }
+  };
+  return {
+    answer(json) {
+      const { id, text, error } = JSON.parse(json);
+      const call = calls.get(id);
+      calls.delete(id);
+      if (error === undefined) call.resolve(text);
+      else call.reject(new Error(error));
+    },
+    async run(script) {
+      try {
+        done(true, jsonOf(await script(agent, parallel, pipeline, log, phase, JSON.parse(argsJson), console)));
+      } catch (error) {
+        done(false, String(error?.message ?? error));
+      }
+    },
+  };
+}`;
