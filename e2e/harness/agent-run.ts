@@ -3,10 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect } from 'vitest';
 import { AgentRuntime } from '../../src/agent/loop/main/agent-runtime';
+import type { ToolContext } from '../../src/agent/tools/main/context';
 import { ToolRegistry } from '../../src/agent/tools/main/registry';
 import type { AgentRuntimeOptions } from '../../src/agent/tools/main/runtime';
+import { SubAgentPool } from '../../src/agent/tools/main/sub-agent-pool';
+import { TaskClock } from '../../src/agent/tools/main/task-clock';
 import { Tool, type ToolConfig } from '../../src/agent/tools/main/tool';
-import type { AgentApiConfig, AgentProgressEvent } from '../../src/shell/bridge/shared/types';
+import type { AgentApiConfig, AgentProgressEvent, AgentRunResult } from '../../src/shell/bridge/shared/types';
 import { Lifecycle, type MainContext } from '../../src/shell/start/main/context';
 import type { ModelServer } from '../servers/chat-model';
 
@@ -73,3 +76,20 @@ export function agentRun(
     },
   };
 }
+
+/** Sub-agents that answer at once, each with what the function gives for its prompt. */
+export function scriptedPool(answer: (prompt: string) => Partial<AgentRunResult>): SubAgentPool {
+  const runtime = {
+    run: async (prompt: string) => ({ success: true, turns: 1, elapsedTime: 5, ...answer(prompt) }),
+    stop() {},
+  };
+  return new SubAgentPool({ createRuntime: () => runtime as unknown as AgentRuntime });
+}
+
+/** What a tool finds around it when it is called outside a run. */
+export const toolContext = (parts: Partial<ToolContext> = {}): ToolContext =>
+  ({
+    ...{ workDir: tmpdir(), hiddenSkills: [], abortSignal: new AbortController().signal, clock: new TaskClock() },
+    ...{ fetch, onProgress() {}, maskForModel: async (text: string) => text },
+    ...parts,
+  }) as unknown as ToolContext;

@@ -12,10 +12,12 @@ import { auditRecord, getRulesSnapshot } from '../../security/main/security';
 import type { ToolContext } from '../../tools/main/context';
 import { backupFileBeforeModify } from '../../tools/main/file-backups';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
+import { jobList } from '../../tools/main/job-list';
 import type { ToolRegistry } from '../../tools/main/registry';
 import type { AgentRuntimeOptions, AgentRuntime as PublicRuntime } from '../../tools/main/runtime';
 import { TaskClock } from '../../tools/main/task-clock';
 import { getToolMeta } from '../../tools/shared/tool-meta';
+import { newestPlan } from '../../tools/task/main/plan/plan';
 import { isGrantCategory } from '../shared/grants';
 import { extractContentText } from '../shared/token-estimate';
 import { Cards } from './cards';
@@ -222,6 +224,8 @@ export class AgentRuntime implements PublicRuntime {
       toolRegistry: options.toolRegistry as ToolRegistry,
       subAgentPool: options.subAgentPool,
       mcpManager: options.mcpManager,
+      jobs: jobList(),
+      _currentPlan: newestPlan(options.resume?.messages ?? []),
       onProgress: events.send,
       askUser: (question, choices, allowText) => this.askUser(question, choices, allowText),
       checkNeedsConfirmation: (toolName, input) => this.gate.needsConfirmation(toolName, input),

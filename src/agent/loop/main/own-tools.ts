@@ -1,5 +1,15 @@
 import type { Tool } from '../../tools/main/tool';
 import { TerminalTool } from '../../tools/shell/main/terminal-tool';
+import { CurrentStatusTool } from '../../tools/task/main/current-status-tool';
+import { NotifyTool } from '../../tools/task/main/notify-tool';
+import { TodoWriteTool } from '../../tools/task/main/todo-write-tool';
+import { WorkflowTool } from '../../tools/task/main/workflow/workflow-tool';
 
 /** What every run can do, whatever tools it is given; in the order in which the model sees them. */
-export const OWN_TOOLS: readonly (new () => Tool)[] = [TerminalTool];
+export const OWN_TOOLS: readonly (new () => Tool)[] = [
+  TodoWriteTool,
+  NotifyTool,
+  CurrentStatusTool,
+  TerminalTool,
+  WorkflowTool,
+];

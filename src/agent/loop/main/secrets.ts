@@ -47,7 +47,7 @@ export class Secrets {
   private readonly map: SessionMap;
   private readonly answers = new Map<string, Promise<boolean>>();
   /** Tokens of an earlier run of the application: nobody knows any more what they stood for. */
-  private lost = new Set<string>();
+  private readonly lost = new Set<string>();
 
   /** `ask` gives the chosen option, or null. */
   constructor(
@@ -61,7 +61,7 @@ export class Secrets {
   /** What the task brings along may hold tokens: they keep their meaning, and new ones get higher numbers. */
   take(earlier: string): void {
     this.map.seq = Math.max(this.map.seq, lastTokenNumber(earlier));
-    this.lost = new Set(tokensIn(earlier).filter((token) => !this.map.pairs.has(token)));
+    for (const token of tokensIn(earlier)) if (!this.map.pairs.has(token)) this.lost.add(token);
   }
 
   /** A value as the model may see it: its texts, keys and numbers. */

@@ -17,15 +17,13 @@ const scripted = (name: string, implementation: ToolConfig['implementation']) =>
     }
   };
 
-vi.mock('./task-tools', () => ({
+vi.mock('./task-tools', async () => ({
   TASK_TOOLS: [
     scripted('file_write', ({ path, content }, { workDir }) =>
       writeFileSync(join(workDir, String(path)), String(content)),
     ),
     scripted('bash', () => 'never'),
-    scripted('run_subagent', async ({ prompt }, context) =>
-      context.subAgentPool!.runSingle('single-1', { prompt: String(prompt) }, context),
-    ),
+    (await import('../../tools/task/main/sub-agent-tool')).SubAgentTool,
     scripted('claude_code', () => 'never'),
   ],
 }));
@@ -68,6 +66,7 @@ const all = <T extends AgentProgressEvent['type']>(type: T, taskId?: string) =>
       event.type === type && (!taskId || event.taskId === taskId),
   );
 const write = (content: string): Answer => ({ calls: [{ name: 'file_write', args: { path: 'a.txt', content } }] });
+const handOver = (args: object): Answer => ({ calls: [{ name: 'run_subagent', args: { mode: 'single', ...args } }] });
 const sessionFiles = (): string[] => readdirSync(join(app.userData, 'agent-sessions')).sort();
 
 test('a task answers with what it changed, leaves its journal and no archive, and can be taken back', async () => {
@@ -157,15 +156,33 @@ test("a sub-agent's card is answered by itself; it has neither commands nor sub-
   server.answer(({ body }) => {
     const isDone = body.messages.at(-1)!.role === 'tool';
     if (JSON.stringify(body.messages).includes('子任务执行者')) return isDone ? { text: ['写了'] } : write('1\n');
-    return isDone ? { text: ['都好了'] } : { calls: [{ name: 'run_subagent', args: { prompt: '写 a.txt' } }] };
+    return isDone ? { text: ['都好了'] } : handOver({ prompt: '写 a.txt' });
   });
   const task = run('msg_1', { requireConfirmWrite: true });
   await expect.poll(() => all('confirm_request').length).toBe(1);
   const [card] = all('confirm_request');
-  expect(card).toMatchObject({ taskId: 'msg_1', agentId: 'single-1', toolName: 'file_write' });
+  expect(card).toMatchObject({ taskId: 'msg_1', agentId: expect.stringMatching(/^single-/), toolName: 'file_write' });
   host.confirm({ confirmId: card!.confirmId, confirmed: true, grantSession: 'write' });
   expect(await task).toMatchObject({ success: true, result: '都好了', filesChanged: { count: 1, added: 1 } });
   const offered = server.requests.map(({ body }) => body.tools?.map((tool) => tool.function.name));
-  expect(offered.find((names) => !names?.includes('run_subagent'))).toEqual(['file_write']);
+  const forSubAgents = offered.find((names) => !names?.includes('run_subagent'));
+  expect(forSubAgents).toContain('file_write');
+  for (const name of ['bash', 'terminal', 'run_workflow', 'claude_code']) expect(forSubAgents).not.toContain(name);
   expect((await rewindFiles(app.context, 'msg_1')).filesChanged).toEqual([join(app.workDir, 'a.txt')]);
+});
+
+test('an answer waits for what was handed over in the background, and is given again with its result', async () => {
+  let finish = (): void => {};
+  const finished = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  server.answer(async ({ body }) => {
+    const sent = JSON.stringify(body.messages);
+    if (sent.includes('子任务执行者')) return finished.then(() => ({ text: ['找到了三处'] }));
+    if (sent.includes('找到了三处')) return { text: ['一共三处'] };
+    if (body.messages.at(-1)!.role !== 'tool') return handOver({ prompt: '数一数', wait: false });
+    setTimeout(finish, 20);
+    return { text: ['还在数'] };
+  });
+  expect(await run('msg_1')).toMatchObject({ success: true, result: '一共三处' });
 });

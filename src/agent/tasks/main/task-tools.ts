@@ -13,6 +13,10 @@ import { MoveTool } from '../../tools/files/main/move-tool';
 import { SearchReplaceTool } from '../../tools/files/main/search-replace-tool';
 import type { Tool } from '../../tools/main/tool';
 import { BashTool } from '../../tools/shell/main/bash-tool';
+import { AskUserTool } from '../../tools/task/main/ask-user-tool';
+import { AutomationTool } from '../../tools/task/main/automation-tool';
+import { PlanTool } from '../../tools/task/main/plan/plan-tool';
+import { SubAgentTool } from '../../tools/task/main/sub-agent-tool';
 
 /** The tools of a task that the user started, in the order in which the model sees them. */
 export const TASK_TOOLS: readonly (new () => Tool)[] = [
@@ -24,10 +28,14 @@ export const TASK_TOOLS: readonly (new () => Tool)[] = [
   FileEditTool,
   GlobTool,
   GrepTool,
+  AskUserTool,
   MkdirTool,
   MoveTool,
   FileStatTool,
   DeleteTool,
+  SubAgentTool,
+  PlanTool,
   SearchReplaceTool,
   FileCompareTool,
+  AutomationTool,
 ];

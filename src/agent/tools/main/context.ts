@@ -1,4 +1,5 @@
 import type { AgentApiConfig, AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import type { JobList } from './job-list';
 import type { McpManager } from './mcp-manager';
 import type { ToolRegistry } from './registry';
 import type { SubAgentPool } from './sub-agent-pool';
@@ -32,6 +33,7 @@ export interface ToolContext {
   readonly toolRegistry: ToolRegistry;
   readonly subAgentPool?: SubAgentPool;
   readonly mcpManager?: McpManager;
+  readonly jobs?: JobList;
 
   onProgress(event: AgentProgressEvent): void;
   /** Waits for as long as the user takes. null: dismissed, or the run was stopped. */

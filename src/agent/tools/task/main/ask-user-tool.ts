@@ -1,0 +1,63 @@
+import type { JsonRecord } from '../../../../base/data/shared/objects';
+import { cutText } from '../../../../base/data/shared/text';
+import type { ToolContext } from '../../main/context';
+import { Tool, type ToolResult } from '../../main/tool';
+
+const MAX_QUESTION_LEN = 300;
+const MAX_OPTIONS = 4;
+const MAX_ASK_PER_TASK = 3;
+
+const DESCRIPTION = `弹出一张提问卡片，等用户选择，返回他选的那一项文字。
+【何时用】两条路代价差别很大、选错了不好回头时（如删掉重做还是保留着改，报告用哪种风格）；或者用户的喜好从上下文里看不出来时（颜色、口味、格式）。问题用一句话说清楚，给 2 到 4 个具体的选项。
+【何时不用】你自己能定的事：默认做法就够好、试一下代价很小、上下文里已经有答案。
+【注意】每个任务最多问 3 次，再问会被拦下，由你自己决定。
+参数：question 问题；options 选项；allow_text 是否允许用户自己写。`;
+
+/** Lets the user choose at a fork in the work. */
+export class AskUserTool extends Tool {
+  constructor() {
+    super({
+      name: 'ask_user',
+      description: DESCRIPTION,
+      inputSchema: {
+        type: 'object',
+        properties: {
+          question: { type: 'string', description: '要问的问题，一句话。如“记账报告想要哪种风格？”' },
+          options: {
+            type: 'array',
+            items: { type: 'string' },
+            description: '选项，2 到 4 个短句。如 ["简洁表格", "图文并茂"]',
+          },
+          allow_text: { type: 'boolean', description: '是否允许自由填写，默认 false。选项已经够用时不需要' },
+        },
+        required: ['question', 'options'],
+      },
+      implementation: askUser,
+    });
+  }
+}
+
+async function askUser(args: JsonRecord, context: ToolContext): Promise<ToolResult> {
+  const question = textOf(args.question);
+  if (!question) return { success: false, error: 'ask_user 需要非空的 question（要问用户的问题，一句话）' };
+  const options = (args.options as unknown[]).map(textOf).filter(Boolean).slice(0, MAX_OPTIONS);
+  if (options.length === 0) return { success: false, error: 'ask_user 需要 options（选项数组，至少 1 项、最多 4 项）' };
+
+  const asked = context._askUserCount ?? 0;
+  context._askUserCount = asked + 1;
+  if (asked >= MAX_ASK_PER_TASK) {
+    const note = `提问次数已用完（单任务最多 ${MAX_ASK_PER_TASK} 次）。请自行决策并在总结中说明你的选择。`;
+    return { success: true, message: '提问次数已用完', data: { limited: true, note } };
+  }
+  if (!context.askUser) return { success: false, error: '当前环境不支持提问（无 askUser 通道）' };
+
+  const shown = question.length > MAX_QUESTION_LEN ? cutText(question, MAX_QUESTION_LEN - 1, '…') : question;
+  const answer = await context.askUser(shown, options, args.allow_text === true);
+  if (answer === null) {
+    const note = '用户未作选择。请自行决策并在总结中说明你的选择。';
+    return { success: true, message: '用户取消了本次提问', data: { cancelled: true, note } };
+  }
+  return { success: true, message: `用户选择了「${answer}」`, data: { answer } };
+}
+
+const textOf = (value: unknown): string => String(value ?? '').trim();

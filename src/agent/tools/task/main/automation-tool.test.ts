@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { toolContext } from '../../../../../e2e/harness/agent-run';
+import type { CronJob } from '../../../../shell/store/shared/records';
+import { AutomationTool } from './automation-tool';
+
+const stored: CronJob[] = [];
+const jobs = {
+  listJobs: () => stored,
+  async upsertJob(job: object) {
+    const { name } = job as CronJob;
+    if (!name) return { ok: false, error: 'name 不能为空' };
+    stored.push({ id: `cj_${stored.length}`, enabled: true, ...job } as CronJob);
+    return { ok: true, job: stored.at(-1) };
+  },
+  deleteJob: async (id: string) => (id === 'cj_0' ? { ok: true } : { ok: false, error: '任务不存在' }),
+};
+const call = (args: object, parts: object = { jobs }) => new AutomationTool().call({ ...args }, toolContext(parts));
+const job = { name: '喝水', type: 'every', spec: '30', executor: 'notify', payload: { title: '喝水' } };
+
+test('jobs are created, never changed, listed and deleted', async () => {
+  expect(await call({ action: 'list' })).toMatchObject({ message: '当前没有定时任务', data: { jobs: [] } });
+  expect((await call({ action: 'create', job })).message).toBe('已创建定时任务「喝水」（ID: cj_0）');
+  await call({ action: 'create', job: { ...job, id: 'cj_0', type: 'at', spec: '2026-03-05T09:00' } });
+  await call({ action: 'create', job: { ...job, type: 'at', spec: '2026-03-05' } });
+  expect(stored.map(({ id, spec }) => [id, spec])).toEqual([
+    ['cj_0', '30'],
+    ['cj_1', String(new Date(2026, 2, 5, 9).getTime())],
+    ['cj_2', String(new Date(2026, 2, 5).getTime())],
+  ]);
+  const { message } = await call({ action: 'list' });
+  expect(message).toMatch(
+    /^当前共 3 个定时任务：\n- 喝水（每 30 分钟，启用，ID: cj_0）\n- 喝水（一次性 2026\/3\/5 09:00:00，/,
+  );
+  expect(await call({ action: 'delete', jobId: 'cj_0' })).toMatchObject({ success: true, data: { jobId: 'cj_0' } });
+});
+
+test.each<[object, string]>([
+  [{ action: 'create' }, 'create 操作需要 job 参数'],
+  [{ action: 'create', job: { ...job, name: '' } }, '创建任务失败：name 不能为空'],
+  [{ action: 'delete' }, 'delete 操作需要 jobId 参数'],
+  [{ action: 'delete', jobId: 'x' }, '删除任务失败：任务不存在'],
+])('%j fails in words', async (args, error) => {
+  expect(await call(args)).toMatchObject({ success: false, error });
+});

@@ -1,0 +1,102 @@
+import { type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
+import { trimmed } from '../../../../base/data/shared/text';
+import type { CronJobInput } from '../../../../shell/bridge/shared/types';
+import type { CronJob } from '../../../../shell/store/shared/records';
+import type { JobList } from '../../main/job-list';
+import { Tool, type ToolResult } from '../../main/tool';
+
+const DESCRIPTION = `管理用户的定时任务：提醒和周期性的后台任务。
+【何时用】用户说“每天八点提醒我……”“每 30 分钟做一次……”“到某个时间跑一下……”时。
+【注意】创建任务会请用户确认，这一步绕不过去。
+【操作】list 列出全部任务；create 创建一个；delete 按 ID 删除一个。`;
+
+const JOB = {
+  type: 'object',
+  description: 'create 时必填：任务的定义',
+  properties: {
+    name: { type: 'string', description: '任务名称，如“喝水提醒”“每日新闻摘要”' },
+    type: {
+      type: 'string',
+      enum: ['at', 'every', 'cron'],
+      description: 'at 只跑一次；every 每隔几分钟；cron 按时间表',
+    },
+    spec: {
+      type: 'string',
+      description:
+        'at：本地时间，如 "2026-03-05T09:00"，或毫秒时间戳；every：分钟数，1 到 43200；cron：标准五段表达式，如 "0 9 * * *" 是每天九点',
+    },
+    executor: {
+      type: 'string',
+      enum: ['notify', 'agent_run'],
+      description: 'notify 弹桌面通知；agent_run 后台跑一个 Agent 任务',
+    },
+    payload: {
+      type: 'object',
+      description: 'notify：{title, body?}；agent_run：{prompt, workspace?}，workspace 是工作的文件夹，默认用户主目录',
+    },
+    enabled: { type: 'boolean', description: '是否启用，默认 true' },
+  },
+};
+
+/** Lets the agent look after the user's scheduled jobs. */
+export class AutomationTool extends Tool {
+  constructor() {
+    super({
+      name: 'automation',
+      description: DESCRIPTION,
+      inputSchema: {
+        type: 'object',
+        properties: {
+          action: { type: 'string', enum: ['list', 'create', 'delete'], description: '要做的操作' },
+          jobId: { type: 'string', description: 'delete 时必填：任务 ID，list 里能看到' },
+          job: JOB,
+        },
+        required: ['action'],
+      },
+      implementation: (args, { jobs }) => {
+        if (!jobs) return failure('加载定时任务模块失败：这里没有定时任务');
+        const actions = { list, create, delete: remove };
+        return actions[args.action as keyof typeof actions](jobs, args);
+      },
+    });
+  }
+}
+
+const failure = (error: string): ToolResult => ({ success: false, error });
+
+async function list(store: JobList, _args: JsonRecord): Promise<ToolResult> {
+  const jobs = await store.listJobs();
+  if (jobs.length === 0) return { success: true, message: '当前没有定时任务', data: { jobs } };
+  const lines = jobs.map((job) => `- ${job.name}（${kindOf(job)}，${job.enabled ? '启用' : '禁用'}，ID: ${job.id}）`);
+  return { success: true, message: `当前共 ${jobs.length} 个定时任务：\n${lines.join('\n')}`, data: { jobs } };
+}
+
+function kindOf({ type, spec }: CronJob): string {
+  if (type === 'at') return `一次性 ${new Date(Number(spec)).toLocaleString('zh-CN')}`;
+  return type === 'every' ? `每 ${spec} 分钟` : `cron ${spec}`;
+}
+
+async function create(store: JobList, args: JsonRecord): Promise<ToolResult> {
+  if (!args.job) return failure('create 操作需要 job 参数');
+  // With an id it would change the job of that id.
+  const { id: _, ...asked } = recordOf(args.job);
+  const spec = asked.type === 'at' ? momentOf(asked.spec) : asked.spec;
+  const { ok, job, error } = await store.upsertJob({ ...asked, spec } as unknown as CronJobInput);
+  if (!ok || !job) return failure(`创建任务失败：${error}`);
+  return { success: true, message: `已创建定时任务「${job.name}」（ID: ${job.id}）`, data: { job } };
+}
+
+/** The scheduler takes milliseconds; models rather write a local time. What is neither stays for it to refuse. */
+function momentOf(spec: unknown): unknown {
+  const text = trimmed(String(spec ?? ''));
+  if (/^-?\d+$/.test(text)) return text;
+  // Without a time of day it would count as UTC.
+  const ms = Date.parse(/^\d{4}-\d{2}-\d{2}$/.test(text) ? `${text}T00:00` : text);
+  return Number.isNaN(ms) ? spec : String(ms);
+}
+
+async function remove(store: JobList, { jobId }: JsonRecord): Promise<ToolResult> {
+  if (!jobId) return failure('delete 操作需要 jobId 参数');
+  const { ok, error } = await store.deleteJob(String(jobId));
+  return ok ? { success: true, message: '已删除定时任务', data: { jobId } } : failure(`删除任务失败：${error}`);
+}

@@ -1,0 +1,57 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { errorMessage } from '../../../../../base/data/shared/objects';
+import { replaceFileSync } from '../../../../../base/files/main/atomic';
+import { isSafeFileName } from '../../../../../base/files/main/paths';
+import { resolveRealPath } from '../../../../../base/files/main/real-path';
+import { type ExecutionPlan, planOf, textOf } from './plan';
+
+const FOLDER = join('.lorwen', 'plans');
+
+export type SavedPlan =
+  { filename: string; task_summary: string; steps: number; complexity: string } | { filename: string; error: string };
+
+/** The plans that a workspace keeps. */
+export class PlanFiles {
+  constructor(private readonly workDir: string) {}
+
+  /** Gives the whole path. */
+  savePlan(plan: object, filename = `plan-${Date.now()}.json`): string {
+    const path = this.pathOf(filename);
+    replaceFileSync(path, JSON.stringify(plan, null, 2));
+    return path;
+  }
+
+  loadPlan(filename: string): ExecutionPlan {
+    const path = this.pathOf(filename);
+    if (!existsSync(path)) throw new Error(`计划文件不存在: ${filename}`);
+    const plan = planOf(JSON.parse(readFileSync(path, 'utf8')));
+    if (!plan) throw new Error(`文件里不是一份计划: ${filename}`);
+    return plan;
+  }
+
+  list(): SavedPlan[] {
+    const folder = join(this.workDir, FOLDER);
+    const names = existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.json')) : [];
+    return names.sort().map((filename) => {
+      try {
+        const { task_summary, steps, complexity } = this.loadPlan(filename);
+        return {
+          ...{ filename, task_summary: textOf(task_summary) || '（无标题）', steps: steps.length },
+          complexity: textOf(complexity) || 'unknown',
+        };
+      } catch (error) {
+        return { filename, error: errorMessage(error) };
+      }
+    });
+  }
+
+  /** A project from elsewhere may bring a link in the folder's or the file's place. */
+  private pathOf(filename: string): string {
+    const workDir = resolveRealPath(this.workDir);
+    const path = join(workDir ?? '', FOLDER, filename);
+    if (!workDir || !isSafeFileName(filename) || resolveRealPath(path) !== path)
+      throw new Error(`计划只能放在工作区的 .lorwen/plans 里，文件名不能带路径: ${filename}`);
+    return path;
+  }
+}

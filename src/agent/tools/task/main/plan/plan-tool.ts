@@ -1,0 +1,131 @@
+import { readdirSync } from 'node:fs';
+import type { JsonRecord } from '../../../../../base/data/shared/objects';
+import { trimmed } from '../../../../../base/data/shared/text';
+import type { ToolContext } from '../../../main/context';
+import { Tool, type ToolResult } from '../../../main/tool';
+import { type ExecutionPlan, textOf } from './plan';
+import { PlanFiles } from './plan-files';
+import { PlanMode, type PlannerAnswer } from './plan-mode';
+import { runPlanViaWorkflow } from './plan-workflow';
+
+const MAX_ENTRIES = 50;
+
+const DESCRIPTION = `Plan mode: write an execution plan first, then carry it out step by step once the user has confirmed it. Use it for complex tasks (about 10 steps or more), tasks that need the user's approval, and risky operations.
+
+Actions:
+- start: write a plan for a task
+- refine: adjust the current plan with the user's feedback
+- execute: get the plan to carry it out yourself, step by step
+- run: hand the plan to the workflow engine, which runs each step through a sub-agent, sequentially, stopping at the first failure; use current_step to resume
+- list, save, load: manage saved plans`;
+
+type Action = (args: JsonRecord, context: ToolContext) => ToolResult | Promise<ToolResult>;
+
+const ACTIONS: Record<string, Action> = { start, refine, execute, run, list, save, load };
+
+const failure = (error: string): ToolResult => ({ success: false, error });
+const currentPlan = ({ _currentPlan }: ToolContext): ExecutionPlan | null => (_currentPlan as ExecutionPlan) ?? null;
+const startStep = ({ current_step }: JsonRecord): number => Math.max(1, Math.floor(Number(current_step) || 1));
+
+/** Writes, keeps and runs the task's plan. */
+export class PlanTool extends Tool {
+  constructor() {
+    super({
+      name: 'plan',
+      description: DESCRIPTION,
+      inputSchema: {
+        type: 'object',
+        properties: {
+          action: { type: 'string', enum: Object.keys(ACTIONS), description: 'What to do, default start' },
+          task: { type: 'string', description: 'start: the task to plan' },
+          plan: { type: 'object', description: 'save: the whole plan to save' },
+          feedback: { type: 'string', description: "refine: the user's remarks on the plan" },
+          plan_file: { type: 'string', description: 'save, load: file name inside the plans folder' },
+          current_step: { type: 'number', description: 'execute, run: the step to start from, default 1' },
+        },
+      },
+      implementation: (args, context) => ACTIONS[String(args.action ?? 'start')]!(args, context),
+    });
+  }
+}
+
+async function start({ task }: JsonRecord, context: ToolContext): Promise<ToolResult> {
+  if (!trimmed(task)) return failure('start 操作需要 task 参数');
+  return keepPlan(await new PlanMode(context).generatePlan(String(task), describeFolder(context.workDir)), context);
+}
+
+function describeFolder(workDir: string): string {
+  const workspace = `工作区: ${workDir}`;
+  try {
+    const names = readdirSync(workDir).slice(0, MAX_ENTRIES);
+    return `${workspace}\n目录内容: ${names.filter((name) => !name.startsWith('.') && name !== 'node_modules').join(', ')}`;
+  } catch {
+    return workspace;
+  }
+}
+
+function keepPlan(answer: PlannerAnswer, context: ToolContext): ToolResult {
+  if (answer.success) context._currentPlan = answer.plan;
+  return { ...answer };
+}
+
+async function refine({ feedback }: JsonRecord, context: ToolContext): Promise<ToolResult> {
+  const plan = currentPlan(context);
+  if (!plan) return failure('没有当前计划。请先用 plan_start 生成计划。');
+  if (!trimmed(feedback)) return failure('refine 操作需要 feedback 参数（用户对计划的修改意见）');
+  return keepPlan(await new PlanMode(context).refinePlan(plan, String(feedback)), context);
+}
+
+function execute(args: JsonRecord, context: ToolContext): ToolResult {
+  const plan = currentPlan(context);
+  if (!plan) return failure('没有当前计划。请先用 plan_start 生成计划。');
+  const total = plan.steps.length;
+  if (total === 0) return failure('计划中没有步骤');
+  const first = startStep(args);
+  for (const [i, { title, description }] of plan.steps.entries())
+    if (i + 1 >= first)
+      context.onProgress({
+        ...{ type: 'plan_execute_step', step: i + 1, total },
+        ...{ title: textOf(title), description: textOf(description) },
+      });
+  const steps = plan.steps.map((step, i) => {
+    const { id, title, description, tools = [], expected_result, files_involved = [] } = step;
+    const status = i + 1 >= first ? 'pending' : 'skipped';
+    return { id, title, description, tools, expected_result, files_involved, status };
+  });
+  return {
+    ...{ success: true, action: 'execute' },
+    plan: { task_summary: plan.task_summary, total_steps: total, start_from: first, steps },
+    message: `计划已准备就绪，共 ${total} 步。请按顺序执行每个步骤，每步完成后标记状态。`,
+  };
+}
+
+async function run(args: JsonRecord, context: ToolContext): Promise<ToolResult> {
+  const plan = currentPlan(context);
+  if (!plan) return failure('没有当前计划。请先用 plan 的 start 生成计划。');
+  if (plan.steps.length === 0) return failure('计划中没有步骤');
+  const { subAgentPool, onProgress } = context;
+  return { ...(await runPlanViaWorkflow({ plan, subAgentPool, context, onProgress, startFrom: startStep(args) })) };
+}
+
+function list(_args: JsonRecord, { workDir }: ToolContext): ToolResult {
+  const plans = new PlanFiles(workDir).list();
+  return plans.length > 0
+    ? { success: true, plans, count: plans.length }
+    : { success: true, plans, message: '暂无已保存的计划' };
+}
+
+function save({ plan, plan_file }: JsonRecord, { workDir }: ToolContext): ToolResult {
+  if (!plan) return failure('save 操作需要 plan 参数');
+  const filename = trimmed(plan_file) || `plan-${Date.now()}.json`;
+  const saved_to = new PlanFiles(workDir).savePlan(plan as object, filename);
+  return { success: true, saved_to, filename, message: `计划已保存: ${filename}` };
+}
+
+function load({ plan_file }: JsonRecord, context: ToolContext): ToolResult {
+  const filename = trimmed(plan_file);
+  if (!filename) return failure('load 操作需要 plan_file 参数');
+  const plan = new PlanFiles(context.workDir).loadPlan(filename);
+  context._currentPlan = plan;
+  return { success: true, plan, message: `已加载计划: ${filename}` };
+}

@@ -1,0 +1,163 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { apiConfigOf, scriptedPool, toolContext } from '../../../../../../e2e/harness/agent-run';
+import { type ModelServer, startModelServer } from '../../../../../../e2e/servers/chat-model';
+import type { AgentProgressEvent, AgentRunResult } from '../../../../../shell/bridge/shared/types';
+import type { ToolContext } from '../../../main/context';
+import { newestPlan, parsePlan } from './plan';
+import { PlanTool } from './plan-tool';
+
+let server: ModelServer;
+beforeAll(async () => {
+  server = await startModelServer();
+});
+afterAll(() => server.close());
+
+const steps = [
+  { id: 1, title: '读 "代码"', description: '看\n\\x"', tools: ['file_read', 'grep'], files_involved: [] },
+  { id: 2, title: '改' },
+  { id: 3, title: '测' },
+];
+const plan = { task_summary: '修好它', complexity: 'low', steps, risks: [{}] };
+
+/** A task with a plan, whose sub-agents answer as the function says. */
+function taskWith(answer: (prompt: string) => Partial<AgentRunResult> = () => ({}), parts: Partial<ToolContext> = {}) {
+  const events: AgentProgressEvent[] = [];
+  const prompts: string[] = [];
+  const subAgentPool = scriptedPool((prompt) => {
+    prompts.push(prompt);
+    return answer(prompt);
+  });
+  const context = toolContext({
+    ...{ workDir: mkdtempSync(join(tmpdir(), 'lorwen-plan-')), apiConfig: apiConfigOf(server) },
+    ...{ subAgentPool, _currentPlan: plan, onProgress: (event) => events.push(event), ...parts },
+  });
+  return { context, events, prompts, call: (args: object) => new PlanTool().call({ ...args }, context) };
+}
+
+test('a plan is found in whatever the model wraps around it; anything else is a plan without steps', () => {
+  const json = JSON.stringify(plan);
+  for (const reply of [`好的：\n\`\`\`json\n${json}\n\`\`\`\n请看`, json, `计划 ${json} 完`])
+    expect(parsePlan(reply)).toEqual(plan);
+  for (const reply of ['null', '5', '[]', '做不到', '{"steps": 3}']) expect(parsePlan(reply).steps).toEqual([]);
+});
+
+test('the planner sees the task, the folder and no secret; its plan becomes the current one', async () => {
+  const { context, events, call } = taskWith(undefined, {
+    _currentPlan: undefined,
+    maskForModel: async (text) => text.replaceAll('秘密', '[[SEC:0001]]'),
+  });
+  for (const name of ['.git', 'node_modules', 'src']) mkdirSync(join(context.workDir, name));
+  expect((await call({ task: ' ' })).error).toBe('start 操作需要 task 参数');
+  server.answer({ text: [JSON.stringify(plan)] });
+  expect(await call({ task: '找出秘密' })).toMatchObject({ success: true, plan });
+  const { messages, ...sent } = server.requests.at(-1)!.body;
+  expect(sent).toMatchObject({ temperature: 0.3, max_tokens: 8192 });
+  expect(messages[1]!.content).toMatch(
+    /## 用户任务\n找出\[\[SEC:0001\]\]\n\n## 上下文信息\n工作区: .*\n目录内容: src$/,
+  );
+  expect(events).toMatchObject([
+    { type: 'plan_start' },
+    { type: 'plan_generated', plan: { steps: 3, complexity: 'low', risks: 1 } },
+  ]);
+  server.answer({ status: 500, body: 'busy' });
+  expect(await call({ action: 'refine', feedback: '短一点' })).toMatchObject({ error: 'API 调用失败 [500]: busy' });
+  expect(context._currentPlan).toEqual(plan);
+  const stopped = taskWith(undefined, { abortSignal: AbortSignal.abort() });
+  expect((await stopped.call({ task: '找' })).error).toBe('计划生成中止（任务已取消）');
+});
+
+test('steps run one after the other, from where they should', async () => {
+  const { events, prompts, call } = taskWith(() => ({ result: '【子代理失败】是我查到的报错' }));
+  expect(await call({ action: 'run', current_step: 2 })).toMatchObject({
+    ...{ success: true, aborted: false, failed_step: null, agents: 2, message: '计划执行完成：共 2 步全部执行。' },
+    completed: [{ step: '2', title: '改', result: '【子代理失败】是我查到的报错' }, { step: '3' }],
+  });
+  expect(prompts[0]).toMatch(/^你在执行计划「修好它」的第 2\/3 步。\n步骤标题：改\n请完成这一步/);
+  expect(events).toMatchObject([
+    { type: 'workflow_phase', title: '执行计划：修好它' },
+    { type: 'workflow_log', message: '步骤 2/3：改' },
+    { type: 'plan_run_step', label: '改' },
+    { type: 'workflow_log', message: '步骤 3/3：测' },
+    { type: 'plan_run_step', label: '测' },
+  ]);
+});
+
+test('a run stops at the first failed step, and says where to go on', async () => {
+  const long = '长'.repeat(200_000);
+  const { prompts, call } = taskWith((prompt) =>
+    prompt.includes('2/3') ? { success: false, error: '编译不过' } : { result: long },
+  );
+  const { completed, message, ...rest } = await call({ action: 'run' });
+  expect(rest).toMatchObject({ success: true, aborted: true, failed_step: '2' });
+  expect(message).toBe(
+    '计划执行中止：完成 1 步，第 2 步（改）失败，后续步骤未执行。可修复后用 current_step 从失败步续跑。',
+  );
+  expect(completed).toEqual([
+    { step: '1', title: '读 "代码"', result: long },
+    { step: '2', title: '改', failed: true, error: '【子代理失败】编译不过' },
+  ]);
+  expect(prompts[0]).toContain('步骤说明：看\n\\x"\n建议工具：file_read、grep\n请完成');
+  expect(prompts).toHaveLength(2);
+});
+
+test('more steps than a run may have end it like a failed step', async () => {
+  const many = { ...plan, steps: Array.from({ length: 22 }, (_, i) => ({ id: i + 1, title: `${i + 1}` })) };
+  const { call } = taskWith(undefined, { _currentPlan: many });
+  expect(await call({ action: 'run' })).toMatchObject({ success: true, aborted: true, failed_step: '21' });
+});
+
+test('for the agent’s own hands the steps come with their state', async () => {
+  const { events, call } = taskWith();
+  const { plan: given } = await call({ action: 'execute', current_step: 3 });
+  expect(given).toMatchObject({
+    total_steps: 3,
+    start_from: 3,
+    steps: [{ status: 'skipped' }, {}, { status: 'pending' }],
+  });
+  expect(events).toEqual([{ type: 'plan_execute_step', step: 3, total: 3, title: '测', description: '' }]);
+});
+
+test('plans are kept in the workspace and nowhere else', async () => {
+  const { context, call } = taskWith();
+  expect(await call({ action: 'list' })).toMatchObject({ plans: [], message: '暂无已保存的计划' });
+  expect((await call({ action: 'save', plan })).message).toMatch(/^计划已保存: plan-\d+\.json$/);
+  await call({ action: 'save', plan, plan_file: 'a.json' });
+  const folder = join(context.workDir, '.lorwen/plans');
+  writeFileSync(join(folder, 'broken.json'), '{');
+  symlinkSync(join(context.workDir, 'outside.json'), join(folder, 'link.json'));
+  expect(await call({ action: 'list' })).toMatchObject({
+    plans: [
+      { filename: 'a.json', task_summary: '修好它', steps: 3, complexity: 'low' },
+      { filename: 'broken.json', error: expect.any(String) },
+      { filename: 'link.json', error: expect.stringContaining('只能放在工作区') },
+      { steps: 3 },
+    ],
+  });
+  for (const plan_file of ['../a.json', '/tmp/a.json', 'link.json', 'a\\b.json'])
+    for (const action of ['save', 'load'])
+      expect((await call({ action, plan, plan_file })).error).toContain('只能放在工作区');
+  expect(existsSync(join(context.workDir, 'outside.json'))).toBe(false);
+  expect(readdirSync(folder)).toHaveLength(4);
+  expect(await call({ action: 'load', plan_file: 'a.json' })).toMatchObject({ success: true, plan });
+  expect((await call({ action: 'load', plan_file: 'b.json' })).error).toBe('计划文件不存在: b.json');
+});
+
+test('a task that goes on finds its newest plan in its messages', () => {
+  const called = (id: string, name = 'plan') => ({ role: 'assistant', tool_calls: [{ id, function: { name } }] });
+  const result = (tool_call_id: string, value: object) => ({
+    role: 'tool',
+    tool_call_id,
+    content: JSON.stringify(value),
+  });
+  const messages = [
+    ...[called('1'), result('1', { success: true, plan: { steps: [] } }), called('2')],
+    ...[result('2', { success: true, plan }), called('3'), result('3', { success: false, error: 'x' })],
+    ...[called('4'), result('4', { success: true, action: 'execute', plan: { steps: [] } })],
+    ...[called('5', 'bash'), result('5', { success: true, plan: { steps: [] } })],
+  ];
+  expect(newestPlan(messages)).toEqual(plan);
+  expect(newestPlan([])).toBeNull();
+});

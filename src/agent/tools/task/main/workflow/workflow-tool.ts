@@ -1,0 +1,55 @@
+import type { JsonRecord } from '../../../../../base/data/shared/objects';
+import { trimmed } from '../../../../../base/data/shared/text';
+import type { ToolContext } from '../../../main/context';
+import { Tool, type ToolResult } from '../../../main/tool';
+import { replyOf, ScriptAgents } from './script-agents';
+import { executeWorkflow } from './workflow-engine';
+
+const DESCRIPTION = `Execute a deterministic orchestration script that coordinates sub-agents in a sandbox.
+
+Primitives: agent(prompt) starts one sub-agent and returns its text; parallel([fn, ...]) runs several at once and waits for all; pipeline(items, ...stages) passes each item through a sequence of stages; log(msg) and phase(title) report progress. Ordinary branching and loops may be used. The return value becomes the result.
+
+Use it for fan-out research, cross-verification, staged aggregation and retry loops. Scripts cannot reach files or the network directly: hand such work to sub-agents.`;
+
+/** Runs a script of the model's that hands work to sub-agents. */
+export class WorkflowTool extends Tool {
+  constructor() {
+    super({
+      name: 'run_workflow',
+      description: DESCRIPTION,
+      inputSchema: {
+        type: 'object',
+        properties: {
+          script: {
+            type: 'string',
+            description:
+              'The script. agent(prompt, {label?}) -> text, parallel([fn, ...]) -> array, pipeline(items, ...stages) -> array, log(msg), phase(title), args. Top-level await and return are allowed; there is no module loading, process, file or network access.',
+          },
+          name: { type: 'string', description: 'Labels the script in error positions, default "workflow"' },
+          args: { type: 'object', description: 'Visible to the script as args, e.g. {"files": ["a.md", "b.md"]}' },
+          timeout: { type: 'number', description: 'Time limit of the whole script in ms, default 600000 (10 minutes)' },
+        },
+        required: ['script'],
+      },
+      implementation: runWorkflow,
+    });
+  }
+}
+
+async function runWorkflow({ script, name, args, timeout }: JsonRecord, context: ToolContext): Promise<ToolResult> {
+  const { subAgentPool, onProgress, abortSignal, clock } = context;
+  if (!trimmed(script)) return { success: false, error: 'script 不能为空' };
+  if (!subAgentPool) return { success: false, error: '子 Agent 系统未初始化。请重启Lorwen以启用 workflow 编排能力。' };
+  const agents = new ScriptAgents(subAgentPool, context, 'wf');
+  const result = await executeWorkflow({
+    ...{ script: String(script), onProgress, clock },
+    ...(trimmed(name) && { name: trimmed(name) }),
+    ...(args ? { args } : {}),
+    ...(Number(timeout) ? { scriptTimeout: Number(timeout) } : {}),
+    runAgent: async (prompt, options) => replyOf(await agents.run(prompt, options)),
+    onCancel: () => subAgentPool.stopAll(),
+    signal: AbortSignal.any([abortSignal, subAgentPool.stopSignal]),
+  });
+  agents.leave();
+  return { ...result };
+}
