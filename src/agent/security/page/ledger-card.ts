@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { localStamp } from '../../../base/data/shared/dates';
+import { sizeText } from '../../../base/data/shared/numbers';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
@@ -34,11 +35,6 @@ const PAGE_SIZE = 100;
 let entries: AuditSearchPage['entries'] = [];
 let cursor: string | null = null;
 let isSearching = false;
-
-function sizeText(bytes: number): string {
-  if (bytes < 1024) return `${bytes} B`;
-  return bytes < 1024 ** 2 ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`;
-}
 
 export async function loadStats(): Promise<void> {
   try {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { clamp, readNumber, roundTo } from './numbers';
+import { clamp, readNumber, roundTo, sizeText } from './numbers';
 import { timerMs } from './timers';
 
 test.each<[unknown, number | null]>([
@@ -54,6 +54,9 @@ test.each([
   // One more millisecond, and the timer would fire at once.
   [timerMs(1e12), 2_147_483_647],
   [timerMs(5), 5],
+  [sizeText(1023), '1023 B'],
+  [sizeText(1536), '1.5 KB'],
+  [sizeText(2 * 1024 ** 2), '2.0 MB'],
 ])('%s is %s', (result, expected) => {
   expect(result).toBe(expected);
 });

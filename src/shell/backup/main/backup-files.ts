@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileStamp, localDateStr } from '../../../base/data/shared/dates';
+import { sizeText } from '../../../base/data/shared/numbers';
 import { moveFileSync, removeFileSync, replaceFile } from '../../../base/files/main/atomic';
 import { isMacCompanion, isPathInside, isSafeFileName } from '../../../base/files/main/paths';
 import type { BackupFileInfo } from '../../bridge/shared/types';
@@ -78,9 +79,4 @@ export class BackupFiles {
     moveFileSync(join(this.dir, name), join(this.dir, other));
     return other;
   }
-}
-
-function sizeText(bytes: number): string {
-  if (bytes < 1024) return `${bytes} B`;
-  return bytes < 1024 ** 2 ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`;
 }

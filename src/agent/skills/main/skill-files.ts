@@ -1,0 +1,47 @@
+import { readdirSync, statSync } from 'node:fs';
+import { extname, join, relative, sep } from 'node:path';
+import { compareText } from '../../../base/data/shared/text';
+
+export interface SkillFile {
+  /** Relative to the skill's folder, with "/" between its parts. */
+  path: string;
+  size: number; // bytes; 0 when it can't be read
+}
+
+const EXECUTABLE_EXTENSIONS: ReadonlySet<string> = new Set([
+  ...['.exe', '.bat', '.cmd', '.com', '.msi', '.scr', '.dll', '.ps1', '.vbs', '.wsf', '.hta', '.jar'],
+  ...['.sh', '.py', '.js'],
+]);
+const MAX_NAMED = 5;
+
+/** All files of a skill by their paths. Links are neither listed nor followed. */
+export function listSkillFiles(skillDir: string): SkillFile[] {
+  const filesIn = (folder: string): SkillFile[] => {
+    try {
+      return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+        const path = join(folder, entry.name);
+        if (entry.isDirectory()) return filesIn(path);
+        return entry.isFile() ? [{ path: relative(skillDir, path).replaceAll(sep, '/'), size: sizeOf(path) }] : [];
+      });
+    } catch {
+      return [];
+    }
+  };
+  return filesIn(skillDir).sort((a, b) => compareText(a.path, b.path));
+}
+
+function sizeOf(path: string): number {
+  try {
+    return statSync(path).size;
+  } catch {
+    return 0;
+  }
+}
+
+/** What makes a skill suspicious without asking a model; null for a pure text package. */
+export function checkExecutableFiles(files: readonly Pick<SkillFile, 'path'>[]): string | null {
+  const found = files.map(({ path }) => path).filter((path) => EXECUTABLE_EXTENSIONS.has(extname(path).toLowerCase()));
+  if (found.length === 0) return null;
+  const more = found.length > MAX_NAMED ? ` 等 ${found.length} 个` : '';
+  return `附带可执行/脚本文件：${found.slice(0, MAX_NAMED).join('、')}${more}（Lorwen技能应为纯提示词文件）`;
+}
