@@ -8,6 +8,7 @@ import { containsCredential } from '../../security/shared/command-safety';
 import { judgeReadOnly } from '../../security/shared/read-only';
 import { isRedLineCommand } from '../../security/shared/red-lines';
 import type { TargetPath } from '../../tools/main/target-paths';
+import { CRITICAL_PATTERNS } from '../../tools/shared/core-files';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { Refusal } from '../../tools/shell/main/command-refusal';
 
@@ -55,8 +56,6 @@ export interface OperationState {
   headless: boolean;
 }
 
-/** Core files of a project, at the top of the workspace, and what decides which programs git starts. */
-const CRITICAL_PATTERNS = /^(?:\.env|(?:main\.js|preload\.js|package\.json|\.git\/config)$|\.git\/hooks\/)/i;
 const DOCUMENTS_RULE = 'preset-file-docs-write-ask';
 
 const ALWAYS_ASKED: ReadonlySet<string> = new Set(['create_skill', 'package_install', 'claude_code', 'mcp_manage']);

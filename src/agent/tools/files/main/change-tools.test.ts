@@ -66,7 +66,7 @@ test('file_mkdir makes a folder once', async () => {
   expect(await make('a/b/c')).toMatchObject({ created: true, message: '已创建目录: a/b/c' });
   expect(await make('a/b')).toMatchObject({ already_exists: true, message: '目录已存在: a/b' });
   expect((await make('file')).error).toBe('路径已存在且不是目录: file');
-  expect((await make('file/a')).error).toMatch(/^(?:创建目录失败|\[PathGuard\])/);
+  expect((await make('file/a')).error).toContain('[PathGuard] 拒绝写入');
 });
 
 test('file_move renames and moves, also to another disk, and never overwrites', async () => {

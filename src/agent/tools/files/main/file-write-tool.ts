@@ -5,13 +5,12 @@ import type { JsonRecord } from '../../../../base/data/shared/objects';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import type { ToolContext } from '../../main/context';
 import { Tool } from '../../main/tool';
+import { CRITICAL_PATTERNS } from '../../shared/core-files';
 import { slashed } from './walk';
 import { backUp, guardedPath } from './work';
 
 const MB = 1024 * 1024; // characters
 const MAX_MB = 5;
-/** Core files of a project, at the top of the workspace. */
-const CRITICAL_PATTERNS = /^(?:\.env|(?:main\.js|preload\.js|package\.json)$)/i;
 
 export class FileWriteTool extends Tool {
   constructor() {

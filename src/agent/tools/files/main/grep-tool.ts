@@ -65,7 +65,8 @@ async function grep(args: JsonRecord, context: ToolContext): Promise<object> {
     throw new Error(`正则表达式语法错误: ${errorMessage(error)}`);
   }
   const mode = (args.output_mode as Mode | null) ?? 'files_with_matches';
-  const limit = Number(args.head_limit ?? DEFAULT_RESULTS) || Number.POSITIVE_INFINITY;
+  const wanted = Number(args.head_limit ?? DEFAULT_RESULTS);
+  const limit = wanted > 0 ? wanted : Number.POSITIVE_INFINITY;
   const around = (name: string): number => Math.max(0, Math.floor(Number(args.context ?? args[name] ?? 0)));
   const content =
     mode === 'content'
@@ -76,8 +77,8 @@ async function grep(args: JsonRecord, context: ToolContext): Promise<object> {
   const root = searchRoot(context, path);
   if (!existsSync(root.folder)) throw new Error(`路径不存在: ${path}`);
   const filter = { glob: (args.glob as string | null) ?? '', type: (args.type as string | null) ?? '' };
-  const { files, isCut } = await readBeside<GrepCandidates>('grep-files', { root, filter }, context);
-  const hits = await searchAll({ files, pattern, flags, limit, content, rules: root.rules }, context);
+  const { files, isNamed, isCut } = await readBeside<GrepCandidates>('grep-files', { root, filter }, context);
+  const hits = await searchAll({ files, isNamed, pattern, flags, limit, content, rules: root.rules }, context);
   const note = isCut ? `（文件太多，只搜索了前 ${files.length} 个，请用 path、glob 或 type 缩小范围）` : '';
   return REPORTS[mode](hits, limit, note);
 }

@@ -41,6 +41,8 @@ export interface GrepCandidates {
   files: { path: string; shown: string }[];
   /** There are more than anybody searches. */
   isCut: boolean;
+  /** The search is for one file, whatever its size. */
+  isNamed: boolean;
 }
 
 /** A job: the files that a search looks into. One that is named itself is no matter of filters and sizes. */
@@ -49,17 +51,19 @@ export function grepFiles({ root, filter }: { root: SearchRoot; filter: GrepFilt
   const stats = statSync(folder);
   if (!stats.isDirectory()) {
     if (stats.size > MAX_NAMED_BYTES) throw new Error('文件超过 200MB，无法搜索');
-    return { files: [{ path: folder, shown: prefix.slice(0, -1) }], isCut: false };
+    return { files: [{ path: folder, shown: prefix.slice(0, -1) }], isCut: false, isNamed: true };
   }
-  const files: GrepCandidates['files'] = [];
+  let files: GrepCandidates['files'] = [];
   const fits = fileFilter(filter, prefix);
   const passesOver = (entry: Found['entry']): boolean => entry.isDirectory() && isPassedFolder(entry);
   for (const found of walk(folder, { guard: new PathGuard(root.guard), passesOver })) {
-    if (files.length > MAX_FILES) return { files, isCut: true };
+    // Sizes are looked up beside the search itself, and here only where they decide.
+    if (files.length > MAX_FILES) files = files.filter(({ path }) => isSearchable(path));
+    if (files.length > MAX_FILES) return { files, isCut: true, isNamed: false };
     const { path, below, entry } = found;
-    if (entry.isFile() && fits(found) && isSearchable(path)) files.push({ path, shown: prefix + below });
+    if (entry.isFile() && fits(found)) files.push({ path, shown: prefix + below });
   }
-  return { files, isCut: false };
+  return { files, isCut: false, isNamed: false };
 }
 
 function fileFilter({ glob, type }: GrepFilter, prefix: string): (found: Found) => boolean {
@@ -70,8 +74,7 @@ function fileFilter({ glob, type }: GrepFilter, prefix: string): (found: Found) 
     (!ending || ending.test(entry.name));
 }
 
-export interface GrepSearch {
-  files: GrepCandidates['files'];
+export interface GrepSearch extends Pick<GrepCandidates, 'files' | 'isNamed'> {
   pattern: string;
   flags: string;
   /** Results that are enough: lines with `content`, else files. */
@@ -92,7 +95,7 @@ export interface FileHits {
 const PLAIN_PATTERN = /^(?:[^\\^$.*+?()[\]{}]|\\[^\w\s])+$/;
 
 /** A job. */
-export function grep({ files, pattern, flags, limit, content, rules }: GrepSearch): FileHits[] {
+export function grep({ files, isNamed, pattern, flags, limit, content, rules }: GrepSearch): FileHits[] {
   const expression = compilePattern(pattern, flags);
   const isDenied = denialCheck(rules);
   const isPlain = PLAIN_PATTERN.test(pattern);
@@ -101,6 +104,7 @@ export function grep({ files, pattern, flags, limit, content, rules }: GrepSearc
   let chars = 0;
   for (const { path, shown } of files) {
     if (results >= limit || chars > MAX_FOUND_CHARS) break;
+    if (!isNamed && !isSearchable(path)) continue;
     const text = searchedText(path);
     if (isPlain && !expression.test(text)) continue;
     const lines = text.split('\n');

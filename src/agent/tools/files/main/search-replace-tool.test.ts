@@ -65,5 +65,6 @@ test('a folder call changes what was asked for and leaves alone what it would de
     'xÿ',
     'x',
   ]);
-  expect(await tool.targets!({ ...args, dry_run: true }, context)).toHaveLength(1);
+  for (const more of [{ dry_run: true }, { search: '(', regex: true }, { directory: 'no' }])
+    expect(await tool.targets!({ ...args, ...more }, context)).toHaveLength(1);
 });

@@ -60,9 +60,13 @@ async function targets(args: JsonRecord, context: ToolContext): Promise<TargetPa
   const named = (name: string): TargetPath[] => namedTargets('search_replace', { [name]: args[name] }, context.workDir);
   if (!args.directory) return named('path');
   if (onlyLooks(args)) return named('directory');
-  // What is wrong with the call is told when it runs.
-  const found = await findInDirectory(args, replacementOf(args), context).catch(() => null);
-  return [...named('directory'), ...(found?.files ?? []).map(({ path }): TargetPath => ({ path, operation: 'write' }))];
+  try {
+    const { files } = await findInDirectory(args, replacementOf(args), context);
+    return [...named('directory'), ...files.map(({ path }): TargetPath => ({ path, operation: 'write' }))];
+  } catch {
+    // What is wrong with the call is told when it runs.
+    return named('directory');
+  }
 }
 
 function replacementOf({ search, regex, global, replace }: JsonRecord): Replacement {
@@ -91,7 +95,11 @@ async function replaceInFile(args: JsonRecord, replacement: Replacement, context
   return { ...found, replaced: matches, message: `已在 ${file} 中替换 ${matches} 处` };
 }
 
-function findInDirectory(args: JsonRecord, replacement: Replacement, context: ToolContext): Promise<FolderMatches> {
+async function findInDirectory(
+  args: JsonRecord,
+  replacement: Replacement,
+  context: ToolContext,
+): Promise<FolderMatches> {
   const directory = String(args.directory);
   if (!existsSync(guardedPath(context, directory, 'write'))) throw new Error(`目录不存在: ${directory}`);
   const root = searchRoot(context, directory);

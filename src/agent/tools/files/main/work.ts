@@ -24,7 +24,7 @@ export function guardedEntry(context: ToolContext, path: string): string {
 
 const PATTERN_MS = 10_000;
 
-/** Runs one of the jobs of `jobs.ts`, which reads and computes beside the main process. */
+/** Runs a job, which reads and computes beside the main process. A pattern that never ends costs no more than its limit. */
 export async function readBeside<T>(
   job: string,
   data: unknown,

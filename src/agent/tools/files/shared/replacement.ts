@@ -4,10 +4,12 @@ import {
   type MatchResult,
   normalizeReplacementForMatch,
   preserveQuoteStyle,
+  type Strategy,
 } from './edit-matchers';
 
 type Match = Extract<MatchResult, { status: 'matched' }>;
 
+const isEscaped = (strategy: Strategy): boolean => /escape/.test(strategy);
 const isBlank = (line: string): boolean => line.trim() === '';
 
 /**
@@ -23,8 +25,7 @@ export function fitReplacement(match: Match, oldString: string, newString: strin
     (lacksBreak ? text.replace(/\n$/, '') : text).split('\n'),
   ) as [string[], string[]];
   // A search with written-out line breaks has fewer lines than what it found.
-  const isUnescaped = strategy.includes('escape');
-  const inFile = isUnescaped
+  const inFile = isEscaped(strategy)
     ? before.map((line) => normalizeReplacementForMatch(strategy, line))
     : actualString.split('\n');
 
@@ -33,15 +34,18 @@ export function fitReplacement(match: Match, oldString: string, newString: strin
   const replaced = before.slice(start, before.length - end);
   const isOther = replaced.some((line, i) => inFile[start + i]!.trim() !== line.trim());
   if (strategy === 'block_anchor' && isOther) return null;
-  const changed = after.slice(start, after.length - end).join('\n');
-  // Beside real line breaks, which the search had none of, escapes are meant as they stand.
-  const isMeant = isUnescaped && changed.includes('\n') && !oldString.includes('\n');
-  const undone = isMeant ? changed : normalizeReplacementForMatch(strategy, changed);
-  const quoted = preserveQuoteStyle(oldString, actualString, undone).split('\n');
-  const fitting = BROAD_MATCHERS.has(strategy) ? reindent(quoted, before, inFile, after) : quoted;
+  const changed = restoreStyle(match, oldString, after.slice(start, after.length - end).join('\n')).split('\n');
+  const fitting = BROAD_MATCHERS.has(strategy) ? reindent(changed, before, inFile, after) : changed;
   if (!fitting) return null;
   const middle = after.length === start + end ? [] : fitting;
   return [...inFile.slice(0, start), ...middle, ...inFile.slice(inFile.length - end)].join('\n');
+}
+
+/** Undoes in a new text what had to be undone in the search. */
+function restoreStyle({ strategy, actualString }: Match, oldString: string, text: string): string {
+  // Beside real line breaks, which the search had none of, escapes are meant as they stand.
+  const isMeant = isEscaped(strategy) && text.includes('\n') && !oldString.includes('\n');
+  return preserveQuoteStyle(oldString, actualString, isMeant ? text : normalizeReplacementForMatch(strategy, text));
 }
 
 function sharedLines(a: readonly string[], b: readonly string[]): number {
