@@ -106,6 +106,29 @@ test('a task finds a bug, mends it, tests it, takes a no for an answer and can b
   await rm(root, { recursive: true });
 });
 
+test('what a task or its taking back has written over can be had again, and each tool is known to be in use', async () => {
+  put('diary.txt', '第一版');
+  const edit = call('file_write', { file_path: 'diary.txt', content: '第二版' });
+  server.answer({ calls: [edit] }, { text: ['好'] });
+  await runTask(app, server, { workDir, prompt: '改', startMessageId: 'msg_backup' });
+  await rewind(app, 'msg_backup');
+  const path = join(workDir, 'diary.txt');
+  const restore = () =>
+    app.page.evaluate(async (originalPath) => {
+      const { ipc } = window.lorwen;
+      const { items } = await ipc.invoke('agent-backup-list');
+      const { date, task, file } = items.find((item) => item.originalPath === originalPath)!;
+      return ipc.invoke('agent-backup-restore', { date, file, ...(task && { task }) });
+    }, path);
+  expect(await restore()).toEqual({ ok: false, error: '恢复目标路径未通过安全校验' });
+  app.main.life.workspacePicked.emit(workDir);
+  expect(await restore()).toEqual({ ok: true, originalPath: path });
+  expect(readFileSync(path, 'utf8')).toBe('第二版');
+  const usage = await app.page.evaluate(() => window.lorwen.ipc.invoke('agent-usage-ledger'));
+  expect(usage.entries[0]).toMatchObject({ kind: 'tool', name: 'file_write' });
+  await rm(root, { recursive: true });
+});
+
 test('of two tasks side by side in one folder, each can be taken back, byte for byte', async () => {
   const odd = Buffer.from([0xef, 0xbb, 0xbf, 0x61, 0x0d, 0x0a, 0xff, 0x00, 0x62]);
   put('picture.bin', odd);
@@ -169,5 +192,34 @@ test('what the user keeps from models reaches the new file and the answer, and n
   });
   const outside = JSON.stringify([kept, server.requests]) + app.said();
   for (const secret of [SECRET, KEY, PHONE]) expect(outside).not.toContain(secret);
+  await rm(root, { recursive: true });
+});
+
+test('whatever a model writes ends within its limit, and the windows answer all the while', async () => {
+  put('long.txt', `${'a'.repeat(60)}!`);
+  put('broken.docx', 'PK\u0003\u0004 no document');
+  const loops = [
+    call('run_workflow', { script: 'for (;;);', timeout: 500 }),
+    call('run_workflow', { script: 'return typeof process + typeof require + typeof fetch', timeout: 5000 }),
+    call('grep', { pattern: '^(a+)+$', path: '.' }),
+    call('file_read', { file_path: 'broken.docx' }),
+  ];
+  let outcomes: { success: boolean; error?: string; data: unknown }[] = [];
+  server.answer({ calls: loops }, (request) => {
+    outcomes = results(request);
+    return { text: ['都停下来了'] };
+  });
+  const answers = app.page.evaluate(async () => {
+    let count = 0;
+    const { ipc } = window.lorwen;
+    while (!(await ipc.invoke('agent-is-running')).running) await new Promise(requestAnimationFrame);
+    for (; (await ipc.invoke('agent-is-running')).running; count++) await new Promise(requestAnimationFrame);
+    return count;
+  });
+  const { result } = await runTask(app, server, { workDir, prompt: '试试', startMessageId: 'msg_loops' });
+  expect(result.result).toBe('都停下来了');
+  expect(outcomes.map(({ success }) => success)).toEqual([false, true, false, false]);
+  expect(JSON.stringify(outcomes[1])).toContain('undefinedundefinedundefined');
+  expect(await answers).toBeGreaterThan(50);
   await rm(root, { recursive: true });
 });

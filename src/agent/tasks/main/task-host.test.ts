@@ -152,6 +152,30 @@ test('a main window that reloads hears afterwards how a task has ended', async (
   expect(host.state(mainWindow)).toEqual({ running: false, tasks: [] });
 });
 
+test('at night a task that waits for the user takes over what has changed since it began; no other is touched', async () => {
+  const said = vi.spyOn(app.context.log, 'info');
+  await host.dailyStateRefresh();
+  server.answer(write('x'), { text: ['好'] });
+  const task = run('msg_1', { requireConfirmWrite: true });
+  await expect.poll(() => all('confirm_request').length).toBe(1);
+  await host.dailyStateRefresh();
+  writeFileSync(join(app.userData, 'LORWEN.md'), '以后都用英文');
+  await host.dailyStateRefresh();
+  expect(said.mock.calls.flat().filter((text) => String(text).startsWith('[fresh'))).toEqual([
+    '[fresh-compact] 系统状态未变，无需刷新',
+    '[fresh-compact] 刷新完成',
+  ]);
+  host.confirm({ confirmId: all('confirm_request')[0]!.confirmId, confirmed: true });
+  expect(await task).toMatchObject({ success: true });
+  expect(server.requests.at(-1)!.body.messages[0]!.content).toContain('以后都用英文');
+});
+
+test('a service on this computer that wants no key gets none', async () => {
+  server.answer({ text: ['好'] });
+  expect(await run('msg_1', { apiConfig: { ...apiConfigOf(server), apiKey: '' } })).toMatchObject({ success: true });
+  expect(server.requests.at(-1)!.headers.authorization).toBeUndefined();
+});
+
 test("a sub-agent's card is answered by itself; it has neither commands nor sub-agents, and its changes count", async () => {
   server.answer(({ body }) => {
     const isDone = body.messages.at(-1)!.role === 'tool';
