@@ -132,6 +132,7 @@ test('the pet answers clicks, a long press, candy and a waved pointer', async ()
     const stats = { ...window.LifeSim!.getStats(), wisdom: { level: 5, exp: 0 } };
     void window.Store!.save('lifeSimStats', stats);
   });
+  await expect.poll(face).toBe('98');
   await page.clock.fastForward(700);
   await page.clock.fastForward(1100);
   expect(await face()).toBe('98');

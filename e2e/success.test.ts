@@ -16,7 +16,7 @@ interface Form {
   open?: string[];
   /** Texts by their fields. They must be there again. */
   typed?: Record<string, string>;
-  /** Buttons, or the Enter key. */
+  /** Buttons and keys. */
   press: string[];
 }
 
@@ -239,6 +239,44 @@ const FORMS: Form[] = [
     open: ['#navbar-trash-btn'],
     press: ['#trash-clear-all', '#confirm-ok'],
   },
+  {
+    name: '个人资料',
+    at: ['settings', 'profile'],
+    files: ['userData'],
+    typed: { '#settings-user-job': '木匠' },
+    press: ['Tab'],
+  },
+  {
+    name: '称呼',
+    at: ['settings', 'profile'],
+    files: ['userName'],
+    typed: { '#settings-user-name': '小满' },
+    press: ['Tab'],
+  },
+  {
+    name: '主模型',
+    at: ['settings', 'models'],
+    files: ['aiConfig'],
+    typed: { '#ai-base-url': 'https://a.example/v1', '#ai-api-key': 'sk-1' },
+    press: ['Tab'],
+  },
+  {
+    name: '添加模型',
+    at: ['settings', 'models'],
+    files: ['aiModelPresets'],
+    typed: { '#ai-preset-base-url': 'https://a.example/v1', '#ai-preset-model': 'm', '#ai-preset-api-key': 'sk-1' },
+    press: ['#ai-preset-save'],
+  },
+  { name: '抽扭蛋', at: ['pet'], files: ['petState'], press: ['#pet-gacha-draw-btn'] },
+  { name: '摸摸宠物', at: ['pet'], files: ['petState'], press: ['#pet-stage-btns button >> nth=1'] },
+  {
+    name: '宠物改名',
+    at: ['pet'],
+    files: ['petState'],
+    open: ['[aria-label^="饲养手册"]'],
+    typed: { '#pet-manual-name-input': '团子' },
+    press: ['#pet-manual-name-save'],
+  },
 ];
 
 const data = {
@@ -348,7 +386,7 @@ async function useInVain(app: App, form: Form, file: StoreKey): Promise<Outcome>
   await without(app, file, async () => {
     for (const button of open) await page.click(button);
     for (const [field, text] of Object.entries(typed)) await page.fill(field, text);
-    for (const button of press) await (button === 'Enter' ? page.keyboard.press(button) : page.click(button));
+    for (const button of press) await (/^[A-Z]/.test(button) ? page.keyboard.press(button) : page.click(button));
     await page.waitForSelector('.toast.error');
     await page.clock.runFor(1000);
     outcome.said = (await notices()).map((notice) => notice.split('：')[0]!);

@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { getChoice, onChoice, setChoice } from '../../../shell/settings/page/choices';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -31,7 +32,7 @@ function fill(): void {
 
 function saveMode(mode: string): void {
   const persona = mode === 'custom' ? 'custom' : 'default';
-  void Store.save('aiConfig', { baseUrl: '', apiKey: '', model: '', ...Store.load('aiConfig'), persona });
+  void keep({ aiConfig: { baseUrl: '', apiKey: '', model: '', ...Store.load('aiConfig'), persona } });
 }
 
 function showTraining(): void {
@@ -79,11 +80,11 @@ function renderTraining(): void {
   );
 }
 
-function deleteInstruction(index: number, { detail }: MouseEvent): void {
+async function deleteInstruction(index: number, { detail }: MouseEvent): Promise<void> {
   // The second half of a double click falls on the next rule, which has moved up.
   if (detail > 1) return;
-  void Store.save('aiCustomPersona', withoutInstruction(Store.load('aiCustomPersona'), index));
-  showToast('已删除，即时生效', 'success');
+  if (await keep({ aiCustomPersona: withoutInstruction(Store.load('aiCustomPersona'), index) }))
+    showToast('已删除，即时生效', 'success');
 }
 
 async function resetCustomPersona(): Promise<void> {
@@ -93,7 +94,8 @@ async function resetCustomPersona(): Promise<void> {
     '重置人格',
   );
   if (!sure) return;
-  void Store.invalidate('aiCustomPersona');
+  const removed = Store.invalidate('aiCustomPersona');
   showTraining();
-  showToast('已重置自定义人格，即时生效', 'success');
+  if (await removed) showToast('已重置自定义人格，即时生效', 'success');
+  else showToast('没能重置，请再试一次', 'error');
 }

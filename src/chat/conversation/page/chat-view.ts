@@ -1,5 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -72,9 +73,10 @@ export async function clearChatHistory(): Promise<void> {
   }
   if (!(await showConfirm('确定要清除所有聊天记录吗？此操作不可撤销。', '清除聊天记录'))) return;
   await endReply();
-  emptyTranscript();
+  const { kept } = keeping(emptyTranscript);
   loadChatHistory();
-  showToast('聊天记录已清除');
   refreshWelcomeMessage();
   inputBox()?.focus();
+  if (await kept) showToast('聊天记录已清除');
+  else loadChatHistory();
 }

@@ -6,8 +6,8 @@ const dialog = new Dialog('ai-dialog-overlay');
 interface FormDialog {
   title: string;
   body: TemplateResult;
-  /** Gets the form's values by their names. */
-  onConfirm: (values: Record<string, string>) => void;
+  /** Gets the form's values by their names. False: the form comes back as it was left. */
+  onConfirm: (values: Record<string, string>) => Promise<boolean>;
 }
 
 /** A small form. Closing it in any other way than by its button changes nothing. */
@@ -17,8 +17,7 @@ export function showFormDialog({ title, body, onConfirm }: FormDialog): void {
     event.preventDefault();
     // Enter, pressed twice.
     if (dialog.isLeaving) return;
-    onConfirm(Object.fromEntries(new FormData(form)) as Record<string, string>);
-    dialog.close();
+    void dialog.closeWhen(onConfirm(Object.fromEntries(new FormData(form)) as Record<string, string>));
   };
   // A new key: fields that the user changed last time start over.
   render(null, form);

@@ -3,6 +3,7 @@ import { addDays, localDateStr } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
 import { copyText } from '../../../base/dom/page/clipboard';
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import type { ChatMessage } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { showFormDialog } from './form-dialog';
@@ -25,16 +26,24 @@ export function remindFromMessage(content: string): void {
     title: '添加任务提醒',
     body: html`<label class="field"><span>任务内容</span><input class="input" name="text" .value=${text} /></label>
       <label class="field"><span>截止日期</span><input class="input" lang="zh-CN" type="date" name="date" .value=${tomorrow} /></label>`,
-    onConfirm(values) {
-      const task = modules.addTask?.(values.text?.trim() || text, 'daily', values.date || tomorrow);
-      if (task) showToast('已添加任务提醒');
-      else showToast('任务没有加上，请再试一次', 'error');
+    async onConfirm(values) {
+      const { answer, kept } = keeping(() =>
+        modules.addTask?.(values.text?.trim() || text, 'daily', values.date || tomorrow),
+      );
+      if (answer) return praised(kept, '已添加任务提醒');
+      showToast('任务没有加上，请再试一次', 'error');
+      return false;
     },
   });
 }
 
-function addNote(title: string, content: string): void {
-  modules.addStickyNote?.(title, content, 'yellow');
+async function praised(kept: Promise<boolean>, praise: string): Promise<boolean> {
+  if (await kept) showToast(praise);
+  return kept;
+}
+
+function addNotes(notes: readonly [title: string, content: string][]): Promise<boolean> {
+  return keeping(() => notes.map(([title, content]) => modules.addStickyNote?.(title, content, 'yellow'))).kept;
 }
 
 export function stickyFromMessage(content: string): void {
@@ -43,8 +52,7 @@ export function stickyFromMessage(content: string): void {
     title: '添加为便利贴',
     body: html`<label class="field"><span>标题</span><input class="input" name="title" .value=${title} /></label>`,
     onConfirm(values) {
-      addNote(values.title?.trim() || title, content);
-      showToast('已添加为便利贴');
+      return praised(addNotes([[values.title?.trim() || title, content]]), '已添加为便利贴');
     },
   });
 }
@@ -63,13 +71,11 @@ export function exportAsSticky(messages: readonly ChatMessage[]): void {
       <label class="field ai-export-title"><span>标题</span><input class="input" name="title" .value=${title} /></label>`,
     onConfirm(values) {
       if (values.form === 'each') {
-        for (const { content } of messages) addNote(oneLine(content, TITLE_LENGTH), content);
-        showToast(`已导出 ${count} 张便利贴`);
-        return;
+        const notes = messages.map(({ content }): [string, string] => [oneLine(content, TITLE_LENGTH), content]);
+        return praised(addNotes(notes), `已导出 ${count} 张便利贴`);
       }
       const lines = messages.map(({ role, content }) => `${role === 'user' ? '我' : 'Lorwen'}：${content}`);
-      addNote(values.title?.trim() || title, lines.join('\n\n'));
-      showToast('已导出为一张便利贴');
+      return praised(addNotes([[values.title?.trim() || title, lines.join('\n\n')]]), '已导出为一张便利贴');
     },
   });
 }

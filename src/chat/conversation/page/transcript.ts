@@ -1,4 +1,5 @@
 import { newId, randomText } from '../../../base/data/shared/ids';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { ChatMessage } from '../../../shell/store/shared/records';
 
@@ -60,5 +61,5 @@ export function giveMissingIds(): void {
 /** The archive, too. */
 export function emptyTranscript(): void {
   void Store.invalidate('aiChatHistoryArchive');
-  void Store.save('aiChatHistory', []);
+  void keep({ aiChatHistory: [] });
 }

@@ -1,5 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { ChatMessage } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -58,21 +59,22 @@ function showToggle(toggle: HTMLElement): void {
   toggle.title = on ? '联网搜索已开启（点击关闭）。发送时会先联网搜索再回答，稍慢几秒' : '联网搜索已关闭（点击开启）';
 }
 
-function flip(toggle: HTMLElement): void {
+async function flip(toggle: HTMLElement): Promise<void> {
   if (chatState._aiStreaming) {
     showToast('回复生成中，请完成后再切换联网');
     return;
   }
   const on = !isSearchOn();
-  void Store.save('aiWebSearchEnabled', on);
+  const kept = keep({ aiWebSearchEnabled: on });
   showToggle(toggle);
-  showToast(`联网搜索已${on ? '开启（发送时会先搜索，稍慢几秒）' : '关闭'}`);
+  if (!(await kept)) showToggle(toggle);
+  else showToast(`联网搜索已${on ? '开启（发送时会先搜索，稍慢几秒）' : '关闭'}`);
 }
 
 export async function initSearchToggle(): Promise<void> {
   const toggle = byId('ai-search-toggle');
   if (!toggle) return;
-  toggle.addEventListener('click', () => flip(toggle));
+  toggle.addEventListener('click', () => void flip(toggle));
   showToggle(toggle);
   // A blank query is refused at once, unless there is no search to refuse it.
   toggle.hidden = !(await bridge?.ipc.invoke('web-search', { query: '' }).catch(() => null));

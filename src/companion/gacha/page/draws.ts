@@ -1,12 +1,13 @@
 import { onClick } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { AppearanceSpec } from '../../../shell/store/shared/records';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
 import { ECONOMY, spendCoins } from '../shared/coins';
-import { draw, drawnAs } from '../shared/draw';
+import { type DrawResult, draw, drawnAs } from '../shared/draw';
 import { drawNumber } from '../shared/record';
 import { gachaNow, recordDecision, recordDraw } from './gacha-record';
 import { paintMachine, restMachine, skipShow, turnMachine } from './machine';
@@ -26,47 +27,47 @@ const tellShortfall = (shortfall: number): void =>
 
 function drawOne(): void {
   const pet = modules.LorwenPet;
-  if (busy || !pet) return;
-  if (!gachaNow().undecided) {
-    const paid = pet.spendForDraw();
-    if (!paid.ok) {
-      tellShortfall(paid.shortfall);
-      return;
-    }
-    const { spec, soul } = draw();
-    recordDraw(spec, soul);
+  if (busy || !pet || openWaiting()) return;
+  const { answer: paid, kept } = keeping(pet.spendForDraw);
+  if (!paid.ok) {
+    tellShortfall(paid.shortfall);
+    return;
   }
-  void openEgg();
+  const drawn = draw();
+  // One that is paid and can't be recorded comes with the next coin.
+  const recorded = kept.then((isPaid) => isPaid && keeping(() => recordDraw(drawn.spec, drawn.soul)).kept);
+  void openEgg(drawn, recorded);
 }
 
 /** The last draw waits in its record until the user has decided on it, also through a restart. */
-async function openEgg(): Promise<void> {
-  const { undecided, count } = gachaNow();
-  if (busy || !undecided) return;
+function openWaiting(): boolean {
+  const { undecided } = gachaNow();
+  if (undecided && !busy) void openEgg(drawnAs(undecided), true);
+  return undecided !== undefined;
+}
+
+async function openEgg(drawn: DrawResult, recorded: Promise<boolean> | true): Promise<void> {
   busy = true;
   try {
-    const drawn = drawnAs(undecided);
     Sfx.tick();
     await turnMachine(drawn);
-    if (!isHere()) return;
+    if (!(await recorded) || !isHere()) return;
     Sfx.play(drawn.soul ? 'levelup' : 'chord');
     modules.LorwenPet?.refresh();
-    const decision = await askAbout(drawn, drawNumber({ count }));
+    const decision = await askAbout(drawn, drawNumber(gachaNow()));
     // Who leaves the page has decided nothing.
-    if (isHere()) carryOut(decision, undecided);
+    if (isHere()) void carryOut(decision, drawn.spec);
   } finally {
     restMachine();
     busy = false;
   }
 }
 
-function carryOut(decision: Decision, look: AppearanceSpec): void {
-  const kept = decision === 'keep' ? look : null;
-  // Before the draw counts as decided: a crash between the two asks again.
-  if (kept) void Store.save('petAppearance', kept);
-  recordDecision(kept);
+async function carryOut(decision: Decision, look: AppearanceSpec): Promise<void> {
+  const isWorn = decision === 'keep';
+  const kept = recordDecision(isWorn ? look : null);
   if (decision === 'again') setTimeout(drawOne, AGAIN_MS);
-  if (!kept) return;
+  if (!(await kept) || !isWorn) return;
   modules.LorwenPet?.refreshPage();
   modules.LorwenAvatar?.celebrate('pet-page');
   showToast('就它了！新形象已全局换上');
@@ -83,7 +84,7 @@ function drawAgain(): void {
 export function enterPage(): void {
   paintMachine();
   decorateStage();
-  void openEgg();
+  openWaiting();
 }
 
 export function leavePage(): void {

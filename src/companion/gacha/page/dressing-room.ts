@@ -1,6 +1,7 @@
 import { render } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -68,9 +69,8 @@ const actions: RoomActions = {
     mate?.resetIdle();
     mate?.antic(antic);
   },
-  save() {
-    if (!look || dialog.isLeaving) return;
-    void Store.save('petAppearance', storedLook(look.now));
+  async save() {
+    if (!look || dialog.isLeaving || !(await keep({ petAppearance: storedLook(look.now) }))) return;
     dialog.close();
     showToast('摆位已保存，全局形象已换上');
   },

@@ -29,8 +29,9 @@ export function recordDraw(spec: AppearanceSpec, soul: boolean): number {
   return petGacha.count;
 }
 
-export function recordDecision(kept: AppearanceSpec | null): void {
-  void keep({ petGacha: withDecision(gachaNow(), kept) });
+/** The look comes before the record that it was decided on: a crash between the two asks again. */
+export function recordDecision(look: AppearanceSpec | null): Promise<boolean> {
+  return keep({ ...(look && { petAppearance: look }), petGacha: withDecision(gachaNow(), look) });
 }
 
 export function addStamps(earned: readonly string[]): void {

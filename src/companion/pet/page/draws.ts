@@ -1,4 +1,5 @@
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { showToast } from '../../../shell/ui/page/toast';
 import { ECONOMY, type SpendResult, spendCoins } from '../../gacha/shared/coins';
@@ -18,11 +19,12 @@ export function spendForDraw(): SpendResult {
 }
 
 /** Announces the stamps that became due. The machine still hides what is in the egg: a draw's come at the next change. */
-export function checkStamps(): void {
+export async function checkStamps(): Promise<void> {
   const pet = currentPet();
   if (!pet) return;
   const earned = newStamps(pet, readGacha(Store.load('petGacha')));
   if (earned.length === 0) return;
-  modules.LorwenGacha?.addStamps(earned.map(({ id }) => id));
+  const { kept } = keeping(() => modules.LorwenGacha?.addStamps(earned.map(({ id }) => id)));
+  if (!(await kept)) return;
   for (const { name, line } of earned) showToast(`解锁印章「${name}」—— ${line}`);
 }

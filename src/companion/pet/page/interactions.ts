@@ -24,9 +24,8 @@ export function careFor(type: Interaction, foodId: string | null = null, silent 
     if (hint && !silent && !say(hint)) showToast(hint, 'info');
     return false;
   }
-  setPet(result.pet);
+  setPet(result.pet, () => floatChanges(result.done.deltas));
   react(type);
-  floatChanges(result.done.deltas);
   say(result.done.line);
   return true;
 }

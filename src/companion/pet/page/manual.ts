@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { modules } from '../../../shell/modules/page/modules';
+import { keep, keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { CoinLogEntry } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -63,27 +64,25 @@ export function openManual(): void {
   dialog.open(nameField());
 }
 
-function saveName(): void {
+async function saveName(): Promise<void> {
   const pet = currentPet();
   if (!pet) return;
   const name = nameField().value.trim().slice(0, MAX_NAME);
-  setPet({ ...pet, name });
-  showToast(name ? `它现在叫「${name}」` : '已恢复默认名牌');
+  if (await keeping(() => setPet({ ...pet, name })).kept) showToast(name ? `它现在叫「${name}」` : '已恢复默认名牌');
 }
 
 /** Puts every part where it was at first. */
-function resetPlaces() {
+async function resetPlaces(): Promise<void> {
   const look = Store.load('petAppearance');
   if (!look) return showToast('还没有形象记录，无需重置', 'info');
   if (!look.body) return showToast('形象记录异常，未做改动', 'error');
-  void Store.save('petAppearance', storedLook(withoutPlaces(readLook(look))));
-  showToast('摆放位置已归零');
+  if (await keep({ petAppearance: storedLook(withoutPlaces(readLook(look))) })) showToast('摆放位置已归零');
 }
 
 export function bindManual(): void {
-  onClick('pet-manual-name-save', saveName);
-  onEnter(nameField(), saveName);
-  onClick('pet-manual-reset-pose', resetPlaces);
+  onClick('pet-manual-name-save', () => void saveName());
+  onEnter(nameField(), () => void saveName());
+  onClick('pet-manual-reset-pose', () => void resetPlaces());
   onClick('pet-manual-open-appearance', () => {
     dialog.close();
     modules.LorwenPetAppearance?.open();

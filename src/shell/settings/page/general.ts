@@ -30,7 +30,9 @@ function bindWindowSizes(): void {
 
 function initNotifications(): void {
   const known = (value: unknown) => NOTIFICATION_POLICIES.find((policy) => policy === value) ?? 'unfocused';
-  setChoice('notification-policy', known(Store.load('notificationPolicy')));
+  const show = (): void => setChoice('notification-policy', known(Store.load('notificationPolicy')));
+  show();
+  Store.on('notificationPolicy', show);
   onChoice('notification-policy', (chosen) => void Store.save('notificationPolicy', known(chosen)));
 }
 

@@ -1,6 +1,7 @@
 import { recordOf } from '../../../base/data/shared/objects';
 import { el } from '../../../base/dom/page/elements';
 import { numericFilter, onTyped } from '../../../base/dom/page/fields';
+import { type Changes, keep } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { UserData } from '../../store/shared/records';
 import { Autosave } from '../../ui/page/autosave';
@@ -96,17 +97,31 @@ function save(): void {
   typed = null;
   const form = correctBirthday(readForm());
   saving = true;
-  saveChange('userName', form.name.trim());
-  saveChange('userProfile', form.about.trim());
-  saveChange('userData', withProfile(storedUser(), form));
+  const kept = keep(changesBy(form));
   saving = false;
   known = storedForm();
+  void kept.then((isKept) => isKept || showAgain(form));
+}
+
+/** What could not be written stays in its field, and is saved with the next change. */
+function showAgain(form: ProfileForm): void {
+  for (const name of Object.keys(form) as (keyof ProfileForm)[]) if (name !== typed) show(name, form[name]);
 }
 
 /** An untouched value is not written: to the phone it would look newer than a change made there. */
-function saveChange(key: 'userName' | 'userProfile' | 'userData', value: string | UserData): void {
-  if (JSON.stringify(value) !== JSON.stringify(Store.load(key))) void Store.save(key, value as string & UserData);
+function changesBy(form: ProfileForm): Changes {
+  const before = contentsOf(known);
+  const contents = Object.entries(contentsOf(form));
+  return Object.fromEntries(
+    contents.filter(([key, content]) => JSON.stringify(content) !== JSON.stringify(before[key as 'userData'])),
+  );
 }
+
+const contentsOf = (form: ProfileForm) => ({
+  userName: form.name.trim(),
+  userProfile: form.about.trim(),
+  userData: withProfile(storedUser(), form),
+});
 
 /** Home, chat and phone change the profile, too: what they changed shows here, except in the field being typed in. */
 function takeOver(): void {

@@ -7,17 +7,23 @@ const THEME_SKINS = new Map<unknown, string>([
   ['journal', 'journal'],
 ]);
 
-/** Shows the stored skin, here and in the settings. An unknown one counts as classic and stays stored. */
-export function initThemeSkin(): void {
+const choices = (): NodeListOf<HTMLInputElement> => document.querySelectorAll('input[name="app-skin"]');
+
+/** An unknown skin counts as classic and stays stored. */
+function showSkin(): void {
   const stored = Store.load('appTheme');
   const skin = THEME_SKINS.has(stored) ? stored : 'classic';
   setRootTheme(THEME_SKINS.get(skin)!);
-  for (const choice of document.querySelectorAll<HTMLInputElement>('input[name="app-skin"]')) {
-    choice.checked = choice.value === skin;
-    choice.addEventListener('change', () => {
-      if (!choice.checked) return;
-      void Store.save('appTheme', choice.value as 'classic' | 'journal');
-      setRootTheme(THEME_SKINS.get(choice.value)!);
-    });
-  }
+  for (const choice of choices()) choice.checked = choice.value === skin;
+}
+
+/** Shows the stored skin, here and in the settings. */
+export function initThemeSkin(): void {
+  showSkin();
+  Store.on('appTheme', showSkin);
+  for (const choice of choices())
+    choice.addEventListener(
+      'change',
+      () => choice.checked && void Store.save('appTheme', choice.value as 'classic' | 'journal'),
+    );
 }

@@ -156,6 +156,17 @@ describe('loading everything', () => {
     expect(readdirSync(dir)).toEqual(['tasks.json']);
   });
 
+  test('what was in a lost file can be read while it cannot be written, and is written again once it can', () => {
+    const store = open();
+    store.write('userName', '小满');
+    rmSync(join(dir, 'userName.json'));
+    mkdirSync(join(dir, 'userName.json'));
+    expect(store.read('userName')).toBe('小满');
+    rmSync(join(dir, 'userName.json'), { recursive: true });
+    store.flush();
+    expect(onDisk('userName')).toBe('小满');
+  });
+
   test('a value that cannot be decrypted is reported, and not written over until it can', () => {
     put('userName.json', '"sealed"');
     const decode = vi

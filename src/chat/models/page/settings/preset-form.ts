@@ -68,10 +68,10 @@ export class PresetForm {
         : '请填写 Base URL 与模型名称';
     const hint = getBillingHint(endpoint.baseUrl);
     if (missing || hint) showToast(missing || hint, 'warning');
-    if (!missing) this.store(endpoint, needsKey);
+    if (!missing) void this.store(endpoint, needsKey);
   }
 
-  private store(endpoint: ModelEndpointConfig, needsKey: boolean): void {
+  private async store(endpoint: ModelEndpointConfig, needsKey: boolean): Promise<void> {
     const presets = loadPresets();
     const old = presets.find(({ id }) => id === this.editing);
     const preset: ModelPreset = {
@@ -84,9 +84,13 @@ export class PresetForm {
       isSeed: old?.isSeed ?? false,
     };
     const wasMain = old !== undefined && isMainModel(old);
-    savePresets(old ? presets.map((each) => (each === old ? preset : each)) : [...presets, preset]);
+    const { editing } = this;
+    const kept = savePresets(old ? presets.map((each) => (each === old ? preset : each)) : [...presets, preset]);
     this.reset();
-    if (!old) showToast(`已添加模型：${preset.model}`, 'success');
+    if (!(await kept)) {
+      this.setEditing(editing);
+      this.fields.show(endpoint);
+    } else if (!old) showToast(`已添加模型：${preset.model}`, 'success');
     else if (wasMain) showToast('已保存修改；该模型原是主模型，如需全局生效请重新点「设为主模型」', 'info');
     else showToast(`已保存修改：${preset.model}`, 'success');
   }

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { byId } from '../../../../base/dom/page/elements';
 import { type Say, testInRow } from '../../../../shell/settings/page/status-line';
+import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { ModelPreset } from '../../../../shell/store/shared/records';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
@@ -70,14 +71,14 @@ async function testPreset(preset: ModelPreset, say: Say): Promise<void> {
 }
 
 /** The card of the main model follows what is stored. */
-function setAsMain({ name, baseUrl, apiKey, model }: ModelPreset): void {
-  void Store.save('aiConfig', { ...getAIConfig(), baseUrl, apiKey, model });
-  showToast(`已将「${name}」设为主模型`, 'success');
+async function setAsMain({ name, baseUrl, apiKey, model }: ModelPreset): Promise<void> {
+  if (await keep({ aiConfig: { ...getAIConfig(), baseUrl, apiKey, model } }))
+    showToast(`已将「${name}」设为主模型`, 'success');
 }
 
 async function deletePreset({ id, name }: ModelPreset): Promise<void> {
   const sure = await showConfirm(`删除模型「${name}」？已切换到它的会话会自动回落到主模型。`, '删除模型');
   if (!sure) return;
-  savePresets(loadPresets().filter((preset) => preset.id !== id));
+  void savePresets(loadPresets().filter((preset) => preset.id !== id));
   form.forget(id);
 }

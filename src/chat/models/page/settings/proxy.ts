@@ -3,6 +3,7 @@ import { byId } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { getChoice, onChoice, setChoice } from '../../../../shell/settings/page/choices';
 import { type Say, setStatus } from '../../../../shell/settings/page/status-line';
+import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { ProxyConfig } from '../../../../shell/store/shared/records';
 import { Autosave } from '../../../../shell/ui/page/autosave';
@@ -65,8 +66,8 @@ async function apply(): Promise<void> {
     const answer = await bridge.ipc.invoke('proxy-set', wanted);
     if (!answer.success) return refuse(answer.error);
     refused = false;
-    void Store.save('proxyConfig', answer.config);
     const name = NAMES[answer.config.mode];
+    if (!(await keep({ proxyConfig: answer.config }))) return say('error', `${name}已经生效，但没能存下来`);
     say('success', answer.restartNeeded ? `已保存：${name}，重启Lorwen后生效` : `已应用：${name}`);
   } catch (error) {
     say('error', `应用失败：${errorMessage(error)}`);

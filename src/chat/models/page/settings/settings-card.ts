@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../base/data/shared/objects';
+import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { StoreValue } from '../../../../shell/store/shared/keys';
 import { Autosave } from '../../../../shell/ui/page/autosave';
@@ -45,8 +46,10 @@ export class SettingsCard<K extends Key> {
     // An untouched record is not written: to the phone it would look newer than a change made there.
     if (JSON.stringify(value) === JSON.stringify(stored)) return;
     this.saving = true;
-    void Store.save<Key>(this.key, value as StoreValue<Key>);
+    const kept = keep({ [this.key]: value });
     this.saving = false;
+    // What was typed stays in its field, and is saved with the next change.
+    void kept.then((isKept) => isKept || this.controls.fill(value));
   }
 
   private stored(): Partial<StoreValue<K>> {

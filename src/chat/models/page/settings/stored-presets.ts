@@ -1,3 +1,4 @@
+import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { ModelPreset } from '../../../../shell/store/shared/records';
 import { migratePresets, normalizePresets, trimEndpoint } from '../../shared/presets';
@@ -6,13 +7,13 @@ import { getAIConfig } from '../model-client';
 /** Writes the first list, made from the main model. So the data must be there: from an empty cache it would be an empty one. */
 export function startPresets(): void {
   const first = migratePresets(Store.load('aiModelPresets'), getAIConfig(), new Date());
-  if (first) savePresets(first);
+  if (first) void savePresets(first);
 }
 
 export const loadPresets = (): ModelPreset[] => normalizePresets(Store.load('aiModelPresets'));
 
-export function savePresets(presets: ModelPreset[]): void {
-  void Store.save('aiModelPresets', presets);
+export function savePresets(presets: ModelPreset[]): Promise<boolean> {
+  return keep({ aiModelPresets: presets });
 }
 
 /** By address and model; the key doesn't matter. */
