@@ -280,6 +280,7 @@ const FORMS: Form[] = [
 ];
 
 const data = {
+  sfxHintShown: true,
   diaries: [{ id: 'diary_1', date: '2026-03-04', content: '昨天', timestamp: 1 }],
   tasks: [
     { id: 'task_1', text: '交房租', period: 'daily', completed: false, createdAt: 1 },

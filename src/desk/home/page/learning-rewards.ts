@@ -17,8 +17,13 @@ function rewardDays(days: number): void {
     showToast(`📚 连续学习 ${days} 天，奖励 +${coins} 硬币${bonus > 0 ? '（含连登里程碑加成）' : ''}`, 'success');
 }
 
-/** The first task or diary of a day makes it a learning day, which pays coins once. */
+/** A record that the disk refuses is taken back and earns nothing: `keep` waits for the saves that are under way. */
 export function checkLearningStreak(): void {
+  void keep({ tasks: Store.load('tasks'), diaries: Store.load('diaries') }, markLearningDay);
+}
+
+/** The first task or diary of a day makes it a learning day, which pays coins once. */
+function markLearningDay(): void {
   attempt('连续学习', () => {
     const today = localDateStr();
     const isActive = LearningStreak.hasActivityToday(Store.load('tasks', []), Store.load('diaries', []), today);
@@ -40,10 +45,9 @@ async function checkLearningStamps(): Promise<void> {
   for (const name of names) showToast(`解锁印章「${name}」🏅`);
 }
 
-/** A record that the disk refuses is taken back and earns nothing: `keep` waits for the save that is under way. */
 export function followLearning(): void {
-  Store.on('tasks', (tasks) => void keep({ tasks }, checkLearningStreak));
-  Store.on('diaries', (diaries) => void keep({ diaries }, checkLearningStreak));
+  Store.on('tasks', checkLearningStreak);
+  Store.on('diaries', checkLearningStreak);
   Store.on('pomodoroHistory', (pomodoroHistory) => void keep({ pomodoroHistory }, checkLearningStamps));
   Store.on('knowledgeCards', (knowledgeCards) => void keep({ knowledgeCards }, checkLearningStamps));
 }
