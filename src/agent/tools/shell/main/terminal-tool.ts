@@ -18,6 +18,7 @@ const DESCRIPTION = `操作会停下来等人回答的程序：安装时的 y/n�
 【何时用】用户要安装需要确认的东西、运行要交互的命令或走一遍向导时；bash 提示命令需要交互输入时。`;
 
 const failure = (error: string): ToolResult => ({ success: false, error });
+const folderOf = (cwd: unknown, workDir: string): string => resolve(workDir, trimmed(cwd));
 const nameOf = (sessionId: unknown): string => String(sessionId ?? '（未指定）');
 
 /** Drives programs that stop half-way and wait for an answer. */
@@ -49,6 +50,8 @@ export class TerminalTool extends Tool {
         },
         required: ['action'],
       },
+      // Its folder is judged like any path; what the command names is found in the command.
+      targets: ({ cwd }, { workDir }) => (trimmed(cwd) ? [{ path: folderOf(cwd, workDir), operation: 'read' }] : []),
       implementation: (args, { workDir }) => {
         reapIdleSessions();
         const actions = { spawn: () => spawn(args, workDir), write, read, close };
@@ -61,7 +64,7 @@ export class TerminalTool extends Tool {
 async function spawn({ command, cwd, timeout_ms }: JsonRecord, workDir: string): Promise<ToolResult> {
   if (!trimmed(command)) return failure('spawn 需要 command 参数（要运行的命令）');
   if (sessionCount() >= MAX_SESSIONS) return failure(`同时最多 ${MAX_SESSIONS} 个终端会话，请先 close 不再需要的会话`);
-  const folder = resolve(workDir, trimmed(cwd));
+  const folder = folderOf(cwd, workDir);
   try {
     const { id, pid } = await startSession(String(command), folder, Number(timeout_ms) || DEFAULT_TIMEOUT_MS);
     return {

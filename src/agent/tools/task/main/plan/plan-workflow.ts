@@ -6,7 +6,7 @@ import { FAILED, replyOf, ScriptAgents } from '../workflow/script-agents';
 import { executeWorkflow } from '../workflow/workflow-engine';
 import { type ExecutionPlan, type PlanStep, stepPrompt, summaryOf, textOf } from './plan';
 
-const STEP_MS = 600_000;
+const STEP_MS = 600_000; // on average
 
 export interface PlanRunOptions {
   plan: ExecutionPlan;
@@ -15,8 +15,6 @@ export interface PlanRunOptions {
   onProgress?(event: AgentProgressEvent): void;
   /** Counted from 1. */
   startFrom?: number;
-  /** For all of it, in ms. 10 minutes for each step unless given. */
-  timeout?: number;
 }
 
 type StepRecord = { step: string; title: string } & ({ result: string } | { failed: true; error: string });
@@ -33,13 +31,13 @@ export type PlanRunResult =
       completed: StepRecord[];
     };
 
-const nameOf = (step: PlanStep, number: number): string => textOf(step.id) || String(number);
+const hasFailed = (record: StepRecord): boolean => 'failed' in record;
 
 /** Each remaining step as one sub-agent, until one fails. Texts of the plan stand in it as literals only. */
 export function buildPlanScript(plan: ExecutionPlan, startFrom = 1): string {
   const total = plan.steps.length;
   const steps = remaining(plan, startFrom).map(({ step, number }) => ({
-    log: `步骤 ${nameOf(step, number)}/${total}：${textOf(step.title)}`,
+    log: `步骤 ${number}/${total}：${textOf(step.title)}`,
     prompt: stepPrompt(step, plan, number, total),
     label: textOf(step.title) || `步骤${number}`,
   }));
@@ -59,7 +57,7 @@ function remaining({ steps }: ExecutionPlan, startFrom: number): { step: PlanSte
 
 /** Runs a plan's steps in their order. What came of each is kept here: the script only says what comes next. */
 export async function runPlanViaWorkflow(options: PlanRunOptions): Promise<PlanRunResult> {
-  const { plan, subAgentPool, context, onProgress, startFrom = 1, timeout } = options;
+  const { plan, subAgentPool, context, onProgress, startFrom = 1 } = options;
   if (plan.steps.length === 0) return { success: false, error: '计划中没有步骤，无法执行' };
   if (!subAgentPool)
     return { success: false, error: '子 Agent 系统未初始化，无法按计划编排执行。请重启Lorwen后重试。' };
@@ -68,7 +66,7 @@ export async function runPlanViaWorkflow(options: PlanRunOptions): Promise<PlanR
   const completed: StepRecord[] = [];
   const record = (outcome: { result: string } | { failed: true; error: string }): void => {
     const { step, number } = steps[completed.length]!;
-    completed.push({ step: nameOf(step, number), title: textOf(step.title), ...outcome });
+    completed.push({ step: String(number), title: textOf(step.title), ...outcome });
   };
   const agents = new ScriptAgents(subAgentPool, context, 'plan');
   let isOver = false;
@@ -80,7 +78,7 @@ export async function runPlanViaWorkflow(options: PlanRunOptions): Promise<PlanR
   };
   const end = await executeWorkflow({
     ...{ script: buildPlanScript(plan, startFrom), name: 'plan-execute', runAgent, clock: context.clock },
-    scriptTimeout: timeout || STEP_MS * Math.max(1, steps.length),
+    scriptTimeout: STEP_MS * Math.max(1, steps.length),
     signal: AbortSignal.any([context.abortSignal, subAgentPool.stopSignal]),
     onProgress: (event) => onProgress?.(event.type === 'workflow_agent' ? { ...event, type: 'plan_run_step' } : event),
     onCancel() {
@@ -89,12 +87,13 @@ export async function runPlanViaWorkflow(options: PlanRunOptions): Promise<PlanR
     },
   });
   isOver = true;
-  if (!end.success && completed.length < steps.length) record({ failed: true, error: end.error });
+  const isCutOff = !end.success && completed.length < steps.length && !completed.some(hasFailed);
+  if (isCutOff) record({ failed: true, error: end.error });
   return outcomeOf(completed, end.agents ?? 0);
 }
 
 function outcomeOf(completed: StepRecord[], agents: number): PlanRunResult {
-  const failed = completed.find((record) => 'failed' in record);
+  const failed = completed.find(hasFailed);
   const message = failed
     ? `计划执行中止：完成 ${completed.length - 1} 步，第 ${failed.step} 步（${failed.title}）失败，后续步骤未执行。可修复后用 current_step 从失败步续跑。`
     : `计划执行完成：共 ${completed.length} 步全部执行。`;

@@ -6,6 +6,7 @@ import { apiConfigOf, scriptedPool, toolContext } from '../../../../../../e2e/ha
 import { type ModelServer, startModelServer } from '../../../../../../e2e/servers/chat-model';
 import type { AgentProgressEvent, AgentRunResult } from '../../../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../../main/context';
+import type { TaskClock } from '../../../main/task-clock';
 import { newestPlan, parsePlan } from './plan';
 import { PlanTool } from './plan-tool';
 
@@ -42,6 +43,7 @@ test('a plan is found in whatever the model wraps around it; anything else is a 
   for (const reply of [`好的：\n\`\`\`json\n${json}\n\`\`\`\n请看`, json, `计划 ${json} 完`])
     expect(parsePlan(reply)).toEqual(plan);
   for (const reply of ['null', '5', '[]', '做不到', '{"steps": 3}']) expect(parsePlan(reply).steps).toEqual([]);
+  expect(parsePlan('{"steps": [{"id": 0}, "x", {}]}').steps).toEqual([{ id: 1 }, { id: 2 }]);
 });
 
 test('the planner sees the task, the folder and no secret; its plan becomes the current one', async () => {
@@ -65,8 +67,17 @@ test('the planner sees the task, the folder and no secret; its plan becomes the 
   server.answer({ status: 500, body: 'busy' });
   expect(await call({ action: 'refine', feedback: '短一点' })).toMatchObject({ error: 'API 调用失败 [500]: busy' });
   expect(context._currentPlan).toEqual(plan);
-  const stopped = taskWith(undefined, { abortSignal: AbortSignal.abort() });
-  expect((await stopped.call({ task: '找' })).error).toBe('计划生成中止（任务已取消）');
+});
+
+test('a planner that stops in mid-answer ends with its task', async () => {
+  const task = new AbortController();
+  server.answer(() => {
+    setTimeout(() => task.abort(), 50);
+    return { lines: ['data: {}', 60_000] };
+  });
+  const { call, events } = taskWith(undefined, { abortSignal: task.signal });
+  expect((await call({ task: '找' })).error).toBe('计划生成中止（任务已取消）');
+  expect(events.at(-1)).toEqual({ type: 'plan_error', message: '计划生成中止（任务已取消）' });
 });
 
 test('steps run one after the other, from where they should', async () => {
@@ -107,6 +118,29 @@ test('more steps than a run may have end it like a failed step', async () => {
   const many = { ...plan, steps: Array.from({ length: 22 }, (_, i) => ({ id: i + 1, title: `${i + 1}` })) };
   const { call } = taskWith(undefined, { _currentPlan: many });
   expect(await call({ action: 'run' })).toMatchObject({ success: true, aborted: true, failed_step: '21' });
+});
+
+test('a run has ten minutes for each step; when they are over, what is done stays', async () => {
+  let timeIsUp = (): void => {};
+  const clock = {
+    after(ms: number, ring: () => void) {
+      expect(ms).toBe(1_800_000);
+      timeIsUp = ring;
+      return () => {};
+    },
+  } as unknown as TaskClock;
+  const { context, call } = taskWith(undefined, { clock });
+  const pool = context.subAgentPool!;
+  const run = pool.runSingle.bind(pool);
+  pool.runSingle = (id, task, around) => {
+    if (task.prompt.includes('1/3')) return run(id, task, around);
+    timeIsUp();
+    return new Promise(() => {});
+  };
+  expect(await call({ action: 'run' })).toMatchObject({
+    ...{ success: true, aborted: true, failed_step: '2' },
+    completed: [{ step: '1' }, { failed: true, error: expect.stringContaining('执行超时（1800 秒）') }],
+  });
 });
 
 test('for the agent’s own hands the steps come with their state', async () => {

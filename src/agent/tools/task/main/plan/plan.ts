@@ -14,7 +14,7 @@ export interface ExecutionPlan {
 }
 
 export interface PlanStep {
-  id?: unknown; // counted from 1
+  id?: number; // counted from 1
   title?: unknown;
   description?: unknown;
   tools?: unknown;
@@ -24,9 +24,10 @@ export interface PlanStep {
   files_involved?: unknown;
 }
 
-/** A value as a plan, null for what is none. */
+/** A value as a plan, null for what is none. Its steps are numbered as `current_step` counts them. */
 export function planOf(value: unknown): ExecutionPlan | null {
-  return isRecord(value) ? { ...value, steps: recordsOf<PlanStep>(value.steps) } : null;
+  if (!isRecord(value)) return null;
+  return { ...value, steps: recordsOf<PlanStep>(value.steps).map((step, i) => ({ ...step, id: i + 1 })) };
 }
 
 /** Finds the plan in a planner's reply. */

@@ -9,8 +9,9 @@ declare const WebAssembly: { Memory: new (pages: { initial: number; maximum: num
 const MAX_MEMORY_PAGES = 1024; // of 64 KiB
 const FIRST_MEMORY_PAGES = 256; // the engine needs them to start
 const MAX_STACK_BYTES = 256 * 1024;
-/** A loop that reports without end would flood the application. */
-const MAX_MESSAGES = 2000;
+/** A loop that asks or reports without end would flood the application. In characters, each message costs some more. */
+const MAX_SENT = 5_000_000;
+const MESSAGE_COST = 2000;
 const MAX_RESULT = 102_400; // characters of JSON text
 
 export interface ScriptJob {
@@ -37,10 +38,12 @@ export async function runScript({ source, name, args, port }: ScriptJob): Promis
   if (compiled.error) return { broken: String(recordOf(vm.dump(compiled.error)).message) };
 
   return new Promise((resolve, reject) => {
-    let left = MAX_MESSAGES;
+    let left = MAX_SENT;
     const send = vm.newFunction('send', (json) => {
-      if (left-- > 0) port.postMessage(vm.getString(json));
-      return left >= 0 ? vm.true : vm.false;
+      const text = vm.getString(json);
+      left -= text.length + MESSAGE_COST;
+      if (left > 0) port.postMessage(text);
+      return left > 0 ? vm.true : vm.false;
     });
     const done = vm.newFunction('done', (isResult, text) => {
       const said = vm.getString(text);

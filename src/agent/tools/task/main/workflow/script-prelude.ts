@@ -14,7 +14,7 @@ export const PRELUDE = `
     new Promise((resolve, reject) => {
       const id = ++lastId;
       calls.set(id, { resolve, reject });
-      if (!send(JSON.stringify({ type: 'agent', id, text: String(prompt), options }))) throw new Error('workflow 已中止');
+      if (!send(JSON.stringify({ type: 'agent', id, text: String(prompt), options }))) throw new Error('workflow 脚本发出的内容太多');
     });
   const parallel = async (functions) => {
     if (!Array.isArray(functions))

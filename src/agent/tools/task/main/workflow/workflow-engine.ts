@@ -16,6 +16,8 @@ const DEFAULTS = {
   maxScriptBytes: 51_200,
 };
 
+const MAX_REPORT = 10_000; // characters
+
 export interface WorkflowOptions extends Partial<typeof DEFAULTS> {
   /** The body of an asynchronous function. */
   script: string;
@@ -110,9 +112,9 @@ class ScriptRequests {
 
   private hear(json: unknown): void {
     const { type, id, text, options } = recordOf(parseJson(String(json)));
-    const message = String(text);
+    const message = cutText(String(text), MAX_REPORT, '……');
     const { onProgress = () => {} } = this.options;
-    if (type === 'agent') void this.runAgent(id, message, recordOf(options));
+    if (type === 'agent') void this.runAgent(id, String(text), recordOf(options));
     else if (type === 'log') onProgress({ type: 'workflow_log', message });
     else if (type === 'console') onProgress({ type: 'workflow_console', message });
     else if (type === 'phase') {
