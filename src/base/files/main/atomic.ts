@@ -1,11 +1,21 @@
-import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import { whenFree } from './busy';
 
 /**
  * Replaces a file in one step: the whole content reaches the disk beside the target before it takes the target's
- * place, so a crash or a power cut leaves either the old or the new content.
+ * place, so a crash or a power cut leaves either the old or the new content. Nothing of it stays when it fails.
  * `aside` is the path of the file beside it; the caller decides whether a left-over one is recovered at the next start.
  */
 export function replaceFileSync(
@@ -15,14 +25,26 @@ export function replaceFileSync(
   mode = 0o666,
 ): void {
   mkdirSync(dirname(path), { recursive: true });
-  const file = openSync(aside, 'w', mode);
   try {
-    writeFileSync(file, content);
-    fsyncSync(file);
-  } finally {
-    closeSync(file);
+    const file = openSync(aside, 'w', mode);
+    try {
+      writeFileSync(file, content);
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    moveFileSync(aside, path);
+  } catch (error) {
+    // On a full disk half a file would keep the last free space.
+    removeFileSync(aside);
+    throw error;
   }
-  moveFileSync(aside, path);
+}
+
+/** Removes what stands unfinished beside the files of a folder, while nobody writes there. */
+export function removeUnfinished(folder: string): void {
+  if (!existsSync(folder)) return;
+  for (const name of readdirSync(folder)) if (/\.tmp-\d{13}$/.test(name)) removeFileSync(join(folder, name));
 }
 
 /** The same for a long content, while the process goes on. Nothing of it stays when it fails. */

@@ -11,7 +11,7 @@ const allDrafts = (): DiaryDraft[] => {
 };
 
 export function findDraft(place: DraftPlace, changedAt: number): string {
-  return draftText(allDrafts(), place, changedAt);
+  return draftText(allDrafts(), place, changedAt, Date.now());
 }
 
 /** Resolves to false when the draft did not reach the disk. A blank text removes the draft. */

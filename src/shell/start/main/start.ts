@@ -1,4 +1,6 @@
 import { join } from 'node:path';
+import { attempt } from '../../../base/data/shared/attempt';
+import { removeUnfinished } from '../../../base/files/main/atomic';
 import { useWorkerScript } from '../../../base/process/main/jobs';
 import { endAllTrees } from '../../../base/process/main/process-tree';
 import { createBridge } from '../../bridge/main/bridge';
@@ -27,6 +29,8 @@ export async function startApplication(options: StartOptions): Promise<MainConte
   if (!(await host.app.requestSingleInstanceLock())) return null;
   await host.app.whenReady();
 
+  // What a kill or a full disk has left of files that were being written.
+  for (const folder of ['', 'data', 'backups']) attempt('清理残留文件', () => removeUnfinished(join(userData, folder)));
   const secrets = new Secrets(createStorageCipher(host.cipher, join(userData, 'storage.key'), log), log);
   const context: MainContext = {
     host,

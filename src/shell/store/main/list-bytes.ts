@@ -2,8 +2,9 @@
 type Encode = (element: unknown, place: number) => unknown;
 
 const COMMA = Buffer.from(',');
-/** To write so few elements anew takes less time than to look for them among thousands. */
+/** To write so few elements anew takes less time than to look for them among so many. */
 const FEW = 8;
+const MANY = 1000;
 
 /** A list as its file holds it. An element that stays in the list keeps its bytes, and is not encrypted again. */
 export class ListBytes {
@@ -69,7 +70,7 @@ export class ListBytes {
     let places: Map<unknown, number> | undefined;
     return (element, next) => {
       for (const place of [next, next + 1]) if (place < this.list.length && this.list[place] === element) return place;
-      if (missed++ < FEW) return undefined;
+      if (missed++ < FEW && this.list.length >= MANY) return undefined;
       places ??= new Map(this.list.map((other, place) => [other, place]));
       return places.get(element);
     };

@@ -217,6 +217,27 @@ test('snapshots join what lies on the disk, and set aside what is damaged', () =
   expect(store.joinStored([]).toString()).toBe('{}');
 });
 
+test('the phone gets all of a value, or nothing while a part of it stays sealed', () => {
+  put('tasks.json', JSON.stringify([null, task('a')]), 60);
+  const store = open({
+    decode: (key: string, value: unknown, onSealed: () => void) => {
+      if (key === 'aiConfig' && JSON.stringify(value).includes('sealed')) onSealed();
+      return value;
+    },
+  });
+  expect(store.readOpened('tasks')).toEqual({ value: [null, task('a')], time: 1_699_999_940_000 });
+  const told = vi.fn();
+  store.updates.add(told);
+  store.setTime('tasks', 1_600_000_000_000);
+  expect(store.readOpened('tasks').time).toBe(1_600_000_000_000);
+  expect(told).not.toHaveBeenCalled();
+
+  put('aiConfig.json', '{"apiKey":"sealed"}');
+  expect(() => store.readOpened('aiConfig')).toThrow('无法解密');
+  store.write('aiConfig', { apiKey: 'typed again' } as never);
+  expect(store.readOpened('aiConfig').value).toEqual({ apiKey: 'typed again' });
+});
+
 test.each([
   ['newer than its file', '"journal"', 0, 10, 'journal'],
   ['without a file', '"journal"', 0, null, 'journal'],

@@ -131,6 +131,22 @@ export class StoreFiles {
     return this.waiting.newest(checked(key)).whole ?? null;
   }
 
+  /**
+   * The same for the phone, with the time of the last change in milliseconds. Throws when any of it cannot be decrypted
+   * here: what reads as empty or as encrypted text would come back as the user's own change.
+   */
+  readOpened(key: string): { value: unknown; time: number } {
+    this.waiting.settle(checked(key));
+    const { whole = null, sealed } = this.disk.get(key);
+    if (sealed > 0) throw new Error('有内容在这台电脑上无法解密');
+    return { value: whole, time: this.files.time(key) };
+  }
+
+  /** Says when a value changed last. Nobody is told. */
+  setTime(key: string, ms: number): void {
+    this.disk.setTime(checked(key), ms);
+  }
+
   /** Puts a value in the place of all that is stored under a key. Its parts may be encrypted already, as in a backup. */
   replaceWhole(key: string, content: unknown): void {
     if (content === null) {

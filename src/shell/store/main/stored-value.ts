@@ -20,8 +20,8 @@ export class StoredValue {
     /** undefined: there is no value. */
     readonly whole: unknown,
     readonly seen: unknown,
-    /** The number of parts that cannot be decrypted here. */
-    readonly sealed: number,
+    /** undefined: not counted yet. */
+    private sealedParts: number | undefined,
     /** An earlier value, whose bytes this one shares. */
     private former: StoredValue | null,
     /** The value as it lies on the disk, until it has bytes. */
@@ -45,13 +45,23 @@ export class StoredValue {
     return new StoredValue(codec, key, whole, seen, sealed, null, stored);
   }
 
+  /** The number of parts that cannot be decrypted here. */
+  get sealed(): number {
+    if (this.sealedParts === undefined) {
+      let sealed = 0;
+      this.codec.decode(this.key, JSON.parse(this.json.toString()), () => sealed++);
+      this.sealedParts = sealed;
+    }
+    return this.sealedParts;
+  }
+
   /** The value once features have given theirs another content. What they don't see stays. */
   with(content: unknown, seen = content): StoredValue {
     if (content == null) return StoredValue.none(this.codec, this.key);
     const { form } = keyInfo(this.key);
     const whole = form ? withUnseen(form, this.whole, this.seen, content, partsOfKey(this.key)) : content;
     const former = this.list || this.stored ? this : this.former;
-    return new StoredValue(this.codec, this.key, whole, seen, this.sealed, former);
+    return new StoredValue(this.codec, this.key, whole, seen, this.sealedParts === 0 ? 0 : undefined, former);
   }
 
   /** What its data file holds. */

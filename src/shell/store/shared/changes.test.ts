@@ -41,3 +41,48 @@ test('what a value has become can be told as a change, and made from it anew', (
     { numRuns: 3000 },
   );
 });
+
+test('changes of different parts last, whoever made them', () => {
+  const way: Parts = { each: { fields: { nodes: {} } } };
+  const node = (id: string, x = 0) => ({ id, x });
+  const old = [{ id: 'p', name: '旧', nodes: [node('a'), node('b'), node('c')] }, { id: 'q' }];
+  const [p, q] = old;
+  const here = compare(old, [{ ...p, nodes: [node('a', 9), node('b'), node('c')] }, q, { id: 'r' }], way);
+  const there = [{ ...p, name: '新', nodes: [node('c'), node('b'), node('d')] }];
+  expect(apply(there, here.change!, way)).toEqual([
+    // Removed there and changed here, as a whole: it is back.
+    { id: 'p', name: '新', nodes: [node('a', 9), node('c'), node('b'), node('d')] },
+    { id: 'r' },
+  ]);
+  // Features know records by identity.
+  expect((here.value as object[])[1]).toBe(q);
+});
+
+test.each<[string, object, object, object]>([
+  ['an older time', { updatedAt: 50 }, { updatedAt: 40, n: 1 }, { updatedAt: 51, n: 1 }],
+  ['no time at all', { updatedAt: 50 }, { n: 1 }, { updatedAt: 51, n: 1 }],
+  ['a newer time', { updatedAt: 50 }, { updatedAt: 60 }, { updatedAt: 60 }],
+  [
+    'a date that was ahead',
+    { date: '2026-04-01' },
+    { date: '2026-03-01' },
+    { date: '2026-03-01', updatedAt: Date.UTC(2026, 3) + 1 },
+  ],
+  ['a date that moves on', { date: '2026-03-01' }, { date: '2026-04-01' }, { date: '2026-04-01' }],
+  ['no time before', { n: 1 }, { n: 2 }, { n: 2 }],
+])('a changed record with %s', (_name, before, after, stored) => {
+  const way: Parts = { keepsTime: true };
+  const { value, change } = compare([{ id: 'a', ...before }], [{ id: 'a', ...after }], way);
+  expect(value).toEqual([{ id: 'a', ...stored }]);
+  expect(apply([{ id: 'a', ...before }], change!, way)).toEqual(value);
+});
+
+test('a record that the main process has changed meanwhile keeps the later time, too', () => {
+  const way: Parts = { keepsTime: true };
+  const { change } = compare([{ id: 'a', updatedAt: 10 }], [{ id: 'a', updatedAt: 20 }], way);
+  expect(apply([{ id: 'a', updatedAt: 90 }], change!, way)).toEqual([{ id: 'a', updatedAt: 91 }]);
+  // What a restore brings stays as it was.
+  expect(apply([{ id: 'a', updatedAt: 90 }], { to: [{ id: 'a', updatedAt: 5 }] }, way)).toEqual([
+    { id: 'a', updatedAt: 5 },
+  ]);
+});
