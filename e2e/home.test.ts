@@ -160,3 +160,20 @@ test('a round that runs is not ended by the invitation to another', async () => 
   expect(await text('navbar-pomodoro-label')).toMatch(/^2[34]:/);
   expect(await shown('pomodoro-panel')).toBe(true);
 });
+
+test('the help opens where it is asked to, and Escape leaves it', async () => {
+  await start();
+  await page.click('#help-open-btn');
+  const heading = page.locator('#help-body h2');
+  expect(await heading.innerText()).toBe('任务清单');
+  await page.click('.help-nav-item >> text=记忆系统');
+  expect(await heading.innerText()).toBe('记忆系统');
+  // The search leads to sections that have no entry.
+  await page.evaluate(() => window.openHelp?.('sync'));
+  expect(await heading.innerText()).toBe('手机与电脑同步');
+  expect(await page.locator('.help-nav-item.active').count()).toBe(0);
+  await page.keyboard.press('Escape');
+  await heading.waitFor({ state: 'hidden' });
+  await page.click('#help-open-btn');
+  expect(await heading.innerText()).toBe('任务清单');
+});

@@ -1,5 +1,7 @@
 import type { scrollToCenter } from '../../../base/dom/page/scroll';
 import type { letterClosed } from './changelog';
+import type { helpData } from './help/help';
+import type { openHelp } from './help/help-dialog';
 import type { updateWelcomeData } from './home';
 
 declare module '../../../shell/modules/page/modules' {
@@ -9,12 +11,8 @@ declare module '../../../shell/modules/page/modules' {
     updateWelcomePage: typeof updateWelcomeData;
     letterClosed: typeof letterClosed;
     scrollToCenterSmooth: typeof scrollToCenter;
-    openHelp(section?: string): void;
-    helpData: {
-      sections: { id: string; title: string }[];
-      content: Record<string, string>;
-      getSearchText(id: string): string;
-      getSectionTitle(id: string): string;
-    }; // read only
+    /** Without a section, the first. */
+    openHelp: typeof openHelp;
+    helpData: typeof helpData;
   }
 }

@@ -1,5 +1,7 @@
+import { onClick } from '../../../base/dom/page/elements';
 import { scrollToCenter } from '../../../base/dom/page/scroll';
-import { publish } from '../../../shell/modules/page/modules';
+import { registerLater } from '../../../shell/modules/page/later';
+import { modules, publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { registerPage } from '../../../shell/ui/page/pages';
@@ -20,6 +22,12 @@ const COMPANION_READY_MS = 2500;
 export function registerHome(): void {
   publish('scrollToCenterSmooth', scrollToCenter);
   publish('letterClosed', letterClosed);
+  registerLater({
+    name: '帮助',
+    load: () => import('./help/help-dialog').then(({ registerHelp }) => registerHelp()),
+    entries: ['openHelp'],
+  });
+  onClick('help-open-btn', () => modules.openHelp?.());
   registerPage({ route: 'welcome', section: 'welcome-section', start: initWelcomePage, enter: showHome });
 }
 
