@@ -4,12 +4,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { CHANGELOG } from '../../src/desk/home/shared/letters';
-import { startLorwen } from '../../src/entry/main/lorwen';
+import { START_STEPS } from '../../src/entry/main/steps';
 import { findBrowser } from '../../src/shell/host/main/chromium/browser';
 import { createChromiumHost } from '../../src/shell/host/main/chromium/host';
 import { debuggingAddress } from '../../src/shell/host/main/chromium/page-browser';
 import { createLog, LogFile } from '../../src/shell/log/main/log';
 import type { MainContext } from '../../src/shell/start/main/context';
+import { startApplication } from '../../src/shell/start/main/start';
 import type { StoreKey, StoreValue } from '../../src/shell/store/shared/keys';
 import type { UpdateSettings } from '../../src/shell/updates/main/settings';
 import './page-globals';
@@ -30,6 +31,8 @@ export interface AppOptions {
   updates?: UpdateSettings;
   /** False: stored values may be changed in place, as for users. For measurements. */
   freeze?: false;
+  /** Answers the channels of the agent's tasks in the engine's place. */
+  engine?: (context: MainContext) => void;
 }
 
 /** The real application with its built pages, without a display, on a user folder of its own. */
@@ -94,7 +97,9 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const now = options.now && (() => new Date(options.now!.getTime() + Date.now() - begin));
   const logFile = join(userData, 'logs/agent.log');
   const log = createLog(new LogFile(logFile), { ...console, info: () => {} });
-  const main = await startLorwen(host, log, now);
+  const { engine } = options;
+  const steps = START_STEPS.map((step) => (engine && step.name === 'Agent 任务' ? { ...step, run: engine } : step));
+  const main = await startApplication({ host, log, now, steps });
   if (!main) throw new Error('The application runs already on this folder');
 
   const page = await firstPage;

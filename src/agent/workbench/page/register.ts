@@ -1,6 +1,14 @@
+import { registerLater } from '../../../shell/modules/page/later';
 import { registerSettingsCards } from '../../../shell/settings/page/cards';
+import { registerPage } from '../../../shell/ui/page/pages';
 
 export function registerWorkbench(): void {
+  registerLater({
+    name: 'Agent',
+    load: () => import('./agent-page').then(({ registerAgentPage }) => registerAgentPage()),
+    entries: ['AgentModule.prefillTask'],
+  });
+  registerPage({ route: 'agent', section: 'agent-module', later: 'Agent', isByModel: true });
   registerSettingsCards({
     page: 'agent-run',
     words: {

@@ -1,0 +1,108 @@
+import type {
+  AgentConfirmAnswer,
+  AgentProgressEvent,
+  AgentRunRequest,
+  AgentRunResult,
+  ModelMessage,
+  ResumableSession,
+} from '../../src/shell/bridge/shared/types';
+import type { MainContext } from '../../src/shell/start/main/context';
+
+type Archive = Partial<ResumableSession> & { taskId: string; prompt: string; messages: ModelMessage[] };
+
+const DONE: AgentRunResult = { success: true, result: '', turns: 1, elapsedTime: 4200 };
+
+/** Stands in the engine's place: notes what the Agent page asks for, and reports what a test has recorded. */
+export class RecordedAgent {
+  readonly requests: AgentRunRequest[] = [];
+  readonly cancelled: (string | undefined)[] = [];
+  readonly answers: AgentConfirmAnswer[] = [];
+  readonly discarded: string[] = [];
+  readonly grants: { category: string; granted: boolean }[] = [];
+  /** Of tasks that haven't come to an end, the newest first. */
+  archives: Archive[] = [];
+  /** What a reloaded page finds running. */
+  left: string[] = [];
+  private readonly running = new Map<AgentRunRequest, (result: AgentRunResult) => void>();
+  private context?: MainContext;
+
+  /** For `startApp({ engine })`. */
+  readonly register = (context: MainContext): void => {
+    this.context = context;
+    const { bridge } = context;
+    bridge.handle('agent-run', (request) => {
+      this.requests.push(request);
+      return new Promise((end) => this.running.set(request, end));
+    });
+    bridge.handle('agent-cancel', (task) => this.cancel(task?.taskId));
+    bridge.handle('agent-confirm-response', (answer) => {
+      this.answers.push(answer);
+      return { success: true };
+    });
+    bridge.handle('agent-set-session-permission', (grant) => {
+      this.grants.push(grant);
+      return { success: true };
+    });
+    bridge.handle('agent-is-running', () => ({ running: this.taskIds.length > 0, tasks: this.taskIds }));
+    bridge.handle('agent-list-resumable-sessions', () => ({
+      success: true,
+      sessions: this.archives.map(({ messages: _messages, ...session }) => ({
+        workDir: null,
+        sessionId: null,
+        model: 'test-model',
+        startedAt: 0,
+        turns: 1,
+        lastTurnAt: Date.now(),
+        sizeKB: 1,
+        ...session,
+      })),
+    }));
+    bridge.handle('agent-read-session-archive', (taskId) => {
+      const archive = this.archives.find((kept) => kept.taskId === taskId);
+      if (!archive) return { success: false, error: '存档不存在' };
+      const { prompt, messages, turns = 1, workDir = '', sessionId = null } = archive;
+      const meta = {
+        type: 'meta' as const,
+        taskId,
+        prompt,
+        workDir: workDir ?? '',
+        sessionId,
+        model: '',
+        startedAt: 0,
+      };
+      return { success: true, meta, messages, turns };
+    });
+    bridge.handle('agent-discard-session-archive', (taskId) => {
+      this.discarded.push(taskId);
+      this.archives = this.archives.filter((archive) => archive.taskId !== taskId);
+      return { success: true };
+    });
+    bridge.handle('agent-log', () => ({ success: true }));
+  };
+
+  get taskIds(): string[] {
+    return [...this.left, ...[...this.running.keys()].map(({ startMessageId }) => startMessageId!)];
+  }
+
+  /** Reports events of a task, the one asked for last by default. */
+  play(events: readonly AgentProgressEvent[], taskId = this.requests.at(-1)?.startMessageId): void {
+    for (const event of events) this.context!.bridge.broadcast('agent-progress', { ...event, taskId });
+  }
+
+  /** Answers `agent-run` of a task. */
+  end(result: Partial<AgentRunResult> = {}, taskId = this.requests.at(-1)?.startMessageId): void {
+    for (const [request, end] of this.running) {
+      if (request.startMessageId !== taskId) continue;
+      this.running.delete(request);
+      end({ ...DONE, ...result });
+    }
+  }
+
+  private cancel(taskId?: string): { success: boolean; message: string } {
+    this.cancelled.push(taskId);
+    const stopped = taskId ? [taskId] : this.taskIds;
+    this.left = this.left.filter((id) => !stopped.includes(id));
+    for (const id of stopped) this.end({ success: false, error: '任务已取消' }, id);
+    return { success: true, message: '已取消' };
+  }
+}

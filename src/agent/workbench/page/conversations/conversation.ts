@@ -1,0 +1,69 @@
+import { Listeners } from '../../../../base/data/shared/listeners';
+import { Store } from '../../../../shell/store/page/store';
+import type { AgentHistoryEntry, AgentHistoryMessage, SessionId } from '../../../../shell/store/shared/records';
+
+const MAX_ENTRIES = 300;
+
+export const isMessage = (entry: AgentHistoryEntry): entry is AgentHistoryMessage => entry.type !== 'process';
+
+/** The conversation on the page: its messages, and the record of each task's work. */
+class Conversation {
+  /** A message has come to its end. Pasted pictures are shown, never stored. */
+  readonly onMessage = new Listeners<[message: AgentHistoryMessage, pictures: readonly string[]]>();
+  /** Another conversation, or other contents: all of it is to be drawn anew. */
+  readonly onOpen = new Listeners<[]>();
+  private shown: SessionId = 'default';
+  private list: readonly AgentHistoryEntry[] = [];
+  /** Counts what was asked for: the last click counts, not the last answer. */
+  private asked = 0;
+
+  /** "default": none yet. */
+  get id(): SessionId {
+    return this.shown;
+  }
+
+  get entries(): readonly AgentHistoryEntry[] {
+    return this.list;
+  }
+
+  /** Stores other contents; what is on the page stays. */
+  set entries(entries: readonly AgentHistoryEntry[]) {
+    if (entries === this.list) return;
+    this.list = entries.slice(-MAX_ENTRIES);
+    void Store.save(`agentChatHistory_${this.shown}`, this.list);
+  }
+
+  get messages(): readonly AgentHistoryMessage[] {
+    return this.list.filter(isMessage);
+  }
+
+  /** For the next entry: each has its own, by which it is found. */
+  nextTimestamp(): number {
+    return Math.max(Date.now(), ...this.list.slice(-10).map(({ timestamp }) => timestamp + 1));
+  }
+
+  say(
+    role: AgentHistoryMessage['role'],
+    content: string,
+    { pictures = [], ...more }: Pick<AgentHistoryMessage, 'meta' | 'displayContent'> & { pictures?: string[] } = {},
+  ): AgentHistoryMessage {
+    const message: AgentHistoryMessage = { type: 'message', role, content, timestamp: this.nextTimestamp(), ...more };
+    this.entries = [...this.list, message];
+    this.onMessage.emit(message, pictures);
+    return message;
+  }
+
+  /** Once its history is read. false: another one was asked for meanwhile. Rejects when it can't be read; the old one stays. */
+  async open(id: SessionId): Promise<boolean> {
+    const round = ++this.asked;
+    const stored = await Store.read(`agentChatHistory_${id}`);
+    if (round !== this.asked) return false;
+    this.shown = id;
+    this.list = Array.isArray(stored) ? stored : [];
+    if (id !== 'default') void Store.save('agentCurrentSession', id);
+    this.onOpen.emit();
+    return true;
+  }
+}
+
+export const conversation = new Conversation();

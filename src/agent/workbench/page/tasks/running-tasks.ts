@@ -1,0 +1,65 @@
+import { Listeners } from '../../../../base/data/shared/listeners';
+import type { AgentProgressEvent } from '../../../../shell/bridge/shared/types';
+import type { Task } from './task';
+
+export const MAX_RUNNING = 2;
+
+/** The tasks that run now, the one started last at the end. */
+class RunningTasks {
+  readonly onStart = new Listeners<[task: Task]>();
+  /** Whatever a task, its sub-agents and its MCP servers report, once it is counted. */
+  readonly onEvent = new Listeners<[event: AgentProgressEvent, task: Task]>();
+  readonly onEnd = new Listeners<[task: Task]>();
+  /** Tasks began, ended, or the page prepares one. */
+  readonly onChange = new Listeners<[]>();
+  list: readonly Task[] = [];
+  /** A task is being prepared: until it runs, conversation, history and folder stay as they are. */
+  private preparing = false;
+
+  /** The stop button and remarks are meant for it. */
+  get focused(): Task | undefined {
+    return this.list.at(-1);
+  }
+
+  get isRunning(): boolean {
+    return this.list.length > 0;
+  }
+
+  /** Conversation, history and folder can't be changed now. */
+  get isLocked(): boolean {
+    return this.isRunning || this.preparing;
+  }
+
+  get isPreparing(): boolean {
+    return this.preparing;
+  }
+
+  set isPreparing(preparing: boolean) {
+    this.preparing = preparing;
+    this.onChange.emit();
+  }
+
+  byId(id: string): Task | undefined {
+    return this.list.findLast((task) => task.id === id);
+  }
+
+  /** "任务A" or "任务B" while two run, else "". */
+  badgeOf(task: Task): string {
+    const index = this.list.indexOf(task);
+    return this.list.length < 2 || index < 0 ? '' : `任务${'AB'[index]}`;
+  }
+
+  add(task: Task): void {
+    this.list = [...this.list, task];
+    this.onStart.emit(task);
+    this.onChange.emit();
+  }
+
+  remove(task: Task): void {
+    this.list = this.list.filter((other) => other !== task);
+    this.onEnd.emit(task);
+    this.onChange.emit();
+  }
+}
+
+export const tasks = new RunningTasks();
