@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
@@ -6,18 +6,26 @@ import type { FileChangeSummary } from '../../../shell/store/shared/records';
 
 const WATCHED = new Set(['file_write', 'write', 'file_edit', 'edit', 'search_replace', 'file_delete', 'delete']);
 
-/** null: there is no such file, or no text can be had of it. */
-type Text = string | null;
+/** Above it, a file counts as changed without its lines. */
+const MAX_BYTES = 10 * 1024 * 1024;
 
-const textOf = (path: string): Text => {
+interface Seen {
+  /** Differs once somebody has written the file. */
+  stamp: string;
+  /** null: there is no file, or it is too large. */
+  text: string | null;
+}
+
+function look(path: string): Seen {
   try {
-    return readFileSync(path, 'utf8');
+    const { size, mtimeMs } = statSync(path);
+    return { stamp: `${size} ${mtimeMs}`, text: size > MAX_BYTES ? null : readFileSync(path, 'utf8') };
   } catch {
-    return null;
+    return { stamp: '', text: null };
   }
-};
+}
 
-function linesOf(text: Text): string[] {
+function linesOf(text: string | null): string[] {
   if (text === null) return [];
   const lines = text.split(/\r?\n/);
   if (lines.length > 1 && lines.at(-1) === '') lines.pop();
@@ -25,7 +33,7 @@ function linesOf(text: Text): string[] {
 }
 
 /** A line that only moved counts as neither. */
-export function countLines(before: Text, after: Text): { added: number; deleted: number } {
+export function countLines(before: string | null, after: string | null): { added: number; deleted: number } {
   const left = new Map<string, number>();
   const [old, fresh] = [linesOf(before), linesOf(after)];
   for (const line of old) left.set(line, (left.get(line) ?? 0) + 1);
@@ -42,7 +50,7 @@ export function countLines(before: Text, after: Text): { added: number; deleted:
 /** Counts the lines that a task's file tools change, by comparing each file before and after the call. */
 export class FileChanges {
   /** By call; the files that it is about to change, as they were. */
-  private readonly pending = new Map<string, Map<string, Text>>();
+  private readonly pending = new Map<string, Map<string, Seen>>();
   private readonly files = new Map<string, { added: number; deleted: number }>();
 
   constructor(private readonly workDir: string) {}
@@ -54,19 +62,19 @@ export class FileChanges {
     else this.count(event.toolCallId);
   }
 
-  private filesOf({ args, paths }: Extract<AgentProgressEvent, { type: 'tool_start' }>): Map<string, Text> {
+  private filesOf({ args, paths }: Extract<AgentProgressEvent, { type: 'tool_start' }>): Map<string, Seen> {
     const { path, file_path, filePath } = recordOf(typeof args === 'string' ? parseJson(args) : args);
     const named = [path, file_path, filePath].find((value) => typeof value === 'string' && value !== '');
     const targets = paths ?? (named ? [String(named)] : []);
-    return new Map(targets.map((target) => resolve(this.workDir, target)).map((full) => [full, textOf(full)]));
+    return new Map(targets.map((target) => resolve(this.workDir, target)).map((full) => [full, look(full)]));
   }
 
   /** Also of a call that failed or was stopped half way: what it has changed by then counts. */
   private count(toolCallId: string): void {
     for (const [path, before] of this.pending.get(toolCallId) ?? []) {
-      const after = textOf(path);
-      if (before === after) continue;
-      const { added, deleted } = countLines(before, after);
+      const after = look(path);
+      if (before.stamp === after.stamp) continue;
+      const { added, deleted } = countLines(before.text, after.text);
       const file = this.files.get(path);
       this.files.set(path, { added: (file?.added ?? 0) + added, deleted: (file?.deleted ?? 0) + deleted });
     }

@@ -8,6 +8,7 @@ import { TaskHost } from './task-host';
 const TIDY_AFTER_MS = 30_000;
 
 const engine = () => import('./engine');
+const keptFiles = () => import('./kept-files');
 
 let taskHost: TaskHost | null = null;
 
@@ -45,7 +46,7 @@ export function registerAgentTasks(context: MainContext): void {
 function registerArchives(context: MainContext, host: TaskHost): void {
   const { bridge } = context;
   const archives = async () => {
-    const { Archives } = await engine();
+    const { Archives } = await keptFiles();
     return new Archives(context, () => host.archiveNames);
   };
   bridge.handle('agent-list-resumable-sessions', async () => (await archives()).list());
@@ -58,14 +59,14 @@ function registerBackups(context: MainContext): void {
   bridge.handle('agent-backup-list', async () => {
     try {
       await removeOldBackups(context);
-      return { ok: true, items: (await engine()).listBackups(userData) };
+      return { ok: true, items: (await keptFiles()).listBackups(userData) };
     } catch (error) {
       return { ok: false, error: errorMessage(error), items: [] };
     }
   });
   bridge.handle('agent-backup-restore', async (backup) => {
     try {
-      const { restoreBackup, isRestoreTarget } = await engine();
+      const { restoreBackup, isRestoreTarget } = await keptFiles();
       const validateTarget = (path: string) => isRestoreTarget(path, userData, isInsideApprovedWorkspace);
       return restoreBackup(userData, recordOf(backup), { validateTarget, now: now() });
     } catch (error) {
@@ -75,17 +76,18 @@ function registerBackups(context: MainContext): void {
 }
 
 async function removeOldBackups({ store, userData, now }: MainContext): Promise<void> {
-  const { cleanupExpiredBackups } = await engine();
+  const { cleanupExpiredBackups } = await keptFiles();
   cleanupExpiredBackups(userData, recordOf(store.read('agentConfig')), now());
 }
 
 /** All runs of the application count, those of the scheduler included. */
-function registerUsage({ bridge, userData, now }: MainContext): void {
+function registerUsage({ bridge, userData, now, life }: MainContext): void {
   const ledger = new UsageLedger(userData, () => now().getTime());
-  toolUsed.add((tool, args) => {
+  const stop = toolUsed.add((tool, args) => {
     const use = classifyToolCall(tool, args);
     if (use) ledger.recordUse(use.kind, use.name);
   });
+  life.onQuit.push(stop);
   bridge.handle('agent-usage-ledger', () => {
     try {
       return { ok: true, entries: ledger.getUsage() };
@@ -98,7 +100,7 @@ function registerUsage({ bridge, userData, now }: MainContext): void {
 /** Once the start is long over. */
 async function tidyUp(context: MainContext): Promise<void> {
   try {
-    const { cleanupOldTimelineFiles } = await engine();
+    const { cleanupOldTimelineFiles } = await keptFiles();
     await cleanupOldTimelineFiles(context);
     await removeOldBackups(context);
   } catch (error) {
