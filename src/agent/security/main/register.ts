@@ -5,10 +5,8 @@ import type { BuiltinToolInfo, Guarded } from '../../../shell/bridge/shared/type
 import type { MainContext } from '../../../shell/start/main/context';
 import type { Secrets } from '../../../shell/store/main/secrets';
 import { SECRET_PREFIX } from '../../../shell/store/shared/secret-parts';
-import { TOOL_META } from '../../tools/shared/tool-meta';
-import { REQUIRED_TOOLS } from './rules/security-config';
-import { getAudit, getConfig, getSensitiveGuardForAdmin, initSecurityLater } from './security';
 import type { VaultCipher } from './sensitive/sensitive-guard';
+import { initSecurityLater } from './set-up';
 
 /** The files whose damage the user is told of, as the settings call what is in them. */
 const FILE_NAMES: Readonly<Record<string, string>> = {
@@ -17,6 +15,12 @@ const FILE_NAMES: Readonly<Record<string, string>> = {
   'sensitive-rules.json': '检测规则',
   'vault.bin': '敏感条目',
 };
+
+/** Loaded by the first who asks. */
+const centre = () => import('./security');
+const audit = async () => (await centre()).getAudit();
+const config = async () => (await centre()).getConfig();
+const guard = async () => (await centre()).getSensitiveGuardForAdmin();
 
 /** The security centre, and the settings page's way to it. */
 export function registerSecurity(context: MainContext): void {
@@ -35,63 +39,62 @@ export function registerSecurity(context: MainContext): void {
 
   bridge.handle(
     'security:get-audit-stats',
-    guarded(getAudit, (audit) => audit.getStats()),
+    guarded(audit, (ledger) => ledger.getStats()),
   );
   bridge.handle(
     'security:search-audit',
-    guarded(getAudit, (audit, query) => audit.search(query)),
+    guarded(audit, (ledger, query) => ledger.search(query)),
   );
   bridge.handle(
     'security:verify-audit',
-    guarded(getAudit, (audit) => audit.verify({ quarantine: true })),
+    guarded(audit, (ledger) => ledger.verify({ quarantine: true })),
   );
   bridge.handle(
     'security:clear-audit',
-    guarded(getAudit, (audit) => audit.clear()),
+    guarded(audit, (ledger) => ledger.clear()),
   );
   bridge.handle(
     'security:export-audit',
-    guarded(getAudit, async (audit) => {
+    guarded(audit, async (ledger) => {
       const path = await host.dialog.save({
         title: '导出安全审计账本',
         defaultPath: `安全审计-${localDateStr(now())}.json`,
         filters: [{ name: 'JSON', extensions: ['json'] }],
       });
-      return path ? audit.exportToFile(path) : { canceled: true as const };
+      return path ? ledger.exportToFile(path) : { canceled: true as const };
     }),
   );
 
   bridge.handle(
     'security:get-rules',
-    guarded(getConfig, (config) => ({
-      rules: config.getRules(),
-      revision: config.getRevision(),
-      securityLevel: config.getSecurityLevel(),
+    guarded(config, (rules) => ({
+      rules: rules.getRules(),
+      revision: rules.getRevision(),
+      securityLevel: rules.getSecurityLevel(),
     })),
   );
   bridge.handle(
     'security:save-rules',
-    guarded(getConfig, (config, patch) => config.saveRules(patch ?? {})),
+    guarded(config, (rules, patch) => rules.saveRules(patch ?? {})),
   );
   bridge.handle(
     'security:reset-rules',
-    guarded(getConfig, (config, category) => config.resetCategoryToPreset(category)),
+    guarded(config, (rules, category) => rules.resetCategoryToPreset(category)),
   );
   bridge.handle(
     'security:set-security-level',
-    guarded(getConfig, (config, level) => config.applySecurityLevel(level)),
+    guarded(config, (rules, level) => rules.applySecurityLevel(level)),
   );
   bridge.handle(
     'security:get-tool-control',
-    guarded(getConfig, (config) => config.getToolControl()),
+    guarded(config, (rules) => rules.getToolControl()),
   );
   bridge.handle(
     'security:save-tool-control',
-    guarded(getConfig, (config, control) => config.saveToolControl(control)),
+    guarded(config, (rules, control) => rules.saveToolControl(control)),
   );
   bridge.handle('security:list-builtin-tools', listBuiltinTools);
 
-  const guard = getSensitiveGuardForAdmin;
   bridge.handle(
     'security:sensitive-get-state',
     guarded(guard, (sensitive) => ({
@@ -128,12 +131,12 @@ export function registerSecurity(context: MainContext): void {
 
 /** Answers with the failure instead of making the page's call fail. */
 function guarded<T, Args extends unknown[], Answer>(
-  find: () => T | null,
+  find: () => Promise<T | null>,
   run: (object: T, ...args: Args) => Answer | Promise<Answer>,
 ): (...args: Args) => Promise<Guarded<Answer>> {
   return async (...args) => {
     try {
-      const object = find();
+      const object = await find();
       return object ? await run(object, ...args) : { error: 'security-center-not-ready' };
     } catch (error) {
       return { error: errorMessage(error) };
@@ -141,7 +144,11 @@ function guarded<T, Args extends unknown[], Answer>(
   };
 }
 
-function listBuiltinTools(): BuiltinToolInfo[] {
+async function listBuiltinTools(): Promise<BuiltinToolInfo[]> {
+  const [{ TOOL_META }, { REQUIRED_TOOLS }] = await Promise.all([
+    import('../../tools/shared/tool-meta'),
+    import('./rules/security-config'),
+  ]);
   return [...TOOL_META].map(([name, { category, risk }]) => ({
     name,
     category,

@@ -3,7 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 
-const loadCentre = async () => ({ ...(await import('./security')), ...(await import('./path-guard')) });
+const loadCentre = async () => ({
+  ...(await import('./security')),
+  ...(await import('./path-guard')),
+  ...(await import('./set-up')),
+});
 let userData: string;
 
 beforeEach(() => {

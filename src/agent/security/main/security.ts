@@ -7,6 +7,7 @@ import type { RuleEngine } from './rules/rule-engine';
 import { SecurityConfig } from './rules/security-config';
 import { mapTexts } from './sensitive/map-texts';
 import { SensitiveGuard, type VaultCipher } from './sensitive/sensitive-guard';
+import { takeOptions } from './set-up';
 
 export interface SecurityOptions {
   userData: string;
@@ -31,14 +32,6 @@ const NOT_RECORDED = '[敏感保护出错，这段内容没有记录]';
 
 let centre: SecurityCentre | null = null;
 let readAgentConfig: () => unknown = () => null;
-let laterOptions: (() => SecurityOptions) | null = null;
-
-/** Has the centre set up by whoever needs it first: the application's start has no time for it. */
-export function initSecurityLater(options: () => SecurityOptions): void {
-  centre = null;
-  laterOptions = options;
-  setAuditHook(recordPathDecision);
-}
 
 /** The one centre of the process. A second call changes nothing. */
 export function initSecurity(options: SecurityOptions): SecurityCentre {
@@ -65,12 +58,14 @@ export function initSecurity(options: SecurityOptions): SecurityCentre {
   setTimeout(() => {
     audit.prune().catch((error) => warn('审计保留策略执行失败', error));
   }, PRUNE_AFTER_MS).unref();
-  setAuditHook(recordPathDecision);
   return centre;
 }
 
 function theCentre(): SecurityCentre | null {
-  return centre ?? (laterOptions && initSecurity(laterOptions()));
+  const options = takeOptions();
+  if (!options) return centre;
+  centre = null;
+  return initSecurity(options);
 }
 
 /** The one way to report an event. Returns at once and never fails. */
@@ -129,3 +124,5 @@ function recordPathDecision({ path, op, level, allowed, reason }: PathDecision):
     detail: { path: t1k(path), op, level, reason: t1k(reason) },
   });
 }
+
+setAuditHook(recordPathDecision);

@@ -1,7 +1,7 @@
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import type { MainContext } from '../../../shell/start/main/context';
 import { isInsideApprovedWorkspace } from '../../security/main/workspace-trust';
-import { toolUsed } from '../../tools/main/registry';
+import { toolUsed } from '../../tools/main/tool-used';
 import { classifyToolCall, UsageLedger } from '../../tools/main/usage-ledger';
 import { TaskHost } from './task-host';
 

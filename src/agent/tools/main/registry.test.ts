@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { ToolContext } from './context';
-import { resultKey, ToolRegistry, toolUsed } from './registry';
+import { resultKey, ToolRegistry } from './registry';
 import { Tool, type ToolConfig } from './tool';
+import { toolUsed } from './tool-used';
 
 const context = {} as ToolContext;
 

@@ -1,17 +1,14 @@
-import { Listeners } from '../../../base/data/shared/listeners';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import type { SecurityConfig } from '../../security/main/rules/security-config';
 import { getConfig } from '../../security/main/security';
 import { getToolMeta } from '../shared/tool-meta';
 import type { ToolContext } from './context';
 import type { ApiTool, Tool, ToolResult } from './tool';
+import { toolUsed } from './tool-used';
 
 const MAX_KEPT = 50;
 const MAX_KEPT_CHARS = 10 * 1024;
 const MAX_PLAIN_KEY = 200; // characters
-
-/** Hears of every successful call in every run, kept results included; the name in lower case. */
-export const toolUsed = new Listeners<[name: string, args: JsonRecord]>();
 
 /** The tools of one run, in the order in which the model sees them. */
 export class ToolRegistry {
