@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { rewind, runTask } from './harness/agent-page';
+import { apiConfigOf } from './harness/agent-run';
 import { type App, startApp } from './harness/app';
 import { type Answer, type ModelRequest, type ModelServer, type Reply, startModelServer } from './servers/chat-model';
 
@@ -221,5 +222,28 @@ test('whatever a model writes ends within its limit, and the windows answer all 
   expect(outcomes.map(({ success }) => success)).toEqual([false, true, false, false]);
   expect(JSON.stringify(outcomes[1])).toContain('undefinedundefinedundefined');
   expect(await answers).toBeGreaterThan(50);
+  await rm(root, { recursive: true });
+});
+
+test('a task outlives a reload of its page, which finds the open question again', async () => {
+  server.answer({ calls: [call('file_write', { file_path: 'a.txt', content: '1' })] }, { text: ['好'] });
+  const apiConfig = apiConfigOf(server);
+  const request = { apiConfig, workDir, prompt: '写', startMessageId: 'msg_reload', requireConfirmWrite: true };
+  await app.page.evaluate((asked) => void window.lorwen.ipc.invoke('agent-run', asked).catch(() => {}), request);
+  await expect.poll(() => app.log()).toContain('[msg_reload] [Agent] 等待确认: file_write');
+  await app.page.reload();
+  const answer = await app.page.evaluate(
+    () =>
+      new Promise((done) => {
+        const { ipc } = window.lorwen;
+        ipc.on('agent-progress', (event) => {
+          if (event.type === 'complete') done([event.taskId, event.message]);
+          if (event.type === 'confirm_request')
+            void ipc.invoke('agent-confirm-response', { confirmId: event.confirmId, confirmed: true });
+        });
+        void ipc.invoke('agent-is-running');
+      }),
+  );
+  expect(answer).toEqual(['msg_reload', '好']);
   await rm(root, { recursive: true });
 });

@@ -80,8 +80,8 @@ export class ChromiumWindow implements HostWindow {
       this.context = context.id;
       if (this.refreshKeysLocked) this.setRefreshKeysLocked(true);
     });
-    session.on('Page.frameStartedNavigating', ({ frameId }) => {
-      if (frameId === id) this.emit('start-loading');
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (frameId === id && !/sameDocument/i.test(navigationType)) this.emit('start-loading');
     });
     session.on('Page.loadEventFired', () => {
       if (this.isOwnAddress(this.shown)) this.emit('finish-load');

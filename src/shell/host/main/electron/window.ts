@@ -105,9 +105,14 @@ export function openElectronWindow(
     },
     on(event, listener) {
       switch (event) {
-        case 'start-loading':
-          page.on('did-start-loading', listener);
-          return () => page.off('did-start-loading', listener);
+        case 'start-loading': {
+          // Frames inside the page load, too, such as the one in which a PDF is drawn.
+          const hear = ({ isMainFrame, isSameDocument }: { isMainFrame: boolean; isSameDocument: boolean }): void => {
+            if (isMainFrame && !isSameDocument) listener();
+          };
+          page.on('did-start-navigation', hear);
+          return () => page.off('did-start-navigation', hear);
+        }
         case 'finish-load':
           page.on('did-finish-load', listener);
           return () => page.off('did-finish-load', listener);
