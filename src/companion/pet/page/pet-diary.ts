@@ -1,11 +1,12 @@
 import { localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
 import { type DayStats, petDiary, REMEMBERED_QUIET_DAYS } from '../shared/diary';
 import type { Pet } from '../shared/record';
-import { currentPet, setPet } from './pet';
+import { currentPet } from './pet';
 
 const FROM_HOUR = 21;
 
@@ -42,10 +43,12 @@ export function writePetDiary(now = new Date()): void {
   const { content, quiet } = petDiary(statsOf(pet, diaries, today), today, recent);
   const timestamp = now.getTime();
   const entry: DiaryRecord = { id: `petdiary_${timestamp}`, date: today, content, timestamp, pet: true };
-  void Store.save('diaries', inKeyOrder('diaries', [entry, ...diaries]));
-  setPet({
-    ...pet,
-    petDiaryLastDate: today,
-    petDiaryRecentQuiet: quiet === null ? recent : [quiet, ...recent].slice(0, REMEMBERED_QUIET_DAYS),
+  void keep({
+    diaries: inKeyOrder('diaries', [entry, ...diaries]),
+    petState: {
+      ...pet,
+      petDiaryLastDate: today,
+      petDiaryRecentQuiet: quiet === null ? recent : [quiet, ...recent].slice(0, REMEMBERED_QUIET_DAYS),
+    },
   });
 }

@@ -1,5 +1,8 @@
+import '../../../shell/store/page/test-disk';
+
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Store } from '../../../shell/store/page/store';
+import { disk } from '../../../shell/store/page/test-disk';
 import { STORE_KEYS, type StoreKey } from '../../../shell/store/shared/keys';
 import type { ChallengeEvent } from '../../../shell/store/shared/records';
 import { getChallengeDef } from '../shared/challenge-definitions';
@@ -78,4 +81,16 @@ test('the start leaves absent keys absent', () => {
   challenges.bootstrap();
   stop();
   expect(written).toEqual(['userData', 'userAchievements']);
+});
+
+test('day snapshots that the disk refuses are not tried for ever', async () => {
+  const id = start();
+  challenges.recordItemEvent(id, 'read', 'complete');
+  await Store.save('challengeProgress', {});
+  disk.refused.add('challengeProgress');
+  const tries = vi.spyOn(disk.refused, 'has');
+  challenges.bootstrap();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(tries.mock.calls.length).toBeLessThan(20);
+  disk.refused.clear();
 });

@@ -127,11 +127,17 @@ export function recordItemEvent(
   return event;
 }
 
+/** Whether the disk took the last snapshots. */
+let isKept = true;
+
 /** Brings the day snapshots in line with the log. */
 export function rebuildSnapshots(): void {
   const before = getProgress();
-  const progress = replayDays(getEvents(), before);
-  if (progress !== before) saveProgress(progress);
+  const challengeProgress = replayDays(getEvents(), before);
+  if (challengeProgress === before) return;
+  void keep({ challengeProgress }).then((answer) => {
+    isKept = answer;
+  });
 }
 
 /** That day's items, true when done; null for a day without check-ins. */
@@ -179,7 +185,8 @@ export function bootstrap(): void {
   try {
     rebuildSnapshots();
     Store.on('challengeEvents', rebuildSnapshots);
-    Store.on('challengeProgress', rebuildSnapshots);
+    // What was taken back since the disk is full would be made and taken back without end.
+    Store.on('challengeProgress', () => isKept && rebuildSnapshots());
     const active = getActiveInstances();
     if (!getActiveInstance()) saveActiveInstanceId(active[0]?.id);
     checkGlobalAchievements();
