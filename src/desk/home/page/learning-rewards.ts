@@ -9,11 +9,11 @@ import { showToast } from '../../../shell/ui/page/toast';
 
 const DAILY_COINS = 15;
 
-function rewardDays(days: number): void {
+async function rewardDays(days: number): Promise<void> {
   const bonus = LearningStreak.milestoneBonus(days);
   const daily = modules.LorwenGacha?.ECONOMY?.REWARD_STREAK ?? DAILY_COINS;
-  const coins = modules.LorwenPet?.rewardStreak?.(daily + bonus) ?? 0;
-  if (coins > 0)
+  const { answer: coins = 0, kept } = keeping(() => modules.LorwenPet?.rewardStreak?.(daily + bonus));
+  if (coins > 0 && (await kept))
     showToast(`📚 连续学习 ${days} 天，奖励 +${coins} 硬币${bonus > 0 ? '（含连登里程碑加成）' : ''}`, 'success');
 }
 
@@ -28,7 +28,7 @@ function markLearningDay(): void {
     const today = localDateStr();
     const isActive = LearningStreak.hasActivityToday(Store.load('tasks', []), Store.load('diaries', []), today);
     const { changed, state, rewardDays: days } = LearningStreak.advance(Store.load('learningStreak'), isActive, today);
-    if (changed) void keep({ learningStreak: state }, () => days > 0 && rewardDays(days));
+    if (changed) void keep({ learningStreak: state }, () => days > 0 && void rewardDays(days));
   });
 }
 

@@ -101,7 +101,7 @@ describe('saving', () => {
 
   test('what cannot be written is taken back, with one notice in 5 s', async () => {
     await Store.save('userName', '小满');
-    main.refusal = '磁盘已满';
+    main.refusal = 'ENOSPC: no space left on device, write';
     const names: unknown[] = [];
     const stop = Store.on('userName', (name) => names.push(name));
     expect(await Store.save('userName', '新名字')).toBeUndefined();
@@ -109,7 +109,7 @@ describe('saving', () => {
     stop();
     expect(names).toEqual(['新名字', '小满']);
     expect([Store.load('userName'), Store.load('sfxHintShown', 'default')]).toEqual(['小满', 'default']);
-    expect(showToast.mock.calls).toEqual([['数据保存到磁盘失败：磁盘已满', 'error']]);
+    expect(showToast.mock.calls).toEqual([['数据保存到磁盘失败：磁盘空间不足', 'error']]);
   });
 });
 
@@ -166,7 +166,7 @@ describe('data of earlier editions', () => {
   });
 
   test('an interrupted take-over goes on, and keeps what has been written since', async () => {
-    main.refusal = '磁盘已满';
+    main.refusal = 'ENOSPC: no space left on device, write';
     vi.spyOn(console, 'warn').mockImplementation(() => {});
     await Store.preload();
     main.refusal = '';

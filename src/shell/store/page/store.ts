@@ -5,6 +5,7 @@ import { bridge } from '../../bridge/page/bridge';
 import type { InvokeChannels } from '../../bridge/shared/channels';
 import type { PageBridge } from '../../bridge/shared/page-bridge';
 import { modules, publish } from '../../modules/page/modules';
+import { diskReason } from '../shared/disk-reason';
 import type { StoreApi } from './api';
 import type { EarlyData } from './early-data';
 import { keyNames } from './key-names';
@@ -60,7 +61,7 @@ function showDiskError(error: unknown): void {
   setTimeout(() => {
     errorNoticeShown = false;
   }, ERROR_NOTICE_PAUSE_MS);
-  modules.showToast?.(`数据保存到磁盘失败：${errorMessage(error) || '未知错误'}`, 'error');
+  modules.showToast?.(`数据保存到磁盘失败：${diskReason(error)}`, 'error');
 }
 
 async function invalidate(key: string): Written {
