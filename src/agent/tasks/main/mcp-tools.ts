@@ -12,7 +12,7 @@ import type { TaskProgress } from './task-progress';
 export function offerMcpTools(
   context: MainContext,
   registry: ToolRegistry,
-  progress: TaskProgress,
+  progress: Pick<TaskProgress, 'ofMcp'>,
 ): McpManager | undefined {
   const { log, userData, host } = context;
   const manager = neighbours.makeMcpManager?.(context, {
