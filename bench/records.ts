@@ -1,19 +1,20 @@
-// The pages of the user's own records with 5,000 diaries, 10,000 transactions and 3,000 tasks: from the address to the
+// The pages of the user's own records with 5,000 diaries, 10,000 transactions, 3,000 tasks and 1,000 long cards: from the address to the
 // painted page, and from a change to the next picture.
 import { startApp } from '../e2e/harness/app';
 import { median, reportLimit } from './harness/report';
-import { diaries, tasks, transactions } from './harness/ten-years';
+import { cards, diaries, tasks, transactions } from './harness/ten-years';
 
 const ROUNDS = 9;
 /** Longer than a page's entrance. */
 const REST_MS = 800;
 const app = await startApp({
-  data: { diaries: diaries(5000), tasks: tasks(3000), transactions: transactions(10_000) },
+  data: { diaries: diaries(5000), tasks: tasks(3000), transactions: transactions(10_000), knowledgeCards: cards(1000) },
   size: { width: 1400, height: 900 },
 });
 const { page } = app;
 
 const PAGES = {
+  welcome: '首页',
   'memo/diary': '日记本',
   'memo/task': '任务清单',
   'memo/reflection': '每日一省',

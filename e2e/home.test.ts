@@ -161,6 +161,42 @@ test('a round that runs is not ended by the invitation to another', async () => 
   expect(await shown('pomodoro-panel')).toBe(true);
 });
 
+test('the profile is changed where it stands; a picture from elsewhere is never asked for', async () => {
+  await start({ data: { userData: { avatar: 'https://pictures.example/me.png', city: '杭州' } } });
+  const avatar = () => page.$eval('#profile-avatar', (element) => (element as HTMLElement).style.backgroundImage);
+  expect(await avatar()).toBe('');
+  const picture = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1600, height: 400 });
+    return canvas.toDataURL().split(',')[1]!;
+  });
+  const file = { name: 'me.png', mimeType: 'image/png', buffer: Buffer.from(picture, 'base64') };
+  await page.setInputFiles('#avatar-upload', file);
+  await page.getByText('头像上传成功').waitFor();
+  const size = await page.evaluate(
+    async (image) => {
+      const { width, height } = await window.ImageUtils!.loadImageFromDataURL(image.slice(5, -2));
+      return [width, height];
+    },
+    await avatar(),
+  );
+  expect(size).toEqual([512, 128]);
+
+  await page.click('#profile-name');
+  await page.fill('#name-input', '  ');
+  await page.keyboard.press('Enter');
+  expect(await text('profile-name')).toBe('朋友');
+  await page.click('#profile-name');
+  await page.fill('#name-input', ' 小满 ');
+  await page.keyboard.press('Enter');
+  await page.getByText('名称修改成功').waitFor();
+  await page.fill('#profile-signature', ' 慢慢来 ');
+  await page.click('#mbti-personality');
+  await page.click('#mbti-modal >> text=INFP');
+  await page.getByText('MBTI人格类型已更新').waitFor();
+  expect(app.stored('userName')).toBe('小满');
+  expect(app.stored('userData')).toMatchObject({ signature: '慢慢来', mbti: 'INFP', city: '杭州' });
+});
+
 test('the help opens where it is asked to, and Escape leaves it', async () => {
   await start();
   await page.click('#help-open-btn');

@@ -5,6 +5,7 @@ import { openStore } from '../../e2e/harness/store';
 import type {
   DiaryRecord,
   GrowthEvent,
+  KnowledgeCard,
   StickyNote,
   TaskRecord,
   TransactionRecord,
@@ -43,6 +44,31 @@ export const transactions = (count: number): TransactionRecord[] =>
     const category = ['餐饮', '交通', '购物', '娱乐', '其他'][index % 5]!;
     const note = '和同事的午饭';
     return { id: `txn_${timestamp}_1`, type: 'expense', category, amount: 12.5, date, note, timestamp };
+  });
+
+/** With as much of their source as a card keeps. */
+export const cards = (count: number): KnowledgeCard[] =>
+  records(count, 20, (createdAt, _date, index): KnowledgeCard => {
+    const text = { title: `第 ${index} 张卡`, points: ['先讲清楚一件事', '再举一个例子'], summary: '讲得出来才算懂' };
+    const source = {
+      sourceType: 'text',
+      sourceUrl: '',
+      rawText: '人是怎么学会一件事的。'.repeat(1091),
+      imageDescs: [],
+    };
+    const old = { stage: 0, nextReviewAt: 0, reviewedCount: 0, status: 'active' } as const;
+    return {
+      ...{
+        id: `kcard_${createdAt}_a`,
+        ...text,
+        ...source,
+        ...old,
+        tags: ['学习'],
+        contentState: 'full',
+        curiosityHook: '',
+      },
+      ...{ createdAt, updatedAt: createdAt, mastery: index % 100, feynmanLog: [], quizLog: [], myLink: '' },
+    };
   });
 
 const notes = (count: number): StickyNote[] =>
