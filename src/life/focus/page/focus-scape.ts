@@ -1,13 +1,17 @@
 import { byId } from '../../../base/dom/page/elements';
+import { keeping } from '../../../shell/store/page/keep';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
 
 /** The setting "专注音景": what plays while somebody focuses. */
 export function bindFocusScape(): void {
   const scape = byId('settings-focus-scape', HTMLSelectElement)!;
-  scape.value = Sfx.update()?.focusScape ?? '';
-  scape.addEventListener('change', () => {
-    Sfx.update({ focusScape: scape.value });
+  const show = (): void => {
+    scape.value = Sfx.update()?.focusScape ?? '';
+  };
+  show();
+  scape.addEventListener('change', async () => {
+    if (!(await keeping(() => Sfx.update({ focusScape: scape.value })).kept)) return show();
     showToast(scape.value ? `专注时会自动切到「${scape.value}」` : '专注音景已关', 'info');
   });
 }

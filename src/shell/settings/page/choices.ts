@@ -1,4 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
+import { keeping } from '../../store/page/keep';
 
 const radios = (name: string): NodeListOf<HTMLInputElement> => document.querySelectorAll(`input[name="${name}"]`);
 
@@ -15,9 +16,13 @@ export function onChoice(name: string, save: (value: string) => void): void {
   for (const radio of radios(name)) radio.addEventListener('change', () => radio.checked && save(radio.value));
 }
 
+/** A choice that the disk doesn't take is undone where it is shown, too. */
 export function bindSwitch(id: string, isOn: boolean, save: (on: boolean) => void): void {
   const input = byId(id, HTMLInputElement);
   if (!input) return;
   input.checked = isOn;
-  input.addEventListener('change', () => save(input.checked));
+  input.addEventListener('change', async () => {
+    const on = input.checked;
+    if (!(await keeping(() => save(on)).kept)) input.checked = !on;
+  });
 }

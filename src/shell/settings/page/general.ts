@@ -72,7 +72,9 @@ async function initFloatLayer(): Promise<void> {
     byId('settings-float-layer')!.hidden = true;
     return;
   }
-  setChoice('float-layer', String(floatSettings().alwaysOnTop !== false));
+  const show = (): void => setChoice('float-layer', String(floatSettings().alwaysOnTop !== false));
+  show();
+  Store.on('floatSettings', show);
   onChoice('float-layer', (onTop) => {
     void Store.save('floatSettings', { ...floatSettings(), alwaysOnTop: onTop === 'true' });
   });

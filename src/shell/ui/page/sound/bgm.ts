@@ -3,6 +3,7 @@ import { errorMessage, recordOf } from '../../../../base/data/shared/objects';
 import { byId, el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../bridge/page/bridge';
 import { modules, publish } from '../../../modules/page/modules';
+import { keep } from '../../../store/page/keep';
 import { Store } from '../../../store/page/store';
 import type { BgmSettings } from '../../../store/shared/records';
 import { bindBgmPanel, drawBgmPanel, isBgmPanelOpen } from './bgm-panel';
@@ -39,7 +40,7 @@ function readSettings(): Required<BgmSettings> {
 
 function change(patch: BgmSettings): void {
   settings = { ...settings, ...patch };
-  void Store.save('bgmSettings', settings);
+  void keep({ bgmSettings: settings });
 }
 
 async function listTracks(): Promise<void> {

@@ -1,5 +1,6 @@
 import { recordOf } from '../../../../base/data/shared/objects';
 import { publish } from '../../../modules/page/modules';
+import { keep } from '../../../store/page/keep';
 import { Store } from '../../../store/page/store';
 import type { LearningRewardSettings } from '../../../store/shared/records';
 import { showToast } from '../toast';
@@ -43,7 +44,7 @@ function update(patch?: Partial<LearningRewardSettings>): LearningRewardSettings
   if (!patch) return stored();
   try {
     const merged = { ...stored(), ...patch };
-    void Store.save('learningRewardSettings', merged);
+    void keep({ learningRewardSettings: merged });
     return merged;
   } catch {
     return null;
