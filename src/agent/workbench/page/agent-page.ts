@@ -1,22 +1,52 @@
+import { byId } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { keepUnderway } from '../../../shell/ui/page/underway';
-import { initInputBox } from './composer/input-box';
+import { composer, initInputBox } from './composer/input-box';
 import { conversation } from './conversations/conversation';
+import { createSession, getSessions, listSessions } from './conversations/sessions';
+import { followOffers, offerArchive } from './tasks/offers';
 import { prefillTask } from './tasks/prefill';
+import { followProgress } from './tasks/progress';
+import { initQueue } from './tasks/queue';
+import { followReturnedPrompt } from './tasks/returned-prompt';
 import { tasks } from './tasks/running-tasks';
+import { initStatusPanel } from './tasks/status-panel';
+import { nextAction, stopFocused, submit } from './tasks/submit';
+import { takeUpTasks } from './tasks/take-up';
+import { followEnds } from './tasks/waiting';
 import { initTranscript, transcript } from './transcript/message-list';
 
-/** Binds the page's parts, each once. */
-function start(): void {
+/** Binds the page's parts, each once, and goes on where the user has left. */
+async function start(): Promise<void> {
+  followProgress();
   initTranscript();
-  initInputBox({ act: () => {}, action: () => ({ label: '发送', title: '发送' }) });
-  void conversation.open(Store.load('agentCurrentSession', 'default'));
+  initInputBox({ act: submit, action: nextAction });
+  tasks.onChange.add(() => composer.showAction());
+  followReturnedPrompt();
+  initQueue();
+  initStatusPanel();
+  followOffers();
+  // The last: what waits begins when all others have heard of an end.
+  followEnds();
+  await openLastConversation();
+  await takeUpTasks();
+  await offerArchive();
 }
+
+async function openLastConversation(): Promise<void> {
+  const last = Store.load('agentCurrentSession', 'default');
+  const isThere = last in getSessions();
+  await conversation.open(isThere ? last : (listSessions()[0]?.id ?? createSession()));
+}
+
+/** Esc stops the task from the box alone: elsewhere the user means what they look at. */
+const stopByKey = (): boolean => document.activeElement === byId('agent-input') && stopFocused();
 
 export function registerAgentPage(): void {
   publish('AgentModule', { prefillTask });
   keepUnderway(() => tasks.isRunning);
-  registerPage({ route: 'agent', start, scroll: () => transcript.newest.jump() });
+  window.addEventListener('beforeunload', (event) => tasks.isRunning && event.preventDefault());
+  registerPage({ route: 'agent', start, scroll: () => transcript.newest.jump(), escape: stopByKey });
 }

@@ -57,6 +57,8 @@ test.each([
   [sizeText(1023), '1023 B'],
   [sizeText(1536), '1.5 KB'],
   [sizeText(2 * 1024 ** 2), '2.0 MB'],
+  [sizeText(2 * 1024 ** 2, true), '2 MB'],
+  [sizeText(0), '0 B'],
 ])('%s is %s', (result, expected) => {
   expect(result).toBe(expected);
 });

@@ -28,8 +28,11 @@ export function clamp(value: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, value));
 }
 
-/** "12 B", "1.5 KB", "2.0 MB". */
-export function sizeText(bytes: number): string {
-  if (bytes < 1024) return `${bytes} B`;
-  return bytes < 1024 ** 2 ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`;
+const SIZE_UNITS = ['B', 'KB', 'MB', 'GB'];
+
+/** "12 B", "1.5 KB", "2.0 MB"; `isShort`: "2 MB". */
+export function sizeText(bytes: number, isShort = false): string {
+  const power = bytes < 1 ? 0 : Math.min(Math.floor(Math.log(bytes) / Math.log(1024)), SIZE_UNITS.length - 1);
+  const size = (bytes / 1024 ** power).toFixed(power === 0 ? 0 : 1);
+  return `${isShort ? Number(size) : size} ${SIZE_UNITS[power]}`;
 }

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { byId } from '../../../../base/dom/page/elements';
+import { giveBack, setBoxText } from '../../../../shell/ui/page/conversation/box-text';
 import { Composer, type ComposerAction } from '../../../../shell/ui/page/conversation/composer';
 import { PendingList } from '../../../../shell/ui/page/conversation/pending-list';
 import { Quotes } from '../../../../shell/ui/page/conversation/quotes';
@@ -36,7 +37,24 @@ export function initInputBox({ act, action }: BoxOptions): void {
   });
 }
 
-/** What would go out now. It stays where it is until `clearBox`. */
+/** What would go out now. It stays where it is until `clearSent`. */
 export function typedContent(): TaskContent {
   return { text: composer.text, pictures: pictures.items, quotes: quotes.items };
+}
+
+/** Takes away what went out; what came meanwhile stays. */
+export function clearSent({ text, pictures: sentPictures, quotes: sentQuotes }: TaskContent): void {
+  const { box } = composer;
+  const typed = box.value.trim();
+  if (text && typed.startsWith(text)) setBoxText(box, typed.slice(text.length).trimStart());
+  pictures.items = pictures.items.filter((picture) => !sentPictures.includes(picture));
+  quotes.items = quotes.items.filter((quote) => !sentQuotes.includes(quote));
+  composer.saveDraft();
+}
+
+/** What didn't go out comes behind what stands there. */
+export function giveContentBack({ text, pictures: returned, quotes: returnedQuotes }: TaskContent): void {
+  if (text) giveBack(composer.box, text);
+  pictures.add(...returned);
+  quotes.add(...returnedQuotes);
 }

@@ -9,11 +9,13 @@ class RunningTasks {
   readonly onStart = new Listeners<[task: Task]>();
   /** Whatever a task, its sub-agents and its MCP servers report, once it is counted. */
   readonly onEvent = new Listeners<[event: AgentProgressEvent, task: Task]>();
+  /** It runs no more; `stats.status` and `error` say how it ended. */
   readonly onEnd = new Listeners<[task: Task]>();
-  /** Tasks began, ended, or the page prepares one. */
+  /** Tasks began or ended, are stopped or tried again, or one is being prepared. */
   readonly onChange = new Listeners<[]>();
   list: readonly Task[] = [];
-  /** A task is being prepared: until it runs, conversation, history and folder stay as they are. */
+  /** The one that reports, `/cost` and the like speak of: in focus, or the last one that was. */
+  latest?: Task;
   private preparing = false;
 
   /** The stop button and remarks are meant for it. */
@@ -30,6 +32,7 @@ class RunningTasks {
     return this.isRunning || this.preparing;
   }
 
+  /** What was sent isn't a task yet: pictures are being read, or an archive. One at a time. */
   get isPreparing(): boolean {
     return this.preparing;
   }
@@ -40,7 +43,7 @@ class RunningTasks {
   }
 
   byId(id: string): Task | undefined {
-    return this.list.findLast((task) => task.id === id);
+    return this.list.find((task) => task.id === id);
   }
 
   /** "任务A" or "任务B" while two run, else "". */
@@ -51,12 +54,15 @@ class RunningTasks {
 
   add(task: Task): void {
     this.list = [...this.list, task];
+    this.latest = task;
     this.onStart.emit(task);
     this.onChange.emit();
   }
 
   remove(task: Task): void {
+    if (!this.list.includes(task)) return;
     this.list = this.list.filter((other) => other !== task);
+    this.latest = this.focused ?? task;
     this.onEnd.emit(task);
     this.onChange.emit();
   }

@@ -1,5 +1,5 @@
 import type { AgentTaskStats } from '../../../../shell/bridge/shared/types';
-import type { AgentProcessEntry, Ms, SessionId } from '../../../../shell/store/shared/records';
+import type { AgentProcessEntry, AgentProcessStep, SessionId } from '../../../../shell/store/shared/records';
 import type { Quote } from '../../../../shell/ui/page/conversation/quotes';
 import type { CompressedImage } from '../../../../shell/ui/page/images';
 import { createAgentStats } from '../../shared/task-stats';
@@ -11,27 +11,47 @@ export interface TaskContent {
   quotes: readonly Quote[];
 }
 
-export type StopReason = 'user' | 'timeout';
+export const textOnly = (text: string): TaskContent => ({ text, pictures: [], quotes: [] });
+
+/** What a task is about where only pictures or quotes were given. */
+export const askedText = ({ text, pictures }: TaskContent): string =>
+  text || (pictures.length > 0 ? '请看图并回复' : '请针对引用内容回复');
+
+interface TaskFacts {
+  /** Also names the task in the main process, its archive and its snapshots. A resumed task keeps it. */
+  id: string;
+  conversation: SessionId;
+  workspace: string;
+  /** As the user gave it. */
+  content: TaskContent;
+  /** Stands in the conversation from the start, without steps until the task ends. Its `prompt` is all that the model was asked. */
+  record: AgentProcessEntry;
+  /** What was done before, where no archive tells it. */
+  steps?: readonly AgentProcessStep[];
+  /** It went on from the card of an interrupted task. */
+  isRestored?: boolean;
+  /** The page was reloaded while it ran: its end is heard, not answered. */
+  isTakenUp?: boolean;
+}
 
 /** One task from its start until the main process has ended it. What the page keeps of a task stands here, not in the page. */
 export class Task {
-  stats: AgentTaskStats = createAgentStats();
-  /** By whom it was stopped. Nothing of it is retried or stored any more. */
-  stopped?: StopReason;
+  readonly stats: AgentTaskStats = createAgentStats();
+  readonly steps: AgentProcessStep[];
+  /** Nothing is tried again, and whoever has stopped it also ends it. */
+  isStopped = false;
+  /** The agent has come to its end; only its memory work goes on. */
+  isComplete = false;
   /** Its reply stands in the conversation. */
   hasReply = false;
-  /** Of its own loop; 0 before the first turn. */
-  turn = 0;
-  maxTurns = 0;
+  /** Why it failed. */
+  error?: string;
 
-  constructor(
-    /** Also names the task in the main process, its archive and its snapshots. A resumed task keeps it. */
-    readonly id: string,
-    readonly conversation: SessionId,
-    readonly workspace: string,
-    readonly prompt: string,
-    /** Grows with each step; the conversation holds it from the start, without steps. */
-    readonly record: AgentProcessEntry,
-    readonly startedAt: Ms,
-  ) {}
+  constructor(readonly facts: TaskFacts) {
+    this.steps = [...(facts.steps ?? [])];
+  }
+
+  get id(): string {
+    return this.facts.id;
+  }
 }

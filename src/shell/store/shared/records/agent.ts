@@ -62,11 +62,19 @@ export interface AgentProcessEntry {
   steps: AgentProcessStep[];
   _resumed?: true;
 }
-export type AgentProcessStep = { agentId?: string } & ( // absent: the task itself
+export type AgentProcessStep = { agentId?: string } & ( // absent: the task itself; records of earlier versions have no `toolCallId`
   | { kind: 'thinking'; text: string }
-  | { kind: 'tool_start'; toolName: string; args: unknown }
-  | { kind: 'tool_complete'; toolName: string; success: boolean; data?: unknown; error?: string; summary?: string } // text in `data` is cut at 5120 characters
-  | { kind: 'tool_error'; toolName: string; error: string; analysis?: unknown }
+  | { kind: 'tool_start'; toolName: string; toolCallId?: string; args: unknown }
+  | {
+      kind: 'tool_complete';
+      toolName: string;
+      toolCallId?: string;
+      success: boolean;
+      data?: unknown;
+      error?: string;
+      summary?: string;
+    } // text in `data` is cut at 5120 characters
+  | { kind: 'tool_error'; toolName: string; toolCallId?: string; error: string; analysis?: unknown }
   | { kind: 'error'; message: string; stack?: string; turn?: number; lastTool?: string }
   | { kind: 'section'; text: string }
   | { kind: 'mcp'; type: string; server: string }

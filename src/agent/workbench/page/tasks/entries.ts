@@ -1,0 +1,55 @@
+// A task in the conversation: its message, directly behind it the record of its work, and in the end the reply.
+import type { AgentHistoryMessage, AgentProcessEntry } from '../../../../shell/store/shared/records';
+import { shortSteps } from '../../shared/steps';
+import { conversation } from '../conversations/conversation';
+import type { Task } from './task';
+
+interface AskedMessage {
+  content: string;
+  displayContent: string;
+  pictures: readonly string[];
+}
+
+/** `messageId` is "" while the task waits. */
+export function storeTask(
+  { content, displayContent, pictures }: AskedMessage,
+  about: Pick<AgentProcessEntry, 'prompt' | 'messageId'>,
+): AgentProcessEntry {
+  const timestamp = conversation.nextTimestamp();
+  const meta = pictures.length > 0 ? { imageCount: pictures.length } : {};
+  const message: AgentHistoryMessage = { type: 'message', role: 'user', content, meta, timestamp, displayContent };
+  const record: AgentProcessEntry = { type: 'process', timestamp: timestamp + 1, ...about, steps: [] };
+  conversation.entries = [...conversation.entries, message, record];
+  conversation.onMessage.emit(message, pictures);
+  return record;
+}
+
+/** What waited begins. */
+export function beginWaiting(
+  waiting: AgentProcessEntry,
+  about: Pick<AgentProcessEntry, 'prompt' | 'messageId'>,
+): AgentProcessEntry {
+  const record = { ...waiting, ...about, timestamp: conversation.nextTimestamp() };
+  replaceRecord(waiting, record);
+  return record;
+}
+
+/** The task has ended without a reply. */
+export function storeWork({ facts: { record }, steps }: Task): void {
+  replaceRecord(record, { ...record, steps: [...steps] });
+}
+
+export function storeReply(task: Task, content: string, meta: AgentHistoryMessage['meta']): void {
+  const { record } = task.facts;
+  const work = { ...record, steps: shortSteps(task.steps) };
+  const timestamp = conversation.nextTimestamp();
+  const reply: AgentHistoryMessage = { type: 'message', role: 'assistant', content, meta, timestamp };
+  const others = conversation.entries.filter((entry) => entry.timestamp !== record.timestamp);
+  conversation.entries = [...others, work, reply];
+  task.hasReply = true;
+  conversation.onMessage.emit(reply, []);
+}
+
+function replaceRecord(old: AgentProcessEntry, record: AgentProcessEntry): void {
+  conversation.entries = conversation.entries.map((entry) => (entry.timestamp === old.timestamp ? record : entry));
+}

@@ -1,0 +1,69 @@
+import { bridge } from '../../../../shell/bridge/page/bridge';
+import type { AgentRunRequest } from '../../../../shell/bridge/shared/types';
+import type { AgentProcessStep, LastTaskState } from '../../../../shell/store/shared/records';
+import { completedWork } from '../../shared/completed-work';
+import { isBareContinuation, isContinuation } from '../../shared/continuing';
+import type { Asked } from './request';
+import type { TaskContent } from './task';
+
+type Resume = NonNullable<AgentRunRequest['resume']>;
+
+/** A task that was stopped, has failed or was cut off, and can be gone on with. */
+export interface Interrupted {
+  id: string;
+  /** What the user had typed. */
+  typed: string;
+  /** All that the model was asked. */
+  prompt: string;
+  workspace: string | null;
+  steps: readonly AgentProcessStep[];
+}
+
+export function interruptedOf({ prompt: typed, workspace, completedWork: work }: LastTaskState): Interrupted | null {
+  return work && { id: work.messageId, typed, prompt: work.prompt, workspace, steps: work.steps };
+}
+
+/** Whether this text asks to go on with the task. */
+export const goesOnWith = (text: string, task: Interrupted): boolean =>
+  isContinuation(text) || text === task.typed.trim();
+
+/** Whether more is asked for than to go on. */
+function addsToIt({ text, pictures, quotes }: TaskContent, { typed }: Interrupted): boolean {
+  if (pictures.length > 0 || quotes.length > 0) return true;
+  return !isBareContinuation(text) && (text !== typed.trim() || isContinuation(text));
+}
+
+/** The model's side of the task as it was after its last whole turn; null: the main process has none. */
+export async function readArchive(taskId: string, sessionId: string): Promise<Resume | null> {
+  const answer = await bridge!.ipc.invoke('agent-read-session-archive', taskId).catch(() => null);
+  if (!answer?.success || answer.messages.length === 0) return null;
+  const { meta, messages, turns } = answer;
+  return { taskId, messages, turns: turns || 0, prompt: meta.prompt, sessionId };
+}
+
+export async function discardArchive(taskId: string): Promise<void> {
+  await bridge!.ipc
+    .invoke('agent-discard-session-archive', taskId)
+    .catch((error) => console.warn('[Agent] 删除存档失败:', error));
+}
+
+const DONE_BEFORE =
+  '【任务恢复提示】本次任务此前已中断，以下操作已经完成。请勿重复执行这些操作，请直接基于这些结果继续完成剩余步骤：';
+const LEFT_TO_DO = '【剩余工作提示】请继续完成上述原任务目标中尚未执行的部分，不要重复任何已完成的操作。';
+const RULE =
+  '【恢复任务强制规则】如果用户消息包含【任务恢复提示】，说明任务此前已中断，提示中列出的操作已经完成。你必须严格基于这些已完成结果继续，严禁重新执行任何已完成的操作（包括重新读取文件、重新创建已存在的文件、重新执行命令）。只执行剩余未完成的步骤。';
+
+/** A task without an archive is told what it has done. */
+export function goOnByPrompt(prompt: string, steps: readonly AgentProcessStep[]): Pick<Asked, 'prompt' | 'rule'> {
+  const done = completedWork(steps);
+  return done ? { prompt: [prompt, DONE_BEFORE, done, LEFT_TO_DO].join('\n\n'), rule: RULE } : { prompt };
+}
+
+/** What the model is asked when a task goes on with `asked`, the text of `content`. */
+export function goOnWith(task: Interrupted, archive: Resume | null, content: TaskContent, asked: string) {
+  const adds = addsToIt(content, task);
+  if (archive) return { whole: task.prompt, request: { prompt: adds ? asked : archive.prompt, resume: archive } };
+  const holdsOld = asked.includes(task.prompt);
+  const whole = adds ? (holdsOld ? asked : `${task.prompt}\n\n${asked}`) : task.prompt;
+  return { whole, request: goOnByPrompt(whole, task.steps) };
+}

@@ -1,0 +1,27 @@
+import { modules } from '../../../../shell/modules/page/modules';
+import { Store } from '../../../../shell/store/page/store';
+import type { CompressedImage } from '../../../../shell/ui/page/images';
+import { showToast } from '../../../../shell/ui/page/toast';
+
+/**
+ * What a model that sees says about the pictures, as it stands behind the task. "": they go out themselves. null: it
+ * couldn't be asked; the user was told.
+ */
+export async function describePictures(pictures: readonly CompressedImage[]): Promise<string | null> {
+  const settings = Store.load('visionConfig');
+  const { VisionModel } = modules;
+  if (pictures.length === 0 || settings?.enabled === false || !VisionModel) return '';
+  const endpoint = VisionModel.resolveVisionConfig(Store.load('aiConfig'), settings);
+  if (!VisionModel.isVisionConfigComplete(endpoint)) {
+    showToast('请先在设置页配置 Vision 识图模型，或填写完整主模型配置', 'warning');
+    return null;
+  }
+  showToast('正在识别图片...', 'info');
+  const answer = await VisionModel.describeImages(endpoint, [...pictures], { languageHint: 'zh' });
+  if (!answer.ok) {
+    showToast(`图片识别失败：${answer.error}`, 'error');
+    return null;
+  }
+  const { length } = pictures;
+  return `【${length === 1 ? '附带图片' : `附带 ${length} 张图片`}识别结果】\n${answer.text}`;
+}

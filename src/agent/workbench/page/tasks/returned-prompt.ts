@@ -1,0 +1,36 @@
+import { setBoxText } from '../../../../shell/ui/page/conversation/box-text';
+import { composer } from '../composer/input-box';
+import type { Interrupted } from './interrupted';
+
+/** The stopped task whose prompt was put back into the box, as long as it stands there, maybe with more behind it. */
+let returned: Interrupted | null = null;
+
+export function followReturnedPrompt(): void {
+  composer.box.addEventListener('input', () => {
+    if (!composer.text.startsWith(returned?.typed.trim() ?? '')) returned = null;
+  });
+}
+
+/** Nobody has changed it. */
+export const isReturnedPrompt = (): boolean => returned !== null && composer.text === returned.typed.trim();
+
+/** Never over something that the user has typed. */
+export function returnPrompt(task: Interrupted): void {
+  if (composer.text && !isReturnedPrompt()) return;
+  setBoxText(composer.box, task.typed);
+  returned = task;
+}
+
+/** The task that a text from the box goes on with. */
+export const taskOfReturned = (text: string): Interrupted | null =>
+  returned && text.startsWith(returned.typed.trim()) ? returned : null;
+
+/** The task goes on in another way: its prompt leaves the box. */
+export function withdrawPrompt(taskId: string): void {
+  if (returned?.id === taskId && isReturnedPrompt()) setBoxText(composer.box, '');
+}
+
+/** Nobody goes on with the task any more: its prompt is a text like any other. */
+export function forgetPrompt(taskId?: string): void {
+  if (!taskId || returned?.id === taskId) returned = null;
+}

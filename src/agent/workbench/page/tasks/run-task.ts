@@ -1,0 +1,74 @@
+import { errorMessage } from '../../../../base/data/shared/objects';
+import { bridge } from '../../../../shell/bridge/page/bridge';
+import type { AgentRunRequest, AgentRunResult } from '../../../../shell/bridge/shared/types';
+import { isRetryable } from '../../shared/retry';
+import { endStats } from '../../shared/task-stats';
+import { storeReply, storeWork } from './entries';
+import { goOnByPrompt, readArchive } from './interrupted';
+import { lastTask } from './last-task';
+import { waitingRecords } from './queue';
+import { type Asked, requestOf } from './request';
+import { tasks } from './running-tasks';
+import type { Task } from './task';
+
+/** Before the second try and the third, in ms. */
+const PAUSES = [1000, 3000];
+/** How the main process calls a run that was stopped. */
+const CANCELLED = '任务已取消';
+
+type Outcome = Partial<AgentRunResult> & { success: boolean };
+
+/** Settles when the task has ended, however it ends. */
+export async function runTask(task: Task, asked: Asked): Promise<void> {
+  const outcome = await work(task, asked).catch(failed);
+  // Whoever stops a task also ends it.
+  if (!task.isStopped) await endTask(task, outcome);
+}
+
+const failed = (error: unknown): Outcome => ({ success: false, error: errorMessage(error) });
+
+async function work(task: Task, asked: Asked): Promise<Outcome> {
+  const others = tasks.list.filter((other) => other !== task).map(({ facts }) => facts.record);
+  let request = requestOf(task, asked, [...others, ...waitingRecords()]);
+  for (let tries = 0; ; tries++) {
+    const outcome = await bridge!.ipc.invoke('agent-run', request).catch(failed);
+    const isOver = outcome.success || task.isComplete || task.isStopped;
+    if (isOver || tries === PAUSES.length || !isRetryable(outcome.error ?? '')) return outcome;
+    await pause(task, tries);
+    if (task.isStopped) return outcome;
+    request = await repeated(task, request);
+  }
+}
+
+async function pause(task: Task, tries: number): Promise<void> {
+  const { stats } = task;
+  Object.assign(stats, { status: 'running', completedAt: null });
+  stats.retryNote = `网络波动，自动重试中 (${tries + 1}/${PAUSES.length})`;
+  tasks.onChange.emit();
+  await new Promise((done) => setTimeout(done, PAUSES[tries]));
+  stats.retryNote = '';
+  tasks.onChange.emit();
+}
+
+/** Goes on from where the last try came to: what is done isn't done again. */
+async function repeated(task: Task, request: AgentRunRequest): Promise<AgentRunRequest> {
+  const resume = await readArchive(task.id, request.sessionId!);
+  if (resume) return { ...request, prompt: resume.prompt, resume, images: [] };
+  const { prompt, rule } = goOnByPrompt(task.facts.record.prompt, task.steps);
+  if (!rule) return request;
+  return { ...request, prompt, systemPrompt: [request.systemPrompt, rule].filter(Boolean).join('\n\n') };
+}
+
+/** For a task that nobody has stopped. */
+export async function endTask(task: Task, { success, result, error, ...more }: Outcome): Promise<void> {
+  const { turns, elapsedTime, filesChanged } = more;
+  const isDone = success || task.isComplete;
+  if (isDone && !task.hasReply) storeReply(task, result ?? '', { turns, elapsedTime, filesChanged });
+  if (!isDone) {
+    storeWork(task);
+    await lastTask.save(task);
+    if (error !== CANCELLED) task.error = error || '未知原因';
+  }
+  endStats(task.stats, isDone ? 'complete' : error === CANCELLED ? 'cancelled' : 'error', Date.now());
+  tasks.remove(task);
+}

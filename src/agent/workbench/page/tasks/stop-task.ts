@@ -1,0 +1,34 @@
+import { bridge } from '../../../../shell/bridge/page/bridge';
+import { endStats } from '../../shared/task-stats';
+import { conversation } from '../conversations/conversation';
+import { storeWork } from './entries';
+import { interruptedOf } from './interrupted';
+import { lastTask } from './last-task';
+import { returnPrompt } from './returned-prompt';
+import { tasks } from './running-tasks';
+import type { Task } from './task';
+
+/**
+ * Stops this task and no other. What it has done so far is kept, and its prompt comes back. `line` is what the
+ * conversation says of it.
+ */
+export async function stopTask(task: Task | undefined, line = ''): Promise<void> {
+  if (!task || task.isStopped) return;
+  task.isStopped = true;
+  tasks.onChange.emit();
+  // By its answer everything that the task had to say has come: maybe that it was done.
+  await bridge!.ipc
+    .invoke('agent-cancel', { taskId: task.id })
+    .catch((error) => console.warn('[Agent] 取消任务失败:', error));
+  if (!task.isComplete) await keepForLater(task, line);
+  endStats(task.stats, task.isComplete ? 'complete' : 'cancelled', Date.now());
+  tasks.remove(task);
+}
+
+async function keepForLater(task: Task, line: string): Promise<void> {
+  storeWork(task);
+  await lastTask.save(task);
+  const state = lastTask.state && interruptedOf(lastTask.state);
+  if (state) returnPrompt(state);
+  if (line) conversation.say('system', line);
+}

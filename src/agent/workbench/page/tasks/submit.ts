@@ -1,0 +1,42 @@
+import type { ComposerAction } from '../../../../shell/ui/page/conversation/composer';
+import { clearSent, composer, typedContent } from '../composer/input-box';
+import { queueTask } from './queue';
+import { MAX_RUNNING, tasks } from './running-tasks';
+import { startTask } from './start-task';
+import { stopTask } from './stop-task';
+import type { TaskContent } from './task';
+import { addRemark } from './waiting';
+
+const STOPPED = 'Agent 已取消。输入框已保留，可以修改后重新发送。';
+
+/** Enter, or the button beside the box. */
+export function submit(): void {
+  const content = typedContent();
+  const { text, pictures, quotes } = content;
+  const { focused, list } = tasks;
+  const carries = pictures.length > 0 || quotes.length > 0;
+  if (!text && !carries) stopFocused();
+  else if (focused && !carries) {
+    addRemark(text, focused);
+    clearSent(content);
+  } else if (list.length === MAX_RUNNING) {
+    if (queueTask(content)) clearSent(content);
+  } else void send(content);
+}
+
+async function send(content: TaskContent): Promise<void> {
+  if (!tasks.isPreparing && (await startTask(content))) clearSent(content);
+}
+
+/** Esc in the box. false: nothing runs. */
+export function stopFocused(): boolean {
+  void stopTask(tasks.focused, STOPPED);
+  return tasks.isRunning;
+}
+
+/** What `submit` would do now. */
+export function nextAction(): ComposerAction {
+  if (!tasks.isRunning) return { label: '发送', title: '发送' };
+  if (composer.text) return { label: '插话', title: '排队插话，当前任务结束后自动发送' };
+  return { label: '停止', title: '停止当前任务', stops: true };
+}

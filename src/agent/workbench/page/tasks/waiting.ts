@@ -1,0 +1,55 @@
+import { showToast } from '../../../../shell/ui/page/toast';
+import { composer, giveContentBack } from '../composer/input-box';
+import { conversation } from '../conversations/conversation';
+import { workspace } from '../workspace/workspace';
+import { queue, type WaitingTask } from './queue';
+import { tasks } from './running-tasks';
+import { startTask } from './start-task';
+import { type Task, type TaskContent, textOnly } from './task';
+
+/** For whose end each remark waits. */
+const remarkFor = new Map<string, Task>();
+
+export function followEnds(): void {
+  tasks.onEnd.add(sendRemarks);
+  tasks.onChange.add(startNext);
+}
+
+export function addRemark(text: string, task: Task): void {
+  remarkFor.set(text, task);
+  composer.remarks.add(text);
+  showToast('已排队插话，当前任务结束后自动发送');
+}
+
+/** What was said to a task goes out at its end, as one message, if it came to its end and nothing else runs. */
+function sendRemarks(task: Task): void {
+  const { remarks } = composer;
+  const said = remarks.items.filter((text) => (remarkFor.get(text) ?? task) === task);
+  if (said.length === 0) return;
+  remarks.items = remarks.items.filter((text) => !said.includes(text));
+  for (const text of said) remarkFor.delete(text);
+  const content = textOnly(said.join('\n\n'));
+  if (task.stats.status === 'complete' && !tasks.isLocked) void startOrGiveBack(content);
+  else {
+    giveContentBack(content);
+    showToast('任务已结束，插话内容已退回输入框', 'info');
+  }
+}
+
+async function startOrGiveBack(content: TaskContent, waiting?: WaitingTask): Promise<void> {
+  if (!(await startTask(content, { waiting: waiting?.record }))) giveContentBack(content);
+}
+
+/** The queue moves on as soon as nothing runs, also after a stop or a failure. */
+function startNext(): void {
+  const [next, ...others] = queue.items;
+  if (!next || tasks.isLocked) return;
+  queue.items = others;
+  void begin(next);
+}
+
+async function begin(next: WaitingTask): Promise<void> {
+  if (next.conversation !== conversation.id) await conversation.open(next.conversation);
+  workspace.path = next.workspace;
+  await startOrGiveBack(next.content, next);
+}

@@ -1,0 +1,60 @@
+import type { AgentRunRequest } from '../../../shell/bridge/shared/types';
+import type { AgentHistoryEntry, AgentHistoryMessage, AgentProcessEntry } from '../../../shell/store/shared/records';
+
+type Sent = NonNullable<AgentRunRequest['history']>[number];
+
+/** Part of the model's window that earlier messages may take. */
+const SHARE = 0.8;
+/** The newest go out whatever they cost. */
+const ALWAYS = 4;
+const UNFINISHED = '（这个任务中断了，没有做完。）';
+
+const costOf = ({ content }: Sent): number => Math.ceil(content.length / 3) + 4;
+
+/** A task's record stands directly in front of its reply. */
+export const hasReply = (entries: readonly AgentHistoryEntry[], record: AgentProcessEntry): boolean => {
+  const next = entries[entries.indexOf(record) + 1];
+  return next !== undefined && next.type !== 'process' && next.role === 'assistant';
+};
+
+/** Whether a task goes on further down. Without an id it hasn't begun, or was taken back. */
+const goesOn = (entries: readonly AgentHistoryEntry[], record: AgentProcessEntry): boolean =>
+  record.messageId !== '' &&
+  entries.findLast((entry) => entry.type === 'process' && entry.messageId === record.messageId) !== record;
+
+/**
+ * What a task is told of the conversation: its own message last, nothing that other tasks still work on, and a word
+ * behind each that wasn't finished. `busy` are the records of the other tasks that run or wait, `own` is the task's.
+ */
+export function historyFor(
+  entries: readonly AgentHistoryEntry[],
+  own: AgentProcessEntry,
+  busy: readonly AgentProcessEntry[],
+  contextWindow: number,
+): Sent[] {
+  const at = (records: readonly AgentProcessEntry[]) => new Set(records.map(({ timestamp }) => timestamp));
+  const [ownAt, busyAt] = [at([own]), at(busy)];
+  const told: Sent[] = [];
+  let asked: Sent | undefined;
+  for (const entry of entries)
+    if (entry.type !== 'process') {
+      if (entry.role !== 'system') told.push(sentOf(entry));
+    } else if (ownAt.has(entry.timestamp)) asked = told.pop();
+    else if (busyAt.has(entry.timestamp)) told.pop();
+    else if (!hasReply(entries, entry) && !goesOn(entries, entry))
+      told.push({ role: 'assistant', content: UNFINISHED });
+  return newest(asked ? [...told, asked] : told, Math.floor(contextWindow * SHARE));
+}
+
+const sentOf = ({ role, content }: AgentHistoryMessage): Sent => ({ role: role as Sent['role'], content });
+
+function newest(messages: readonly Sent[], budget: number): Sent[] {
+  let left = budget;
+  let count = 0;
+  for (const message of messages.toReversed()) {
+    left -= costOf(message);
+    if (left < 0 && count >= ALWAYS) break;
+    count++;
+  }
+  return count === 0 ? [] : messages.slice(-count);
+}

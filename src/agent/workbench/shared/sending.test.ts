@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest';
+import type { AgentHistoryEntry, AgentHistoryMessage, AgentProcessEntry } from '../../../shell/store/shared/records';
+import { agoText, isContinuation } from './continuing';
+import { historyFor } from './history';
+import { isRetryable } from './retry';
+import { shortSteps, stepOf } from './steps';
+
+test.each([
+  ['HTTP 503 Service Unavailable', true],
+  ['fetch failed', true],
+  ['连接被重置', true],
+  ['Request timed out', true],
+  ['401 Unauthorized: network', false],
+  ['上下文超时', false],
+  ['API Key 无效，连接失败', false],
+  ['任务已取消', false],
+  ['第 5031 行有错', false],
+  ['', false],
+])('"%s" is worth another try: %s', (error, expected) => {
+  expect(isRetryable(error)).toBe(expected);
+});
+
+test.each([
+  ['继续', true],
+  [' Go On ', true],
+  ['继续 但只改前端', true],
+  ['继续完成\n再测一遍', true],
+  ['继续完善文档', false],
+  ['请继续', false],
+  ['', false],
+])('"%s" goes on with a task: %s', (text, expected) => {
+  expect(isContinuation(text)).toBe(expected);
+});
+
+test('how long ago a task was interrupted', () => {
+  const minutes = [0.5, 59, 90, 60 * 49];
+  expect(minutes.map((count) => agoText(0, count * 60_000))).toEqual(['不到 1 分钟', '59 分钟', '1 小时', '2 天']);
+});
+
+let time = 0;
+const say = (role: AgentHistoryMessage['role'], content: string): AgentHistoryMessage => ({
+  role,
+  content,
+  timestamp: ++time,
+});
+const work = (messageId: string): AgentProcessEntry => ({
+  type: 'process',
+  timestamp: ++time,
+  prompt: '',
+  messageId,
+  steps: [],
+});
+const told = (entries: AgentHistoryEntry[], own: AgentProcessEntry, busy: AgentProcessEntry[] = [], window = 100_000) =>
+  historyFor(entries, own, busy, window).map(({ content }) => content);
+
+test('a task hears nothing of what others still work on, and of each that was given up that it was', () => {
+  const [own, other, waiting, stopped, withdrawn] = ['own', 'other', '', 'stopped', ''].map(work);
+  const entries = [
+    ...[say('user', '停掉的'), stopped!, say('system', '已取消')],
+    ...[say('user', '自己的'), own!],
+    ...[say('user', '别人的'), other!, say('user', '排队的'), waiting!, say('user', '撤回的'), withdrawn!],
+    ...[say('user', '做完的'), work('done'), say('assistant', '好了')],
+  ];
+  const unfinished = '（这个任务中断了，没有做完。）';
+  expect(told(entries, own!, [other!, waiting!])).toEqual([
+    ...['停掉的', unfinished, '撤回的', unfinished, '做完的', '好了', '自己的'],
+  ]);
+});
+
+test('a task that goes on isn’t called given up', () => {
+  const own = work('a');
+  expect(told([say('user', '任务'), work('a'), say('user', '继续'), own], own)).toEqual(['任务', '继续']);
+});
+
+test('of a history that is too long the newest go out, four in any case', () => {
+  const own = work('own');
+  const entries = [...Array.from({ length: 9 }, (_, at) => say('user', String(at).repeat(3000))), own];
+  expect(told(entries, own, [], 100)).toHaveLength(4);
+  // 80 % of 6300 hold five messages of 1004.
+  expect(told(entries, own, [], 6300)).toHaveLength(5);
+});
+
+test('records keep no private data, no passwords, and little of a finished task', () => {
+  const finished = { success: true, elapsed: 1, toolCallId: 'c' } as const;
+  const diary = { key: 'diaries', data: [{ text: '秘密' }] };
+  const read = stepOf({ type: 'tool_complete', toolName: 'read_app_data', data: diary, ...finished });
+  const typed = stepOf({ type: 'tool_start', toolName: 'terminal', toolCallId: 'c', args: { input: 'hunter2' } });
+  const long = stepOf({ type: 'tool_complete', toolName: 'bash', data: 'x'.repeat(9000), ...finished, agentId: 'a' })!;
+  expect(JSON.stringify([read, typed])).not.toMatch(/秘密|hunter2/);
+  expect(long).toMatchObject({ agentId: 'a', data: expect.stringContaining('完整内容共 9000 字') });
+  expect(JSON.stringify(shortSteps([long])).length).toBeLessThan(250);
+});
