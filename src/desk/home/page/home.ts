@@ -1,4 +1,5 @@
 import { attempt } from '../../../base/data/shared/attempt';
+import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { StoreKey } from '../../../shell/store/shared/keys';
@@ -12,22 +13,26 @@ import { updateTodayOverview } from './today-overview';
 
 type Steps = Readonly<Record<string, () => unknown>>;
 
-/** These use up their day by being seen. */
-const PROMPTS: Steps = { 新的一周: maybeShowFreshStart, 连胜保护: maybeShowGraceCard, 考我邀请: maybeShowQuizInvite };
+/** At each visit, also where no record has changed: prompts use up their day by being seen, and weather gets old. */
+const VISIT: Steps = {
+  新的一周: maybeShowFreshStart,
+  连胜保护: maybeShowGraceCard,
+  考我邀请: maybeShowQuizInvite,
+  天气: () => modules.refreshWeather?.(),
+};
 
 const CARDS: Steps = {
   进行中目标: calculateCompletedStudies,
   连续签到: showCheckinStreak,
   今日概览: updateTodayOverview,
-  天气: () => modules.refreshWeather?.(),
   成就: renderProfileBadge,
   成长力: () => modules.LifeSim?.renderGrowthForce(),
   五维成长: () => modules.LifeSim?.renderAttributes('life-sim-attrs-grid'),
   最近成长: () => modules.LifeSim?.renderLogs('life-sim-logs-list', 12),
   宠物: () => modules.LorwenPet?.refresh(),
   今日成长: renderGrowthFootprint,
-  ...PROMPTS,
-  今日运势: () => modules.Zodiac?.renderEntry(),
+  今日运势: renderHoroscope,
+  ...VISIT,
 };
 
 /** What every page shows. */
@@ -36,8 +41,14 @@ const FRAME: Steps = { 个人档案: loadUserData, 逾期提醒: updateOverdueBa
 /** Whatever the cards tell of. */
 const SHOWN_KEYS: readonly StoreKey[] = [
   ...(['tasks', 'diaries', 'transactions', 'studyGoals', 'pomodoroHistory', 'knowledgeCards', 'checkInData'] as const),
-  ...(['userData', 'userName', 'userAchievements', 'learningRewardSettings', 'lifeSimStats', 'lifeSimEvents'] as const),
+  ...(['userData', 'userName', 'userId', 'userAchievements', 'learningRewardSettings'] as const),
+  ...(['lifeSimStats', 'lifeSimEvents'] as const),
 ];
+
+function renderHoroscope(): void {
+  byId('zodiac-entry')?.toggleAttribute('hidden', !modules.Zodiac);
+  modules.Zodiac?.renderEntry();
+}
 
 let isStale = true;
 let frame = 0;
@@ -77,7 +88,7 @@ function updateSoon(): void {
 export function showHome(): void {
   if (!isHomeSeen()) return;
   if (isStale) drawCards();
-  else run(PROMPTS);
+  else run(VISIT);
 }
 
 export function followData(): void {

@@ -1,6 +1,7 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, el, onClick } from '../../../base/dom/page/elements';
 import { isComposing, onEnter } from '../../../base/dom/page/keys';
+import { modules } from '../../../shell/modules/page/modules';
 import { storedUser } from '../../../shell/settings/page/profile';
 import { MBTI_TYPES } from '../../../shell/settings/shared/profile';
 import { keep } from '../../../shell/store/page/keep';
@@ -115,4 +116,6 @@ export function bindProfileEditors(): void {
   bindName();
   bindSignature();
   bindType();
+  for (const id of ['profile-badge', 'profile-badge-more'])
+    onClick(id, () => modules.ChallengeModule?.openAchievementModal());
 }

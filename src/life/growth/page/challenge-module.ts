@@ -16,11 +16,6 @@ import { render as renderGrowth } from './growth-page';
 import { bindProfileEditor } from './profile-editor';
 
 function start(): void {
-  for (const id of ['profile-badge', 'profile-badge-more'])
-    onClick(id, (event) => {
-      event.stopPropagation();
-      openAchievementModal();
-    });
   onClick('challenge-sidebar-list', () => Router.navigateTo('challenge'));
   onClick('challenge-sidebar-album', openAchievementModal);
   bindProfileEditor();
