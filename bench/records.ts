@@ -1,15 +1,17 @@
-// The pages of the user's own records with 5,000 diaries, 10,000 transactions, 3,000 tasks and 1,000 long cards: from the address to the
-// painted page, and from a change to the next picture.
+// The pages and dialogs of the user's own records after ten years of use: from the address or the click to the painted
+// picture, and from a change to the next one.
 import { startApp } from '../e2e/harness/app';
 import { median, reportLimit } from './harness/report';
-import { cards, diaries, tasks, transactions } from './harness/ten-years';
+import { cards, tenYearsFolder } from './harness/ten-years';
 
 const ROUNDS = 9;
 /** Longer than a page's entrance. */
 const REST_MS = 800;
 const app = await startApp({
-  data: { diaries: diaries(5000), tasks: tasks(3000), transactions: transactions(10_000), knowledgeCards: cards(1000) },
+  userData: tenYearsFolder(),
+  data: { knowledgeCards: cards(1000) },
   size: { width: 1400, height: 900 },
+  freeze: false,
 });
 const { page } = app;
 
@@ -23,6 +25,9 @@ const PAGES = {
   study: '规划',
   exercise: '身体数据',
   challenge: '挑战',
+  stickynotes: '便利贴',
+  ai: '聊天',
+  pet: '宠物',
 };
 
 /** Goes to an address and gives the milliseconds until it is painted. */
@@ -52,6 +57,29 @@ for (const [address, name] of Object.entries(PAGES)) {
     return open(address);
   });
   reportLimit({ name: `打开${name}`, value: opening, unit: 'ms', goal: 100 });
+}
+
+const DIALOGS = [
+  ['memo/task', '#navbar-trash-btn', '回收站'],
+  ['memo/diary', '#diary-new-btn', '写日记'],
+  ['finance/monthly', '.transaction-item', '修改账单'],
+  ['stickynotes', '.sticky-note-card', '便利贴详情'],
+] as const;
+for (const [address, button, name] of DIALOGS) {
+  await open(address);
+  await page.waitForTimeout(REST_MS);
+  const opening = await medianOf(async () => {
+    await page.keyboard.press('Escape');
+    await page.waitForTimeout(REST_MS);
+    return page.evaluate(async (selector) => {
+      const start = performance.now();
+      document.querySelector<HTMLElement>(selector)!.click();
+      await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+      return performance.now() - start;
+    }, button);
+  });
+  reportLimit({ name: `打开${name}窗口`, value: opening, unit: 'ms', goal: 100 });
+  await page.keyboard.press('Escape');
 }
 
 /** Changes something on the page shown, and gives the milliseconds until that is painted. */

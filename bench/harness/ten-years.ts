@@ -16,7 +16,7 @@ const HOUR_MS = 3_600_000;
 const now = Date.now();
 
 /** One record every `hours`, the newest first. */
-export function records<T>(count: number, hours: number, make: (ms: number, date: string, index: number) => T): T[] {
+function records<T>(count: number, hours: number, make: (ms: number, date: string, index: number) => T): T[] {
   return Array.from({ length: count }, (_, index) => {
     const ms = now - index * hours * HOUR_MS;
     return make(ms, new Date(ms).toLocaleDateString('sv'), index);
@@ -28,9 +28,9 @@ const diary = (timestamp: number, date: string, index: number): DiaryRecord => {
   return { id: `diary_${timestamp}_1`, date, content, timestamp };
 };
 
-export const diaries = (count: number): DiaryRecord[] => records(count, 15, diary);
+const diaries = (count: number): DiaryRecord[] => records(count, 15, diary);
 
-export const tasks = (count: number): TaskRecord[] =>
+const tasks = (count: number): TaskRecord[] =>
   records(count, 1, (createdAt, dueDate, index) => {
     const completed = index % 2 === 1;
     const priority = (['high', 'medium', 'low', null] as const)[index % 4]!;
@@ -39,7 +39,7 @@ export const tasks = (count: number): TaskRecord[] =>
     return { id: `task_${createdAt}_1`, text, completed, period: 'daily', priority, repeat: null, ...times };
   });
 
-export const transactions = (count: number): TransactionRecord[] =>
+const transactions = (count: number): TransactionRecord[] =>
   records(count, 1, (timestamp, date, index) => {
     const category = ['餐饮', '交通', '购物', '娱乐', '其他'][index % 5]!;
     const note = '和同事的午饭';
