@@ -32,7 +32,10 @@ const SLICE_MS = 4;
  * none sees another half done.
  */
 export class StoreFiles {
-  /** Hears what pages save, at once: the disk has it a moment later. When that fails, it hears the former value again. */
+  /**
+   * Hears what pages save, at once: the disk has it a moment later. When that fails, it hears the former value again.
+   * These values are not frozen, and not to be changed either.
+   */
   readonly pageSaves: Listeners<[key: string, value: unknown]>;
   /** Hears what has reached the disk, for the pages. */
   readonly updates: Listeners<[update: StoreUpdate]>;
@@ -45,6 +48,7 @@ export class StoreFiles {
   private number = 0;
   /** What the first page will get, unless something changes before. */
   private ahead: LoadedData | null = null;
+  private isLoaded = false;
   /** Keys of those that pages only read when they need them. */
   private readonly readByPages = new Set<string>();
 
@@ -63,6 +67,7 @@ export class StoreFiles {
     this.damaged = this.disk.damaged;
     this.disk.replaced.add((key) => this.tell([{ key, steps: [{}] }]));
   }
+
   /** Takes a save of a page; settles once it is on the disk. */
   async save(save: PageSave): Promise<{ ok: true }> {
     for (const { key } of save.changes) this.readByPages.add(checked(key));
@@ -205,7 +210,7 @@ export class StoreFiles {
       if (key !== undefined) {
         this.lookAt(key);
         setImmediate(() => this.readAhead(onRead, others));
-      } else if (this.number === 0) {
+      } else if (!this.isLoaded) {
         this.ahead = this.collect();
         onRead(this.ahead);
       }
@@ -220,6 +225,7 @@ export class StoreFiles {
     const now = this.collect();
     const data = this.ahead && isSameData(this.ahead, now) ? this.ahead : now;
     this.ahead = null;
+    this.isLoaded = true;
     this.disk.corrupt.clear();
     return data;
   }

@@ -10,8 +10,8 @@ export interface StoreApi {
   /** The value itself: copy it before changing it. */
   load<K extends LoadedKey>(key: K): StoreValue<K> | undefined;
   load<K extends LoadedKey, Fallback>(key: K, fallback: Fallback): StoreValue<K> | Fallback;
-  /** A value that pages don't have from the start. From then on its changes are heard, too. */
-  read<K extends OnDemandKey>(key: K): Promise<ValueOf<K> | undefined>;
+  /** For what a page doesn't have from its start: some keys, and in the float window all. From then on `load` knows it, too. */
+  read<K extends AnyKey>(key: K): Promise<ValueOf<K> | undefined>;
   /**
    * Shows a copy and calls the listeners before it returns. What reaches the disk is what the copy changes in the
    * value that the page had.

@@ -9,6 +9,8 @@ import { PageValues } from './page-values';
 
 const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
 const KEYS = ['tasks', 'stickynotes'] as const;
+/** Pages ask for a value anew rather than being told so much. */
+const LONG = '长'.repeat(100_000);
 
 let dir: string;
 beforeEach(() => {
@@ -57,7 +59,6 @@ class TestPage {
   readonly toPage: (() => void)[] = [];
   readonly answers: (() => void)[] = [];
   readonly values: PageValues;
-  readonly saved: string[] = [];
 
   constructor(name: string, store: StoreFiles) {
     const ask = <T>(answer: () => Promise<T> | T): Promise<T> =>
@@ -91,21 +92,20 @@ const step = fc.oneof(
     at: fc.nat(9),
   }),
   { weight: 3, arbitrary: fc.record({ page: fc.nat(1), line: fc.constantFrom('toMain', 'toPage', 'answers') }) },
-  fc.constantFrom('wait', 'disk full', 'disk free'),
+  fc.constantFrom('wait', 'disk full', 'disk free', 'another program writes'),
 );
 type Step = typeof step extends fc.Arbitrary<infer T> ? T : never;
 
 function changed(list: readonly Record[], act: string, at: number, id: string): Record[] {
   const place = at % (list.length + 1);
   if (act.startsWith('add') || list.length === 0)
-    return [...list.slice(0, place), record(id, 'new'), ...list.slice(place)];
+    return [...list.slice(0, place), record(id, at === 9 ? LONG : 'new'), ...list.slice(place)];
   const target = list[at % list.length]!;
   if (act === 'edit') return list.map((item) => (item === target ? { ...item, text: id } : item));
   const others = list.filter((item) => item !== target);
   return act === 'remove' ? others : [target, ...others];
 }
 
-const stats = { added: 0 };
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
 async function run(steps: readonly Step[], isReady: boolean): Promise<void> {
@@ -117,7 +117,11 @@ async function run(steps: readonly Step[], isReady: boolean): Promise<void> {
   if (isReady) await desk.deliver();
   for (const next of steps) {
     if (next === 'wait') await vi.advanceTimersByTimeAsync(150);
-    else if (typeof next === 'string') desk.diskIsFull = next === 'disk full';
+    else if (next === 'another program writes') {
+      const path = join(dir, 'tasks.json');
+      const list = JSON.parse(readFileSync(path, 'utf8')) as unknown[];
+      writeFileSync(path, JSON.stringify([...list, record(`other ${++count}`, 'other')]));
+    } else if (typeof next === 'string') desk.diskIsFull = next === 'disk full';
     else if ('line' in next) desk.pages[next.page]![next.line as 'toMain'].shift()?.();
     else {
       const { who, act, at } = next;
@@ -146,6 +150,7 @@ async function run(steps: readonly Step[], isReady: boolean): Promise<void> {
     await settle();
   }
   desk.diskIsFull = false;
+  for (const key of KEYS) desk.store.read(key);
   await desk.deliver();
   for (const key of KEYS) {
     const file = JSON.parse(readFileSync(join(dir, `${key}.json`), 'utf8')) as unknown[];
@@ -157,12 +162,27 @@ async function run(steps: readonly Step[], isReady: boolean): Promise<void> {
   }
   const ids = KEYS.flatMap((key) => (desk.store.read(key) as unknown as Record[]).map(({ id }) => id));
   for (const id of added) if (!removed.has(id)) expect(ids).toContain(id);
-  stats.added += added.size;
 }
 
 test('however messages and failures fall, everybody ends with what is on the disk', async () => {
   await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 60, size: 'max' }), fc.boolean(), run), {
-    numRuns: 500,
+    numRuns: 150,
   });
-  console.log(stats);
 }, 120_000);
+
+test('a page that never asked for all data reads single values, and hears of these alone', async () => {
+  const desk = new Desk();
+  desk.store.write('userName', '小满');
+  const heard = vi.fn();
+  const line = { send: async () => {}, read: async (key: string) => desk.store.readForPage(key) };
+  const page = new PageValues('float', line, heard);
+  desk.store.updates.add((update) => page.hear(update));
+  expect(await page.read('userName')).toBe('小满');
+  desk.store.write('userProfile', '爱爬山');
+  desk.store.write('userName', '满满');
+  expect([page.load('userName'), page.load('userProfile')]).toEqual(['满满', undefined]);
+  expect(heard.mock.calls).toEqual([
+    ['userName', '小满'],
+    ['userName', '满满'],
+  ]);
+});

@@ -63,7 +63,8 @@ export class PageValues {
   private lastSave = 0;
   /** What is heard while the data of the start are on their way. */
   private early: StoreUpdate[] | null = null;
-  private startNumber = 0;
+  /** The update that the data of the start contain last; null in a page that has none. */
+  private startNumber: number | null = null;
 
   constructor(
     private readonly page: string,
@@ -120,7 +121,7 @@ export class PageValues {
     return this.post(new Map([[value, made]]), false).answer;
   }
 
-  /** A value that pages don't get at their start. From then on `load` knows it, too. */
+  /** A value that this page has not got at its start. From then on `load` knows it, too. */
   async read(key: string): Promise<unknown> {
     const value = this.valueOf(key);
     if (!value.isKnown) await this.lookAt(value);
@@ -135,8 +136,9 @@ export class PageValues {
     }
     const { number, values } = update;
     const followed = values.flatMap(({ key, steps }) => {
-      const value = this.values.get(key) ?? (keyInfo(key).onDemand ? null : this.valueOf(key));
-      if (!value) return [];
+      const value = this.valueOf(key);
+      // Of what this page has never read it needs to know nothing.
+      if (!value.isKnown && !value.heard) return [];
       this.follow(value, { number, steps });
       return [value];
     });
@@ -147,8 +149,8 @@ export class PageValues {
     const known = this.values.get(key);
     if (known) return known;
     const value = new Value(key);
-    value.upTo = this.startNumber;
-    value.isKnown = !keyInfo(key).onDemand;
+    value.upTo = this.startNumber ?? 0;
+    value.isKnown = this.startNumber !== null && !keyInfo(key).onDemand;
     this.values.set(key, value);
     return value;
   }
