@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { StoreKey, StoreValue } from '../src/shell/store/shared/keys';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { RecordedAgent } from './harness/recorded-agent';
-import { PLAN_AND_EDITS } from './recordings/agent';
+import { begin, call, finish, PLAN_AND_EDITS, turn } from './recordings/agent';
 
 let agent: RecordedAgent;
 let app: App | undefined;
@@ -44,6 +44,9 @@ async function open(options: AppOptions = {}) {
   return { page, box, send, started, button, messages, app };
 }
 
+const CONVERSATION = `agentChatHistory_${SESSION}`;
+const ids = () => agent.requests.map(({ startMessageId }) => startMessageId);
+
 test('a task goes out with what was said before, works, and answers', async () => {
   const { send, started, button, messages, box } = await open();
   await send('把总价算对');
@@ -61,4 +64,140 @@ test('a task goes out with what was said before, works, and answers', async () =
   await send('再看看运费');
   await started(2);
   expect(agent.requests[1]!.history!.map(({ role }) => role)).toEqual(['user', 'assistant', 'user']);
+});
+
+test('of two tasks one is stopped and the other works on; remarks and waiting tasks follow in their turn', async () => {
+  const { page, send, started, box, messages, app } = await open();
+  const quote = () => page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
+  await send('第一件');
+  await started(1);
+  await quote();
+  await send('第二件');
+  await started(2);
+  // Neither hears of the other.
+  expect(agent.requests[1]!.history!.map(({ content }) => content)).toEqual(['> 引用的话\n\n第二件']);
+  await quote();
+  await send('第三件');
+  await expect.poll(() => page.locator('#agent-task-queue-bar').textContent()).toContain('排队1：第三件 · 引×1');
+
+  await box.press('Enter');
+  await expect.poll(() => box.inputValue()).toBe('第二件');
+  expect(agent.cancelled).toEqual([ids()[1]]);
+  agent.play([...begin(), ...turn(1), ...finish('第一件好了')], ids()[0]);
+  await expect.poll(messages).toContainEqual(expect.stringContaining('第一件好了'));
+
+  await box.fill('顺便看看第四件');
+  await box.press('Enter');
+  await expect.poll(() => page.locator('#agent-interrupt-bar').textContent()).toContain('顺便看看第四件');
+  await box.fill('正在打的字');
+  agent.end({}, agent.requests[0]);
+  await started(3);
+  expect(agent.requests[2]!.prompt).toBe('顺便看看第四件');
+  agent.end({ success: false, error: '模型没有给出回答' });
+  // Also after a failure, and without touching the box.
+  await started(4);
+  expect(agent.requests[3]!.prompt).toBe('> 引用的话\n\n第三件');
+  expect(await box.inputValue()).toBe('正在打的字');
+  const records = () => app.stored(CONVERSATION) as { type: string; messageId: string; timestamp: number }[];
+  const worked = () => records().filter(({ type }) => type === 'process');
+  await expect
+    .poll(() =>
+      worked()
+        .map(({ messageId }) => messageId)
+        .sort(),
+    )
+    .toEqual(ids().sort());
+  expect(new Set(records().map(({ timestamp }) => timestamp)).size).toBe(records().length);
+});
+
+const PROMPT = '整理下载文件夹';
+const ARCHIVE = {
+  prompt: PROMPT,
+  messages: [{ role: 'user' as const, content: PROMPT }],
+  turns: 3,
+  workDir: '/work/shop',
+};
+
+test('a stopped task goes on at once, from where it was, whatever its old run still says', async () => {
+  const { send, started, box, button, messages } = await open();
+  agent.stopsLate = true;
+  await send(PROMPT);
+  await started(1);
+  const [id] = ids() as [string];
+  agent.play([...begin(), ...turn(1), ...call('glob', { pattern: '*' }, { files: ['a.txt'] })]);
+  agent.archives = [{ ...ARCHIVE, taskId: id }];
+  await box.press('Escape');
+  await expect.poll(() => box.inputValue()).toBe(PROMPT);
+  await box.press('Enter');
+  await started(2);
+  expect(agent.requests[1]).toMatchObject({ startMessageId: id, prompt: PROMPT, resume: { taskId: id, turns: 3 } });
+  agent.end({ success: false, error: '任务已取消' }, agent.requests[0]);
+  expect(await button.textContent()).toBe('停止');
+  agent.play(finish('整理好了'));
+  await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
+  agent.end();
+  await expect.poll(() => button.textContent()).toBe('发送');
+});
+
+test.each([
+  ['继续', true, PROMPT],
+  ['继续 但只改图片', true, '继续 但只改图片'],
+  ['继续 但只改图片', false, `${PROMPT}\n\n继续 但只改图片\n\n【任务恢复提示】`],
+  ['换一件事', true, '换一件事'],
+])('after a stop "%s" means what it says', async (text, hasArchive, prompt) => {
+  const { send, started, box } = await open();
+  await send(PROMPT);
+  await started(1);
+  agent.play([...begin(), ...turn(1), ...call('glob', { pattern: '*' }, { files: ['a.txt'] })]);
+  if (hasArchive) agent.archives = [{ ...ARCHIVE, taskId: ids()[0]! }];
+  await box.press('Escape');
+  await expect.poll(() => box.inputValue()).toBe(PROMPT);
+  await send(text);
+  await started(2);
+  expect(agent.requests[1]!.prompt.startsWith(prompt)).toBe(true);
+  expect(ids()[1] === ids()[0]).toBe(text !== '换一件事');
+});
+
+test('a task that a weak network broke off is gone on with, not begun again', async () => {
+  const { send, started, page } = await open();
+  await send(PROMPT);
+  await started(1);
+  agent.archives = [{ ...ARCHIVE, taskId: ids()[0]! }];
+  agent.end({ success: false, error: 'HTTP 503' });
+  await started(2);
+  expect(agent.requests[1]).toMatchObject({ startMessageId: ids()[0], resume: { turns: 3 }, images: [] });
+  agent.end({ success: false, error: '401 Unauthorized' });
+  await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
+  expect(agent.requests).toHaveLength(2);
+});
+
+test('a reloaded page takes up its task, and says what was typed', async () => {
+  const { page, send, started, messages, button, box } = await open();
+  await send(PROMPT);
+  await started(1);
+  await box.fill('别忘了图片');
+  await box.press('Enter');
+  page.on('dialog', (dialog) => void dialog.accept());
+  await page.reload();
+  await page.locator('#agent-stranded-prompt').waitFor();
+  expect(await box.inputValue()).toBe('别忘了图片');
+  agent.play(finish('整理好了'));
+  await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
+  await expect.poll(() => button.textContent()).toBe('发送');
+  expect(await page.locator('#agent-stranded-prompt').count()).toBe(0);
+});
+
+test('what was cut off is offered, one after the other, and goes on without touching the box', async () => {
+  const cut = (taskId: string, prompt: string) => ({ ...ARCHIVE, taskId, prompt, sessionId: 'session_gone' });
+  agent.archives = [cut('msg_2', '新的'), cut('msg_1', '旧的')];
+  const { page, box, started } = await open({ data: { agentInputDraft: '写到一半' } });
+  const offer = page.locator('.agent-offer');
+  await expect.poll(() => offer.textContent()).toContain('新的');
+  await offer.getByText('忽略').click();
+  await expect.poll(() => offer.textContent()).toContain('旧的');
+  expect(agent.discarded).toEqual(['msg_2']);
+  await offer.getByText('恢复任务').click();
+  await started(1);
+  expect(agent.requests[0]).toMatchObject({ startMessageId: 'msg_1', prompt: '旧的', resume: { taskId: 'msg_1' } });
+  expect(await box.inputValue()).toBe('写到一半');
 });

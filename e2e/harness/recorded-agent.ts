@@ -21,8 +21,8 @@ export class RecordedAgent {
   readonly grants: { category: string; granted: boolean }[] = [];
   /** Of tasks that haven't come to an end, the newest first. */
   archives: Archive[] = [];
-  /** What a reloaded page finds running. */
-  left: string[] = [];
+  /** Stopped runs answer only when the test ends them. */
+  stopsLate = false;
   private readonly running = new Map<AgentRunRequest, (result: AgentRunResult) => void>();
   private context?: MainContext;
 
@@ -81,7 +81,7 @@ export class RecordedAgent {
   };
 
   get taskIds(): string[] {
-    return [...this.left, ...[...this.running.keys()].map(({ startMessageId }) => startMessageId!)];
+    return [...this.running.keys()].map(({ startMessageId }) => startMessageId!);
   }
 
   /** Reports events of a task, the one asked for last by default. */
@@ -89,20 +89,16 @@ export class RecordedAgent {
     for (const event of events) this.context!.bridge.broadcast('agent-progress', { ...event, taskId });
   }
 
-  /** Answers `agent-run` of a task. */
-  end(result: Partial<AgentRunResult> = {}, taskId = this.requests.at(-1)?.startMessageId): void {
-    for (const [request, end] of this.running) {
-      if (request.startMessageId !== taskId) continue;
-      this.running.delete(request);
-      end({ ...DONE, ...result });
-    }
+  /** Answers a request, the latest one by default. */
+  end(result: Partial<AgentRunResult> = {}, request = this.requests.at(-1)!): void {
+    this.running.get(request)?.({ ...DONE, ...result });
+    this.running.delete(request);
   }
 
   private cancel(taskId?: string): { success: boolean; message: string } {
     this.cancelled.push(taskId);
-    const stopped = taskId ? [taskId] : this.taskIds;
-    this.left = this.left.filter((id) => !stopped.includes(id));
-    for (const id of stopped) this.end({ success: false, error: '任务已取消' }, id);
+    for (const request of this.stopsLate ? [] : [...this.running.keys()])
+      if (!taskId || request.startMessageId === taskId) this.end({ success: false, error: '任务已取消' }, request);
     return { success: true, message: '已取消' };
   }
 }

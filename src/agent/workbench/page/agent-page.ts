@@ -1,9 +1,10 @@
 import { byId } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
+import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quote';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { keepUnderway } from '../../../shell/ui/page/underway';
-import { composer, initInputBox } from './composer/input-box';
+import { composer, initInputBox, quotes } from './composer/input-box';
 import { conversation } from './conversations/conversation';
 import { createSession, getSessions, listSessions } from './conversations/sessions';
 import { followOffers, offerArchive } from './tasks/offers';
@@ -23,6 +24,7 @@ async function start(): Promise<void> {
   followProgress();
   initTranscript();
   initInputBox({ act: submit, action: nextAction });
+  offerToQuote(transcript.list, quotes);
   tasks.onChange.add(() => composer.showAction());
   followReturnedPrompt();
   initQueue();
@@ -46,6 +48,7 @@ const stopByKey = (): boolean => document.activeElement === byId('agent-input') 
 
 export function registerAgentPage(): void {
   publish('AgentModule', { prefillTask });
+  publish('AgentScope', { addAgentQuote: (text, label) => quotes.quote(text, label) });
   keepUnderway(() => tasks.isRunning);
   window.addEventListener('beforeunload', (event) => tasks.isRunning && event.preventDefault());
   registerPage({ route: 'agent', start, scroll: () => transcript.newest.jump(), escape: stopByKey });
