@@ -1,9 +1,9 @@
 import { byId, setText } from '../../../base/dom/page/elements';
+import { checkinStreak } from '../../../life/calendar/shared/check-ins';
 import { modules } from '../../../shell/modules/page/modules';
 import { storedUser } from '../../../shell/settings/page/profile';
 import { Store } from '../../../shell/store/page/store';
 import { isValidImageDataUrl } from '../../../shell/ui/page/images';
-import { checkinStreak } from '../shared/footprint';
 import { begunGoals } from '../shared/overview';
 import { rollTo } from './numbers';
 

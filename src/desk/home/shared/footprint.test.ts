@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { KnowledgeCard, PomodoroRound, TaskRecord } from '../../../shell/store/shared/records';
-import { checkinStreak, footprintOf, freshStartOf } from './footprint';
+import { footprintOf, freshStartOf } from './footprint';
 
 /** A Monday. */
 const at = (day: number, hour = 9, minute = 0, second = 0, ms = 0) => new Date(2026, 2, day, hour, minute, second, ms);
@@ -40,13 +40,4 @@ test('a new week greets with the numbers of the last, from Monday to the end of 
   expect(freshStartOf(records, at(2))?.text).toBe('上周：番茄 1 轮 · 任务 2 件 · 知识卡 0 张');
   expect(freshStartOf(records, at(3))).toBeNull();
   expect(freshStartOf({ rounds: [], tasks: [], cards: [] }, at(2))?.title).toBe('开始记录的第一周');
-});
-
-test.each([
-  [[], 0],
-  [['2026-02-27', '2026-02-28', '2026-03-01'], 3],
-  [['2026-02-27', '2026-02-28', '2026-03-01', '2026-03-02'], 4],
-  [['2026-02-27', '2026-02-28'], 0],
-])('the streak of check-ins %j is %d', (days, streak) => {
-  expect(checkinStreak(Object.fromEntries(days.map((day) => [day, 'repaired'])), at(2))).toBe(streak);
 });

@@ -1,6 +1,6 @@
-import { addDays, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
+import { addDays, tsToLocalDate } from '../../../base/data/shared/dates';
 import { COUNT_MIN, focusStats } from '../../../life/focus/shared/focus-stats';
-import type { Day, KnowledgeCard, PomodoroRound, TaskRecord } from '../../../shell/store/shared/records';
+import type { KnowledgeCard, PomodoroRound, TaskRecord } from '../../../shell/store/shared/records';
 
 export interface GrowthRecords {
   rounds: readonly PomodoroRound[];
@@ -61,13 +61,4 @@ export function freshStartOf(
   if (counts.every((count) => count === 0)) return { title: '开始记录的第一周', text: '从一件小事开始，慢慢来' };
   const text = `上周：番茄 ${counts[0]} 轮 · 任务 ${counts[1]} 件 · 知识卡 ${counts[2]} 张`;
   return { title: '新的一周 · 重新出发', text };
-}
-
-/** Days with a check-in in a row, up to today, or to yesterday while today has none. */
-export function checkinStreak(checkIns: Readonly<Record<Day, unknown>>, now: Date): number {
-  const isChecked = (daysAgo: number): boolean => !!checkIns[localDateStr(addDays(now, -daysAgo))];
-  const last = isChecked(0) ? 0 : 1;
-  let streak = 0;
-  while (isChecked(last + streak)) streak += 1;
-  return streak;
 }

@@ -11,7 +11,7 @@ import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { showToast } from '../../../shell/ui/page/toast';
-import { moodEmojis } from '../shared/moods';
+import { moodEmojis } from '../../calendar/shared/moods';
 import { diaryCard, listenToCards } from './diary-card';
 import { openDiaryEditModal } from './diary-editor';
 import { getDiaries, getUserDiaries, removeDiaries } from './diary-records';

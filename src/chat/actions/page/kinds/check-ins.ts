@@ -1,5 +1,6 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { isRecord } from '../../../../base/data/shared/objects';
+import { MOOD_KEYS, moodName, normalizeMood, withMood } from '../../../../life/calendar/shared/moods';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
@@ -10,45 +11,37 @@ import type { ActionKind } from './kind';
 
 const MAX_ITEMS = 5;
 
-/** Each mood's key and the words that people and models use for it. */
+/** What people and models also call the moods. */
 const MOOD_WORDS: Record<MoodKey, readonly string[]> = {
-  happy: ['快乐', '开心'],
-  sad: ['悲伤', '难过', '伤心'],
-  angry: ['愤怒', '生气', '恼火'],
-  fear: ['恐惧', '害怕', '担心'],
-  surprised: ['惊讶', '意外', '吃惊'],
-  disgusted: ['厌恶', '反感', '嫌弃'],
-  anxious: ['焦虑', '紧张'],
-  lonely: ['孤独', '寂寞'],
-  jealous: ['嫉妒', '羡慕'],
-  guilty: ['愧疚', '内疚'],
-  expectant: ['期待', '期盼'],
-  calm: ['平静', '安宁', '放松'],
-  bored: ['无聊', '乏味'],
-  confused: ['困惑', '迷茫', '犹豫'],
-  positive: ['积极心境', '积极'],
-  negative: ['消极心境', '消极'],
-  love: ['爱', '喜爱'],
-  grateful: ['感恩', '感谢'],
-  ashamed: ['羞耻', '羞愧', '尴尬'],
+  happy: ['开心'],
+  sad: ['难过', '伤心'],
+  angry: ['生气', '恼火'],
+  fear: ['害怕', '担心'],
+  surprised: ['意外', '吃惊'],
+  disgusted: ['反感', '嫌弃'],
+  anxious: ['紧张'],
+  lonely: ['寂寞'],
+  jealous: ['羡慕'],
+  guilty: ['内疚'],
+  expectant: ['期盼'],
+  calm: ['安宁', '放松'],
+  bored: ['乏味'],
+  confused: ['迷茫', '犹豫'],
+  positive: ['积极'],
+  negative: ['消极'],
+  love: ['喜爱'],
+  grateful: ['感谢'],
+  ashamed: ['羞愧', '尴尬'],
 };
-const MOODS = Object.entries(MOOD_WORDS) as [MoodKey, readonly string[]][];
-const moodName = (key: MoodKey): string => MOOD_WORDS[key][0]!;
 
 function moodOf(word: unknown): MoodKey {
-  const [key] = MOODS.find(([name, words]) => name === word || words.includes(word as string)) ?? [];
+  const key = normalizeMood(word) ?? MOOD_KEYS.find((mood) => MOOD_WORDS[mood].includes(word as string));
   if (!key) throw new Refusal('没听懂这是什么心情');
   return key;
 }
 
 function saveMood(day: Day, mood: MoodKey): void {
-  const now = Date.now();
-  const records = Store.load('moodRecords') ?? [];
-  const earlier = records.find((record) => record.date === day);
-  const moodRecords = earlier
-    ? records.map((record) => (record === earlier ? { ...record, mood, updatedAt: now } : record))
-    : [...records, { date: day, mood, createdAt: now, updatedAt: now }];
-  void keep({ moodRecords, currentMood: mood });
+  void keep({ moodRecords: withMood(Store.load('moodRecords') ?? [], day, mood, Date.now()), currentMood: mood });
 }
 
 /** The running challenge and its items that the action ticks. */
@@ -103,8 +96,7 @@ export const checkInKinds = {
   },
   record_mood: {
     label: '记录心情',
-    fields:
-      'mood（happy 快乐、sad 悲伤、angry 愤怒、fear 恐惧、surprised 惊讶、disgusted 厌恶、anxious 焦虑、lonely 孤独、jealous 嫉妒、guilty 愧疚、expectant 期待、calm 平静、bored 无聊、confused 困惑、positive 积极心境、negative 消极心境、love 爱、grateful 感恩、ashamed 羞耻）、date（选填）',
+    fields: `mood（${MOOD_KEYS.map((key) => `${key} ${moodName(key)}`).join('、')}）、date（选填）`,
     plan({ date, mood }) {
       const key = moodOf(mood);
       const day = dayOf(date, localDateStr());

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import { getLocalHuangliData, localAlmanac, readActivities, withAlmanac } from './almanac';
+import { birthdayIn, checkinStreak, graceState } from './check-ins';
+import { daysOfMonth, shiftDay, shiftDayByMonths } from './days';
+import { freshHolidays, getHolidays, readHolidays } from './holidays';
+import { moodEmojis, normalizeMood, withMood } from './moods';
+
+const DAY_MS = 86_400_000;
+
+test('the almanac of a day follows from its pillar and its lunar month', () => {
+  expect(getLocalHuangliData(2026, 2, 17)).toEqual({
+    ...{ lunar: '农历1月壬戌日', ganZhi: '壬戌', jianChu: '成', jiri: true },
+    ...{ yi: '嫁娶 出行 开业', ji: '诉讼 争斗', chong: '冲辰煞南' },
+  });
+  expect(localAlmanac('2025-07-25')).toMatchObject({ lunar: '农历闰6月乙未日', jianChu: '建' });
+});
+
+test('the almanac keeps its 800 latest days, whenever they came', () => {
+  const days = Array.from({ length: 800 }, (_, index) => shiftDay('2026-01-01', index));
+  const full = withAlmanac(undefined, Object.fromEntries(days.map((day) => [day, localAlmanac(day)])), 1);
+  const earlier = withAlmanac(full, { '2025-12-31': localAlmanac('2025-12-31') }, 2);
+  expect(Object.keys(earlier.dates)).toEqual(days);
+  const later = withAlmanac(full, { '2030-01-01': localAlmanac('2030-01-01') }, 2);
+  expect([later.dates['2026-01-01'], Object.keys(later.dates).length]).toEqual([undefined, 800]);
+});
+
+test.each([
+  ['2026-03-01: 宜=祭祀、出行; 忌=动土', { yi: '祭祀、出行', ji: '动土' }],
+  ['- **2026-03-01**：宜：祭祀、出行；忌： 动土 ', { yi: '祭祀、出行', ji: '动土' }],
+  ['2026-03-01 宜=祭祀 忌=动土', { ji: '动土' }],
+  ['3月1日: 宜=祭祀; 忌=动土', undefined],
+])('a model writes %s', (line, activities) => {
+  expect(readActivities(`好的：\n${line}`)['2026-03-01']).toEqual(activities);
+});
+
+test('the holidays that are built in', () => {
+  const { holidays, workdays } = getHolidays(2026);
+  expect(holidays).toMatchObject({ '2026-01-03': '元旦', '2026-02-15': '春节', '2026-02-23': '春节' });
+  expect(workdays['2026-01-04']).toBe('班');
+  const names = Object.entries(getHolidays(2027).holidays);
+  expect(names.filter(([, name]) => name === '端午节' || name === '中秋节')).toEqual([
+    ['2027-06-09', '端午节'],
+    ['2027-09-15', '中秋节'],
+  ]);
+  expect(getHolidays(2028)).toEqual({ holidays: {}, workdays: {} });
+});
+
+test('what the holiday service answers', () => {
+  const holiday = {
+    '01-01': { holiday: true, name: '元旦', wage: 3 },
+    '01-02': { holiday: true },
+    '01-04': { holiday: false, name: '元旦后补班', wage: 2 },
+    '01-05': { holiday: false, wage: 1 },
+    __proto__x: { holiday: true },
+  };
+  expect(readHolidays(2026, { code: 0, holiday })).toEqual({
+    holidays: { '2026-01-01': '元旦', '2026-01-02': '节假日' },
+    workdays: { '2026-01-04': '班' },
+  });
+  expect(readHolidays(2028, { code: 0, holiday: {} })).toBeNull();
+  expect(() => readHolidays(2026, { code: -1, msg: '太快了' })).toThrow('太快了');
+  expect(() => readHolidays(2026, '<html>')).toThrow('API error');
+});
+
+test('a stored year is good for seven days', () => {
+  const cache = { years: { 2026: getHolidays(2026) }, syncedAt: 1 };
+  expect(freshHolidays(cache, 2026, 7 * DAY_MS + 1)).toBe(cache.years[2026]);
+  expect(freshHolidays(cache, 2026, 7 * DAY_MS + 2)).toBeNull();
+  expect(freshHolidays(cache, 2027, 1)).toBeNull();
+});
+
+test('a month step keeps the day, or takes the last of a shorter month', () => {
+  expect(shiftDayByMonths('2026-01-31', 1)).toBe('2026-02-28');
+  expect(shiftDayByMonths('2028-03-31', -1)).toBe('2028-02-29');
+  expect(shiftDayByMonths('2026-12-15', 1)).toBe('2027-01-15');
+  expect(daysOfMonth('2026-02').at(-1)).toBe('2026-02-28');
+});
+
+test('a day has one mood, and old records name it in Chinese', () => {
+  const first = withMood([], '2026-03-01', 'happy', 1);
+  expect(withMood(first, '2026-03-01', 'calm', 2)).toEqual([
+    { date: '2026-03-01', mood: 'calm', createdAt: 1, updatedAt: 2 },
+  ]);
+  expect(['快乐', 'happy', 'constructor', '', null].map(normalizeMood)).toEqual(['happy', 'happy', null, null, null]);
+  const moods = ['快乐', '不知道'].map((mood, n) => ({ date: `2026-03-0${n}`, mood, createdAt: 1, updatedAt: 1 }));
+  expect([...moodEmojis(moods).values()]).toEqual(['😊', '😐']);
+});
+
+const at = (day: number, month = 2): Date => new Date(2026, month, day, 9);
+const checked = (...days: string[]) => Object.fromEntries(days.map((day) => [day, true as const]));
+
+test.each([
+  [[], 0],
+  [['2026-02-27', '2026-02-28', '2026-03-01'], 3],
+  [['2026-02-27', '2026-02-28', '2026-03-01', '2026-03-02'], 4],
+  [['2026-02-27', '2026-02-28'], 0],
+])('the streak of check-ins %j is %d', (days, streak) => {
+  expect(checkinStreak(checked(...days), at(2))).toBe(streak);
+});
+
+test.each([
+  ['today is signed', checked('2026-03-05'), '', { reason: 'signed' }],
+  ['yesterday is signed', checked('2026-03-04'), '', { reason: 'signed' }],
+  ['two days are missing', checked('2026-03-02'), '', { reason: 'no-streak' }],
+  ['only yesterday is missing', checked('2026-03-03'), '2026-03-04', { show: true, yesterday: '2026-03-04' }],
+  ['the user has declined', checked('2026-03-03'), '2026-03-05', { reason: 'dismissed' }],
+  [
+    'the month has had its chance',
+    { '2026-03-01': 'repaired', '2026-03-03': true },
+    '',
+    { reason: 'used-this-month', usedOn: '2026-03-01' },
+  ],
+  ['last month had its chance', { '2026-02-28': 'repaired', '2026-03-03': true }, '', { show: true }],
+] as const)('making up for yesterday when %s', (_name, days, dismissedOn, state) => {
+  expect(graceState(days, at(5).getTime(), dismissedOn)).toMatchObject(state);
+});
+
+test.each([
+  ['3-5', '2026-03-05'],
+  ['2-29', '2026-02-29'],
+  ['4-31', ''],
+  ['13-1', ''],
+  ['0-5', ''],
+  ['', ''],
+  [undefined, ''],
+])('a birthday on %j', (birthday, date) => {
+  expect(birthdayIn(2026, birthday)).toBe(date);
+});
