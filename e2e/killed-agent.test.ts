@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, realpathSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -30,6 +30,12 @@ function nextStep({ body }: ModelRequest): Answer {
   };
 }
 
+/** "" for a task that has more to do. */
+function answerOfFinished(archive: string): string {
+  const lines = existsSync(archive) ? readFileSync(archive, 'utf8').trim().split('\n') : [];
+  return lines.pop() === '{"type":"done"}' ? JSON.parse(lines.pop()!).messages.at(-1).content : '';
+}
+
 test('a task that is killed again and again does nothing twice and comes to its end', async () => {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-killed-agent-')));
   const at = (name: string): string => join(folder, 'work', name);
@@ -57,6 +63,8 @@ test('a task that is killed again and again does nothing twice and comes to its 
     expect(child.process.exitCode ?? 0).toBe(0);
     expect(resumed).toBeGreaterThanOrEqual(before);
     starts++;
+    // Killed between its success and our hearing of it: the task isn't offered again.
+    answer ||= answerOfFinished(join(folder, 'user-data/agent-sessions/msg_1.archive.jsonl'));
   }
   await server.close();
 

@@ -90,6 +90,6 @@ export function scriptedPool(answer: (prompt: string) => Partial<AgentRunResult>
 export const toolContext = (parts: Partial<ToolContext> = {}): ToolContext =>
   ({
     ...{ workDir: tmpdir(), hiddenSkills: [], abortSignal: new AbortController().signal, clock: new TaskClock() },
-    ...{ fetch, onProgress() {}, maskForModel: async (text: string) => text },
+    ...{ now: () => new Date(), fetch, onProgress() {}, maskForModel: async (text: string) => text },
     ...parts,
   }) as unknown as ToolContext;

@@ -24,13 +24,15 @@ await page.evaluate(
     ipc.on('agent-progress', (event) => {
       if (event.type === 'turn_start') turn = event.turns;
       if (event.type === 'tool_start') console.log(`finished ${finished + turn - 1}`);
+      // From here on the task has succeeded, whatever becomes of its memory.
+      if (event.type === 'complete') console.log(`answer ${event.message}`);
     });
     const prompt = '一行一行写完';
-    const { result, error } = (await ipc.invoke('agent-run', {
+    const { error } = (await ipc.invoke('agent-run', {
       ...{ apiConfig, workDir, prompt, startMessageId: 'msg_1', sessionId: 's', maxTurns: 1000, timeout: 600_000 },
       resume: archive && { taskId: 'msg_1', messages: archive.messages, turns: finished, prompt, sessionId: 's' },
-    })) as { result?: string; error?: string };
-    console.log(`answer ${result ?? error}`);
+    })) as { error?: string };
+    if (error) console.log(`answer ${error}`);
   },
   [apiConfigOf({ url } as never), join(root, 'work')] as const,
 );

@@ -51,6 +51,10 @@ export interface ModelServer {
   requests: ModelRequest[];
   /** Answers in the order of the requests; the last one stays. */
   answer(...answers: Script[]): void;
+  /** Answers what the agent's memory asks after a task. Until then it learns nothing, and takes no answer away. */
+  remember(answer: Script): void;
+  /** What the memory has asked. */
+  memoryRequests: ModelRequest[];
   close(): Promise<void>;
 }
 
@@ -62,9 +66,14 @@ const CORS = {
   'Access-Control-Allow-Headers': 'authorization, content-type, x-api-key, anthropic-version',
 };
 
+/** How the memory's instructions begin. */
+const MEMORY = /^你(?:替Lorwen整理记忆|是记忆提取助手)/;
+
 export async function startModelServer(...first: Script[]): Promise<ModelServer> {
   let answers: Script[] = first.length > 0 ? first : [{ text: ['你好'] }];
   const requests: ModelRequest[] = [];
+  const memoryRequests: ModelRequest[] = [];
+  let memory: Script = { status: 503 };
 
   const server = createServer(async (request, response) => {
     if (request.method === 'OPTIONS') return response.writeHead(204, CORS).end();
@@ -73,8 +82,9 @@ export async function startModelServer(...first: Script[]): Promise<ModelServer>
     let text = '';
     for await (const chunk of request) text += chunk;
     const asked: ModelRequest = { path: request.url ?? '', headers: request.headers, body: JSON.parse(text || '{}') };
-    requests.push(asked);
-    const script = answers.length > 1 ? answers.shift()! : answers[0]!;
+    const isMemory = MEMORY.test(String(asked.body.messages?.[0]?.content));
+    (isMemory ? memoryRequests : requests).push(asked);
+    const script = isMemory ? memory : answers.length > 1 ? answers.shift()! : answers[0]!;
     await respond(response, typeof script === 'function' ? await script(asked) : script, asked);
   });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
@@ -82,8 +92,12 @@ export async function startModelServer(...first: Script[]): Promise<ModelServer>
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,
+    memoryRequests,
     answer(...next) {
       answers = next;
+    },
+    remember(answer) {
+      memory = answer;
     },
     close() {
       server.closeAllConnections();

@@ -1,3 +1,4 @@
+import { registerMemory } from '../../agent/memory/main/register';
 import { registerSecurity } from '../../agent/security/main/register';
 import { registerWorkspaceTrust } from '../../agent/security/main/workspace-trust';
 import { seedGuidelines } from '../../agent/tasks/main/guidelines';
@@ -28,6 +29,7 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '安全中心', run: registerSecurity },
   { name: '工作区信任', run: registerWorkspaceTrust },
   { name: 'Agent 任务', run: registerAgentTasks },
+  { name: 'Agent 记忆', run: registerMemory },
   { name: '数据存储', run: registerStore },
   { name: '数据备份', run: registerBackups },
   { name: '人格文件', run: registerPersona },

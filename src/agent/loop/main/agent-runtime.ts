@@ -216,6 +216,8 @@ export class AgentRuntime implements PublicRuntime {
       experienceDir: join(userData, 'experience'),
       sessionId: options.sessionId ?? null,
       apiConfig: options.apiConfig,
+      store: context.store,
+      now: context.now,
       hiddenSkills: options.hiddenSkills ?? [],
       abortSignal: ending.signal,
       clock,

@@ -1,7 +1,8 @@
-import { closeSync, mkdirSync, openSync, readFileSync, writevSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, writevSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { moveFileSync } from '../../../base/files/main/atomic';
+import { readTextFile } from '../../../base/files/main/text-file';
 import type { SessionArchiveMeta } from '../../../shell/bridge/shared/types';
 import type { Log } from '../../../shell/log/main/log';
 import { type ChatMessage, remembered } from '../shared/messages';
@@ -45,7 +46,7 @@ export class SessionArchive {
     const line: SessionArchiveMeta = { type: 'meta', ...meta, startedAt: this.now().getTime() };
     this.meta = JSON.stringify(line);
     this.attempt(() => {
-      const existing = resumed ? this.read() : '';
+      const existing = resumed ? readTextFile(this.path) : '';
       if (!existing) return this.replace([Buffer.from(`${this.meta}\n`)]);
       this.meta = existing.slice(0, existing.indexOf('\n'));
       this.bytes = Buffer.byteLength(existing);
@@ -88,15 +89,6 @@ export class SessionArchive {
     const aside = `${this.path}.tmp`;
     writeParts(aside, 'w', parts);
     moveFileSync(aside, this.path);
-  }
-
-  private read(): string {
-    try {
-      return readFileSync(this.path, 'utf8');
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return '';
-      throw error;
-    }
   }
 
   private attempt(write: () => void): void {

@@ -1,7 +1,7 @@
 import { cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { ApiTool } from '../../tools/main/tool';
-import { type ChatMessage, callsOf, remembered } from '../shared/messages';
+import { type ChatMessage, COMPACTED, callsOf, remembered } from '../shared/messages';
 import { estimateTokensTextOnly } from '../shared/token-estimate';
 import {
   buildMicrocompactThreshold,
@@ -14,8 +14,6 @@ import { THINKING_FIELDS } from './wire';
 
 /** The share of the model's window from which on the list is shortened. */
 const FULL = 0.8;
-/** Begins the message that stands for what was left out; the memory looks for it. */
-export const COMPACTED = '[上下文已压缩]';
 const WITHOUT_SUMMARY = '更早的对话没能整理成摘要，已经省略。需要时请重新查看文件和结果。';
 const MIN_RESULT = 200; // characters that a cut result keeps
 

@@ -1,96 +1,130 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setImmediate } from 'node:timers/promises';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
-import { type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
-import { type AgentMemory, setMemory } from './memory-work';
+import { type ModelRequest, type ModelServer, type Reply, startModelServer } from '../../../../e2e/servers/chat-model';
+import { _resetThrottle } from '../../memory/main/facts/deep-memory';
 
 let server: ModelServer;
 beforeAll(async () => {
   server = await startModelServer();
 });
 afterAll(() => server.close());
-afterEach(() => setMemory(null));
+beforeEach(() => {
+  _resetThrottle();
+  server.remember({ text: ['- 用户要搬去杭州'], usage: { prompt_tokens: 1, completion_tokens: 1, total_tokens: 2 } });
+  server.requests.length = 0;
+  server.memoryRequests.length = 0;
+});
 
-/** Notes what it is asked for; a summary takes until `finish`. */
-function memoryThat(finish: (signal: AbortSignal) => Promise<void> = () => setImmediate()) {
-  const heard: string[] = [];
-  let written = 0;
-  const memory: AgentMemory = {
-    loadMemoryMd: () => ({ text: '工作区的记忆', count: 2 }),
-    assemble: (_folder, { now }) => ({ text: `到 ${now} 为止，有 ${written} 份摘要` }),
-    extractTranscript: (messages, start, textOf) => ({
-      text: messages.map(({ role, content }, i) => (role && i >= start ? `${role}:${textOf(content)}` : '')).join('|'),
-      endIndex: messages.length,
-    }),
-    async summarizeToDaily({ transcript, signal }) {
-      heard.push(transcript.replace(/\|+/g, '|'));
-      await finish(signal);
-      written++;
-      return { ok: true, usage: { prompt: 1, completion: 1, total: 2 }, model: 'small', local: false };
-    },
-    rollDailyWindow: async ({ referenceDate }) => {
-      heard.push(`fold ${referenceDate}`);
-      return {};
-    },
-    runDeepMemoryScan: async () => {
-      heard.push('scan');
-      return {};
-    },
-  };
-  setMemory(memory);
-  return heard;
-}
+const PLANS = '我下个月要搬去杭州，新家离公司很近，想在阳台上种满绣球花，还打算每天早上沿着运河跑半小时再去上班。';
 
-function run(options: Parameters<typeof agentRun>[1] = {}) {
-  const app = agentContext();
-  return agentRun(server, { app, sessionsDir: join(app.userData, 'agent-sessions'), ...options });
+const textOf = ({ body }: ModelRequest): string => body.messages.map(({ content }) => String(content)).join('\n');
+const isScan = (text: string): boolean => text.includes('原子事实');
+const summaries = (): string[] => server.memoryRequests.map(textOf).filter((text) => !isScan(text));
+
+const stored = ({ userData }: { userData: string }, name: string): string => {
+  const path = join(userData, 'memory', name);
+  return existsSync(path) ? readFileSync(path, 'utf8') : '';
+};
+/** The scan goes on behind a task, and there is only one at a time. */
+const scanned = (app: { userData: string }) => expect.poll(() => stored(app, 'facts.json')).toContain('"lastRun"');
+
+function run({ app = agentContext(), ...options }: NonNullable<Parameters<typeof agentRun>[1]> = {}) {
+  return agentRun(server, { sessionsDir: join(app.userData, 'agent-sessions'), ...options, app });
 }
 
 test('the memory hears of a task while it runs and at its end, each word once', async () => {
-  const heard = memoryThat();
   const look = { calls: [{ name: 'file_read', args: {} }] };
-  server.answer(...Array.from({ length: 10 }, () => look), { text: [] }, { text: ['看完了'] });
-  const { runtime, types, all } = run({ tools: { file_read: () => 1 } });
-  const asked = server.requests.length;
-  const history = [{ role: 'user' as const, content: '昨天的事' }];
-  expect(await runtime.run('看看', history)).toMatchObject({ result: '看完了' });
+  server.answer(...Array.from({ length: 10 }, () => look), { text: [`看完了。${PLANS}`] });
+  const { runtime, app, types, all } = run({ tools: { file_read: () => 1 } });
+  const memories = join(app.workDir, '.lorwen/memory');
+  mkdirSync(memories, { recursive: true });
+  writeFileSync(join(memories, 'tone.md'), '---\nname: tone\ntype: feedback\n---\n\n回答要短');
+  expect(await runtime.run(PLANS, [{ role: 'user', content: '昨天的事' }])).toMatchObject({ success: true });
 
-  expect(heard).toEqual([
-    expect.stringMatching(/^\|user:看看\|assistant:\|tool:.*$/),
-    '|assistant:看完了',
-    'fold 2026-03-05',
-    'scan',
-  ]);
+  const [first, second, ...more] = summaries();
+  expect(more).toEqual([]);
+  expect(first).toContain(`用户：${PLANS}`);
+  expect(first).not.toMatch(/昨天的事|看完了/);
+  expect(second).toMatch(/## 当天已有摘要\n\n- 用户要搬去杭州\n\n## 新增对话片段\n\nLorwen：看完了/);
   expect(types().slice(-3)).toEqual(['complete', 'token_usage', 'stats']);
-  expect(all('stats')[0]).toMatchObject({ memoryLoaded: 2 });
+  expect(all('stats')[0]).toMatchObject({ memoryLoaded: 1 });
+  expect(textOf(server.requests[0]!)).toContain('回答要短');
   // The run's own summaries are no news for it.
-  const told = server.requests.slice(asked).flatMap(({ body }) => body.messages.map(({ content }) => String(content)));
-  expect(told[0]).toMatch(/工作区的记忆.*有 0 份摘要/s);
-  expect(told.filter((text) => text.includes('份摘要') && text !== told[0])).toEqual([]);
+  expect(textOf(server.requests.at(-1)!)).not.toContain('- 用户要搬去杭州');
+  await scanned(app);
 });
 
 test('a task that is stopped while its memory is written has succeeded', async () => {
-  const heard = memoryThat((signal) => new Promise((done) => signal.addEventListener('abort', () => done())));
   server.answer({ text: ['好了'] });
+  server.remember({ silent: true });
   const { runtime, all } = run();
-  const result = runtime.run('做');
-  await expect.poll(() => heard.length).toBe(1);
+  const result = runtime.run(PLANS);
+  await expect.poll(() => server.memoryRequests.length).toBe(1);
   runtime.stop();
   expect(await result).toMatchObject({ success: true, result: '好了' });
   expect(all('stats').map(({ status }) => status)).toEqual(['complete']);
-  expect(heard).toHaveLength(1);
+  expect(server.memoryRequests).toHaveLength(1);
 });
 
 test('sub-agents neither read nor feed the memory; a failure of it is none of the task', async () => {
-  const heard = memoryThat(() => Promise.reject(new Error('磁盘已满')));
   server.answer({ text: ['好了'] });
-  const { runtime } = run();
-  expect(await runtime.run('做')).toMatchObject({ success: true });
-  expect(heard).toContain('scan');
-  const before = heard.length;
-  const { runtime: sub } = run({ parent: runtime, sessionsDir: undefined });
-  expect(await sub.run('帮忙')).toMatchObject({ success: true });
-  expect(heard).toHaveLength(before);
-  expect(String(server.requests.at(-1)!.body.messages[0]!.content)).not.toMatch(/工作区的记忆|份摘要/);
+  const app = agentContext();
+  const memory = join(app.userData, 'memory');
+  mkdirSync(memory);
+  writeFileSync(join(memory, 'pinned.md'), '- 用户对花生过敏\n');
+  // In the way of the folder for the summaries.
+  writeFileSync(join(memory, 'daily'), '');
+  const { runtime } = run({ app });
+  expect(await runtime.run(PLANS)).toMatchObject({ success: true });
+  expect(textOf(server.requests[0]!)).toContain('花生过敏');
+  await scanned(app);
+  const { runtime: sub } = run({ app, parent: runtime, sessionsDir: undefined });
+  expect(await sub.run(PLANS)).toMatchObject({ success: true });
+  expect(textOf(server.requests[1]!)).not.toContain('花生过敏');
+  expect(server.memoryRequests).toHaveLength(1);
+});
+
+test('three weeks later it is still remembered', async () => {
+  server.remember((request) => {
+    const text = textOf(request);
+    if (isScan(text)) return { text: ['[{"content":"用户喜欢乌龙茶","tags":["偏好"]}]'] };
+    return { text: [text.includes('新沉淀的日记') ? '- 用户住在杭州，爱种花' : '- 用户要搬去杭州'] };
+  });
+  const app = agentContext();
+  const later = (days: number) => app.clock.now.setDate(app.clock.now.getDate() + days);
+  let count = 0;
+  /** Gives what the model was told before and after its calls. */
+  const task = async (prompt: string, ...replies: Reply[]): Promise<string[]> => {
+    const startMessageId = `msg_${++count}`;
+    server.requests.length = 0;
+    server.answer(...replies);
+    expect(await run({ app, startMessageId }).runtime.run(prompt)).toMatchObject({ success: true });
+    // As its host does at once.
+    rmSync(join(app.userData, 'agent-sessions', `${startMessageId}.archive.jsonl`));
+    return server.requests.map(textOf);
+  };
+  const call = (name: string, args: object): Reply => ({ calls: [{ name, args }] });
+
+  await task(PLANS, call('pin_memory', { content: '用户对花生过敏' }), { text: ['记住了'] });
+  await expect.poll(() => stored(app, 'facts.json')).toContain('乌龙茶');
+
+  // The day is over, and is told until it is part of the long-term text.
+  later(20);
+  const [stillADay] = await task(PLANS, { text: ['好'] });
+  expect(stillADay).toMatch(/用户对花生过敏[\s\S]*## 近期日记\n### 2026-03-05\n- 用户要搬去杭州/);
+  await expect.poll(() => stored(app, 'longterm.md')).toContain('爱种花');
+
+  later(1);
+  const [first, second] = await task('我爱喝什么？', call('search_memory', { query: '喝什么茶' }), {
+    text: ['乌龙茶'],
+  });
+  expect(first).toMatch(/用户对花生过敏[\s\S]*## 长期印象\n- 用户住在杭州，爱种花/);
+  expect(first).not.toContain('2026-03-05');
+  expect(second).toContain('1. 用户喜欢乌龙茶 [偏好] (2026-03-05)');
+
+  await task('忘掉花生的事', call('unpin_memory', { content: '花生' }), { text: ['忘了'] });
+  const [afterwards] = await task('在吗', { text: ['在'] });
+  expect(afterwards).not.toContain('花生过敏');
 });

@@ -1,3 +1,7 @@
+import { PinMemoryTool, UnpinMemoryTool } from '../../memory/main/conveyor/pin-tools';
+import { RecallExperienceTool, RecordExperienceTool } from '../../memory/main/experience/experience-tools';
+import { SearchMemoryTool } from '../../memory/main/facts/search-memory-tool';
+import { ReadMemoryTool } from '../../memory/main/workspace/read-memory-tool';
 import type { Tool } from '../../tools/main/tool';
 import { TerminalTool } from '../../tools/shell/main/terminal-tool';
 import { CurrentStatusTool } from '../../tools/task/main/current-status-tool';
@@ -7,9 +11,15 @@ import { WorkflowTool } from '../../tools/task/main/workflow/workflow-tool';
 
 /** What every run can do, whatever tools it is given; in the order in which the model sees them. */
 export const OWN_TOOLS: readonly (new () => Tool)[] = [
+  ReadMemoryTool,
   TodoWriteTool,
   NotifyTool,
   CurrentStatusTool,
+  PinMemoryTool,
+  UnpinMemoryTool,
+  SearchMemoryTool,
+  RecordExperienceTool,
+  RecallExperienceTool,
   TerminalTool,
   WorkflowTool,
 ];

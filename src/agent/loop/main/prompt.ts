@@ -9,7 +9,9 @@ import { loadPersona } from '../../../chat/context/main/persona-file';
 import { userFactLines, userRuleLines } from '../../../chat/context/shared/user-facts';
 import type { SkillRecord } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
-import { getMemory, memoryDirOf } from './memory-work';
+import { assemble } from '../../memory/main/conveyor/assemble';
+import { loadMemoryMd } from '../../memory/main/workspace/load-memory-md';
+import { memoryDirOf } from './memory-work';
 import { loopRules, type RuleOptions } from './rules';
 
 const MAX_GUIDELINES = 50_000; // characters of one file
@@ -79,15 +81,15 @@ function skillLines({ workDir, hiddenSkills }: PromptOptions): string {
     .join('\n');
 }
 
+/** Sub-agents are told what they need by their task. */
 function workspaceMemories({ workDir, isSubAgent }: PromptOptions): { text: string; count: number } {
-  const memory = isSubAgent ? null : getMemory();
-  return attempt('[Agent] 读取工作区记忆', () => memory?.loadMemoryMd(workDir)) ?? { text: '', count: 0 };
+  const nothing = { text: '', count: 0 };
+  return isSubAgent ? nothing : (attempt('[Agent] 读取工作区记忆', () => loadMemoryMd(workDir)) ?? nothing);
 }
 
 function userMemories({ context, isSubAgent }: PromptOptions): string {
-  const memory = isSubAgent ? null : getMemory();
   const now = localDateStr(context.now());
-  return attempt('[Agent] 读取记忆', () => memory?.assemble(memoryDirOf(context), { now }).text) ?? '';
+  return isSubAgent ? '' : (attempt('[Agent] 读取记忆', () => assemble(memoryDirOf(context), { now }).text) ?? '');
 }
 
 const dayText = (now: Date): string => `${localDateStr(now)}（${weekdayOf(now)}）`;

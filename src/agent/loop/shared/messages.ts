@@ -1,5 +1,8 @@
 import type { ModelMessage } from '../../../shell/bridge/shared/types';
 
+/** Begins the message that stands for what was left out; the memory looks for it. */
+export const COMPACTED = '[上下文已压缩]';
+
 /** One call of a tool, as chat completions have it. Services add fields of their own and want them back. */
 export interface ToolCall {
   id: string;
@@ -19,7 +22,7 @@ export interface ChatMessage extends ModelMessage {
   isTask?: true;
 }
 
-export const callsOf = ({ role, tool_calls }: ChatMessage): readonly ToolCall[] =>
+export const callsOf = ({ role, tool_calls }: Partial<ChatMessage>): readonly ToolCall[] =>
   role === 'assistant' && Array.isArray(tool_calls) ? tool_calls : [];
 
 /** Remembers what is worked out for a message for as long as the message lives. */
@@ -33,4 +36,16 @@ export function remembered<T>(workOut: (message: ChatMessage) => T): (message: C
     }
     return value;
   };
+}
+
+/**
+ * What the memory hears of a task; the others stay as empty places. Earlier tasks have told what stands before the
+ * prompt, and of the loop's own words only summaries count.
+ */
+export function ownMessages(messages: readonly ChatMessage[]): Partial<ChatMessage>[] {
+  const first = messages.findIndex(({ isTask }) => isTask);
+  return messages.map((message, place) => {
+    const isOwn = message.role === 'system' ? String(message.content).startsWith(COMPACTED) : place >= first;
+    return isOwn ? message : {};
+  });
 }

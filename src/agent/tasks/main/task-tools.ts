@@ -1,3 +1,6 @@
+import { ListAppDataKeysTool, ReadAppDataTool } from '../../memory/main/app-data/read-app-data-tools';
+import { WriteAppDataTool } from '../../memory/main/app-data/write-app-data-tool';
+import { SaveMemoryTool } from '../../memory/main/workspace/save-memory-tool';
 import { DeleteTool } from '../../tools/files/main/delete-tool';
 import { FileCompareTool } from '../../tools/files/main/file-compare-tool';
 import { FileEditTool } from '../../tools/files/main/file-edit-tool';
@@ -29,6 +32,9 @@ export const TASK_TOOLS: readonly (new () => Tool)[] = [
   GlobTool,
   GrepTool,
   AskUserTool,
+  ReadAppDataTool,
+  ListAppDataKeysTool,
+  WriteAppDataTool,
   MkdirTool,
   MoveTool,
   FileStatTool,
@@ -37,5 +43,6 @@ export const TASK_TOOLS: readonly (new () => Tool)[] = [
   PlanTool,
   SearchReplaceTool,
   FileCompareTool,
+  SaveMemoryTool,
   AutomationTool,
 ];

@@ -1,4 +1,5 @@
 import type { AgentApiConfig, AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import type { StoreFiles } from '../../../shell/store/main/store-files';
 import type { JobList } from './job-list';
 import type { McpManager } from './mcp-manager';
 import type { ToolRegistry } from './registry';
@@ -20,6 +21,9 @@ export interface ToolContext {
   /** The page's conversation; file backups are kept under it. */
   readonly sessionId: string | null;
   readonly apiConfig: AgentApiConfig;
+  /** The user's records, as the pages have them. */
+  readonly store: Pick<StoreFiles, 'read' | 'isLost' | 'update'>;
+  readonly now: () => Date;
   /** Names; they count as absent. */
   readonly hiddenSkills: readonly string[];
   /** Fires when the run is stopped or out of time. Child processes and requests end with it. */

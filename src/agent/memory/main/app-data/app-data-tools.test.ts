@@ -1,0 +1,161 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { toolContext } from '../../../../../e2e/harness/agent-run';
+import { StoreFiles } from '../../../../shell/store/main/store-files';
+import { ListAppDataKeysTool, ReadAppDataTool } from './read-app-data-tools';
+import { WriteAppDataTool } from './write-app-data-tool';
+
+const NOW = new Date('2026-03-05T10:00:00');
+
+function appData(stored: Record<string, unknown> = {}) {
+  const appDataDir = mkdtempSync(join(tmpdir(), 'lorwen-data-'));
+  const dir = join(appDataDir, 'data');
+  mkdirSync(dir);
+  for (const [key, value] of Object.entries(stored))
+    writeFileSync(join(dir, `${key}.json`), typeof value === 'string' ? value : JSON.stringify(value));
+  const plain = { encode: (_key: string, value: unknown) => value, decode: (_key: string, value: unknown) => value };
+  const log = { info() {}, warn() {}, error() {} };
+  const store = new StoreFiles({ dir, log, codec: plain as never });
+  const context = toolContext({ appDataDir, store, now: () => NOW });
+  return {
+    store,
+    read: (key: string) => new ReadAppDataTool().call({ key }, context),
+    write: (action: string, items: unknown, dataset = 'tasks') =>
+      new WriteAppDataTool().call({ dataset, action, items }, context),
+    tasks: () => JSON.parse(readFileSync(join(dir, 'tasks.json'), 'utf8')),
+    audit: () =>
+      readFileSync(join(appDataDir, 'agent-write-audit.jsonl'), 'utf8')
+        .trim()
+        .split('\n')
+        .map((line) => JSON.parse(line)),
+    hasAudit: () => existsSync(join(appDataDir, 'agent-write-audit.jsonl')),
+  };
+}
+
+test('the agent reads the records of its list, and an overview of long ones', async () => {
+  const { data } = await new ListAppDataKeysTool().call({}, toolContext());
+  expect(data).toMatchObject({ total: 40, keys: { 1: { key: 'aiChatHistoryArchive', description: '（无说明）' } } });
+
+  const fill = 51_200 - JSON.stringify(['']).length;
+  const { read } = appData({
+    userData: { city: '杭州', avatar: 'data:'.repeat(2000) },
+    searchHistory: ['x'.repeat(fill)],
+    budgets: { big: 'x'.repeat(60_000), small: 1 },
+    aiUserProfile: '{',
+    aiConfig: { apiKey: 'sk-1' },
+  });
+  expect(await read('userData')).toMatchObject({ data: { exists: true, data: { city: '杭州' } } });
+  expect(JSON.stringify(await read('userData'))).not.toContain('avatar');
+  expect(await read('searchHistory')).toMatchObject({ data: { data: ['x'.repeat(fill)] } });
+  expect(await read('budgets')).toMatchObject({
+    data: { truncated: true, overview: { key_count: 2, top_keys: ['big', 'small'] } },
+  });
+  expect(await read('diaries')).toMatchObject({ success: true, data: { exists: false, data: null } });
+  expect(await read('aiUserProfile')).toMatchObject({ success: false, data: { parse_error: true } });
+  for (const key of ['aiConfig', 'agentSessions', 'Tasks', 'constructor'])
+    expect(await read(key)).toMatchObject({
+      success: false,
+      error: expect.stringContaining(`不可读取的数据键: "${key}"`),
+    });
+});
+
+test('new tasks stand in the list at once, beside what a page has just changed', async () => {
+  const { write, tasks, audit, store } = appData({ tasks: [{ id: 't1', text: '旧的', completed: false }] });
+  const waiting = store.save({
+    changes: [{ key: 'tasks', change: { to: [{ id: 't1', text: '旧的', completed: true }] } }],
+  } as never);
+  const items = [
+    { text: ' 背单词 ', dueDate: '2026-03-06', time: '08:30', priority: 'high' },
+    ...[
+      { text: '周计划', period: 'weekly' },
+      { text: 'x', period: 7 },
+    ],
+    ...['x', { text: 5 }, { text: ' ' }, { text: '长'.repeat(201) }, { text: 'x', dueDate: '2026-3-6' }],
+    ...[
+      { text: 'x', time: '24:00' },
+      { text: 'x', priority: 'urgent' },
+    ],
+  ];
+  const result = await write('add_tasks', items);
+  await waiting;
+  expect(result).toMatchObject({
+    message:
+      '已写入任务清单：新增 3 条待办，跳过 7 条（校验未过）。新任务会立即出现在用户的任务列表里（来源标记为 agent）。',
+  });
+  expect((result.data as { skipped: { reason: string }[] }).skipped.map(({ reason }) => reason)).toEqual([
+    ...[
+      '条目必须是对象',
+      '缺少 text 字段',
+      'text 不能为空',
+      'text 过长（>200 字）',
+      'dueDate 格式应为 YYYY-MM-DD：2026-3-6',
+    ],
+    ...['time 格式应为 HH:MM：24:00', 'priority 只能是 high/medium/low'],
+  ]);
+  const ms = NOW.getTime();
+  expect(tasks()).toMatchObject([
+    { id: 't1', completed: true },
+    {
+      text: '背单词',
+      dueDate: '2026-03-06',
+      time: '08:30',
+      priority: 'high',
+      period: 'daily',
+      createdAt: ms,
+      source: 'agent',
+    },
+    { period: 'weekly', dueDate: null },
+    { period: 'daily' },
+  ]);
+  expect(new Set(tasks().map(({ id }: { id: string }) => id)).size).toBe(4);
+  expect(audit()).toMatchObject([
+    { actor: 'agent', action: 'add_tasks', added: [{ text: '背单词' }, {}, {}], skippedCount: 7 },
+  ]);
+});
+
+test('tasks are changed by their id', async () => {
+  const open = { id: 't1', text: '甲', completed: false, completedAt: null, priority: 'low' };
+  const { write, tasks } = appData({
+    tasks: [open, { ...open, id: 't2', completed: true, completedAt: 5 }, { ...open, id: 't3' }],
+  });
+  const result = await write('update_tasks', [
+    { id: 't1', completed: true, text: ' 乙 ', priority: null, period: 'weekly' },
+    ...[
+      { id: 't2', completed: true },
+      { id: 't3', completed: 'true' },
+    ],
+    ...[{ id: 't9' }, { text: 'x' }, { id: 't3', text: ' ' }],
+  ]);
+  const ms = NOW.getTime();
+  expect(tasks()).toEqual([
+    { ...open, text: '乙', completed: true, completedAt: ms, updatedAt: ms },
+    { ...open, id: 't2', completed: true, completedAt: 5, updatedAt: ms },
+    { ...open, id: 't3', updatedAt: ms },
+  ]);
+  expect(result.data).toMatchObject({
+    updatedIds: ['t1', 't2', 't3'],
+    skipped: [{ reason: 'id 不存在' }, { id: '', reason: '缺少 id' }, { reason: 'text 为空或超过 200 字' }],
+  });
+});
+
+test('what is no list of tasks stays as it is', async () => {
+  for (const stored of ['[{', { odd: true }]) {
+    const { write, hasAudit } = appData({ tasks: stored });
+    expect(await write('add_tasks', [{ text: 'x' }])).toMatchObject({
+      error: '读取现有任务失败（文件损坏？）：原文件已隔离保留',
+    });
+    expect(hasAudit()).toBe(false);
+  }
+  const { write } = appData();
+  for (const [items, error] of [
+    [[], 'items 必须是非空数组'],
+    [Array(21).fill({ text: 'x' }), '单次最多 20 条（当前 21 条），请分批或精简'],
+    [[{ text: '' }], '没有任何一条通过校验，未写入'],
+  ] as const)
+    expect(await write('add_tasks', items)).toMatchObject({ success: false, error });
+  expect(await write('add_tasks', [{ text: 'x' }], 'diaries')).toMatchObject({
+    error: expect.stringContaining('"diaries" 不可写入'),
+  });
+});

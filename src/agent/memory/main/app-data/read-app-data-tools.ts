@@ -1,0 +1,93 @@
+import { isRecord } from '../../../../base/data/shared/objects';
+import type { ToolContext } from '../../../tools/main/context';
+import { Tool, type ToolResult } from '../../../tools/main/tool';
+import { KEY_DESC } from './app-data-keys';
+
+const MAX_BYTES = 51_200; // characters of a value's JSON text
+const SAMPLE = 5;
+const TOP_KEYS = 20;
+
+export class ReadAppDataTool extends Tool {
+  constructor() {
+    super({
+      name: 'read_app_data',
+      description:
+        'Read data that the user has recorded in the Lorwen desktop client: accounting, sticky notes, mind maps, diaries, tasks, study goals, moods, body stats, challenges, achievements, life-sim attributes and more. READ-ONLY. Use it when the user asks you to analyse their own records or to write reports from them. Pass a known data key; call list_app_data_keys first when unsure.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          key: {
+            type: 'string',
+            description:
+              'The data key: transactions, budgets, customCategories, stickynotes, stickyFolders, workModeProjects, diaries, tasks, studyGoals, checkInData, moodRecords, currentMood, userData, aiMemories, aiUserProfile, aiChatHistory, trash, searchHistory, bodyStats, challengeEvents, challengeInstances, userAchievements or lifeSimStats. list_app_data_keys tells all.',
+          },
+        },
+        required: ['key'],
+      },
+      implementation: ({ key }, { store }) => read(String(key), store),
+    });
+  }
+}
+
+function read(key: string, store: ToolContext['store']): ToolResult {
+  const description = KEY_DESC.get(key);
+  if (description === undefined)
+    throw new Error(
+      `不可读取的数据键: "${key}"。aiConfig 等含密钥或无意义的数据被排除。调用 list_app_data_keys 查看可读列表。`,
+    );
+  if (store.isLost(key)) {
+    const message = `「${key}」数据格式异常，无法解析为 JSON`;
+    return { success: false, error: message, message, data: { key, exists: true, parse_error: true } };
+  }
+  const value = withoutPictures(key, store.read(key));
+  if (value === null) {
+    const message = `「${key}」暂无数据（用户尚未记录过此类内容）`;
+    return { success: true, data: { key, exists: false, data: null, message } };
+  }
+  const length = JSON.stringify(value).length;
+  if (length <= MAX_BYTES)
+    return { success: true, data: { key, exists: true, data: value, description, message: `已读取「${key}」` } };
+  const message = `「${key}」数据较大（${length} 字节，约 ${Math.round(length / 3)} tokens），已返回结构概览而非完整数据。如需分析，建议让用户缩小范围（如指定月份/分类），或你直接基于概览的样本结构生成报告模板。`;
+  return {
+    success: true,
+    data: {
+      key,
+      exists: true,
+      truncated: true,
+      total_bytes: length,
+      overview: overviewOf(value),
+      description,
+      message,
+    },
+  };
+}
+
+function withoutPictures(key: string, value: unknown): unknown {
+  if (key !== 'userData' || !isRecord(value) || !value.avatar) return value;
+  const { avatar, ...rest } = value;
+  console.info(`[ReadAppData] userData: 已排除 avatar 字段（${Math.round(String(avatar).length / 1024)}KB）`);
+  return rest;
+}
+
+function overviewOf(value: unknown): object {
+  if (Array.isArray(value)) return { type: 'array', total_count: value.length, sample: value.slice(0, SAMPLE) };
+  if (!isRecord(value)) return {};
+  const keys = Object.keys(value);
+  return { type: 'object', key_count: keys.length, top_keys: keys.slice(0, TOP_KEYS) };
+}
+
+export class ListAppDataKeysTool extends Tool {
+  constructor() {
+    super({
+      name: 'list_app_data_keys',
+      description:
+        'List all readable data keys of the Lorwen client with Chinese descriptions. Call it first when unsure what user data is available.',
+      inputSchema: { type: 'object', properties: {} },
+      implementation: () => ({
+        total: KEY_DESC.size,
+        keys: [...KEY_DESC].map(([key, description]) => ({ key, description: description || '（无说明）' })),
+        note: '所有数据为只读。读取单个数据集用 read_app_data，传入上面的 key。',
+      }),
+    });
+  }
+}

@@ -1,0 +1,198 @@
+import { appendFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/shared/objects';
+import { cutText } from '../../../../base/data/shared/text';
+import type { TaskRecord } from '../../../../shell/store/shared/records';
+import type { ToolContext } from '../../../tools/main/context';
+import { Tool, type ToolResult } from '../../../tools/main/tool';
+
+const WRITABLE_DATASETS = ['tasks'];
+const MAX_ITEMS_PER_CALL = 20;
+const MAX_TEXT_LEN = 200;
+const MAX_PERIOD = 16;
+const PRIORITY_VALUES = ['high', 'medium', 'low'];
+const DATE_RE = /^\d{4}-\d{2}-\d{2}$/;
+const TIME_RE = /^(?:[01]\d|2[0-3]):[0-5]\d$/;
+
+const DESCRIPTION = `Write the user's data in the Lorwen client. A strict whitelist holds: only the task list (dataset "tasks").
+- add_tasks creates to-dos for the user, for example tomorrow's study plan.
+- update_tasks edits fields of existing tasks by id: completed, dueDate, time, priority, text.
+There is no delete action. Read "tasks" with read_app_data first to see the current tasks. New tasks appear in the user's task list at once.`;
+
+export class WriteAppDataTool extends Tool {
+  constructor() {
+    super({
+      name: 'write_app_data',
+      description: DESCRIPTION,
+      inputSchema: {
+        type: 'object',
+        properties: {
+          dataset: { type: 'string', description: 'The dataset: tasks' },
+          action: { type: 'string', enum: ['add_tasks', 'update_tasks'], description: 'What to do' },
+          items: {
+            type: 'array',
+            items: { type: 'object' },
+            description:
+              'add_tasks: [{ text, dueDate?: "YYYY-MM-DD", time?: "HH:MM", priority?: "high" | "medium" | "low" }]; update_tasks: [{ id, completed?, text?, dueDate?, time?, priority? }]',
+          },
+        },
+        required: ['dataset', 'action', 'items'],
+      },
+      implementation: ({ dataset, action, items }, context) =>
+        write(String(dataset), action as Action, items as unknown[], context),
+    });
+  }
+}
+
+type Action = 'add_tasks' | 'update_tasks';
+
+/** What a call does to the list. */
+class Changes {
+  readonly added: TaskRecord[] = [];
+  readonly updated: { id: string; text: string }[] = [];
+  readonly skipped: { id?: string; text?: string; reason: string }[] = [];
+
+  constructor(
+    readonly tasks: TaskRecord[],
+    private readonly now: number,
+  ) {}
+
+  add(item: unknown): void {
+    const reason = validateTaskFields(item);
+    const { text, period, dueDate, time, priority } = (isRecord(item) ? item : {}) as Partial<TaskRecord>;
+    if (reason) {
+      this.skipped.push({ text: cutText(String(text ?? ''), 40), reason });
+      return;
+    }
+    const task: TaskRecord = {
+      id: `task_${this.now}_${Math.floor(Math.random() * 1000)}_${this.added.length}`,
+      text: text!.trim(),
+      completed: false,
+      period: typeof period === 'string' && period.length <= MAX_PERIOD ? period : 'daily',
+      dueDate: dueDate ?? null,
+      time: time ?? null,
+      createdAt: this.now,
+      completedAt: null,
+      priority: priority ?? null,
+      repeat: null,
+      source: 'agent',
+    };
+    this.tasks.push(task);
+    this.added.push(task);
+  }
+
+  update(item: unknown): void {
+    const { id, ...given } = isRecord(item) ? item : {};
+    const place = this.tasks.findIndex((task) => task.id === id);
+    const fields = Object.fromEntries(Object.entries(given).filter(([, value]) => value != null));
+    const reason = typeof id !== 'string' || !id ? '缺少 id' : place < 0 ? 'id 不存在' : refusalOfUpdate(fields);
+    if (reason) {
+      this.skipped.push({ id: String(id ?? ''), reason });
+      return;
+    }
+    const before = this.tasks[place]!;
+    const { text, completed, dueDate = before.dueDate, time = before.time, priority = before.priority } = fields;
+    const isTurned = typeof completed === 'boolean' && completed !== before.completed;
+    const task = {
+      ...before,
+      ...{ text: text === undefined ? before.text : String(text).trim(), dueDate, time, priority },
+      ...(isTurned && { completed, completedAt: completed ? this.now : null }),
+      updatedAt: this.now,
+    } as TaskRecord;
+    this.tasks[place] = task;
+    this.updated.push({ id: task.id, text: task.text });
+  }
+}
+
+function validateTaskFields(item: unknown): string | null {
+  if (!isRecord(item)) return '条目必须是对象';
+  if (typeof item.text !== 'string') return '缺少 text 字段';
+  const { length } = item.text.trim();
+  if (length === 0) return 'text 不能为空';
+  if (length > MAX_TEXT_LEN) return `text 过长（>${MAX_TEXT_LEN} 字）`;
+  return refusalOfFields(item);
+}
+
+function refusalOfUpdate(fields: JsonRecord): string | null {
+  const length = fields.text === undefined ? 1 : String(fields.text).trim().length;
+  return length === 0 || length > MAX_TEXT_LEN ? `text 为空或超过 ${MAX_TEXT_LEN} 字` : refusalOfFields(fields);
+}
+
+function refusalOfFields({ dueDate, time, priority }: JsonRecord): string | null {
+  if (dueDate != null && !DATE_RE.test(String(dueDate))) return `dueDate 格式应为 YYYY-MM-DD：${dueDate}`;
+  if (time != null && !TIME_RE.test(String(time))) return `time 格式应为 HH:MM：${time}`;
+  if (priority != null && !PRIORITY_VALUES.includes(priority as string))
+    return `priority 只能是 ${PRIORITY_VALUES.join('/')}`;
+  return null;
+}
+
+const failure = (error: string, data?: unknown): ToolResult => ({ success: false, error, data });
+
+function write(dataset: string, action: Action, items: unknown[], { store, appDataDir, now }: ToolContext): ToolResult {
+  const refusal = refusalOfCall(dataset, items) ?? refusalOfList(store);
+  if (refusal) return failure(refusal);
+  const changes = new Changes([...(store.read('tasks') ?? [])], now().getTime());
+  for (const item of items) changes[action === 'add_tasks' ? 'add' : 'update'](item);
+  const { tasks, added, updated, skipped } = changes;
+  if (added.length + updated.length === 0) return failure('没有任何一条通过校验，未写入', { skipped });
+  try {
+    store.update('tasks', () => tasks);
+  } catch (error) {
+    return failure(`写入磁盘失败：${errorMessage(error)}`);
+  }
+  recordWrite(appDataDir, action, changes, now());
+  return answerOf(changes);
+}
+
+function refusalOfCall(dataset: string, items: readonly unknown[]): string | null {
+  if (!WRITABLE_DATASETS.includes(dataset))
+    return `数据集 "${dataset}" 不可写入。当前白名单：${WRITABLE_DATASETS.join('、')}（其余数据集一律只读）`;
+  if (items.length === 0) return 'items 必须是非空数组';
+  const isTooMany = items.length > MAX_ITEMS_PER_CALL;
+  return isTooMany ? `单次最多 ${MAX_ITEMS_PER_CALL} 条（当前 ${items.length} 条），请分批或精简` : null;
+}
+
+/** A damaged list, or what is none, has been set aside: the next one must not hide that from the user. */
+function refusalOfList(store: ToolContext['store']): string | null {
+  let reason = '原文件已隔离保留';
+  try {
+    store.read('tasks');
+    if (!store.isLost('tasks')) return null;
+  } catch (error) {
+    reason = errorMessage(error);
+  }
+  return `读取现有任务失败（文件损坏？）：${reason}`;
+}
+
+function answerOf({ added, updated, skipped }: Changes): ToolResult {
+  const parts = [
+    added.length > 0 && `新增 ${added.length} 条待办`,
+    updated.length > 0 && `更新 ${updated.length} 条`,
+    skipped.length > 0 && `跳过 ${skipped.length} 条（校验未过）`,
+  ];
+  const done = parts.filter(Boolean).join('，');
+  return {
+    success: true,
+    message: `已写入任务清单：${done}。新任务会立即出现在用户的任务列表里（来源标记为 agent）。`,
+    data: {
+      added: added.map(({ id, text, dueDate, priority }) => ({ id, text, dueDate, priority })),
+      updatedIds: updated.map(({ id }) => id),
+      skipped,
+    },
+  };
+}
+
+/** One line for each call, beside the data. */
+function recordWrite(appDataDir: string | null, action: Action, { added, updated, skipped }: Changes, now: Date): void {
+  const line = {
+    ...{ ts: now.toISOString(), actor: 'agent', dataset: 'tasks', action },
+    added: added.map(({ id, text, dueDate }) => ({ id, text: cutText(text, 60), dueDate })),
+    updated: updated.map(({ id }) => id),
+    skippedCount: skipped.length,
+  };
+  try {
+    appendFileSync(join(appDataDir!, 'agent-write-audit.jsonl'), `${JSON.stringify(line)}\n`);
+  } catch (error) {
+    console.warn('[WriteAppData] 审计写入失败:', errorMessage(error));
+  }
+}

@@ -1,0 +1,106 @@
+import { localDateStr } from '../../../../base/data/shared/dates';
+import { cutText } from '../../../../base/data/shared/text';
+import { removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
+import { estimateTokens } from '../../../loop/shared/token-estimate';
+import { getPaths, listDailyEntries, readDailyBody, safeRead } from './files';
+import { DAILY_RETENTION_DAYS, shiftLocalDate } from './fold';
+
+const MEMORY_TOKEN_BUDGET = 2000;
+const PINNED_TOKEN_CAP = 800;
+/** What the long-term text gets at least, of what the pinned lines leave. */
+const LONGTERM_SHARE = 0.4;
+const SHORTEST_DAY = 40; // characters
+
+export const estTokens = (text: string): number => (text ? estimateTokens([{ content: text }]) : 0);
+
+export interface AssembleOptions {
+  budget?: number; // tokens
+  retentionDays?: number;
+  /** Today. */
+  now?: string;
+}
+
+/** All that is remembered of the user, as the prompt tells it. Makes no model call. */
+export function assemble(
+  memoryDir: string,
+  { budget = MEMORY_TOKEN_BUDGET, retentionDays = DAILY_RETENTION_DAYS, now = localDateStr() }: AssembleOptions = {},
+): { text: string; tokens: number; written: boolean } {
+  const paths = getPaths(memoryDir);
+  const pinned = safeRead(paths.pinned).trim();
+  const longterm = safeRead(paths.longterm).trim();
+  // Days that are over stay until they are part of the long-term text.
+  const days = listDailyEntries(memoryDir)
+    .map(({ date, filePath }): Day => ({ date, body: readDailyBody(filePath, safeRead) }))
+    .filter(({ body }) => body);
+  if (!pinned && !longterm && days.length === 0) {
+    removeFileSync(paths.memory);
+    return { text: '', tokens: 0, written: false };
+  }
+
+  const top = pinnedSection(pinned, Math.min(PINNED_TOKEN_CAP, budget));
+  let used = estTokens(top);
+  const reserve = Math.min(estTokens(longterm), Math.floor((budget - used) * LONGTERM_SHARE));
+  const reserved = longtermSection(longterm, reserve);
+  const { taken, tokens: dayTokens } = newestDays(days, budget - used - estTokens(reserved));
+  used += dayTokens;
+  const whole = longtermSection(longterm, budget - used);
+  const bottom = whole || (used + estTokens(reserved) <= budget ? reserved : '');
+
+  const isRecent = taken.length === 0 || days.at(-taken.length)!.date >= shiftLocalDate(now, 1 - retentionDays);
+  const title = `## 近期日记${isRecent ? `（最近 ${retentionDays} 天）` : ''}`;
+  const middle = taken.length > 0 ? `${title}\n${taken.join('\n\n')}` : '';
+  const sections = [top, middle, bottom].filter(Boolean);
+  const text = `${sections.join('\n\n')}\n`;
+  const tokens = estTokens(text);
+  const written = text !== safeRead(paths.memory);
+  if (written) {
+    replaceFileSync(paths.memory, text);
+    const has = (section: string): string => (section ? '有' : '无');
+    console.info(
+      `[memory] assemble：${tokens} tokens / ${text.length} 字（置顶 ${has(top)}，日记 ${taken.length} 天，长期 ${has(bottom)}，预算 ${budget}）`,
+    );
+  }
+  return { text, tokens, written };
+}
+
+interface Day {
+  date: string;
+  body: string;
+}
+
+/** The oldest lines give way. */
+function pinnedSection(pinned: string, limit: number): string {
+  const lines = pinned
+    .split(/\r?\n/)
+    .map((line) => line.trim())
+    .filter(Boolean);
+  while (lines.length > 0 && estTokens(lines.join('\n')) > limit) lines.shift();
+  return lines.length > 0 ? `## 置顶记忆（用户明确要求记住，永久有效）\n${lines.join('\n')}` : '';
+}
+
+/** Whole lines, as many as fit. */
+function longtermSection(longterm: string, limit: number): string {
+  const withHeading = (text: string): string => `## 长期印象\n${text}`;
+  let text = longterm;
+  while (text && estTokens(withHeading(text)) > limit) text = text.slice(0, Math.max(0, text.lastIndexOf('\n'))).trim();
+  return text && withHeading(text);
+}
+
+const blockOf = ({ date, body }: Day): string => `### ${date}\n${body}`;
+
+/** From the newest back, until one doesn't fit; of the newest at least its beginning. */
+function newestDays(days: readonly Day[], limit: number): { taken: string[]; tokens: number } {
+  const taken: string[] = [];
+  let tokens = 0;
+  for (const day of days.toReversed()) {
+    let block = blockOf(day);
+    const fits = tokens + estTokens(block) <= limit;
+    if (!fits && taken.length > 0) break;
+    while (block.length > SHORTEST_DAY && estTokens(block) > limit)
+      block = cutText(block, Math.floor(block.length * 0.8));
+    taken.unshift(block);
+    tokens += estTokens(block);
+    if (!fits) break;
+  }
+  return { taken, tokens };
+}

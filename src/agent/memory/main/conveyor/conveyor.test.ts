@@ -1,0 +1,179 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { toolContext } from '../../../../../e2e/harness/agent-run';
+import { scriptedUtility } from '../../../../../e2e/harness/utility-model';
+import { assemble } from './assemble';
+import { summarizeToDaily } from './daily-summary';
+import { rollDailyWindow } from './fold';
+import { PinMemoryTool, UnpinMemoryTool } from './pin-tools';
+import { extractTranscript } from './transcript';
+
+const TODAY = '2026-03-05';
+
+/** A memory folder with some files, and a model that answers each question with the next text; null: it fails. */
+function memory(files: Record<string, string> = {}, ...answers: (string | null)[]) {
+  const memoryDir = mkdtempSync(join(tmpdir(), 'lorwen-memory-'));
+  const write = (name: string, text: string): void => {
+    mkdirSync(dirname(join(memoryDir, name)), { recursive: true });
+    writeFileSync(join(memoryDir, name), text);
+  };
+  for (const [name, text] of Object.entries(files)) write(name, text);
+  const model = scriptedUtility(answers);
+  return {
+    ...{ memoryDir, write, asked: model.asked },
+    read: (name: string): string => readFileSync(join(memoryDir, name), 'utf8'),
+    has: (name: string): boolean => existsSync(join(memoryDir, name)),
+    names: (): string[] => readdirSync(join(memoryDir, 'daily')).sort(),
+    told: (options = {}): string => assemble(memoryDir, { now: TODAY, ...options }).text,
+    summarize: (transcript: string) => summarizeToDaily({ memoryDir, ...model.call, transcript, dateStr: TODAY }),
+    fold: () => rollDailyWindow({ memoryDir, ...model.call, referenceDate: TODAY }),
+    pin: (content: string) => new PinMemoryTool().call({ content }, toolContext({ memoryDir })),
+    unpin: (content: string) => new UnpinMemoryTool().call({ content }, toolContext({ memoryDir })),
+  };
+}
+
+test('a fragment holds what was said, and of the tools only their names and failures', () => {
+  const call = (name: string) => ({ id: name, type: 'function' as const, function: { name, arguments: '{}' } });
+  const { text, endIndex } = extractTranscript(
+    [
+      { role: 'system', content: '提示词' },
+      { role: 'system', content: '[上下文已压缩]\n做了一半\n还剩一半' },
+      { role: 'user', content: ' 接着\n\n做 ' },
+      { role: 'assistant', content: '', tool_calls: [call('a'), call('b'), call('a')] },
+      { role: 'tool', content: '{"success":true,"data":"秘密"}' },
+      { role: 'tool', content: '{"success":false,"error":"磁盘已满"}' },
+      { role: 'tool', content: '不是 JSON' },
+      {},
+      { role: 'assistant', content: `做完了${'。'.repeat(600)}` },
+    ],
+    0,
+  );
+  expect(text.split('\n')).toEqual([
+    '背景（此前对话的压缩摘要）：做了一半',
+    '还剩一半',
+    '用户：接着 做',
+    'Lorwen： [使用工具: a/b]',
+    '工具执行失败：磁盘已满',
+    `Lorwen：做完了${'。'.repeat(497)}`,
+  ]);
+  expect(endIndex).toBe(9);
+  const long = extractTranscript(Array(20).fill({ role: 'user', content: '很'.repeat(500) }), 1).text;
+  expect(long).toMatch(/^\[更早的对话已省略\]\n很/);
+  expect(long.split('\n').slice(1).join('\n')).toHaveLength(6000);
+  expect(extractTranscript([{ role: 'user', content: '短' }], 5)).toEqual({ text: '', endIndex: 1 });
+});
+
+test('a day has one summary, into which each fragment is worked once', async () => {
+  const { summarize, read, asked, names } = memory(
+    {},
+    `<think>想</think># 标题\n- 甲${'长'.repeat(600)}`,
+    null,
+    '- 乙',
+  );
+  expect(await summarize(` ${'话'.repeat(49)} `)).toMatchObject({ ok: false, reason: 'transcript-too-small' });
+  expect(names()).toEqual([]);
+  expect(await summarize('话'.repeat(50))).toMatchObject({ ok: true, skipped: false, usage: { total: 3 } });
+  expect(read(`daily/${TODAY}.md`)).toBe(`## ${TODAY}\n\n- 甲${'长'.repeat(497)}\n`);
+  expect(await summarize('话'.repeat(50))).toMatchObject({ ok: true, reason: 'fingerprint' });
+  expect(asked).toHaveLength(1);
+
+  expect(await summarize('新'.repeat(60))).toMatchObject({ ok: false, error: expect.stringContaining('503') });
+  expect(read(`daily/${TODAY}.md`)).toContain('甲');
+  expect(await summarize('新'.repeat(60))).toMatchObject({ ok: true });
+  expect(asked.at(-1)).toMatch(/## 当天已有摘要\n\n- 甲长+\n\n## 新增对话片段\n\n新/);
+  expect(read(`daily/${TODAY}.md`)).toBe(`## ${TODAY}\n\n- 乙\n`);
+});
+
+test('two tasks that end together are both in the summary', async () => {
+  const { summarize, asked } = memory({}, '- 甲', '- 甲和乙');
+  await Promise.all([summarize('甲'.repeat(50)), summarize('乙'.repeat(50))]);
+  expect(asked[1]).toMatch(/已有摘要\n\n- 甲\n/);
+});
+
+test('old days become one text; what fails stays for the next time', async () => {
+  const day = (date: string, body: string) => ({ [`daily/${date}.md`]: `## ${date}\n\n${body}\n` });
+  const days = { ...day('2026-02-01', '- 旧一'), ...day('2026-02-02', '- 旧二'), ...day('2026-02-26', '- 七天前') };
+  const { fold, names, read, write, has, asked, told } = memory(days, null, '- 印象', '- 新印象');
+  const dates = ['2026-02-01', '2026-02-02'];
+  expect(await fold()).toMatchObject({ folded: [], failed: dates });
+  expect(names()).toHaveLength(3);
+  expect(told()).toMatch(/^## 近期日记\n### 2026-02-01\n- 旧一\n\n### 2026-02-02/);
+
+  expect(await fold()).toMatchObject({ folded: dates, failed: [] });
+  expect(names()).toEqual(['2026-02-26.md']);
+  expect(read('longterm.md')).toBe('- 印象\n');
+  // Their files could not be deleted: nothing is folded in twice.
+  write('daily/2026-02-01.md', '## 2026-02-01\n\n- 旧一\n');
+  write('daily/2026-02-02.md', '## 2026-02-02\n\n- 旧二\n');
+  expect(await fold()).toEqual({ folded: dates, failed: [] });
+  write('daily/2026-02-03.md', '## 2026-02-03\n\n');
+  expect(await fold()).toEqual({ folded: ['2026-02-03'], failed: [] });
+  expect(asked).toHaveLength(2);
+
+  write('daily/2026-02-04.md', '- 又一天');
+  await fold();
+  expect(asked[2]).toMatch(/## 已有长期印象\n\n- 印象\n\n## 新沉淀的日记\n\n## 2026-02-04\n\n- 又一天$/);
+  expect(has('daily/2026-02-04.md')).toBe(false);
+});
+
+test('the prompt gets pins first, then the newest days, then the long-term text, within its budget', () => {
+  const { told, write, has, memoryDir } = memory();
+  expect(told()).toBe('');
+  write('pinned.md', '手写的\n- 甲\n');
+  write('longterm.md', `${'- 一条印象\n'.repeat(30)}`);
+  for (const [i, length] of [60, 900, 900].entries())
+    write(`daily/2026-03-0${3 + i}.md`, `## 2026-03-0${3 + i}\n\n${'日'.repeat(length)}`);
+  const whole = told();
+  expect(whole).toMatch(
+    /^## 置顶记忆（用户明确要求记住，永久有效）\n手写的\n- 甲\n\n## 近期日记（最近 7 天）\n### 2026-03-03\n日{60}\n\n### 2026-03-04\n日{900}\n\n### 2026-03-05\n日{900}\n\n## 长期印象\n- 一条印象\n/,
+  );
+  expect(assemble(memoryDir, { now: TODAY }).written).toBe(false);
+
+  // The newest day is cut, no older one follows, and the impressions end with a whole line.
+  const short = told({ budget: 300 });
+  expect(short).toMatch(/### 2026-03-05\n日{100,400}\n\n## 长期印象\n(?:- 一条印象\n)+$/);
+  expect(short).not.toContain('2026-03-04');
+  write('pinned.md', Array.from({ length: 50 }, (_, i) => `- ${i} ${'钉'.repeat(100)}\n`).join(''));
+  expect(told()).toMatch(/永久有效）\n- 3\d 钉/);
+  for (const name of ['pinned.md', 'longterm.md', 'daily']) rmSync(join(memoryDir, name), { recursive: true });
+  expect(told()).toBe('');
+  expect(has('memory.md')).toBe(false);
+});
+
+test('what the user wants remembered is pinned once, and forgotten by a word', async () => {
+  const { pin, unpin, read } = memory({ 'pinned.md': '手写的\n' });
+  expect(await pin('用户喜欢\n乌龙茶')).toMatchObject({
+    message: '已永久记住（当前共 1 条置顶记忆）',
+    data: { total: 1 },
+  });
+  expect(read('memory.md')).toContain('- 用户喜欢 乌龙茶');
+  expect(await pin('用户喜欢乌龙茶')).toMatchObject({ success: true, data: { duplicate: true } });
+  expect(await pin(' \n')).toMatchObject({ success: false, error: '内容为空' });
+  await pin('长'.repeat(300));
+  expect(read('pinned.md')).toBe(`- 用户喜欢 乌龙茶\n- ${'长'.repeat(200)}\n`);
+  for (let i = 2; i < 50; i++) await pin(`事实 ${i}`);
+  expect(await pin('第五十一条')).toMatchObject({
+    success: false,
+    error: expect.stringContaining('永久记忆已满 50 条'),
+  });
+  expect(await unpin('咖啡')).toMatchObject({ success: true, data: { removed: 0, candidates: { length: 20 } } });
+  expect(await unpin('事')).toMatchObject({ message: '已忘记 48 条（剩余 2 条置顶记忆）' });
+  expect(await unpin('忘掉用户喜欢 乌龙茶这件事')).toMatchObject({ data: { removed: 1, remaining: 1 } });
+  expect(await new PinMemoryTool().call({ content: '甲' }, toolContext())).toMatchObject({ success: false });
+});
+
+test('what cannot be read just now is not replaced', async () => {
+  const { pin, unpin, summarize, fold, write, names, told } = memory({}, '- 甲');
+  // A folder in the place of a file can't be read either.
+  write('pinned.md/x', '');
+  write(`daily/${TODAY}.md/x`, '');
+  write('daily/2026-01-01.md/x', '');
+  expect(await pin('甲')).toMatchObject({ success: false, error: expect.stringContaining('EISDIR') });
+  expect(await unpin('甲')).toMatchObject({ success: false });
+  await expect(summarize('话'.repeat(50))).rejects.toThrow('EISDIR');
+  await expect(fold()).rejects.toThrow('EISDIR');
+  expect(names()).toHaveLength(2);
+  expect(told()).toBe('');
+});

@@ -1,0 +1,96 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { localDateStr } from '../../../../base/data/shared/dates';
+import { replaceFileSync } from '../../../../base/files/main/atomic';
+import { type ChatTurn, callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
+import {
+  computeFingerprint,
+  getPaths,
+  type MemoryCall,
+  memoryQueue,
+  normalizeLLMBody,
+  readDailyBody,
+  safeRead,
+} from './files';
+
+const MIN_TRANSCRIPT_CHARS = 50;
+const MAX_DAILY_BODY_CHARS = 500;
+const MAX_TOKENS = 600;
+
+const FORM =
+  '每条一行，以“- ”开头；用第三人称称呼用户（“用户……”）；只输出内容本身，不要标题、日期和开场白。没有的事不要编。';
+const WORTH_KEEPING = `只留以后还用得上的：
+- 用户说到的自己的处境、喜好和事实
+- 做完的事和结果
+- 重要的决定和约定
+不要写：调用了什么工具、怎么排查的、寒暄、只用一次的内容。`;
+
+const SUMMARIZE_PROMPT = `你替Lorwen整理记忆。下面是用户和Lorwen的一段对话，请把它浓缩成几条日记式的摘要，供以后了解用户时看。
+
+${WORTH_KEEPING}
+
+总共不超过 200 字。${FORM}`;
+
+const MERGE_DAILY_PROMPT = `你替Lorwen整理记忆。下面是今天已有的摘要和一段新的对话，请合成一份更新后的当天摘要：重复的去掉，同类的并在一起，说法有出入时以新的为准。
+
+${WORTH_KEEPING}
+
+总共不超过 250 字。${FORM}`;
+
+export type SummaryResult = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 'local'>> & {
+  /** The day's summary holds the fragment. */
+  ok: boolean;
+  /** There was no need to ask a model. */
+  skipped?: boolean;
+  reason?: 'transcript-too-small' | 'fingerprint';
+  error?: string;
+};
+
+/** Works a fragment of a conversation into the day's summary. */
+export function summarizeToDaily(
+  request: MemoryCall & { transcript: string; dateStr?: string },
+): Promise<SummaryResult> {
+  const { memoryDir, transcript, dateStr = localDateStr() } = request;
+  return memoryQueue.run(memoryDir, () => summarize(request, transcript.trim(), dateStr));
+}
+
+async function summarize(
+  { memoryDir, apiConfig, ...options }: MemoryCall,
+  fragment: string,
+  date: string,
+): Promise<SummaryResult> {
+  const { daily } = getPaths(memoryDir);
+  mkdirSync(daily, { recursive: true });
+  if (fragment.length < MIN_TRANSCRIPT_CHARS) return { ok: false, skipped: true, reason: 'transcript-too-small' };
+
+  const path = join(daily, `${date}.md`);
+  const before = readDailyBody(path);
+  // Only the fragment counts: the summary is another one after each time.
+  const fingerprint = computeFingerprint(fragment);
+  if (safeRead(`${path}.fingerprint`).trim() === fingerprint) return { ok: true, skipped: true, reason: 'fingerprint' };
+
+  const { fetch, signal } = options;
+  const reply = await callUtilityModel(apiConfig, messagesFor(before, fragment), {
+    ...{ fetch, signal, temperature: 0, maxTokens: MAX_TOKENS, purpose: '记忆传送带·当日摘要' },
+  });
+  if (!reply.ok) return { ok: false, error: reply.error || '摘要模型调用失败' };
+  const { usage, model, local, source } = reply;
+  const body = normalizeLLMBody(reply.text, MAX_DAILY_BODY_CHARS);
+  if (!body) return { ok: false, error: '摘要模型返回空内容', usage, model, local };
+  replaceFileSync(path, `## ${date}\n\n${body}\n`);
+  replaceFileSync(`${path}.fingerprint`, fingerprint);
+  console.info(`[memory] 当日摘要已更新 daily/${date}.md（${body.length} 字，模型来源: ${source}）`);
+  return { ok: true, skipped: false, usage, model, local };
+}
+
+function messagesFor(before: string, fragment: string): ChatTurn[] {
+  if (!before)
+    return [
+      { role: 'system', content: SUMMARIZE_PROMPT },
+      { role: 'user', content: fragment },
+    ];
+  return [
+    { role: 'system', content: MERGE_DAILY_PROMPT },
+    { role: 'user', content: `## 当天已有摘要\n\n${before}\n\n## 新增对话片段\n\n${fragment}` },
+  ];
+}

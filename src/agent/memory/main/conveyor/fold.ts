@@ -1,0 +1,101 @@
+import { addDays, localDateStr, parseDay } from '../../../../base/data/shared/dates';
+import { removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
+import { readTextFile } from '../../../../base/files/main/text-file';
+import { callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
+import {
+  computeFingerprint,
+  type DailyEntry,
+  getPaths,
+  listDailyEntries,
+  type MemoryCall,
+  memoryQueue,
+  normalizeLLMBody,
+  readDailyBody,
+  safeRead,
+} from './files';
+
+/** How long a day keeps a summary of its own. */
+export const DAILY_RETENTION_DAYS = 7;
+const MAX_LONGTERM_BODY_CHARS = 800;
+const MAX_TOKENS = 800;
+
+const MERGE_LONGTERM_PROMPT = `你替Lorwen整理记忆。下面是对用户已有的长期印象，和几篇新沉淀下来的日记，请合成一份更新后的长期印象。
+
+- 重复的去掉，同类的并在一起，说法有出入时以新的为准
+- 留下一直成立的：用户稳定的处境、喜好和事实，重要事情的结论
+- 时间过了就没用的细节不要留
+
+总共不超过 400 字。每条一行，以“- ”开头；只输出内容本身，不要标题和开场白。没有的事不要编。`;
+
+export type FoldResult = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 'local'>> & {
+  /** Days whose summaries are part of the long-term text now. */
+  folded: string[];
+  /** Days that stay for the next time. */
+  failed: string[];
+};
+
+/** The day `count` days after a "YYYY-MM-DD" day; today for any other text. */
+export function shiftLocalDate(day: string, count: number): string {
+  const date = parseDay(day);
+  return localDateStr(date ? addDays(date, count) : undefined);
+}
+
+/** Works the days that are over a week old into the long-term text. */
+export function rollDailyWindow(
+  request: MemoryCall & { referenceDate?: string; retentionDays?: number },
+): Promise<FoldResult> {
+  const { memoryDir, referenceDate = localDateStr(), retentionDays = DAILY_RETENTION_DAYS } = request;
+  const cutoff = shiftLocalDate(referenceDate, -retentionDays);
+  return memoryQueue.run(memoryDir, () =>
+    fold(
+      request,
+      listDailyEntries(memoryDir).filter(({ date }) => date < cutoff),
+    ),
+  );
+}
+
+async function fold({ memoryDir, apiConfig, fetch, signal }: MemoryCall, expired: DailyEntry[]): Promise<FoldResult> {
+  const dates = expired.map(({ date }) => date);
+  const diaries = expired
+    .map(({ date, filePath }) => ({ date, body: readDailyBody(filePath) }))
+    .filter(({ body }) => body)
+    .map(({ date, body }) => `## ${date}\n\n${body}`)
+    .join('\n\n');
+  const { longterm } = getPaths(memoryDir);
+  const fingerprint = computeFingerprint(diaries);
+  // Equal: they were folded in before, and only their files could not be deleted.
+  if (!diaries || safeRead(`${longterm}.foldfp`).trim() === fingerprint) {
+    removeDays(expired);
+    return { folded: dates, failed: [] };
+  }
+
+  const before = readTextFile(longterm).trim();
+  const known = before ? `## 已有长期印象\n\n${before}\n\n` : '';
+  const reply = await callUtilityModel(
+    apiConfig,
+    [
+      { role: 'system', content: MERGE_LONGTERM_PROMPT },
+      { role: 'user', content: `${known}## 新沉淀的日记\n\n${diaries}` },
+    ],
+    { fetch, signal, temperature: 0, maxTokens: MAX_TOKENS, purpose: '记忆传送带·长期折叠' },
+  );
+  const body = normalizeLLMBody(reply.text, MAX_LONGTERM_BODY_CHARS);
+  const { usage, model, local } = reply;
+  if (!reply.ok || !body) {
+    const reason = reply.error || '模型返回空内容';
+    console.warn(`[memory] 长期折叠失败（${dates.length} 份 daily 保留待下轮重试）：${reason}`);
+    return { folded: [], failed: dates, usage, model, local };
+  }
+  replaceFileSync(longterm, `${body}\n`);
+  replaceFileSync(`${longterm}.foldfp`, fingerprint);
+  removeDays(expired);
+  console.info(`[memory] 已折叠 ${dates.length} 份超期日记进 longterm.md（${dates.join('、')}）`);
+  return { folded: dates, failed: [], usage, model, local };
+}
+
+function removeDays(days: readonly DailyEntry[]): void {
+  for (const { filePath } of days) {
+    removeFileSync(filePath);
+    removeFileSync(`${filePath}.fingerprint`);
+  }
+}

@@ -1,0 +1,173 @@
+import { readdirSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { localDateStr } from '../../../../base/data/shared/dates';
+import { errorMessage, parseJson, recordOf } from '../../../../base/data/shared/objects';
+import { linesFromEnd } from '../../../../base/files/main/text-file';
+import { isModelConfigComplete, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
+import type { DeepMemoryScanResult } from '../../../../shell/bridge/shared/types';
+import type { MemoryCall } from '../conveyor/files';
+import { extractFacts, extractTranscript } from './extract-facts';
+import { type FactStore, getFactStore, type ScanState } from './fact-store';
+
+const MIN_SCAN_INTERVAL_MS = 3_600_000;
+const MAX_ARCHIVES_PER_SCAN = 20;
+const ARCHIVE_END = '.archive.jsonl';
+
+export interface DeepMemoryOptions extends MemoryCall {
+  /** Where the archives of the agent's tasks are. */
+  sessionsDir: string;
+  /** Also within an hour of the last scan. */
+  force?: boolean;
+  now?: () => Date;
+}
+
+/** When the last scan began, in ms; 0: none in this run of the application. */
+let lastScanAt = 0;
+let isRunning = false;
+
+export function _resetThrottle(): void {
+  lastScanAt = 0;
+}
+
+const NOTHING = { inserted: 0, duplicates: 0, errors: 0, archivesProcessed: 0 };
+
+/**
+ * Looks for facts about the user in what the agent's tasks have left. Never rejects. The newest archive has been read
+ * when the call returns: its task may delete it then.
+ */
+export async function runDeepMemoryScan(options: DeepMemoryOptions): Promise<DeepMemoryScanResult> {
+  const { memoryDir, sessionsDir, apiConfig, force = false, now = () => new Date() } = options;
+  if (!memoryDir || !sessionsDir) return { ok: false, error: '记忆目录或会话存档目录不可用', ...NOTHING };
+  if (!isModelConfigComplete(apiConfig))
+    return { ok: false, error: '小工具模型未配置，跳过 deep-memory 扫描', ...NOTHING };
+  const start = now().getTime();
+  if (!force && start - lastScanAt < MIN_SCAN_INTERVAL_MS && lastScanAt > 0)
+    return { ok: true, skipped: true, reason: 'throttled', ...NOTHING };
+  if (isRunning) return { ok: true, skipped: true, reason: 'already-running', ...NOTHING };
+  isRunning = true;
+  lastScanAt = start;
+  const scan = new Scan(options, now);
+  try {
+    return await scan.run();
+  } catch (error) {
+    console.warn('[deep-memory] 扫描异常:', errorMessage(error));
+    return { ok: false, error: errorMessage(error), ...NOTHING, ...scan.cost };
+  } finally {
+    isRunning = false;
+  }
+}
+
+interface ArchiveFile {
+  taskId: string;
+  path: string;
+  mtimeMs: number;
+}
+
+/** The newest first. */
+function listArchiveFiles(sessionsDir: string): ArchiveFile[] {
+  let names: string[] = [];
+  try {
+    names = readdirSync(sessionsDir).filter((name) => name.endsWith(ARCHIVE_END));
+  } catch {
+    // No task has been archived yet.
+  }
+  const files = names.flatMap((name): ArchiveFile[] => {
+    const path = join(sessionsDir, name);
+    const stats = statSync(path, { throwIfNoEntry: false });
+    return stats ? [{ taskId: name.slice(0, -ARCHIVE_END.length), path, mtimeMs: stats.mtimeMs }] : [];
+  });
+  return files.sort((a, b) => b.mtimeMs - a.mtimeMs);
+}
+
+/** Those that no scan has read, or that have changed since. */
+function filterDirtyArchives(files: readonly ArchiveFile[], meta: Readonly<ScanState>): ArchiveFile[] {
+  const scanned = new Set(meta.processedTasks);
+  const last = Date.parse(meta.lastDeepMemoryScan ?? '') || 0;
+  return files.filter(({ taskId, mtimeMs }) => !scanned.has(taskId) || mtimeMs > last);
+}
+
+/** The conversation as its last whole turn holds it; nothing where the archive has gone. */
+function lastMessages(path: string): unknown[] {
+  try {
+    for (const line of linesFromEnd(path)) {
+      const { type, messages } = recordOf(parseJson(line));
+      if (type === 'turn') return Array.isArray(messages) ? messages : [];
+    }
+  } catch {
+    // Its task has succeeded meanwhile.
+  }
+  return [];
+}
+
+/** One walk through the archives. */
+class Scan {
+  readonly cost = { usage: { prompt: 0, completion: 0, total: 0 }, model: '', local: false };
+  private readonly counts = { inserted: 0, duplicates: 0, errors: 0 };
+  private readonly store: FactStore;
+  private readonly start: number;
+
+  constructor(
+    private readonly options: DeepMemoryOptions,
+    private readonly now: () => Date,
+  ) {
+    this.start = now().getTime();
+    this.store = getFactStore(options.memoryDir);
+  }
+
+  async run(): Promise<DeepMemoryScanResult> {
+    const { lastDeepMemoryScan, processedTasks } = this.store.getMeta();
+    const dirty = filterDirtyArchives(listArchiveFiles(this.options.sessionsDir), this.store.getMeta());
+    const chosen = dirty.slice(0, MAX_ARCHIVES_PER_SCAN);
+    const processed = new Set(processedTasks);
+    // What fails or isn't reached comes again, although the time of the last scan moves past it.
+    for (const { taskId } of dirty) processed.delete(taskId);
+    let newest = Math.max(this.start, Date.parse(lastDeepMemoryScan ?? '') || 0);
+    for (const file of chosen) {
+      if (this.options.signal?.aborted) break;
+      if (!(await this.read(file))) continue;
+      processed.add(file.taskId);
+      newest = Math.max(newest, file.mtimeMs);
+    }
+    this.finish([...processed], new Date(newest).toISOString(), chosen.length);
+    return { ok: true, ...this.counts, archivesProcessed: chosen.length, ...this.cost };
+  }
+
+  /** false: it has to be read again. */
+  private async read({ path, taskId }: ArchiveFile): Promise<boolean> {
+    try {
+      const { facts, usage, model, local } = await extractFacts(extractTranscript(lastMessages(path)), this.options);
+      this.addCost({ usage, model, local });
+      for (const { content, tags } of facts) {
+        const createdAt = localDateStr(this.now());
+        const result = this.store.insert(content, { tags, source: `deep-memory:${taskId}`, createdAt });
+        this.counts[result.ok ? 'inserted' : result.duplicate ? 'duplicates' : 'errors']++;
+      }
+      return true;
+    } catch (error) {
+      console.warn(`[deep-memory] 提取会话 ${taskId} 失败：${errorMessage(error)}`);
+      this.counts.errors++;
+      return false;
+    }
+  }
+
+  private addCost({ usage, model, local }: Partial<Pick<UtilityCallResult, 'usage' | 'model' | 'local'>>): void {
+    const { cost } = this;
+    if (usage) {
+      cost.usage.prompt += usage.prompt;
+      cost.usage.completion += usage.completion;
+      cost.usage.total += usage.total;
+    }
+    cost.model = model || cost.model;
+    cost.local ||= local === true;
+  }
+
+  private finish(processedTasks: string[], lastDeepMemoryScan: string, archivesProcessed: number): void {
+    const { totalRuns = 0, totalFactsInserted = 0 } = this.store.getMeta().deepMemoryStats;
+    const deepMemoryStats = {
+      totalRuns: totalRuns + 1,
+      totalFactsInserted: totalFactsInserted + this.counts.inserted,
+      lastRun: { at: this.now().toISOString(), archivesProcessed, ...this.counts },
+    };
+    this.store.updateDeepMemoryMeta({ lastDeepMemoryScan, processedTasks, deepMemoryStats });
+  }
+}

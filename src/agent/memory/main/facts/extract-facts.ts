@@ -1,0 +1,119 @@
+import { isRecord, parseJson, recordOf, recordsOf } from '../../../../base/data/shared/objects';
+import { cutText, trimmed } from '../../../../base/data/shared/text';
+import { type ChatTurn, callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
+import { type ChatMessage, COMPACTED, callsOf, ownMessages } from '../../../loop/shared/messages';
+import { hideTokens } from '../../../security/shared/session-map';
+import type { MemoryCall } from '../conveyor/files';
+
+const MAX_TRANSCRIPT_CHARS = 6000;
+const MIN_TRANSCRIPT_CHARS = 20;
+const MAX_FAILURE = 200; // characters
+const MAX_FACT_CHARS = 500;
+const MAX_TAG_CHARS = 40;
+const MAX_TAGS = 8;
+const EXTRACT_MAX_TOKENS = 1500;
+
+const FAILURE = /错误|失败|error|fail|not found|不存在|拒绝/i;
+
+const INSTRUCTION = `你是记忆提取助手。请从用户与Lorwen Agent 的对话记录中，提取关于用户的原子事实。
+要求：
+1. 每条只说一件独立的事：喜好、习惯、重要的约定、项目背景、技术栈、目标等
+2. 用第三人称，简洁，不超过 50 字
+3. 每条带 1 到 3 个标签，如：偏好、生活、工作、技术、约定、目标、健康
+4. 忽略工具调用的细节、排查过程、寒暄和只用一次的内容
+5. 不提取电话号码、身份证号、银行卡号、邮箱等敏感信息；对话里出现了也跳过，或只概括地说
+6. 输出 JSON 数组，每个元素形如 {"content": "事实", "tags": ["标签"]}，不要输出别的
+7. 无有价值事实时返回空数组 []`;
+
+export interface ExtractedFact {
+  content: string;
+  tags: string[];
+}
+
+/** What a task's conversation tells about the user, its newest part when it is long. */
+export function extractTranscript(messages: readonly unknown[]): string {
+  const own = ownMessages(recordsOf<ChatMessage>(messages));
+  const text = hideTokens(own.flatMap(linesOf).join('\n').trim());
+  if (text.length <= MAX_TRANSCRIPT_CHARS) return text;
+  const tail = text.slice(-MAX_TRANSCRIPT_CHARS);
+  // The first line is only the end of one.
+  return tail.indexOf('\n') > 0 ? tail.slice(tail.indexOf('\n') + 1) : tail;
+}
+
+function linesOf(message: Partial<ChatMessage>): string[] {
+  const text = textOf(message.content);
+  switch (message.role) {
+    case 'system': {
+      const summary = text.replace(COMPACTED, (mark, at) => (at === 0 ? '' : mark)).trim();
+      return text.includes('上下文已压缩') && summary ? [`[历史摘要] ${summary}`] : [];
+    }
+    case 'user':
+      return text ? [`用户：${text}`] : [];
+    case 'assistant': {
+      const tools = callsOf(message).flatMap((call) => call.function?.name || []);
+      return [text && `Lorwen：${text}`, tools.length > 0 ? `[调用工具] ${tools.join(', ')}` : ''].filter(Boolean);
+    }
+    case 'tool':
+      return FAILURE.test(text) ? [`[工具结果-失败] ${text.slice(0, MAX_FAILURE)}`] : [];
+    default:
+      return [];
+  }
+}
+
+function textOf(content: unknown): string {
+  if (!Array.isArray(content)) return typeof content === 'string' ? content : '';
+  const textIn = (block: unknown): unknown => (isRecord(block) ? (block.type === 'text' ? block.text : '') : block);
+  return content
+    .map(textIn)
+    .filter((text) => typeof text === 'string' && text)
+    .join('\n');
+}
+
+/** Rejects when the model has no answer. A transcript that says nothing needs no model. */
+export async function extractFacts(
+  transcript: string,
+  { apiConfig, fetch, signal }: Omit<MemoryCall, 'memoryDir'>,
+): Promise<{ facts: ExtractedFact[] } & Partial<UtilityCallResult>> {
+  if (transcript.length < MIN_TRANSCRIPT_CHARS) return { facts: [] };
+  const messages: ChatTurn[] = [
+    { role: 'system', content: INSTRUCTION },
+    { role: 'user', content: `请从以下对话中提取事实：\n\n${transcript}` },
+  ];
+  const reply = await callUtilityModel(apiConfig, messages, {
+    ...{ fetch, signal, temperature: 0, maxTokens: EXTRACT_MAX_TOKENS, purpose: 'deep-memory·事实提取' },
+  });
+  if (!reply.ok) throw new Error(reply.error || '事实提取模型调用失败');
+  const facts = recordsOf(parseFactsFromLLM(reply.text))
+    .map(({ content, tags }: { content?: unknown; tags?: unknown }) => ({
+      content: normalizeFactContent(content),
+      tags: sanitizeTags(tags),
+    }))
+    .filter(({ content }) => content);
+  return { ...reply, facts };
+}
+
+const normalizeFactContent = (content: unknown): string =>
+  cutText(
+    String(content ?? '')
+      .replace(/<think>[\s\S]*?<\/think>/gi, '')
+      .trim(),
+    MAX_FACT_CHARS,
+  );
+
+const sanitizeTags = (tags: unknown): string[] =>
+  (Array.isArray(tags) ? tags : [])
+    .map((tag) => trimmed(String(tag)))
+    .filter((tag) => tag.length > 0 && tag.length <= MAX_TAG_CHARS)
+    .slice(0, MAX_TAGS);
+
+/** The list in a model's answer, however it is wrapped. */
+export function parseFactsFromLLM(answer: string): unknown[] {
+  const text = answer.trim();
+  const whole = parseJson(text);
+  if (Array.isArray(whole)) return whole;
+  const { facts } = recordOf(whole);
+  if (Array.isArray(facts)) return facts;
+  const fenced = /```(?:json)?([\s\S]*?)```/i.exec(text)?.[1]?.trim() ?? '';
+  const bracketed = text.slice(text.indexOf('['), text.lastIndexOf(']') + 1);
+  return [fenced, bracketed].map(parseJson).find(Array.isArray) ?? [];
+}

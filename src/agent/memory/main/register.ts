@@ -1,0 +1,72 @@
+import { join } from 'node:path';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { proxiedFetch } from '../../../shell/settings/main/proxy';
+import type { MainContext } from '../../../shell/start/main/context';
+
+/** The pages' way to what the agent remembers. It is loaded when somebody asks. */
+export function registerMemory(context: MainContext): void {
+  const { bridge, userData, store, log, now } = context;
+  const memoryDir = join(userData, 'memory');
+  const facts = async () => (await import('./facts/fact-store')).getFactStore(memoryDir);
+  /** A failure is part of the answer. */
+  const answer = async <T, F extends object>(channel: string, work: () => Promise<T>, nothing: F) => {
+    try {
+      return await work();
+    } catch (error) {
+      log.warn(`[${channel}] 失败:`, errorMessage(error));
+      return { ok: false as const, error: errorMessage(error), ...nothing };
+    }
+  };
+
+  bridge.handle('memory-bundle', async (request) =>
+    (await import('./workspace/memory-bundle')).memoryBundle(request, userData),
+  );
+  bridge.handle('memory-fact-stats', () =>
+    answer(
+      'memory-fact-stats',
+      async () => {
+        const known = await facts();
+        const { lastDeepMemoryScan, deepMemoryStats: stats } = known.getMeta();
+        return { ok: true as const, total: known.size(), lastDeepMemoryScan, stats };
+      },
+      { total: 0 as const },
+    ),
+  );
+  bridge.handle('memory-fact-list', ({ query = '', tags = [], offset, limit } = {}) =>
+    answer(
+      'memory-fact-list',
+      async () => {
+        const known = await facts();
+        if (!query && !(Array.isArray(tags) && tags.length > 0))
+          return { ok: true as const, ...known.listFacts({ offset, limit }) };
+        const { results, total } = known.search(query, { tags, limit: limit || 50 });
+        return { ok: true as const, facts: results, total };
+      },
+      { facts: [] as [], total: 0 as const },
+    ),
+  );
+  bridge.handle('memory-fact-remove', (fact) =>
+    answer(
+      'memory-fact-remove',
+      async () => {
+        const id = fact?.id;
+        if (!id || typeof id !== 'string') return { ok: false as const, error: '缺少事实 ID' };
+        return (await facts()).remove(id);
+      },
+      {},
+    ),
+  );
+  bridge.handle('memory-deep-memory-scan', () =>
+    answer(
+      'memory-deep-memory-scan',
+      async () => {
+        const { runDeepMemoryScan } = await import('./facts/deep-memory');
+        const apiConfig = { ...store.read('aiConfig'), utilityModel: store.read('aiUtilityModel') };
+        const fetch = proxiedFetch(context);
+        const sessionsDir = join(userData, 'agent-sessions');
+        return runDeepMemoryScan({ memoryDir, sessionsDir, apiConfig, fetch, now, force: true });
+      },
+      {},
+    ),
+  );
+}

@@ -1,0 +1,23 @@
+import { getMemorySystemPrompt } from '../../shared/memory-guide';
+import { formatMemoryManifest, type MemoryFileEntry } from '../../shared/workspace-memory';
+import { memoryFolder, readMemoryBody, scanMemoryFiles } from './memory-scan';
+
+const MAX_WHOLE = 30_000; // characters, together; what doesn't fit is one line, as the others are
+
+/** What the prompt tells of a workspace's memories: how they work, those that always apply, and a line for each other. */
+export function loadMemoryMd(workDir: string): { text: string; count: number } {
+  const folder = memoryFolder(workDir);
+  const entries = folder ? scanMemoryFiles(folder) : [];
+  const whole: string[] = [];
+  const others: MemoryFileEntry[] = [];
+  let room = MAX_WHOLE;
+  for (const entry of entries) {
+    const applies = entry.type === 'user' || entry.type === 'feedback';
+    const body = applies ? readMemoryBody(entry.filePath)?.trim() : undefined;
+    room -= body?.length ?? 0;
+    if (body === undefined || room < 0) others.push(entry);
+    else whole.push(`### ${entry.name} [${entry.type}]\n\n${body}\n`);
+  }
+  const index = others.length > 0 ? [`## Index\n\n${formatMemoryManifest(others)}`] : [];
+  return { text: [getMemorySystemPrompt(), ...whole, ...index].join('\n'), count: entries.length };
+}

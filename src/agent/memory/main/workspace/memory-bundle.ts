@@ -1,0 +1,92 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { dirname, join, resolve, sep } from 'node:path';
+import { errorMessage, recordOf, recordsOf } from '../../../../base/data/shared/objects';
+import { moveFileSync, removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
+import { isPathInside, isSafeFileName } from '../../../../base/files/main/paths';
+import { resolveRealPath } from '../../../../base/files/main/real-path';
+import type { MemoryBundleFile, Ok } from '../../../../shell/bridge/shared/types';
+import { isInsideApprovedWorkspace } from '../../../security/main/workspace-trust';
+import { INDEX_FILE, parseFrontmatter } from '../../shared/workspace-memory';
+import { markdownFiles, memoryFolder, updateMemoryIndex } from './memory-scan';
+
+type Answer = Ok<{ files: MemoryBundleFile[]; exists: boolean } | { written: number }>;
+
+const LEFT_OVER = /^\..*\.tmp-\d+$/;
+
+const refuse = (error: string): Answer => ({ ok: false, error });
+
+/** Reads the Markdown files of a folder for the pages, or replaces the memories of a workspace. */
+export function memoryBundle(request: unknown, userData: string): Answer {
+  const { action, dirPath, files } = recordOf(request);
+  if (!dirPath || typeof dirPath !== 'string') return refuse('缺少 dirPath');
+  try {
+    const real = resolveRealPath(dirPath);
+    const isOwn = isPathInside(real, resolveRealPath(userData) ?? userData);
+    if (!isOwn && !isInsideApprovedWorkspace(dirPath)) return refuse('非法的记忆目录');
+    if (action === 'read') return readBundle(dirPath);
+    if (action !== 'write') return refuse(`未知 action: ${action}`);
+    const folder = isInsideApprovedWorkspace(dirPath) ? writableFolder(dirPath) : null;
+    return folder ? writeBundle(folder, files) : refuse('记忆写入仅限工作区的 .lorwen/memory 目录');
+  } catch (error) {
+    console.warn('memory-bundle 失败:', errorMessage(error));
+    return refuse(errorMessage(error));
+  }
+}
+
+function readBundle(folder: string): Answer {
+  if (!existsSync(folder)) return { ok: true, files: [], exists: false };
+  const files = markdownFiles(folder).map((filename) => {
+    const path = join(folder, filename);
+    return { filename, content: readFileSync(path, 'utf8'), mtime: statSync(path).mtimeMs };
+  });
+  return { ok: true, files, exists: true };
+}
+
+function writableFolder(dirPath: string): string | null {
+  const path = resolve(dirPath);
+  return path.toLowerCase().endsWith(join(sep, '.lorwen', 'memory')) ? memoryFolder(dirname(dirname(path))) : null;
+}
+
+interface NewFile {
+  filename: string;
+  content: string;
+}
+
+/** Afterwards the folder holds these memories and no others. What is new is there before anything old goes. */
+function writeBundle(folder: string, files: unknown): Answer {
+  const isValid = ({ filename, content }: NewFile): boolean =>
+    isSafeFileName(filename) && filename.endsWith('.md') && typeof content === 'string';
+  const valid = recordsOf<NewFile>(files).filter(isValid);
+  const isEmptied = Array.isArray(files) && files.length === 0;
+  if (valid.length === 0 && !isEmptied) return refuse('没有收到有效的记忆文件，原有记忆保持不变');
+
+  mkdirSync(folder, { recursive: true });
+  const now = Date.now();
+  const asideOf = (filename: string): string => join(folder, `.${filename}.tmp-${now}`);
+  for (const { filename, content } of valid) replaceFileSync(asideOf(filename), content);
+  for (const filename of new Set(valid.map((file) => file.filename)))
+    moveFileSync(asideOf(filename), join(folder, filename));
+  removeOthers(folder, new Set(valid.map(({ filename }) => filename)));
+
+  const memories = valid.filter(({ filename }) => filename !== INDEX_FILE);
+  updateMemoryIndex(
+    folder,
+    memories.map(({ filename, content }) => {
+      const { frontmatter } = parseFrontmatter(content);
+      const name = frontmatter.get('name')?.trim() || filename.slice(0, -'.md'.length);
+      return { filename, name, description: frontmatter.get('description')?.trim() ?? '' };
+    }),
+  );
+  return { ok: true, written: valid.length };
+}
+
+function removeOthers(folder: string, kept: ReadonlySet<string>): void {
+  const leftOver = readdirSync(folder).filter((name) => LEFT_OVER.test(name));
+  const old = markdownFiles(folder).filter((name) => !kept.has(name));
+  for (const name of [...leftOver, ...old])
+    try {
+      removeFileSync(join(folder, name));
+    } catch (error) {
+      console.warn('memory-bundle 删除旧文件失败:', name, errorMessage(error));
+    }
+}
