@@ -1,7 +1,11 @@
+import type { renderFactMemory } from './fact-memory';
+import type { renderMemoryBank } from './memory-bank';
+import type { toggleMemoryPanel } from './memory-panel';
+
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
-    renderMemoryBank(): void;
+    renderMemoryBank: typeof renderMemoryBank;
+    renderFactMemory: typeof renderFactMemory;
+    toggleMemoryPanel: typeof toggleMemoryPanel;
   }
 }
-
-export {};

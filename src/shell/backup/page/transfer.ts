@@ -1,22 +1,18 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { byId, el } from '../../../base/dom/page/elements';
+import { downloadJson } from '../../../base/dom/page/download';
+import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
 import { readUserData } from '../../store/shared/snapshot';
 import { showConfirm } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
 import { replaceData } from './replace-data';
 
-/** Long enough for the browser to have read the file. */
-const DOWNLOAD_MS = 60_000;
-
 export async function exportData(): Promise<void> {
   if (!bridge) return showToast('仅桌面端可用', 'warning');
   const withKeys = byId('settings-export-with-keys', HTMLInputElement)?.checked ?? false;
   try {
     const text = await bridge.ipc.invoke('export-data', withKeys);
-    const href = URL.createObjectURL(new Blob([text], { type: 'application/json' }));
-    el('a', { href, download: `lorwen-backup-${localDateStr()}.json` }).click();
-    setTimeout(() => URL.revokeObjectURL(href), DOWNLOAD_MS);
+    downloadJson(`lorwen-backup-${localDateStr()}.json`, text);
     showToast('数据导出成功', 'success');
   } catch (error) {
     console.error('导出失败:', error);

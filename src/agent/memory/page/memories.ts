@@ -1,0 +1,39 @@
+import { localTimeStr } from '../../../base/data/shared/dates';
+import { ownValue } from '../../../base/data/shared/objects';
+import { keep } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
+import type { MemoryEntry } from '../../../shell/store/shared/records';
+import { showToast } from '../../../shell/ui/page/toast';
+
+const TYPE_LABELS = {
+  happy_moment: '快乐时刻',
+  tough_time: '艰难时刻',
+  achievement: '成就',
+  preference: '偏好',
+  trait: '性格',
+  person: '重要的人',
+  dream: '梦想',
+  experience: '经历',
+  fact: '事实',
+  mood: '情绪',
+};
+
+export const typeLabel = ({ type }: MemoryEntry): string => ownValue<string>(TYPE_LABELS, type) ?? type;
+
+/** "6/5 08:05"; "" without a time. */
+export function formatMemoryTime(ms: number | undefined): string {
+  if (!ms) return '';
+  const date = new Date(ms);
+  return `${date.getMonth() + 1}/${date.getDate()} ${localTimeStr(date)}`;
+}
+
+export const storedMemories = (): MemoryEntry[] => Store.load('aiMemories', []);
+
+/** Those without a time come last. */
+export const newestFirst = (memories: readonly MemoryEntry[]): MemoryEntry[] =>
+  [...memories].sort((a, b) => (b.created_at || 0) - (a.created_at || 0));
+
+export async function deleteMemory(id: string): Promise<void> {
+  const isKept = await keep({ aiMemories: storedMemories().filter((memory) => memory.id !== id) });
+  if (isKept) showToast('记忆已删除', 'info');
+}

@@ -1,0 +1,159 @@
+import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { localDateStr } from '../../../base/data/shared/dates';
+import { cutText } from '../../../base/data/shared/text';
+import { downloadJson } from '../../../base/dom/page/download';
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { keep } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
+import type { MemoryEntry } from '../../../shell/store/shared/records';
+import { whileBusy } from '../../../shell/ui/page/busy';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import { deleteMemory, formatMemoryTime, newestFirst, storedMemories, typeLabel } from './memories';
+
+const DAY_MS = 86_400_000;
+const MAX_CONTENT = 500; // characters
+
+/** The memories whose text is open for changes. */
+const editing = new Set<string>();
+
+const profile = (): string => Store.load('aiUserProfile', '');
+const profileDay = (): string => Store.load('aiUserProfileMeta')?.lastUpdatedDate ?? '';
+
+export function initMemoryBank(): void {
+  onClick('memory-bank-export', exportMemories);
+  onClick('memory-bank-clear', () => void clearMemories());
+}
+
+/** What the chat has kept of the user. */
+export function renderMemoryBank(): void {
+  const list = byId('memory-bank-list');
+  if (!list) return;
+  const memories = storedMemories();
+  setText('memory-bank-stats', growthText(memories, Date.now()) + profileText());
+  const isEmpty = memories.length === 0 && !profile();
+  render(isEmpty ? emptyNote : [profileCard(), repeat(newestFirst(memories), ({ id }) => id, memoryCard)], list);
+}
+
+export function growthText(memories: readonly MemoryEntry[], now: number): string {
+  if (memories.length === 0) return '共 0 条记忆';
+  const times = memories.map((memory) => memory.created_at || 0).filter(Boolean);
+  const days = times.length > 0 ? Math.max(1, Math.ceil((now - Math.min(...times)) / DAY_MS)) : 0;
+  const recent = times.filter((time) => time >= now - 7 * DAY_MS).length;
+  return `已陪伴你 ${days} 天 · 共 ${memories.length} 条记忆 · 最近 7 天新增 ${recent} 条`;
+}
+
+function profileText(): string {
+  if (!profile()) return ' | 画像未生成';
+  return ` | 画像已生成${profileDay() && ` | 更新于 ${profileDay()}`}`;
+}
+
+const emptyNote = html`<div class="memory-empty">
+  <p>暂无记忆</p>
+  <p class="hint">多和Lorwen聊聊天，分享你的故事和想法，Lorwen会慢慢了解你</p>
+</div>`;
+
+function profileCard() {
+  if (!profile()) return nothing;
+  return html`<div class="memory-profile">
+    <p class="memory-profile-title">✦ 综合画像${profileDay() && ` · ${profileDay()}`}</p>
+    <p class="memory-profile-text">${profile()}</p>
+  </div>`;
+}
+
+function memoryCard(memory: MemoryEntry) {
+  const { id, content, emotion_tags, created_at, updated_at } = memory;
+  const tags = Array.isArray(emotion_tags) ? emotion_tags : [];
+  return html`<div class="list-row memory-card" data-id=${id}>
+    <div class="memory-card-head">
+      <span class="tag">${typeLabel(memory)}</span>
+      <span class="hint">${formatMemoryTime(created_at)}${updated_at ? ' · 已编辑' : ''}</span>
+      <span class="memory-card-buttons">
+        <button
+          class="btn btn-sm btn-quiet memory-card-edit"
+          type="button"
+          data-id=${id}
+          title="编辑这条记忆"
+          aria-label="编辑这条记忆"
+          @click=${() => startMemoryCardEdit(id)}
+        >✎</button>
+        <button
+          class="btn btn-sm btn-quiet memory-card-delete"
+          type="button"
+          data-id=${id}
+          title="删除这条记忆"
+          aria-label="删除这条记忆"
+          @click=${() => void removeMemory(id)}
+        >✕</button>
+      </span>
+    </div>
+    ${editing.has(id) ? editForm(memory) : html`<p class="memory-card-content">${content}</p>`}
+    ${tags.length > 0 ? html`<p class="memory-tags">${tags.map((tag) => html`<span class="tag gold">${tag}</span>`)}</p>` : nothing}
+  </div>`;
+}
+
+function editForm({ id, content }: MemoryEntry) {
+  return html`<div class="memory-edit">
+    <textarea class="input memory-edit-area" rows="3" aria-label="记忆内容">${content}</textarea>
+    <button
+      class="btn btn-sm btn-primary memory-edit-save"
+      type="button"
+      @click=${(event: Event) => void whileBusy(event.currentTarget as HTMLElement, () => saveEdit(id))}
+    >保存</button>
+    <button class="btn btn-sm btn-quiet memory-edit-cancel" type="button" @click=${() => endEdit(id)}>取消</button>
+  </div>`;
+}
+
+const editArea = (id: string): HTMLTextAreaElement | null =>
+  byId('memory-bank-list')!.querySelector(`[data-id="${CSS.escape(id)}"] textarea`);
+
+export function startMemoryCardEdit(id: string): void {
+  if (editing.has(id) || !storedMemories().some((memory) => memory.id === id)) return;
+  editing.add(id);
+  renderMemoryBank();
+  const area = editArea(id);
+  area?.focus();
+  area?.setSelectionRange(area.value.length, area.value.length);
+}
+
+function endEdit(id: string): void {
+  editing.delete(id);
+  renderMemoryBank();
+}
+
+/** What can't be saved stays in its field. */
+async function saveEdit(id: string): Promise<void> {
+  const content = cutText(editArea(id)?.value.trim() ?? '', MAX_CONTENT);
+  if (!content) return showToast('记忆内容不能为空', 'error');
+  const memories = storedMemories();
+  if (!memories.some((memory) => memory.id === id)) return showToast('这条记忆已经不在了，没能保存', 'error');
+  const updated_at = Date.now();
+  const aiMemories = memories.map((memory) => (memory.id === id ? { ...memory, content, updated_at } : memory));
+  if (!(await keep({ aiMemories }))) return;
+  endEdit(id);
+  showToast('记忆已更新', 'success');
+}
+
+async function removeMemory(id: string): Promise<void> {
+  editing.delete(id);
+  const deleted = deleteMemory(id);
+  renderMemoryBank();
+  await deleted;
+  renderMemoryBank();
+}
+
+async function clearMemories(): Promise<void> {
+  if (!(await showConfirm('确定要清除全部记忆和用户画像吗？AI 将失去对你的了解。', '清除记忆'))) return;
+  const isKept = await keep({ aiMemories: [], aiUserProfile: '', aiUserProfileMeta: {} });
+  editing.clear();
+  renderMemoryBank();
+  if (isKept) showToast('记忆已全部清除', 'success');
+}
+
+function exportMemories(): void {
+  const profileMeta = Store.load('aiUserProfileMeta', {});
+  const text = JSON.stringify({ memories: storedMemories(), profile: profile(), profileMeta }, null, 2);
+  downloadJson(`lorwen-memory-bank-${localDateStr()}.json`, text);
+  showToast('记忆导出成功', 'success');
+}
