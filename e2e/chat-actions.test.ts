@@ -33,7 +33,7 @@ test('what a reply offers is written after one click, and what could not be done
   });
   const { page } = app;
   await page.evaluate(() => window.Router?.navigateTo('ai'));
-  await page.waitForFunction(() => !window.Motion?.isBusy);
+  await page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
 
   const lunch = { type: 'add_transaction', txn_type: 'expense', category: '餐饮', amount: 20, note: '午饭' };
   await offer(app, '午饭 20 块，记账本等你点头', lunch, { type: 'save_memory', content: '中午爱吃面' });

@@ -33,7 +33,7 @@ async function openChat(options: AppOptions = {}): Promise<App> {
   const diaries = [{ id: 'diary_1', date: '2025-06-01', content: DIARY, timestamp: 1 }];
   const app = await startApp({ ...options, data: { aiConfig, proxyConfig, diaries, ...options.data } });
   await app.page.evaluate(() => window.Router?.navigateTo('ai'));
-  await app.page.waitForFunction(() => !window.Motion?.isBusy);
+  await app.page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
   return app;
 }
 
