@@ -1,3 +1,4 @@
+import type * as background from './background-model';
 import type * as client from './model-client';
 import type { ModelPresets, VisionModel } from './register';
 import type * as utility from './utility-model';
@@ -25,7 +26,8 @@ export interface CallOptions {
 declare module '../../../shell/modules/page/modules' {
   interface Modules
     extends Pick<typeof client, 'getAIConfig' | 'callAI' | 'recordLorwenUsage'>,
-      Pick<typeof utility, 'getAIUtilityModelConfig'> {
+      Pick<typeof utility, 'getAIUtilityModelConfig'>,
+      Pick<typeof background, 'backgroundModel' | 'askBackgroundModel'> {
     VisionModel: typeof VisionModel;
     ModelPresets: typeof ModelPresets;
   }

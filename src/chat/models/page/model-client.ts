@@ -2,7 +2,7 @@ import { errorMessage, isRecord } from '../../../base/data/shared/objects';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, ModelEndpointConfig } from '../../../shell/store/shared/records';
-import { ModelClient, ModelSilence, thoughtItselfOut } from '../shared/model-client';
+import { ModelClient, ModelSilence, thoughtItselfOut, widerBudget } from '../shared/model-client';
 import { ModelError } from '../shared/model-error';
 import { speaksAnthropic } from '../shared/model-request';
 import { isEndpointComplete } from '../shared/presets';
@@ -14,8 +14,6 @@ import type { CallOptions, ChatTurn, OnChunk } from './api';
 const MAX_TOKENS = 1200;
 const IDLE_MS = 180_000;
 const RETRY_PAUSE_MS = 1500;
-/** What a rerun gets whose thinking used up the whole budget. */
-const RERUN_TOKENS = { min: 16_384, max: 32_768 };
 const IDENTITY = '你是 Lorwen，Lorwen 应用自己的智能助手，由 Fennick 创造。';
 
 /** Why a controller was aborted when the user pressed stop. */
@@ -117,7 +115,7 @@ export async function callAPIStream(
     let reply = await askPatiently(budget);
     if (thoughtItselfOut(reply)) {
       console.warn('[chat] 思考用完了输出额度，放宽后重试一次');
-      reply = await askPatiently(Math.min(Math.max(4 * budget, RERUN_TOKENS.min), RERUN_TOKENS.max));
+      reply = await askPatiently(widerBudget(budget));
     }
     return reply.text || EMPTY_REPLY;
   } catch (error) {

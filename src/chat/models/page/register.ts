@@ -6,6 +6,7 @@ import {
   resolveActiveConfig,
   resolveThinking,
 } from '../shared/presets';
+import { askBackgroundModel, backgroundModel } from './background-model';
 import { callAI, getAIConfig, recordLorwenUsage } from './model-client';
 import { registerModelSettings } from './settings/register';
 import { getAIUtilityModelConfig } from './utility-model';
@@ -17,6 +18,8 @@ export const ModelPresets = { normalizePresets, findPreset, isPresetComplete, re
 export function registerModels(): void {
   publish('getAIConfig', getAIConfig);
   publish('getAIUtilityModelConfig', getAIUtilityModelConfig);
+  publish('backgroundModel', backgroundModel);
+  publish('askBackgroundModel', askBackgroundModel);
   publish('callAI', callAI);
   publish('recordLorwenUsage', recordLorwenUsage);
   publish('VisionModel', VisionModel);

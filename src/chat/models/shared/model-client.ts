@@ -1,3 +1,4 @@
+import { clamp } from '../../../base/data/shared/numbers';
 import { timerMs } from '../../../base/data/shared/timers';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { refusalOf } from './model-error';
@@ -53,6 +54,13 @@ export class ModelClient {
     return this.ask(call, signal);
   }
 
+  /** As `once`, but a model whose thoughts used up the whole budget is asked again with a wider one. */
+  async answer(call: ModelCall & { body: { max_tokens: number } }, signal?: AbortSignal): Promise<ModelReply> {
+    const reply = await this.once(call, signal);
+    if (!thoughtItselfOut(reply)) return reply;
+    return this.once({ ...call, body: { ...call.body, max_tokens: widerBudget(call.body.max_tokens) } }, signal);
+  }
+
   private async ask(call: ModelCall, signal?: AbortSignal, listeners?: ReplyListeners): Promise<ModelReply> {
     const { url, ...request } = modelRequest(call);
     const response = await this.options.fetch(url, { ...request, signal });
@@ -66,3 +74,6 @@ export class ModelClient {
 /** The thoughts used up the whole budget: the same question with a wider one may bring an answer. */
 export const thoughtItselfOut = ({ text, thinking, stopReason }: ModelReply): boolean =>
   !text && thinking !== '' && (stopReason === 'length' || stopReason === 'max_tokens');
+
+/** Tokens for a second try after the thoughts used up the first budget. */
+export const widerBudget = (tokens: number): number => clamp(4 * tokens, 16_384, 32_768);

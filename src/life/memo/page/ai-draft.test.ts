@@ -19,6 +19,8 @@ vi.mock('../../../shell/bridge/page/bridge', () => ({
   },
 }));
 
+const { askBackgroundModel, backgroundModel } = await import('../../../chat/models/page/background-model');
+const { Store } = await import('../../../shell/store/page/store');
 const { handleAiDiaryDraft, refreshAiDraftBtn } = await import('./ai-draft');
 const { editorText, initDiaryEditor, openDiaryEditModal } = await import('./diary-editor');
 
@@ -35,8 +37,8 @@ beforeAll(() => {
   }
   vi.stubGlobal('fetch', request);
   Object.assign(modules, {
-    getAIUtilityModelConfig: () => null,
-    getAIConfig: () => ({ baseUrl: 'https://model.test/anthropic/', apiKey: 'key', model: 'small' }),
+    backgroundModel,
+    askBackgroundModel,
     DiaryDraft: {
       hasUsableSummary: (text: string) => text !== '',
       stripDailyHeader: (text: string) => text.replace(/^##.*\n/, ''),
@@ -44,6 +46,7 @@ beforeAll(() => {
       cleanDraftText: (text: string) => text.trim(),
     },
   });
+  void Store.save('aiConfig', { baseUrl: 'https://model.test/anthropic/', apiKey: 'key', model: 'small' });
   initDiaryEditor((date) => void refreshAiDraftBtn(date));
 });
 

@@ -1,13 +1,10 @@
 import { byId } from '../../../base/dom/page/elements';
 import { failureReason } from '../../../chat/conversation/shared/failure-reason';
-import { ModelClient } from '../../../chat/models/shared/model-client';
 import { ModelError } from '../../../chat/models/shared/model-error';
-import { withoutAnthropic } from '../../../chat/models/shared/model-request';
-import { isEndpointComplete } from '../../../chat/models/shared/presets';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import type { Day, ModelEndpointConfig } from '../../../shell/store/shared/records';
+import type { Day } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { editorPlace, editorText, replaceEditorText, showEditorStatus } from './diary-editor';
@@ -49,26 +46,14 @@ export async function refreshAiDraftBtn(date: Day): Promise<void> {
   button.title = usable ? '根据这一天的对话记录生成日记草稿' : '该日期没有对话记录，无法生成';
 }
 
-function modelConfig(): ModelEndpointConfig | null {
-  const config = modules.getAIUtilityModelConfig?.() ?? modules.getAIConfig?.();
-  return isEndpointComplete(config) ? (config as ModelEndpointConfig) : null;
-}
-
-const client = new ModelClient({
-  fetch: (...request) => fetch(...request),
-  book: ({ model, baseUrl }, usage) => modules.recordLorwenUsage?.(model, baseUrl, usage),
-});
-
 /** One completion of the model; the text that a person can go on writing from. */
-async function requestDraft(config: ModelEndpointConfig, dateStr: Day, summary: string): Promise<string> {
+async function requestDraft(dateStr: Day, summary: string): Promise<string> {
   const texts = modules.DiaryDraft!;
   const userName = Store.load('userName', '');
   const messages = texts.buildDiaryPrompt({ dateStr, summary: texts.stripDailyHeader(summary), userName });
-  const endpoint = withoutAnthropic(config);
-  const body = { messages, temperature: 0.7, max_tokens: 1200 };
+  const question = { messages, temperature: 0.7, maxTokens: 1200, timeoutMs: TIMEOUT_MS };
   try {
-    const { text } = await client.once({ endpoint, body }, AbortSignal.timeout(TIMEOUT_MS));
-    return texts.cleanDraftText(text);
+    return texts.cleanDraftText((await modules.askBackgroundModel?.(question)) ?? '');
   } catch (error) {
     if (error instanceof ModelError && error.status) throw new Error(`模型服务返回 ${error.status}`);
     throw error;
@@ -85,10 +70,10 @@ async function mayReplace(asked: { place: unknown; text: string }, date: Day): P
 }
 
 /** Writes a draft and puts it into the editor; gives what the status line then says. */
-async function writeDraft(config: ModelEndpointConfig, date: Day, summary: string): Promise<string> {
+async function writeDraft(date: Day, summary: string): Promise<string> {
   const asked = { place: editorPlace(), text: editorText() };
   try {
-    const draft = await requestDraft(config, date, summary);
+    const draft = await requestDraft(date, summary);
     if (!draft) showToast('模型没有返回有效内容，请重试', 'error');
     else if (await mayReplace(asked, date)) {
       replaceEditorText(draft);
@@ -102,8 +87,7 @@ async function writeDraft(config: ModelEndpointConfig, date: Day, summary: strin
 }
 
 async function draftFor(date: Day): Promise<void> {
-  const config = modelConfig();
-  if (!config) {
+  if (!modules.backgroundModel?.()) {
     showToast('请先在设置 - AI 配置中配置模型', 'warning');
     return;
   }
@@ -118,7 +102,7 @@ async function draftFor(date: Day): Promise<void> {
   draftButton().disabled = true;
   draftButton().textContent = '生成中…';
   showEditorStatus('正在生成日记草稿…');
-  showEditorStatus(await writeDraft(config, date, summary));
+  showEditorStatus(await writeDraft(date, summary));
   draftButton().textContent = '让Lorwen帮我写';
 }
 

@@ -1,0 +1,34 @@
+import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { ModelClient } from '../shared/model-client';
+import { withoutAnthropic } from '../shared/model-request';
+import { isEndpointComplete } from '../shared/presets';
+import type { ChatTurn } from './api';
+import { getAIConfig, recordLorwenUsage } from './model-client';
+import { getAIUtilityModelConfig } from './utility-model';
+
+export interface BackgroundQuestion {
+  messages: readonly (ChatTurn | { role: 'system'; content: string })[];
+  temperature: number;
+  maxTokens: number;
+  timeoutMs: number;
+}
+
+/** The model for small work, else the main one; null while neither is set completely. */
+export function backgroundModel(): ModelEndpointConfig | null {
+  const config = getAIUtilityModelConfig() ?? getAIConfig();
+  return isEndpointComplete(config) ? (config as ModelEndpointConfig) : null;
+}
+
+/** One answer, without the model's thinking. Rejects without a model, and with a `ModelError` when the service refuses. */
+export async function askBackgroundModel(question: BackgroundQuestion): Promise<string> {
+  const config = backgroundModel();
+  if (!config) throw new Error('AI 未配置');
+  const { messages, temperature, maxTokens, timeoutMs } = question;
+  const client = new ModelClient({
+    fetch: (...request) => fetch(...request),
+    // Under the address that the user knows.
+    book: (_, usage) => recordLorwenUsage(config.model, config.baseUrl, usage),
+  });
+  const call = { endpoint: withoutAnthropic(config), body: { messages, temperature, max_tokens: maxTokens } };
+  return (await client.answer(call, AbortSignal.timeout(timeoutMs))).text;
+}
