@@ -50,7 +50,8 @@ function draw(): void {
   if (!ticks) clearInterval(clock);
   clock = ticks ? (clock ?? setInterval(drawSoon, 1000)) : undefined;
   const shown = tasks.isRunning ? tasks.list : tasks.latest ? [tasks.latest] : [];
-  if (isShown && shown.length > 0) render(shown.map(taskView), byId('agent-status-panel-body')!);
+  const body = isShown && byId('agent-status-panel-body');
+  if (body) render(shown.length > 0 ? shown.map(taskView) : html`<p class="hint">暂无运行数据</p>`, body);
 }
 
 const taskView = (task: Task): TemplateResult => html`
