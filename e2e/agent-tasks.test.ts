@@ -169,6 +169,14 @@ test('a task that a weak network broke off is gone on with, not begun again', as
   agent.end({ success: false, error: '401 Unauthorized' });
   await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
   expect(agent.requests).toHaveLength(2);
+  // A failed task can be gone on with like a stopped one, and still under its own name.
+  for (const count of [3, 4]) {
+    await send('继续');
+    await started(count);
+    expect(agent.requests.at(-1)).toMatchObject({ startMessageId: ids()[0], prompt: PROMPT, resume: { turns: 3 } });
+    agent.end({ success: false, error: '401 Unauthorized' });
+    await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
+  }
 });
 
 test('a reloaded page takes up its task, and says what was typed', async () => {

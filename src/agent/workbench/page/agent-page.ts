@@ -7,7 +7,7 @@ import { keepUnderway } from '../../../shell/ui/page/underway';
 import { composer, initInputBox, quotes } from './composer/input-box';
 import { conversation } from './conversations/conversation';
 import { createSession, getSessions, listSessions } from './conversations/sessions';
-import { followOffers, offerArchive } from './tasks/offers';
+import { offerUnfinished } from './tasks/offers';
 import { prefillTask } from './tasks/prefill';
 import { followProgress } from './tasks/progress';
 import { initQueue } from './tasks/queue';
@@ -29,12 +29,11 @@ async function start(): Promise<void> {
   followReturnedPrompt();
   initQueue();
   initStatusPanel();
-  followOffers();
   // The last: what waits begins when all others have heard of an end.
   followEnds();
   await openLastConversation();
   await takeUpTasks();
-  await offerArchive();
+  await offerUnfinished();
 }
 
 async function openLastConversation(): Promise<void> {

@@ -1,6 +1,6 @@
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentRunRequest } from '../../../../shell/bridge/shared/types';
-import type { AgentProcessStep, LastTaskState } from '../../../../shell/store/shared/records';
+import type { AgentProcessStep } from '../../../../shell/store/shared/records';
 import { completedWork } from '../../shared/completed-work';
 import { isBareContinuation, isContinuation } from '../../shared/continuing';
 import type { Asked } from './request';
@@ -17,10 +17,8 @@ export interface Interrupted {
   prompt: string;
   workspace: string | null;
   steps: readonly AgentProcessStep[];
-}
-
-export function interruptedOf({ prompt: typed, workspace, completedWork: work }: LastTaskState): Interrupted | null {
-  return work && { id: work.messageId, typed, prompt: work.prompt, workspace, steps: work.steps };
+  /** Pictures that went out with it, as long as the page knows them. */
+  images?: AgentRunRequest['images'];
 }
 
 /** Whether this text asks to go on with the task. */
@@ -59,11 +57,25 @@ export function goOnByPrompt(prompt: string, steps: readonly AgentProcessStep[])
   return done ? { prompt: [prompt, DONE_BEFORE, done, LEFT_TO_DO].join('\n\n'), rule: RULE } : { prompt };
 }
 
-/** What the model is asked when a task goes on with `asked`, the text of `content`. */
-export function goOnWith(task: Interrupted, archive: Resume | null, content: TaskContent, asked: string) {
+/** How a task begins: what the user is taken to have typed, all that it is about, and what the model is told now. */
+export interface Beginning {
+  id: string;
+  typed: string;
+  prompt: string;
+  steps: readonly AgentProcessStep[];
+  request: Asked & { images: NonNullable<AgentRunRequest['images']> };
+}
+
+/** `asked` is the whole text of `content`. */
+export function goOnWith(task: Interrupted, archive: Resume | null, content: TaskContent, asked: string): Beginning {
   const adds = addsToIt(content, task);
-  if (archive) return { whole: task.prompt, request: { prompt: adds ? asked : archive.prompt, resume: archive } };
-  const holdsOld = asked.includes(task.prompt);
-  const whole = adds ? (holdsOld ? asked : `${task.prompt}\n\n${asked}`) : task.prompt;
-  return { whole, request: goOnByPrompt(whole, task.steps) };
+  const known = { id: task.id, typed: adds ? content.text : task.typed };
+  if (archive) {
+    const request = { prompt: adds ? asked : archive.prompt, resume: archive, images: [] };
+    return { ...known, prompt: task.prompt, steps: [], request };
+  }
+  const added = asked.includes(task.prompt) ? asked : `${task.prompt}\n\n${asked}`;
+  const prompt = adds ? added : task.prompt;
+  const request = { ...goOnByPrompt(prompt, task.steps), images: task.images ?? [] };
+  return { ...known, prompt, steps: task.steps, request };
 }

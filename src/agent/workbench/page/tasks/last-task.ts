@@ -1,51 +1,73 @@
 import { Store } from '../../../../shell/store/page/store';
-import type { LastTaskState } from '../../../../shell/store/shared/records';
+import type { LastTaskState, SessionId } from '../../../../shell/store/shared/records';
 import { conversation } from '../conversations/conversation';
 import type { Interrupted } from './interrupted';
 import { askedText, type Task } from './task';
 
-const keyOf = (id: string) => `agentLastTaskState_${id}` as const;
+const keyOf = (id: SessionId) => `agentLastTaskState_${id}` as const;
 
 /** The unfinished task of the conversation on the page: "继续", or its prompt once more, goes on with it. */
 class LastTask {
-  private shown: LastTaskState | null = null;
-
   /** The card above the box offers it: "继续" means this one first. */
   offered: Interrupted | null = null;
+  private shown: LastTaskState | null = null;
+  private images: Interrupted['images'];
+  /** Whatever is still being read is older than what happened since. */
+  private round = 0;
 
-  get state(): LastTaskState | null {
-    return this.shown;
+  get stoppedAt(): number {
+    return this.shown?.timestamp ?? 0;
+  }
+
+  get task(): Interrupted | null {
+    const { prompt: typed, workspace, completedWork: work } = this.shown ?? {};
+    if (!work) return null;
+    return {
+      id: work.messageId,
+      typed: typed!,
+      prompt: work.prompt,
+      workspace: workspace!,
+      steps: work.steps,
+      images: this.images,
+    };
   }
 
   /** Of the conversation that was opened. */
   async load(): Promise<void> {
-    const { id } = conversation;
-    this.shown = null;
-    const stored = await Store.read(keyOf(id));
-    if (id === conversation.id) this.shown = (stored as LastTaskState | undefined) ?? null;
+    const round = this.change(null);
+    const stored = await Store.read(keyOf(conversation.id));
+    if (round === this.round) this.shown = (stored as LastTaskState | undefined) ?? null;
   }
 
   /** Settles once it is on the disk. */
   async save({ facts, steps }: Task): Promise<void> {
-    const { conversation: sessionId, workspace, record, content } = facts;
-    const completedWork = { ...record, steps: [...steps] };
-    // The conversation itself has its history.
-    const state = {
-      prompt: askedText(content),
-      workspace,
-      sessionId,
-      timestamp: Date.now(),
-      sessionHistory: [],
-      completedWork,
+    const { conversation: sessionId, workspace, record, content, images } = facts;
+    const state: LastTaskState = {
+      ...{ prompt: askedText(content), workspace, sessionId, timestamp: Date.now() },
+      sessionHistory: [], // stands in the conversation
+      completedWork: { ...record, steps: [...steps] },
     };
-    if (sessionId === conversation.id) this.shown = state;
+    this.change(state);
+    this.images = images;
     await Store.save(keyOf(sessionId), state);
   }
 
   drop(): void {
-    if (!this.shown) return;
-    this.shown = null;
+    this.change(null);
     void Store.invalidate(keyOf(conversation.id));
+  }
+
+  /** When that is the last one of its conversation. */
+  async forget(taskId: string, sessionId: SessionId | null): Promise<void> {
+    if (this.task?.id === taskId) return this.drop();
+    const stored = sessionId && ((await Store.read(keyOf(sessionId))) as LastTaskState | undefined);
+    if (stored && stored.completedWork?.messageId === taskId) void Store.invalidate(keyOf(sessionId));
+  }
+
+  private change(state: LastTaskState | null): number {
+    this.shown = state;
+    this.images = undefined;
+    return ++this.round;
   }
 }
 

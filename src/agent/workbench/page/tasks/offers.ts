@@ -11,12 +11,12 @@ import { formatTime } from '../../shared/labels';
 import { conversation } from '../conversations/conversation';
 import { getSessions } from '../conversations/sessions';
 import { workspace } from '../workspace/workspace';
-import { discardArchive, type Interrupted, interruptedOf } from './interrupted';
+import { discardArchive, type Interrupted } from './interrupted';
 import { lastTask } from './last-task';
-import { forgetPrompt, returnPrompt, withdrawPrompt } from './returned-prompt';
+import { forgetPrompt, returnPrompt } from './returned-prompt';
 import { tasks } from './running-tasks';
 import { startTask } from './start-task';
-import { type Task, textOnly } from './task';
+import { textOnly } from './task';
 
 const OFFERED_MS = 86_400_000; // 24 hours
 const PROMPT_LENGTH = 80;
@@ -25,23 +25,31 @@ interface Offer {
   title: string;
   prompt: string;
   ago: string;
-  task: Interrupted;
-  restore: () => void;
+  restore: () => unknown;
+  ignore: () => unknown;
 }
 
 let card: HTMLElement | undefined;
+/** Was cut off by the end of the application or the computer; stays on offer until it is taken or ignored. */
+let archive: ResumableSession | undefined;
 
-export function followOffers(): void {
+/** At the page's start, once it is known what runs. */
+export async function offerUnfinished(): Promise<void> {
   tasks.onStart.add(removeCard);
-  tasks.onEnd.add((task) => void offerNext(task));
-  conversation.onOpen.add(() => void offerLastTask());
-  workspace.onChange.add((path) => {
-    const { state } = lastTask;
-    if (!state || state.workspace === path) return;
-    forgetPrompt(state.completedWork?.messageId);
-    lastTask.drop();
-    removeCard();
-  });
+  // A restored task makes room for the next one. What it leaves itself is known.
+  tasks.onEnd.add(({ id, facts }) => facts.isRestored && offerArchive(id));
+  conversation.onOpen.add(showOffer);
+  workspace.onChange.add(leaveFolder);
+  await offerArchive();
+}
+
+/** Going on elsewhere would be another task. */
+function leaveFolder(path: string): void {
+  const { task } = lastTask;
+  if (!task || task.workspace === path) return;
+  forgetPrompt(task.id);
+  lastTask.drop();
+  if (!archive) removeCard();
 }
 
 function removeCard(): void {
@@ -50,113 +58,109 @@ function removeCard(): void {
   lastTask.offered = null;
 }
 
-function showCard({ title, prompt, ago, task, restore }: Offer): void {
-  removeCard();
-  const button = (label: string, kind: string, act: () => void): HTMLElement => {
+function showCard({ title, prompt, ago, restore, ignore }: Offer): void {
+  const button = (label: string, kind: string, act: () => unknown): HTMLElement => {
     const element = el('button', { class: `btn btn-sm ${kind}`, type: 'button' }, label);
     element.addEventListener('click', act);
     return element;
   };
-  const about = el('div', {}, el('b', {}, title), el('p', { title: prompt }, cutText(prompt, PROMPT_LENGTH, '...')));
-  about.append(el('p', {}, ago));
-  const buttons = [button('恢复任务', 'btn-primary', restore), button('忽略', 'btn-quiet', () => void dismiss(task))];
-  card = el('div', { class: 'agent-offer', role: 'group', 'aria-label': '未完成的任务' }, about, ...buttons);
+  card = el(
+    'div',
+    { class: 'agent-offer', role: 'group', 'aria-label': '未完成的任务' },
+    el(
+      'div',
+      {},
+      el('b', {}, title),
+      el('p', { title: prompt }, cutText(prompt, PROMPT_LENGTH, '...')),
+      el('p', {}, ago),
+    ),
+    button('恢复任务', 'btn-primary', restore),
+    button('忽略', 'btn-quiet', ignore),
+  );
   byId('agent-notices')?.append(card);
 }
 
-async function dismiss({ id }: Interrupted): Promise<void> {
-  await discardArchive(id);
-  if (lastTask.state?.completedWork?.messageId === id) lastTask.drop();
-  forgetPrompt(id);
-  removeCard();
-  if (!(await offerArchive())) showLastTask();
-}
-
-/** A restored task made room for the next one; what it leaves itself is known. */
-async function offerNext({ id, facts }: Task): Promise<void> {
-  if (facts.isRestored) await offerArchive(id);
-}
-
-/** The conversation was opened: what was left there unfinished. */
-async function offerLastTask(): Promise<void> {
-  removeCard();
+/** One card at most: what was cut off goes before what was stopped. */
+async function showOffer(): Promise<void> {
   await lastTask.load();
-  showLastTask();
+  removeCard();
+  if (tasks.isLocked) return;
+  if (archive) showArchive(archive);
+  else showLastTask();
 }
 
 function showLastTask(): void {
-  const { state } = lastTask;
-  const task = state && interruptedOf(state);
-  if (!task || card || tasks.isLocked || Date.now() - state.timestamp >= OFFERED_MS) return;
+  const { task, stoppedAt } = lastTask;
+  const age = Date.now() - stoppedAt;
+  if (!task || age >= OFFERED_MS) return;
   showCard({
-    title: '🔄 发现未完成的任务',
-    prompt: state.prompt,
-    ago: `${formatTime(Date.now() - state.timestamp)} 前中断`,
-    task,
+    ...{ title: '🔄 发现未完成的任务', prompt: task.typed, ago: `${formatTime(age)} 前中断` },
     restore() {
       if (task.workspace) workspace.path = task.workspace;
       removeCard();
       returnPrompt(task);
       showToast('任务已恢复，输入"继续"或直接发送原 prompt 即可继续');
     },
+    ignore: () => ignoreTask(task.id, conversation.id),
   });
 }
 
-/** Offers the newest task that was cut off. `except` is one whose end the user has just seen. */
-export async function offerArchive(except?: string): Promise<boolean> {
-  if (tasks.isLocked) return false;
-  const answer = await bridge!.ipc.invoke('agent-list-resumable-sessions').catch((error) => {
-    console.warn('[Agent] 检测续跑存档失败:', error);
-    return null;
-  });
-  for (const session of answer?.sessions ?? []) {
-    if (session.taskId === except) continue;
-    if (await isAnswered(session)) await discardArchive(session.taskId);
-    else return showArchive(session);
-  }
-  return false;
-}
-
-/** Killed between its reply and the end of its memory work. */
-async function isAnswered({ taskId, sessionId }: ResumableSession): Promise<boolean> {
-  const stored =
-    sessionId && sessionId !== conversation.id
-      ? await Store.read(`agentChatHistory_${sessionId}`)
-      : conversation.entries;
-  const entries = (Array.isArray(stored) ? stored : []) as readonly AgentHistoryEntry[];
-  const record = entries.findLast((entry) => entry.type === 'process' && entry.messageId === taskId);
-  return record?.type === 'process' && hasReply(entries, record);
-}
-
-function showArchive({ taskId, prompt, workDir, sessionId, turns, lastTurnAt, startedAt }: ResumableSession): boolean {
-  if (tasks.isLocked) return false;
+function showArchive({ taskId, prompt, workDir, sessionId, turns, lastTurnAt, startedAt }: ResumableSession): void {
   const task = { id: taskId, typed: prompt, prompt, workspace: workDir, steps: [] };
   const ago = agoText(lastTurnAt || startedAt, Date.now());
   showCard({
     title: '🔄 发现中断的任务（可从断点续跑）',
     prompt: prompt || '（任务描述缺失）',
     ago: `${ago}前中断 · 已执行 ${turns || 0} 轮`,
-    task,
-    restore: () => void restoreArchive(task, sessionId, turns || 0),
+    restore: () => restoreArchive(task, sessionId, turns || 0),
+    ignore: () => ignoreTask(taskId, sessionId),
   });
-  if (!sessionId || sessionId === conversation.id) lastTask.offered = task;
-  return true;
+  const isHere = !sessionId || sessionId === conversation.id || !getSessions()[sessionId];
+  lastTask.offered = isHere ? task : null;
+}
+
+async function ignoreTask(taskId: string, sessionId: string | null): Promise<void> {
+  removeCard();
+  forgetPrompt(taskId);
+  await discardArchive(taskId);
+  await lastTask.forget(taskId, sessionId);
+  await offerArchive();
+}
+
+/** Offers the newest task that was cut off. `except` is one whose end the user has just seen. */
+async function offerArchive(except?: string): Promise<void> {
+  const answer = await bridge!.ipc.invoke('agent-list-resumable-sessions').catch((error) => {
+    console.warn('[Agent] 检测续跑存档失败:', error);
+    return null;
+  });
+  archive = undefined;
+  for (const session of answer?.sessions ?? []) {
+    if (session.taskId === except) continue;
+    if (await isAnswered(session)) await discardArchive(session.taskId);
+    else archive ??= session;
+  }
+  await showOffer();
+}
+
+/** The application ended between the reply and the end of its memory work. */
+async function isAnswered({ taskId, sessionId }: ResumableSession): Promise<boolean> {
+  const isElsewhere = sessionId && sessionId !== conversation.id;
+  const stored = isElsewhere ? await Store.read(`agentChatHistory_${sessionId}`) : conversation.entries;
+  const entries = (Array.isArray(stored) ? stored : []) as readonly AgentHistoryEntry[];
+  const record = entries.findLast((entry) => entry.type === 'process' && entry.messageId === taskId);
+  return record?.type === 'process' && hasReply(entries, record);
 }
 
 async function restoreArchive(task: Interrupted, sessionId: string | null, turns: number): Promise<void> {
-  if (tasks.isLocked) {
-    showToast('Agent 正在运行中，请等待完成', 'warning');
-    return;
-  }
+  if (tasks.isLocked) return showToast('Agent 正在运行中，请等待完成', 'warning');
   const answer = await bridge!.ipc
     .invoke('agent-read-session-archive', task.id)
     .catch((error) => ({ success: false as const, error: `读取存档失败：${error.message}` }));
   if (!answer.success) return showToast(answer.error || '读取存档失败', 'error');
   if (answer.messages.length === 0) return showToast('存档损坏（无对话记录），请忽略该任务', 'error');
-  const isElsewhere = sessionId && sessionId !== conversation.id && getSessions()[sessionId];
-  if (isElsewhere) await conversation.open(sessionId);
+  archive = undefined;
+  if (sessionId && sessionId !== conversation.id && getSessions()[sessionId]) await conversation.open(sessionId);
   removeCard();
-  withdrawPrompt(task.id);
   conversation.say(
     'system',
     `已从断点恢复：该任务此前执行了 ${turns} 轮，Lorwen将从中断处继续，不会重做已完成的步骤。`,

@@ -28,9 +28,10 @@ export const taskOfReturned = (text: string): Interrupted | null =>
 /** The task goes on in another way: its prompt leaves the box. */
 export function withdrawPrompt(taskId: string): void {
   if (returned?.id === taskId && isReturnedPrompt()) setBoxText(composer.box, '');
+  forgetPrompt(taskId);
 }
 
 /** Nobody goes on with the task any more: its prompt is a text like any other. */
-export function forgetPrompt(taskId?: string): void {
-  if (!taskId || returned?.id === taskId) returned = null;
+export function forgetPrompt(taskId: string): void {
+  if (returned?.id === taskId) returned = null;
 }

@@ -6,7 +6,7 @@ import { conversation } from '../conversations/conversation';
 import { changeSession } from '../conversations/sessions';
 import { workspace } from '../workspace/workspace';
 import { beginWaiting, storeTask } from './entries';
-import { goesOnWith, goOnWith, type Interrupted, interruptedOf, readArchive } from './interrupted';
+import { type Beginning, goesOnWith, goOnWith, type Interrupted, readArchive } from './interrupted';
 import { lastTask } from './last-task';
 import { describePictures } from './pictures';
 import { taskOfReturned, withdrawPrompt } from './returned-prompt';
@@ -28,6 +28,7 @@ interface StartOptions {
  * true. false: refused, and the user was told; the content is to be given back.
  */
 export async function startTask(content: TaskContent, options: StartOptions = {}): Promise<boolean> {
+  if (tasks.isPreparing) return false;
   const earlier = options.restores ?? (options.waiting || options.isAnew ? null : earlierTask(content.text));
   if (earlier?.workspace) workspace.path = earlier.workspace;
   if (!workspace.path) {
@@ -39,7 +40,7 @@ export async function startTask(content: TaskContent, options: StartOptions = {}
     const description = await describePictures(content.pictures);
     if (description === null) return false;
     const archive = earlier && (await readArchive(earlier.id, conversation.id));
-    begin(content, description, options, earlier, archive);
+    begin(content, description, options, earlier && ((asked) => goOnWith(earlier, archive, content, asked)));
     return true;
   } finally {
     tasks.isPreparing = false;
@@ -48,38 +49,45 @@ export async function startTask(content: TaskContent, options: StartOptions = {}
 
 /** The unfinished task that a text means: that of its own prompt, of the card on the page, or the last one. */
 function earlierTask(text: string): Interrupted | null {
-  const last = lastTask.state && interruptedOf(lastTask.state);
-  const meant = [lastTask.offered, last].find((task) => task && goesOnWith(text, task));
-  return taskOfReturned(text) ?? meant ?? null;
+  const meant = [lastTask.offered, lastTask.task].find((task) => task && goesOnWith(text, task));
+  const earlier = taskOfReturned(text) ?? meant;
+  return earlier && !tasks.byId(earlier.id) ? earlier : null;
 }
 
 function begin(
   content: TaskContent,
   description: string,
   { waiting, restores }: StartOptions,
-  earlier: Interrupted | null,
-  archive: Awaited<ReturnType<typeof readArchive>>,
+  goOn: ((asked: string) => Beginning) | null,
 ): void {
-  const behind = description && `\n\n${description}`;
   const shown = withQuotes(askedText(content), content.quotes);
-  const asked = shown + behind;
-  const { whole, request } = earlier
-    ? goOnWith(earlier, archive, content, asked)
-    : { whole: asked, request: { prompt: asked } };
-  const id = earlier?.id ?? `msg_${Date.now()}_${randomText(6)}`;
-  const about = { prompt: whole, messageId: id };
+  const asked = description ? `${shown}\n\n${description}` : shown;
+  const { id, typed, prompt, steps, request } = goOn?.(asked) ?? beginAnew(content.text, asked);
+  const about = { prompt, messageId: id };
   const pictures = content.pictures.map(({ dataUrl }) => dataUrl);
   const record = waiting
     ? beginWaiting(waiting, about)
     : storeTask({ content: asked, displayContent: shown, pictures }, about);
+  const pasted = description ? [] : content.pictures.map(({ dataUrl, mediaType }) => ({ dataUrl, mediaType }));
+  const images = [...request.images, ...pasted];
+  const place = { conversation: conversation.id, workspace: workspace.path! };
   const task = new Task({
-    ...{ id, content, record, conversation: conversation.id, workspace: workspace.path!, isRestored: !!restores },
-    steps: archive ? [] : earlier?.steps,
+    ...place,
+    id,
+    record,
+    steps,
+    images,
+    content: { ...content, text: typed },
+    isRestored: !!restores,
   });
   if (!waiting) lastTask.drop();
   withdrawPrompt(id);
   changeSession(conversation.id, { lastActiveAt: new Date().toISOString() });
   tasks.add(task);
-  const images = description ? [] : content.pictures.map(({ dataUrl, mediaType }) => ({ dataUrl, mediaType }));
   void runTask(task, { ...request, images });
 }
+
+const beginAnew = (typed: string, asked: string): Beginning => ({
+  ...{ id: `msg_${Date.now()}_${randomText(6)}`, typed, prompt: asked, steps: [] },
+  request: { prompt: asked, images: [] },
+});

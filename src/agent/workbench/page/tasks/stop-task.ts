@@ -2,7 +2,6 @@ import { bridge } from '../../../../shell/bridge/page/bridge';
 import { endStats } from '../../shared/task-stats';
 import { conversation } from '../conversations/conversation';
 import { storeWork } from './entries';
-import { interruptedOf } from './interrupted';
 import { lastTask } from './last-task';
 import { returnPrompt } from './returned-prompt';
 import { tasks } from './running-tasks';
@@ -28,7 +27,6 @@ export async function stopTask(task: Task | undefined, line = ''): Promise<void>
 async function keepForLater(task: Task, line: string): Promise<void> {
   storeWork(task);
   await lastTask.save(task);
-  const state = lastTask.state && interruptedOf(lastTask.state);
-  if (state) returnPrompt(state);
+  returnPrompt(lastTask.task!);
   if (line) conversation.say('system', line);
 }

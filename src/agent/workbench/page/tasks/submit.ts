@@ -25,7 +25,7 @@ export function submit(): void {
 }
 
 async function send(content: TaskContent): Promise<void> {
-  if (!tasks.isPreparing && (await startTask(content))) clearSent(content);
+  if (await startTask(content)) clearSent(content);
 }
 
 /** Esc in the box. false: nothing runs. */

@@ -36,7 +36,7 @@ function takeUp(id: string): void {
   }) as AgentProcessEntry;
   const typed = asked && asked.type !== 'process' ? (asked.displayContent ?? asked.content) : record.prompt;
   const task = new Task({
-    ...{ id, record, content: textOnly(typed), conversation: conversation.id, isTakenUp: true },
+    ...{ id, record, content: textOnly(typed), conversation: conversation.id, isTakenUp: true, images: [] },
     workspace: workspace.path ?? '',
   });
   Object.assign(task.stats, { status: 'running', startedAt: record.timestamp });

@@ -1,4 +1,4 @@
-import type { AgentTaskStats } from '../../../../shell/bridge/shared/types';
+import type { AgentRunRequest, AgentTaskStats } from '../../../../shell/bridge/shared/types';
 import type { AgentProcessEntry, AgentProcessStep, SessionId } from '../../../../shell/store/shared/records';
 import type { Quote } from '../../../../shell/ui/page/conversation/quotes';
 import type { CompressedImage } from '../../../../shell/ui/page/images';
@@ -26,6 +26,8 @@ interface TaskFacts {
   content: TaskContent;
   /** Stands in the conversation from the start, without steps until the task ends. Its `prompt` is all that the model was asked. */
   record: AgentProcessEntry;
+  /** The pictures that the model gets. */
+  images: AgentRunRequest['images'];
   /** What was done before, where no archive tells it. */
   steps?: readonly AgentProcessStep[];
   /** It went on from the card of an interrupted task. */
