@@ -109,10 +109,15 @@ export class PageSaves {
     clearTimeout(batch.timer);
     for (const key of batch.keys) this.batches.delete(key);
     const written: StoredValue[] = [];
+    const told: UpdatedValues = [];
     try {
       for (const key of batch.keys) {
         const before = this.disk.get(key);
         const after = this.afterSaves(batch, key, before);
+        const steps = stepsOf(batch, key);
+        // What a page has sent, but must not see, it has to be told.
+        const isCut = after.seen !== after.whole && steps.some(({ change }) => 'to' in change);
+        told.push({ key, steps: isCut ? [...steps, {}] : steps });
         if (after === before) continue;
         this.disk.put(key, after);
         written.push(before);
@@ -121,7 +126,7 @@ export class PageSaves {
       this.fail(batch, written.reverse(), error);
       return;
     }
-    this.onWritten(batch.keys.map((key) => ({ key, steps: stepsOf(batch, key) })));
+    this.onWritten(told);
     for (const { resolve } of batch.saves) resolve({ ok: true });
   }
 
@@ -156,8 +161,10 @@ export class PageSaves {
 }
 
 function withChange(value: StoredValue, change: Change): StoredValue {
-  const seen = apply(value.seen, change, partsOfKey(value.key));
-  return seen === value.seen ? value : value.with(seen);
+  const content = apply(value.seen, change, partsOfKey(value.key));
+  if (content === value.seen) return value;
+  // A value that is new as a whole may come from anywhere, such as an earlier edition.
+  return 'to' in change ? value.withEntering(content) : value.with(content);
 }
 
 const stepsOf = ({ saves }: Batch, key: string) =>

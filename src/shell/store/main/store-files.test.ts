@@ -88,6 +88,16 @@ describe('saving', () => {
     expect(onDisk('tasks')).toEqual([task('a')]);
   });
 
+  test('what a page has from elsewhere is stored whole, and seen as far as it has its form', () => {
+    const store = open();
+    const told: unknown[] = [];
+    store.updates.add(({ values }) => told.push(...values));
+    void save(store, { tasks: [null, task('a')] });
+    vi.runAllTimers();
+    expect([store.read('tasks'), onDisk('tasks')]).toEqual([[task('a')], [null, task('a')]]);
+    expect(told).toEqual([{ key: 'tasks', steps: [expect.objectContaining({ save: 1 }), {}] }]);
+  });
+
   test('values that were saved together reach the disk in their order, or not at all', async () => {
     const store = open();
     store.write('trash', []);

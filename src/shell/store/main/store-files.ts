@@ -3,7 +3,6 @@ import { deepFreeze, type JsonRecord } from '../../../base/data/shared/objects';
 import { isValidStoreKey } from '../../../base/files/main/paths';
 import type { Log } from '../../log/main/log';
 import { compare } from '../shared/changes';
-import { seenPart } from '../shared/forms';
 import { keyInfo, partsOfKey, type StoreKey, type StoreValue } from '../shared/keys';
 import type { LoadedData, NumberedValue, PageSave, StoreUpdate, UpdateStep } from '../shared/updates';
 import { DataFiles } from './data-files';
@@ -102,11 +101,9 @@ export class StoreFiles {
     const { value, change: made } = compare(before.seen, content ?? undefined, parts);
     if (value === undefined && content !== null) throw new TypeError('该数据无法保存为 JSON');
     if (!made) return;
-    const { form } = keyInfo(key);
-    const seen = form && value !== undefined ? seenPart(form, value) : value;
-    if (seen === undefined && value !== undefined) throw new TypeError(`No value of ${key}`);
-    this.disk.put(key, before.with(value, seen));
-    const heard = seen === value ? made : compare(before.seen, seen, parts).change;
+    const after = before.withEntering(value);
+    this.disk.put(key, after);
+    const heard = after.seen === value ? made : compare(before.seen, after.seen, parts).change;
     if (heard) this.tell([{ key, steps: [{ change: heard }] }]);
   }
 

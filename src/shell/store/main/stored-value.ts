@@ -64,6 +64,14 @@ export class StoredValue {
     return new StoredValue(this.codec, this.key, whole, seen, this.sealedParts === 0 ? 0 : undefined, former);
   }
 
+  /** The same for a content from outside. What lacks its form is stored, too, but reaches no feature. */
+  withEntering(content: unknown): StoredValue {
+    const { form } = keyInfo(this.key);
+    const seen = form && content != null ? seenPart(form, content) : content;
+    if (seen === undefined && content != null) throw new TypeError(`No value of ${this.key}`);
+    return this.with(content, seen);
+  }
+
   /** What its data file holds. */
   get json(): Buffer {
     if (Array.isArray(this.whole)) return this.listBytes().json;

@@ -9,13 +9,13 @@ const isUsersData = (key: string): boolean => isStoreKey(key) && key !== 'appMod
 
 /**
  * Takes over what earlier editions kept in the page's own storage, when the data folder holds nothing of the user's yet
- * or an earlier take-over was interrupted. `take` caches a value and writes it.
+ * or an earlier take-over was interrupted. `take` caches a value and writes it. False: there was nothing to take over.
  */
 export async function migrateEarlierData(
   files: string[],
   take: (key: string, value: unknown) => Promise<unknown>,
-): Promise<void> {
-  if (files.some(isUsersData) && !localStorage.getItem(UNFINISHED)) return;
+): Promise<boolean> {
+  if (files.some(isUsersData) && !localStorage.getItem(UNFINISHED)) return false;
   const pending = MIGRATE_KEYS.filter((key) => localStorage.getItem(key) !== null);
   if (pending.length > 0) localStorage.setItem(UNFINISHED, '1');
 
@@ -33,6 +33,7 @@ export async function migrateEarlierData(
   const moved = await Promise.all(pending.map(migrate));
   if (moved.every(Boolean)) localStorage.removeItem(UNFINISHED);
   if (moved.length > 0) console.info(`[Store] 已迁移 ${moved.filter(Boolean).length} 项旧数据`);
+  return moved.length > 0;
 }
 
 /** Earlier editions wrote some texts without JSON encoding. */

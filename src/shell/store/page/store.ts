@@ -94,7 +94,9 @@ async function preload(): Promise<void> {
   sealedParts = loaded.sealed;
   announceCorruptKeys(loaded.corruptKeys);
   values.fill(loaded);
-  await migrateEarlierData(Object.keys(loaded.data), (key, value) => values.save({ [key]: value }));
+  const isMoved = await migrateEarlierData(Object.keys(loaded.data), (key, value) => values.save({ [key]: value }));
+  // Without what the main process has found unusable.
+  if (isMoved) values.fill(await loadAll(bridge));
 }
 
 async function loadAll({ ipc }: PageBridge): Promise<AllData> {
