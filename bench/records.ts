@@ -2,14 +2,37 @@
 // picture, and from a change to the next one.
 import { startApp } from '../e2e/harness/app';
 import { median, reportLimit } from './harness/report';
-import { cards, tenYearsFolder } from './harness/ten-years';
+import { cards, records, tenYearsFolder } from './harness/ten-years';
 
 const ROUNDS = 9;
 /** Longer than a page's entrance. */
 const REST_MS = 800;
+
+const dailyReflections = records(3000, 24, (createdAt, date) => {
+  const question = { questionId: 'growth_1', category: 'growth', question: '今天学到了什么？' } as const;
+  const content = { qaList: [{ ...question, answer: '慢一点' }], reflectionList: [] };
+  return { id: `reflection_${createdAt}_abcde`, date, ...content, createdAt, updatedAt: createdAt };
+});
+const bodyRecords = records(1500, 48, (ms, date) => {
+  const times = { createdAt: new Date(ms).toISOString(), updatedAt: new Date(ms).toISOString() };
+  return { id: `bs-${ms}`, date, weight: 62, bodyFat: 20, muscle: 45, waist: 72, note: '', ...times };
+});
+const studyGoals = records(200, 400, (createdAt, _date, index) => {
+  const progressLog = records(50, 20, (at) => ({ from: 1, to: 2, at }));
+  const amounts = { total: 100, completed: index % 100, unit: '页', dailyTarget: 1, weeklyTarget: 7 };
+  const times = { createdAt, updatedAt: createdAt, deadline: null };
+  return { id: `goal_${createdAt}_1`, title: `目标 ${index}`, category: '阅读', ...amounts, ...times, progressLog };
+});
+const mediaCollection = records(800, 100, (createdAt, _date, index) => {
+  const work = { type: (['book', 'movie', 'music'] as const)[index % 3]!, title: '活着', status: 'done' as const };
+  const opinion = { star: index % 6, review: '很好看', coverColor: 'rose' };
+  return { id: `media-${createdAt}-1000`, ...work, ...opinion, createdAt, updatedAt: createdAt, doneAt: createdAt };
+});
+const bodyStats = { heightCm: 170, records: bodyRecords };
+
 const app = await startApp({
   userData: tenYearsFolder(),
-  data: { knowledgeCards: cards(1000) },
+  data: { knowledgeCards: cards(1000), dailyReflections, bodyStats, studyGoals, mediaCollection },
   size: { width: 1400, height: 900 },
   freeze: false,
 });
@@ -18,7 +41,9 @@ const { page } = app;
 const PAGES = {
   welcome: '首页',
   'memo/diary': '日记本',
+  'memo/petdiary': '宠物日记',
   'memo/task': '任务清单',
+  'memo/task/itinerary': '行程',
   'memo/reflection': '每日一省',
   'memo/media': '书影音',
   'finance/monthly': '记账本',
@@ -62,7 +87,13 @@ for (const [address, name] of Object.entries(PAGES)) {
 const DIALOGS = [
   ['memo/task', '#navbar-trash-btn', '回收站'],
   ['memo/diary', '#diary-new-btn', '写日记'],
+  ['memo/diary', '.diary-card', '读日记'],
+  ['memo/media', '#media-add-btn', '收藏书影音'],
   ['finance/monthly', '.transaction-item', '修改账单'],
+  ['study', '.goal-foot > [title=编辑]', '编辑目标'],
+  ['exercise', '.bs-row > .btn', '编辑身体数据'],
+  ['challenge', '#challenge-sidebar-album', '成就印章册'],
+  ['pet', '#pet-dex-btn', '命运图鉴'],
   ['stickynotes', '.sticky-note-card', '便利贴详情'],
 ] as const;
 for (const [address, button, name] of DIALOGS) {

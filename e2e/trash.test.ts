@@ -99,3 +99,21 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
   expect(app.errors).toEqual([]);
   await app.remove();
 });
+
+test('a full recycle bin is drawn as far as somebody looks', async () => {
+  const trash = Array.from({ length: 120 }, (_, id) => entry(id, 'task', { id: `task_${id}`, text: '浇花' }, '浇花'));
+  const app = await startApp({ data: { trash } as never });
+  const { page } = app;
+  const rows = page.locator('.trash-row');
+  for (let time = 0; time < 2; time++) {
+    await page.click('#navbar-trash-btn');
+    await page.waitForSelector('#trash-modal.show');
+    expect(await rows.count()).toBe(50);
+    await rows.last().scrollIntoViewIfNeeded();
+    await expect.poll(() => rows.count()).toBe(100);
+    await page.click('#trash-close-btn');
+    await page.waitForSelector('#trash-modal', { state: 'hidden' });
+  }
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});

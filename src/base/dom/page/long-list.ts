@@ -14,7 +14,10 @@ export interface LongListOptions<T> {
   onDrawn?: (from: number) => void;
 }
 
-/** Fills an element with one child for each item, a page at a time: the next one when its end comes near. */
+/**
+ * Fills an element with one child for each item, a page at a time: the next one when its end comes near. What scrolls is
+ * an element around it.
+ */
 export class LongList<T> {
   private items: readonly T[] = [];
   private readonly pages: PagedList;

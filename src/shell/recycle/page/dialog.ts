@@ -12,7 +12,8 @@ import { showToast } from '../../ui/page/toast';
 import { clearAllTrash, getTrash, permanentlyDeleteTrash, restoreFromTrash } from './trash';
 import { trashType } from './types';
 
-const dialog = new Dialog('trash-modal');
+// What stands hidden in the page slows every other down.
+const dialog = new Dialog('trash-modal', { onClosed: () => list?.show([]) });
 let list: LongList<TrashEntry> | undefined;
 /** The type that is shown; empty for all. */
 let filter = '';
