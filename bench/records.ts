@@ -59,6 +59,7 @@ const PAGES = {
 const open = (address: string): Promise<number> =>
   page.evaluate(async (hash) => {
     const start = performance.now();
+    if (location.hash === `#${hash}`) return 0;
     const followed = new Promise((done) => addEventListener('hashchange', done, { once: true }));
     location.hash = hash;
     await followed;

@@ -16,7 +16,7 @@ const HOUR_MS = 3_600_000;
 const now = Date.now();
 
 /** One record every `hours`, the newest first. */
-function records<T>(count: number, hours: number, make: (ms: number, date: string, index: number) => T): T[] {
+export function records<T>(count: number, hours: number, make: (ms: number, date: string, index: number) => T): T[] {
   return Array.from({ length: count }, (_, index) => {
     const ms = now - index * hours * HOUR_MS;
     return make(ms, new Date(ms).toLocaleDateString('sv'), index);

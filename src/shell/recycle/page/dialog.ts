@@ -12,8 +12,7 @@ import { showToast } from '../../ui/page/toast';
 import { clearAllTrash, getTrash, permanentlyDeleteTrash, restoreFromTrash } from './trash';
 import { trashType } from './types';
 
-// What stands hidden in the page slows every other down.
-const dialog = new Dialog('trash-modal', { onClosed: () => list?.show([]) });
+const dialog = new Dialog('trash-modal');
 let list: LongList<TrashEntry> | undefined;
 /** The type that is shown; empty for all. */
 let filter = '';
@@ -96,6 +95,8 @@ function show(type: string): void {
 export function openTrashModal(): void {
   show('');
   dialog.open();
+  // It would go on where it was scrolled to.
+  byId('trash-modal-list')!.parentElement!.scrollTop = 0;
 }
 
 let bound = false;
