@@ -182,6 +182,8 @@ test('what the user keeps from models reaches the new file and the answer, and n
       (request) => ({ text: [...String(results(request)[1].data.content)] }),
     ),
   );
+  // Whoever sums the task up for later repeats all that it is told.
+  server.remember(({ body }) => ({ text: [String(body.messages.at(-1)!.content)] }));
   const prompt = `把 notes.txt 抄一份，有事打 ${PHONE}`;
   const { result } = await runTask(app, server, { workDir, prompt, startMessageId: 'msg_secret' });
   expect(result.result?.trim()).toBe(text.trim());
@@ -191,8 +193,9 @@ test('what the user keeps from models reaches the new file and the answer, and n
     mkdirSync(folder, { recursive: true });
     return contentsOf(folder);
   });
-  const outside = JSON.stringify([kept, server.requests]) + app.said();
+  const outside = JSON.stringify([kept, server.requests, server.memoryRequests]) + app.said();
   for (const secret of [SECRET, KEY, PHONE]) expect(outside).not.toContain(secret);
+  expect(kept[2]).toHaveProperty(['memory.md']);
   await rm(root, { recursive: true });
 });
 
