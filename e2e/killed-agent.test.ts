@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { parseJson, recordOf } from '../src/base/data/shared/objects';
 import { rewind } from './harness/agent-page';
 import { startApp } from './harness/app';
 import { bundle, startChild } from './harness/child';
@@ -30,10 +31,11 @@ function nextStep({ body }: ModelRequest): Answer {
   };
 }
 
-/** "" for a task that has more to do. */
-function answerOfFinished(archive: string): string {
-  const lines = existsSync(archive) ? readFileSync(archive, 'utf8').trim().split('\n') : [];
-  return lines.pop() === '{"type":"done"}' ? JSON.parse(lines.pop()!).messages.at(-1).content : '';
+/** What the task's journal tells of its success; "" before it. */
+function answerIn(journal: string): string {
+  const lines = existsSync(journal) ? readFileSync(journal, 'utf8').split('\n') : [];
+  const complete = lines.map((line) => recordOf(parseJson(line))).find(({ type }) => type === 'complete');
+  return String(complete?.message ?? '');
 }
 
 test('a task that is killed again and again does nothing twice and comes to its end', async () => {
@@ -64,7 +66,7 @@ test('a task that is killed again and again does nothing twice and comes to its 
     expect(resumed).toBeGreaterThanOrEqual(before);
     starts++;
     // Killed between its success and our hearing of it: the task isn't offered again.
-    answer ||= answerOfFinished(join(folder, 'user-data/agent-sessions/msg_1.archive.jsonl'));
+    answer ||= answerIn(join(folder, 'user-data/agent-sessions/msg_1.jsonl'));
   }
   await server.close();
 
