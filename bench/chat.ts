@@ -3,6 +3,7 @@
 import { startApp } from '../e2e/harness/app';
 import { startModelServer } from '../e2e/servers/chat-model';
 import { median, reportLimit } from './harness/report';
+import { blockedBy, trace } from './harness/trace';
 
 const LENGTH = 20_000;
 const PIECES = 2000;
@@ -50,23 +51,8 @@ const { page, remove } = await startApp({
 await page.evaluate(() => window.Router?.navigateTo('ai'));
 await page.waitForFunction(() => !window.Motion?.isBusy);
 
-interface TraceEvent {
-  name: string;
-  tid: number;
-  /** Start, length and processor time in microseconds. */
-  ts: number;
-  dur?: number;
-  tdur?: number;
-}
-
-/** What the browser noted down while the reply came. */
-async function traceReply(): Promise<TraceEvent[]> {
-  const browser = await page.context().newCDPSession(page);
-  const events: TraceEvent[] = [];
-  browser.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])));
-  const includedCategories = ['toplevel', 'blink.user_timing'];
-  await browser.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig: { includedCategories } });
-  await page.evaluate(async () => {
+const events = await trace(page, () =>
+  page.evaluate(async () => {
     const { read } = ReadableStreamDefaultReader.prototype;
     ReadableStreamDefaultReader.prototype.read = async function (this: ReadableStreamDefaultReader) {
       const result = await read.call(this);
@@ -75,28 +61,17 @@ async function traceReply(): Promise<TraceEvent[]> {
     } as typeof read;
     await window.sendMessage?.('说详细点');
     await new Promise((done) => setTimeout(done, 200));
-  });
-  const complete = new Promise((done) => browser.once('Tracing.tracingComplete', done));
-  await browser.send('Tracing.end');
-  await complete;
-  return events;
-}
+  }),
+);
 
-/**
- * For each piece, the longest task of the page until the next one came. Processor time: what else the machine does is
- * not the chat's fault.
- */
-function blockedByPieces(events: TraceEvent[]): number[] {
-  const pieces = events.filter(({ name }) => name === 'piece').sort((a, b) => a.ts - b.ts);
-  const tasks = events.filter(({ name, tid, tdur }) => /RunTask$/.test(name) && tid === pieces[0]?.tid && tdur);
-  return pieces.map(({ ts }, index) => {
-    const until = pieces[index + 1]?.ts ?? Number.POSITIVE_INFINITY;
-    const between = tasks.filter((task) => task.ts < until && task.ts + task.dur! > ts);
-    return Math.max(0, ...between.map((task) => task.tdur! / 1000));
-  });
-}
+/** For each piece, the longest task of the page until the next one came. */
+const tasks = blockedBy(events);
+const arrived = events.filter(({ name }) => name === 'piece').sort((a, b) => a.ts - b.ts);
+const blocked = arrived.map(({ ts }, index) => {
+  const until = arrived[index + 1]?.ts ?? Number.POSITIVE_INFINITY;
+  return Math.max(0, ...tasks.filter((task) => task.ts < until && task.end > ts).map(({ ms }) => ms));
+});
 
-const blocked = blockedByPieces(await traceReply());
 reportLimit({ name: '长回复流入时，页面每次停顿（中位）', value: median(blocked), unit: 'ms', goal: 16 });
 reportLimit({ name: '长回复流入时，页面最长一次停顿', value: Math.max(...blocked), unit: 'ms', goal: 50 });
 reportLimit({ name: '回复分成的段数', value: blocked.length, unit: '' });

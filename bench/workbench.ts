@@ -1,0 +1,101 @@
+// The Agent's page with a conversation of 300 entries and 2,000 tool calls: how long it takes to show it, to bring all of
+// it in and to scroll through, and how long the page stands still while a busy task reports and the user types.
+import { startApp } from '../e2e/harness/app';
+import { RecordedAgent } from '../e2e/harness/recorded-agent';
+import { begin, longWork } from '../e2e/recordings/agent';
+import type { AgentHistoryEntry, AgentProcessStep } from '../src/shell/store/shared/records';
+import { reportLimit } from './harness/report';
+import { blockedBy, trace } from './harness/trace';
+
+const TASKS = 100;
+const CALLS = 20; // a task
+const EVENTS = 1000;
+const SECONDS = 10;
+
+const REPLY = `先说结论：**可以**。\n\n${'1. 打开 `src/total.ts`\n2. 把减号改成加号\n\n```ts\nconst total = prices.reduce((sum, price) => sum + price, 0);\n```\n\n| 测试 | 结果 |\n| --- | ---: |\n| total | 通过 |\n\n'.repeat(3)}`;
+
+const steps = Array.from({ length: CALLS }, (_, at): AgentProcessStep[] => [
+  { kind: 'tool_start', toolName: 'file_read', toolCallId: `c${at}`, args: { file_path: `src/part-${at}.ts` } },
+  { kind: 'tool_complete', toolName: 'file_read', toolCallId: `c${at}`, success: true, data: 'x'.repeat(100) },
+]).flat();
+const first = Date.now() - 1e8;
+const history = Array.from({ length: TASKS }, (_, at): AgentHistoryEntry[] => {
+  const timestamp = first + at * 1000;
+  return [
+    { type: 'message', role: 'user', content: `第 ${at + 1} 件事`, timestamp },
+    { type: 'process', prompt: '', messageId: `msg_${at}`, steps, timestamp: timestamp + 1 },
+    {
+      type: 'message',
+      role: 'assistant',
+      content: REPLY,
+      meta: { turns: 3, elapsedMs: 4200 },
+      timestamp: timestamp + 2,
+    },
+  ];
+}).flat();
+
+const session = (id: string, name: string) => {
+  const now = new Date().toISOString();
+  return { [id]: { id, name, createdAt: now, lastActiveAt: now, messageCount: 0, permissions: {} } };
+};
+const agent = new RecordedAgent();
+const { page, remove } = await startApp({
+  engine: agent.register,
+  freeze: false,
+  data: {
+    agentCurrentSession: 'session_1',
+    agentSessions: { ...session('session_1', '空的'), ...session('session_2', '很长的') },
+    agentChatHistory_session_2: history,
+    agentCurrentWorkspace: '/work/shop',
+    aiConfig: { baseUrl: 'http://localhost:9/v1', apiKey: '', model: 'test-model' },
+  },
+});
+await page.evaluate(() => window.Router?.navigateTo('agent'));
+await page.waitForFunction(() => !window.Motion?.isBusy);
+
+/** From the click until the picture that shows it, in ms. */
+const opening = await page.evaluate(async () => {
+  const entry = [...document.querySelectorAll<HTMLElement>('#agent-session-list *')].findLast(
+    ({ textContent }) => textContent?.trim() === '很长的',
+  );
+  const began = performance.now();
+  entry?.click();
+  while (!document.querySelector('#agent-messages .ai-message.assistant'))
+    await new Promise((done) => requestAnimationFrame(done));
+  await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+  return performance.now() - began;
+});
+reportLimit({ name: '从点击到看见长对话', value: opening, unit: 'ms', goal: 100 });
+
+const longest = (events: Parameters<typeof blockedBy>[0]): number =>
+  Math.max(0, ...blockedBy(events).map(({ ms }) => ms));
+
+const scrolled = await trace(page, () =>
+  page.evaluate(async () => {
+    const list = document.getElementById('agent-messages')!;
+    const frame = () => new Promise((done) => requestAnimationFrame(done));
+    document.getElementById('agent-load-more')!.click();
+    while (list.querySelectorAll('.ai-message').length < 200) await frame();
+    for (list.scrollTop = 0; list.scrollTop < list.scrollHeight - list.clientHeight - 1; list.scrollTop += 600)
+      await frame();
+  }),
+);
+reportLimit({ name: '加载更早并滚动到底，页面最长一次停顿', value: longest(scrolled), unit: 'ms', goal: 16 });
+
+await page.fill('#agent-input', '做一件大事');
+await page.press('#agent-input', 'Enter');
+await page.waitForFunction(() => document.getElementById('agent-send-btn')?.textContent === '停止');
+agent.play(begin());
+const work = longWork(EVENTS);
+const busy = await trace(page, async () => {
+  const began = Date.now();
+  for (const [at, event] of work.entries()) {
+    const wait = began + (at * SECONDS * 1000) / EVENTS - Date.now();
+    if (wait > 0) await new Promise((done) => setTimeout(done, wait));
+    agent.play([event]);
+    if (at % 50 === 0) void page.keyboard.type('字');
+  }
+});
+reportLimit({ name: '任务忙碌地报告进展并有人打字，页面最长一次停顿', value: longest(busy), unit: 'ms', goal: 16 });
+agent.end();
+await remove();
