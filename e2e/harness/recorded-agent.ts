@@ -23,6 +23,8 @@ export class RecordedAgent {
   archives: Archive[] = [];
   /** Stopped runs answer only when the test ends them. */
   stopsLate = false;
+  /** Nobody waits for answers any more. */
+  isLate = false;
   private readonly running = new Map<AgentRunRequest, (result: AgentRunResult) => void>();
   private context?: MainContext;
 
@@ -37,7 +39,7 @@ export class RecordedAgent {
     bridge.handle('agent-cancel', (task) => this.cancel(task?.taskId));
     bridge.handle('agent-confirm-response', (answer) => {
       this.answers.push(answer);
-      return { success: true };
+      return { success: !this.isLate };
     });
     bridge.handle('agent-set-session-permission', (grant) => {
       this.grants.push(grant);

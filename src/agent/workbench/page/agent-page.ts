@@ -5,6 +5,9 @@ import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quot
 import { registerPage } from '../../../shell/ui/page/pages';
 import { keepUnderway } from '../../../shell/ui/page/underway';
 import { composer, initInputBox, quotes } from './composer/input-box';
+import { initCards } from './confirm/cards';
+import { endGrantsWithConversation } from './confirm/grants';
+import { initOneClick } from './confirm/one-click';
 import { conversation } from './conversations/conversation';
 import { createSession, getSessions, listSessions } from './conversations/sessions';
 import { offerUnfinished } from './tasks/offers';
@@ -29,6 +32,9 @@ async function start(): Promise<void> {
   followReturnedPrompt();
   initQueue();
   initStatusPanel();
+  initCards();
+  initOneClick();
+  endGrantsWithConversation();
   // The last: what waits begins when all others have heard of an end.
   followEnds();
   await openLastConversation();

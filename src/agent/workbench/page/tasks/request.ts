@@ -8,6 +8,7 @@ import { Store } from '../../../../shell/store/page/store';
 import type { AgentProcessEntry } from '../../../../shell/store/shared/records';
 import { agentSettings } from '../../shared/agent-settings';
 import { historyFor } from '../../shared/history';
+import { grants } from '../confirm/grants';
 import { conversation } from '../conversations/conversation';
 import { getSessions } from '../conversations/sessions';
 import type { Task } from './task';
@@ -37,7 +38,7 @@ export function requestOf(
     hiddenSkills: Store.load('agentHiddenSkills', []),
     forceClaudeCode: Store.load('agentForceClaudeCode') === true,
     startMessageId: id,
-    sessionPermissions: {},
+    sessionPermissions: grants.all,
     sessionId: conversation.id,
   };
 }

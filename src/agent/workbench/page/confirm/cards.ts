@@ -1,0 +1,170 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { byId } from '../../../../base/dom/page/elements';
+import { isComposing, isTyping } from '../../../../base/dom/page/keys';
+import { bridge } from '../../../../shell/bridge/page/bridge';
+import type { AgentConfirmAnswer, AgentProgressEvent } from '../../../../shell/bridge/shared/types';
+import { Store } from '../../../../shell/store/page/store';
+import { isAnythingOpen } from '../../../../shell/ui/page/outside';
+import { playTones } from '../../../../shell/ui/page/sound/sfx';
+import { showToast } from '../../../../shell/ui/page/toast';
+import { autonomyLevel } from '../../shared/agent-settings';
+import { type Confirmation, type ConfirmRequest, confirmationOf } from '../../shared/confirmation';
+import { composer } from '../composer/input-box';
+import { tasks } from '../tasks/running-tasks';
+import type { Task } from '../tasks/task';
+import { grants } from './grants';
+
+const MAX_OPTIONS = 4;
+const ANSWER_LENGTH = 200;
+const TOAST_MS = 5000;
+/** A key meant for the card before must not allow what can't be taken back. */
+const SETTLING_MS = 300;
+
+interface Card {
+  request: ConfirmRequest;
+  task: Task;
+}
+
+/** One is shown at a time, the oldest. */
+let cards: readonly Card[] = [];
+let shown: Card | undefined;
+let shownAt = 0;
+
+const place = (): HTMLElement => byId('agent-confirm-place')!;
+
+export function initCards(): void {
+  tasks.onEvent.add(hear);
+  tasks.onEnd.add((ended) => keep(({ task }) => task !== ended));
+  tasks.onChange.add(draw);
+  document.addEventListener('keydown', answerByKey);
+}
+
+function hear(event: AgentProgressEvent, task: Task): void {
+  // After a reload, and when the page asks what runs, open cards come again.
+  if (event.type === 'confirm_request' && !cards.some(({ request }) => request.confirmId === event.confirmId))
+    keep(() => true, { request: event, task });
+  if (event.type === 'confirm_timeout' || event.type === 'confirm_withdrawn')
+    keep(({ request }) => request.confirmId !== event.confirmId);
+}
+
+function keep(stays: (card: Card) => boolean, ...added: Card[]): void {
+  cards = [...cards.filter(stays), ...added];
+  if (cards[0] !== shown) announce(cards[0]);
+  draw();
+}
+
+function announce(card: Card | undefined): void {
+  shown = card;
+  shownAt = performance.now();
+  if (!card) return;
+  const isHigh = card.request.riskLevel === 'high';
+  const text = card.request.askOptions
+    ? '💬 Lorwen有问题要问你，请查看 Agent 对话区'
+    : `⚠️ ${isHigh ? '高危操作需要确认' : '需要确认操作'}，请查看 Agent 对话区`;
+  showToast(text, 'info', TOAST_MS);
+  try {
+    playTones([[isHigh ? 660 : 880, 0, 0.3, 0.15]]);
+  } catch {
+    // Without audio there is nothing to hear.
+  }
+}
+
+async function answer({ request }: Card, given: Omit<AgentConfirmAnswer, 'confirmId'>): Promise<void> {
+  const { confirmId } = request;
+  const hadFocus = place().contains(document.activeElement);
+  keep((card) => card.request !== request);
+  if (hadFocus) composer.box.focus();
+  const { grantSession } = given;
+  if (grantSession) await grants.set(grantSession, true, request.server);
+  const reply = await bridge!.ipc.invoke('agent-confirm-response', { ...given, confirmId }).catch(() => null);
+  if (!reply?.success) showToast('这张卡片已经过期，回答没有生效', 'warning');
+}
+
+function answerByKey(event: KeyboardEvent): void {
+  const key = event.key.toLowerCase();
+  if (!shown || shown.request.askOptions || (key !== 'y' && key !== 'n')) return;
+  const hasModifier = event.ctrlKey || event.metaKey || event.altKey;
+  if (hasModifier || event.repeat || isComposing(event) || isTyping() || isAnythingOpen()) return;
+  const isSeen = place().offsetParent !== null;
+  const isSettled = shown.request.riskLevel !== 'high' || performance.now() - shownAt >= SETTLING_MS;
+  if (!isSeen || !isSettled) return;
+  event.preventDefault();
+  void answer(shown, { confirmed: key === 'y' });
+}
+
+function draw(): void {
+  render(shown ? cardView(shown) : nothing, place());
+}
+
+function cardView(card: Card): TemplateResult {
+  const { askOptions } = card.request;
+  return askOptions ? questionView(card, askOptions) : confirmView(card);
+}
+
+function badgeView({ task }: Card, label: string): TemplateResult {
+  const name = tasks.badgeOf(task);
+  return html`${name && html`<span class="agent-badge">${name}</span>`}<b class="agent-confirm-badge">${label}</b>`;
+}
+
+const button = (label: string, kind: string, act: () => unknown): TemplateResult =>
+  html`<button class="btn btn-sm ${kind}" type="button" @click=${act}>${label}</button>`;
+
+function confirmView(card: Card): TemplateResult {
+  const view = confirmationOf(card.request, autonomyLevel(Store.load('agentConfig')));
+  const { look, badge, title, path, description, impact, action, grant } = view;
+  const isSerious = look === 'high' || look === 'delete';
+  return html`<section class="agent-confirm ${look}" role="alertdialog" aria-label=${`${title} ${path}`}>
+    <header>${badgeView(card, badge)}<span class="hint"><kbd>Y</kbd> ${action} <kbd>N</kbd> 取消</span></header>
+    <div class="agent-confirm-body">
+      <h3>${title} ${path && html`<code>${path}</code>`}</h3>
+      <p>${description}</p>
+      ${previewView(view)}
+      ${view.warnings.length > 0 ? html`<div class="agent-confirm-warning"><b>⚠️ 这是高危操作</b><ul>${view.warnings.map((text) => html`<li>${text}</li>`)}</ul></div>` : nothing}
+    </div>
+    <footer>
+      ${grant ? button(grant.label, 'btn-quiet', () => answer(card, { confirmed: true, grantSession: grant.category })) : nothing}
+      <span class="hint">${impact}</span>
+      ${button('取消', '', () => answer(card, { confirmed: false }))}
+      ${button(`${isSerious ? '✕' : '✓'} ${action}`, isSerious ? 'btn-danger' : 'btn-primary', () => answer(card, { confirmed: true }))}
+    </footer>
+  </section>`;
+}
+
+function previewView({ preview, previewTitle }: Confirmation): TemplateResult | typeof nothing {
+  if (preview.length === 0) return nothing;
+  const looks = { '+': 'added', '-': 'removed', ' ': '' };
+  const lines = preview.map(({ sign, text }) => html`<span class=${looks[sign]}>${sign.trim()}${text}\n</span>`);
+  return html`<p class="agent-confirm-label">${previewTitle}</p><pre tabindex="0">${lines}</pre>`;
+}
+
+function questionView(card: Card, askOptions: readonly unknown[]): TemplateResult {
+  const { args, allowText, agentId } = card.request;
+  const options = askOptions.map((option) => String(option ?? '').trim()).filter(Boolean);
+  const question = String(args.question ?? '') || 'Lorwen想问你一个问题';
+  const choose = (text: string): Promise<void> => answer(card, { confirmed: true, answer: text });
+  return html`<section class="agent-confirm ask" role="dialog" aria-label=${question}>
+    <header>${badgeView(card, agentId ? '子任务 · 提问' : '提问')}<span class="hint">Lorwen在等你选择</span></header>
+    <div class="agent-confirm-body"><h3>${question}</h3><p>选一个，Lorwen马上继续</p></div>
+    <footer>
+      ${options.slice(0, MAX_OPTIONS).map((option) => button(option, '', () => choose(option)))}
+      ${allowText ? fieldView(choose) : nothing}
+      ${button('取消提问', 'btn-quiet', () => answer(card, { confirmed: false }))}
+    </footer>
+  </section>`;
+}
+
+function fieldView(choose: (text: string) => unknown): TemplateResult {
+  const submit = (field: HTMLInputElement): void => {
+    const text = field.value.trim().slice(0, ANSWER_LENGTH);
+    if (text) choose(text);
+    else field.focus();
+  };
+  const onKey = (event: KeyboardEvent): void => {
+    event.stopPropagation();
+    if (event.key === 'Enter' && !isComposing(event)) submit(event.target as HTMLInputElement);
+  };
+  return html`<span class="agent-confirm-field">
+    <input class="input" maxlength=${ANSWER_LENGTH} placeholder="其他想法（输入后点提交）" aria-label="其他想法" @keydown=${onKey} />
+    <button class="btn btn-sm" type="button" @click=${({ target }: Event) => submit((target as Element).previousElementSibling as HTMLInputElement)}>提交</button>
+  </span>`;
+}

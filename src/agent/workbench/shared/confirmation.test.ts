@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { type ConfirmRequest, confirmationOf } from './confirmation';
+
+const request = (toolName: string, category: ConfirmRequest['category'], more: Partial<ConfirmRequest> = {}) => ({
+  ...{ type: 'confirm_request' as const, confirmId: '1', toolName, category, riskLevel: 'medium' as const },
+  ...{ reason: '会修改或创建文件', args: {} },
+  ...more,
+});
+const lines = (count: number): string => Array.from({ length: count }, (_, at) => `第${at}行`).join('\n');
+
+test.each<[string, ConfirmRequest, object]>([
+  [
+    'a long file shows its first 30 lines',
+    request('file_write', 'write', { args: { path: 'a.txt', content: lines(31) } }),
+    {
+      ...{ title: '写入文件', path: 'a.txt', impact: '写入 31 行', look: 'write', warnings: [] },
+      preview: expect.objectContaining({ length: 31, 30: { sign: ' ', text: '... 共 31 行，仅显示前 30 行' } }),
+      grant: { category: 'write', label: '本次会话均允许写入' },
+    },
+  ],
+  [
+    'an edit shows both sides',
+    request('file_edit', 'write', { args: { file_path: 'a', old_string: '旧', new_string: '新\n行' }, agentId: 'x' }),
+    { badge: '子任务 · 写入', description: '替换 1 行 → 2 行', preview: expect.objectContaining({ length: 3 }) },
+  ],
+  [
+    'what has no preview shows all that it is called with',
+    request('terminal', 'terminal', { args: { input: 'rm -rf /', description: '看看目录' } }),
+    {
+      description: '看看目录',
+      previewTitle: '全部参数',
+      preview: expect.arrayContaining([{ sign: ' ', text: '  "input": "rm -rf /",' }]),
+    },
+  ],
+  [
+    'a deletion says what becomes of the file, and once',
+    request('file_delete', 'delete', {
+      riskLevel: 'high',
+      reason: '会把文件或文件夹移入系统回收站',
+      args: { path: 'a' },
+    }),
+    { look: 'delete', action: '删除', warnings: ['会把文件或文件夹移入系统回收站'], grant: null },
+  ],
+  [
+    'a dangerous command can’t be granted',
+    request('bash', 'high_exec', { riskLevel: 'high', args: { command: 'git push' } }),
+    { look: 'high', impact: '终端命令', grant: null, warnings: expect.objectContaining({ length: 2 }) },
+  ],
+  [
+    'a server goes by the name that the user gave it',
+    request('mcp__a__b', 'mcp:my_notes', { server: '我的笔记', riskLevel: 'high' }),
+    { grant: { category: 'mcp:my_notes', label: '本次会话均允许 我的笔记 的 MCP 工具' } },
+  ],
+])('%s', (_what, asked, expected) => {
+  expect(confirmationOf(asked, 'normal')).toMatchObject(expected);
+  expect(confirmationOf(asked, 'cautious').grant).toBeNull();
+});

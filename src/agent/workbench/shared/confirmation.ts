@@ -1,0 +1,123 @@
+import type { JsonRecord } from '../../../base/data/shared/objects';
+import type { AgentProgressEvent, GrantCategory } from '../../../shell/bridge/shared/types';
+import { isGrantCategory } from '../../loop/shared/grants';
+import type { AutonomyLevel } from './agent-settings';
+
+export type ConfirmRequest = Extract<AgentProgressEvent, { type: 'confirm_request' }>;
+
+/** A line of what will happen; `sign` as in a diff. */
+export interface PreviewLine {
+  sign: '+' | '-' | ' ';
+  text: string;
+}
+
+/** What a card says of an operation before the user allows it. */
+export interface Confirmation {
+  look: 'write' | 'exec' | 'delete' | 'high';
+  badge: string;
+  title: string;
+  /** Behind the title. */
+  path: string;
+  description: string;
+  previewTitle: string;
+  preview: PreviewLine[];
+  /** Of a high risk, why. */
+  warnings: string[];
+  impact: string;
+  action: string;
+  grant: { category: GrantCategory; label: string } | null;
+}
+
+const MAX_LINES = 30;
+const MAX_EDIT_LINES = 12; // of each side
+
+const CONSEQUENCES: Readonly<Record<string, string>> = {
+  high_exec: '该命令可能破坏代码、修改系统配置或泄露密钥。',
+  critical_write: '覆盖后可能影响应用启动或安全策略。',
+  external: '子代理执行危险操作时会逐项向你确认，只读操作自动放行。请先确认任务描述完整无误。',
+};
+const RUNS = /^(bash|command|exec|high_exec)$/;
+const DELETES = /^(file_)?delete$/;
+
+export function confirmationOf(request: ConfirmRequest, level: AutonomyLevel): Confirmation {
+  const { args, category, toolName, reason, agentId } = request;
+  const isHigh = request.riskLevel === 'high';
+  const badge = RUNS.test(category) ? '执行' : DELETES.test(category) ? '删除' : isHigh ? '高风险' : '写入';
+  const content = contentOf(toolName, args);
+  const consequence = CONSEQUENCES[category] ?? reason;
+  return {
+    ...content,
+    // Nobody allows what they can't see.
+    ...(content.preview.length === 0 && { previewTitle: '全部参数', preview: argumentLines(args) }),
+    look: DELETES.test(category) ? 'delete' : isHigh ? 'high' : RUNS.test(category) ? 'exec' : 'write',
+    badge: agentId ? `子任务 · ${badge}` : badge,
+    warnings: isHigh ? [...new Set([reason, consequence])].filter(Boolean) : [],
+    impact: impactOf(request),
+    action: DELETES.test(category) ? '删除' : category === 'critical_write' ? '覆盖' : '执行',
+    grant: grantOf(request, level),
+  };
+}
+
+type Content = Pick<Confirmation, 'title' | 'path' | 'description' | 'previewTitle' | 'preview'>;
+
+function contentOf(toolName: string, args: JsonRecord): Content {
+  const path = String(args.path ?? args.file_path ?? '?');
+  const none = { previewTitle: '', preview: [] };
+  switch (toolName) {
+    case 'file_write': {
+      const lines = typeof args.content === 'string' ? args.content.split('\n') : [];
+      if (lines.length === 0) return { title: '写入文件', path, description: '创建或覆盖文件内容', ...none };
+      const description = `将写入 ${lines.length} 行内容到该文件`;
+      return { title: '写入文件', path, description, previewTitle: '新增内容预览', preview: cut(lines, '+') };
+    }
+    case 'file_edit': {
+      const [before, after] = [args.old_string, args.new_string].map((text) =>
+        (typeof text === 'string' && text ? text.split('\n') : []).slice(0, MAX_EDIT_LINES),
+      ) as [string[], string[]];
+      if (!before.length || !after.length) return { title: '编辑文件', path, description: '修改文件内容', ...none };
+      const description = `替换 ${before.length} 行 → ${after.length} 行`;
+      const preview = [...signed(before, '-'), ...signed(after, '+')];
+      return { title: '编辑文件', path, description, previewTitle: '变更预览', preview };
+    }
+    case 'bash':
+    case 'command': {
+      const preview = signed(String(args.command ?? '?').split('\n'), ' ');
+      const description = '运行终端命令，请确认内容无误';
+      return { title: '执行命令', path: '', description, previewTitle: '命令预览', preview };
+    }
+    case 'file_delete':
+    case 'delete':
+      return { title: '删除文件', path, description: '请确认不再需要它', ...none };
+    default: {
+      const description = typeof args.description === 'string' ? args.description : '请确认是否执行';
+      return { title: `操作: ${toolName}`, path: '', description, ...none };
+    }
+  }
+}
+
+const signed = (lines: readonly string[], sign: PreviewLine['sign']): PreviewLine[] =>
+  lines.map((text) => ({ sign, text }));
+
+function cut(lines: readonly string[], sign: PreviewLine['sign']): PreviewLine[] {
+  if (lines.length <= MAX_LINES) return signed(lines, sign);
+  const rest: PreviewLine = { sign: ' ', text: `... 共 ${lines.length} 行，仅显示前 ${MAX_LINES} 行` };
+  return [...signed(lines.slice(0, MAX_LINES), sign), rest];
+}
+
+const argumentLines = (args: JsonRecord): PreviewLine[] =>
+  Object.keys(args).length === 0 ? [] : cut(JSON.stringify(args, null, 2).split('\n'), ' ');
+
+function impactOf({ category, args }: ConfirmRequest): string {
+  const writes = category === 'write' || category === 'critical_write';
+  if (writes && typeof args.content === 'string') return `写入 ${args.content.split('\n').length} 行`;
+  return RUNS.test(category) ? '终端命令' : '';
+}
+
+function grantOf({ category, riskLevel, server }: ConfirmRequest, level: AutonomyLevel): Confirmation['grant'] {
+  if (level === 'cautious' || !isGrantCategory(category)) return null;
+  if (category === 'write' || category === 'exec') {
+    const label = category === 'write' ? '本次会话均允许写入' : '本次会话均允许执行';
+    return riskLevel === 'high' ? null : { category, label };
+  }
+  return { category, label: `本次会话均允许 ${server ?? category.slice('mcp:'.length)} 的 MCP 工具` };
+}
