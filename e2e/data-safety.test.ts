@@ -27,7 +27,7 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
       aiConfig: { apiKey: 'sk-secret', model: 'm' },
       proxyConfig: { mode: 'manual', http: 'http://me:pass@proxy:80' },
       agentSessions: { s1: { name: '周报' } },
-      agentChatHistory_s1: ['一段对话'],
+      agentChatHistory_s1: [{ timestamp: 1, role: 'user', content: '一段对话' }],
       pomodoroHistory: [{ id: 'p', minutes: 25, endedAt: 1 }],
     } as never,
   });
@@ -61,7 +61,7 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   expect(app.stored('diaries')).toMatchObject([{ content: '今天很好' }]);
   expect(readFileSync(join(app.userData, 'data/diaries.json'), 'utf8')).not.toContain('今天很好');
   expect(await load(page, 'aiConfig')).toMatchObject({ apiKey: 'sk-secret' });
-  expect(await page.evaluate(() => window.Store?.read('agentChatHistory_s1'))).toEqual(['一段对话']);
+  expect(await page.evaluate(() => window.Store?.read('agentChatHistory_s1'))).toMatchObject([{ content: '一段对话' }]);
 
   await chooseImport(app, { unrelated: true });
   await page.waitForSelector('text=导入失败：文件格式错误');

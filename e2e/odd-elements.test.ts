@@ -2,7 +2,8 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { type KeyInfo, STORE_KEYS, type StoreKey } from '../src/shell/store/shared/keys';
+import type { KeyInfo } from '../src/shell/store/shared/key-info';
+import { STORE_KEYS, type StoreKey } from '../src/shell/store/shared/keys';
 import { type App, startApp } from './harness/app';
 
 const now = new Date(2026, 2, 5, 9);

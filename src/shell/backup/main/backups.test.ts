@@ -104,7 +104,7 @@ test('replaced data are new or old, never none, and keep what only the file know
   store.write('userName', '小满');
   store.write('diaryDrafts', [{ date: '2026-03-05', diaryId: null, text: '写到一半', savedAt: 1 }]);
   store.write('agentSessions', { s1: { name: '周报' } } as never);
-  store.write('agentChatHistory_s1', ['一段对话']);
+  store.write('agentChatHistory_s1', [{ timestamp: 1, role: 'user', content: '一段对话' }]);
   store.write('pomodoroHistory', [{ id: 'p', minutes: 25, endedAt: 1 }]);
   await backups.save('safety');
   expect(backups.clear()).toEqual([]);
@@ -121,7 +121,7 @@ test('replaced data are new or old, never none, and keep what only the file know
   expect([writtenIds(), store.read('userName'), store.read('agentChatHistory_s1')]).toEqual([
     [1],
     '小满',
-    ['一段对话'],
+    [{ timestamp: 1, role: 'user', content: '一段对话' }],
   ]);
   expect(JSON.parse(readFileSync(inData('tasks.json'), 'utf8'))).toEqual([null, { id: 'old' }]);
 });

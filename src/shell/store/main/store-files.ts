@@ -3,7 +3,7 @@ import { deepFreeze, type JsonRecord } from '../../../base/data/shared/objects';
 import { isValidStoreKey } from '../../../base/files/main/paths';
 import type { Log } from '../../log/main/log';
 import { compare } from '../shared/changes';
-import { keyInfo, partsOfKey, type StoreKey, type StoreValue } from '../shared/keys';
+import { type AnyStoreValue, keyInfo, partsOfKey } from '../shared/keys';
 import type { LoadedData, NumberedValue, PageSave, StoreUpdate, UpdateStep } from '../shared/updates';
 import { DataFiles } from './data-files';
 import { DiskValues, LockedError } from './disk-values';
@@ -18,8 +18,6 @@ export interface StoreFilesOptions {
   codec: StoreCodec;
   now?: () => Date;
 }
-
-type ValueOf<K extends string> = K extends StoreKey ? StoreValue<K> : unknown;
 
 /** Longer changes are not sent to the pages: they read the value anew. */
 const LONG_CHANGE = 100_000; // characters
@@ -74,8 +72,8 @@ export class StoreFiles {
   }
 
   /** The newest value of a key, saves that still wait included; null without one. Throws when the file cannot be read. */
-  read<K extends string>(key: K): ValueOf<K> | null {
-    return this.newest(checked(key)) as ValueOf<K> | null;
+  read<K extends string>(key: K): AnyStoreValue<K> | null {
+    return this.newest(checked(key)) as AnyStoreValue<K> | null;
   }
 
   private newest(key: string): unknown {
@@ -93,10 +91,10 @@ export class StoreFiles {
   }
 
   /** Changes a value on top of the newest one, so that neither a page's change nor the caller's is lost. null removes it. */
-  update<K extends string>(key: K, change: (value: ValueOf<K> | null) => ValueOf<K> | null): void {
+  update<K extends string>(key: K, change: (value: AnyStoreValue<K> | null) => AnyStoreValue<K> | null): void {
     this.waiting.settle(checked(key));
     const before = this.disk.get(key);
-    const content: unknown = change(deepFreeze(before.seen ?? null) as ValueOf<K> | null);
+    const content: unknown = change(deepFreeze(before.seen ?? null) as AnyStoreValue<K> | null);
     const parts = partsOfKey(key);
     const { value, change: made } = compare(before.seen, content ?? undefined, parts);
     if (value === undefined && content !== null) throw new TypeError('该数据无法保存为 JSON');
@@ -108,7 +106,7 @@ export class StoreFiles {
   }
 
   /** Gives a key another value. */
-  write<K extends string>(key: K, value: ValueOf<K>): void {
+  write<K extends string>(key: K, value: AnyStoreValue<K>): void {
     this.update(key, () => value);
   }
 

@@ -1,7 +1,6 @@
-import type { LoadedKey, OnDemandKey, StoreKey, StoreValue } from '../shared/keys';
+import type { AnyStoreValue, LoadedKey, OnDemandKey, StoreKey, StoreValue } from '../shared/keys';
 
 type AnyKey = StoreKey | OnDemandKey;
-type ValueOf<K extends AnyKey> = K extends StoreKey ? StoreValue<K> : unknown;
 /** undefined: nothing was written, the page shows the old values again. */
 type Written = Promise<{ ok: true } | undefined>;
 
@@ -11,18 +10,18 @@ export interface StoreApi {
   load<K extends LoadedKey>(key: K): StoreValue<K> | undefined;
   load<K extends LoadedKey, Fallback>(key: K, fallback: Fallback): StoreValue<K> | Fallback;
   /** For what a page doesn't have from its start: some keys, and in the float window all. From then on `load` knows it, too. */
-  read<K extends AnyKey>(key: K): Promise<ValueOf<K> | undefined>;
+  read<K extends AnyKey>(key: K): Promise<AnyStoreValue<K> | undefined>;
   /**
    * Shows a copy and calls the listeners before it returns. What reaches the disk is what the copy changes in the
    * value that the page had.
    */
-  save<K extends AnyKey>(key: K, value: ValueOf<K>): Written;
+  save<K extends AnyKey>(key: K, value: Readonly<AnyStoreValue<K>>): Written;
   /** Several values at once: written in this order, and taken back together when one fails. */
   save(values: { [K in StoreKey]?: StoreValue<K> }): Written;
   /** Called before the listeners of the key. */
   on(key: '*', listener: (key: string, value: unknown) => void): () => void;
   /** Called for each value that differs from the one before, whoever changed it; undefined: the key was removed. */
-  on<K extends AnyKey>(key: K, listener: (value: ValueOf<K> | undefined) => void): () => void;
+  on<K extends AnyKey>(key: K, listener: (value: AnyStoreValue<K> | undefined) => void): () => void;
   /** Removes key and file, calls no listener. undefined: the file is still there. */
   invalidate(key: AnyKey): Written;
   /** Rejects when the data could not be read: then no feature starts and nothing is written. */

@@ -1,9 +1,10 @@
 import type { Parts } from './changes';
-import type { Form, FormOf } from './forms';
 import { joinedInstructions } from './instructions';
+import { type KeyInfo, key, keyOnDemand, type TypedKeyInfo } from './key-info';
 import type {
   AchievementUnlock,
   AgentConfig,
+  AgentHistoryEntry,
   AgentSessionRecord,
   AgentSkillMetaEntry,
   AiConfig,
@@ -36,6 +37,7 @@ import type {
   HolidayCache,
   HuangliCache,
   KnowledgeCard,
+  LastTaskState,
   LearningRewardSettings,
   LearningStreakState,
   LifeDesignSession,
@@ -69,46 +71,6 @@ import type {
   wmProject,
   ZodiacFortune,
 } from './records';
-
-/** Which part of a value is encrypted at rest. */
-export type SecretForm = 'string' | `field:${string}` | `arrayField:${string}` | 'arrayItem' | `objectField:${string}`;
-
-export interface KeyInfo {
-  /** Place among the keys taken over from the page-local storage of earlier editions. */
-  migrated?: number;
-  /** Place among the keys that exports, backups, restore and clearing cover. */
-  exported?: number;
-  /** The API key inside is left out of exports unless the user asks for it. */
-  blankedInExports?: true;
-  /** Place among the keys synced with the phone, merged record by record or as one value. */
-  synced?: readonly [place: number, merge: 'records' | 'value'];
-  secret?: readonly SecretForm[];
-  /** The list stands newest first by these fields: whoever adds or merges records puts it through `inKeyOrder`. */
-  newestBy?: readonly string[];
-  /** What a value must have to reach the features. What doesn't stays in the file, in backups and in exports. */
-  form?: Form;
-  /** What changes apart, where it isn't the elements of a list by their `id`, or the fields of a record. */
-  parts?: Parts;
-  /** Not among what a page gets at its start. */
-  onDemand?: true;
-  /** main: written by the main process, by pages only in import, restore and clearing. locked: never by pages. */
-  writer?: 'main' | 'shared' | 'locked';
-}
-
-declare const valueType: unique symbol;
-interface TypedKeyInfo<T> extends KeyInfo {
-  readonly [valueType]?: T;
-}
-type InfoFor<T> = Omit<KeyInfo, 'form'> & { form?: FormOf<T> };
-
-function key<T>(info: InfoFor<T> = {}): TypedKeyInfo<T> {
-  return info as KeyInfo;
-}
-
-/** A key that pages don't need at their start: they read it with `Store.read`. */
-function keyOnDemand<T>(info: InfoFor<T> = {}): TypedKeyInfo<T> & { readonly onDemand: true } {
-  return { ...(info as KeyInfo), onDemand: true };
-}
 
 /** Every key of the data folder: its value's type, and what happens to it. The comment over a group names its owner. */
 export const STORE_KEYS = {
@@ -474,10 +436,24 @@ export const STORE_KEYS = {
 export type StoreKey = keyof typeof STORE_KEYS;
 export type StoreValue<K extends StoreKey> = (typeof STORE_KEYS)[K] extends TypedKeyInfo<infer T> ? T : never;
 
-/** Keys that exist once for each conversation of the Agent page; also read on demand. */
-export type SessionStoreKey = `agentChatHistory_${string}` | `agentLastTaskState_${string}`;
-const SESSION_KEY = /^agent(ChatHistory|LastTaskState)_/;
-const SESSION_INFO: KeyInfo = { onDemand: true, parts: { by: ['timestamp'] } };
+/** Keys that exist once for each conversation of the Agent page. */
+const SESSION_KEYS = {
+  agentChatHistory_: keyOnDemand<AgentHistoryEntry[]>({
+    form: [{ timestamp: 'number' }],
+    parts: { by: ['timestamp'] },
+  }), // oldest first, at most 300
+  agentLastTaskState_: keyOnDemand<LastTaskState>({ form: {} }),
+};
+export type SessionStoreKey = `${keyof typeof SESSION_KEYS}${string}`;
+
+/** What a key of either kind holds. */
+export type AnyStoreValue<K extends string> = K extends StoreKey
+  ? StoreValue<K>
+  : K extends `agentChatHistory_${string}`
+    ? AgentHistoryEntry[]
+    : K extends `agentLastTaskState_${string}`
+      ? LastTaskState
+      : unknown;
 
 /** Keys that pages read with `Store.read`, and all others, which they have from the start. */
 export type OnDemandKey =
@@ -486,9 +462,10 @@ export type OnDemandKey =
 export type LoadedKey = Exclude<StoreKey, OnDemandKey>;
 
 const infos = new Map<string, KeyInfo>(Object.entries(STORE_KEYS));
+const sessionInfos = new Map<string, KeyInfo>(Object.entries(SESSION_KEYS));
 
 export function keyInfo(key: string): KeyInfo {
-  return infos.get(key) ?? (SESSION_KEY.test(key) ? SESSION_INFO : {});
+  return infos.get(key) ?? sessionInfos.get(key.slice(0, key.indexOf('_') + 1)) ?? {};
 }
 
 /** What of a key's value changes apart; undefined: nothing. */

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../base/data/shared/objects';
-import { keyInfo, type SecretForm } from './keys';
+import type { SecretForm } from './key-info';
+import { keyInfo } from './keys';
 
 /** Begins every encrypted text; Base64 of the cipher's bytes follows. */
 export const SECRET_PREFIX = 'lwenc:v1:';

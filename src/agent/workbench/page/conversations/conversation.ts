@@ -59,7 +59,7 @@ class Conversation {
     const stored = await Store.read(`agentChatHistory_${id}`);
     if (round !== this.asked) return false;
     this.shown = id;
-    this.list = Array.isArray(stored) ? stored : [];
+    this.list = stored ?? [];
     if (id !== 'default') void Store.save('agentCurrentSession', id);
     this.onOpen.emit();
     return true;

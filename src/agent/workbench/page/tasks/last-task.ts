@@ -36,7 +36,7 @@ class LastTask {
   async load(): Promise<void> {
     const round = this.change(null);
     const stored = await Store.read(keyOf(conversation.id));
-    if (round === this.round) this.shown = (stored as LastTaskState | undefined) ?? null;
+    if (round === this.round) this.shown = stored ?? null;
   }
 
   /** Settles once it is on the disk. */
@@ -60,7 +60,7 @@ class LastTask {
   /** When that is the last one of its conversation. */
   async forget(taskId: string, sessionId: SessionId | null): Promise<void> {
     if (this.task?.id === taskId) return this.drop();
-    const stored = sessionId && ((await Store.read(keyOf(sessionId))) as LastTaskState | undefined);
+    const stored = sessionId && (await Store.read(keyOf(sessionId)));
     if (stored && stored.completedWork?.messageId === taskId) void Store.invalidate(keyOf(sessionId));
   }
 

@@ -3,7 +3,6 @@ import { byId, el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { ResumableSession } from '../../../../shell/bridge/shared/types';
 import { Store } from '../../../../shell/store/page/store';
-import type { AgentHistoryEntry } from '../../../../shell/store/shared/records';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { agoText } from '../../shared/continuing';
 import { hasReply } from '../../shared/history';
@@ -145,8 +144,7 @@ async function offerArchive(except?: string): Promise<void> {
 /** The application ended between the reply and the end of its memory work. */
 async function isAnswered({ taskId, sessionId }: ResumableSession): Promise<boolean> {
   const isElsewhere = sessionId && sessionId !== conversation.id;
-  const stored = isElsewhere ? await Store.read(`agentChatHistory_${sessionId}`) : conversation.entries;
-  const entries = (Array.isArray(stored) ? stored : []) as readonly AgentHistoryEntry[];
+  const entries = (isElsewhere ? await Store.read(`agentChatHistory_${sessionId}`) : conversation.entries) ?? [];
   const record = entries.findLast((entry) => entry.type === 'process' && entry.messageId === taskId);
   return record?.type === 'process' && hasReply(entries, record);
 }
