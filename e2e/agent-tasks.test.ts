@@ -1,24 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { StoreKey, StoreValue } from '../src/shell/store/shared/keys';
 import { type App, type AppOptions, startApp } from './harness/app';
-import { RecordedAgent } from './harness/recorded-agent';
+import { DATA, RecordedAgent, SESSION } from './harness/recorded-agent';
 import { begin, call, finish, PLAN_AND_EDITS, turn } from './recordings/agent';
 
 let agent: RecordedAgent;
 let app: App | undefined;
-
-const SESSION = 'session_1';
-const DATA: { [K in StoreKey]?: StoreValue<K> } = {
-  agentCurrentSession: SESSION,
-  agentSessions: {
-    [SESSION]: {
-      ...{ id: SESSION, name: '会话 1', messageCount: 0, permissions: {} },
-      ...{ createdAt: '2026-01-01T00:00:00.000Z', lastActiveAt: new Date().toISOString() },
-    },
-  },
-  agentCurrentWorkspace: '/work/shop',
-  aiConfig: { baseUrl: 'http://localhost:9/v1', apiKey: '', model: 'test-model' } as StoreValue<'aiConfig'>,
-};
 
 beforeEach(() => {
   agent = new RecordedAgent();

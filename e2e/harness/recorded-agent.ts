@@ -7,6 +7,21 @@ import type {
   ResumableSession,
 } from '../../src/shell/bridge/shared/types';
 import type { MainContext } from '../../src/shell/start/main/context';
+import type { StoreKey, StoreValue } from '../../src/shell/store/shared/keys';
+
+export const SESSION = 'session_1';
+/** A conversation, a folder and a model: a task can begin at once. */
+export const DATA: { [K in StoreKey]?: StoreValue<K> } = {
+  agentCurrentSession: SESSION,
+  agentSessions: {
+    [SESSION]: {
+      ...{ id: SESSION, name: '会话 1', messageCount: 0, permissions: {} },
+      ...{ createdAt: '2026-01-01T00:00:00.000Z', lastActiveAt: new Date().toISOString() },
+    },
+  },
+  agentCurrentWorkspace: '/work/shop',
+  aiConfig: { baseUrl: 'http://localhost:9/v1', apiKey: '', model: 'test-model' } as StoreValue<'aiConfig'>,
+};
 
 type Archive = Partial<ResumableSession> & { taskId: string; prompt: string; messages: ModelMessage[] };
 

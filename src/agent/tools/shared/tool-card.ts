@@ -1,6 +1,7 @@
 import { sizeText } from '../../../base/data/shared/numbers';
-import { type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
+import { type JsonRecord, ownValue, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
+import { languageOf } from './language';
 import { getToolMeta } from './tool-meta';
 
 /** How pages show a tool's calls. What is missing shows nothing, or what holds for every tool. */
@@ -24,6 +25,8 @@ export type View =
   | { hits: { file: string; line?: number; text: string }[] };
 
 const COMMAND_LENGTH = 60;
+const HEAD_PROMPT = 60;
+const PROMPT = 100;
 const MAX_RESULT = 1000;
 
 /** A text of a finished call, as a task is told of it. */
@@ -35,6 +38,78 @@ const listed = (value: unknown, unit: string): string | undefined =>
 const sizeOf = (value: unknown): string | undefined =>
   typeof value === 'string' && value ? sizeText(value.length, true) : undefined;
 const fileOf = ({ path, file_path }: JsonRecord): string => text(path, file_path);
+
+/** A value as the cards show it. */
+export const shownText = (value: unknown): string =>
+  typeof value === 'string' ? value : value == null ? '' : (JSON.stringify(value, null, 2) ?? String(value));
+
+const line = (shown: string, tone?: 'ok' | 'warn' | 'fail'): View => (tone ? { line: shown, tone } : { line: shown });
+export function code(value: unknown, language: string): View[] {
+  const shown = shownText(value);
+  return shown ? [{ code: shown, language }] : [];
+}
+
+const inFolder = (folder: string): string => folder && ` in ${folder}`;
+const listOf = (value: unknown): unknown[] | undefined => (Array.isArray(value) ? value : undefined);
+
+type Hits = Extract<View, { hits: unknown }>['hits'];
+
+/** One tool lists its hits by file, others one by one. */
+function hitsOf(hit: JsonRecord): Hits {
+  const file = text(hit.file, hit.filename, hit.file_path, hit.path, '(unknown)');
+  const inFile = recordsOf<JsonRecord>(hit.matches);
+  return (inFile.length > 0 ? inFile : [hit]).map((found) => {
+    const at = Number(text(found.line, found.line_number));
+    return {
+      file,
+      ...(at > 0 && { line: at }),
+      text: text(found.text, found.content, found.line_text, found.line_content),
+    };
+  });
+}
+
+const fileHits = (names: readonly unknown[]): View[] => [
+  { hits: names.map((name) => ({ file: String(name), text: '' })) },
+];
+
+function searchHits(data: unknown): View[] {
+  if (typeof data === 'string') return code(data, 'text');
+  const { results, matches, filenames } = recordOf(data);
+  const found = listOf(data) ?? listOf(results) ?? listOf(matches);
+  if (found) return [{ hits: recordsOf<JsonRecord>(found).flatMap(hitsOf) }];
+  return Array.isArray(filenames) ? fileHits(filenames) : code(data, 'json');
+}
+
+/** What was read, wherever its tool puts it. */
+function contentOf(data: unknown): unknown {
+  const { content, instructions, data: inner } = recordOf(data);
+  return text(content, instructions) || inner || data;
+}
+
+function webResults(data: unknown): View[] {
+  const { results } = recordOf(data);
+  if (!Array.isArray(results)) return code(data, 'json');
+  const entries = recordsOf<JsonRecord>(results).map(
+    ({ title, url, snippet }, index) => `${index + 1}. ${text(title)}\n   ${text(url)}\n   ${text(snippet)}`,
+  );
+  return code(entries.join('\n\n'), 'text');
+}
+
+function commandOutput(data: unknown): View[] {
+  const { output, stdout, error, stderr } = recordOf(data);
+  return [...code(text(output, stdout) || data, 'bash'), ...code(text(error, stderr), 'error')];
+}
+
+function edit(args: JsonRecord): View[] {
+  const before = text(args.old_text, args.old_string);
+  const about = line(`编辑：${fileOf(args)}`);
+  return before ? [about, { before, after: text(args.new_text, args.new_string) }] : [about];
+}
+
+const skillOf = ({ skill_name, name }: JsonRecord): string => text(skill_name, name);
+const searched = ({ pattern, query }: JsonRecord): string => text(pattern, query);
+const folderOf = ({ dir_path, path, directory }: JsonRecord): string => text(dir_path, path, directory);
+const jobOf = ({ prompt, description }: JsonRecord): string => text(prompt, description);
 
 /** A line of a call, and one of its result; without a better one that is "完成". */
 const state =
@@ -58,10 +133,13 @@ const commandDone: ToolCard['done'] = ({ command }, result) =>
 /** By the tool's name. */
 const CARDS: Record<string, ToolCard> = {
   use_skill: {
-    done: ({ skill_name, name }, result) => `【已调用技能】${text(skill_name, name)}\n${result}`,
+    main: skillOf,
+    input: (args) => [line(`技能：${skillOf(args)}`)],
+    output: (data) => code(contentOf(data), 'markdown'),
+    done: (args, result) => `【已调用技能】${skillOf(args)}\n${result}`,
     state: state(
-      ({ skill_name, name }) => `加载技能：${text(skill_name, name)}`,
-      ({ skill_name, name }) => (text(skill_name, name) ? `已加载：${text(skill_name, name)}` : '已加载'),
+      (args) => `加载技能：${skillOf(args)}`,
+      (data) => (skillOf(data) ? `已加载：${skillOf(data)}` : '已加载'),
     ),
   },
   read_app_data: { state: state(({ key }) => `读取数据：${text(key)}`, amountOfData) },
@@ -73,6 +151,9 @@ const CARDS: Record<string, ToolCard> = {
     ),
   },
   web_search: {
+    main: ({ query }) => text(query),
+    input: ({ query }) => [line(`搜索：${text(query)}`)],
+    output: webResults,
     done: ({ query }, result) => `【已网络搜索】${text(query)}\n${result}`,
     state: state(
       ({ query }) => `搜索：${text(query)}`,
@@ -80,6 +161,9 @@ const CARDS: Record<string, ToolCard> = {
     ),
   },
   web_fetch: {
+    main: ({ url }) => text(url),
+    input: ({ url }) => [line(`抓取：${text(url)}`)],
+    output: (data) => code(recordOf(data).content || data, 'markdown'),
     done: ({ url }, result) => `【已抓取网页】${text(url)}\n${result}`,
     state: state(
       ({ url }) => `抓取：${text(url)}`,
@@ -87,6 +171,11 @@ const CARDS: Record<string, ToolCard> = {
     ),
   },
   file_write: {
+    main: fileOf,
+    input: (args) => [
+      line(`目标文件：${fileOf(args) || '未知'}`),
+      ...code(text(args.content), languageOf(fileOf(args))),
+    ],
     done(args, result) {
       const content = resultText(text(args.content)) || result || '（空）';
       return `【已写入文件】${fileOf(args)}\n该文件已存在，内容如下：\n${content}`;
@@ -97,6 +186,9 @@ const CARDS: Record<string, ToolCard> = {
     ),
   },
   file_read: {
+    main: fileOf,
+    input: (args) => [line(`读取：${fileOf(args) || '未知'}`)],
+    output: (data) => code(contentOf(data), 'text').map((view) => ({ ...view, numbered: true }) as View),
     done: (args, result) => `【已读取文件】${fileOf(args)}\n${result || '（空文件）'}`,
     state: state(
       (args) => `读取：${fileOf(args)}`,
@@ -104,6 +196,9 @@ const CARDS: Record<string, ToolCard> = {
     ),
   },
   file_edit: {
+    main: fileOf,
+    input: edit,
+    output: (data) => [line(text(recordOf(data).message, `已替换 ${text(recordOf(data).replaced, 0)} 处`), 'ok')],
     done: editDone,
     state: state(
       (args) => `编辑：${fileOf(args)}`,
@@ -111,6 +206,9 @@ const CARDS: Record<string, ToolCard> = {
     ),
   },
   bash: {
+    main: ({ command }) => text(command),
+    input: ({ command }) => code(text(command), 'bash'),
+    output: commandOutput,
     done: commandDone,
     state: state(
       ({ command }) => `命令：${cutText(text(command), COMMAND_LENGTH)}`,
@@ -120,14 +218,50 @@ const CARDS: Record<string, ToolCard> = {
   search_replace: { done: editDone },
   run_tests: { done: commandDone },
   file_list: {
-    done: ({ path, directory, dir_path }, result) => `【已列出目录】${text(dir_path, path, directory, '.')}\n${result}`,
+    main: folderOf,
+    input: (args) => [line(`目录：${folderOf(args) || '.'}`)],
+    output: (data) => code(recordOf(data).items || recordOf(data).files || data, 'json'),
+    done: (args, result) => `【已列出目录】${folderOf(args) || '.'}\n${result}`,
   },
-  glob: { done: ({ pattern }, result) => `【已搜索文件】${text(pattern)}\n${result}` },
+  file_search: {
+    main: searched,
+    input: (args) => [line(`搜索：${searched(args)}${inFolder(folderOf(args))}`)],
+    output: searchHits,
+  },
+  glob: {
+    main: searched,
+    input: (args) => [line(`搜索：${searched(args)}${inFolder(fileOf(args))}`)],
+    output: (data) => (Array.isArray(recordOf(data).filenames) ? searchHits(data) : code(data, 'json')),
+    done: ({ pattern }, result) => `【已搜索文件】${text(pattern)}\n${result}`,
+  },
   grep: {
-    done: (args, result) => `【已正则搜索】${text(args.pattern)}${fileOf(args) && ` in ${fileOf(args)}`}\n${result}`,
+    main: searched,
+    input: (args) => [line(`正则：${searched(args)}${inFolder(fileOf(args))}`)],
+    output(data) {
+      const { mode, filenames, content } = recordOf(data);
+      if (mode === 'files_with_matches' && Array.isArray(filenames)) return fileHits(filenames);
+      return mode === 'content' ? code(content, 'text') : code(data, 'json');
+    },
+    done: (args, result) => `【已正则搜索】${text(args.pattern)}${inFolder(fileOf(args))}\n${result}`,
   },
-  create_skill: { done: ({ skill_name }, result) => `【已创建技能】${text(skill_name)}\n${result}` },
-  claude_code: { done: (_args, result) => `【已使用 Claude Code 执行子任务】\n${result}` },
+  create_skill: {
+    input: ({ skill_name, content }) => [line(`创建技能：${text(skill_name)}`), ...code(text(content), 'markdown')],
+    output: (data) => [line(text(recordOf(data).message, `已保存到：${text(recordOf(data).path)}`), 'ok')],
+    done: ({ skill_name }, result) => `【已创建技能】${text(skill_name)}\n${result}`,
+  },
+  claude_code: {
+    main: ({ prompt }) => cutText(text(prompt), HEAD_PROMPT),
+    input: ({ prompt }) => [
+      line(`Claude Code：${cutText(text(prompt), PROMPT)}`),
+      line('⚠️ 超级工具可执行任意文件/命令，请确认任务范围', 'fail'),
+    ],
+    output: (data) => [line(text(recordOf(data).message, 'Claude Code 执行完成'), 'ok')],
+    done: (_args, result) => `【已使用 Claude Code 执行子任务】\n${result}`,
+  },
+  task: {
+    main: (args) => cutText(jobOf(args), HEAD_PROMPT),
+    input: (args) => [line(`子任务：${cutText(jobOf(args), PROMPT)}`)],
+  },
 };
 
 /** Under these names skills and the coding CLI mean ours. */
@@ -138,9 +272,17 @@ const ALIASES: Readonly<Record<string, string>> = {
   multiedit: 'file_edit',
   command: 'bash',
   list: 'file_list',
+  search: 'file_search',
   websearch: 'web_search',
   webfetch: 'web_fetch',
   skill: 'use_skill',
+};
+/** What the coding CLI calls its tools, where ours of that kind have another name. */
+const OTHER_LABELS: Readonly<Record<string, string>> = {
+  claude_tool: 'CC工具',
+  task: '子任务',
+  multiedit: '批量编辑',
+  notebookedit: '编辑笔记本',
 };
 const NO_CARD: ToolCard = {};
 
@@ -151,4 +293,8 @@ export function toolCard(name: string): ToolCard {
 }
 
 /** What the user reads for a tool's name; tools of others keep theirs. */
-export const toolLabel = (name: string): string => getToolMeta(name)?.label ?? name;
+export function toolLabel(name: string): string {
+  const known = name.toLowerCase();
+  const meta = getToolMeta(known)?.label ?? getToolMeta(ownValue(ALIASES, known) ?? '')?.label;
+  return ownValue(OTHER_LABELS, known) ?? meta ?? name;
+}

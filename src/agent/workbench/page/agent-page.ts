@@ -20,12 +20,16 @@ import { initStatusPanel } from './tasks/status-panel';
 import { nextAction, stopFocused, submit } from './tasks/submit';
 import { takeUpTasks } from './tasks/take-up';
 import { followEnds } from './tasks/waiting';
-import { initTranscript, transcript } from './transcript/message-list';
+import { greet, initTranscript, transcript } from './transcript/message-list';
+import { showWork } from './transcript/show-work';
+import { workspace } from './workspace/workspace';
 
 /** Binds the page's parts, each once, and goes on where the user has left. */
 async function start(): Promise<void> {
   followProgress();
   initTranscript();
+  showWork();
+  workspace.onChange.add(greet);
   initInputBox({ act: submit, action: nextAction });
   offerToQuote(transcript.list, quotes);
   tasks.onChange.add(() => composer.showAction());
@@ -56,5 +60,5 @@ export function registerAgentPage(): void {
   publish('AgentScope', { addAgentQuote: (text, label) => quotes.quote(text, label) });
   keepUnderway(() => tasks.isRunning);
   window.addEventListener('beforeunload', (event) => tasks.isRunning && event.preventDefault());
-  registerPage({ route: 'agent', start, scroll: () => transcript.newest.jump(), escape: stopByKey });
+  registerPage({ route: 'agent', start, enter: greet, scroll: () => transcript.newest.jump(), escape: stopByKey });
 }

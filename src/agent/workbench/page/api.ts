@@ -36,7 +36,6 @@ declare module '../../../shell/modules/page/modules' {
       buildQuoteBlock(texts: string[]): string; // "" without text
       quotePreview(text: string, max?: number): string; // max: 40
     };
-    PlanToMemo: { SOURCE: 'agent-plan'; SOURCE_LABEL: 'Agent 计划' }; // source of a task, and its badge
     onEnterAgentPage(): void;
     agentScrollToBottom(): void;
     refreshAgentConfigForm(): Promise<void>;

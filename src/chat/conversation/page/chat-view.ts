@@ -6,7 +6,6 @@ import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { endReply } from './answer';
 import { chatState } from './chat-state';
-import { showCompanion } from './companion';
 import { isConfigured } from './configuration';
 import { inputBox } from './input-box';
 import { loadChatHistory, updateTimes } from './message-list';
@@ -30,8 +29,8 @@ export function updateAIView(): void {
   const configured = isConfigured();
   empty.hidden = configured;
   chat.hidden = !configured;
-  showCompanion('ai-empty-avatar', !configured);
-  showCompanion('ai-toolbar-avatar', configured);
+  modules.LorwenAvatar?.showIn('ai-empty-avatar', !configured);
+  modules.LorwenAvatar?.showIn('ai-toolbar-avatar', configured);
   if (configured) {
     loadChatHistory();
     refreshWelcomeMessage();

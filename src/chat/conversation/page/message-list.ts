@@ -1,11 +1,11 @@
 import { byId } from '../../../base/dom/page/elements';
+import { modules } from '../../../shell/modules/page/modules';
 import type { ChatMessage, Ms } from '../../../shell/store/shared/records';
 import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
 import { Transcript } from '../../../shell/ui/page/conversation/transcript';
 import { formatTime } from '../../../shell/ui/shared/time-label';
 import { appendSources, drawMessage, timeBefore } from './bubbles';
 import { chatState } from './chat-state';
-import { showCompanion } from './companion';
 import { getChatHistory, giveMissingIds, removeMessages } from './transcript';
 
 /** What fills the first screen, how many there are after a moment of rest, and what comes as the reader goes up. */
@@ -18,7 +18,7 @@ let transcript: Transcript<ChatMessage> | undefined;
 function showWelcome(on: boolean): void {
   const card = byId('ai-welcome-msg');
   if (card) card.hidden = !on;
-  showCompanion('ai-welcome-avatar', on);
+  modules.LorwenAvatar?.showIn('ai-welcome-avatar', on);
 }
 
 function drawStored(message: ChatMessage, previous: ChatMessage | undefined): HTMLElement[] {

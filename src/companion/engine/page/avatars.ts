@@ -1,4 +1,5 @@
 import { clamp } from '../../../base/data/shared/numbers';
+import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { PetStage } from '../../../shell/store/shared/records';
 import type { AvatarInstance, EmotionId, Mate, MateOptions } from './api';
@@ -46,6 +47,16 @@ export function createNamed(name: string, element: HTMLElement, options: MateOpt
     if (instances[name]) instances[name].mate = null;
     return null;
   }
+}
+
+/** Lorwen lives only where she can be seen: every change of her face is drawn in each of her places. */
+export function showIn(id: string, on: boolean): void {
+  const place = byId(id);
+  const living = instances[id];
+  if (place && on && !living) createNamed(id, place);
+  if (on || !living) return;
+  living.mate?.destroy();
+  delete instances[id];
 }
 
 /** In one go, so that no frame shows an empty place. */

@@ -9,6 +9,7 @@ import {
   refreshVisibility,
   setEmotion,
   setStageVariant,
+  showIn,
 } from './avatars';
 import { registerEngine } from './engine';
 import { onAIReply, setEmotionForAI, setEmotionForTag, showModelState } from './reply-emotions';
@@ -21,6 +22,7 @@ export const LorwenAvatar = {
   onAIReply,
   setEmotion,
   createNamed,
+  showIn,
   _instances: instances,
   refreshVisibility,
   setStageVariant,

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { SOURCE, SOURCE_LABEL } from '../../../agent/workbench/shared/plan-to-memo';
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
 import { PagedList } from '../../../base/dom/page/paged-list';
@@ -67,7 +68,7 @@ function taskItem(task: TaskRecord, today: string): TemplateResult {
     <input class="task-check" type="checkbox" .checked=${live(task.completed)} aria-label="完成" />
     ${priority ? html`<span class="task-priority" data-priority=${task.priority} title=${priority}></span>` : nothing}
     <button class="task-item-text" type="button" title="修改">${task.text}</button>
-    ${task.source === 'agent-plan' ? html`<span class="tag" title="由 Agent 任务计划转入">Agent 计划</span>` : nothing}
+    ${task.source === SOURCE ? html`<span class="tag" title="由 Agent 任务计划转入">${SOURCE_LABEL}</span>` : nothing}
     ${repeats ? html`<span class="tag" title="重复任务">🔁 ${repeats}</span>` : nothing} ${whenTag(task, today)}
     <button class="icon-btn danger task-delete" type="button" title="删除" aria-label="删除">×</button>
   </div>`;

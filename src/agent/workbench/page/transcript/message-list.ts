@@ -1,11 +1,18 @@
 import { byId, el } from '../../../../base/dom/page/elements';
+import { modules } from '../../../../shell/modules/page/modules';
 import type { AgentHistoryMessage } from '../../../../shell/store/shared/records';
 import { messageElement, userText } from '../../../../shell/ui/page/conversation/message';
-import { copyCodeOnClick, replyNodes } from '../../../../shell/ui/page/conversation/reply-nodes';
+import { copyCodeOnClick } from '../../../../shell/ui/page/conversation/reply-nodes';
 import { Transcript } from '../../../../shell/ui/page/conversation/transcript';
+import { getWelcomePhrases, startWelcomeTypewriter } from '../../../../shell/ui/page/typewriter';
 import { conversation } from '../conversations/conversation';
+import { replyElement, typedReply } from './reply';
+import { showSuggestions } from './suggestions';
 
 const FIRST = 30;
+/** So many messages and lines stay on the page, and so many are left when there are more. */
+const MOST = 100;
+const KEPT = 80;
 
 type Shown = AgentHistoryMessage & { id: string };
 
@@ -13,21 +20,34 @@ export let transcript: Transcript<Shown>;
 
 const withId = (message: AgentHistoryMessage): Shown => ({ ...message, id: String(message.timestamp) });
 
-function draw({ id, role, content, displayContent }: Shown): HTMLElement[] {
-  if (role === 'assistant') return [messageElement(role, id, replyNodes(content))];
-  return [messageElement(role, id, ...(role === 'user' ? userText(displayContent ?? content) : [content]))];
+const draw = (message: Shown): HTMLElement[] => [
+  message.role === 'assistant' ? replyElement(message.id, message) : plainMessage(message),
+];
+
+/** Pasted pictures are shown as long as the page knows them. */
+function plainMessage(
+  { id, role, content, displayContent, meta }: Shown,
+  pictures: readonly string[] = [],
+): HTMLElement {
+  if (role !== 'user') return messageElement('system', id, `· ${content}`);
+  const images = pictures.map((src) => el('img', { src, alt: '附带图片' }));
+  const count = images.length === 0 && meta?.imageCount;
+  return messageElement(
+    role,
+    id,
+    ...userText(displayContent ?? content),
+    ...(images.length > 0 ? [el('div', { class: 'agent-pictures' }, ...images)] : []),
+    ...(count ? [el('p', { class: 'hint' }, `[${count} 张附带图片]`)] : []),
+  );
 }
 
 export function initTranscript(): void {
   const list = byId('agent-messages')!;
   const more = byId('agent-load-more')!;
-  const welcome = byId('agent-welcome')!;
   transcript = new Transcript(list, {
     entries: () => conversation.messages.map(withId),
     draw,
-    welcome(on) {
-      welcome.hidden = !on;
-    },
+    welcome: showWelcome,
     onEarlier(count) {
       more.hidden = count === 0;
       more.textContent = `加载更早的 ${count} 条消息`;
@@ -37,13 +57,38 @@ export function initTranscript(): void {
   more.addEventListener('click', () => transcript.addEarlier());
   copyCodeOnClick(list);
   conversation.onOpen.add(() => transcript.show(FIRST));
-  conversation.onMessage.add((message) => {
-    transcript.append(draw(withId(message)));
+  conversation.onMessage.add((message, pictures) => {
+    const shown = withId(message);
+    const isReply = message.role === 'assistant';
+    transcript.append([isReply ? typedReply(shown.id, shown, list) : plainMessage(shown, pictures)]);
     if (message.role === 'user') transcript.newest.glide(true);
+    transcript.newest.whenThere(foldOld);
   });
+}
+
+function showWelcome(on: boolean): void {
+  const card = byId('agent-welcome')!;
+  const isNew = on && card.hidden;
+  card.hidden = !on;
+  modules.LorwenAvatar?.showIn('agent-welcome-avatar', on);
+  if (isNew) greet();
+}
+
+/** The title types itself; at each visit, as long as the conversation is empty. */
+export function greet(): void {
+  if (byId('agent-welcome')?.hidden) return;
+  startWelcomeTypewriter(byId('agent-welcome-title'), getWelcomePhrases(), { holdDuration: 5000 });
+  void showSuggestions();
 }
 
 /** A line that isn't stored. */
 export function showLine(text: string): void {
   transcript.append([el('p', { class: 'agent-line' }, text)]);
+}
+
+function foldOld(): void {
+  const all = [
+    ...transcript.list.querySelectorAll<HTMLElement>(':scope > :is(.ai-message, .agent-line):not(.ai-folded)'),
+  ];
+  if (all.length > MOST) transcript.fold(all.slice(0, -KEPT));
 }

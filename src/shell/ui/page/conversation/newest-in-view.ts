@@ -24,7 +24,7 @@ export class NewestInView {
     private readonly list: HTMLElement,
     private readonly wayBack: HTMLElement | null,
   ) {
-    this.sizes = new ResizeObserver(() => this.following && (this.hasNews ? this.glide() : this.step()));
+    this.sizes = new ResizeObserver(() => this.followSizes());
     this.sizes.observe(list);
     for (const child of list.children) this.sizes.observe(child);
     this.changes = new MutationObserver((changes) => this.noticeChanges(changes));
@@ -47,6 +47,11 @@ export class NewestInView {
     this.following = false;
   }
 
+  /** For a reader who is done with it: they may be at the end. */
+  comeBack(): void {
+    this.noticeReader();
+  }
+
   /** At once, before a page is seen. */
   jump(): void {
     this.noticeChanges(this.changes.takeRecords());
@@ -62,6 +67,12 @@ export class NewestInView {
     if (this.gliding) return;
     this.gliding = true;
     requestAnimationFrame(() => this.step());
+  }
+
+  private followSizes(): void {
+    if (!this.following) this.showWayBack();
+    else if (this.hasNews) this.glide();
+    else this.step();
   }
 
   private step(): void {

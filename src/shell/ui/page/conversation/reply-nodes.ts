@@ -7,7 +7,7 @@ import { showToast } from '../toast';
 export function replyNodes(text: string): DocumentFragment | Text {
   try {
     const nodes = safeMarkdownNodes(text, { breaks: true });
-    for (const code of nodes.querySelectorAll('pre')) addCopyButton(code);
+    for (const code of nodes.querySelectorAll('pre')) codeFrame(code);
     return nodes;
   } catch (error) {
     console.warn('[conversation] 渲染失败，按纯文本显示:', error);
@@ -15,7 +15,8 @@ export function replyNodes(text: string): DocumentFragment | Text {
   }
 }
 
-function addCopyButton(code: HTMLPreElement): void {
+/** Puts code, where it stands, into a frame with a button that copies it. */
+export function codeFrame(code: HTMLPreElement): HTMLElement {
   const frame = el('div', { class: 'ai-code' });
   const icon = svg('svg', { class: 'icon' }, svg('use', { href: '#i-copy' }));
   const button = el(
@@ -25,6 +26,7 @@ function addCopyButton(code: HTMLPreElement): void {
   );
   code.replaceWith(frame);
   frame.append(code, button);
+  return frame;
 }
 
 /** One listener for the buttons of all code blocks. */

@@ -37,7 +37,10 @@ export class StreamedText {
   private settled = '';
   private settledNodes = 0;
 
-  constructor(private readonly bubble: HTMLElement) {}
+  constructor(
+    private readonly bubble: HTMLElement,
+    private readonly nodesOf: (markdown: string) => Node = replyNodes,
+  ) {}
 
   /** Takes the whole text so far. */
   update(text: string): void {
@@ -111,6 +114,6 @@ export class StreamedText {
     // A lone mark shows nothing yet: whatever waits in the bubble stays.
     if (!markdown && !this.settledNodes) return;
     while (this.bubble.childNodes.length > this.settledNodes) this.bubble.lastChild!.remove();
-    this.bubble.append(replyNodes(markdown));
+    this.bubble.append(this.nodesOf(markdown));
   }
 }

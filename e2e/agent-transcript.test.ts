@@ -1,0 +1,169 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { AgentHistoryEntry } from '../src/shell/store/shared/records';
+import { type App, type AppOptions, startApp } from './harness/app';
+import { DATA, RecordedAgent, SESSION } from './harness/recorded-agent';
+import { begin, call, finish, HELPERS_WITH_QUESTION, longWork, PLAN_AND_EDITS, turn } from './recordings/agent';
+
+let agent: RecordedAgent;
+let app: App | undefined;
+
+beforeEach(() => {
+  agent = new RecordedAgent();
+});
+afterEach(async () => {
+  await app?.remove();
+  app = undefined;
+});
+
+async function open(history: readonly AgentHistoryEntry[] = [], options: AppOptions = {}) {
+  const data = { ...DATA, [`agentChatHistory_${SESSION}`]: history };
+  app = await startApp({ engine: agent.register, ...options, data });
+  const { page } = app;
+  await page.evaluate(() => window.Router!.navigateTo('agent'));
+  const box = page.locator('#agent-input');
+  await box.waitFor();
+  const start = async (text: string): Promise<string> => {
+    const count = agent.requests.length + 1;
+    // While a task runs, words alone would be a remark.
+    if (count > 1) await page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
+    await box.fill(text);
+    await box.press('Enter');
+    await expect.poll(() => agent.requests.length).toBe(count);
+    return agent.requests.at(-1)!.startMessageId!;
+  };
+  const texts = (selector: string) =>
+    page.locator(`#agent-messages ${selector}`).evaluateAll((all) => all.map((one) => one.textContent!.trim()));
+  return { page, box, start, texts, app };
+}
+
+const said = (role: 'user' | 'assistant', content: string, timestamp: number): AgentHistoryEntry => ({
+  ...{ type: 'message', role, content, timestamp },
+});
+const longTalk = (count: number): AgentHistoryEntry[] =>
+  Array.from({ length: count }, (_, index) =>
+    said(index % 2 ? 'assistant' : 'user', `第 ${index} 句。`.repeat(12), 1000 + index),
+  );
+
+/** Where a message stands, in px from the top of the list. */
+const placeOf = (page: Page, id: number): Promise<number> =>
+  page
+    .locator(`#agent-messages [data-id="${id}"]`)
+    .evaluate((message) => Math.round(message.getBoundingClientRect().top));
+
+test('two tasks and their helpers think, work and end each in cards of its own', async () => {
+  const { start, texts, page } = await open();
+  const first = await start('第一件');
+  agent.play([...begin(), ...turn(3, 20), { type: 'reasoning_delta', content: '甲在想' }], first);
+  const [call1, result1] = call('bash', { command: 'sleep 9' }, { output: '甲好了' });
+  agent.play([call1!], first);
+  await expect.poll(() => texts('.agent-thinking-settled')).toEqual(['✓ 已思考 1s · 3 字']);
+
+  const second = await start('第二件');
+  agent.play(HELPERS_WITH_QUESTION, second);
+  await expect.poll(() => texts('.agent-thinking-live-body')).toEqual(['B 更新得很勤 ▍']);
+  expect(await texts('.agent-inline-text')).toEqual(['第 1/200 步 · Lorwen想问你：更看重速度还是生态？']);
+  expect(await texts('.agent-line')).toEqual(['💬 Lorwen有个问题要问你（见下方提问卡）']);
+  expect(await texts('.agent-tool-summary .agent-badge')).toEqual(['任务A', '任务B', '任务B']);
+
+  // Its result comes after the cards of others, and a second time.
+  agent.play([result1!, result1!, ...call('file_read', {}, 'x').slice(1)], first);
+  await expect.poll(() => texts('.agent-inline-text')).toEqual(['第 3/20 步 · 读取文件完成']);
+  const [card] = await page.locator('.agent-tool-details').all();
+  await card!.locator('summary').click();
+  expect(await card!.locator('pre').allTextContents()).toEqual(['sleep 9', '甲好了']);
+
+  agent.play(finish('第一件好了'), first);
+  agent.end({}, agent.requests[0]);
+  await page.locator('#agent-messages').press('End');
+  // The reply takes its own cards with it, and the line goes on with the other task.
+  await expect.poll(() => texts('.agent-tool-summary b')).toEqual(['run_subagent', '网络搜索']);
+  await expect.poll(() => texts('.agent-inline-text')).toEqual(['第 1/200 步 · Lorwen想问你：更看重速度还是生态？']);
+  expect(await texts('.agent-badge:not(:empty)')).toEqual([]);
+
+  agent.end({ success: false, error: '模型服务没有响应\n细节' }, agent.requests[1]);
+  await expect.poll(() => texts('.agent-tool-note')).toEqual(['已取消']);
+  expect(await texts('.agent-thinking-live-body')).toEqual([]);
+  await expect.poll(() => page.locator('#agent-progress').isVisible()).toBe(false);
+  await page.getByRole('button', { name: '重试' }).click();
+  await expect.poll(() => agent.requests.length).toBe(3);
+  expect(agent.requests[2]).toMatchObject({ prompt: '> 引用的话\n\n第二件' });
+  expect(agent.requests[2]!.startMessageId).not.toBe(second);
+});
+
+test('whoever reads further up keeps their line in place, whatever comes in', async () => {
+  const { start, page, texts } = await open(longTalk(60));
+  await start('看看');
+  const list = page.locator('#agent-messages');
+  await list.hover();
+  await page.mouse.wheel(0, -900);
+  const read = await list.evaluate((element) => {
+    const { top } = element.getBoundingClientRect();
+    const messages = [...element.querySelectorAll<HTMLElement>('[data-id]')];
+    return Number(messages.find((message) => message.getBoundingClientRect().top > top)!.dataset.id);
+  });
+  const place = await placeOf(page, read);
+  const places = new Set<number>();
+  for (const event of [...PLAN_AND_EDITS.slice(0, -2), ...longWork(60), ...PLAN_AND_EDITS.slice(-2)]) {
+    agent.play([event]);
+    places.add(await placeOf(page, read));
+  }
+  agent.end();
+  await expect.poll(() => texts('.assistant')).toContainEqual(expect.stringContaining('改好了'));
+  places.add(await placeOf(page, read));
+  expect([...places]).toEqual([place]);
+  // Back at the end, the work is put away.
+  await page.locator('#agent-to-newest').click();
+  await expect.poll(() => page.locator('.agent-tool-details').count()).toBe(0);
+});
+
+test('a long conversation opens at its end and comes in whole; what was folded comes back', async () => {
+  const { page, texts, start } = await open(longTalk(130));
+  const more = page.locator('#agent-load-more');
+  expect(await more.textContent()).toBe('加载更早的 100 条消息');
+  await more.click();
+  await expect.poll(() => page.locator('#agent-messages .ai-message').count()).toBe(130);
+  expect((await texts('.ai-message'))[0]).toContain('第 0 句');
+  expect(await more.isVisible()).toBe(false);
+  await start('再问一句');
+  await expect.poll(() => more.textContent()).toBe('加载更早的 51 条消息');
+  await more.click();
+  expect(await page.locator('#agent-messages .ai-message:visible').count()).toBe(131);
+});
+
+const REPLY = `好了 ✅，见 docs/a.md。
+
+\`\`\`js
+check('✓');
+
+
+done();
+\`\`\`
+
+=== 任务完成 ===
+做了什么：改了两行`;
+
+test('a reply keeps its code, opens its files and sums up; an item of a plan goes into the user’s list once', async () => {
+  const { page, texts, start, app } = await open();
+  await start('改');
+  agent.play([...begin(), ...PLAN_AND_EDITS.slice(8, 12)]);
+  const plan = page.locator('.agent-todo-details');
+  await plan.getByRole('button', { name: '转备忘', exact: true }).first().click();
+  await expect.poll(() => texts('.agent-todo-transfer')).toEqual(['已转入', '转备忘', '转备忘']);
+  await plan.getByRole('button', { name: /全部/ }).click();
+  await expect.poll(() => texts('.agent-todo-transfer-all')).toEqual(['已全部转入备忘']);
+  const tasks = app.stored('tasks') as { text: string; source: string }[];
+  expect(tasks.map(({ text, source }) => [text, source])).toEqual(
+    ['找出错误', '改正', '再测一遍'].map((text) => [text, 'agent-plan']),
+  );
+
+  agent.play(finish(REPLY, 1, { count: 1, added: 2, deleted: 0, files: [] }));
+  agent.end();
+  await expect.poll(() => texts('.agent-done > summary')).toEqual(['✓ 任务完成 1 个文件已更改 +2']);
+  expect(await texts('.assistant > .prose > p')).toEqual(['好了 ，见 docs/a.md。']);
+  expect(await texts('.assistant pre')).toEqual(["check('✓');\n\n\ndone();"]);
+  await page.locator('.agent-file-link').click();
+  await expect
+    .poll(() => page.locator('.toast').allTextContents())
+    .toContainEqual(expect.stringContaining('无法打开 docs/a.md'));
+});

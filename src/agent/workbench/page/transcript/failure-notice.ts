@@ -1,0 +1,49 @@
+import { cutText } from '../../../../base/data/shared/text';
+import { el } from '../../../../base/dom/page/elements';
+import { messageElement } from '../../../../shell/ui/page/conversation/message';
+import { showToast } from '../../../../shell/ui/page/toast';
+import { composer } from '../composer/input-box';
+import { discardArchive } from '../tasks/interrupted';
+import { isReturnedPrompt, withdrawPrompt } from '../tasks/returned-prompt';
+import { tasks } from '../tasks/running-tasks';
+import { startTask } from '../tasks/start-task';
+import { submit } from '../tasks/submit';
+import type { Task } from '../tasks/task';
+
+const SUMMARY_LENGTH = 60;
+
+/** Says why a task wasn't finished, and offers to begin it anew. Stored nowhere. */
+export function failureNotice(task: Task): HTMLElement {
+  const reason = task.error?.trim() || '未知原因';
+  const [first = ''] = reason.split('\n');
+  const again = el('button', { class: 'btn btn-sm', type: 'button' }, '重试');
+  again.addEventListener('click', async () => {
+    if (tasks.isLocked) showToast('Agent 正在运行中，请等待完成', 'warning');
+    else if (await retry(task)) again.remove();
+  });
+  const parts = [el('b', {}, '任务未完成'), el('p', {}, cutText(first, SUMMARY_LENGTH, '…'))];
+  const notice = messageElement('notice', undefined, ...parts, ...(reason === first ? [] : details(reason)), again);
+  return notice;
+}
+
+function details(reason: string): HTMLElement[] {
+  const whole = el('pre', { hidden: true }, reason);
+  const button = el('button', { class: 'btn btn-quiet btn-sm', type: 'button' }, '详情');
+  button.addEventListener('click', () => {
+    whole.hidden = !whole.hidden;
+    button.textContent = whole.hidden ? '详情' : '收起';
+  });
+  return [button, whole];
+}
+
+/** What the user has typed since then goes before. */
+async function retry({ id, facts }: Task): Promise<boolean> {
+  if (composer.text && !isReturnedPrompt()) {
+    submit();
+    return true;
+  }
+  if (!(await startTask(facts.content, { isAnew: true }))) return false;
+  withdrawPrompt(id);
+  await discardArchive(id);
+  return true;
+}

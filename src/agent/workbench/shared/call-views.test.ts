@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { callTitle, callViews, outcomeViews } from './call-views';
+import { diffLines } from './line-diff';
+import { todoResult } from './plan';
+
+test.each([
+  ['bash', '{"command":"npm test"}', ['执行命令', 'npm test'], [{ code: 'npm test', language: 'bash' }]],
+  ['Read', { file_path: 'a.md' }, ['读取文件', 'a.md'], [{ line: '读取：a.md' }]],
+  ['MultiEdit', { path: 'a' }, ['批量编辑', 'a'], [{ line: '编辑：a' }]],
+  ['file_list', { dir_path: 'src' }, ['查看目录', 'src'], [{ line: '目录：src' }]],
+  ['file_search', { pattern: 'x', path: 'src' }, ['搜索内容', 'x'], [{ line: '搜索：x in src' }]],
+  ['terminal', { action: 'read' }, ['terminal', ''], [{ code: '{\n  "action": "read"\n}', language: 'json' }]],
+  ['mcp__a__b', '{broken', ['mcp__a__b', ''], []],
+  [
+    'file_write',
+    { path: 'a.TSX', content: 'x' },
+    ['写入文件', 'a.TSX'],
+    [{ line: '目标文件：a.TSX' }, { code: 'x', language: 'typescript' }],
+  ],
+])('a call of %s', (tool, args, [label, main], views) => {
+  expect(callTitle(tool, args)).toEqual({ label, main });
+  expect(callViews(tool, args)).toEqual(views);
+});
+
+const hits = [{ file_path: 'a', match_count: 1, matches: [{ line_number: 3, line_content: 'x' }] }];
+
+test.each([
+  [
+    'bash',
+    { output: 'ok', error: 'warned' },
+    [
+      ['ok', 'bash'],
+      ['warned', 'error'],
+    ],
+  ],
+  ['bash', { exitCode: 0 }, [['{\n  "exitCode": 0\n}', 'bash']]],
+  ['web_search', { results: [{ title: 'T', url: 'u' }] }, [['1. T\n   u\n   ', 'text']]],
+  ['browser', '{"a":1}', [['{"a":1}', 'json']]],
+  ['grep', { mode: 'content', content: 'a:1:x' }, [['a:1:x', 'text']]],
+])('what %s gives', (tool, data, codes) => {
+  expect(outcomeViews(tool, { success: true, data })).toEqual(codes.map(([code, language]) => ({ code, language })));
+});
+
+test('hits are listed by file, edits say what they did, failures only why', () => {
+  expect(outcomeViews('file_search', { success: true, data: { results: hits } })).toEqual([
+    { hits: [{ file: 'a', line: 3, text: 'x' }] },
+  ]);
+  expect(outcomeViews('glob', { success: true, data: { filenames: ['a'] } })).toEqual([
+    { hits: [{ file: 'a', text: '' }] },
+  ]);
+  expect(outcomeViews('file_edit', { success: true, data: { replaced: 2 } })).toEqual([
+    { line: '已替换 2 处', tone: 'ok' },
+  ]);
+  expect(outcomeViews('bash', { success: false, error: '坏了', data: { output: 'x' } })).toEqual([
+    { code: '坏了', language: 'error' },
+  ]);
+  expect(todoResult({ success: true, data: '{"warning":"两项同时进行"}' })).toEqual({
+    line: '两项同时进行',
+    tone: 'warn',
+  });
+});
+
+test('a difference stands between what both texts begin and end with', () => {
+  const rows = (a: string, b: string) => diffLines(a, b).map(({ before, after }) => [before, after]);
+  expect(rows('a\nb\nc', 'a\nc')).toEqual([
+    ['a', 'a'],
+    ['b', null],
+    ['c', 'c'],
+  ]);
+  expect(rows('a', '')).toEqual([['a', '']]);
+  expect(rows('x\nx', 'x\nx\nx')).toEqual([
+    ['x', 'x'],
+    ['x', 'x'],
+    [null, 'x'],
+  ]);
+});

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { parseTaskSummaryFields, splitTaskSummary, withoutEmoji, workedText } from './reply';
+
+const REPLY = `完成了。
+
+=== 任务完成 ===
+**做了什么**：重构登录页
+**修改/创建的文件**：
+- a.md
+- b.md
+**验证结果：**通过
+一个没有登记过的标签：也是正文
+后续建议：补充说明`;
+
+test('the summary behind the marker becomes fields', () => {
+  const { body, summary } = splitTaskSummary(REPLY);
+  expect(body).toBe('完成了。');
+  expect(parseTaskSummaryFields(`说明\n\n${summary}`)).toEqual({
+    lead: '说明',
+    rows: [
+      { label: '做了什么', value: '重构登录页' },
+      { label: '修改的文件', value: '- a.md\n- b.md' },
+      { label: '验证结果', value: '通过\n一个没有登记过的标签：也是正文' },
+      { label: '下一步建议', value: '补充说明' },
+    ],
+  });
+});
+
+test.each([
+  ['==任务完成==', true],
+  ['  ====  任务完成  ==  ', true],
+  ['=== ✅ 任务完成 ===', true],
+  ['= 任务完成 =', false],
+  ['=== 任务完成 === 。', false],
+])('%j ends the reply: %s', (line, isMarker) => {
+  expect(splitTaskSummary(`好\n${line}\n做了什么：改`).summary !== null).toBe(isMarker);
+});
+
+test.each([
+  [{ elapsedMs: 400 }, '已工作 1 秒'],
+  [{ elapsedMs: 59_499, elapsedTime: 1 }, '已工作 59 秒'],
+  [{ elapsedTime: 59_500 }, '已工作 1 分 0 秒'],
+  [{ elapsedMs: 3_600_000 }, '已工作 1 时 0 分'],
+  [{ elapsedMs: 0 }, ''],
+])('%o: %s', (meta, text) => expect(workedText(meta)).toBe(text));
+
+test('emoji go, words of every script stay', () => {
+  expect(withoutEmoji('✅ 好🎉 1️⃣ → a❤️b 𠮷')).toBe(' 好 1 → ab 𠮷');
+});

@@ -1,0 +1,77 @@
+// A reply may end with a summary of the work, behind a marker line: "=== 任务完成 ===" and lines like "做了什么：…".
+import { ownValue } from '../../../base/data/shared/objects';
+import type { AgentHistoryMessage, FileChangeSummary } from '../../../shell/store/shared/records';
+
+const EMOJI =
+  /[\u{1F300}-\u{1F64F}\u{1F680}-\u{1F6FF}\u{1F1E0}-\u{1F1FF}\u{1F900}-\u{1F9FF}\u2600-\u27BF]|\uFE0F|\u20E3/gu;
+const MARKER = /^[ \t]*={2,}[ \t]*任务完成[ \t]*={2,}\s*$/;
+const FIELD = /^[ \t]*(?:\*\*)?[ \t*]*([^*：:]{2,14})(?:\*\*)?[ \t]*[：:](.*)$/;
+
+/** By what the model writes: what the card shows. */
+const LABELS: Readonly<Record<string, string>> = {
+  做了什么: '做了什么',
+  修改的文件: '修改的文件',
+  '修改/创建的文件': '修改的文件',
+  '修改／创建的文件': '修改的文件',
+  创建的文件: '修改的文件',
+  新增的文件: '修改的文件',
+  修改或创建的文件: '修改的文件',
+  改动文件: '修改的文件',
+  关键决策: '关键决策',
+  验证结果: '验证结果',
+  '未验证/未完成': '未完成',
+  '未验证／未完成': '未完成',
+  未验证: '未完成',
+  未完成: '未完成',
+  下一步建议: '下一步建议',
+  后续建议: '下一步建议',
+  下一步: '下一步建议',
+  建议: '下一步建议',
+};
+
+export interface TaskSummary {
+  lead: string;
+  rows: { label: string; value: string }[];
+}
+
+export const withoutEmoji = (text: string): string => text.replace(EMOJI, '');
+
+/** `summary` is null without a marker line. */
+export function splitTaskSummary(text: string): { body: string; summary: string | null } {
+  const lines = text.split('\n');
+  const at = lines.findIndex((line) => MARKER.test(withoutEmoji(line)));
+  if (at < 0) return { body: text, summary: null };
+  const [before, behind] = [lines.slice(0, at), lines.slice(at + 1)].map((part) => part.join('\n'));
+  return { body: before!.trimEnd(), summary: behind!.replace(/^\n+/, '').trimEnd() };
+}
+
+export function parseTaskSummaryFields(text: string): TaskSummary {
+  const lead: string[] = [];
+  const rows: TaskSummary['rows'] = [];
+  for (const line of text.split('\n').filter((each) => each.trim())) {
+    const field = FIELD.exec(withoutEmoji(line));
+    const label = ownValue(LABELS, field?.[1]?.trim());
+    const row = rows.at(-1);
+    if (label) rows.push({ label, value: closed(line.slice(line.search(/[：:]/) + 1).trim()) });
+    else if (row) row.value = `${row.value}\n${line.trim()}`.trimStart();
+    else lead.push(line.trim());
+  }
+  return { lead: lead.join('\n'), rows };
+}
+
+/** Many write "**做了什么：**…": the second mark belongs to the label. */
+const closed = (value: string): string => (value.split('**').length % 2 === 0 ? value.replace('**', '') : value).trim();
+
+/** "已工作 1 分 20 秒"; "" where nobody has measured it. */
+export function workedText({ elapsedMs, elapsedTime }: NonNullable<AgentHistoryMessage['meta']>): string {
+  const ms = elapsedMs ?? elapsedTime ?? 0;
+  if (!(ms > 0)) return '';
+  const seconds = Math.max(1, Math.round(ms / 1000));
+  const [h, m] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60];
+  if (h > 0) return `已工作 ${h} 时 ${m} 分`;
+  return `已工作 ${m > 0 ? `${m} 分 ` : ''}${seconds % 60} 秒`;
+}
+
+/** One line for each file, for the hint. */
+export const changedFiles = ({ files }: FileChangeSummary): string =>
+  (files ?? []).map(({ path, added, deleted }) => `${path}  (+${added} -${deleted})`).join('\n');
