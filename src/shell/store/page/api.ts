@@ -13,7 +13,7 @@ export interface StoreApi {
   read<K extends AnyKey>(key: K): Promise<AnyStoreValue<K> | undefined>;
   /**
    * Shows a copy and calls the listeners before it returns. What reaches the disk is what the copy changes in the
-   * value that the page had.
+   * value that the page had: of a key that it has never read, the copy replaces everything.
    */
   save<K extends AnyKey>(key: K, value: Readonly<AnyStoreValue<K>>): Written;
   /** Several values at once: written in this order, and taken back together when one fails. */
