@@ -4,12 +4,15 @@ import { Store } from '../../../shell/store/page/store';
 import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quote';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { keepUnderway } from '../../../shell/ui/page/underway';
+import { initContextRing } from './composer/context-ring';
 import { composer, initInputBox, quotes } from './composer/input-box';
+import { initModelChoice } from './composer/model-choice';
 import { initCards } from './confirm/cards';
 import { endGrantsWithConversation } from './confirm/grants';
 import { initOneClick } from './confirm/one-click';
 import { conversation } from './conversations/conversation';
 import { createSession, getSessions, listSessions } from './conversations/sessions';
+import { runCommand } from './tasks/commands';
 import { offerUnfinished } from './tasks/offers';
 import { prefillTask } from './tasks/prefill';
 import { followProgress } from './tasks/progress';
@@ -22,6 +25,7 @@ import { takeUpTasks } from './tasks/take-up';
 import { followEnds } from './tasks/waiting';
 import { greet, initTranscript, transcript } from './transcript/message-list';
 import { showWork } from './transcript/show-work';
+import { loadSkills } from './workspace/skills';
 import { workspace } from './workspace/workspace';
 
 /** Binds the page's parts, each once, and goes on where the user has left. */
@@ -31,6 +35,11 @@ async function start(): Promise<void> {
   showWork();
   workspace.onChange.add(greet);
   initInputBox({ act: submit, action: nextAction });
+  initModelChoice();
+  initContextRing(
+    () => runCommand('/compact'),
+    () => runCommand('/cost'),
+  );
   offerToQuote(transcript.list, quotes);
   tasks.onChange.add(() => composer.showAction());
   followReturnedPrompt();
@@ -42,6 +51,8 @@ async function start(): Promise<void> {
   // The last: what waits begins when all others have heard of an end.
   followEnds();
   await openLastConversation();
+  void loadSkills();
+  workspace.onChange.add(() => void loadSkills());
   await takeUpTasks();
   await offerUnfinished();
 }

@@ -14,6 +14,8 @@ export interface MenuEntry {
   icon?: string;
   title?: string;
   danger?: boolean;
+  /** There, but not now; `title` says why. */
+  disabled?: boolean;
   /** Of several that exclude each other, the one that holds now. */
   checked?: boolean;
   /** The menu stays open after it. */
@@ -86,13 +88,14 @@ function row(content: MenuRow): TemplateResult {
   if (content === 'line') return html`<hr />`;
   if ('swatches' in content) return swatchRow(content);
   if ('entries' in content) return branch(content);
-  const { label, icon, title = nothing, danger, checked, stays, act } = content;
+  const { label, icon, title = nothing, danger, disabled = false, checked, stays, act } = content;
   return html`<button
     class="menu-item ${danger ? 'danger' : ''}"
     type="button"
     role=${checked === undefined ? 'menuitem' : 'menuitemradio'}
     aria-checked=${checked ?? nothing}
     title=${title}
+    ?disabled=${disabled}
     @click=${() => choose(act, stays)}
   >
     ${picture(icon)}<span>${label}</span>

@@ -2,6 +2,7 @@ import { initGlobalContextMenu } from './context-menu';
 import { watchCovered } from './covered';
 import { trapFocus } from './focus-trap';
 import { Motion } from './motion/motion';
+import { followNotices } from './notices';
 import { closeOnOutsideEvents, keepDoubleClicksInPlace, openTimePickersOnClick } from './outside';
 import { listenForShortcuts } from './shortcuts';
 
@@ -12,6 +13,7 @@ export function registerFrame(): void {
   openTimePickersOnClick();
   trapFocus();
   watchCovered();
+  followNotices();
   requestAnimationFrame(Motion.bgmIcon.init); // Its measures take a moment that the start can do without.
   // What they open reads the data.
   document.addEventListener('store-ready', listenForShortcuts, { once: true });

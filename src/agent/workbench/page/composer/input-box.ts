@@ -1,17 +1,28 @@
-import { html } from 'lit-html';
-import { byId } from '../../../../base/dom/page/elements';
+import { byId, onClick } from '../../../../base/dom/page/elements';
 import { giveBack, setBoxText } from '../../../../shell/ui/page/conversation/box-text';
 import { Composer, type ComposerAction } from '../../../../shell/ui/page/conversation/composer';
-import { PendingList } from '../../../../shell/ui/page/conversation/pending-list';
 import { Quotes } from '../../../../shell/ui/page/conversation/quotes';
-import type { CompressedImage } from '../../../../shell/ui/page/images';
 import type { TaskContent } from '../tasks/task';
+import { initPictures, pictures } from './pictures';
+import { SlashMenu } from './slash-menu';
 
-const PLACEHOLDERS = ['复杂任务直接说目标，我会自己拆步骤'] as const;
+const PLACEHOLDERS = [
+  '先点右上角工作区徽章选好文件夹，再告诉我要做什么',
+  '截图直接粘贴进来发给我，我也能看图',
+  '输入 / 可以看到快捷命令，比如 /compact 压缩对话',
+  '对话太长了就打 /compact，给我腾点空间',
+  '代码审查、整理文件、写文档——直接派活就行',
+  '我跑偏了的话，随时按 Esc 让我停下',
+  '打 /skills 看看技能库里装了哪些技能',
+  '复杂任务直接说目标，我会自己拆步骤',
+  'Shift+Enter 换行，Enter 发送任务',
+  '任务中断了别担心，下次可以从断点继续',
+  '输入 /workspace 可以快速切换工作区',
+  '写到一半的任务描述，切换会话也不会丢',
+] as const;
 
 export let composer: Composer;
 export let quotes: Quotes;
-export let pictures: PendingList<CompressedImage>;
 
 interface BoxOptions {
   /** Enter, or the button. */
@@ -21,6 +32,7 @@ interface BoxOptions {
 
 export function initInputBox({ act, action }: BoxOptions): void {
   const box = byId('agent-input', HTMLTextAreaElement)!;
+  const menu = new SlashMenu(box);
   composer = new Composer(box, {
     button: byId('agent-send-btn', HTMLButtonElement)!,
     act,
@@ -28,12 +40,23 @@ export function initInputBox({ act, action }: BoxOptions): void {
     draft: 'agentInputDraft',
     placeholders: PLACEHOLDERS,
     remarksBar: byId('agent-interrupt-bar')!,
+    onKey(event) {
+      const isForMenu = menu.onKey(event);
+      if (isForMenu) {
+        event.preventDefault();
+        // Its Escape must not go on to stop the task.
+        event.stopPropagation();
+      }
+      return isForMenu;
+    },
   });
   quotes = new Quotes(byId('agent-quote-queue')!, box);
-  pictures = new PendingList(byId('agent-image-queue')!, {
-    box,
-    removal: '移除这张图片',
-    draw: ({ dataUrl }, index) => html`<img src=${dataUrl} alt="" />0${index + 1}`,
+  initPictures(box);
+  onClick('agent-slash-btn', () => {
+    box.focus();
+    box.setRangeText('/', box.selectionStart, box.selectionStart, 'end');
+    box.dispatchEvent(new Event('input', { bubbles: true }));
+    menu.follow();
   });
 }
 

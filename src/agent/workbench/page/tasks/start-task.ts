@@ -4,6 +4,7 @@ import { withQuotes } from '../../../../shell/ui/page/conversation/quotes';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { conversation } from '../conversations/conversation';
 import { changeSession } from '../conversations/sessions';
+import { skillTask } from '../workspace/skills';
 import { workspace } from '../workspace/workspace';
 import { beginWaiting, storeTask } from './entries';
 import { type Beginning, goesOnWith, goOnWith, type Interrupted, readArchive } from './interrupted';
@@ -61,17 +62,19 @@ function begin(
   goOn: ((asked: string) => Beginning) | null,
 ): void {
   const shown = withQuotes(askedText(content), content.quotes);
-  const asked = description ? `${shown}\n\n${description}` : shown;
+  const task = withQuotes(skillTask(content.text) ?? askedText(content), content.quotes);
+  const behind = description && `\n\n${description}`;
+  const asked = task + behind;
   const { id, typed, prompt, steps, request } = goOn?.(asked) ?? beginAnew(content.text, asked);
   const about = { prompt, messageId: id };
   const pictures = content.pictures.map(({ dataUrl }) => dataUrl);
   const record = waiting
     ? beginWaiting(waiting, about)
-    : storeTask({ content: asked, displayContent: shown, pictures }, about);
+    : storeTask({ content: shown + behind, displayContent: shown, pictures }, about);
   const pasted = description ? [] : content.pictures.map(({ dataUrl, mediaType }) => ({ dataUrl, mediaType }));
   const images = [...request.images, ...pasted];
   const place = { conversation: conversation.id, workspace: workspace.path! };
-  const task = new Task({
+  const started = new Task({
     ...place,
     id,
     record,
@@ -83,8 +86,8 @@ function begin(
   if (!waiting) lastTask.drop();
   withdrawPrompt(id);
   changeSession(conversation.id, { lastActiveAt: new Date().toISOString() });
-  tasks.add(task);
-  void runTask(task, { ...request, images });
+  tasks.add(started);
+  void runTask(started, { ...request, images });
 }
 
 const beginAnew = (typed: string, asked: string): Beginning => ({

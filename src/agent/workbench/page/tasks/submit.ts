@@ -1,10 +1,11 @@
 import type { ComposerAction } from '../../../../shell/ui/page/conversation/composer';
 import { clearSent, composer, typedContent } from '../composer/input-box';
+import { isCommand, runCommand } from './commands';
 import { queueTask } from './queue';
 import { MAX_RUNNING, tasks } from './running-tasks';
 import { startTask } from './start-task';
 import { stopTask } from './stop-task';
-import type { TaskContent } from './task';
+import { type TaskContent, textOnly } from './task';
 import { addRemark } from './waiting';
 
 const STOPPED = 'Agent 已取消。输入框已保留，可以修改后重新发送。';
@@ -16,7 +17,10 @@ export function submit(): void {
   const { focused, list } = tasks;
   const carries = pictures.length > 0 || quotes.length > 0;
   if (!text && !carries) stopFocused();
-  else if (focused && !carries) {
+  else if (isCommand(text)) {
+    clearSent(textOnly(text));
+    runCommand(text);
+  } else if (focused && !carries) {
     addRemark(text, focused);
     clearSent(content);
   } else if (list.length === MAX_RUNNING) {

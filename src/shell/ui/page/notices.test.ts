@@ -1,0 +1,50 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Store } from '../../store/page/store';
+import { Motion } from './motion/motion';
+import { showNotice } from './notices';
+
+const shown = vi.fn();
+const toast = vi.spyOn(Motion, 'toast').mockImplementation(() => {});
+
+function offer(permission: string, asked = permission): void {
+  class FakeNotice {
+    static permission = permission;
+    static requestPermission = async () => asked;
+    constructor(title: string, { body, tag }: NotificationOptions) {
+      if (title === '坏的') throw new Error('no');
+      shown({ title, body, tag });
+    }
+  }
+  vi.stubGlobal('Notification', FakeNotice);
+}
+beforeEach(() => offer('granted'));
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.clearAllMocks();
+});
+
+test.each<[string, string | undefined, boolean, string, boolean]>([
+  ['in front, by default', undefined, true, 'granted', false],
+  ['behind, by default', undefined, false, 'granted', true],
+  ['an unknown policy is the default', 'sometimes', false, 'granted', true],
+  ['always', 'always', true, 'granted', true],
+  ['never', 'never', false, 'granted', false],
+  ['denied', 'always', false, 'denied', false],
+])('a notice, %s', async (_when, policy, hasFocus, permission, isSystem) => {
+  void Store.save('notificationPolicy', policy as never);
+  vi.spyOn(document, 'hasFocus').mockReturnValue(hasFocus);
+  offer(permission);
+  await showNotice('', '喝水');
+  expect(shown.mock.calls).toEqual(isSystem ? [[{ title: 'Lorwen', body: '喝水', tag: 'Lorwen' }]] : []);
+  expect(toast.mock.calls.map(([, text]) => text)).toEqual(isSystem ? [] : ['Lorwen：喝水']);
+});
+
+test('permission is asked for once, and what can’t be shown is a toast', async () => {
+  void Store.save('notificationPolicy', 'always');
+  offer('default', 'granted');
+  await showNotice('开会');
+  await showNotice('坏的');
+  expect(shown).toHaveBeenCalledTimes(1);
+  expect(toast.mock.calls.map(([, text]) => text)).toEqual(['坏的']);
+});

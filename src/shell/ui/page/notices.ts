@@ -1,0 +1,40 @@
+import { bridge } from '../../bridge/page/bridge';
+import { Store } from '../../store/page/store';
+import { showToast } from './toast';
+
+const TOAST_MS = 5000;
+const ICON = 'icon.png';
+
+/** The agent, its scheduler and the heartbeat say something: whatever runs, and on whichever page the user is. */
+export function followNotices(): void {
+  bridge?.ipc.on('agent-progress', (event) => {
+    if (event.type === 'notify') void showNotice(event.title, event.body);
+  });
+}
+
+/** A notice of the system, where the user wants one and may have one; else a toast. Nothing is lost. */
+export async function showNotice(title: string, body = ''): Promise<void> {
+  const name = title || 'Lorwen';
+  const isShown = (await isForSystem()) && notify(name, body);
+  if (!isShown) showToast(body ? `${name}：${body}` : name, TOAST_MS);
+}
+
+async function isForSystem(): Promise<boolean> {
+  const policy = Store.load('notificationPolicy');
+  if (policy === 'never' || (policy !== 'always' && document.hasFocus())) return false;
+  if (typeof Notification === 'undefined') return false;
+  if (Notification.permission !== 'default') return Notification.permission === 'granted';
+  return (await Notification.requestPermission().catch(() => 'denied')) === 'granted';
+}
+
+/** One with the same title takes the place of the earlier one. */
+function notify(title: string, body: string): boolean {
+  try {
+    const notice = new Notification(title, { body, icon: ICON, silent: false, tag: title });
+    notice.onclick = () => bridge?.ipc.send('show-main-window');
+    return true;
+  } catch (error) {
+    console.warn('[Agent] 桌面通知失败，退回应用内提示:', error);
+    return false;
+  }
+}
