@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
 import { type ModelRequest, type ModelServer, type Reply, startModelServer } from '../../../../e2e/servers/chat-model';
 import { _resetThrottle } from '../../memory/main/facts/deep-memory';
+import { SaveMemoryTool } from '../../memory/main/workspace/save-memory-tool';
 
 let server: ModelServer;
 beforeAll(async () => {
@@ -18,6 +19,8 @@ beforeEach(() => {
 });
 
 const PLANS = '我下个月要搬去杭州，新家离公司很近，想在阳台上种满绣球花，还打算每天早上沿着运河跑半小时再去上班。';
+
+const SAVED = { name: 'tone', description: '语气', type: 'feedback', content: '回答要短' };
 
 const textOf = ({ body }: ModelRequest): string => body.messages.map(({ content }) => String(content)).join('\n');
 const isScan = (text: string): boolean => text.includes('原子事实');
@@ -127,4 +130,17 @@ test('three weeks later it is still remembered', async () => {
   await task('忘掉花生的事', call('unpin_memory', { content: '花生' }), { text: ['忘了'] });
   const [afterwards] = await task('在吗', { text: ['在'] });
   expect(afterwards).not.toContain('花生过敏');
+});
+
+test('a memory of the workspace that a task saves is there for the next one, and no news for itself', async () => {
+  server.answer({ calls: [{ name: 'save_memory', args: SAVED }] }, { text: ['好'] });
+  const app = agentContext();
+  const { runtime, all } = run({ app });
+  runtime.getToolContext().toolRegistry.register(new SaveMemoryTool());
+  expect(await runtime.run('记一下')).toMatchObject({ success: true });
+  expect(all('tool_complete')).toMatchObject([{ toolName: 'save_memory', success: true }]);
+  expect(textOf(server.requests[1]!)).not.toContain('背景有变化');
+  server.answer({ text: ['好'] });
+  await run({ app, startMessageId: 'msg_2' }).runtime.run('在吗');
+  expect(textOf(server.requests[2]!)).toContain('### tone [feedback]\n\n回答要短');
 });

@@ -32,10 +32,11 @@ export function registerMemory(context: MainContext): void {
       { total: 0 as const },
     ),
   );
-  bridge.handle('memory-fact-list', ({ query = '', tags = [], offset, limit } = {}) =>
+  bridge.handle('memory-fact-list', (filter) =>
     answer(
       'memory-fact-list',
       async () => {
+        const { query = '', tags = [], offset, limit } = filter ?? {};
         const known = await facts();
         if (!query && !(Array.isArray(tags) && tags.length > 0))
           return { ok: true as const, ...known.listFacts({ offset, limit }) };

@@ -1,4 +1,4 @@
-import { html, nothing, render } from 'lit-html';
+import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
@@ -9,6 +9,7 @@ import { modules } from '../../../shell/modules/page/modules';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
+import { cardButton, emptyNote, tagRow } from './card-parts';
 import { formatMemoryTime } from './memories';
 
 const LIMIT = 50;
@@ -39,10 +40,7 @@ export async function searchFactMemory(): Promise<void> {
   await load(filter, { waiting: '搜索中…', failed: '搜索失败', nothing: note('没有匹配的事实') });
 }
 
-const noFacts = html`<div class="memory-empty">
-  <p>暂无事实记忆</p>
-  <p class="hint">完成 Agent 对话后，Lorwen会自动提取有价值的事实</p>
-</div>`;
+const noFacts = emptyNote('暂无事实记忆', '完成 Agent 对话后，Lorwen会自动提取有价值的事实');
 
 async function loadStats(): Promise<void> {
   const answer = await bridge!.ipc.invoke('memory-fact-stats').catch(() => null);
@@ -81,18 +79,11 @@ function factCard({ id, content, tags, source, createdAt }: Fact) {
       <span class="hint memory-source">${source || 'deep-memory'}</span>
       <span class="hint">${formatFactDate(createdAt)}</span>
       <span class="memory-card-buttons">
-        <button
-          class="btn btn-sm btn-quiet memory-fact-delete"
-          type="button"
-          data-id=${id}
-          title="删除"
-          aria-label="删除"
-          @click=${() => void deleteFactMemory(id)}
-        >✕</button>
+        ${cardButton('memory-fact-delete', id, ['✕', '删除'], () => deleteFactMemory(id))}
       </span>
     </div>
     <p class="memory-card-content">${content}</p>
-    ${tags.length > 0 ? html`<p class="memory-tags">${tags.map((tag) => html`<span class="tag">${tag}</span>`)}</p>` : nothing}
+    ${tagRow(tags)}
   </div>`;
 }
 

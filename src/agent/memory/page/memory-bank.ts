@@ -10,6 +10,7 @@ import type { MemoryEntry } from '../../../shell/store/shared/records';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
+import { cardButton, emptyNote, tagRow } from './card-parts';
 import { deleteMemory, formatMemoryTime, newestFirst, storedMemories, typeLabel } from './memories';
 
 const DAY_MS = 86_400_000;
@@ -33,7 +34,7 @@ export function renderMemoryBank(): void {
   const memories = storedMemories();
   setText('memory-bank-stats', growthText(memories, Date.now()) + profileText());
   const isEmpty = memories.length === 0 && !profile();
-  render(isEmpty ? emptyNote : [profileCard(), repeat(newestFirst(memories), ({ id }) => id, memoryCard)], list);
+  render(isEmpty ? noMemories : [profileCard(), repeat(newestFirst(memories), ({ id }) => id, memoryCard)], list);
 }
 
 export function growthText(memories: readonly MemoryEntry[], now: number): string {
@@ -49,10 +50,7 @@ function profileText(): string {
   return ` | 画像已生成${profileDay() && ` | 更新于 ${profileDay()}`}`;
 }
 
-const emptyNote = html`<div class="memory-empty">
-  <p>暂无记忆</p>
-  <p class="hint">多和Lorwen聊聊天，分享你的故事和想法，Lorwen会慢慢了解你</p>
-</div>`;
+const noMemories = emptyNote('暂无记忆', '多和Lorwen聊聊天，分享你的故事和想法，Lorwen会慢慢了解你');
 
 function profileCard() {
   if (!profile()) return nothing;
@@ -70,26 +68,12 @@ function memoryCard(memory: MemoryEntry) {
       <span class="tag">${typeLabel(memory)}</span>
       <span class="hint">${formatMemoryTime(created_at)}${updated_at ? ' · 已编辑' : ''}</span>
       <span class="memory-card-buttons">
-        <button
-          class="btn btn-sm btn-quiet memory-card-edit"
-          type="button"
-          data-id=${id}
-          title="编辑这条记忆"
-          aria-label="编辑这条记忆"
-          @click=${() => startMemoryCardEdit(id)}
-        >✎</button>
-        <button
-          class="btn btn-sm btn-quiet memory-card-delete"
-          type="button"
-          data-id=${id}
-          title="删除这条记忆"
-          aria-label="删除这条记忆"
-          @click=${() => void removeMemory(id)}
-        >✕</button>
+        ${cardButton('memory-card-edit', id, ['✎', '编辑这条记忆'], () => startMemoryCardEdit(id))}
+        ${cardButton('memory-card-delete', id, ['✕', '删除这条记忆'], () => removeMemory(id))}
       </span>
     </div>
     ${editing.has(id) ? editForm(memory) : html`<p class="memory-card-content">${content}</p>`}
-    ${tags.length > 0 ? html`<p class="memory-tags">${tags.map((tag) => html`<span class="tag gold">${tag}</span>`)}</p>` : nothing}
+    ${tagRow(tags, 'gold')}
   </div>`;
 }
 

@@ -6,6 +6,7 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { openSettingsPage } from '../../../shell/settings/page/pages';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import { watchPopup } from '../../../shell/ui/page/popups';
+import { cardButton, emptyNote } from './card-parts';
 import { deleteMemory, formatMemoryTime, newestFirst, storedMemories, typeLabel } from './memories';
 
 const SHOWN = 8;
@@ -48,10 +49,7 @@ export function renderMemoryPanel(): void {
   const more = memories.length - SHOWN;
   render(
     memories.length === 0
-      ? html`<div class="memory-empty">
-          <p>暂无记忆</p>
-          <p class="hint">多和Lorwen聊聊天，Lorwen会慢慢记住你</p>
-        </div>`
+      ? emptyNote('暂无记忆', '多和Lorwen聊聊天，Lorwen会慢慢记住你')
       : html`${repeat(memories.slice(0, SHOWN), ({ id }) => id, card)}
           ${more > 0 ? html`<p class="hint memory-note">还有 ${more} 条更早的记忆</p>` : nothing}`,
     byId('ai-memory-panel-list')!,
@@ -67,14 +65,7 @@ function card(memory: MemoryEntry) {
       <span class="memory-stars">${stars}</span>
       <span class="hint">${formatMemoryTime(created_at)}</span>
       <span class="memory-card-buttons">
-        <button
-          class="btn btn-sm btn-quiet memory-card-delete"
-          type="button"
-          data-id=${id}
-          title="删除这条记忆"
-          aria-label="删除这条记忆"
-          @click=${() => void remove(id)}
-        >✕</button>
+        ${cardButton('memory-card-delete', id, ['✕', '删除这条记忆'], () => remove(id))}
       </span>
     </div>
     <p class="memory-card-content">${content}</p>

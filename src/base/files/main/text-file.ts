@@ -17,6 +17,15 @@ export function readTextFile(path: string): string {
   }
 }
 
+/** For those who only look: "" also when the file can't be read just now. */
+export function safeRead(path: string): string {
+  try {
+    return readTextFile(path);
+  } catch {
+    return '';
+  }
+}
+
 /** The lines of a file, the last one first, without reading more than is asked for. */
 export function* linesFromEnd(path: string): Generator<string> {
   const file = openSync(path, 'r');

@@ -1,8 +1,9 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { cutText } from '../../../../base/data/shared/text';
 import { removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
+import { safeRead } from '../../../../base/files/main/text-file';
 import { estimateTokens } from '../../../loop/shared/token-estimate';
-import { getPaths, listDailyEntries, readDailyBody, safeRead } from './files';
+import { getPaths, listDailyEntries, readDailyBody } from './files';
 import { DAILY_RETENTION_DAYS, shiftLocalDate } from './fold';
 
 const MEMORY_TOKEN_BUDGET = 2000;

@@ -2,16 +2,9 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
+import { safeRead } from '../../../../base/files/main/text-file';
 import { type ChatTurn, callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
-import {
-  computeFingerprint,
-  getPaths,
-  type MemoryCall,
-  memoryQueue,
-  normalizeLLMBody,
-  readDailyBody,
-  safeRead,
-} from './files';
+import { computeFingerprint, getPaths, type MemoryCall, memoryQueue, normalizeLLMBody, readDailyBody } from './files';
 
 const MIN_TRANSCRIPT_CHARS = 50;
 const MAX_DAILY_BODY_CHARS = 500;

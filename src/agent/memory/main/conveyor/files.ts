@@ -27,15 +27,6 @@ export const getPaths = (memoryDir: string) => ({
   memory: join(memoryDir, 'memory.md'),
 });
 
-/** For those who only look: "" also when the file can't be read just now. */
-export function safeRead(path: string): string {
-  try {
-    return readTextFile(path);
-  } catch {
-    return '';
-  }
-}
-
 export interface DailyEntry {
   date: string;
   filePath: string;

@@ -1,6 +1,6 @@
 import { addDays, localDateStr, parseDay } from '../../../../base/data/shared/dates';
 import { removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
-import { readTextFile } from '../../../../base/files/main/text-file';
+import { readTextFile, safeRead } from '../../../../base/files/main/text-file';
 import { callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
 import {
   computeFingerprint,
@@ -11,7 +11,6 @@ import {
   memoryQueue,
   normalizeLLMBody,
   readDailyBody,
-  safeRead,
 } from './files';
 
 /** How long a day keeps a summary of its own. */

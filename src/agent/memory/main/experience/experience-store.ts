@@ -3,8 +3,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { cutText } from '../../../../base/data/shared/text';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
-import { readTextFile } from '../../../../base/files/main/text-file';
-import { safeRead } from '../conveyor/files';
+import { readTextFile, safeRead } from '../../../../base/files/main/text-file';
 
 const MAX_EXPERIENCE_CHARS = 500;
 export const MAX_ENTRIES_PER_CATEGORY = 200;
