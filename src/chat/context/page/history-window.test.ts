@@ -15,3 +15,11 @@ test.each([
     history.slice(-count || history.length).map(({ role, content }) => ({ role, content })),
   );
 });
+
+test('an exercise stays in the request from its beginning on', () => {
+  const history = ['早', '底稿'.repeat(2000), ...Array(8).fill('讲'.repeat(300))].map(
+    (content, ts): ChatMessage => ({ id: `${ts}`, role: 'user', content, ts }),
+  );
+  expect(getRecentHistory(history, '底稿'.repeat(2000))).toHaveLength(9);
+  expect(getRecentHistory(history, '没有说过')).toHaveLength(4);
+});

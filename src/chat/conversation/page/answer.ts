@@ -62,8 +62,10 @@ async function takeTurn(sent: string): Promise<void> {
   reply.wait('Lorwen正在回复');
   modules.LorwenAvatar?.setEmotionForAI('thinking');
   try {
-    const { raw, search } = await ask(sent, reply, controller);
-    await conclude(reply, sent, raw, search);
+    const explanation = explanationUnderway();
+    const { raw, search } = await ask(sent, reply, controller, explanation);
+    await conclude(reply, raw, search);
+    if (!explanation) warnOfUnwritten(sent, raw);
     chatState._aiLastSendOk = true;
   } catch (error) {
     breakOff(reply, sent, error);
@@ -76,19 +78,29 @@ async function takeTurn(sent: string): Promise<void> {
   }
 }
 
+/**
+ * The message that began the explanation of a knowledge card, while the conversation is about that; else "". It holds an
+ * article, and explanations are no requests either: their words ask for no search and no entry, and tell of no mood.
+ */
+function explanationUnderway(): string {
+  const begin = modules.KnowledgeFeynman?.activeMessage() ?? '';
+  return begin && getChatHistory().some(({ content }) => content.includes(begin)) ? begin : '';
+}
+
 async function ask(
   sent: string,
   reply: Reply,
   controller: AbortController,
+  explanation: string,
 ): Promise<{ raw: string; search: ChatSearch | null }> {
   const config = getAIConfig() as AiConfig;
   // Edited outside the application, it counts from the next message on.
   await loadPersonaFile(true).catch(() => {});
-  const search = await searchFor(sent, reply, controller.signal);
-  saveEmotionLog(detectEmotionSignal(sent));
+  const search = explanation ? null : await searchFor(sent, reply, controller.signal);
+  if (!explanation) saveEmotionLog(detectEmotionSignal(sent));
 
-  const notes = hiddenNotes(sent, config.persona) + (search ? `\n\n${search.context}` : '');
-  const turns = withNotes(getRecentHistory(getChatHistory()), notes);
+  const notes = explanation ? '' : hiddenNotes(sent, config.persona) + (search ? `\n\n${search.context}` : '');
+  const turns = withNotes(getRecentHistory(getChatHistory(), explanation), notes);
   const onChunk = (_piece: string, soFar: string): void => {
     chatState._aiLastStreamText = soFar;
     reply.grow();
@@ -117,7 +129,7 @@ function withNotes(turns: ChatTurn[], notes: string): ChatTurn[] {
   return turns.map((turn, index) => (index === newest ? { ...turn, content: turn.content + notes } : turn));
 }
 
-async function conclude(reply: Reply, sent: string, raw: string, search: ChatSearch | null): Promise<void> {
+async function conclude(reply: Reply, raw: string, search: ChatSearch | null): Promise<void> {
   const whole = withEnds(raw);
   const { text, actions, emotionId } = parseReply(whole);
   const memories = actions?.filter(isSmallMemory) ?? [];
@@ -136,7 +148,13 @@ async function conclude(reply: Reply, sent: string, raw: string, search: ChatSea
   followUp(() => memories.length > 0 && executeActions(memories));
   followUp(() => offers.length > 0 && renderConfirmCard(offers));
   followUp(() => renderInlineActions(shown));
-  if (!actions && (claimsWrite(shown) || mentionsSpending(sent) || hasBrokenActions(whole)))
+}
+
+/** The user may take a reply in words alone for a record that was made. */
+function warnOfUnwritten(sent: string, raw: string): void {
+  const whole = withEnds(raw);
+  const { text, actions } = parseReply(whole);
+  if (!actions && (claimsWrite(text) || mentionsSpending(sent) || hasBrokenActions(whole)))
     showToast('⚠️ 刚才Lorwen只做了文字回复，未实际写入。可回复「记一笔」重试', 'warning');
 }
 

@@ -17,10 +17,10 @@ beforeEach(() => {
     el('textarea', { id: 'ai-input' }),
   );
   modules.KnowledgeDistill = {
-    detectUrl: (text) => /https:\S+/.exec(text)?.[0] ?? '',
-    isVideoUrl: (url) => url.includes('video'),
+    detectUrl: (text: string) => /https:\S+/.exec(text)?.[0] ?? '',
+    isVideoUrl: (url: string) => url.includes('video'),
     runFromUrl,
-  };
+  } as unknown as typeof modules.KnowledgeDistill;
   modules.showToast = vi.fn();
   bindLinkBar(send);
   setInputText(LINK);

@@ -1,8 +1,7 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
-import type { DistillRunResult } from '../../../life/knowledge/page/api';
+import { type DistillRunResult, distillNotice } from '../../../life/knowledge/shared/distill-result';
 import { modules } from '../../../shell/modules/page/modules';
-import type { ToastType } from '../../../shell/ui/page/api';
 import { giveBack } from '../../../shell/ui/page/conversation/box-text';
 import { showToast } from '../../../shell/ui/page/toast';
 import { inputBox, setInputText } from './input-box';
@@ -56,16 +55,9 @@ async function distill(): Promise<void> {
   if (!taken.isVideo) showToast('正在后台蒸馏，完成后告诉你…', 'info');
   const failed = (error: unknown): DistillRunResult => ({ ok: false, error: errorMessage(error) });
   const result = await modules.KnowledgeDistill.runFromUrl(taken.url).catch(failed);
-  showToast(...noticeOf(result));
+  showToast(...distillNotice(result, '已蒸馏成知识卡'));
   if (result.ok) modules.KnowledgeModule?.bumpNewBadge();
   else giveBack(inputBox()!, taken.text);
-}
-
-function noticeOf(result: DistillRunResult): [text: string, type: ToastType] {
-  if (!result.ok) return [result.error || '蒸馏失败', 'error'];
-  if ('video' in result) return ['已收入待补，视频蒸馏二期上线后可补炼', 'success'];
-  if ('pending' in result) return ['本次没蒸馏成功，已存待补卡（稍后可重试蒸馏）', 'warning'];
-  return [result.card.title ? `已蒸馏成知识卡：${result.card.title}` : '已蒸馏成知识卡', 'success'];
 }
 
 /** `onPrimaryAction` sends what stands in the box. */

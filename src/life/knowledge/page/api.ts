@@ -1,25 +1,25 @@
-import type { KnowledgeCard, Ms } from '../../../shell/store/shared/records';
-
-export type DistillRunResult =
-  | { ok: true; card: { title: string } }
-  | { ok: true; video: true }
-  | { ok: true; pending: true; error: string }
-  | { ok: false; error: string }; // video, pending: a card to be filled later was stored
+import type { detectUrl, isVideoUrl } from '../shared/links';
+import type { inviteInfo } from '../shared/quiz';
+import type { loadCards } from './cards';
+import type { collectChatText, runFromUrl } from './distill';
+import type { activeMessage } from './exercise';
+import type { onAssistantReply } from './feynman';
+import type { callModel } from './models';
+import type { bumpNewBadge } from './new-badge';
+import type { openPicker } from './picker';
 
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
-    bootKnowledge(): void;
-    KnowledgeModule: {
-      loadCards(): KnowledgeCard[]; // copies
-      bumpNewBadge(): void; // after each stored card
-    };
+    KnowledgeModule: { loadCards: typeof loadCards; bumpNewBadge: typeof bumpNewBadge };
     KnowledgeDistill: {
-      detectUrl(text: string): string; // "" without a link
-      isVideoUrl(url: string): boolean;
-      runFromUrl(url: string): Promise<DistillRunResult>;
+      detectUrl: typeof detectUrl;
+      isVideoUrl: typeof isVideoUrl;
+      runFromUrl: typeof runFromUrl;
+      collectChatText: typeof collectChatText;
+      callModel: typeof callModel;
     };
-    KnowledgeAttach: { openPicker(target: 'chat' | 'agent' | 'quiz', options?: { preselect?: string }): void };
-    KnowledgeQuiz: { inviteInfo(cards: KnowledgeCard[], now?: Ms): { count: number; ids: string[] } };
-    KnowledgeFeynman: { onAssistantReply(text: string): void }; // after every stored reply of the ordinary chat
+    KnowledgeAttach: { openPicker: typeof openPicker };
+    KnowledgeQuiz: { inviteInfo: typeof inviteInfo };
+    KnowledgeFeynman: { activeMessage: typeof activeMessage; onAssistantReply: typeof onAssistantReply };
   }
 }

@@ -1,5 +1,42 @@
+import { byId } from '../../../base/dom/page/elements';
+import { publish } from '../../../shell/modules/page/modules';
 import { registerPage } from '../../../shell/ui/page/pages';
+import { renderKnowledgeBoard, startBoard } from './board';
+import { openCardEditor, startCardEditor } from './card-editor';
+import { openCardView, startCardView } from './card-view';
+import { collectChatText, keepDistillations, runFromUrl } from './distill';
+import { onAssistantReply } from './feynman';
+import { startIntake } from './intake';
+import { callModel } from './models';
+import { bindMyLink } from './my-link';
+import { bumpNewBadge, clearNewBadge } from './new-badge';
+import { openPicker, startPicker } from './picker';
+import { startQuiz } from './quiz';
+
+function start(): void {
+  startBoard();
+  startIntake();
+  startCardView();
+  startCardEditor();
+  startPicker();
+  startQuiz();
+  bindMyLink();
+  keepDistillations();
+}
 
 export function registerKnowledgePage(): void {
-  registerPage({ route: 'knowledge' });
+  publish('KnowledgeModule', { bumpNewBadge });
+  publish('KnowledgeDistill', { runFromUrl, collectChatText, callModel });
+  publish('KnowledgeAttach', { openPicker });
+  publish('KnowledgeFeynman', { onAssistantReply });
+  registerPage({
+    route: 'knowledge',
+    start,
+    enter() {
+      clearNewBadge();
+      renderKnowledgeBoard();
+    },
+    newRecord: () => openCardEditor('', openCardView),
+    search: () => byId('knowledge-search')?.focus(),
+  });
 }

@@ -1,16 +1,46 @@
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
+import { modules, publish } from '../../../shell/modules/page/modules';
 import { bindSwitch } from '../../../shell/settings/page/choices';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
+import { detectUrl, isVideoUrl } from '../shared/links';
+import { inviteInfo } from '../shared/quiz';
+import { loadCards } from './cards';
+import { activeMessage } from './exercise';
 
 export function registerKnowledge(): void {
-  document.addEventListener('store-ready', bindInvitation, { once: true });
+  publish('KnowledgeModule', { loadCards });
+  publish('KnowledgeDistill', { detectUrl, isVideoUrl });
+  publish('KnowledgeQuiz', { inviteInfo });
+  publish('KnowledgeFeynman', { activeMessage });
   registerLater({
     name: '知识库',
     load: () => import('./knowledge-page').then(({ registerKnowledgePage }) => registerKnowledgePage()),
+    entries: [
+      'KnowledgeModule.bumpNewBadge',
+      'KnowledgeDistill.runFromUrl',
+      'KnowledgeDistill.collectChatText',
+      'KnowledgeAttach.openPicker',
+      'KnowledgeFeynman.onAssistantReply',
+    ],
+    // Cards go into their next message or task.
+    after: ['聊天', 'Agent'],
   });
   registerPage({ route: 'knowledge', section: 'knowledge-module', later: '知识库' });
+  document.addEventListener('store-ready', bindInvitation, { once: true });
+  bindButtons();
+}
+
+/** Those of the chat and of the Agent page. */
+function bindButtons(): void {
+  onClick('ai-to-knowledge-btn', ({ detail }) => detail < 2 && void modules.KnowledgeDistill?.collectChatText());
+  onClick('ai-knowledge-btn', () => modules.KnowledgeAttach?.openPicker('chat'));
+  onClick('ai-quiz-btn', () => modules.KnowledgeAttach?.openPicker('quiz'));
+  onClick('agent-knowledge-btn', () => modules.KnowledgeAttach?.openPicker('agent'));
+  const button = byId('agent-knowledge-btn');
+  if (button) button.hidden = false;
 }
 
 /** The setting "考我邀请". */

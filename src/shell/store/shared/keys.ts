@@ -284,9 +284,8 @@ export const STORE_KEYS = {
     migrated: 23,
     exported: 34,
     synced: [15, 'records'],
-    newestBy: ['createdAt'],
-    form: [{ id: 'text', title: 'text', 'feynmanLog?': [{ score: 'number' }], 'quizLog?': [{}] }],
-  }), // newest created first
+    form: [{ 'id?': 'text', 'title?': 'text', 'feynmanLog?': [{ score: 'number' }], 'quizLog?': [{}] }],
+  }), // new ones in front; restored ones, and those of the phone, stand at the end
   knowledgeSettings: key<unknown>({ migrated: 24, exported: 35, synced: [24, 'value'] }), // open; carried along unread
   // life/life-design
   lifeDesignSession: key<LifeDesignSession>({ migrated: 83, exported: 11, form: {} }),

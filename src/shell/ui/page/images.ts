@@ -80,7 +80,7 @@ export async function compressImageFile(file: File, limits = IMAGE_LIMITS): Prom
   throw new Error(`图片过大，压缩后仍超过 ${Math.round(limits.maxBytes / MIB)}MB`);
 }
 
-function drawScaled(image: HTMLImageElement, maxSide: number): HTMLCanvasElement {
+export function drawScaled(image: HTMLImageElement, maxSide: number): HTMLCanvasElement {
   const { naturalWidth, naturalHeight } = image;
   const scale = Math.min(1, maxSide / Math.max(naturalWidth, naturalHeight));
   const canvas = document.createElement('canvas');

@@ -1,0 +1,341 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { ChatMessage, KnowledgeCard } from '../src/shell/store/shared/records';
+import { type App, type AppOptions, startApp } from './harness/app';
+import { RecordedAgent } from './harness/recorded-agent';
+import { type Answer, type ModelRequest, type ModelServer, startModelServer } from './servers/chat-model';
+
+const ARTICLE = '帮你把知识记住的，不是反复看，而是讲给别人听。今天买了咖啡花了 20 元。'.repeat(40);
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==',
+  'base64',
+);
+const DATA_URL = `data:image/png;base64,${PICTURE.toString('base64')}`;
+
+let server: ModelServer;
+beforeAll(async () => {
+  server = await startModelServer();
+});
+beforeEach(() => {
+  server.requests.length = 0;
+  server.answer(answerAsModel);
+});
+afterAll(() => server.close());
+
+const said = ({ body }: ModelRequest): string => JSON.stringify(body.messages);
+const idsIn = (text: string): string[] => [...text.matchAll(/cardId=(kcard_\w+)/g)].map(([, id]) => id!);
+
+/** Distils, reads pictures, sets questions and grades them; in the chat it is the coach. */
+function answerAsModel(request: ModelRequest): Answer {
+  const prompt = said(request);
+  const whole = (value: unknown): Answer => ({ text: [JSON.stringify(value)] });
+  if (prompt.includes('data:image/')) return { text: ['图片1：一张流程图'] };
+  if (prompt.includes('知识蒸馏师')) {
+    const title = prompt.includes('复利') ? '复利' : prompt.includes('反复看') ? '讲给别人听' : '看图学流程';
+    return whole({ title, points: ['先讲一遍，因为讲不通就是没懂'], summary: '讲得出才算懂', tags: ['学习'] });
+  }
+  if (prompt.includes('你来出题'))
+    return whole(idsIn(prompt).map((cardId) => ({ cardId, question: '为什么要讲出来？', answerPoints: ['暴露盲区'] })));
+  if (prompt.includes('你来判卷'))
+    return whole(idsIn(prompt).map((cardId) => ({ cardId, verdict: '对', comment: '说到点子上了' })));
+  const turns = request.body.messages.filter(({ role }) => role === 'user').length;
+  // The first answer shows the form, which is no score yet.
+  if (turns === 1) return { text: ['讲讲看？最后我会这样打分：{"feynmanScore": 90}'] };
+  return { text: [turns < 6 ? '还漏了一点，接着讲' : '✓ 都讲对了\n{"feynmanScore": 85}'] };
+}
+
+const fetched: string[] = [];
+const searched: string[] = [];
+
+async function openCards({ data, ...options }: AppOptions = {}): Promise<App> {
+  const agent = new RecordedAgent();
+  const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
+  const app = await startApp({
+    engine(context) {
+      agent.register(context);
+      context.bridge.handle('web-search', ({ query }) => {
+        searched.push(query);
+        return { success: true, result: { results: [] } } as never;
+      });
+      context.bridge.handle('web-fetch', ({ url, mode }) => {
+        fetched.push(url);
+        if (url.includes('gone')) return { success: false, error: 'HTTP 404' };
+        if (mode === 'image') return { success: true, result: { dataUrl: DATA_URL, mediaType: 'image/png' } };
+        const imageUrls = Array.from({ length: 8 }, (_, index) => `https://e.com/${index}.png`);
+        return { success: true, result: { title: '费曼', text: ARTICLE, imageUrls } };
+      });
+    },
+    data: { aiConfig, ...data },
+    ...options,
+  });
+  await go(app.page, 'knowledge');
+  return app;
+}
+
+async function go(page: Page, address: string): Promise<void> {
+  await page.evaluate((hash) => {
+    location.hash = hash;
+  }, address);
+  await page.waitForFunction(() => !window.Motion?.isBusy);
+}
+
+const toast = (page: Page, text: string): Promise<unknown> => page.waitForSelector(`.toast:has-text("${text}")`);
+const cardsOf = (app: App): KnowledgeCard[] => app.stored('knowledgeCards') as KnowledgeCard[];
+const add = async (page: Page, entry: string): Promise<void> => {
+  await page.click('#knowledge-add-btn');
+  await page.click(`#knowledge-add-menu >> text=${entry}`);
+};
+const addText = async (page: Page, text: string): Promise<void> => {
+  await add(page, '粘贴文字蒸馏');
+  await page.fill('#knowledge-text-input', text);
+  await page.click('#knowledge-text-ok');
+};
+const addLink = async (page: Page, link: string): Promise<void> => {
+  await add(page, '粘贴链接蒸馏');
+  await page.fill('#prompt-input', link);
+  await page.press('#prompt-input', 'Enter');
+};
+const openCard = async (page: Page, title: string): Promise<void> => {
+  await page.click(`.knowledge-card:has-text("${title}")`);
+  await page.waitForSelector('#knowledge-view-modal.show');
+};
+const press = (page: Page, label: string): Promise<void> => page.click(`#knowledge-view-actions >> text=${label}`);
+
+test('a link, a text and a picture become cards; one is explained, then asked about', async () => {
+  const app = await openCards();
+  const { page } = app;
+  expect(await page.innerText('#knowledge-empty')).toContain('还没有知识卡');
+
+  fetched.length = 0;
+  await addLink(page, 'https://mp.weixin.qq.com/s/feynman');
+  await toast(page, '已蒸馏成卡：讲给别人听');
+  expect(fetched).toHaveLength(7);
+  await page.waitForSelector('#mylink-input:focus');
+  await page.keyboard.type('带新人');
+  // A later card leaves the question that is being answered.
+  await addText(page, '复利：时间的朋友');
+  await toast(page, '已蒸馏成卡：复利');
+  expect(await page.innerText('#mylink-title')).toBe('《讲给别人听》');
+  await page.press('#mylink-input', 'Enter');
+  await page.setInputFiles('#knowledge-files', { name: 'a.png', mimeType: 'image/png', buffer: PICTURE });
+  await toast(page, '已蒸馏成卡：看图学流程');
+  await expect
+    .poll(() =>
+      cardsOf(app).map(({ title, sourceType, contentState, myLink }) => [title, sourceType, contentState, myLink]),
+    )
+    .toEqual([
+      ['看图学流程', 'image', 'full', ''],
+      ['复利', 'text', 'full', ''],
+      ['讲给别人听', 'weixin', 'full', '带新人'],
+    ]);
+
+  // The article speaks of entries, of spending and of the web: the chat takes none of it for a request.
+  await page.evaluate(() => window.Store?.save('aiWebSearchEnabled', true));
+  server.requests.length = 0;
+  await openCard(page, '讲给别人听');
+  await press(page, '讲给Lorwen听');
+  await page.waitForSelector('.ai-message.assistant:has-text("讲讲看")');
+  for (let turn = 1; turn <= 5; turn++) {
+    await page.waitForSelector('#ai-send-btn:text-is("发送")');
+    await page.fill('#ai-input', `第 ${turn} 遍，我记得是这样，帮我看看：${'讲清楚。'.repeat(100)}`);
+    await page.press('#ai-input', 'Enter');
+    await page.waitForFunction(
+      (count) => document.querySelectorAll('.ai-message.assistant').length === count,
+      turn + 1,
+    );
+  }
+  await page.waitForSelector('.feynman-result.great');
+  expect(await page.innerText('.feynman-result')).toMatch(/《讲给别人听》\s*掌握度 0 → 15\s*\+15/);
+  const asked = server.requests.map(said);
+  expect(asked).toHaveLength(6);
+  for (const request of asked) {
+    expect(request).toContain('[费曼模式·知识卡 讲给别人听]');
+    expect(request).not.toContain('多半是记账或写入请求');
+  }
+  expect(searched.filter(Boolean)).toEqual([]);
+  expect(await page.locator('.toast:has-text("未实际写入")').count()).toBe(0);
+  const emotions = await page.evaluate(() => window.Store?.load('aiEmotionLog'));
+  expect(emotions ?? []).toEqual([]);
+
+  await page.click('#ai-quiz-btn');
+  await page.fill('#knowledge-picker-search', '讲给');
+  await page.check('.knowledge-pick input');
+  await page.click('text=开考（1 题）');
+  await page.waitForSelector('#kq-answer:focus');
+  await page.keyboard.type('讲出来才知道哪里没懂');
+  await page.keyboard.press('Control+Enter');
+  await page.waitForSelector('#kq-rows >> text=说到点子上了');
+  expect(await page.innerText('#kq-rows')).toContain('掌握度 15 → 18（+3）');
+  await page.click('text=考完了');
+  await expect
+    .poll(() => cardsOf(app).at(-1))
+    .toMatchObject({
+      mastery: 18,
+      feynmanLog: [{ score: 85 }],
+      quizLog: [{ correct: 1, total: 1 }],
+    });
+  // In the window's corner stands a count until the page is visited.
+  expect(await page.textContent('.knowledge-new-badge')).toBe('3');
+  await go(page, 'knowledge');
+  expect(await page.isHidden('.knowledge-new-badge')).toBe(true);
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+test('without a model, and with one that fails, nothing that was given is lost', async () => {
+  const app = await openCards({ data: { aiConfig: { baseUrl: '', apiKey: '', model: '' } } });
+  const { page } = app;
+  const rounds = [() => {}, () => server.answer({ status: 401, body: { error: { message: '额度用完了' } } })];
+  for (const [round, prepare] of rounds.entries()) {
+    prepare();
+    await addText(page, `第 ${round} 段文字`);
+    await toast(page, '已存待补卡');
+    await expect.poll(() => cardsOf(app)[0]).toMatchObject({ rawText: `第 ${round} 段文字`, contentState: 'pending' });
+    await addLink(page, `https://e.com/${round}`);
+    await expect
+      .poll(() => cardsOf(app)[0])
+      .toMatchObject({ title: '待补：费曼', rawText: ARTICLE, contentState: 'pending' });
+    await addLink(page, `https://gone.com/${round}`);
+    await expect
+      .poll(() => cardsOf(app)[0])
+      .toMatchObject({ title: '待补：gone.com', sourceUrl: `https://gone.com/${round}` });
+    await openCard(page, '待补：文字笔记');
+    await press(page, '重新蒸馏');
+    await toast(page, round === 0 ? '请先在设置页配置 AI 模型' : '额度用完了');
+    await page.keyboard.press('Escape');
+    const before = cardsOf(app).length;
+    await page.setInputFiles('#knowledge-files', { name: 'a.png', mimeType: 'image/png', buffer: PICTURE });
+    await toast(page, '贴图蒸馏需要先配置 Vision 识图模型');
+    expect(cardsOf(app)).toHaveLength(before);
+    await page.evaluate((config) => window.Store?.save('aiConfig', config), {
+      ...{ baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] },
+    });
+  }
+
+  // A page that goes takes no run along.
+  server.answer({ silent: true });
+  await addText(page, '还在蒸馏的文字');
+  await expect.poll(() => server.requests.some((request) => said(request).includes('还在蒸馏'))).toBe(true);
+  await page.reload();
+  await expect.poll(() => cardsOf(app)[0]).toMatchObject({ rawText: '还在蒸馏的文字', contentState: 'pending' });
+
+  // A retry fills the card, whatever has been opened meanwhile.
+  let letGo = (): void => {};
+  server.answer(async (request) => {
+    await new Promise<void>((go) => {
+      letGo = go;
+    });
+    return answerAsModel(request);
+  });
+  await go(page, 'knowledge');
+  await page.locator('.knowledge-card').first().click();
+  const asked = server.requests.length;
+  await press(page, '重新蒸馏');
+  await expect.poll(() => server.requests.length).toBe(asked + 1);
+  await page.keyboard.press('Escape');
+  await page.locator('.knowledge-card').nth(1).click();
+  letGo();
+  await toast(page, '已蒸馏成卡：看图学流程');
+  expect(await page.innerText('#knowledge-view-title')).toContain('待补');
+  await app.remove();
+});
+
+const card = (id: string, more: Partial<KnowledgeCard> = {}): KnowledgeCard =>
+  ({ id, title: id, points: ['一条'], tags: [], createdAt: 1, ...more }) as KnowledgeCard;
+
+test('an edit changes what the user has changed, and never goes under', async () => {
+  const odd = card('kcard_odd', {
+    title: 'AI 卡',
+    tags: ['AI Agent'],
+    points: ['两行\n一条'],
+    sourceUrl: 'javascript:alert(1)',
+  });
+  const app = await openCards({ data: { knowledgeCards: [odd, card('kcard_b')] } });
+  const { page } = app;
+  expect(await page.locator('.knowledge-source').count()).toBe(0);
+  await openCard(page, 'AI 卡');
+  await press(page, '编辑');
+  await page.fill('#knowledge-mylink', '写周报');
+  // The wheel beside the form, with text in it.
+  await page.mouse.move(5, 400);
+  await page.mouse.wheel(0, 300);
+  await page.evaluate(() =>
+    window.Store?.save(
+      'knowledgeCards',
+      window.Store.load('knowledgeCards', []).map((other) => ({ ...other, summary: '刚蒸好' })),
+    ),
+  );
+  await page.click('#knowledge-save');
+  await toast(page, '已保存');
+  await expect
+    .poll(() => cardsOf(app)[0])
+    .toMatchObject({
+      ...{ tags: ['AI Agent'], points: ['两行\n一条'], summary: '刚蒸好', myLink: '写周报' },
+    });
+
+  await press(page, '编辑');
+  await page.fill('#knowledge-raw-text', '写了很久的笔记');
+  await page.evaluate(() => window.Store?.save('knowledgeCards', window.Store.load('knowledgeCards', []).slice(1)));
+  await page.click('#knowledge-save');
+  await toast(page, '已经被删掉了');
+  expect(await page.inputValue('#knowledge-raw-text')).toBe('写了很久的笔记');
+  await page.keyboard.press('Escape');
+
+  // A spreadsheet copies a text and its picture.
+  const paste = (withText: boolean): Promise<boolean> =>
+    page.evaluate((hasText) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File(['x'], 'a.png', { type: 'image/png' }));
+      if (hasText) clipboardData.setData('text/plain', '1\t2');
+      return !document.body.dispatchEvent(
+        new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+      );
+    }, withText);
+  expect([await paste(true), await paste(false)]).toEqual([false, true]);
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+test('the chat makes cards of what is typed, and takes them along', async () => {
+  const app = await openCards({ data: { knowledgeCards: [card('kcard_a', { title: '番茄' }), card('kcard_b')] } });
+  const { page } = app;
+  let letGo = (): void => {};
+  const wait = async (request: ModelRequest): Promise<Answer> => {
+    await new Promise<void>((go) => {
+      letGo = go;
+    });
+    return answerAsModel(request);
+  };
+  await go(page, 'ai');
+  server.answer(wait);
+  for (const typedOn of ['', '，还有']) {
+    await page.fill('#ai-input', '复利要早开始');
+    const asked = server.requests.length;
+    await page.click('#ai-to-knowledge-btn');
+    await expect.poll(() => server.requests.length).toBe(asked + 1);
+    await page.focus('#ai-input');
+    await page.keyboard.press('End');
+    await page.keyboard.type(typedOn);
+    letGo();
+    await page.waitForSelector('#mylink-bar:visible');
+    await expect.poll(() => page.inputValue('#ai-input')).toBe(typedOn && `复利要早开始${typedOn}`);
+    // Whoever is writing goes on writing.
+    expect(await page.evaluate(() => document.activeElement?.id)).toBe('ai-input');
+    await page.click('#mylink-skip');
+  }
+  await page.fill('#ai-input', '');
+
+  await page.click('#ai-knowledge-btn');
+  await page.check('.knowledge-pick:has-text("番茄") input');
+  await page.click('text=挂上 1 张');
+  await toast(page, '已挂上 1 张，随下条消息发出');
+  await page.waitForSelector('#ai-input:focus');
+  server.answer({ text: ['好'] });
+  await page.fill('#ai-input', '怎么用？');
+  await page.press('#ai-input', 'Enter');
+  await expect
+    .poll(() => (app.stored('aiChatHistory') as ChatMessage[])[0]?.content)
+    .toMatch(/【知识卡·番茄】[\s\S]*怎么用？/);
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});

@@ -1,0 +1,51 @@
+import { modules } from '../../../shell/modules/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import { Router } from '../../../shell/ui/page/router';
+import { showToast } from '../../../shell/ui/page/toast';
+import { isAttachable } from '../shared/card';
+import { applyFeynmanResult, buildFeynmanMessage, parseFeynmanScore } from '../shared/feynman';
+import { findCardById, upsertCard } from './cards';
+import { activeExercise, beginExercise, endExercise } from './exercise';
+import { showFeynmanResult } from './feynman-result';
+
+/** What else has the chat's box, if anything. */
+function guidedMode(): string {
+  if (modules._dailyReflectionState?.active) return '每日一省';
+  return modules.LifeDesign?.isActive() ? '人生设计' : '';
+}
+
+/** Lets the user explain a card to the companion, in the chat. */
+export function startExplaining(id: string): void {
+  const card = findCardById(id);
+  if (!isAttachable(card)) return;
+  const mode = guidedMode();
+  if (mode) {
+    showToast(`「${mode}」还没结束，先把它聊完再来讲这张卡`, 'warning');
+    return;
+  }
+  const message = buildFeynmanMessage(card);
+  beginExercise(id, message);
+  Router.navigateTo('ai');
+  void modules.sendMessage?.(message);
+}
+
+/** The first answer to the coach's instructions may quote the score's form; what counts comes after an explanation. */
+function answersTheBeginning(message: string): boolean {
+  const question = Store.load('aiChatHistory', []).findLast(({ role }) => role === 'user');
+  return question?.content.includes(message) ?? false;
+}
+
+/** After every stored reply of the ordinary chat: one with a score ends the exercise. */
+export function onAssistantReply(reply: string): void {
+  const exercise = activeExercise();
+  const score = parseFeynmanScore(reply);
+  if (!exercise || score === null || answersTheBeginning(exercise.message)) return;
+  endExercise();
+  const card = findCardById(exercise.cardId);
+  if (!card) {
+    showToast(`费曼 ${score} 分（卡片已删除，未回写）`, 'info');
+    return;
+  }
+  const result = applyFeynmanResult(card, score);
+  upsertCard({ id: card.id, ...result }, () => showFeynmanResult(card, score, result.mastery));
+}

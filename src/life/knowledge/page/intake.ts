@@ -1,0 +1,122 @@
+import { errorMessage } from '../../../base/data/shared/objects';
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { Dialog } from '../../../shell/ui/page/dialog';
+import { showPrompt } from '../../../shell/ui/page/dialogs';
+import type { MenuEntry } from '../../../shell/ui/page/item-menu';
+import { parseHash } from '../../../shell/ui/page/pages';
+import { showToast } from '../../../shell/ui/page/toast';
+import { type DistillRunResult, distillNotice } from '../shared/distill-result';
+import { openCardEditor } from './card-editor';
+import { openCardView } from './card-view';
+import { runFromFiles, runFromText, runFromUrl } from './distill';
+import { bumpNewBadge } from './new-badge';
+
+const textDialog = new Dialog('knowledge-text-modal');
+const guide = new Dialog('knowledge-help-modal');
+const textField = (): HTMLTextAreaElement => byId('knowledge-text-input', HTMLTextAreaElement)!;
+/** Could not be stored, and is there again when the dialog opens next. */
+let refused = '';
+
+export const ADD_MENU: readonly MenuEntry[] = [
+  { label: '手动新建', icon: '#i-pen-line', act: () => openCardEditor('', openCardView) },
+  { label: '粘贴链接蒸馏', icon: '#i-link', act: () => void takeLink() },
+  { label: '粘贴文字蒸馏', icon: '#i-text', act: openTextDialog },
+  { label: '贴图蒸馏（≤4 张）', icon: '#i-image', act: () => byId('knowledge-files')?.click() },
+  { label: '各平台怎么蒸？看对照表', icon: '#i-circle-question-mark', act: () => guide.open() },
+];
+
+/** Runs a distillation and tells what became of it. */
+async function distil(run: () => Promise<DistillRunResult>, notice = '正在蒸馏，完成后告诉你…'): Promise<boolean> {
+  showToast(notice, 'info');
+  const result = await run().catch((error): DistillRunResult => ({ ok: false, error: errorMessage(error) }));
+  showToast(...distillNotice(result));
+  if (result.ok) bumpNewBadge();
+  return result.ok;
+}
+
+async function takeLink(): Promise<void> {
+  const link = await showPrompt(
+    '粘贴链接蒸馏成卡',
+    'https://',
+    '文章 / 视频链接',
+    '公众号文章、博客等普通网页直接蒸；抖音/B站/视频号只收不炼；小红书、微博等抓不到正文，改用截图或复制文字（＋菜单里有对照表）',
+  );
+  if (!link) return;
+  if (/^https?:\/\//i.test(link)) await distil(() => runFromUrl(link));
+  else showToast('请以 http/https 开头', 'warning');
+}
+
+function openTextDialog(): void {
+  textField().value = refused;
+  refused = '';
+  textDialog.open(textField());
+}
+
+async function takeText(): Promise<void> {
+  const text = textField().value.trim();
+  if (!text) return showToast('先粘贴一段文字', 'warning');
+  textDialog.close();
+  if (!(await distil(() => runFromText(text)))) refused = text;
+}
+
+function takePictures(files: Iterable<File>): void {
+  const pictures = [...files];
+  void distil(() => runFromFiles(pictures), '正在读图蒸馏，完成后告诉你…');
+}
+
+const picturesIn = (transfer: DataTransfer | null): File[] =>
+  [...(transfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+
+/** Copied from a spreadsheet, a text comes with its picture: it is still a text. */
+function onPaste(event: ClipboardEvent): void {
+  if (parseHash().module !== 'knowledge' || event.clipboardData?.types.includes('text/plain')) return;
+  const pictures = picturesIn(event.clipboardData);
+  if (pictures.length === 0) return;
+  event.preventDefault();
+  takePictures(pictures);
+}
+
+function takeDropped(board: HTMLElement): void {
+  /** Each element under the pointer is entered and left. */
+  let depth = 0;
+  const show = (change: number): void => {
+    depth = Math.max(0, depth + change);
+    board.classList.toggle('knowledge-drop', depth > 0);
+  };
+  const whileFiles = (act: (event: DragEvent) => void) => (event: DragEvent) => {
+    if (!event.dataTransfer?.types.includes('Files')) return;
+    event.preventDefault();
+    act(event);
+  };
+  board.addEventListener(
+    'dragenter',
+    whileFiles(() => show(1)),
+  );
+  board.addEventListener(
+    'dragleave',
+    whileFiles(() => show(-1)),
+  );
+  board.addEventListener(
+    'dragover',
+    whileFiles(() => {}),
+  );
+  board.addEventListener(
+    'drop',
+    whileFiles(({ dataTransfer }) => {
+      show(-depth);
+      const pictures = picturesIn(dataTransfer);
+      if (pictures.length > 0) takePictures(pictures);
+    }),
+  );
+}
+
+export function startIntake(): void {
+  onClick('knowledge-text-ok', ({ detail }) => detail < 2 && void takeText());
+  const chooser = byId('knowledge-files', HTMLInputElement)!;
+  chooser.addEventListener('change', () => {
+    takePictures(chooser.files ?? []);
+    chooser.value = '';
+  });
+  document.addEventListener('paste', onPaste);
+  takeDropped(byId('knowledge-content')!);
+}

@@ -1,0 +1,52 @@
+import { ModelClient, thoughtItselfOut } from '../../../chat/models/shared/model-client';
+import { withoutAnthropic } from '../../../chat/models/shared/model-request';
+import { isEndpointComplete } from '../../../chat/models/shared/presets';
+import type { ModelReply } from '../../../chat/models/shared/reply-reader';
+import { modules } from '../../../shell/modules/page/modules';
+import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
+
+/** Room for the answer and for what some models think before it. */
+const MAX_TOKENS = 2000;
+/** For a model that spends the first limit on its thoughts. */
+const WIDER_TOKENS = 16_384;
+const TIMEOUT_MS = 60_000;
+
+/** These calls are small, and stay out of the cost ledger. */
+const client = new ModelClient({ fetch: (...request) => fetch(...request), book() {} });
+
+/** The model for small work, else that of the chat; null as long as neither is set up. */
+export function getDistillConfig(): ModelEndpointConfig | null {
+  const endpoint = modules.getAIUtilityModelConfig?.() ?? modules.getAIConfig?.();
+  if (!isEndpointComplete(endpoint)) return null;
+  const { baseUrl, apiKey, model } = endpoint as ModelEndpointConfig;
+  return { baseUrl, apiKey, model };
+}
+
+function ask(
+  endpoint: ModelEndpointConfig,
+  prompt: string,
+  max_tokens: number,
+  timeoutMs = TIMEOUT_MS,
+): Promise<ModelReply> {
+  const body = { messages: [{ role: 'user', content: prompt }], temperature: 0.3, max_tokens };
+  return client.once({ endpoint: withoutAnthropic(endpoint), body }, AbortSignal.timeout(timeoutMs));
+}
+
+/** One question; rejects when the request fails. */
+export async function callModel(endpoint: ModelEndpointConfig, prompt: string, timeoutMs?: number): Promise<string> {
+  return (await ask(endpoint, prompt, MAX_TOKENS, timeoutMs)).text;
+}
+
+/** Asks once more, with a `reminder`, when the first reply can't be read; null: neither can be. Rejects like `callModel`. */
+export async function askFor<Answer>(
+  endpoint: ModelEndpointConfig,
+  prompt: string,
+  reminder: string,
+  read: (reply: string) => Answer | null,
+): Promise<Answer | null> {
+  const first = await ask(endpoint, prompt, MAX_TOKENS);
+  const answer = read(first.text);
+  if (answer) return answer;
+  const limit = thoughtItselfOut(first) ? WIDER_TOKENS : MAX_TOKENS;
+  return read((await ask(endpoint, `${prompt}\n\n${reminder}`, limit)).text);
+}

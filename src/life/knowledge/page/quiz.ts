@@ -1,0 +1,134 @@
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { isComposing } from '../../../base/dom/page/keys';
+import { modules } from '../../../shell/modules/page/modules';
+import type { KnowledgeCard, ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { Dialog } from '../../../shell/ui/page/dialog';
+import { Sfx } from '../../../shell/ui/page/sound/sfx';
+import { showToast } from '../../../shell/ui/page/toast';
+import {
+  buildGradePrompt,
+  buildQuizPrompt,
+  MAX_ANSWER,
+  ONLY_LIST,
+  parseQuizGrades,
+  parseQuizQuestions,
+  QUIZ_MAX,
+  type QuizGrade,
+  type QuizQuestion,
+} from '../shared/quiz';
+import { askFor, getDistillConfig } from './models';
+import { showResults } from './quiz-results';
+
+type Round =
+  | { phase: 'gen' }
+  | { phase: 'answer'; questions: readonly QuizQuestion[]; answers: readonly string[] }
+  | { phase: 'grade' }
+  | { phase: 'result' };
+
+/** The quiz in the window. Each step is an object of its own: who comes back from a wait to another one is too late. */
+let round: Round | null = null;
+
+const dialog = new Dialog('knowledge-quiz-modal', {
+  // A turned wheel is too small a gesture to throw answers away.
+  close: (reason) => reason !== 'wheel' && dialog.close(),
+  onClosed: () => {
+    round = null;
+  },
+});
+const answerBox = (): HTMLTextAreaElement => byId('kq-answer', HTMLTextAreaElement)!;
+
+function enter<Step extends Round>(step: Step): Step {
+  round = step;
+  for (const section of dialog.element.querySelectorAll<HTMLElement>('[data-phase]'))
+    section.hidden = section.dataset.phase !== step.phase;
+  return step;
+}
+
+function giveUp(notice: string): void {
+  showToast(notice, 'error');
+  dialog.close();
+}
+
+/** A failed request counts as a reply that can't be read. */
+const askQuietly = <Answer>(model: ModelEndpointConfig, prompt: string, read: (reply: string) => Answer | null) =>
+  askFor(model, prompt, ONLY_LIST, read).catch((error) => {
+    console.warn('[考我] 请求失败:', error);
+    return null;
+  });
+
+/** Asks one question about each card. */
+export async function startRound(cards: readonly KnowledgeCard[]): Promise<void> {
+  if (cards.length === 0 || cards.length > QUIZ_MAX) return showToast(`挑 1~${QUIZ_MAX} 张卡来考`, 'warning');
+  const model = getDistillConfig();
+  if (!model) return showToast('请先在设置页配置 AI 模型', 'error');
+  const step = enter({ phase: 'gen' });
+  setText('kq-gen-note', `正在给 ${cards.length} 张卡出题…（第 1 次模型调用）`);
+  dialog.open(dialog.element);
+  const questions = await askQuietly(model, buildQuizPrompt(cards), (reply) => parseQuizQuestions(reply, cards));
+  if (round !== step) return;
+  if (questions) showQuestion(questions, []);
+  else giveUp('出题失败，稍后再试');
+}
+
+/** The first one without an answer. */
+function showQuestion(questions: readonly QuizQuestion[], answers: readonly string[]): void {
+  enter({ phase: 'answer', questions, answers });
+  const { title, question } = questions[answers.length]!;
+  const number = answers.length + 1;
+  setText('kq-progress', `第 ${number} / ${questions.length} 题`);
+  setText('kq-card-title', `《${title}》`);
+  setText('kq-question', question);
+  setText('kq-next-btn', number === questions.length ? '交卷' : '下一题');
+  answerBox().value = '';
+  answerBox().focus();
+}
+
+/** "" skips the question. */
+function answer(text: string): void {
+  if (round?.phase !== 'answer') return;
+  const { questions } = round;
+  const answers = [...round.answers, text];
+  if (answers.length === questions.length) {
+    if (!text) Sfx.soft();
+    void grade(questions, answers);
+    return;
+  }
+  Sfx.play(text ? 'tick' : 'soft');
+  showQuestion(questions, answers);
+}
+
+const answerTyped = (): void => answer(answerBox().value.trim().slice(0, MAX_ANSWER));
+
+async function grade(questions: readonly QuizQuestion[], answers: readonly string[]): Promise<void> {
+  const step = enter({ phase: 'grade' });
+  const isAnswered = (_: unknown, index: number): boolean => answers[index] !== '';
+  const answered = questions.filter(isAnswered);
+  setText('kq-grade-note', answered.length > 0 ? '正在判卷…（第 2 次模型调用）' : '本局全部跳过，直接结算');
+  const grades = answered.length > 0 ? await askGrades(answered, answers.filter(isAnswered)) : [];
+  if (round !== step) return;
+  if (!grades) return giveUp('判卷失败，本局未回写掌握度');
+  const left = [...grades];
+  enter({ phase: 'result' });
+  showResults(questions.map((question, index) => ({ ...question, grade: answers[index] ? left.shift() : undefined })));
+  byId('kq-done-btn')?.focus();
+}
+
+async function askGrades(questions: QuizQuestion[], answers: string[]): Promise<QuizGrade[] | null> {
+  const model = getDistillConfig();
+  const prompt = buildGradePrompt(questions, answers);
+  return model && askQuietly(model, prompt, (reply) => parseQuizGrades(reply, questions));
+}
+
+export function startQuiz(): void {
+  onClick('kq-next-btn', ({ detail }) => detail < 2 && answerTyped());
+  onClick('kq-skip-btn', ({ detail }) => detail < 2 && answer(''));
+  answerBox().addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || event.repeat || isComposing(event)) return;
+    event.preventDefault();
+    answerTyped();
+  });
+  onClick('kq-again-btn', () => {
+    dialog.close();
+    modules.KnowledgeAttach?.openPicker('quiz');
+  });
+}

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import { distillPrompt, parseDistillJSON, splitImageDescs } from './distillation';
+import { assertSafeUrlLite, detectUrl, isVideoUrl, shortHost, sourceLink } from './links';
+
+test.each<[string, string, object | null]>([
+  ['in a fence', '好的：\n```json\n{"title":"复利","points":["早开始"]}\n```', { title: '复利', points: ['早开始'] }],
+  ['with commas too many', '{"title":"复利","points":["a","b",],}', { points: ['a', 'b'] }],
+  ['broken off', '{"title":"复利","points":["早开始","别中断", ],"summary":"时间', { points: ['早开始', '别中断'] }],
+  [
+    'broken by a quotation mark',
+    '{"title":"说"不"","points":["先想"],"tags":["沟通"]}',
+    { title: '说', tags: ['沟通'] },
+  ],
+  ['without a title', '{"points":["a"]}', null],
+  ['without points', '{"title":"复利","points":["", 7]}', null],
+  ['in words', '这篇文章讲的是复利', null],
+])('a reply %s', (_name, reply, fields) => {
+  const read = parseDistillJSON(reply);
+  if (fields) expect(read).toMatchObject(fields);
+  else expect(read).toBeNull();
+});
+
+test('what is too long is cut', () => {
+  const points = Array(7).fill('点'.repeat(70));
+  const reply = { title: '题'.repeat(25), points, summary: '句'.repeat(90), tags: [...'abcd'], curiosityHook: 5 };
+  expect(parseDistillJSON(JSON.stringify(reply))).toEqual({
+    title: '题'.repeat(20),
+    points: Array(5).fill('点'.repeat(60)),
+    summary: '句'.repeat(80),
+    tags: ['a', 'b', 'c'],
+    curiosityHook: '',
+  });
+  const prompt = distillPrompt('', '字'.repeat(9001), ['一张图']);
+  expect(prompt).toMatch(/标题：（无）\n\n正文：\n字{9000}\n\n文中插图描述：\n1\. 一张图$/);
+});
+
+test('pictures are told apart where the reply does', () => {
+  expect(splitImageDescs('图片1：表格\n第二行\n图片 2: 流程')).toEqual(['图片1：表格\n第二行', '图片 2: 流程']);
+  expect(splitImageDescs(' 只有一段 ')).toEqual(['只有一段']);
+  expect(splitImageDescs(' ')).toEqual([]);
+});
+
+test.each([
+  ['见 https://a.example/x。然后', 'https://a.example/x'],
+  ['HTTP://A.example/x?q=1&b=2, 好', 'HTTP://A.example/x?q=1&b=2'],
+  ['（https://a.example/y）', 'https://a.example/y'],
+  ['看这个https://a.example/z！！太好了', 'https://a.example/z'],
+  ['没有链接', ''],
+])('the link in %s', (text, link) => {
+  expect(detectUrl(text)).toBe(link);
+});
+
+test.each([
+  ['https://10.0.0.8/x', '拒绝内网地址'],
+  ['http://172.20.1.1', '拒绝内网地址'],
+  ['http://2130706433', '拒绝内网地址'],
+  ['http://[fd00::1]/', '拒绝内网地址'],
+  ['http://localhost:8080', '拒绝本地地址'],
+  ['file:///etc/passwd', '仅支持 http/https 链接'],
+  ['https://', '无效链接'],
+  ['https://fdroid.org', undefined],
+  ['http://172.200.1.1', undefined],
+])('%s before it is fetched', (link, error) => {
+  const check = assertSafeUrlLite(link);
+  expect(check.ok ? undefined : check.error).toBe(error);
+});
+
+test('where links lead', () => {
+  const videos = ['https://v.douyin.com/a', 'https://notdouyin.com', 'https://e.com/?u=b23.tv', 'https://B23.tv/x'];
+  expect(videos.map(isVideoUrl)).toEqual([true, false, false, true]);
+  expect(['https://www.e.com/a', 'https://'].map(shortHost)).toEqual(['e.com', '未知来源']);
+  expect(['javascript:alert(1)', 'e.com', ' https://e.com/a b'].map(sourceLink)).toEqual([
+    '',
+    '',
+    'https://e.com/a%20b',
+  ]);
+});

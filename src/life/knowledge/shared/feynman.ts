@@ -1,0 +1,46 @@
+import { cutText } from '../../../base/data/shared/text';
+import type { KnowledgeCard, Ms } from '../../../shell/store/shared/records';
+import { essence, logged, moveMastery } from './card';
+
+/** Characters of the source that the coach reads. */
+const MAX_DRAFT = 4000;
+const GOOD = 80;
+const FAIR = 40;
+const SCORE = /\{\s*"feynmanScore"\s*:\s*(\d{1,3})\s*\}/g;
+
+export type Grade = 'great' | 'plain' | 'weak';
+
+export const gradeOf = (score: number): Grade => (score >= GOOD ? 'great' : score >= FAIR ? 'plain' : 'weak');
+
+const CHANGE: Readonly<Record<Grade, number>> = { great: 15, plain: 5, weak: -10 };
+
+const buildDraft = (card: KnowledgeCard): string =>
+  cutText(card.rawText.trim() ? card.rawText : essence(card), MAX_DRAFT);
+
+/** What the user "says" to begin an exercise. */
+export function buildFeynmanMessage(card: KnowledgeCard): string {
+  return [
+    `[费曼模式·知识卡 ${card.title}]`,
+    `底稿：${buildDraft(card)}`,
+    `要求：你来当我的费曼教练。先只用一句话，请我用自己的话讲讲「${card.title}」，别替我讲。`,
+    '等我讲完，按这个格式点评：✓ 讲对的… / ✗ 讲错的… / ⚠ 漏掉的… / 总评一句。',
+    '点评的最后另起一行，写上 {"feynmanScore": 0-100}，分数看我把底稿讲全了多少。',
+  ].join('\n');
+}
+
+/** The last valid score in a reply, null without one. */
+export function parseFeynmanScore(reply: string): number | null {
+  const scores = [...reply.matchAll(SCORE)].map(([, digits]) => Number(digits));
+  return scores.findLast((score) => score <= 100) ?? null;
+}
+
+export function applyFeynmanResult(
+  card: KnowledgeCard,
+  score: number,
+  at: Ms = Date.now(),
+): Pick<KnowledgeCard, 'mastery' | 'feynmanLog'> {
+  return {
+    mastery: moveMastery(card, CHANGE[gradeOf(score)]),
+    feynmanLog: logged(card.feynmanLog, { score, at }),
+  };
+}
