@@ -51,6 +51,7 @@ const PAGES = {
   exercise: '身体数据',
   challenge: '挑战',
   stickynotes: '便利贴',
+  knowledge: '知识库',
   ai: '聊天',
   pet: '宠物',
 };
@@ -96,6 +97,8 @@ const DIALOGS = [
   ['challenge', '#challenge-sidebar-album', '成就印章册'],
   ['pet', '#pet-dex-btn', '命运图鉴'],
   ['stickynotes', '.sticky-note-card', '便利贴详情'],
+  ['knowledge', '.knowledge-card', '知识卡'],
+  ['ai', '#ai-knowledge-btn', '挑知识卡'],
 ] as const;
 for (const [address, button, name] of DIALOGS) {
   await open(address);
@@ -115,13 +118,23 @@ for (const [address, button, name] of DIALOGS) {
 }
 
 /** Changes something on the page shown, and gives the milliseconds until that is painted. */
-const change = (what: 'write' | 'tick' | 'book'): Promise<number> =>
+const change = (what: 'write' | 'tick' | 'book' | 'learn' | 'search'): Promise<number> =>
   page.evaluate(async (act) => {
     const task = window.getTasks?.('daily').find(({ completed }) => completed)?.id ?? '';
+    const cards = window.Store!.load('knowledgeCards', []);
+    const search = document.querySelector<HTMLInputElement>('#knowledge-search')!;
     const start = performance.now();
     if (act === 'write') window.saveDiary?.('2025-06-03', '又写了一篇新的日记');
     else if (act === 'tick') window.toggleTask?.(task);
-    else window.addTransaction?.('expense', '餐饮', 10, new Date().toLocaleDateString('sv'));
+    else if (act === 'learn')
+      void window.Store!.save('knowledgeCards', [
+        { ...cards[0]!, mastery: (cards[0]!.mastery + 1) % 100 },
+        ...cards.slice(1),
+      ]);
+    else if (act === 'search') {
+      search.value = search.value === '第 9' ? '第 99' : '第 9';
+      search.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    } else window.addTransaction?.('expense', '餐饮', 10, new Date().toLocaleDateString('sv'));
     await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
     return performance.now() - start;
   }, what);
@@ -130,6 +143,8 @@ const CHANGES = [
   ['memo/diary', 'write', '写完一篇日记'],
   ['memo/task', 'tick', '改动一个任务'],
   ['finance/monthly', 'book', '记一笔账'],
+  ['knowledge', 'learn', '改动一张知识卡'],
+  ['knowledge', 'search', '搜索知识卡的一个字'],
 ] as const;
 for (const [address, what, name] of CHANGES) {
   await open(address);

@@ -141,7 +141,11 @@ const GOOD: { [K in StoreKey]?: object } = {
 const keys = (Object.entries(STORE_KEYS) as [StoreKey, KeyInfo][])
   .filter(([, { form, onDemand, writer }]) => Array.isArray(form) && !onDemand && writer !== 'locked')
   .map(([key]) => key);
-const oddOf = (key: StoreKey): unknown[] => (GOOD[key] ? [null, '别的东西', { odd: true }] : [null, { odd: true }]);
+const oddOf = (key: StoreKey): unknown[] => {
+  // A card may lack any field.
+  if (key === 'knowledgeCards') return [null, '别的东西'];
+  return GOOD[key] ? [null, '别的东西', { odd: true }] : [null, { odd: true }];
+};
 const data = {
   ...Object.fromEntries(keys.map((key) => [key, [oddOf(key)[0], GOOD[key] ?? '爬山', ...oddOf(key).slice(1)]])),
   aiConfig: { baseUrl: 'http://localhost:1', apiKey: 'k', model: 'm' },
@@ -156,6 +160,7 @@ const SHOWN: [address: string, texts: string[]][] = [
   ['finance/monthly', ['牛肉面加蛋']],
   ['study', ['读完三体']],
   ['stickynotes', ['周末去看海']],
+  ['knowledge', ['番茄工作法']],
   ['ai', ['今天过得怎么样']],
   ['challenge', ['50 天自驱力挑战']],
 ];

@@ -98,6 +98,29 @@ const FORMS: Form[] = [
     press: ['#goal-edit-save'],
   },
   {
+    name: '新建知识卡',
+    at: ['knowledge'],
+    files: ['knowledgeCards'],
+    open: ['#knowledge-add-btn', 'text=手动新建'],
+    typed: { '#knowledge-title': '复利', '#knowledge-points': '早开始' },
+    press: ['#knowledge-save'],
+  },
+  {
+    name: '修改知识卡',
+    at: ['knowledge'],
+    files: ['knowledgeCards'],
+    open: ['.knowledge-card', '#knowledge-view-actions >> text=编辑'],
+    typed: { '#knowledge-raw-text': '写了很久的笔记' },
+    press: ['#knowledge-save'],
+  },
+  {
+    name: '删除知识卡',
+    at: ['knowledge'],
+    files: ['trash', 'knowledgeCards'],
+    open: ['.knowledge-card'],
+    press: ['#knowledge-view-actions >> text=删除', '#confirm-ok'],
+  },
+  {
     name: '写便利贴',
     at: ['stickynotes'],
     files: ['stickynotes'],
@@ -281,6 +304,17 @@ const FORMS: Form[] = [
 
 const data = {
   sfxHintShown: true,
+  // Without a conversation, the Agent's page makes its first one.
+  agentSessions: {
+    session_1: {
+      id: 'session_1',
+      name: '会话 1',
+      createdAt: now.toISOString(),
+      lastActiveAt: now.toISOString(),
+      messageCount: 0,
+      permissions: { write: false, exec: false },
+    },
+  },
   diaries: [{ id: 'diary_1', date: '2026-03-04', content: '昨天', timestamp: 1 }],
   tasks: [
     { id: 'task_1', text: '交房租', period: 'daily', completed: false, createdAt: 1 },
@@ -294,6 +328,7 @@ const data = {
     { id: 'txn_1', type: 'expense', category: '餐饮', amount: 9, date: '2026-03-04', note: '', timestamp: 1 },
   ],
   studyGoals: [{ id: 'goal_1', title: '跑步', total: 10, completed: 2, unit: '公里', category: '运动', createdAt: 1 }],
+  knowledgeCards: [{ id: 'kcard_1', title: '番茄', points: ['专注'], createdAt: 1 }],
   trash: [
     {
       id: 'trash_1',
