@@ -7,11 +7,15 @@ import { keepUnderway } from '../../../shell/ui/page/underway';
 import { initContextRing } from './composer/context-ring';
 import { composer, initInputBox, quotes } from './composer/input-box';
 import { initModelChoice } from './composer/model-choice';
+import { initToolbar } from './composer/toolbar';
 import { initCards } from './confirm/cards';
 import { endGrantsWithConversation } from './confirm/grants';
 import { initOneClick } from './confirm/one-click';
 import { conversation } from './conversations/conversation';
-import { createSession, getSessions, listSessions } from './conversations/sessions';
+import { initSessionDialog } from './conversations/session-dialog';
+import { initSessionList, renderSessionList } from './conversations/session-list';
+import { archiveStaleSessions, createSession, getSessions, listSessions } from './conversations/sessions';
+import { accumulateAgentCost } from './costs';
 import { runCommand } from './tasks/commands';
 import { offerUnfinished } from './tasks/offers';
 import { prefillTask } from './tasks/prefill';
@@ -25,6 +29,7 @@ import { takeUpTasks } from './tasks/take-up';
 import { followEnds } from './tasks/waiting';
 import { greet, initTranscript, transcript } from './transcript/message-list';
 import { showWork } from './transcript/show-work';
+import { initWorkspace } from './workspace/choose';
 import { loadSkills } from './workspace/skills';
 import { workspace } from './workspace/workspace';
 
@@ -36,6 +41,10 @@ async function start(): Promise<void> {
   workspace.onChange.add(greet);
   initInputBox({ act: submit, action: nextAction });
   initModelChoice();
+  initToolbar();
+  initWorkspace();
+  initSessionList();
+  initSessionDialog();
   initContextRing(
     () => runCommand('/compact'),
     () => runCommand('/cost'),
@@ -48,9 +57,11 @@ async function start(): Promise<void> {
   initCards();
   initOneClick();
   endGrantsWithConversation();
+  tasks.onEvent.add((event) => event.type === 'token_usage' && accumulateAgentCost(event));
   // The last: what waits begins when all others have heard of an end.
   followEnds();
   await openLastConversation();
+  archiveStaleSessions();
   void loadSkills();
   workspace.onChange.add(() => void loadSkills());
   await takeUpTasks();
@@ -68,7 +79,13 @@ const stopByKey = (): boolean => document.activeElement === byId('agent-input') 
 
 export function registerAgentPage(): void {
   publish('AgentModule', { prefillTask });
-  publish('AgentScope', { addAgentQuote: (text, label) => quotes.quote(text, label) });
+  publish('AgentScope', {
+    addAgentQuote: (text, label) => quotes.quote(text, label),
+    renderSidebarSessionList: renderSessionList,
+    get currentWorkspace() {
+      return workspace.path;
+    },
+  });
   keepUnderway(() => tasks.isRunning);
   window.addEventListener('beforeunload', (event) => tasks.isRunning && event.preventDefault());
   registerPage({ route: 'agent', start, enter: greet, scroll: () => transcript.newest.jump(), escape: stopByKey });

@@ -1,8 +1,12 @@
 import { registerLater } from '../../../shell/modules/page/later';
+import { publish } from '../../../shell/modules/page/modules';
 import { registerSettingsCards } from '../../../shell/settings/page/cards';
 import { registerPage } from '../../../shell/ui/page/pages';
+import { accumulateChatCost } from './costs';
 
 export function registerWorkbench(): void {
+  // Pages ask models before this page's own script is there.
+  publish('AgentScope', { accumulateChatCost });
   registerLater({
     name: 'Agent',
     load: () => import('./agent-page').then(({ registerAgentPage }) => registerAgentPage()),
@@ -21,6 +25,11 @@ export function registerWorkbench(): void {
       ],
       'settings-share-card': ['分享卡片', '分享、分享卡片、对话卡片、长图、生成分享、转发、晒图、卡片宽度、配色、截图'],
     },
+  });
+  registerSettingsCards({
+    page: 'archive',
+    fill: () => import('./conversations/archived-list').then(({ renderArchivedSessionsList: draw }) => draw()),
+    words: { 'settings-archived-sessions': ['已归档对话', '归档、对话、会话、恢复对话'] },
   });
   registerSettingsCards({
     page: 'agent-backup',

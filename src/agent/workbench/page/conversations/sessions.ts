@@ -2,23 +2,37 @@ import { msId } from '../../../../base/data/shared/ids';
 import { cutText } from '../../../../base/data/shared/text';
 import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord, SessionId } from '../../../../shell/store/shared/records';
+import { showToast } from '../../../../shell/ui/page/toast';
+import { AUTO_ARCHIVE_DAYS, shouldAutoArchive } from '../../../schedule/shared/session-age';
+import { tasks } from '../tasks/running-tasks';
+import { conversation } from './conversation';
 
 const NAME_LENGTH = 20;
+const ARCHIVE_NOTICE_MS = 3000;
+
+type Sessions = Readonly<Record<SessionId, AgentSessionRecord>>;
 
 /** By id. "default" has none. */
-export const getSessions = (): Readonly<Record<SessionId, AgentSessionRecord>> => Store.load('agentSessions', {});
+export const getSessions = (): Sessions => Store.load('agentSessions', {});
 
+const save = (sessions: Sessions): void => void Store.save('agentSessions', sessions);
+
+/** A field set to undefined is removed. */
 export function changeSession(id: SessionId, change: Partial<AgentSessionRecord>): void {
   const sessions = getSessions();
   const session = sessions[id];
-  if (session) void Store.save('agentSessions', { ...sessions, [id]: { ...session, ...change } });
+  if (session) save({ ...sessions, [id]: { ...session, ...change } });
 }
 
-/** The records of conversations that aren't archived, the one used last first. */
-export function listSessions(): AgentSessionRecord[] {
-  const active = Object.values(getSessions()).filter(({ archived }) => !archived);
-  return active.sort((a, b) => Date.parse(b.lastActiveAt) - Date.parse(a.lastActiveAt));
-}
+const byLastUse = (isWanted: (session: AgentSessionRecord) => boolean): AgentSessionRecord[] =>
+  Object.values(getSessions())
+    .filter(isWanted)
+    .sort((a, b) => Date.parse(b.lastActiveAt) - Date.parse(a.lastActiveAt));
+
+/** Those that aren't archived, the one used last first. */
+export const listSessions = (): AgentSessionRecord[] => byLastUse(({ archived }) => !archived);
+
+export const listArchivedSessions = (): AgentSessionRecord[] => byLastUse(({ archived }) => archived === true);
 
 /** A new record; the conversation that is open stays. */
 export function createSession(name?: string): SessionId {
@@ -33,6 +47,82 @@ export function createSession(name?: string): SessionId {
     messageCount: 0,
     permissions: { write: false, exec: false },
   };
-  void Store.save('agentSessions', { ...sessions, [id]: record });
+  save({ ...sessions, [id]: record });
   return id;
+}
+
+/** A running task writes into its conversation. true: the user was told so. */
+function isBusy(what: string): boolean {
+  if (tasks.isLocked) showToast(`Agent 正在执行中，请等待完成后再${what}`, 'warning');
+  return tasks.isLocked;
+}
+
+async function open(id: SessionId, done: string): Promise<void> {
+  try {
+    if (await conversation.open(id)) showToast(done);
+  } catch (error) {
+    console.warn('[Agent] 读取会话失败:', error);
+    showToast('这个会话没能读出来，请再试一次', 'error');
+  }
+}
+
+export async function switchSession(id: SessionId): Promise<void> {
+  if (isBusy('切换会话')) return;
+  const session = getSessions()[id];
+  if (session) await open(id, `已切换到：${session.name}`);
+  else showToast('会话不存在', 'warning');
+}
+
+export async function startNewSession(): Promise<void> {
+  if (!isBusy('创建新会话')) await open(createSession(), '新会话已创建');
+}
+
+export async function clearSession(): Promise<void> {
+  if (isBusy('清空会话')) return;
+  const { id } = conversation;
+  await Promise.all([Store.invalidate(`agentChatHistory_${id}`), Store.invalidate(`agentLastTaskState_${id}`)]);
+  await open(id, '会话已清空');
+}
+
+export function renameSession(id: SessionId, name: string): void {
+  if (name.trim()) changeSession(id, { name: cutText(name.trim(), NAME_LENGTH) });
+}
+
+export function archiveSession(id: SessionId): void {
+  if (isCurrent(id, '归档')) return;
+  changeSession(id, { archived: true, archivedAt: new Date().toISOString() });
+  showToast('会话已归档');
+}
+
+export function unarchiveSession(id: SessionId): void {
+  changeSession(id, { archived: false, archivedAt: undefined });
+  showToast('会话已恢复');
+}
+
+export function deleteSession(id: SessionId, done = '会话已删除'): void {
+  if (isCurrent(id, '删除')) return;
+  const { [id]: _gone, ...others } = getSessions();
+  save(others);
+  void Store.invalidate(`agentChatHistory_${id}`);
+  void Store.invalidate(`agentLastTaskState_${id}`);
+  showToast(done);
+}
+
+function isCurrent(id: SessionId, what: string): boolean {
+  if (id === conversation.id) showToast(`不能${what}当前会话`, 'warning');
+  return id === conversation.id;
+}
+
+/** At the start: what nobody has used for a week makes room. */
+export function archiveStaleSessions(): void {
+  const now = new Date();
+  const sessions = getSessions();
+  const stale = Object.values(sessions).filter(
+    (session) => session.id !== conversation.id && shouldAutoArchive(session, now),
+  );
+  if (stale.length === 0) return;
+  const archived = { archived: true, archivedAt: now.toISOString(), autoArchived: true };
+  save({ ...sessions, ...Object.fromEntries(stale.map((session) => [session.id, { ...session, ...archived }])) });
+  const notice = `已自动归档 ${stale.length} 个超过 ${AUTO_ARCHIVE_DAYS} 天未活跃的对话 · 设置 → Agent → 已归档对话 可恢复`;
+  setTimeout(() => showToast(notice, 'info'), ARCHIVE_NOTICE_MS);
 }

@@ -1,0 +1,91 @@
+import { mkdtempSync, realpathSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type App, startApp } from './harness/app';
+import { RecordedAgent } from './harness/recorded-agent';
+
+let app: App;
+const agent = new RecordedAgent();
+const folder = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-desk-')));
+
+const session = (id: string, name: string, daysAgo: number, more: object = {}) => {
+  const lastActiveAt = new Date(Date.now() - daysAgo * 86_400_000).toISOString();
+  return { [id]: { id, name, createdAt: lastActiveAt, lastActiveAt, messageCount: 0, permissions: {}, ...more } };
+};
+
+beforeAll(async () => {
+  app = await startApp({
+    engine: agent.register,
+    data: {
+      agentCurrentSession: 'session_gone',
+      agentSessions: {
+        ...session('session_1', '整理照片', 0.01),
+        ...session('session_2', '写周报', 0.02),
+        ...session('session_3', '很久以前', 9),
+      },
+      agentChatHistory_session_1: [{ type: 'message', role: 'user', content: '照片在哪', timestamp: 1 }],
+      agentChatHistory_session_2: [{ type: 'message', role: 'user', content: '这周做了什么', timestamp: 1 }],
+      aiConfig: { baseUrl: 'http://localhost:9/v1', apiKey: '', model: 'm' },
+    },
+  });
+  await app.page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.page.locator('#agent-input').waitFor();
+});
+afterAll(async () => {
+  await app.remove();
+  await rm(folder, { recursive: true });
+});
+
+const list = () => app.page.locator('#agent-session-list');
+const said = () => app.page.locator('#agent-messages .ai-message').allTextContents();
+
+test('the conversation used last is open; others are a click away, old ones are put away', async () => {
+  const { page } = app;
+  await expect.poll(said).toEqual(['照片在哪']);
+  expect(await page.textContent('#agent-session-status')).toBe('整理照片');
+  await expect.poll(() => list().textContent()).toContain('已归档 1 个对话');
+  await list().getByText('写周报').click();
+  await expect.poll(said).toEqual(['这周做了什么']);
+  await page.click('#agent-toolbar-new-session');
+  await expect.poll(said).toEqual([]);
+  expect(await page.textContent('#agent-session-status')).toBe('会话 4');
+
+  await page.click('#agent-session-status');
+  const rows = page.locator('#session-list-rows');
+  await rows.getByText('重命名').first().click();
+  await page.fill('#session-rename', '一个超过二十个字的名字会被截到二十个字为止不多不少');
+  await page.press('#session-rename', 'Enter');
+  await expect.poll(() => page.textContent('#agent-session-status')).toBe('一个超过二十个字的名字会被截到二十个字为');
+  await rows.locator('.list-row', { hasText: '写周报' }).getByText('删除').click();
+  await expect.poll(() => list().textContent()).not.toContain('写周报');
+});
+
+test('a folder is chosen, and a task gets it; meanwhile neither folder nor conversation changes', async () => {
+  const { page } = app;
+  app.main.host.dialog.open = async () => folder;
+  await page.fill('#agent-input', '看看');
+  await page.press('#agent-input', 'Enter');
+  await page.getByText('请先选择工作区').waitFor();
+  expect(await page.inputValue('#agent-input')).toBe('看看');
+  await page.click('#agent-workspace-badge');
+  await expect.poll(() => page.textContent('#agent-workspace-path')).toBe(basename(folder));
+  await page.press('#agent-input', 'Enter');
+  await expect.poll(() => agent.requests[0]?.workDir).toBe(folder);
+  await list().getByText('整理照片').click();
+  await page.getByText('请等待完成后再切换会话').waitFor();
+  await page.click('#agent-workspace-badge');
+  await page.getByText('请等待完成后再切换工作区').waitFor();
+  agent.play([{ type: 'token_usage', model: 'gpt-4o', prompt: 1e6, completion: 0, total: 1e6 }]);
+  await expect.poll(() => page.evaluate(() => window.Store!.load('agentCostStats')?.totalCostUSD)).toBe(2.5);
+  agent.end({ result: '好了' });
+});
+
+test('what was put away comes back from the settings', async () => {
+  const { page } = app;
+  await list().getByText('已归档').click();
+  const archived = page.locator('#archived-sessions-list');
+  await archived.getByText('恢复').click();
+  await expect.poll(() => archived.textContent()).toContain('暂无已归档对话');
+});

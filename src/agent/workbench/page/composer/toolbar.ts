@@ -1,0 +1,59 @@
+import { byId, onClick } from '../../../../base/dom/page/elements';
+import { modules } from '../../../../shell/modules/page/modules';
+import { Store } from '../../../../shell/store/page/store';
+import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
+import { type MenuRow, showItemMenu } from '../../../../shell/ui/page/item-menu';
+import { SLASH_COMMANDS } from '../../shared/slash-commands';
+import { startNewSession } from '../conversations/sessions';
+import { toggleStatusPanel } from '../tasks/status-panel';
+import { composer } from './input-box';
+
+/** What features add to the menu 命令, such as the export of diagnostics. */
+const extras: MenuRow[] = [];
+
+export const addToToolbarMenu = (row: MenuRow): void => void extras.push(row);
+
+export function initToolbar(): void {
+  const trigger = byId('agent-toolbar-trigger')!;
+  trigger.addEventListener('click', () => showItemMenu(trigger, menuRows, 'agent-toolbar-dropdown'));
+  onClick('agent-toolbar-skills', openSkills);
+  onClick('agent-cc-toggle', toggleCodingCli);
+  Store.on('agentForceClaudeCode', showCodingCli);
+  showCodingCli();
+}
+
+const openSkills = (): void => modules.AgentScope?.toggleSkillsSidebar?.();
+
+const isForced = (): boolean => Store.load('agentForceClaudeCode') === true;
+const toggleCodingCli = (): void => void Store.save('agentForceClaudeCode', !isForced());
+
+function showCodingCli(): void {
+  const toggle = byId('agent-cc-toggle');
+  if (!toggle) return;
+  toggle.textContent = `超级工具:${isForced() ? '开' : '关'}`;
+  toggle.classList.toggle('on', isForced());
+  toggle.setAttribute('aria-pressed', String(isForced()));
+}
+
+const isShown = (id: string): boolean => byId(id)?.offsetParent != null;
+
+function menuRows(): MenuRow[] {
+  const commands = SLASH_COMMANDS.map(
+    ({ cmd, desc }): MenuRow => ({
+      label: `${cmd}　${desc}`,
+      danger: cmd === '/clear',
+      act: () => suggestText(composer.box, `${cmd} `),
+    }),
+  );
+  return [
+    { label: '状态', icon: '#i-activity', title: '查看 Agent 工具状态与会话统计', act: toggleStatusPanel },
+    ...extras,
+    // What a narrow bar has no room for.
+    ...(isShown('agent-cc-toggle')
+      ? []
+      : [{ label: `超级工具:${isForced() ? '开' : '关'}`, icon: '#i-zap', act: toggleCodingCli }]),
+    ...(isShown('agent-toolbar-new-session') ? [] : [{ label: '新建会话', act: () => void startNewSession() }]),
+    'line',
+    ...commands,
+  ];
+}

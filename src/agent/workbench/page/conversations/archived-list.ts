@@ -1,0 +1,34 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
+import { byId } from '../../../../base/dom/page/elements';
+import type { AgentSessionRecord } from '../../../../shell/store/shared/records';
+import { showConfirm } from '../../../../shell/ui/page/dialogs';
+import { deleteSession, listArchivedSessions, unarchiveSession } from './sessions';
+
+/** In the settings: what the list beside the page doesn't show any more. */
+export function renderArchivedSessionsList(): void {
+  const list = byId('archived-sessions-list');
+  const rows = listArchivedSessions().map(rowView);
+  if (list) render(rows.length > 0 ? rows : html`<p class="hint">暂无已归档对话</p>`, list);
+}
+
+const thenDraw = (act: () => unknown) => async (): Promise<void> => {
+  await act();
+  renderArchivedSessionsList();
+};
+
+function rowView({ id, name, lastActiveAt, archivedAt }: AgentSessionRecord): TemplateResult {
+  const used = new Date(lastActiveAt);
+  const shown = name || '未命名会话';
+  const remove = async (): Promise<void> => {
+    const question = `确定要永久删除「${shown}」吗？此操作不可恢复，对话历史将被彻底清除。`;
+    if (await showConfirm(question, '永久删除对话')) deleteSession(id, '会话已永久删除');
+  };
+  const times = [`最后活跃：${localDateStr(used)} ${localTimeStr(used)}`];
+  if (archivedAt) times.push(`归档于：${localDateStr(new Date(archivedAt))}`);
+  return html`<div class="list-row">
+    <div class="grow"><span title=${shown}>${shown}</span><p class="hint">${times.join(' · ')}</p></div>
+    <button class="btn btn-sm" type="button" @click=${thenDraw(() => unarchiveSession(id))}>恢复</button>
+    <button class="btn btn-quiet btn-danger btn-sm" type="button" @click=${thenDraw(remove)}>永久删除</button>
+  </div>`;
+}

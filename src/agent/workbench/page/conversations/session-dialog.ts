@@ -1,0 +1,80 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
+import { byId, onClick } from '../../../../base/dom/page/elements';
+import { isComposing } from '../../../../base/dom/page/keys';
+import type { AgentSessionRecord } from '../../../../shell/store/shared/records';
+import { Dialog } from '../../../../shell/ui/page/dialog';
+import { showItemMenu } from '../../../../shell/ui/page/item-menu';
+import { conversation } from './conversation';
+import { archiveSession, deleteSession, listSessions, renameSession, switchSession } from './sessions';
+
+const dialog = new Dialog('session-list-modal');
+let renamed = '';
+
+export function initSessionDialog(): void {
+  onClick('agent-session-status', () => {
+    draw();
+    dialog.open();
+  });
+}
+
+function draw(): void {
+  const rows = listSessions().map(rowView);
+  render(rows.length > 0 ? rows : html`<p class="hint">暂无会话</p>`, byId('session-list-rows')!);
+}
+
+const leaveAfter = (act: () => unknown) => (): void => {
+  act();
+  dialog.close();
+};
+
+function rowView(session: AgentSessionRecord): TemplateResult {
+  const { id, name, lastActiveAt } = session;
+  const isCurrent = id === conversation.id;
+  const used = new Date(lastActiveAt);
+  const rename = (): void => {
+    renamed = id;
+    draw();
+    byId('session-rename', HTMLInputElement)?.select();
+  };
+  const archive = { label: '归档此会话', icon: '#i-archive', act: leaveAfter(() => archiveSession(id)) };
+  return html`<div
+    class="list-row ${isCurrent ? 'active' : ''}"
+    @contextmenu=${(event: MouseEvent) => !isCurrent && showItemMenu(event, [archive])}
+  >
+    ${renamed === id ? fieldView(session) : html`<span class="grow" title=${name}>${name || '未命名'}</span>`}
+    <small>${localDateStr(used)} ${localTimeStr(used)}</small>
+    <button class="btn btn-quiet btn-sm" type="button" @click=${rename}>重命名</button>
+    ${isCurrent ? html`<span class="tag">当前</span>` : nothing}
+    ${
+      isCurrent
+        ? nothing
+        : html`<button class="btn btn-sm" type="button" @click=${leaveAfter(() => switchSession(id))}>切换</button>
+        <button class="btn btn-quiet btn-danger btn-sm" type="button" @click=${leaveAfter(() => deleteSession(id))}>删除</button>`
+    }
+  </div>`;
+}
+
+function fieldView({ id, name }: AgentSessionRecord): TemplateResult {
+  const finish = (text: string): void => {
+    if (renamed !== id) return;
+    renamed = '';
+    if (text !== name) renameSession(id, text);
+    draw();
+  };
+  const onKey = (event: KeyboardEvent): void => {
+    if (isComposing(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    finish(event.key === 'Enter' ? (event.target as HTMLInputElement).value : name);
+  };
+  return html`<input
+    id="session-rename"
+    class="input grow"
+    maxlength="20"
+    aria-label="会话名称"
+    .value=${name}
+    @keydown=${onKey}
+    @blur=${({ target }: Event) => finish((target as HTMLInputElement).value)}
+  />`;
+}

@@ -1,0 +1,46 @@
+import { errorMessage } from '../../../../base/data/shared/objects';
+import { byId, onClick } from '../../../../base/dom/page/elements';
+import { bridge } from '../../../../shell/bridge/page/bridge';
+import { showConfirm } from '../../../../shell/ui/page/dialogs';
+import { showToast } from '../../../../shell/ui/page/toast';
+import { conversation } from '../conversations/conversation';
+import { tasks } from '../tasks/running-tasks';
+import { workspace } from './workspace';
+
+export function initWorkspace(): void {
+  onClick('agent-workspace-badge', () => void selectWorkspace());
+  onClick('agent-open-workspace-btn', () => void openWorkspace());
+  workspace.onChange.add(showFolder);
+  showFolder();
+}
+
+function showFolder(): void {
+  const { path } = workspace;
+  const badge = byId('agent-workspace-badge')!;
+  badge.title = path ?? '点击选择工作区';
+  badge.classList.toggle('workspace-badge-empty', !path);
+  byId('agent-workspace-path')!.textContent = path?.split(/[\\/]/).findLast(Boolean) ?? '未选择';
+}
+
+/** The system's dialog makes the folder one that the agent may work in. */
+export async function selectWorkspace(): Promise<void> {
+  if (tasks.isLocked) return showToast('Agent 正在执行中，请等待完成后再切换工作区', 'warning');
+  const question = '切换后，当前对话会在新的工作区里继续。是否切换？';
+  if (conversation.entries.length > 0 && !(await showConfirm(question, '切换工作区'))) return;
+  try {
+    const chosen = await bridge!.ipc.invoke('pick-file-or-folder');
+    if (!chosen?.isFolder) return showToast('请选择一个文件夹作为工作区', 'warning');
+    workspace.path = chosen.path;
+    showToast('工作区已设置');
+  } catch (error) {
+    showToast(`选择工作区失败: ${errorMessage(error)}`, 'error');
+  }
+}
+
+async function openWorkspace(): Promise<void> {
+  if (!workspace.path) return showToast('请先选择工作区', 'warning');
+  const answer = await bridge!.ipc
+    .invoke('open-file', workspace.path)
+    .catch((error) => ({ ok: false as const, error: errorMessage(error) }));
+  if (!answer.ok) showToast(`打开失败：${answer.error}`, 'error');
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { relativeTime } from './ago';
+
+const HOUR = 3_600_000;
+test.each([
+  [-HOUR, '刚刚'],
+  [59 * 60_000, '59分钟前'],
+  [23 * HOUR, '23小时前'],
+  [30 * HOUR, '昨天'],
+  [13 * 24 * HOUR, '1周前'],
+  [45 * 24 * HOUR, '1个月前'],
+  [400 * 24 * HOUR, '1年前'],
+  [Number.NaN, ''],
+])('%d ms ago is "%s"', (age, expected) => {
+  expect(relativeTime(0, age)).toBe(expected);
+});
