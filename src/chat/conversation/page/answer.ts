@@ -18,63 +18,42 @@ import { callAPIStream, getAIConfig, UserStoppedError } from '../../models/page/
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
 import { failureReason, isAboutSettings } from '../shared/failure-reason';
 import { claimsWrite, hiddenNotes, mentionsSpending } from '../shared/hidden-notes';
-import { chatState, stopAIStream } from './chat-state';
-import { composer } from './input-box';
-import { flushAIInterruptQueue } from './interrupts';
+import { chatState } from './chat-state';
+import { showFeeling } from './companion';
 import { Reply } from './reply';
+import { freeReplySlot, holdReplySlot } from './reply-slot';
 import { getChatHistory } from './transcript';
 import { type ChatSearch, isSearchOn, runWebSearchForChat } from './web-search';
 
 const MAX_TOKENS = 8192;
 let current: Reply | null = null;
-let turn = Promise.resolve();
 
 /** Before the page goes. */
 export function keepUnfinishedReply(): void {
   current?.keepSoFar();
 }
 
-/** Stops a reply that is still coming, and waits until it has ended. */
-export function endReply(): Promise<void> {
-  stopAIStream();
-  return turn;
-}
-
 /** Lets the model answer the newest message of the transcript. Everything ends in the transcript or in a notice. */
-export function answer(sent: string): Promise<void> {
-  turn = takeTurn(sent);
-  return turn;
-}
-
-async function takeTurn(sent: string): Promise<void> {
+export async function answer(sent: string): Promise<void> {
   const controller = new AbortController();
-  Object.assign(chatState, {
-    _aiStreaming: true,
-    _aiAbortController: controller,
-    _aiUserStopped: false,
-    _aiLastStreamText: '',
-    _aiLastSendOk: false,
-  });
-  composer.showAction();
+  holdReplySlot(controller);
   for (const ways of document.querySelectorAll('.ai-ways-on')) ways.remove();
   const reply = new Reply();
   current = reply;
   reply.wait('Lorwen正在回复');
   modules.LorwenAvatar?.setEmotionForAI('thinking');
+  let isAnswered = false;
   try {
     const explanation = explanationUnderway();
     const { raw, search } = await ask(sent, reply, controller, explanation);
     await conclude(reply, raw, search);
     if (!explanation) warnOfUnwritten(sent, raw);
-    chatState._aiLastSendOk = true;
+    isAnswered = true;
   } catch (error) {
     breakOff(reply, sent, error);
   } finally {
     current = null;
-    Object.assign(chatState, { _aiStreaming: false, _aiAbortController: null, _aiUserStopped: false });
-    composer.disabled = false;
-    composer.showAction();
-    flushAIInterruptQueue();
+    freeReplySlot(isAnswered);
   }
 }
 
@@ -140,10 +119,7 @@ async function conclude(reply: Reply, raw: string, search: ChatSearch | null): P
   await new Promise((done) => setTimeout(done));
 
   // The reply is safe; none of these may take it for a failed one.
-  followUp(() => {
-    const face = modules.LorwenPet ? modules.LorwenPet.adjustReplyEmotion(emotionId) : emotionId;
-    modules.LorwenAvatar?.onAIReply(shown, face ?? '');
-  });
+  showFeeling(shown, emotionId);
   followUp(() => modules.KnowledgeFeynman?.onAssistantReply(shown));
   followUp(() => memories.length > 0 && executeActions(memories));
   followUp(() => offers.length > 0 && renderConfirmCard(offers));

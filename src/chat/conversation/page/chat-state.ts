@@ -2,7 +2,7 @@ import { USER_STOP } from '../../models/page/model-client';
 
 /** What the flows that stream into the chat page share. One reply at a time. */
 export interface ChatState {
-  /** Whoever sets it holds the reply slot; clears it at the end, then calls `flushAIInterruptQueue`. */
+  /** Somebody holds the reply slot: see `holdReplySlot`. */
   _aiStreaming: boolean;
   _aiAbortController: AbortController | null;
   _aiUserStopped: boolean;
@@ -13,14 +13,34 @@ export interface ChatState {
   _lastDividerTs: number;
 }
 
+let isStreaming = false;
+const waiting: (() => void)[] = [];
+
 export const chatState: ChatState = {
-  _aiStreaming: false,
+  get _aiStreaming() {
+    return isStreaming;
+  },
+  set _aiStreaming(on) {
+    isStreaming = on;
+    if (!on) for (const wake of waiting.splice(0)) wake();
+  },
   _aiAbortController: null,
   _aiUserStopped: false,
   _aiLastStreamText: '',
   _aiLastSendOk: false,
   _lastDividerTs: 0,
 };
+
+/** The end of the reply that is coming. Others wait for it, too: look at `_aiStreaming` again. */
+export const nextIdle = (): Promise<void> => new Promise((wake) => waiting.push(wake));
+
+/** Stops a reply that is still coming, and waits until it has ended. */
+export async function endReply(): Promise<void> {
+  while (chatState._aiStreaming) {
+    stopAIStream();
+    await nextIdle();
+  }
+}
 
 export function stopAIStream(): void {
   if (!chatState._aiStreaming || !chatState._aiAbortController) return;

@@ -4,8 +4,7 @@ import { keeping } from '../../../shell/store/page/keep';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
-import { endReply } from './answer';
-import { chatState } from './chat-state';
+import { chatState, endReply } from './chat-state';
 import { isConfigured } from './configuration';
 import { inputBox } from './input-box';
 import { loadChatHistory, updateTimes } from './message-list';
@@ -21,17 +20,19 @@ function updateAIStatus(): void {
   modules.LorwenAvatar?.setEmotionForAI(online ? 'idle' : 'offline');
 }
 
+/** The reflection guide does without a model. */
+const isUsable = (): boolean => isConfigured() || modules._dailyReflectionState?.active === true;
+
 /** Shows the chat, or what is missing for it. */
-export function updateAIView(): void {
+export function updateAIView(isOpen = isUsable()): void {
   const empty = byId('ai-empty-state');
   const chat = byId('ai-chat-area');
   if (!empty || !chat) return;
-  const configured = isConfigured();
-  empty.hidden = configured;
-  chat.hidden = !configured;
-  modules.LorwenAvatar?.showIn('ai-empty-avatar', !configured);
-  modules.LorwenAvatar?.showIn('ai-toolbar-avatar', configured);
-  if (configured) {
+  empty.hidden = isOpen;
+  chat.hidden = !isOpen;
+  modules.LorwenAvatar?.showIn('ai-empty-avatar', !isOpen);
+  modules.LorwenAvatar?.showIn('ai-toolbar-avatar', isOpen);
+  if (isOpen) {
     loadChatHistory();
     refreshWelcomeMessage();
     // The model is told the weather from the cache.
@@ -62,7 +63,7 @@ export function followDay(): void {
 /** Setting up the first model opens the chat, removing the last one closes it: never under a reply or the design mode. */
 export function followConfiguration(): void {
   const shown = byId('ai-chat-area')?.hidden === false;
-  if (shown !== isConfigured() && !chatState._aiStreaming && !modules.LifeDesign?.isActive()) updateAIView();
+  if (shown !== isUsable() && !chatState._aiStreaming && !modules.LifeDesign?.isActive()) updateAIView();
 }
 
 export async function clearChatHistory(): Promise<void> {
@@ -72,6 +73,7 @@ export async function clearChatHistory(): Promise<void> {
   }
   if (!(await showConfirm('确定要清除所有聊天记录吗？此操作不可撤销。', '清除聊天记录'))) return;
   await endReply();
+  modules.endDailyReflection?.();
   const { kept } = keeping(emptyTranscript);
   loadChatHistory();
   refreshWelcomeMessage();

@@ -3,7 +3,7 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { QUICK_COMMANDS } from '../shared/quick-commands';
 import { chatState, stopAIStream } from './chat-state';
 import { sendRefusal } from './configuration';
-import { composer, initInputBox, inputBox, quotes, setInputText } from './input-box';
+import { composer, initInputBox, inputBox, isAskedByGuide, quotes, setInputText } from './input-box';
 import { queueAIInterrupt } from './interrupts';
 import { bindLinkBar, offerLink } from './link-bar';
 import { sendMessage } from './sending';
@@ -13,7 +13,7 @@ import { initSearchToggle } from './web-search';
 /** Enter, or the one button beside the box. */
 function onPrimaryAction(): void {
   const { text } = composer;
-  if (!chatState._aiStreaming) sendTyped(text);
+  if (!chatState._aiStreaming || (text && isAskedByGuide())) sendTyped(text);
   else if (text) queueAIInterrupt(text);
   else if (quotes.items.length > 0) showToast('已挂起引用，将随下一条消息发出；如需停止请先移除引用', 'warning');
   else stopAIStream();

@@ -10,7 +10,8 @@ const isReachable = (): boolean => navigator.onLine || isLocalAddress(getAIConfi
 
 /** Why a message can't go out now, "" when it can. The reflection guide takes its answers without a model. */
 export function sendRefusal(): string {
-  if (modules._dailyReflectionState?.active) return '';
+  const guide = modules._dailyReflectionState;
+  if (guide?.active) return guide.isFinishing ? '我还在整理你刚才的回答，马上就好' : '';
   if (!isConfigured()) return '请先在设置页配置 AI';
   return isReachable() ? '' : '网络已断开，AI 功能暂时不可用';
 }

@@ -1,4 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
+import { modules } from '../../../shell/modules/page/modules';
 import { setBoxText } from '../../../shell/ui/page/conversation/box-text';
 import { Composer, type ComposerAction } from '../../../shell/ui/page/conversation/composer';
 import { Quotes } from '../../../shell/ui/page/conversation/quotes';
@@ -43,8 +44,11 @@ export function initInputBox(box: HTMLTextAreaElement, act: () => void): void {
   quotes = new Quotes(byId('ai-quote-bar')!, box);
 }
 
+/** The reflection guide hears an answer at once, also beside a reply that is still coming. */
+export const isAskedByGuide = (): boolean => modules._dailyReflectionState?.active === true;
+
 function nextAction(): ComposerAction {
-  if (!chatState._aiStreaming) return ACTIONS.send;
+  if (!chatState._aiStreaming || (composer.text && isAskedByGuide())) return ACTIONS.send;
   return composer.text ? ACTIONS.interrupt : ACTIONS.stop;
 }
 

@@ -8,19 +8,26 @@ import { loadPersonaFile } from '../../context/page/persona';
 import { buildUserFactLines, buildUserRuleLines } from '../../context/page/profile';
 import { buildSystemPrompt } from '../../context/page/prompt';
 import { callAPIStream } from '../../models/page/model-client';
-import { chatState, stopAIStream } from './chat-state';
-import { isConfigured } from './configuration';
-import { composer } from './input-box';
-import { flushAIInterruptQueue, queueAIInterrupt } from './interrupts';
+import { chatState, endReply, nextIdle, stopAIStream } from './chat-state';
+import { showFeeling } from './companion';
+import { isConfigured, sendRefusal } from './configuration';
+import { composer, quotes } from './input-box';
+import { flushAIInterruptQueue, queueAIInterrupt, returnInterrupts } from './interrupts';
 import { appendBubble, appendTyping, clearMessageList, removeTyping, scrollToBottom } from './message-list';
+import { endChoice } from './message-menu';
+import { freeReplySlot, holdReplySlot } from './reply-slot';
 import { addMessage } from './transcript';
 
 /** One object, so that the guided modes see and set the same state as the chat. */
 export const chatInternals = Object.assign(chatState, {
   isConfigured,
+  sendRefusal,
   addMessage,
   appendBubble,
-  clearMessageList,
+  clearMessageList: () => {
+    endChoice();
+    clearMessageList();
+  },
   appendTyping,
   removeTyping,
   createBubbleStreamRenderer: (bubble: HTMLElement) => new StreamedText(bubble),
@@ -31,7 +38,14 @@ export const chatInternals = Object.assign(chatState, {
   updateAIInputState: () => composer.showAction(),
   queueAIInterrupt,
   flushAIInterruptQueue,
+  returnInterrupts,
+  takeQuotes: () => quotes.take(),
   stopAIStream,
+  endReply,
+  nextIdle,
+  holdReplySlot,
+  freeReplySlot,
+  showFeeling,
   callAPIStream,
   buildSystemPrompt,
   loadPersonaFile,

@@ -21,6 +21,16 @@ export function flushAIInterruptQueue(): void {
     void modules.sendMessage?.(text);
     return;
   }
+  returnToBox(text);
+}
+
+/** Before another conversation takes over: what was queued for this one is the user's to send, or not. */
+export function returnInterrupts(): void {
+  const text = composer.remarks.take().join('\n\n');
+  if (text) returnToBox(text);
+}
+
+function returnToBox(text: string): void {
   giveBack(composer.box, text);
   showToast('插话内容已退回输入框', 'info');
 }

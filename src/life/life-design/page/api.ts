@@ -1,23 +1,15 @@
-import type { Day } from '../../../shell/store/shared/records';
+import type * as guide from './reflection-guide';
+import type { DiaryDraft, dailyReflectionState, LifeDesign } from './register';
+import type * as report from './weekly-report';
 
 declare module '../../../shell/modules/page/modules' {
-  interface Modules {
-    // with the reflection guide, the weekly report and the diary draft texts; the send path asks the guide first, then the design mode
-    _dailyReflectionState: { active: boolean }; // replaced at each start: read it when needed
-    handleReflectionAnswer(answer: string): void; // the chat has stored and drawn the message
-    startDailyReflection(): void;
-    LifeDesign: { isActive(): boolean };
-    handleLifeDesignInput(text: string): Promise<void>; // stores and draws the message itself
-    generateWeeklyReport(): Promise<void>;
-    DiaryDraft: {
-      stripDailyHeader(content: unknown): string;
-      hasUsableSummary(content: unknown): boolean;
-      buildDiaryPrompt(day: {
-        dateStr: Day;
-        summary: string;
-        userName?: string;
-      }): { role: 'system' | 'user'; content: string }[];
-      cleanDraftText(raw: unknown): string;
-    };
+  interface Modules
+    extends Pick<typeof guide, 'startDailyReflection' | 'handleReflectionAnswer' | 'endDailyReflection'>,
+      Pick<typeof report, 'generateWeeklyReport'>,
+      Pick<typeof import('./design-mode'), 'handleLifeDesignInput'> {
+    /** The send path asks the guide first, then the design mode. */
+    _dailyReflectionState: typeof dailyReflectionState;
+    LifeDesign: LifeDesign;
+    DiaryDraft: typeof DiaryDraft;
   }
 }

@@ -1,2 +1,38 @@
-/** Publishes the entries that `register.ts` lists for it. */
-export function registerLifeDesignMode(): void {}
+import { onClick } from '../../../base/dom/page/elements';
+import { publish } from '../../../shell/modules/page/modules';
+import { keepUnderway } from '../../../shell/ui/page/underway';
+import { openArchive } from './blueprint-archive';
+import { isBlueprintUnderway } from './blueprint-run';
+import { enterLifeDesign, exitLifeDesign, handleLifeDesignInput, ldSidebarClick, ldStartNewRound } from './design-mode';
+import { closeEntryMenu } from './entry-menu';
+import { modes } from './modes';
+import { endDailyReflection, handleReflectionAnswer, startDailyReflection } from './reflection-guide';
+import { generateWeeklyReport } from './weekly-report';
+
+const MENU = {
+  'ld-menu-archive': openArchive,
+  'ld-menu-restart': ldStartNewRound,
+  'ld-menu-continue': enterLifeDesign,
+};
+
+/** What the chat page offers besides the daily chat: life design, the day's three questions, the weekly report. */
+export function registerLifeDesignMode(): void {
+  publish('startDailyReflection', startDailyReflection);
+  publish('handleReflectionAnswer', handleReflectionAnswer);
+  publish('endDailyReflection', endDailyReflection);
+  publish('generateWeeklyReport', generateWeeklyReport);
+  publish('handleLifeDesignInput', handleLifeDesignInput);
+  publish('LifeDesign', {
+    enter: enterLifeDesign,
+    exit: exitLifeDesign,
+    onSidebarClick: ldSidebarClick,
+    startNewRound: ldStartNewRound,
+  });
+  keepUnderway(() => isBlueprintUnderway() || modes.guide.stage === 'finishing');
+  onClick('ld-banner-exit', () => exitLifeDesign(true));
+  for (const [id, act] of Object.entries(MENU))
+    onClick(id, () => {
+      closeEntryMenu();
+      void act();
+    });
+}

@@ -1,0 +1,148 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { ChatMessage, ReflectionRecord } from '../src/shell/store/shared/records';
+import { type App, type AppOptions, startApp } from './harness/app';
+import { type ModelServer, startModelServer } from './servers/chat-model';
+
+let server: ModelServer;
+
+beforeAll(async () => {
+  server = await startModelServer();
+});
+beforeEach(() => {
+  server.requests.length = 0;
+});
+afterAll(() => server.close());
+
+const NO_MODEL = { aiConfig: { baseUrl: '', apiKey: '', model: '' } };
+const POINTS = '[{"type":"good","text":"早睡了"},{"type":"bad","text":"又熬夜"}]';
+
+async function openChat(data: AppOptions['data'] = {}): Promise<App> {
+  const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
+  const app = await startApp({ now: new Date(2026, 2, 5, 21), data: { aiConfig, ...data } });
+  await app.page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
+  return app;
+}
+
+async function send(page: Page, ...texts: string[]): Promise<void> {
+  for (const text of texts) {
+    await page.fill('#ai-input', text);
+    await page.press('#ai-input', 'Enter');
+  }
+}
+
+const sees = (page: Page, text: string): Promise<unknown> => page.waitForSelector(`#ai-messages >> text=${text}`);
+const day = (app: App): Partial<ReflectionRecord> => (app.stored('dailyReflections') as ReflectionRecord[])[0]!;
+const answers = (app: App): string[] => day(app).qaList!.map(({ answer }) => answer);
+
+test('three questions in the evening become a page that stays', async () => {
+  const app = await openChat();
+  const { page } = app;
+  server.answer({ text: ['好的：', POINTS] });
+  await page.click('#ai-daily-reflection-btn');
+  await sees(page, '今天有 3 个问题');
+  expect(await page.locator('.ai-quick-commands').isVisible()).toBe(false);
+  // Pressed again, the guide begins anew.
+  await send(page, '不算');
+  await page.click('#ai-daily-reflection-btn');
+  await send(page, '一', '二', '三');
+  await sees(page, '做得好：早睡了');
+  expect(day(app)).toMatchObject({ date: '2026-03-05', reflectionList: JSON.parse(POINTS) });
+  expect(answers(app)).toEqual(['一', '二', '三']);
+  expect(await page.locator('.ai-quick-commands').isVisible()).toBe(true);
+  expect(server.requests).toHaveLength(1);
+
+  await page.click('#ai-daily-reflection-btn');
+  await sees(page, '今天的每日一省已经完成啦');
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+test('without a model the questions can be seen and answered, and no answer is lost', async () => {
+  const app = await openChat(NO_MODEL);
+  const { page } = app;
+  await page.click('#ai-daily-reflection-btn');
+  await sees(page, '今天有 3 个问题');
+  await page.evaluate(() => window.Router?.navigateTo('memo'));
+  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await send(page, '一', '二', '三');
+  await sees(page, '你的回答已保存');
+  expect([answers(app), day(app).reflectionList]).toEqual([['一', '二', '三'], []]);
+  await page.evaluate(() => window.Router?.navigateTo('memo'));
+  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await page.waitForSelector('#ai-empty-state');
+  await app.remove();
+});
+
+test('while the answers are put together nothing else becomes one, and a closed window keeps them', async () => {
+  const app = await openChat();
+  const { page } = app;
+  server.answer({ silent: true });
+  await page.click('#ai-daily-reflection-btn');
+  await send(page, '一', '二', '三');
+  await sees(page, '我来帮你整理一下');
+  await page.evaluate(() => window.sendMessage?.('第四句'));
+  expect(await page.inputValue('#ai-input')).toBe('第四句');
+  await page.click('#ai-daily-reflection-btn');
+  await page.click('#ai-life-design-btn');
+  expect(await page.locator('#ld-banner').isVisible()).toBe(false);
+  await app.quit();
+  expect([answers(app), day(app).reflectionList]).toEqual([['一', '二', '三'], []]);
+  await app.remove();
+});
+
+test('what was meant for Lorwen is no answer, and a cleared chat asks nothing', async () => {
+  const app = await openChat();
+  const { page } = app;
+  server.answer({ silent: true });
+  await send(page, '在吗', '排队的');
+  await page.click('#ai-daily-reflection-btn');
+  await sees(page, '今天有 3 个问题');
+  expect(await page.inputValue('#ai-input')).toBe('排队的');
+  await page.click('#ai-clear-btn');
+  await page.click('#confirm-ok');
+  await page.waitForSelector('.ai-quick-commands');
+  server.answer({ text: ['我在。'] });
+  await send(page, '在吗');
+  await sees(page, '我在。');
+  await app.remove();
+});
+
+test('the week is told from what Lorwen may read', async () => {
+  const transactions = [{ id: 'txn_1', type: 'expense', category: '餐饮', amount: 20, note: '', date: '2026-03-04' }];
+  const stickynotes = [{ id: 'note_1', title: '爬山', content: '', createdAt: new Date(2026, 2, 3).getTime() }];
+  const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: ['stickynotes' as const] };
+  const app = await openChat({ aiConfig, transactions, stickynotes } as AppOptions['data']);
+  const { page } = app;
+  server.answer({ status: 401 }, { text: ['这周想去爬山。'] });
+  await page.click('#ai-weekly-report-btn');
+  await sees(page, '周报生成失败');
+  await page.click('#ai-weekly-report-btn');
+  await sees(page, '这周想去爬山。');
+  const asked = JSON.stringify(server.requests.at(-1)!.body.messages);
+  expect(asked).toContain('- 爬山');
+  expect(asked).not.toContain('餐饮 ¥20');
+  const history = (): string[] => (app.stored('aiChatHistory') as ChatMessage[]).map(({ content }) => content);
+  const request = '📊 生成本周周报（3/2 - 3/8）';
+  await expect.poll(history).toEqual([request, request, '这周想去爬山。']);
+  await app.remove();
+});
+
+test('what was talked about on a day becomes a draft of its diary', async () => {
+  const app = await openChat();
+  const { page } = app;
+  const folder = join(app.userData, 'memory/daily');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, '2026-03-05.md'), '## 2026-03-05\n\n- 用户改完了论文\n');
+  server.answer({ text: ['以下是为你生成的日记：\n今天我把论文改完了。'] });
+  await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
+  await page.evaluate(() => window.openDiaryEditModal?.(null));
+  await page.click('#diary-ai-draft-btn:enabled');
+  await page.waitForSelector('text=日记草稿已生成');
+  expect(await page.locator('text=今天我把论文改完了。').count()).toBeGreaterThan(0);
+  expect(JSON.stringify(server.requests.at(-1)!.body.messages)).toContain('- 用户改完了论文');
+  await app.remove();
+});

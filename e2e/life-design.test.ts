@@ -1,0 +1,232 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { BlueprintRecord, ChatMessage, LifeDesignSession } from '../src/shell/store/shared/records';
+import { type App, type AppOptions, startApp } from './harness/app';
+import { type Answer, type ModelRequest, type ModelServer, startModelServer } from './servers/chat-model';
+
+let server: ModelServer;
+/** What the designer says next, and what a chapter gets instead of its text. */
+let replies: (Answer | Promise<Answer>)[] = [];
+let chapters = new Map<number, Answer | Promise<Answer>>();
+let insights: Answer | Promise<Answer>;
+
+const START = '@@ACTION_START[{"type":"start_life_blueprint"}]@@ACTION_END';
+const EXIT = '@@ACTION_START[{"type":"exit_life_design"}]@@ACTION_END';
+
+function script({ body }: ModelRequest): Answer | Promise<Answer> {
+  const asked = body.messages.map(({ content }) => content).join('\n');
+  const chapter = Number(/写出蓝图的第 (\d) 章/.exec(asked)?.[1]);
+  if (chapter) return chapters.get(chapter) ?? { text: [`正文${chapter}`] };
+  if (asked.includes('=== 蓝图全文 ===')) return insights;
+  return replies.shift() ?? { text: ['嗯，接着说。'] };
+}
+
+beforeAll(async () => {
+  server = await startModelServer(script);
+});
+beforeEach(() => {
+  server.requests.length = 0;
+  replies = [];
+  chapters = new Map();
+  insights = { text: ['["想做老师"]'] };
+});
+afterAll(() => server.close());
+
+/** An answer that comes when the test says so. */
+function held(answer: Answer): { answer: Promise<Answer>; give: () => void } {
+  let give = (): void => {};
+  const promise = new Promise<Answer>((done) => {
+    give = () => done(answer);
+  });
+  return { answer: promise, give };
+}
+
+async function openChat(options: AppOptions = {}): Promise<App> {
+  const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
+  const app = await startApp({ ...options, data: { aiConfig } });
+  await app.page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
+  return app;
+}
+
+async function send(page: Page, text: string): Promise<void> {
+  await page.fill('#ai-input', text);
+  await page.press('#ai-input', 'Enter');
+}
+
+const session = (app: App): LifeDesignSession => app.stored('lifeDesignSession') as LifeDesignSession;
+const said = (app: App): string[] => session(app).messages.map(({ content }) => content);
+const idle = (page: Page): Promise<unknown> => page.waitForSelector('#ai-send-btn:text-is("发送")');
+const sees = (page: Page, text: string): Promise<unknown> => page.waitForSelector(`#ai-messages >> text=${text}`);
+const toggle = (page: Page): Promise<void> => page.click('#ai-life-design-btn');
+
+test('a round of life design, from its first words to the blueprint in the archive', async () => {
+  const app = await openChat();
+  const { page } = app;
+  replies = [{ text: ['先给四个仪表盘打个分吧？'] }];
+  await toggle(page);
+  await sees(page, '先给四个仪表盘打个分吧？');
+  await idle(page);
+  expect(await page.locator('.ai-quick-commands, #ai-tips-bar').filter({ visible: true }).count()).toBe(0);
+
+  replies = [{ text: ['好，我来整理蓝图。', START] }];
+  chapters.set(3, { text: ['<think>想了很久</think>'] });
+  await send(page, '健康 6 分');
+  await sees(page, '第 3 章生成失败');
+  await idle(page);
+  await expect.poll(() => session(app).blueprint?.chapters.length).toBe(2);
+
+  // Each of the others is written once, and what is typed meanwhile comes back.
+  chapters.clear();
+  const last = held({ text: ['正文7'] });
+  chapters.set(7, last.answer);
+  await send(page, '继续！');
+  await sees(page, '正在撰写第 7/7 章');
+  await send(page, '写得真好');
+  await page.waitForSelector('#ai-interrupt-bar >> text=写得真好');
+  const found = held({ text: ['["想做老师"]'] });
+  insights = found.answer;
+  last.give();
+  await sees(page, '七章全部写完');
+  expect(await page.inputValue('#ai-input')).toBe('写得真好');
+  // While Lorwen looks for what is worth remembering, a text waits, and goes out.
+  await page.waitForSelector('#ai-typing-indicator');
+  await page.press('#ai-input', 'Enter');
+  await page.waitForSelector('#ai-interrupt-bar >> text=写得真好');
+  found.give();
+  await page.waitForSelector('.ai-card >> text=想做老师');
+  await sees(page, '嗯，接着说。');
+  const written = server.requests.filter(({ body }) => JSON.stringify(body).includes('写出蓝图的第'));
+  expect(written).toHaveLength(8);
+  expect(session(app)).toMatchObject({ stage: 'done' });
+  expect(session(app).blueprint?.chapters.map(({ content }) => content)).toEqual(
+    [1, 2, 3, 4, 5, 6, 7].map((index) => `正文${index}`),
+  );
+
+  await page.click('#ld-banner-exit');
+  await toggle(page);
+  await page.click('#ld-menu-archive');
+  await page.click('.ld-archive-row');
+  expect(await page.innerText('.ld-blueprint')).toMatch(/^1\. 你在这里\s+正文1\s+2\. /);
+  await page.keyboard.press('Escape');
+
+  replies = [{ text: ['新的一轮，从哪里开始？'] }];
+  await toggle(page);
+  await page.click('#ld-menu-restart');
+  await page.click('#confirm-ok');
+  await sees(page, '新的一轮，从哪里开始？');
+  await expect.poll(() => said(app)).toEqual(['新的一轮，从哪里开始？']);
+  expect(app.stored('lifeDesignBlueprints') as BlueprintRecord[]).toHaveLength(1);
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+test('whoever comes and goes, stops and types in between loses nothing, and no word gets into the other chat', async () => {
+  const app = await openChat();
+  const { page } = app;
+  // Into the mode while a daily reply is coming.
+  replies = [{ lines: [`data: ${JSON.stringify({ choices: [{ delta: { content: '今天天气' } }] })}`, '', 600_000] }];
+  await send(page, '在吗');
+  await sees(page, '今天天气');
+  await send(page, '给日常的');
+  replies = [{ text: ['开场白'] }];
+  await toggle(page);
+  await sees(page, '开场白');
+  await idle(page);
+  expect(await page.inputValue('#ai-input')).toBe('给日常的');
+
+  // Out of it while the designer is speaking, and in again at once.
+  replies = [
+    { lines: [`data: ${JSON.stringify({ choices: [{ delta: { content: '说到一半' } }] })}`, '', 600_000] },
+    { text: ['欢迎回来'] },
+  ];
+  await send(page, '给设计的');
+  await sees(page, '说到一半');
+  await page.fill('#ai-input', '排队的');
+  await page.press('#ai-input', 'Enter');
+  await toggle(page);
+  await sees(page, '在吗');
+  expect(await page.innerText('#ai-messages')).not.toContain('说到一半');
+  await toggle(page);
+  await sees(page, '欢迎回来');
+  await idle(page);
+  expect(await page.inputValue('#ai-input')).toBe('排队的');
+  await expect.poll(() => said(app)).toEqual(['开场白', '给设计的', '说到一半', '欢迎回来']);
+
+  // A refusal of the service: what was said stays, and the reason with it.
+  replies = [{ status: 401 }];
+  await send(page, '再说一次');
+  await sees(page, '这一轮出了点问题');
+  await expect.poll(() => said(app).slice(-2)).toEqual(['再说一次', expect.stringContaining('API Key')]);
+  const daily = (app.stored('aiChatHistory') as ChatMessage[]).map(({ content }) => content);
+  expect(daily).toEqual(['在吗', '今天天气']);
+  await app.remove();
+});
+
+test('a blueprint that is written after the goodbye leaves the daily chat free, and is there for who comes back', async () => {
+  const app = await openChat();
+  const { page } = app;
+  const second = held({ text: ['正文2'] });
+  chapters.set(2, second.answer);
+  replies = [{ text: ['开场白'] }, { text: ['蓝图我慢慢写，先这样。', EXIT, START] }, { text: ['在呢'] }];
+  await toggle(page);
+  await sees(page, '开场白');
+  await idle(page);
+  await send(page, '先到这吧，蓝图你写');
+  await page.waitForSelector('#ld-banner', { state: 'hidden' });
+  await expect.poll(() => session(app).blueprint?.chapters.length).toBe(1);
+  await send(page, '在吗');
+  await sees(page, '在呢');
+  await idle(page);
+
+  await toggle(page);
+  await sees(page, '正在撰写第 2/7 章');
+  await page.waitForSelector('#ai-send-btn:text-is("停止")');
+  second.give();
+  await expect.poll(() => session(app).stage).toBe('done');
+  expect(server.requests.filter(({ body }) => JSON.stringify(body).includes('写出蓝图的第 2 章'))).toHaveLength(1);
+  await app.remove();
+});
+
+test('a blueprint waits for the reply that is coming, and then begins by itself', async () => {
+  const app = await openChat({ now: new Date(2026, 2, 5, 20) });
+  const { page } = app;
+  const first = held({ text: ['我来写。', START] });
+  const second = held({ text: ['加上了。'] });
+  replies = [{ text: ['开场白'] }, first.answer, second.answer];
+  await toggle(page);
+  await sees(page, '开场白');
+  await idle(page);
+  await send(page, '写蓝图吧');
+  await send(page, '再加一句');
+  first.give();
+  await expect.poll(() => server.requests.length).toBe(3);
+  await page.clock.runFor(31_000);
+  await page.waitForSelector('.toast:has-text("蓝图稍后自动开始")');
+  second.give();
+  await sees(page, '七章全部写完');
+  await app.remove();
+});
+
+test('a stopped blueprint goes on where it was, also after a restart', async () => {
+  const app = await openChat();
+  replies = [{ text: ['开场白'] }, { text: ['我来写。', START] }];
+  chapters.set(2, new Promise(() => {}));
+  await toggle(app.page);
+  await sees(app.page, '开场白');
+  await idle(app.page);
+  await send(app.page, '写蓝图吧');
+  await sees(app.page, '正在撰写第 2/7 章');
+  await app.page.click('#ai-send-btn');
+  await sees(app.page, '蓝图先写到这儿（1/7 章）');
+  await app.quit();
+
+  chapters.clear();
+  const again = await startApp({ userData: app.userData });
+  await again.page.evaluate(() => window.Router?.navigateTo('ai'));
+  await toggle(again.page);
+  await sees(again.page, '还差 6 章');
+  await expect.poll(() => session(again).stage, { timeout: 20_000 }).toBe('done');
+  expect(said(again).filter((text) => text.startsWith('## '))).toHaveLength(7);
+  await again.remove();
+});

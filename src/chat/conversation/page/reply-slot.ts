@@ -1,0 +1,28 @@
+import { chatState } from './chat-state';
+import { composer } from './input-box';
+import { flushAIInterruptQueue } from './interrupts';
+
+/** From now on texts are queued, and the stop button aborts the `controller`. One reply at a time. */
+export function holdReplySlot(controller: AbortController | null): void {
+  Object.assign(chatState, {
+    _aiStreaming: true,
+    _aiAbortController: controller,
+    _aiUserStopped: false,
+    _aiLastStreamText: '',
+    _aiLastSendOk: false,
+  });
+  composer.showAction();
+}
+
+/** After an answer the queued texts go out, else they return to the input box. */
+export function freeReplySlot(isAnswered: boolean): void {
+  Object.assign(chatState, {
+    _aiLastSendOk: isAnswered,
+    _aiStreaming: false,
+    _aiAbortController: null,
+    _aiUserStopped: false,
+  });
+  composer.disabled = false;
+  composer.showAction();
+  flushAIInterruptQueue();
+}

@@ -1,0 +1,63 @@
+import { html, render } from 'lit-html';
+import { tsToLocalDate } from '../../../base/data/shared/dates';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
+import { downloadText } from '../../../base/dom/page/download';
+import { byId } from '../../../base/dom/page/elements';
+import type { BlueprintRecord } from '../../../shell/store/shared/records';
+import { replyNodes } from '../../../shell/ui/page/conversation/reply-nodes';
+import { Dialog } from '../../../shell/ui/page/dialog';
+import { showToast } from '../../../shell/ui/page/toast';
+import { blueprintFileName, blueprintToMarkdown } from '../shared/chapters';
+import { storedBlueprints } from './stored-session';
+
+const PREVIEW_LENGTH = 60;
+const archive = new Dialog('ld-archive-modal');
+const body = (): HTMLElement => byId('ld-archive-body')!;
+
+/** The blueprints of earlier rounds, newest first. */
+export function openArchive(): void {
+  renderArchiveList();
+  archive.open();
+}
+
+function renderArchiveList(): void {
+  const records = storedBlueprints();
+  const none = html`<p class="empty">还没有蓝图档案。走完一轮人生设计，《个人人生设计蓝图》会自动存到这里。</p>`;
+  render(records.length > 0 ? html`<div class="list">${records.map(rowOf)}</div>` : none, body());
+}
+
+function rowOf(record: BlueprintRecord) {
+  const chapters = record.chapters ?? [];
+  const beginning = chapters[0] && `${cutText(chapters[0].content ?? '', PREVIEW_LENGTH)}……`;
+  return html`<button class="list-row ld-archive-row" type="button" @click=${() => renderArchiveDetail(record)}>
+    <span>${tsToLocalDate(record.createdAt)} · ${chapters.length} 章</span>
+    <span class="hint">${beginning}</span>
+  </button>`;
+}
+
+function renderArchiveDetail(record: BlueprintRecord): void {
+  const chapters = (record.chapters ?? []).map(
+    ({ index, title, content }) => html`<section>
+      <h3>${index + 1}. ${title}</h3>
+      <div class="prose">${replyNodes(content ?? '')}</div>
+    </section>`,
+  );
+  const detail = html`<div class="ld-archive-tools">
+      <button class="btn btn-quiet" type="button" @click=${renderArchiveList}>← 返回列表</button>
+      <button class="btn" type="button" @click=${() => exportBlueprint(record)}>导出 .md</button>
+    </div>
+    <article class="ld-blueprint">${chapters}</article>`;
+  render(detail, body());
+  body().scrollTop = 0;
+}
+
+function exportBlueprint(record: BlueprintRecord): void {
+  const name = blueprintFileName(record);
+  try {
+    downloadText(name, blueprintToMarkdown(record), 'text/markdown;charset=utf-8');
+    showToast(`蓝图已导出：${name}`);
+  } catch (error) {
+    showToast(`导出失败：${errorMessage(error) || '未知错误'}`, 'error');
+  }
+}

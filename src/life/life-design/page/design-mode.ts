@@ -1,0 +1,141 @@
+import { byId } from '../../../base/dom/page/elements';
+import type { ChatAction } from '../../../chat/actions/shared/actions';
+import { modules } from '../../../shell/modules/page/modules';
+import { keep } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
+import type { LifeDesignSession } from '../../../shell/store/shared/records';
+import { giveBack } from '../../../shell/ui/page/conversation/box-text';
+import { withQuotes } from '../../../shell/ui/page/conversation/quotes';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { Router } from '../../../shell/ui/page/router';
+import { showToast } from '../../../shell/ui/page/toast';
+import { goingOnNotice, OPENING, welcomeBack } from '../shared/prompts';
+import { asksToGoOn, createSession, isInterrupted, messagesOf, writtenChapters } from '../shared/session';
+import { dropBlueprintRun, isBlueprintUnderway, runLifeDesignBlueprint, showBlueprintRun } from './blueprint-run';
+import { chat } from './chat';
+import { ldModelTurn } from './design-turn';
+import { ldAssistantNotice, renderLifeDesignMessages, setLifeDesignUI } from './design-view';
+import { showEntryMenu } from './entry-menu';
+import { freeInsightSlot } from './insights';
+import { modes } from './modes';
+import { addToSession, sessionOf, storedSession } from './stored-session';
+
+/** The closing words can be read before the conversation changes. */
+const READING_MS = 800;
+/** A round with more messages isn't thrown away unasked. */
+const FEW_MESSAGES = 4;
+
+/** Counts the visits: what a reply wanted to end may have ended already. */
+let visit = 0;
+
+/** Whether the mode can begin; says why not. */
+function isReady(): boolean {
+  if (modes.guide.stage !== 'idle') showToast('先答完每日一省的三个问题，再来开始人生设计', 'warning');
+  else if (!chat.isConfigured()) {
+    showToast('请先在设置页配置 AI，才能开始人生设计', 'warning');
+    Router.navigateTo('settings', 'models');
+  } else return true;
+  return false;
+}
+
+function isReachable(): boolean {
+  const refusal = chat.sendRefusal();
+  if (refusal) showToast(refusal, 'warning');
+  return !refusal;
+}
+
+/** Opens the session in the place of the daily chat. A reply that is still coming there is stopped first. */
+export async function enterLifeDesign(): Promise<void> {
+  const mayEnter = (): boolean => !modes.isDesigning && isReady() && isReachable();
+  if (!mayEnter()) return;
+  if (chat._aiStreaming) {
+    await chat.endReply();
+    if (!mayEnter()) return;
+  }
+  const session = storedSession() ?? createSession();
+  if (session !== storedSession()) void keep({ lifeDesignSession: session });
+  clearComposer();
+  visit++;
+  setLifeDesignUI(true);
+  renderLifeDesignMessages(session);
+  void goOn(session);
+}
+
+/** Quotes and queued texts belong to the conversation that they were meant for. */
+function clearComposer(): void {
+  chat.returnInterrupts();
+  chat.takeQuotes();
+}
+
+async function goOn(session: LifeDesignSession): Promise<void> {
+  if (isBlueprintUnderway()) showBlueprintRun();
+  else if (isInterrupted(session) && writtenChapters(session).length > 0) {
+    ldAssistantNotice(session.id, goingOnNotice(session));
+    await runLifeDesignBlueprint();
+  } else await converse(session, messagesOf(session).length > 0 ? welcomeBack(session) : OPENING);
+}
+
+export function exitLifeDesign(tellsUser = false): void {
+  if (!modes.isDesigning) return;
+  clearComposer();
+  chat.stopAIStream();
+  setLifeDesignUI(false);
+  freeInsightSlot();
+  modules.refreshAIView?.();
+  if (tellsUser) showToast('已回到日常聊天', 'info');
+}
+
+/** The button "人生设计" beside the chat. */
+export async function ldSidebarClick(): Promise<void> {
+  if (modes.isDesigning) exitLifeDesign(true);
+  else if (storedSession()?.stage !== 'done') await enterLifeDesign();
+  else if (isReady()) showEntryMenu();
+}
+
+export async function ldStartNewRound(): Promise<void> {
+  const question = '重新开始会清掉当前这轮设计对话（已存档的蓝图不受影响，随时可回看），确定吗？';
+  const isLong = messagesOf(storedSession()).length > FEW_MESSAGES;
+  if (isLong && !(await showConfirm(question, '重新开始一轮设计'))) return;
+  dropBlueprintRun();
+  exitLifeDesign();
+  await Store.invalidate('lifeDesignSession');
+  await enterLifeDesign();
+}
+
+/** What the user says in the mode, and the reply. */
+export async function handleLifeDesignInput(text: string): Promise<void> {
+  if (!text.trim()) return;
+  if (chat._aiStreaming) {
+    chat.queueAIInterrupt(text);
+    return;
+  }
+  if (!isReachable()) return;
+  const session = storedSession();
+  if (!session) {
+    exitLifeDesign();
+    giveBack(byId('ai-input', HTMLTextAreaElement)!, text);
+    return;
+  }
+  const content = withQuotes(text, chat.takeQuotes());
+  chat.appendBubble('user', content);
+  addToSession(session.id, { role: 'user', content });
+  if (isInterrupted(session) && asksToGoOn(text)) await runLifeDesignBlueprint();
+  else await converse(storedSession()!);
+}
+
+function converse(session: LifeDesignSession, instruction?: string): Promise<void> {
+  return ldModelTurn(session, (actions) => ldDispatchActions(session.id, actions), instruction);
+}
+
+/** The few things that a reply can want here. */
+function ldDispatchActions(sessionId: string, actions: readonly ChatAction[]): void {
+  const now = visit;
+  const memories = actions.filter(({ type }) => type === 'save_memory');
+  for (const { type } of actions) {
+    if (type === 'exit_life_design') setTimeout(() => now === visit && exitLifeDesign(true), READING_MS);
+    else if (type === 'start_life_blueprint')
+      setTimeout(() => sessionOf(sessionId) && void runLifeDesignBlueprint(), READING_MS);
+    else if (type !== 'save_memory') console.warn('[人生设计] 不处理的操作:', type);
+  }
+  chat.renderConfirmCard(memories);
+}

@@ -1,0 +1,115 @@
+import { recordOf } from '../../../base/data/shared/objects';
+import type { ChatAction } from '../../../chat/actions/shared/actions';
+import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
+import { personaLock } from '../../../chat/context/shared/prompt/custom-persona-rules';
+import { failureReason } from '../../../chat/conversation/shared/failure-reason';
+import { followUp, modules } from '../../../shell/modules/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { AiConfig, LifeDesignSession } from '../../../shell/store/shared/records';
+import { showToast } from '../../../shell/ui/page/toast';
+import { designerSystemPrompt, turnMessages } from '../shared/prompts';
+import { chat, modelConfig } from './chat';
+import { ComingText } from './design-view';
+import { addToSession } from './stored-session';
+
+const LD_TURN_MAX_TOKENS = 4096;
+
+function buildLifeDesignSystemPrompt({ persona }: AiConfig): string {
+  const user = recordOf(Store.load('userData'));
+  const { instructions } = Store.load('aiCustomPersona') ?? {};
+  return designerSystemPrompt({
+    tone: chat.buildToneInstructions(persona),
+    facts: chat.buildUserFactLines(user),
+    rules: chat.buildUserRuleLines(user),
+    personaLock: persona === 'custom' && instructions ? personaLock(instructions) : '',
+  });
+}
+
+/**
+ * One reply to what the session holds; an `instruction` is for the model alone. `act` gets what the reply wants done.
+ * Whatever happens ends in the session or in a notice.
+ */
+export async function ldModelTurn(
+  session: LifeDesignSession,
+  act: (actions: readonly ChatAction[]) => void,
+  instruction?: string,
+): Promise<void> {
+  const controller = new AbortController();
+  chat.holdReplySlot(controller);
+  modules.LorwenAvatar?.setEmotionForAI('thinking');
+  const reply = new Reply(session.id);
+  let isAnswered = false;
+  try {
+    const { text, actions, emotionId } = chat.parseReply(withEnds(await ask(session, instruction, controller, reply)));
+    reply.settle(text);
+    isAnswered = true;
+    chat.showFeeling(text, emotionId);
+    followUp(() => act(actions ?? []));
+  } catch (error) {
+    modules.LorwenAvatar?.setEmotionForAI('error');
+    if (controller.signal.aborted) reply.stop();
+    else reply.fail(failureReason(error));
+  } finally {
+    reply.end();
+    chat.freeReplySlot(isAnswered);
+  }
+}
+
+async function ask(
+  session: LifeDesignSession,
+  instruction: string | undefined,
+  controller: AbortController,
+  reply: Reply,
+): Promise<string> {
+  await chat.loadPersonaFile(true);
+  const config = modelConfig();
+  const options = { controller, maxTokens: LD_TURN_MAX_TOKENS };
+  const onChunk = (_piece: string, soFar: string): void => reply.grow(visibleText(soFar));
+  const turns = turnMessages(session, instruction);
+  return chat.callAPIStream(config, turns, buildLifeDesignSystemPrompt(config), onChunk, options);
+}
+
+/** What Lorwen answers, in the session and, while somebody is there, in the conversation. */
+class Reply {
+  private readonly shown = new ComingText();
+  private soFar = '';
+
+  constructor(private readonly sessionId: string) {
+    window.addEventListener('beforeunload', this.keepSoFar);
+  }
+
+  grow(soFar: string): void {
+    this.soFar = soFar;
+    this.shown.update(soFar);
+  }
+
+  settle(text: string): void {
+    this.store(text);
+    // Some replies are made of actions alone.
+    if (text) this.shown.finish(text);
+    else this.shown.remove();
+  }
+
+  stop(): void {
+    this.keepSoFar();
+    if (this.soFar) this.shown.finish(this.soFar);
+    else this.shown.note('（已停止生成）');
+    showToast('已停止', 'info');
+  }
+
+  fail(reason: string): void {
+    this.settle(`（这一轮出了点问题：${reason}。你可以把刚才的话再说一遍，或点「退出设计」回到日常聊天。）`);
+    showToast(`人生设计对话请求失败：${reason}`, 'error');
+  }
+
+  end(): void {
+    window.removeEventListener('beforeunload', this.keepSoFar);
+  }
+
+  /** A closed window takes no words away. */
+  private readonly keepSoFar = (): void => this.store(this.soFar);
+
+  private store(text: string): void {
+    if (text) addToSession(this.sessionId, { role: 'assistant', content: text });
+  }
+}

@@ -1,0 +1,54 @@
+import { errorMessage } from '../../../base/data/shared/objects';
+import type { BlueprintChapter } from '../../../shell/store/shared/records';
+import { parseInsightActions, type SaveMemory } from '../shared/model-lists';
+import { INSIGHT_SYSTEM_PROMPT, insightPrompt } from '../shared/prompts';
+import { chat, modelConfig } from './chat';
+import { ldAssistantNotice } from './design-view';
+import { modes } from './modes';
+
+const MAX_TOKENS = 1024;
+/** Who has talked on for longer than this has other things in mind. */
+const PATIENCE_MS = 20_000;
+const QUESTION =
+  '如果愿意，可以把这几条从蓝图里提炼的要点存进我的记忆，以后日常聊天我也记得你的方向（不存也完全没问题，随时能让我手动记）：';
+
+let holdsSlot = false;
+
+/** The daily chat doesn't wait for it. */
+export function freeInsightSlot(isAnswered = false): void {
+  if (!holdsSlot) return;
+  holdsSlot = false;
+  chat.removeTyping();
+  chat.freeReplySlot(isAnswered);
+}
+
+/** Asks whether Lorwen may remember the most important things of a new blueprint. */
+export async function ldOfferInsights(sessionId: string, chapters: readonly BlueprintChapter[]): Promise<void> {
+  const until = Date.now() + PATIENCE_MS;
+  while (modes.isDesigning && chat._aiStreaming) await chat.nextIdle();
+  if (Date.now() > until) return;
+  if (modes.isDesigning) {
+    holdsSlot = true;
+    chat.holdReplySlot(null);
+    chat.appendTyping();
+  }
+  const insights = await findInsights(chapters);
+  if (holdsSlot) chat.removeTyping();
+  if (insights.length > 0) {
+    ldAssistantNotice(sessionId, QUESTION);
+    chat.renderConfirmCard(insights);
+  }
+  freeInsightSlot(true);
+}
+
+async function findInsights(chapters: readonly BlueprintChapter[]): Promise<SaveMemory[]> {
+  const question = { role: 'user', content: insightPrompt(chapters) } as const;
+  try {
+    const options = { maxTokens: MAX_TOKENS };
+    const raw = await chat.callAPIStream(modelConfig(), [question], INSIGHT_SYSTEM_PROMPT, () => {}, options);
+    return parseInsightActions(chat.parseReply(raw).text);
+  } catch (error) {
+    console.warn('[人生设计] 要点没有提炼出来:', errorMessage(error));
+    return [];
+  }
+}

@@ -1,0 +1,92 @@
+import { randomText } from '../../../base/data/shared/ids';
+import { byId } from '../../../base/dom/page/elements';
+import { failureReason } from '../../../chat/conversation/shared/failure-reason';
+import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
+import type { Day, ReflectionAnswer, ReflectionPoint } from '../../../shell/store/shared/records';
+import { showToast } from '../../../shell/ui/page/toast';
+import { parseReflectionList } from '../shared/model-lists';
+import { firstWords, pointsRequest, savedWords } from '../shared/reflection';
+import { chat, modelConfig } from './chat';
+import { modes } from './modes';
+
+/** A message of Lorwen's in the daily chat. */
+function say(text: string): void {
+  // Without a model the chat shows how to set one up instead.
+  if (byId('ai-chat-area')?.hidden) modules.refreshAIView?.(true);
+  const { id, ts } = chat.addMessage('assistant', text);
+  chat.appendBubble('assistant', text, ts, id);
+}
+
+/** Asks the day's three questions, one after the other; pressed again, from the first one on. */
+export async function startDailyReflection(): Promise<void> {
+  const { ReflectionModule } = modules;
+  if (modes.guide.stage === 'finishing') showToast(chat.sendRefusal(), 'info');
+  else if (modes.isDesigning) showToast('人生设计模式进行中，请先退出再开始每日一省', 'warning');
+  else if (!ReflectionModule) showToast('每日一省模块未加载', 'error');
+  else if (ReflectionModule.getReflectionByDate(ReflectionModule.getTodayDate()))
+    say('今天的每日一省已经完成啦。你可以在「记录 → 每日一省」里查看。');
+  else {
+    const date = ReflectionModule.getTodayDate();
+    const questions = ReflectionModule.pickDailyQuestions(date);
+    chat.returnInterrupts();
+    modes.guide = { stage: 'asking', date, questions, answers: [] };
+    say(firstWords(questions[0]!.text));
+    chat.updateAIInputState();
+    byId('ai-input')?.focus();
+  }
+}
+
+/** The questions are gone, and with them what they asked for. */
+export function endDailyReflection(): void {
+  if (modes.guide.stage === 'asking') modes.guide = { stage: 'idle' };
+}
+
+export function handleReflectionAnswer(answer: string): void {
+  const { guide } = modes;
+  if (guide.stage !== 'asking') return;
+  const { id, category, text } = guide.questions[guide.answers.length]!;
+  const answers = [...guide.answers, { questionId: id, category, question: text, answer }];
+  const next = guide.questions[answers.length];
+  if (next) {
+    modes.guide = { ...guide, answers };
+    say(next.text);
+  } else void finishReflectionGuide(guide.date, answers);
+}
+
+/** Has the model find what went well and what fell short, and stores the day. With or without it, no answer is lost. */
+async function finishReflectionGuide(date: Day, answers: readonly ReflectionAnswer[]): Promise<void> {
+  const save = (points: ReflectionPoint[]): Promise<boolean> => saveDay(date, answers, points);
+  const saveAnswers = (): void => void save([]);
+  modes.guide = { stage: 'finishing' };
+  window.addEventListener('beforeunload', saveAnswers);
+  say('今天的 3 个问题回答完啦，我来帮你整理一下反省要点...');
+  chat.setInputDisabled(true);
+  chat.appendTyping();
+  const found = await findPoints(answers).catch((error: unknown) => ({ reason: failureReason(error) }));
+  window.removeEventListener('beforeunload', saveAnswers);
+  const isKept = await save('reason' in found ? [] : found);
+  chat.removeTyping();
+  if (!isKept) say('整理反省时出了点问题，回答也未能保存。请检查设置或稍后重试。');
+  else if ('reason' in found)
+    say('整理反省时出了点问题，但你的回答已保存。你可以稍后去「记录 → 每日一省」里手动补充。');
+  else say(savedWords(found));
+  if ('reason' in found) showToast(`反省提炼失败：${found.reason}`, 'error');
+  modes.guide = { stage: 'idle' };
+  chat.setInputDisabled(false);
+  chat.updateAIInputState();
+}
+
+async function findPoints(answers: readonly ReflectionAnswer[]): Promise<ReflectionPoint[]> {
+  const question = { role: 'user', content: pointsRequest(answers) } as const;
+  const systemPrompt = chat.buildSystemPrompt(modelConfig());
+  const reply = (await modules.callAI?.([question], () => {}, { systemPrompt })) ?? '';
+  return parseReflectionList(chat.parseReply(reply).text);
+}
+
+/** Whether the disk has it. */
+function saveDay(date: Day, answers: readonly ReflectionAnswer[], points: ReflectionPoint[]): Promise<boolean> {
+  const id = `reflection_${Date.now()}_${randomText(5)}`;
+  const day = { id, date, qaList: [...answers], reflectionList: points };
+  return keeping(() => modules.ReflectionModule?.saveReflection(day)).kept;
+}

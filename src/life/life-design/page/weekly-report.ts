@@ -1,0 +1,62 @@
+import { byId } from '../../../base/dom/page/elements';
+import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
+import { UserRecords } from '../../../chat/context/shared/user-records';
+import { failureReason } from '../../../chat/conversation/shared/failure-reason';
+import { DEFAULT_PERMISSIONS } from '../../../chat/models/shared/permissions';
+import { Store } from '../../../shell/store/page/store';
+import { whileBusy } from '../../../shell/ui/page/busy';
+import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
+import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text';
+import { showToast } from '../../../shell/ui/page/toast';
+import { getWeekRange, weekLabel, weeklyReportRequest } from '../shared/weekly-report';
+import { chat, modelConfig } from './chat';
+import { modes } from './modes';
+
+/** Lorwen looks back on the week with the user, in the daily chat. */
+export async function generateWeeklyReport(): Promise<void> {
+  if (!chat.isConfigured()) showToast('请先在设置页配置 AI', 'warning');
+  else await whileBusy(byId('ai-weekly-report-btn')!, report);
+}
+
+async function report(): Promise<void> {
+  const now = new Date();
+  const request = weeklyReportRequest(
+    new UserRecords(Store.load, now, modelConfig().permissions ?? DEFAULT_PERMISSIONS),
+  );
+  if (!request) {
+    showToast('本周暂无数据记录');
+    return;
+  }
+  const { id, ts, content } = chat.addMessage('user', `📊 生成本周周报（${weekLabel(getWeekRange(now))}）`);
+  chat.appendBubble('user', content, ts, id);
+  const message = chat.appendBubble('assistant', '')!;
+  const bubble = bubbleOf(message);
+  const streamed = new StreamedText(bubble);
+  bubble.append(waitingLine('Lorwen正在回复'));
+  try {
+    const text = await write(request, (soFar) => streamed.update(soFar));
+    streamed.finish(text);
+    settle(message, text);
+  } catch (error) {
+    const reason = `周报生成失败：${failureReason(error)}`;
+    streamed.cancel();
+    bubble.textContent = reason;
+    showToast(reason, 'error');
+  }
+}
+
+async function write(request: string, onText: (soFar: string) => void): Promise<string> {
+  const config = modelConfig();
+  const onChunk = (_piece: string, soFar: string): void => onText(visibleText(soFar));
+  const question = { role: 'user', content: request } as const;
+  const raw = await chat.callAPIStream(config, [question], chat.buildSystemPrompt(config), onChunk);
+  return chat.parseReply(withEnds(raw)).text;
+}
+
+/** Stores the report. Its place may have been drawn anew meanwhile, or belong to life design. */
+function settle(message: HTMLElement, text: string): void {
+  const { id, ts } = chat.addMessage('assistant', text);
+  message.dataset.id = id;
+  if (message.isConnected) chat.renderInlineActions(text);
+  else if (!modes.isDesigning) chat.appendBubble('assistant', text, ts, id);
+}

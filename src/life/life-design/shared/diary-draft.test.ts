@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { buildDiaryPrompt, cleanDraftText, getWeekdayZh, hasUsableSummary, stripDailyHeader } from './diary-draft';
+
+test('only a summary with a text behind its heading can become a diary', () => {
+  expect(stripDailyHeader('## 2025-03-03\n\n- 聊了论文\n')).toBe('- 聊了论文');
+  expect(stripDailyHeader('## 三月三日\n聊了论文')).toBe('## 三月三日\n聊了论文');
+  expect(['## 2025-03-03\n\n', '', undefined].filter(hasUsableSummary)).toEqual([]);
+});
+
+test('the model is told the day, and the name where there is one', () => {
+  expect(buildDiaryPrompt({ dateStr: '2025-03-03', summary: ' 聊了论文 ', userName: '小林' })[1]?.content).toBe(
+    '日期：2025-03-03（周一）\n用户姓名：小林\n\n当天对话摘要：\n聊了论文',
+  );
+  expect(buildDiaryPrompt({ dateStr: '2025-3-3', summary: '' })[1]?.content).toMatch(/^日期：2025-3-3\n\n当天/);
+  expect(getWeekdayZh('2025-02-30')).toBe('');
+});
+
+test.each([
+  ['a code fence', '```\n今天下雨。\n```', '今天下雨。'],
+  ['an introduction', '以下是为你生成的日记：\n今天下雨。', '今天下雨。'],
+  ['a first sentence that only looks like one', '这是我的日记，记录今天的事', '这是我的日记，记录今天的事'],
+  ['heading and date', '# 日记\n2025年3月3日 周一\n今天下雨。', '今天下雨。'],
+  ['a date behind a blank line', '# 日记\n\n2025年3月3日\n今天下雨。', '2025年3月3日\n今天下雨。'],
+  ['a third such line', '# 日记\n2025-03-03\n# 雨\n今天', '# 雨\n今天'],
+  ['quote marks and bold', '> 今天**下雨**。\r\n>很大。', '今天下雨。\n很大。'],
+  ['marks around the whole', '“今天下雨。”', '今天下雨。'],
+  ['a quotation at each end', '“下雨了。”他说。我说：“带伞。”', '“下雨了。”他说。我说：“带伞。”'],
+  ['many blank lines', '今天\n\n\n\n明天', '今天\n\n明天'],
+  ['too long', '长'.repeat(2500), '长'.repeat(2000)],
+  ['nothing but noise', '```\n# 日记\n```', ''],
+])('a draft loses what a diary has not: %s', (_, raw, text) => {
+  expect(cleanDraftText(raw)).toBe(text);
+});

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { parseInsightActions, parseReflectionList } from './model-lists';
+
+const good = { type: 'good', text: '早睡了' };
+const bad = { type: 'bad', text: '又熬夜' };
+
+test.each([
+  ['a list', JSON.stringify([good, bad]), [good, bad]],
+  ['in a code fence', `好的\n\`\`\`json\n${JSON.stringify([good])}\n\`\`\``, [good]],
+  ['of other types', JSON.stringify([{ type: 'fine', text: '一般' }, { type: 'good' }, null]), []],
+  ['in sentences', '做得好：早睡了\n- 不足: 又熬夜', [good, bad]],
+  ['too long', JSON.stringify([{ type: 'good', text: '长'.repeat(31) }]), [{ type: 'good', text: '长'.repeat(30) }]],
+  ['nothing', '', []],
+])('points of a day: %s', (_, answer, points) => {
+  expect(parseReflectionList(answer)).toEqual(points);
+});
+
+test.each([
+  ['a list', '[{"type":"save_memory","content":" 想做老师 "},"喜欢清晨",{"content":" "}]', ['想做老师', '喜欢清晨']],
+  ['inside an object', '{"items":["一"]}', ['一']],
+  ['at most six', JSON.stringify([...'一二三四五六七']), [...'一二三四五六']],
+  ['at most 80 characters', JSON.stringify(['长'.repeat(100)]), ['长'.repeat(80)]],
+  ['two lists', '["一"] 和 ["二"]', []],
+  ['sentences', '没有什么特别的', []],
+])('insights of a blueprint: %s', (_, answer, contents) => {
+  expect(parseInsightActions(answer)).toEqual(contents.map((content) => ({ type: 'save_memory', content })));
+});

@@ -1,0 +1,104 @@
+import { cutText } from '../../../base/data/shared/text';
+import type { BlueprintChapter, LifeDesignSession } from '../../../shell/store/shared/records';
+import { BLUEPRINT_CHAPTERS } from './chapters';
+import { LD_MODE_RULES, LIFE_DESIGN_PROMPT } from './designer-prompt';
+import { buildAPIMessages, isInterrupted, messagesOf, missingChapters, type Turn, writtenChapters } from './session';
+
+const START_MARKER = '@@ACTION_START[{"type":"start_life_blueprint"}]@@ACTION_END';
+const QUOTED_LENGTH = 200;
+/** Of the blueprint, when the model looks for what is worth remembering. */
+const INSIGHT_SOURCE = 20_000;
+
+export interface Speaker {
+  /** How Lorwen speaks today. */
+  tone: string;
+  facts: readonly string[];
+  rules: readonly string[];
+  /** What the user taught the custom persona, as the everyday chat puts it; "" in the default mode. */
+  personaLock: string;
+}
+
+const IDENTITY =
+  '你是Lorwen，Lorwen应用的专属智能助手，你的创造者是 Fennick。现在是「人生设计模式」里一段单独的对话，你以斯坦福人生设计师的身份陪着用户。';
+
+export function designerSystemPrompt({ tone, facts, rules, personaLock }: Speaker): string {
+  return [
+    IDENTITY,
+    tone,
+    facts.length > 0 && `【用户基础资料】\n${facts.join('\n')}`,
+    rules.length > 0 &&
+      `【与用户相处守则（用户亲自设定，优先级高于你自己的习惯）】\n${rules.map((rule) => `- ${rule}`).join('\n')}`,
+    LIFE_DESIGN_PROMPT,
+    LD_MODE_RULES,
+    personaLock,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}
+
+/** The first words of a round. */
+export const OPENING =
+  '[系统：用户刚从侧栏第一次进入人生设计模式。请照「怎么开始」那一节来开场：用大白话说明这套方法来自斯坦福最受欢迎的人生设计课；说一下大概怎么走（四个阶段，大约 6 到 9 个主要问题，30 到 60 分钟）和最后会得到什么；告诉对方不需要先知道自己热爱什么。然后问第一个主要问题：请对方给健康、工作、娱乐、爱这四个仪表盘打分。只说这一轮该说的话，不要一次问好几个问题。]';
+
+/** For somebody who comes back to a conversation. */
+export function welcomeBack(session: LifeDesignSession): string {
+  const last = messagesOf(session).findLast(({ role, kind }) => role === 'assistant' && kind !== 'chapter');
+  const parts = [
+    '用户回到了这段人生设计的对话。用一两句话欢迎对方回来，不要重复完整的开场，然后从上次停下的地方接着聊。',
+    last && `你上一轮的最后一个问题是：${cutText(last.content, QUOTED_LENGTH, '……')} `,
+    session.stage === 'done' &&
+      '这一轮设计已经走完，蓝图也交给对方了。自然地往下聊就好：可以把三个计划聊深一点、改一改，或者问问原型行动进行得怎么样，不要把流程从头再走一遍。如果对方想完全重新开始，就提醒对方点侧栏的「人生设计」，选「重新开始一轮设计」。',
+    isInterrupted(session) &&
+      `蓝图还没有动笔。欢迎之后，先问问对方要不要现在就开始写；对方同意的话，在回复末尾加上 ${START_MARKER}。`,
+  ];
+  return `[系统：${parts.filter(Boolean).join('')}]`;
+}
+
+/** Behind a message that comes while the blueprint is half written. */
+function unfinishedNote(session: LifeDesignSession): string {
+  const counts = `已经写了 ${writtenChapters(session).length} 章，一共 ${BLUEPRINT_CHAPTERS.length} 章`;
+  return `\n\n[系统：《个人人生设计蓝图》还没写完，${counts}。先简短地回应这条消息，再问问对方要不要把蓝图写完；对方同意的话，在回复末尾加上 ${START_MARKER}。]`;
+}
+
+/** What the model gets for one turn. An `instruction` is a turn of its own that is stored nowhere. */
+export function turnMessages(session: LifeDesignSession, instruction?: string): Turn[] {
+  const turns = buildAPIMessages(session);
+  if (instruction) return [...turns, { role: 'user', content: instruction }];
+  if (!isInterrupted(session)) return turns;
+  const newest = turns.findLastIndex(({ role }) => role === 'user');
+  return turns.map((turn, index) =>
+    index === newest ? { ...turn, content: turn.content + unfinishedNote(session) } : turn,
+  );
+}
+
+export const chapterSystemPrompt = (tone: string): string =>
+  `你是Lorwen，Lorwen应用的专属智能助手。你刚用斯坦福人生设计课的方法，陪用户走完了一场很深的对话，现在正在写《个人人生设计蓝图》里的一章。用 Markdown 写成自然的段落，内容长的时候欢迎用小标题和列表，但不要写一级标题，章节标题由系统来加。\n\n${tone}`;
+
+export function chapterPrompt(digest: string, index: number): string {
+  const { title, target, instruction } = BLUEPRINT_CHAPTERS[index]!;
+  return `请根据下面这场真实的人生设计对话，写出蓝图的第 ${index + 1} 章「${title}」。
+
+写作要求：
+- 只输出这一章的正文，不要章节标题，不要开场白，也不要结束语。
+- 大约 ${target} 字，上下浮动两成都可以。
+- 每个判断都要有对话作依据，不编对方没说过的细节；信息不够的地方，用「从你提到的情况看」这样的说法带过。
+- 用第二人称「你」，温暖，也敏锐，就像Lorwen当面把蓝图交到对方手里。
+- 本章内容：${instruction}
+
+=== 人生设计对话记录 ===
+${digest || '（对话记录为空，请基于常识谨慎生成，并在文中说明信息有限）'}`;
+}
+
+export const INSIGHT_SYSTEM_PROMPT = '你是Lorwen，Lorwen应用的专属智能助手。你只输出 JSON 数组，不输出任何其他内容。';
+
+export function insightPrompt(chapters: readonly BlueprintChapter[]): string {
+  const text = chapters.map(({ title, content }) => `【${title}】\n${content}`).join('\n\n');
+  return `请从用户的人生设计蓝图里，挑出 3 到 6 条值得Lorwen长期记住的要点，比如指南针的方向、能量的规律、三个五年计划的关键、准备动手的原型行动。每条一句话，不超过 60 字，完全以蓝图为准。只输出 JSON 数组，格式是 [{"type":"save_memory","content":"……"}]，不要任何解释。
+
+=== 蓝图全文 ===
+${cutText(text, INSIGHT_SOURCE)}`;
+}
+
+/** "还差 5 章": for somebody who comes back to a blueprint that is half written. */
+export const goingOnNotice = (session: LifeDesignSession): string =>
+  `欢迎回来。你的《个人人生设计蓝图》还差 ${missingChapters(session)} 章，我这就接着写。`;

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import type { LifeDesignSession } from '../../../shell/store/shared/records';
+import { BLUEPRINT_CHAPTERS, blueprintFileName, blueprintToMarkdown, createBlueprintRecord } from './chapters';
+import { turnMessages, welcomeBack } from './prompts';
+import {
+  asksToGoOn,
+  buildAPIMessages,
+  buildDigest,
+  createSession,
+  isInterrupted,
+  missingChapters,
+  withChapter,
+  withMessage,
+} from './session';
+
+/** Messages of these lengths, oldest first, the user's and Lorwen's in turn. */
+const talk = (...lengths: number[]): LifeDesignSession =>
+  lengths.reduce(
+    (session, length, index) =>
+      withMessage(session, { role: index % 2 ? 'assistant' : 'user', content: '话'.repeat(length) }),
+    createSession(),
+  );
+const twelve = [...Array(11).fill(1000), 9000];
+
+test.each([
+  ['twelve are sent whole', talk(30_000, ...Array(11).fill(1)), 12],
+  ['one more fits exactly', talk(10, 4001, 4000, ...twelve), 13],
+  ['the first that is too long ends it', talk(10, 4001, ...twelve), 12],
+])('the newest messages go into a turn: %s', (_, session, count) => {
+  expect(buildAPIMessages(session)).toHaveLength(count);
+});
+
+test('a long conversation keeps its beginning and its end for the chapters, without those written before', () => {
+  const short = withChapter(talk(3), '第一章的正文');
+  expect(buildDigest(short)).toBe('用户：话话话');
+  const texts = ['开头', '中间', '结尾'].map((word) => word.repeat(10));
+  const long = texts.reduce((session, content) => withMessage(session, { role: 'user', content }), createSession());
+  const whole = buildDigest(long);
+  expect(buildDigest(long, whole.length)).toBe(whole);
+  expect(buildDigest(long, whole.length - 1)).toMatch(/^用户：开头.*\n\n……（中间部分对话略）……\n\n.*结尾$/s);
+  expect(buildDigest({} as LifeDesignSession)).toBe('');
+});
+
+test('chapter by chapter a blueprint becomes whole', () => {
+  let session = talk(1);
+  expect([missingChapters(session), isInterrupted(session)]).toEqual([7, false]);
+  for (let written = 1; written <= 7; written++) {
+    session = withChapter(session, `正文${written}`);
+    expect([missingChapters(session), isInterrupted(session)]).toEqual([7 - written, written < 7]);
+  }
+  expect(session.stage).toBe('done');
+  expect(session.messages.at(-1)).toMatchObject({ kind: 'chapter', content: '## 7. 失败免疫\n\n正文7' });
+
+  const record = createBlueprintRecord(session.blueprint!.chapters, new Date(2026, 2, 5, 23).getTime());
+  const [first, second] = BLUEPRINT_CHAPTERS;
+  expect(blueprintToMarkdown(record)).toMatch(
+    `# 个人人生设计蓝图\n\n> Lorwen · 2026-03-05\n\n## 1. ${first!.title}\n\n正文1\n\n## 2. ${second!.title}\n\n正文2\n`,
+  );
+  expect(blueprintFileName(record)).toBe('Lorwen人生设计蓝图_20260305.md');
+});
+
+test('only a plain "go on" writes the next chapter without the model', () => {
+  expect(['继续！', '接着写 ~', ' 继续蓝图。'].filter(asksToGoOn)).toHaveLength(3);
+  expect(['继续吧', '继续，但先改第一章', '写'].filter(asksToGoOn)).toEqual([]);
+});
+
+test('the model hears of a blueprint that is half written, and the session does not', () => {
+  const session = withMessage(withChapter(talk(2), '正文'), { role: 'user', content: '先聊点别的' });
+  expect(turnMessages(session).at(-1)?.content).toMatch(
+    /^先聊点别的\n\n\[系统：.*已经写了 1 章，一共 7 章.*start_life_blueprint/,
+  );
+  expect(turnMessages(talk(2)).at(-1)?.content).toBe('话话');
+  expect(turnMessages(session, '[系统：开场]').at(-1)).toEqual({ role: 'user', content: '[系统：开场]' });
+  // The last question, not the last chapter.
+  expect(welcomeBack(withChapter(talk(1, 201), '正文'))).toContain(`最后一个问题是：${'话'.repeat(200)}……`);
+});

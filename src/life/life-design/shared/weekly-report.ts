@@ -1,0 +1,86 @@
+import { addDays, localDateStr } from '../../../base/data/shared/dates';
+import type { UserRecords } from '../../../chat/context/shared/user-records';
+import type { Ms, StickyNote, TaskRecord } from '../../../shell/store/shared/records';
+import { amountOf, yuan } from '../../accounting/shared/transactions';
+import { isPetDiary } from '../../memo/shared/diaries';
+
+/** Monday's first moment and Sunday's last. */
+export interface Week {
+  start: Date;
+  end: Date;
+}
+
+export function getWeekRange(now: Date = new Date()): Week {
+  const start = addDays(now, -((now.getDay() + 6) % 7));
+  return { start, end: new Date(addDays(start, 7).getTime() - 1) };
+}
+
+export const isInWeek = (time: Ms | undefined, { start, end }: Week): boolean =>
+  time !== undefined && start.getTime() <= time && time <= end.getTime();
+
+/** "3/3 - 3/9" */
+export function weekLabel({ start, end }: Week): string {
+  return [start, end].map((date) => `${date.getMonth() + 1}/${date.getDate()}`).join(' - ');
+}
+
+const REQUEST = `以下是用户本周所有数据，请生成一份简洁的周报总结（200-400字），包含：
+1. 本周概览
+2. 财务分析（收支结构、消费建议）
+3. 任务/备忘录回顾
+4. 便利贴灵感提炼
+5. 下周建议`;
+
+/** What the model writes the week's report from; null for a week without bill, diary and note. Only what it may read. */
+export function weeklyReportRequest(records: UserRecords): string | null {
+  const week = getWeekRange(records.now);
+  const bills = records.allows('finance') ? billsOf(records, week) : [];
+  const diaries = records.allows('diary') ? records.list('diaries').filter((diary) => !isPetDiary(diary)) : [];
+  const written = diaries.filter(({ timestamp }) => isInWeek(timestamp, week)).length;
+  const isNew = ({ createdAt }: TaskRecord | StickyNote): boolean => isInWeek(createdAt, week);
+  const tasks = records.allows('tasks') ? records.list('tasks').filter(isNew) : [];
+  const notes = records.allows('stickynotes') ? records.list('stickynotes').filter(isNew) : [];
+  if (bills.length === 0 && written === 0 && notes.length === 0) return null;
+
+  const open = tasks.filter(({ completed }) => !completed);
+  return [
+    REQUEST,
+    '',
+    `=== 本周数据汇总（${weekLabel(week)}）===`,
+    '',
+    '【记账】',
+    ...moneyLines(bills),
+    '',
+    '【备忘录】',
+    `日记 ${written} 篇`,
+    `任务：${tasks.length - open.length} 已完成 / ${open.length} 待完成`,
+    ...(open.length > 0 ? [`待完成：${open.map(({ text }) => `「${text}」，`).join('')}`] : []),
+    '',
+    '【便利贴】',
+    `新增 ${notes.length} 张便利贴`,
+    ...notes.map(({ title }) => `- ${title}`),
+  ].join('\n');
+}
+
+type Bills = ReturnType<typeof billsOf>;
+
+function billsOf(records: UserRecords, { start, end }: Week) {
+  const [first, last] = [localDateStr(start), localDateStr(end)];
+  return records.list('transactions').filter(({ date }) => first <= date && date <= last);
+}
+
+function moneyLines(bills: Bills): string[] {
+  let income = 0;
+  let expense = 0;
+  const categories = new Map<string, number>();
+  for (const bill of bills) {
+    const amount = amountOf(bill);
+    if (bill.type === 'income') income += amount;
+    else {
+      expense += amount;
+      categories.set(bill.category, (categories.get(bill.category) ?? 0) + amount);
+    }
+  }
+  const sums = [...categories].map(([category, sum]) => `${category} ${yuan(sum)}，`);
+  const total = `总收入：${yuan(income)} | 总支出：${yuan(expense)} | 结余：${yuan(income - expense)}`;
+  return bills.length > 0 ? [total, `支出分类：${sums.join('')}`] : [total];
+}
