@@ -26,7 +26,7 @@ async function open(history: readonly AgentHistoryEntry[] = [], options: AppOpti
   const start = async (text: string): Promise<string> => {
     const count = agent.requests.length + 1;
     // While a task runs, words alone would be a remark.
-    if (count > 1) await page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
+    if (agent.taskIds.length > 0) await page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
     await box.fill(text);
     await box.press('Enter');
     await expect.poll(() => agent.requests.length).toBe(count);
@@ -120,7 +120,7 @@ test('whoever reads further up keeps their line in place, whatever comes in', as
 test('a long conversation opens at its end and comes in whole; what was folded comes back', async () => {
   const { page, texts, start } = await open(longTalk(130));
   const more = page.locator('#agent-load-more');
-  expect(await more.textContent()).toBe('加载更早的 100 条消息');
+  await expect.poll(() => more.textContent()).toBe('加载更早的 100 条消息');
   await more.click();
   await expect.poll(() => page.locator('#agent-messages .ai-message').count()).toBe(130);
   expect((await texts('.ai-message'))[0]).toContain('第 0 句');
@@ -163,7 +163,72 @@ test('a reply keeps its code, opens its files and sums up; an item of a plan goe
   expect(await texts('.assistant > .prose > p')).toEqual(['好了 ，见 docs/a.md。']);
   expect(await texts('.assistant pre')).toEqual(["check('✓');\n\n\ndone();"]);
   await page.locator('.agent-file-link').click();
-  await expect
-    .poll(() => page.locator('.toast').allTextContents())
-    .toContainEqual(expect.stringContaining('无法打开 docs/a.md'));
+  await page.locator('.toast', { hasText: '无法打开 docs/a.md' }).waitFor();
+});
+
+test('commands run at once, also beside a task, and never reach the model', async () => {
+  const { page, texts, start, box } = await open(longTalk(12));
+  await start('慢慢来');
+  agent.play([...begin(), ...turn(12, 40)]);
+  const command = async (text: string, said: string | RegExp): Promise<void> => {
+    // The blank closes the menu of commands.
+    await box.fill(`${text} `);
+    await box.press('Enter');
+    await expect.poll(async () => (await texts('.system')).at(-1)).toMatch(said);
+  };
+  await command('/cost', /~1280 tokens（入 1200 \+ 出 80）[\s\S]*剩余轮次: 28\/40/);
+  await command('/auth', /已开启一键授权/);
+  await command('/permissions', /已授权: 写入、执行/);
+  await command('/Nothing', '· 未知命令: /nothing。输入 /help 查看可用命令。');
+  await command('/compact', '· > /compact');
+  await expect.poll(() => page.locator('#agent-status-bar').textContent()).toBe('命令 /compact 已执行');
+  agent.end({ result: '好' });
+  await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
+  await command('/compact', /已压缩: \d+ → 6 条/);
+  await command('/model local-one', '· 模型已切换为: local-one');
+  await command('/review', /已填入审查任务/);
+  expect(await box.inputValue()).toContain('审查当前工作区');
+  expect(agent.requests).toHaveLength(1);
+});
+
+test('a message takes back the conversation and the files, unless the files can’t be had', async () => {
+  const { page, texts, start, app } = await open();
+  const asked: string[] = [];
+  let answer: { success: boolean; error?: string; filesChanged: string[] } = {
+    success: false,
+    error: '磁盘已满',
+    filesChanged: [],
+  };
+  app.main.bridge.handle('agent-rewind-files', (id) => {
+    asked.push(id);
+    return answer;
+  });
+  for (const text of ['第一件', '第二件']) {
+    await start(text);
+    agent.end({ result: `${text}好了` });
+    await expect.poll(() => texts('.assistant')).toContainEqual(expect.stringContaining(`${text}好了`));
+  }
+  const takeBack = async (entry: string): Promise<void> => {
+    await page.locator('#agent-messages .user').last().click({ button: 'right' });
+    await page.getByRole('menuitem', { name: entry }).click();
+  };
+  const [, second] = agent.requests.map(({ startMessageId }) => startMessageId);
+  await takeBack('对话和代码回退到此处');
+  await page.locator('.toast', { hasText: '文件恢复失败: 磁盘已满' }).waitFor();
+  expect(await texts('.ai-message')).toHaveLength(4);
+
+  answer = { success: true, filesChanged: ['/work/shop/a'] };
+  await takeBack('对话和代码回退到此处');
+  await expect.poll(() => texts('.ai-message')).toHaveLength(3);
+  await expect.poll(() => agent.discarded).toEqual([second]);
+  expect(asked).toEqual([second, second]);
+
+  await start('第三件');
+  await takeBack('对话回退到此处');
+  await page.locator('.toast', { hasText: 'Agent 正在运行中，请等待完成' }).waitFor();
+  expect(agent.requests[2]!.history!.map(({ content }) => content).slice(-3)).toEqual([
+    '第二件',
+    '（这个任务中断了，没有做完。）',
+    '第三件',
+  ]);
 });

@@ -4,6 +4,8 @@ import { Store } from '../../../shell/store/page/store';
 import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quote';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { keepUnderway } from '../../../shell/ui/page/underway';
+import { showUsage } from './commands/reports';
+import { compact } from './commands/run-command';
 import { initContextRing } from './composer/context-ring';
 import { composer, initInputBox, quotes } from './composer/input-box';
 import { initModelChoice } from './composer/model-choice';
@@ -16,7 +18,6 @@ import { initSessionDialog } from './conversations/session-dialog';
 import { initSessionList, renderSessionList } from './conversations/session-list';
 import { archiveStaleSessions, createSession, getSessions, listSessions } from './conversations/sessions';
 import { accumulateAgentCost } from './costs';
-import { runCommand } from './tasks/commands';
 import { offerUnfinished } from './tasks/offers';
 import { prefillTask } from './tasks/prefill';
 import { followProgress } from './tasks/progress';
@@ -29,6 +30,7 @@ import { takeUpTasks } from './tasks/take-up';
 import { followEnds } from './tasks/waiting';
 import { greet, initTranscript, transcript } from './transcript/message-list';
 import { showWork } from './transcript/show-work';
+import { initTakingBack } from './transcript/taking-back';
 import { initWorkspace } from './workspace/choose';
 import { loadSkills } from './workspace/skills';
 import { workspace } from './workspace/workspace';
@@ -38,6 +40,7 @@ async function start(): Promise<void> {
   followProgress();
   initTranscript();
   showWork();
+  initTakingBack();
   workspace.onChange.add(greet);
   initInputBox({ act: submit, action: nextAction });
   initModelChoice();
@@ -45,10 +48,7 @@ async function start(): Promise<void> {
   initWorkspace();
   initSessionList();
   initSessionDialog();
-  initContextRing(
-    () => runCommand('/compact'),
-    () => runCommand('/cost'),
-  );
+  initContextRing(compact, showUsage);
   offerToQuote(transcript.list, quotes);
   tasks.onChange.add(() => composer.showAction());
   followReturnedPrompt();

@@ -100,7 +100,7 @@ function showLastTask(): void {
       returnPrompt(task);
       showToast('任务已恢复，输入"继续"或直接发送原 prompt 即可继续');
     },
-    ignore: () => ignoreTask(task.id, conversation.id),
+    ignore: () => forgetTasks([task.id], conversation.id),
   });
 }
 
@@ -112,17 +112,20 @@ function showArchive({ taskId, prompt, workDir, sessionId, turns, lastTurnAt, st
     prompt: prompt || '（任务描述缺失）',
     ago: `${ago}前中断 · 已执行 ${turns || 0} 轮`,
     restore: () => restoreArchive(task, sessionId, turns || 0),
-    ignore: () => ignoreTask(taskId, sessionId),
+    ignore: () => forgetTasks([taskId], sessionId),
   });
   const isHere = !sessionId || sessionId === conversation.id || !getSessions()[sessionId];
   lastTask.offered = isHere ? task : null;
 }
 
-async function ignoreTask(taskId: string, sessionId: string | null): Promise<void> {
+/** Nobody goes on with these any more. */
+export async function forgetTasks(ids: readonly string[], sessionId: string | null): Promise<void> {
   removeCard();
-  forgetPrompt(taskId);
-  await discardArchive(taskId);
-  await lastTask.forget(taskId, sessionId);
+  for (const id of ids) {
+    forgetPrompt(id);
+    await discardArchive(id);
+    await lastTask.forget(id, sessionId);
+  }
   await offerArchive();
 }
 

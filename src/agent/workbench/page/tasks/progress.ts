@@ -63,6 +63,7 @@ function answer(event: AgentProgressEvent, task: Task): void {
     );
     void stopTask(task);
   } else if (event.type === 'error') task.error = event.message;
+  else if (event.type === 'token_usage' && !event.utility) task.usage = event;
   else if (event.type === 'stats' && task.facts.isTakenUp) void endTakenUp(task);
 }
 

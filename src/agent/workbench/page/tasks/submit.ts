@@ -1,6 +1,6 @@
 import type { ComposerAction } from '../../../../shell/ui/page/conversation/composer';
+import { isCommand, runCommand } from '../commands/run-command';
 import { clearSent, composer, typedContent } from '../composer/input-box';
-import { isCommand, runCommand } from './commands';
 import { queueTask } from './queue';
 import { MAX_RUNNING, tasks } from './running-tasks';
 import { startTask } from './start-task';
@@ -19,7 +19,7 @@ export function submit(): void {
   if (!text && !carries) stopFocused();
   else if (isCommand(text)) {
     clearSent(textOnly(text));
-    runCommand(text);
+    void runCommand(text);
   } else if (focused && !carries) {
     addRemark(text, focused);
     clearSent(content);

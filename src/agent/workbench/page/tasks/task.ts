@@ -1,4 +1,4 @@
-import type { AgentRunRequest, AgentTaskStats } from '../../../../shell/bridge/shared/types';
+import type { AgentRunRequest, AgentTaskStats, TokenUsageEvent } from '../../../../shell/bridge/shared/types';
 import type { AgentProcessEntry, AgentProcessStep, SessionId } from '../../../../shell/store/shared/records';
 import type { Quote } from '../../../../shell/ui/page/conversation/quotes';
 import type { CompressedImage } from '../../../../shell/ui/page/images';
@@ -48,6 +48,8 @@ export class Task {
   hasReply = false;
   /** Why it failed. */
   error?: string;
+  /** Of its own latest call: those of helpers and background work aside. */
+  usage?: TokenUsageEvent;
 
   constructor(readonly facts: TaskFacts) {
     this.steps = [...(facts.steps ?? [])];

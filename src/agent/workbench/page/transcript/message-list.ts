@@ -56,7 +56,7 @@ export function initTranscript(): void {
   });
   more.addEventListener('click', () => transcript.addEarlier());
   copyCodeOnClick(list);
-  conversation.onOpen.add(() => transcript.show(FIRST));
+  conversation.onOpen.add(redraw);
   conversation.onMessage.add((message, pictures) => {
     const shown = withId(message);
     const isReply = message.role === 'assistant';
@@ -65,6 +65,9 @@ export function initTranscript(): void {
     transcript.newest.whenThere(foldOld);
   });
 }
+
+/** Shows the conversation as it is when it opens. */
+export const redraw = (): void => transcript.show(FIRST);
 
 function showWelcome(on: boolean): void {
   const card = byId('agent-welcome')!;

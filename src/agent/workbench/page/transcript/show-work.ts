@@ -22,7 +22,6 @@ export function showWork(): void {
     if (task.stats.status === 'error') transcript.append([failureNotice(task)]);
   });
   tasks.onChange.add(() => workStream.showBadges());
-  conversation.onOpen.add(() => workStream.forget());
   conversation.onMessage.add(({ role }) => role === 'assistant' && workStream.clear());
   tasks.onEvent.add(logFailure);
   initProgressLine();

@@ -21,12 +21,6 @@ class WorkStream {
     this.tidySoon();
   }
 
-  /** The list was emptied. */
-  forget(): void {
-    this.parts.clear();
-    this.done.clear();
-  }
-
   /** There is a reply: only what others still work on stays. */
   clear(): void {
     for (const [part, task] of this.parts) if (task.hasReply || !tasks.list.includes(task)) this.done.add(part);

@@ -4,6 +4,8 @@ import { Store } from '../../../../shell/store/page/store';
 /** The folder in which the agent works. */
 class Workspace {
   readonly onChange = new Listeners<[path: string]>();
+  /** Files in it were put back to what they had been. */
+  readonly onFilesChange = new Listeners<[]>();
 
   /** Absolute; null: none chosen yet. */
   get path(): string | null {

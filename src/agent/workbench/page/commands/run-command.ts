@@ -1,0 +1,117 @@
+import { modules } from '../../../../shell/modules/page/modules';
+import { keep } from '../../../../shell/store/page/keep';
+import { Store } from '../../../../shell/store/page/store';
+import type { AgentHistoryEntry } from '../../../../shell/store/shared/records';
+import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
+import { showToast } from '../../../../shell/ui/page/toast';
+import { type AutonomyLevel, autonomyLevel } from '../../shared/agent-settings';
+import { helpText, readCommand } from '../../shared/commands';
+import { compacted } from '../../shared/compacting';
+import { estimateContext } from '../composer/context-ring';
+import { composer } from '../composer/input-box';
+import { grants } from '../confirm/grants';
+import { toggleGrants } from '../confirm/one-click';
+import { conversation } from '../conversations/conversation';
+import { clearSession, startNewSession } from '../conversations/sessions';
+import { tasks } from '../tasks/running-tasks';
+import { redraw } from '../transcript/message-list';
+import { showCommandStatus } from '../transcript/status-bar';
+import { selectWorkspace } from '../workspace/choose';
+import { skillTask } from '../workspace/skills';
+import { showStatus, showUsage } from './reports';
+
+const LEVELS: Record<AutonomyLevel, string> = {
+  cautious: '谨慎（逐一确认，不开放批量授权）',
+  normal: '常规（确认后执行，可批量授权）',
+  auto: '自动（工作区内写入/执行免确认）',
+};
+
+const say = (text: string): unknown => conversation.say('system', text);
+
+/** What runs at once on the page and never reaches the model. Parts of the page put their own commands in here. */
+export const commands: Record<string, (args: string) => unknown> = {
+  '/new': startNewSession,
+  '/clear': clearSession,
+  '/compact': compact,
+  '/cost': showUsage,
+  '/status': showStatus,
+  '/model': (name) => (name ? changeModel(name) : sayModel()),
+  '/help': () => say(helpText()),
+  '/review': () =>
+    fillIn('审查当前工作区的所有代码，找出潜在的 bug、安全问题和改进建议', '已填入审查任务，发送即可开始。'),
+  '/init': () =>
+    fillIn(
+      '在当前工作区创建 LORWEN.md 文件，包含项目名称、技术栈、编码规范等基本信息',
+      '已填入初始化任务，发送即可创建 LORWEN.md。',
+    ),
+  '/permissions': sayPermissions,
+  '/auth': changeGrants,
+  '/workspace': selectWorkspace,
+  '/skills': () => modules.AgentScope?.toggleSkillsSidebar?.(),
+};
+
+/** A skill of the same name goes before a command. */
+export const isCommand = (text: string): boolean => text.startsWith('/') && !skillTask(text);
+
+export async function runCommand(text: string): Promise<void> {
+  const { cmd, args } = readCommand(text);
+  say(`> ${text}`);
+  if (!Object.hasOwn(commands, cmd)) {
+    say(`未知命令: ${cmd}。输入 /help 查看可用命令。`);
+    return;
+  }
+  await commands[cmd]!(args);
+  showCommandStatus(`命令 ${cmd} 已执行`);
+}
+
+export function compact(): void {
+  const { entries } = conversation;
+  if (tasks.isLocked) showToast('Agent 执行中，请等待完成后再压缩', 'warning');
+  else if (entries.length === 0) say('对话为空，无需压缩。');
+  else shorten(entries);
+}
+
+function shorten(entries: readonly AgentHistoryEntry[]): void {
+  const { entries: left, freed } = compacted(entries, conversation.nextTimestamp());
+  conversation.entries = left;
+  redraw();
+  estimateContext();
+  say(`已压缩: ${entries.length} → ${left.length} 条（释放约 ${freed} 个工具结果的 token）`);
+}
+
+/** The main model, which the chat uses, too. */
+async function changeModel(model: string): Promise<void> {
+  const config = Store.load('aiConfig');
+  if (await keep({ aiConfig: { ...config, model } as typeof config })) say(`模型已切换为: ${model}`);
+}
+
+function sayModel(): void {
+  const model = Store.load('aiConfig')?.model || '未配置';
+  say(`当前模型: ${model}\n切换: /model <模型名>\n常用: deepseek-chat, deepseek-v4-pro, gpt-4o`);
+}
+
+function fillIn(task: string, line: string): void {
+  say(line);
+  suggestText(composer.box, task);
+}
+
+function sayPermissions(): void {
+  const { write, exec } = grants.all;
+  const servers = grants.serverNames.map((name) => `MCP 服务器 ${name}`);
+  const granted = [write && '写入', exec && '执行', ...servers].filter(Boolean).join('、');
+  say(
+    [
+      `Agent 自主性: ${LEVELS[autonomyLevel(Store.load('agentConfig'))]}`,
+      `本次会话已授权: ${granted || '无'}`,
+      '说明: 删除文件、覆盖核心文件、危险命令、工作区外的操作任何档位都会先确认',
+      '修改: 设置 → Agent 配置 → Agent 自主性',
+    ].join('\n'),
+  );
+}
+
+async function changeGrants(): Promise<void> {
+  if (autonomyLevel(Store.load('agentConfig')) === 'cautious' && !grants.isOneClick)
+    say('谨慎模式下所有操作逐一确认，如需批量授权请改为「常规」档（设置 → Agent 自主性）');
+  else if (await toggleGrants()) say('已开启一键授权：本次会话非高危写入/执行将自动批准。');
+  else say('已取消一键授权。');
+}

@@ -1,0 +1,98 @@
+import { copyText } from '../../../../base/dom/page/clipboard';
+import { bridge } from '../../../../shell/bridge/page/bridge';
+import { initMessageMenu } from '../../../../shell/ui/page/conversation/message-menu';
+import type { MenuEntry } from '../../../../shell/ui/page/item-menu';
+import { showToast } from '../../../../shell/ui/page/toast';
+import { cutBehind, tasksBehind } from '../../shared/taking-back';
+import { estimateContext } from '../composer/context-ring';
+import { conversation } from '../conversations/conversation';
+import { forgetTasks } from '../tasks/offers';
+import { tasks } from '../tasks/running-tasks';
+import { workspace } from '../workspace/workspace';
+import { redraw, transcript } from './message-list';
+
+const NO_SNAPSHOT = '快照未找到';
+
+/** The user's own messages lead back to themselves, but for a click that chooses messages. */
+export function initTakingBack(): void {
+  const { list } = transcript;
+  initMessageMenu(list, 'agent-msg-ctx-menu', (message) => {
+    const hasMenu = message.classList.contains('user') && !list.classList.contains('ai-selecting');
+    return hasMenu ? entriesOf(Number(message.dataset.id)) : [];
+  });
+}
+
+function entriesOf(timestamp: number): MenuEntry[] {
+  const at = (act: (index: number) => unknown) => (): void => {
+    const index = conversation.entries.findIndex((entry) => entry.timestamp === timestamp);
+    if (index >= 0) act(index);
+  };
+  return [
+    { label: '对话回退到此处', icon: '#i-undo-2', act: at(unlessBusy(rewindChat)) },
+    { label: '对话和代码回退到此处', icon: '#i-history', act: at(unlessBusy(rewindAll)) },
+    { label: '复制这条消息', icon: '#i-copy', act: at(copyMessage) },
+  ];
+}
+
+const unlessBusy =
+  (act: (index: number) => unknown) =>
+  (index: number): unknown =>
+    tasks.isLocked ? showToast('Agent 正在运行中，请等待完成', 'warning') : act(index);
+
+function cut(index: number, isUndone = false): void {
+  conversation.entries = cutBehind(conversation.entries, index, isUndone);
+  redraw();
+  estimateContext();
+}
+
+function rewindChat(index: number): void {
+  cut(index);
+  showToast('对话已回退到选定位置');
+}
+
+/** The files first: the way back to them is in what would be cut. */
+async function rewindAll(index: number): Promise<void> {
+  const ids = tasksBehind(conversation.entries, index);
+  if (!ids?.length) {
+    showToast(ids ? '该消息没有文件快照，仅回退对话' : '更早的任务当时还在改文件，没法分开恢复，仅回退对话', 'info');
+    return rewindChat(index);
+  }
+  // Nothing begins while files go back.
+  tasks.isPreparing = true;
+  try {
+    const restored = await restoreFiles(ids);
+    if (!restored) return;
+    cut(index, restored.isUndone);
+    if (restored.isUndone) await forgetTasks(ids, conversation.id);
+  } finally {
+    tasks.isPreparing = false;
+  }
+}
+
+/** By the first task that has kept them. null: they can't be restored, and the user was told why. */
+async function restoreFiles(ids: readonly string[]): Promise<{ isUndone: boolean } | null> {
+  for (const id of ids) {
+    const answer = await bridge!.ipc.invoke('agent-rewind-files', id).catch((error) => {
+      console.warn('[Agent] 文件回退失败:', error);
+      return null;
+    });
+    if (answer?.success) {
+      const { length } = answer.filesChanged ?? [];
+      showToast(length > 0 ? `已恢复 ${length} 个文件` : '没有需要恢复的文件');
+      if (length > 0) workspace.onFilesChange.emit();
+      return { isUndone: true };
+    }
+    if (answer?.error === NO_SNAPSHOT) continue;
+    showToast(answer ? `文件恢复失败: ${answer.error || '未知错误'}` : '文件回退失败：主进程通信异常', 'error');
+    return null;
+  }
+  showToast('文件恢复失败：该消息没有文件快照', 'warning');
+  return { isUndone: false };
+}
+
+async function copyMessage(index: number): Promise<void> {
+  const entry = conversation.entries[index]!;
+  if (entry.type === 'process') return;
+  if (await copyText(entry.displayContent || entry.content)) showToast('已复制到剪贴板');
+  else showToast('复制失败', 'error');
+}
