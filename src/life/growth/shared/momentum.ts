@@ -14,11 +14,20 @@ export function behaviourVariety(events: GrowthEvent[], now: Date, days = WEEK):
 
 const activeDays = (events: GrowthEvent[]): Set<Day> => new Set(events.filter(({ valid }) => valid).map(eventDay));
 
-/** Days with growth in a row that end today. */
+/** Days with growth in a row that end today. Comparing the ISO texts spares reading every date of a long log. */
 export function activeRun(events: GrowthEvent[], now: Date): number {
-  const active = activeDays(events);
+  const times = events.filter(({ valid }) => valid).map(({ timestamp }) => timestamp);
+  times.sort();
+  /** Leaves out what has happened since that day, if anything has. */
+  const skipSince = (day: Date): boolean => {
+    const since = day.toISOString();
+    const before = times.length;
+    while (times.length > 0 && times.at(-1)! >= since) times.pop();
+    return times.length < before;
+  };
+  skipSince(addDays(now, 1));
   let run = 0;
-  while (active.has(localDateStr(addDays(now, -run)))) run += 1;
+  while (skipSince(addDays(now, -run))) run += 1;
   return run;
 }
 
