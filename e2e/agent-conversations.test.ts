@@ -44,7 +44,7 @@ const said = () => app.page.locator('#agent-messages .ai-message').allTextConten
 test('the conversation used last is open; others are a click away, old ones are put away', async () => {
   const { page } = app;
   await expect.poll(said).toEqual(['照片在哪']);
-  expect(await page.textContent('#agent-session-status')).toBe('整理照片');
+  expect(await list().locator('.active').textContent()).toContain('整理照片');
   await expect.poll(() => list().textContent()).toContain('已归档 1 个对话');
   await list().getByText('写周报').click();
   await expect.poll(said).toEqual(['这周做了什么']);

@@ -18,6 +18,8 @@ import { initSessionDialog } from './conversations/session-dialog';
 import { initSessionList, renderSessionList } from './conversations/session-list';
 import { archiveStaleSessions, createSession, getSessions, listSessions } from './conversations/sessions';
 import { accumulateAgentCost } from './costs';
+import { followCodingCli } from './settings/coding-cli';
+import { showServiceStatus } from './settings/service-status';
 import { offerUnfinished } from './tasks/offers';
 import { prefillTask } from './tasks/prefill';
 import { followProgress } from './tasks/progress';
@@ -48,6 +50,7 @@ async function start(): Promise<void> {
   initWorkspace();
   initSessionList();
   initSessionDialog();
+  void followCodingCli();
   initContextRing(compact, showUsage);
   offerToQuote(transcript.list, quotes);
   tasks.onChange.add(() => composer.showAction());
@@ -62,6 +65,7 @@ async function start(): Promise<void> {
   followEnds();
   await openLastConversation();
   archiveStaleSessions();
+  void showServiceStatus();
   void loadSkills();
   workspace.onChange.add(() => void loadSkills());
   await takeUpTasks();

@@ -4,6 +4,9 @@ import { registerSettingsCards } from '../../../shell/settings/page/cards';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { accumulateChatCost } from './costs';
 
+const fillSettings = () => import('./settings/run-settings').then(({ fillAgentSettings }) => fillAgentSettings());
+const listBackups = () => import('./settings/file-backups').then(({ loadFileBackupList }) => loadFileBackupList());
+
 export function registerWorkbench(): void {
   // Pages ask models before this page's own script is there.
   publish('AgentScope', { accumulateChatCost });
@@ -15,6 +18,7 @@ export function registerWorkbench(): void {
   registerPage({ route: 'agent', section: 'agent-module', later: 'Agent', isByModel: true });
   registerSettingsCards({
     page: 'agent-run',
+    fill: fillSettings,
     words: {
       'agent-max-turns': ['最大轮数', '轮数、步数、maxturns、循环次数'],
       'agent-timeout': ['超时时间', '超时、timeout、时长'],
@@ -33,6 +37,10 @@ export function registerWorkbench(): void {
   });
   registerSettingsCards({
     page: 'agent-backup',
+    fill: async () => {
+      await fillSettings();
+      await listBackups();
+    },
     words: {
       'settings-file-backup': ['文件备份', '备份、文件备份、恢复文件、还原文件、保留期、checkpoint、备份列表'],
     },

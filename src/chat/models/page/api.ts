@@ -1,6 +1,7 @@
 import type * as background from './background-model';
 import type * as client from './model-client';
 import type { ModelPresets, VisionModel } from './register';
+import type { ask } from './settings/ask';
 import type * as utility from './utility-model';
 
 export type { ChatUsage } from '../shared/usage';
@@ -30,5 +31,6 @@ declare module '../../../shell/modules/page/modules' {
       Pick<typeof background, 'backgroundModel' | 'askBackgroundModel'> {
     VisionModel: typeof VisionModel;
     ModelPresets: typeof ModelPresets;
+    askModelService: typeof ask;
   }
 }

@@ -8,6 +8,7 @@ import {
 } from '../shared/presets';
 import { askBackgroundModel, backgroundModel } from './background-model';
 import { callAI, getAIConfig, recordLorwenUsage } from './model-client';
+import { ask } from './settings/ask';
 import { registerModelSettings } from './settings/register';
 import { getAIUtilityModelConfig } from './utility-model';
 import { describeImages, isVisionConfigComplete, resolveVisionConfig } from './vision-model';
@@ -24,5 +25,6 @@ export function registerModels(): void {
   publish('recordLorwenUsage', recordLorwenUsage);
   publish('VisionModel', VisionModel);
   publish('ModelPresets', ModelPresets);
+  publish('askModelService', ask);
   registerModelSettings();
 }

@@ -34,6 +34,7 @@ export function renderSessionList(): void {
   const name = getSessions()[conversation.id]?.name;
   const status = byId('agent-session-status');
   if (status) Object.assign(status, { textContent: name || '在线', title: name ? '点击管理会话' : '' });
+  status?.removeAttribute('data-tone');
   const list = byId('agent-session-list');
   const groups = groupSessionsByAge(listSessions(), new Date());
   if (list)

@@ -1,0 +1,39 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type App, startApp } from './harness/app';
+import { RecordedAgent } from './harness/recorded-agent';
+
+let app: App;
+const agent = new RecordedAgent();
+const KEPT = { maxTurns: 77, systemPrompt: '说中文', fileBackupMaxTotalBytes: 5, securityRulesEnabled: false };
+beforeAll(async () => {
+  app = await startApp({ engine: agent.register, data: { agentConfig: KEPT } });
+});
+afterAll(() => app.remove());
+
+const config = () => app.page.evaluate(() => window.Store!.load('agentConfig'));
+
+test('settings are there before they can be changed, and a change keeps the others', async () => {
+  const { page } = app;
+  await page.evaluate(() => window.Router!.navigateTo('settings', 'agent-run'));
+  await expect.poll(() => page.inputValue('#agent-max-turns')).toBe('77');
+  await page.getByText('写文件、跑命令都逐一问你').click();
+  await expect.poll(config).toEqual({
+    ...KEPT,
+    ...{ autonomyLevel: 'cautious', requireConfirmWrite: true, requireConfirmExec: true },
+  });
+  for (const [typed, stored] of [
+    ['', 20],
+    ['abc', 20],
+    ['-3', 5],
+    ['12abc', 12],
+    ['1000', 500],
+  ] as const) {
+    await page.fill('#agent-max-turns', typed);
+    await expect.poll(async () => (await config())?.maxTurns).toBe(stored);
+  }
+  await page.click('#agent-prompt-example');
+  expect(await page.inputValue('#agent-system-prompt')).toMatch(/^说中文\n\n# 语气与方式/);
+  await page.click('#agent-config-reset');
+  expect(await page.inputValue('#agent-max-turns')).toBe('200');
+  expect(await page.isChecked('input[value="normal"][name="agent-autonomy-level"]')).toBe(true);
+});

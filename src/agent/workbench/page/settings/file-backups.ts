@@ -1,0 +1,64 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
+import { errorMessage } from '../../../../base/data/shared/objects';
+import { byId, setText } from '../../../../base/dom/page/elements';
+import { bridge } from '../../../../shell/bridge/page/bridge';
+import type { FileBackup } from '../../../../shell/bridge/shared/types';
+import { showConfirm } from '../../../../shell/ui/page/dialogs';
+import { showToast } from '../../../../shell/ui/page/toast';
+
+const KIB = 1024;
+const MIB = KIB * KIB;
+
+/** Several loads may be under way: the last one counts. */
+let round = 0;
+
+const nameOf = ({ originalPath, file }: FileBackup): string => originalPath?.split(/[\\/]/).findLast(Boolean) ?? file;
+
+function sizeOf(bytes: number): string {
+  if (bytes >= MIB) return `${(bytes / MIB).toFixed(1)}MB`;
+  return bytes >= KIB ? `${Math.round(bytes / KIB)}KB` : `${bytes}B`;
+}
+
+/** What files were before the agent changed them. */
+export async function loadFileBackupList(): Promise<void> {
+  const list = byId('file-backup-list');
+  if (!list) return;
+  const mine = ++round;
+  const answer = await bridge!.ipc
+    .invoke('agent-backup-list')
+    .catch((error) => ({ ok: false as const, error: errorMessage(error), items: [] }));
+  if (mine !== round) return;
+  const { items } = answer;
+  setText('file-backup-count', items.length > 0 ? `共 ${items.length} 份` : '');
+  const note = answer.ok
+    ? '暂无备份——Agent 修改文件前会自动备份原文件'
+    : `备份列表加载失败：${answer.error || '读取备份列表失败'}`;
+  render(items.length > 0 ? items.map(rowView) : html`<p class="hint">${note}</p>`, list);
+}
+
+function rowView(item: FileBackup): TemplateResult {
+  const { originalPath, hasFile, size, time } = item;
+  const changed = new Date(time);
+  const refusal = !originalPath ? '该备份没有来源路径记录，无法自动恢复' : hasFile ? '' : '备份文件已丢失';
+  return html`<div class="list-row">
+    <div class="grow">
+      <span>${nameOf(item)}</span>
+      ${originalPath ? html`<p class="hint file-backup-path" title=${originalPath}>${originalPath}</p>` : nothing}
+    </div>
+    <small class="hint">${sizeOf(size)} · ${localDateStr(changed).slice(5)} ${localTimeStr(changed)}</small>
+    <button class="btn btn-sm" type="button" title=${refusal} ?disabled=${refusal !== ''} @click=${() => restore(item)}>恢复</button>
+  </div>`;
+}
+
+async function restore(item: FileBackup): Promise<void> {
+  const { date, task, file } = item;
+  const question = `把「${nameOf(item)}」恢复到被 Agent 修改前的内容？当前文件会被覆盖（覆盖前也会先备份当前状态，反悔还能再恢复）。`;
+  if (!(await showConfirm(question, '恢复文件备份'))) return;
+  const answer = await bridge!.ipc
+    .invoke('agent-backup-restore', { date, file, ...(task && { task }) })
+    .catch((error) => ({ ok: false as const, error: errorMessage(error) }));
+  if (answer.ok) showToast(`已恢复：${answer.originalPath}`);
+  else showToast(`恢复失败：${answer.error || '未知错误'}`, 'error');
+  await loadFileBackupList();
+}
