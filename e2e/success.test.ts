@@ -30,6 +30,8 @@ const newGoal = {
   '#goal-deadline': '2026-05-01',
 };
 
+const CHECK_IN: StoreKey[] = ['moodRecords', 'checkInData'];
+
 const FORMS: Form[] = [
   {
     name: '写日记',
@@ -289,6 +291,15 @@ const FORMS: Form[] = [
     files: ['aiModelPresets'],
     typed: { '#ai-preset-base-url': 'https://a.example/v1', '#ai-preset-model': 'm', '#ai-preset-api-key': 'sk-1' },
     press: ['#ai-preset-save'],
+  },
+  { name: '签到', at: ['welcome'], files: CHECK_IN, open: ['#mood-checkin-btn'], press: ['[data-mood=happy]'] },
+  {
+    name: '给某天加任务',
+    at: ['calendar'],
+    files: ['tasks'],
+    open: ['[data-view=week]', '.week-column'],
+    typed: { '#task-quick-text': '浇花', '#task-quick-start': '08:00' },
+    press: ['#task-quick-save'],
   },
   { name: '抽扭蛋', at: ['pet'], files: ['petState'], press: ['#pet-gacha-draw-btn'] },
   { name: '摸摸宠物', at: ['pet'], files: ['petState'], press: ['#pet-stage-btns button >> nth=1'] },

@@ -1,5 +1,30 @@
+import { publish } from '../../../shell/modules/page/modules';
 import { registerPage } from '../../../shell/ui/page/pages';
+import { MOOD_QUOTES, randomQuote } from '../shared/quotes';
+import { initDatePicker } from './date-picker';
+import { closeDayDetail, initDayDetailPopup } from './day-detail';
+import { initMonthPicker } from './month-picker';
+import { openMoodSelectModal } from './mood-picker';
+import { initTaskQuickModal, openTaskQuickModal } from './quick-task';
+import { showCalendar, shownDay, startCalendar } from './view';
+import { initYearSync } from './year-sync';
 
 export function registerCalendarPage(): void {
-  registerPage({ route: 'calendar' });
+  publish('CalendarInstance', { openMoodSelectModal });
+  publish('CalendarMood', { quotes: MOOD_QUOTES, randomQuote });
+  publish('openTaskQuickModal', openTaskQuickModal);
+  initDatePicker();
+  initTaskQuickModal();
+  registerPage({
+    route: 'calendar',
+    start() {
+      startCalendar();
+      initDayDetailPopup();
+      initMonthPicker();
+      initYearSync();
+    },
+    enter: showCalendar,
+    leave: closeDayDetail,
+    newRecord: () => openTaskQuickModal(shownDay()),
+  });
 }

@@ -1,10 +1,20 @@
+import { localDateStr } from '../../../base/data/shared/dates';
+import { onClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
+import { modules, publish } from '../../../shell/modules/page/modules';
 import { registerPage } from '../../../shell/ui/page/pages';
+import { CalendarMood } from './moods';
 
 export function registerCalendar(): void {
+  publish('CalendarMood', CalendarMood);
   registerLater({
     name: '日历',
     load: () => import('./calendar-page').then(({ registerCalendarPage }) => registerCalendarPage()),
+    entries: ['CalendarInstance.openMoodSelectModal', 'openTaskQuickModal'],
   });
   registerPage({ route: 'calendar', section: 'calendar-module', later: '日历' });
+  onClick('mood-checkin-btn', () => {
+    const today = localDateStr();
+    modules.CalendarInstance?.openMoodSelectModal(today, CalendarMood.forDate(today));
+  });
 }

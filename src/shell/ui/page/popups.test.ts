@@ -17,3 +17,12 @@ test.each([
   expect([popup.style.left, popup.style.top]).toEqual(place.map((value) => `${value}px`));
   expect(popup.style.display).toBe('none');
 });
+
+test('what a key opens stands at its element', () => {
+  const popup = document.createElement('div');
+  const button = document.createElement('button');
+  button.getBoundingClientRect = () => ({ left: 300, top: 200, bottom: 230 }) as DOMRect;
+  button.addEventListener('click', (event) => popupAt(popup, event));
+  button.click();
+  expect([popup.style.left, popup.style.top]).toEqual(['300px', '238px']);
+});

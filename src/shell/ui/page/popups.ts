@@ -37,8 +37,16 @@ export function closePopupsOutside(path: EventTarget[]): void {
   }
 }
 
-/** Places a popup at the pointer and inside the window; showing it is the caller's. */
-export function popupAt(popup: HTMLElement, event: MouseEvent): void {
+/** Where something opens: at the pointer, or at the element that a key has pressed. */
+export function placeOf(at: Event | Element): { x: number; top: number; bottom: number } {
+  if (at instanceof MouseEvent && (at.detail > 0 || at.clientX > 0 || at.clientY > 0))
+    return { x: at.clientX, top: at.clientY, bottom: at.clientY };
+  const { left, top, bottom } = (at instanceof Element ? at : (at.target as Element)).getBoundingClientRect();
+  return { x: left, top, bottom };
+}
+
+/** Places a popup at an event or an element, and inside the window; showing it is the caller's. */
+export function popupAt(popup: HTMLElement, at: Event | Element): void {
   const { style } = popup;
   const { display } = style;
   Object.assign(style, { position: 'fixed', margin: '0', transform: 'none', bottom: 'auto', right: 'auto' });
@@ -46,10 +54,11 @@ export function popupAt(popup: HTMLElement, event: MouseEvent): void {
   const width = popup.offsetWidth || 320;
   const height = popup.offsetHeight || 400;
 
-  const left = Math.max(GAP, Math.min(event.clientX, innerWidth - width - GAP));
-  const below = innerHeight - event.clientY - GAP;
-  const above = event.clientY - GAP;
-  const wanted = height <= below || below >= above ? event.clientY + GAP : event.clientY - height - GAP;
+  const { x, top: upper, bottom: lower } = placeOf(at);
+  const left = Math.max(GAP, Math.min(x, innerWidth - width - GAP));
+  const below = innerHeight - lower - GAP;
+  const above = upper - GAP;
+  const wanted = height <= below || below >= above ? lower + GAP : upper - height - GAP;
   const top = wanted + height > innerHeight ? innerHeight - height - GAP : Math.max(GAP, wanted);
   Object.assign(style, { left: `${left}px`, top: `${top}px`, display, visibility: 'visible' });
 }

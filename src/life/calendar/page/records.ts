@@ -1,0 +1,17 @@
+import { modules } from '../../../shell/modules/page/modules';
+import { storedUser } from '../../../shell/settings/page/profile';
+import type { Day } from '../../../shell/store/shared/records';
+import { yearOf } from '../../accounting/shared/months';
+import { birthdayIn } from '../shared/check-ins';
+import { type DayRecords, recordsOfDays } from '../shared/day-records';
+
+/** What the user's tools hold; one that is missing holds nothing. */
+export const recordsOf = (days: readonly Day[]): Map<Day, DayRecords> =>
+  recordsOfDays(days, {
+    tasks: modules.getTasks?.() ?? [],
+    diaries: modules.getDiaries?.() ?? [],
+    transactions: modules.getTransactions?.() ?? [],
+    goals: modules.getGoals?.() ?? [],
+  });
+
+export const isBirthday = (day: Day): boolean => birthdayIn(yearOf(day), storedUser().birthday) === day;

@@ -1,0 +1,101 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { cutText } from '../../../base/data/shared/text';
+import { byId, setText } from '../../../base/dom/page/elements';
+import { modules } from '../../../shell/modules/page/modules';
+import { Store } from '../../../shell/store/page/store';
+import type { Day, TaskRecord, TransactionRecord } from '../../../shell/store/shared/records';
+import { yearOf } from '../../accounting/shared/months';
+import { progressOf } from '../../study/shared/goals';
+import { byUrgency, type DayRecords } from '../shared/day-records';
+import { longDay, partsOf, weekdayIndex } from '../shared/days';
+import { moodEmojis } from '../shared/moods';
+import { almanacOf } from './almanac';
+import { openDayDetail } from './day-detail';
+import { holidaysOf } from './holidays';
+import { openTaskQuickModal } from './quick-task';
+import { isBirthday } from './records';
+
+const DIARY_LENGTH = 10;
+
+/** "3月5日". */
+const shortDay = (day: Day): string => longDay(day).slice(5);
+
+/** A click in a column adds a task, unless it is on something with an answer of its own. */
+const alone = (act: () => void) => (event: Event) => {
+  event.stopPropagation();
+  act();
+};
+
+function headerOf(day: Day, mood: string | undefined, isToday: boolean): TemplateResult {
+  const holiday = holidaysOf(yearOf(day)).holidays[day];
+  return html`<div class="week-day-head ${isToday ? 'today' : ''}">
+    <span class="week-day-number">${partsOf(day)[2]}</span>
+    <span class="week-day-name">周${'日一二三四五六'[weekdayIndex(day)]}</span>
+    <span class="week-day-marks">
+      ${mood ? html`<span>${mood}</span>` : nothing}${isBirthday(day) ? html`<span title="生日">🎂</span>` : nothing}
+    </span>
+    <span class="week-day-lunar">${almanacOf(day).lunar}</span>
+    ${holiday ? html`<span class="week-day-holiday">${holiday}</span>` : nothing}
+  </div>`;
+}
+
+function taskRow({ id, text, completed, priority }: TaskRecord, day: Day, redraw: () => void): TemplateResult {
+  const toggle = alone(() => modules.toggleTask?.(id) && redraw());
+  return html`<div class="week-task priority-${priority ?? 'none'} ${completed ? 'completed' : ''}">
+    <button
+      class="week-task-mark"
+      type="button"
+      aria-label=${completed ? '标记为未完成' : '标记为完成'}
+      ?disabled=${!modules.toggleTask}
+      @click=${toggle}
+    >
+      ${completed ? '✓' : '○'}
+    </button>
+    <button class="week-task-text" type="button" title=${text} @click=${alone(() => openDayDetail(day))}>${text}</button>
+  </div>`;
+}
+
+function transactionRow({ type, amount, category, note }: TransactionRecord): TemplateResult {
+  const isIncome = type === 'income';
+  return html`<div class="week-transaction ${isIncome ? 'income' : 'expense'}" title=${note || nothing}>
+    ${isIncome ? '+' : '-'}${amount} ${category}
+  </div>`;
+}
+
+function columnOf(day: Day, records: DayRecords, isToday: boolean, redraw: () => void): TemplateResult {
+  const { tasks, diary, transactions, goals } = records;
+  const text = diary?.content ?? '';
+  return html`<div class="week-column ${isToday ? 'today' : ''}" data-day=${day} @click=${() => openTaskQuickModal(day)}>
+    ${byUrgency(tasks).map((task) => taskRow(task, day, redraw))}
+    ${
+      text &&
+      html`<button class="week-diary" type="button" title=${text} @click=${alone(() => openDayDetail(day))}>
+        ${cutText(text, DIARY_LENGTH, '...')}
+      </button>`
+    }
+    ${transactions.map(transactionRow)}
+    ${goals.map((goal) => html`<div class="week-goal">${goal.title} (${Math.round(progressOf(goal) * 100)}%)</div>`)}
+    <button class="week-add" type="button" title="给这天加个任务" aria-label="给${shortDay(day)}加个任务">
+      <svg class="icon"><use href="#i-plus"></use></svg>
+    </button>
+  </div>`;
+}
+
+/** `redraw` follows a task that was ticked here. */
+export function drawWeek(
+  days: readonly Day[],
+  records: ReadonlyMap<Day, DayRecords>,
+  today: Day,
+  redraw: () => void,
+): void {
+  const moods = moodEmojis(Store.load('moodRecords') ?? []);
+  setText('week-range', `${shortDay(days[0]!)} - ${shortDay(days.at(-1)!)}`);
+  render(
+    days.map((day) => headerOf(day, moods.get(day), day === today)),
+    byId('week-header')!,
+  );
+  render(
+    days.map((day) => columnOf(day, records.get(day)!, day === today, redraw)),
+    byId('week-grid')!,
+  );
+}
