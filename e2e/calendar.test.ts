@@ -153,7 +153,7 @@ test('a check-in is praised with its streak, also the one that makes up for yest
   const days = ['02-26', '02-27', '02-28', '03-01', '03-02', '03-03'];
   await start({ data: { checkInData: Object.fromEntries(days.map((day) => [`2026-${day}`, true as const])) } });
   await page.click('#grace-repair-btn');
-  expect(await text('#mood-select-heading')).toBe('昨天是什么心情？');
+  await expect.poll(() => text('#mood-select-heading')).toBe('昨天是什么心情？');
   await page.click('[data-mood=calm]');
   await expect.poll(() => text('#checkin-celebrate-streak')).toBe('连续 7 天 · 一周达成');
   await expect.poll(() => app.stored('checkInData')).toMatchObject({ '2026-03-04': 'repaired' });

@@ -1,7 +1,7 @@
+import type { renderEntry } from './entry';
+
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
-    Zodiac: { renderEntry(): void };
+    Zodiac: { renderEntry: typeof renderEntry; openModal(): void };
   }
 }
-
-export {};

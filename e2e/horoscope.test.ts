@@ -1,0 +1,67 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { type App, type AppOptions, startApp } from './harness/app';
+import { startModelServer } from './servers/chat-model';
+
+let app: App;
+let page: Page;
+
+async function start(data: AppOptions['data'] = {}): Promise<void> {
+  app = await startApp({ now: new Date(2026, 2, 5, 9), data });
+  page = app.page;
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+}
+
+afterEach(async () => {
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+const text = (selector: string) => page.locator(selector).innerText();
+
+test('without a birthday the user picks a sign; without a model the day has its text all the same', async () => {
+  await start();
+  await expect.poll(() => text('#zodiac-entry')).toContain('点我设置星座');
+  await page.click('#zodiac-entry');
+  await page.click('.zodiac-sign >> text=狮子座');
+  await page.getByText('已切换为狮子座').waitFor();
+  await expect.poll(() => text('#zodiac-overall-text')).toContain('狮子座');
+  expect(await text('#zodiac-date-line')).toBe('今日运势 · 3月5日');
+  expect(await text('#zodiac-study-source')).toBe('· 今日小建议');
+  const headline = await text('#zodiac-study-headline');
+  await page.keyboard.press('Escape');
+  expect(await text('#zodiac-entry')).toContain(headline);
+  expect(app.stored('userData')).toMatchObject({ zodiacSign: 'leo' });
+});
+
+const fortune = (overall: string) => JSON.stringify({ overall: overall.repeat(8), studyHeadline: '先读十页' });
+
+test('an answer for a sign that the user has left is not shown; a useless one is asked for again', async () => {
+  let answerLeo = (): void => {};
+  const leoAsked = new Promise<void>((done) => {
+    answerLeo = done;
+  });
+  const server = await startModelServer(
+    async () => {
+      await leoAsked;
+      return { text: [fortune('狮子的一天')] };
+    },
+    { text: ['今天很好'] },
+    { text: [fortune('摩羯的一天')] },
+  );
+  const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
+  const tasks = [{ id: 't', text: '秘密任务', completed: false, period: 'daily', createdAt: 1 }];
+  await start({ aiConfig, tasks, userData: { birthday: '1-5', zodiacSign: 'leo' } } as never);
+  await page.click('#zodiac-entry');
+  await page.waitForSelector('#zodiac-loading', { state: 'visible' });
+  await page.click('#zodiac-switch-btn');
+  await page.click('text=回到按生日自动推算');
+  await expect.poll(() => text('#zodiac-overall-text')).toContain('摩羯的一天');
+  answerLeo();
+  const cached = () => page.evaluate(() => Object.keys(window.Store?.load('zodiacFortune')?.entries ?? {}).sort());
+  await expect.poll(cached).toEqual(['capricorn', 'leo']);
+  expect(await text('#zodiac-overall-text')).toContain('摩羯的一天');
+  expect(await text('#zodiac-entry-hook')).toBe('先读十页 →');
+  expect(JSON.stringify(server.requests.map(({ body }) => body.messages))).not.toContain('秘密任务');
+  await server.close();
+});
