@@ -112,6 +112,11 @@ export class RecordedAgent {
     this.running.delete(request);
   }
 
+  /** The application has ended, and with it all that ran. */
+  quit(): void {
+    this.running.clear();
+  }
+
   private cancel(taskId?: string): { success: boolean; message: string } {
     this.cancelled.push(taskId);
     for (const request of this.stopsLate ? [] : [...this.running.keys()])

@@ -1,6 +1,7 @@
 import { byId } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
+import { walkMessagesByKeys } from '../../../shell/ui/page/conversation/message-keys';
 import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quote';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { keepUnderway } from '../../../shell/ui/page/underway';
@@ -53,6 +54,7 @@ async function start(): Promise<void> {
   void followCodingCli();
   initContextRing(compact, showUsage);
   offerToQuote(transcript.list, quotes);
+  walkMessagesByKeys(transcript.list, composer.box);
   tasks.onChange.add(() => composer.showAction());
   followReturnedPrompt();
   initQueue();
