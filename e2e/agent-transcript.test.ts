@@ -182,6 +182,11 @@ test('commands run at once, also beside a task, and never reach the model', asyn
   await command('/Nothing', '· 未知命令: /nothing。输入 /help 查看可用命令。');
   await command('/compact', '· > /compact');
   await expect.poll(() => page.locator('#agent-status-bar').textContent()).toBe('命令 /compact 已执行');
+  // From the list, Escape leads back to the box and no further.
+  await box.press('ArrowUp');
+  await page.keyboard.press('Escape');
+  expect(await box.evaluate((element) => element === document.activeElement)).toBe(true);
+  expect(agent.cancelled).toEqual([]);
   agent.end({ result: '好' });
   await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
   await command('/compact', /已压缩: \d+ → 6 条/);
@@ -209,8 +214,9 @@ test('a message takes back the conversation and the files, unless the files can�
     await expect.poll(() => texts('.assistant')).toContainEqual(expect.stringContaining(`${text}好了`));
   }
   const takeBack = async (entry: string): Promise<void> => {
-    await page.locator('#agent-messages .user').last().click({ button: 'right' });
-    await page.getByRole('menuitem', { name: entry }).click();
+    await page.locator('#agent-messages .user').last().focus();
+    await page.keyboard.press('Enter');
+    await page.getByRole('menuitem', { name: entry }).press('Enter');
   };
   const [, second] = agent.requests.map(({ startMessageId }) => startMessageId);
   await takeBack('对话和代码回退到此处');

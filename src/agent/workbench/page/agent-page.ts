@@ -53,6 +53,7 @@ async function start(): Promise<void> {
   initSessionDialog();
   void followCodingCli();
   initContextRing(compact, showUsage);
+  walkMessagesByKeys(transcript.list, composer.box);
   offerToQuote(transcript.list, quotes);
   walkMessagesByKeys(transcript.list, composer.box);
   tasks.onChange.add(() => composer.showAction());

@@ -9,7 +9,9 @@ import { conversation } from '../conversations/conversation';
 import { replyElement, typedReply } from './reply';
 import { showSuggestions } from './suggestions';
 
-const FIRST = 30;
+/** What fills the first picture, and how many there are after a moment of rest. */
+const FIRST = 8;
+const ENOUGH = 30;
 /** So many messages and lines stay on the page, and so many are left when there are more. */
 const MOST = 100;
 const KEPT = 80;
@@ -29,7 +31,8 @@ function plainMessage(
   { id, role, content, displayContent, meta }: Shown,
   pictures: readonly string[] = [],
 ): HTMLElement {
-  if (role !== 'user') return messageElement('system', id, `· ${content}`);
+  // Reports of several lines stand in columns.
+  if (role !== 'user') return messageElement(content.includes('\n') ? 'system report' : 'system', id, `· ${content}`);
   const images = pictures.map((src) => el('img', { src, alt: '附带图片' }));
   const count = images.length === 0 && meta?.imageCount;
   return messageElement(
@@ -67,7 +70,10 @@ export function initTranscript(): void {
 }
 
 /** Shows the conversation as it is when it opens. */
-export const redraw = (): void => transcript.show(FIRST);
+export function redraw(): void {
+  transcript.show(FIRST);
+  requestIdleCallback(() => transcript.addEarlier(ENOUGH - transcript.messages.length));
+}
 
 function showWelcome(on: boolean): void {
   const card = byId('agent-welcome')!;
@@ -84,9 +90,10 @@ export function greet(): void {
   void showSuggestions();
 }
 
-/** A line that isn't stored. */
+/** A line that isn't stored, without the marks that frame it elsewhere. */
 export function showLine(text: string): void {
-  transcript.append([el('p', { class: 'agent-line' }, text)]);
+  const line = text.replace(/^=+|-+/g, '').trim();
+  if (line) transcript.append([el('p', { class: 'agent-line' }, line)]);
 }
 
 function foldOld(): void {

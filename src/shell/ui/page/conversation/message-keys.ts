@@ -23,8 +23,11 @@ export function walkMessagesByKeys(list: HTMLElement, box: HTMLTextAreaElement):
     if (index < 0) return;
     if (event.key === 'ArrowUp') messages()[index - 1]?.focus();
     else if (event.key === 'ArrowDown') (messages()[index + 1] ?? box).focus();
-    else if (event.key === 'Escape') box.focus();
-    else if (event.key === 'Enter') openMenu(message);
+    else if (event.key === 'Escape') {
+      box.focus();
+      // There it would mean something else.
+      event.stopPropagation();
+    } else if (event.key === 'Enter') openMenu(message);
     else return;
     event.preventDefault();
   });
