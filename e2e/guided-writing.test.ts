@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -61,11 +61,17 @@ test('three questions in the evening become a page that stays', async () => {
   await app.remove();
 });
 
-test('without a model the questions can be seen and answered, and no answer is lost', async () => {
+test('without a model the questions can be seen and answered, and only what the disk has is called saved', async () => {
   const app = await openChat(NO_MODEL);
   const { page } = app;
+  const obstacle = join(app.userData, 'data/dailyReflections.json');
+  mkdirSync(obstacle);
   await page.click('#ai-daily-reflection-btn');
-  await sees(page, '今天有 3 个问题');
+  await send(page, '没', '存', '上');
+  await sees(page, '回答也未能保存');
+  rmdirSync(obstacle);
+
+  await page.click('#ai-daily-reflection-btn');
   await page.evaluate(() => window.Router?.navigateTo('memo'));
   await page.evaluate(() => window.Router?.navigateTo('ai'));
   await send(page, '一', '二', '三');

@@ -130,10 +130,12 @@ test('whoever comes and goes, stops and types in between loses nothing, and no w
   await sees(page, '今天天气');
   await send(page, '给日常的');
   replies = [{ text: ['开场白'] }];
+  await page.evaluate(() => window.addAIQuote?.('日常里的一句话'));
   await toggle(page);
   await sees(page, '开场白');
   await idle(page);
   expect(await page.inputValue('#ai-input')).toBe('给日常的');
+  expect(await page.locator('#ai-quote-bar').isVisible()).toBe(false);
 
   // Out of it while the designer is speaking, and in again at once.
   replies = [

@@ -37,7 +37,7 @@ function start(): void {
   for (const [id, feature, act] of FEATURE_BUTTONS) {
     const button = byId(id);
     if (button) button.hidden = !modules[feature];
-    if (act) onClick(id, act);
+    if (act) onClick(id, ({ detail }) => detail < 2 && act());
   }
   for (const id of ['ai-settings-btn', 'ai-go-settings']) onClick(id, () => Router.navigateTo('settings', 'models'));
   onClick('ai-clear-btn', () => void clearChatHistory());

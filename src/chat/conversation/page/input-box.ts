@@ -21,6 +21,9 @@ const PLACEHOLDERS = [
   '重要的事可以让我记住，比如「记住我喜欢乌龙茶」',
 ] as const;
 
+/** While Lorwen asks. */
+const GUIDED_PLACEHOLDERS = ['慢慢想，想到什么就说什么', '不用想得很完整，一两句也好'] as const;
+
 const ACTIONS = {
   send: { label: '发送', title: '发送' },
   stop: { label: '停止', title: '停止生成', stops: true },
@@ -38,7 +41,9 @@ export function initInputBox(box: HTMLTextAreaElement, act: () => void): void {
     act,
     action: nextAction,
     draft: 'aiInputDraft',
-    placeholders: PLACEHOLDERS,
+    get placeholders() {
+      return isAskedByGuide() || modules.LifeDesign?.isActive() ? GUIDED_PLACEHOLDERS : PLACEHOLDERS;
+    },
     remarksBar: byId('ai-interrupt-bar')!,
   });
   quotes = new Quotes(byId('ai-quote-bar')!, box);

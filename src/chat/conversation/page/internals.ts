@@ -36,6 +36,7 @@ export const chatInternals = Object.assign(chatState, {
     composer.disabled = disabled;
   },
   updateAIInputState: () => composer.showAction(),
+  changePlaceholder: () => composer.changePlaceholder(),
   queueAIInterrupt,
   flushAIInterruptQueue,
   returnInterrupts,

@@ -4,7 +4,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { downloadText } from '../../../base/dom/page/download';
 import { byId } from '../../../base/dom/page/elements';
-import type { BlueprintRecord } from '../../../shell/store/shared/records';
+import type { BlueprintChapter, BlueprintRecord } from '../../../shell/store/shared/records';
 import { replyNodes } from '../../../shell/ui/page/conversation/reply-nodes';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -23,13 +23,16 @@ export function openArchive(): void {
 
 function renderArchiveList(): void {
   const records = storedBlueprints();
-  const none = html`<p class="empty">还没有蓝图档案。走完一轮人生设计，《个人人生设计蓝图》会自动存到这里。</p>`;
+  const none = html`<p class="empty-state">还没有蓝图档案。走完一轮人生设计，《个人人生设计蓝图》会自动存到这里。</p>`;
   render(records.length > 0 ? html`<div class="list">${records.map(rowOf)}</div>` : none, body());
 }
 
+/** Without the marks of its Markdown. */
+const wordsOf = ({ content }: BlueprintChapter): string => replyNodes(content ?? '').textContent?.trim() ?? '';
+
 function rowOf(record: BlueprintRecord) {
   const chapters = record.chapters ?? [];
-  const beginning = chapters[0] && `${cutText(chapters[0].content ?? '', PREVIEW_LENGTH)}……`;
+  const beginning = chapters[0] && `${cutText(wordsOf(chapters[0]), PREVIEW_LENGTH)}……`;
   return html`<button class="list-row ld-archive-row" type="button" @click=${() => renderArchiveDetail(record)}>
     <span>${tsToLocalDate(record.createdAt)} · ${chapters.length} 章</span>
     <span class="hint">${beginning}</span>

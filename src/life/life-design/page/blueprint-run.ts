@@ -6,7 +6,7 @@ import { keep } from '../../../shell/store/page/keep';
 import type { LifeDesignSession } from '../../../shell/store/shared/records';
 import { bubbleOf } from '../../../shell/ui/page/conversation/message';
 import { showToast } from '../../../shell/ui/page/toast';
-import { BLUEPRINT_CHAPTERS } from '../shared/chapters';
+import { BLUEPRINT_CHAPTERS, chapterText } from '../shared/chapters';
 import { chapterPrompt, chapterSystemPrompt } from '../shared/prompts';
 import { buildDigest, missingChapters, writtenChapters } from '../shared/session';
 import { chat, modelConfig } from './chat';
@@ -19,6 +19,10 @@ const CHAPTER_MAX_TOKENS = 4096;
 /** A reply that goes on for longer makes us say that the blueprint waits for it. */
 const PATIENCE_MS = 30_000;
 const COUNT = BLUEPRINT_CHAPTERS.length;
+
+/** As it will be read later. */
+const headed = (index: number, content: string): string =>
+  chapterText({ index, title: BLUEPRINT_CHAPTERS[index]!.title, content });
 
 /** At most one at a time; it goes on without the design mode. */
 let current: BlueprintRun | null = null;
@@ -120,7 +124,7 @@ class BlueprintRun {
     try {
       const text = await this.ask(digest, index);
       const kept = keepChapter(this.sessionId, text);
-      this.chapter.finish(text);
+      this.chapter.finish(headed(index, text));
       this.chapter = undefined;
       if (!(await kept)) throw new Error('没能写进磁盘');
     } catch (error) {
@@ -139,7 +143,8 @@ class BlueprintRun {
       [{ role: 'user', content: chapterPrompt(digest, index) }],
       chapterSystemPrompt(chat.buildToneInstructions(config.persona)),
       (_piece, soFar) => {
-        this.soFar = visibleText(soFar);
+        const text = visibleText(soFar);
+        this.soFar = text && headed(index, text);
         this.chapter?.update(this.soFar);
       },
       { controller: this.controller, maxTokens: CHAPTER_MAX_TOKENS },

@@ -1,7 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import type { ChatAction } from '../../../chat/actions/shared/actions';
 import { modules } from '../../../shell/modules/page/modules';
-import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { LifeDesignSession } from '../../../shell/store/shared/records';
 import { giveBack } from '../../../shell/ui/page/conversation/box-text';
@@ -10,7 +9,7 @@ import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { Router } from '../../../shell/ui/page/router';
 import { showToast } from '../../../shell/ui/page/toast';
 import { goingOnNotice, OPENING, welcomeBack } from '../shared/prompts';
-import { asksToGoOn, createSession, isInterrupted, messagesOf, writtenChapters } from '../shared/session';
+import { asksToGoOn, isInterrupted, messagesOf, writtenChapters } from '../shared/session';
 import { dropBlueprintRun, isBlueprintUnderway, runLifeDesignBlueprint, showBlueprintRun } from './blueprint-run';
 import { chat } from './chat';
 import { ldModelTurn } from './design-turn';
@@ -18,7 +17,7 @@ import { ldAssistantNotice, renderLifeDesignMessages, setLifeDesignUI } from './
 import { showEntryMenu } from './entry-menu';
 import { freeInsightSlot } from './insights';
 import { modes } from './modes';
-import { addToSession, sessionOf, storedSession } from './stored-session';
+import { addToSession, openSession, sessionOf, storedSession } from './stored-session';
 
 /** The closing words can be read before the conversation changes. */
 const READING_MS = 800;
@@ -52,8 +51,7 @@ export async function enterLifeDesign(): Promise<void> {
     await chat.endReply();
     if (!mayEnter()) return;
   }
-  const session = storedSession() ?? createSession();
-  if (session !== storedSession()) void keep({ lifeDesignSession: session });
+  const session = openSession();
   clearComposer();
   visit++;
   setLifeDesignUI(true);
@@ -98,8 +96,8 @@ export async function ldStartNewRound(): Promise<void> {
   if (isLong && !(await showConfirm(question, '重新开始一轮设计'))) return;
   dropBlueprintRun();
   exitLifeDesign();
-  await Store.invalidate('lifeDesignSession');
-  await enterLifeDesign();
+  if (await Store.invalidate('lifeDesignSession')) await enterLifeDesign();
+  else showToast('没能开始新的一轮，请再试一次', 'error');
 }
 
 /** What the user says in the mode, and the reply. */

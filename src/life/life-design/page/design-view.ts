@@ -12,6 +12,7 @@ const SHOWN = 80; // messages
 /** Shows what belongs to the design mode, and hides what doesn't. */
 export function setLifeDesignUI(on: boolean): void {
   modes.isDesigning = on;
+  chat.changePlaceholder();
   byId('ld-banner')!.hidden = !on;
   const button = byId('ai-life-design-btn');
   button?.classList.toggle('active', on);

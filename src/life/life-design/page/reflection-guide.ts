@@ -18,6 +18,14 @@ function say(text: string): void {
   chat.appendBubble('assistant', text, ts, id);
 }
 
+/** For what the user says next. */
+function readyBox(): void {
+  chat.updateAIInputState();
+  chat.changePlaceholder();
+  // Who has gone on to something else stays there.
+  if (!document.activeElement?.matches('input, textarea, select')) byId('ai-input')?.focus({ preventScroll: true });
+}
+
 /** Asks the day's three questions, one after the other; pressed again, from the first one on. */
 export async function startDailyReflection(): Promise<void> {
   const { ReflectionModule } = modules;
@@ -32,8 +40,7 @@ export async function startDailyReflection(): Promise<void> {
     chat.returnInterrupts();
     modes.guide = { stage: 'asking', date, questions, answers: [] };
     say(firstWords(questions[0]!.text));
-    chat.updateAIInputState();
-    byId('ai-input')?.focus();
+    readyBox();
   }
 }
 
@@ -74,7 +81,7 @@ async function finishReflectionGuide(date: Day, answers: readonly ReflectionAnsw
   if ('reason' in found) showToast(`反省提炼失败：${found.reason}`, 'error');
   modes.guide = { stage: 'idle' };
   chat.setInputDisabled(false);
-  chat.updateAIInputState();
+  readyBox();
 }
 
 async function findPoints(answers: readonly ReflectionAnswer[]): Promise<ReflectionPoint[]> {

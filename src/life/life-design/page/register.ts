@@ -35,5 +35,6 @@ export function registerLifeDesign(): void {
     after: ['聊天'],
     entries: ['startDailyReflection', 'generateWeeklyReport', 'LifeDesign.onSidebarClick'],
   });
-  onClick('ai-life-design-btn', () => modules.LifeDesign?.onSidebarClick());
+  // The second half of a double click would leave again.
+  onClick('ai-life-design-btn', ({ detail }) => detail < 2 && void modules.LifeDesign?.onSidebarClick());
 }

@@ -2,11 +2,20 @@ import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { BlueprintRecord, LifeDesignSession } from '../../../shell/store/shared/records';
 import { createBlueprintRecord } from '../shared/chapters';
-import { type Said, withChapter, withMessage, writtenChapters } from '../shared/session';
+import { createSession, type Said, withChapter, withMessage, writtenChapters } from '../shared/session';
 
 const MAX_BLUEPRINTS = 20;
 
 export const storedSession = (): LifeDesignSession | null => Store.load('lifeDesignSession') ?? null;
+
+/** The one that is underway, else a new one. */
+export function openSession(): LifeDesignSession {
+  const stored = storedSession();
+  if (stored) return stored;
+  const session = createSession();
+  void keep({ lifeDesignSession: session });
+  return session;
+}
 
 export const storedBlueprints = (): readonly BlueprintRecord[] => Store.load('lifeDesignBlueprints', []);
 

@@ -66,6 +66,10 @@ export const BLUEPRINT_CHAPTERS: readonly ChapterPlan[] = [
   },
 ];
 
+/** A chapter with its heading, `index` from 0. */
+export const chapterText = ({ index, title, content }: BlueprintChapter): string =>
+  `## ${index + 1}. ${title}\n\n${content ?? ''}`;
+
 export function createBlueprintRecord(
   chapters: readonly BlueprintChapter[],
   now: Ms = Date.now(),
@@ -84,10 +88,7 @@ const dayOf = ({ createdAt }: BlueprintRecord): string => localDateStr(createdAt
 export function blueprintToMarkdown(record: BlueprintRecord | null | undefined): string {
   if (!record) return '';
   const head = `# ${record.title || BLUEPRINT_TITLE}\n\n> Lorwen · ${dayOf(record)}\n`;
-  const chapters = (record.chapters ?? []).map(
-    ({ index, title, content }) => `\n## ${index + 1}. ${title}\n\n${content ?? ''}\n`,
-  );
-  return head + chapters.join('');
+  return head + (record.chapters ?? []).map((chapter) => `\n${chapterText(chapter)}\n`).join('');
 }
 
 export const blueprintFileName = (record: BlueprintRecord): string =>

@@ -1,7 +1,7 @@
 import { type Random, randomText } from '../../../base/data/shared/ids';
 import { isRecord, recordsOf } from '../../../base/data/shared/objects';
 import type { BlueprintChapter, LifeDesignMessage, LifeDesignSession, Ms } from '../../../shell/store/shared/records';
-import { BLUEPRINT_CHAPTERS } from './chapters';
+import { BLUEPRINT_CHAPTERS, chapterText } from './chapters';
 
 /** Characters of one model turn's messages, and how many are sent however long they are. */
 const TURN_BUDGET = 24_000;
@@ -72,10 +72,10 @@ export const asksToGoOn = (text: string): boolean => GO_ON.test(text.trim());
 export function withChapter(session: LifeDesignSession, content: string, now: Ms = Date.now()): LifeDesignSession {
   const written = writtenChapters(session);
   const index = written.length;
-  const { title } = BLUEPRINT_CHAPTERS[index]!;
-  const chapters = [...written, { index, title, content }];
+  const chapter = { index, title: BLUEPRINT_CHAPTERS[index]!.title, content };
+  const chapters = [...written, chapter];
   const isLast = chapters.length === BLUEPRINT_CHAPTERS.length;
-  const said: Said = { role: 'assistant', content: `## ${index + 1}. ${title}\n\n${content}`, kind: 'chapter' };
+  const said: Said = { role: 'assistant', content: chapterText(chapter), kind: 'chapter' };
   return {
     ...withMessage(session, said, now),
     stage: isLast ? 'done' : 'blueprint',
