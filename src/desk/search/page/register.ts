@@ -1,8 +1,15 @@
+import { onClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
+import { modules } from '../../../shell/modules/page/modules';
+import { registerShortcut } from '../../../shell/ui/page/shortcuts';
 
 export function registerSearch(): void {
   registerLater({
     name: '搜索',
     load: () => import('./search-dialog').then(({ registerSearchDialog }) => registerSearchDialog()),
+    entries: ['openSearch'],
   });
+  const open = (): void => modules.openSearch?.();
+  onClick('navbar-search-btn', open);
+  registerShortcut({ key: 'k', typing: true, act: open });
 }

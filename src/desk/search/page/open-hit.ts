@@ -1,0 +1,30 @@
+import { modules } from '../../../shell/modules/page/modules';
+import { dismissAll } from '../../../shell/ui/page/outside';
+import type { Route } from '../../../shell/ui/page/pages';
+import { Router } from '../../../shell/ui/page/router';
+import type { KindId } from '../shared/kinds';
+
+/** The page stands by then. */
+const PAGE_MS = 100;
+
+function openOn(route: Route, part: string | undefined, open?: () => unknown): void {
+  Router.navigateTo(route, part);
+  if (open) setTimeout(open, PAGE_MS);
+}
+
+const OPENERS: Readonly<Record<KindId, (id: string) => unknown>> = {
+  diary: (id) => openOn('memo', 'diary', () => modules.showDiaryPreviewById?.(id)),
+  task: () => openOn('memo', 'task'),
+  stickynote: (id) => openOn('stickynotes', undefined, () => modules.openStickyDetail?.(id)),
+  transaction: (id) => openOn('finance', 'monthly', () => modules.openEditModal?.(id)),
+  goal: () => openOn('study', undefined),
+  trash: () => modules.openTrashModal?.(),
+  help: (id) => modules.openHelp?.(id),
+};
+
+/** Shows a record where it belongs. What was open would lie over it, and closes. */
+export function navigateToSearchResult(module: KindId, id: string): void {
+  if (!id || !Object.hasOwn(OPENERS, module)) return;
+  dismissAll();
+  OPENERS[module](id);
+}

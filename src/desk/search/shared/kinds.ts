@@ -1,0 +1,160 @@
+import { tsToLocalDate } from '../../../base/data/shared/dates';
+import { cutText } from '../../../base/data/shared/text';
+import { isPetDiary } from '../../../life/memo/shared/diaries';
+import type {
+  DiaryRecord,
+  StickyNote,
+  StudyGoal,
+  TaskRecord,
+  TransactionRecord,
+  TrashEntry,
+} from '../../../shell/store/shared/records';
+
+/** A section of the help manual. */
+export interface HelpEntry {
+  id: string;
+  title: string;
+  text: string;
+}
+
+/** What is searched, in the order in which hits are shown. */
+export interface Searched {
+  diary: DiaryRecord;
+  task: TaskRecord;
+  stickynote: StickyNote;
+  transaction: TransactionRecord;
+  goal: StudyGoal;
+  trash: TrashEntry;
+  help: HelpEntry;
+}
+export type KindId = keyof Searched;
+
+export interface SearchFilterState {
+  /** The one kind that is shown. */
+  kind: 'all' | KindId;
+  /** Days, both inclusive; "": no bound. */
+  start: string;
+  end: string;
+  taskStatus: 'all' | 'active' | 'completed';
+  taskPriority: '' | 'high' | 'medium' | 'low';
+  financeType: '' | 'expense' | 'income';
+}
+
+export interface SearchHit {
+  id: string;
+  module: KindId;
+  text: string;
+  /** The preview. */
+  fullContent: string;
+  date: string;
+  priority?: TaskRecord['priority'];
+  completed?: boolean;
+}
+
+interface Kind<T> {
+  title: string;
+  /** What the keyword is looked for in. */
+  texts: (record: T) => unknown[];
+  passes?: (record: T, filter: SearchFilterState) => boolean;
+  hit: (record: T, keyword: string) => Omit<SearchHit, 'id' | 'module'>;
+}
+
+const ROW_CHARS = 100;
+const PREVIEW_CHARS = 200;
+const SNIPPET_CHARS = 60;
+
+const TRASH_NAMES = new Map([
+  ['diary', '日记'],
+  ['task', '任务'],
+  ['transaction', '账单'],
+  ['stickynote', '便利贴'],
+  ['goal', '学习目标'],
+]);
+
+function isInRange(date: string | null, { start, end }: SearchFilterState): boolean {
+  if (!start && !end) return true;
+  return Boolean(date) && (!start || date! >= start) && (!end || date! <= end);
+}
+
+const joined = (...parts: unknown[]): string => parts.filter(Boolean).join(' ');
+
+/** The text around the first match. */
+function snippet(text: string, keyword: string): string {
+  const match = text.toLowerCase().indexOf(keyword);
+  if (match < 0) return text;
+  const start = Math.max(0, match - SNIPPET_CHARS);
+  const end = match + keyword.length + SNIPPET_CHARS;
+  return (start > 0 ? '…' : '') + text.slice(start, end) + (end < text.length ? '…' : '');
+}
+
+export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
+  diary: {
+    title: '日记',
+    texts: ({ content, date }) => [content, date],
+    passes: (diary, filter) => !isPetDiary(diary) && isInRange(diary.date, filter),
+    hit: ({ content = '', date }) => ({
+      text: cutText(content, ROW_CHARS),
+      fullContent: cutText(content, PREVIEW_CHARS),
+      date,
+    }),
+  },
+  task: {
+    title: '任务',
+    texts: ({ text, dueDate }) => [text, dueDate],
+    passes: ({ dueDate, completed, priority }, filter) =>
+      isInRange(dueDate, filter) &&
+      (filter.kind !== 'task' ||
+        ((filter.taskStatus === 'all' || completed === (filter.taskStatus === 'completed')) &&
+          (!filter.taskPriority || priority === filter.taskPriority))),
+    hit: ({ text, dueDate, priority, completed }) => ({
+      ...{ text, fullContent: text, date: dueDate ?? '' },
+      ...{ priority, completed },
+    }),
+  },
+  stickynote: {
+    title: '便利贴',
+    texts: ({ title, content }) => [title, content],
+    passes: ({ createdAt }, filter) => isInRange(filter.start || filter.end ? tsToLocalDate(createdAt) : null, filter),
+    hit: ({ title, content = '', createdAt }) => ({
+      text: title || cutText(content, ROW_CHARS),
+      fullContent: content,
+      date: tsToLocalDate(createdAt),
+    }),
+  },
+  transaction: {
+    title: '账单',
+    texts: ({ note, category }) => [note, category],
+    passes: ({ date, type }, filter) =>
+      isInRange(date, filter) && (filter.kind !== 'transaction' || !filter.financeType || type === filter.financeType),
+    hit: ({ category, amount = 0, note, date, type }) => ({
+      text: joined(category, String(amount), note),
+      fullContent: joined(type === 'income' ? '收入' : '支出', category, `¥${amount}`, note),
+      date,
+    }),
+  },
+  goal: {
+    title: '学习目标',
+    texts: ({ title, category }) => [title, category],
+    hit: ({ title, completed = 0, total = 0, unit = '', category, deadline }) => ({
+      text: `${title} (${completed}/${total} ${unit})`,
+      fullContent: `进度 ${Math.round((completed / (total || 1)) * 100)}% | 分类: ${category || '未分类'}${
+        deadline ? ` | 截止: ${deadline}` : ''
+      }`,
+      date: deadline ?? '',
+    }),
+  },
+  trash: {
+    title: '回收站',
+    texts: ({ label, type }) => [label, type],
+    hit: ({ label = '', type, deletedAt }) => ({
+      text: `[${TRASH_NAMES.get(type) ?? type}] ${label}`,
+      fullContent: `删除于 ${new Date(deletedAt).toLocaleString('zh-CN')}`,
+      date: tsToLocalDate(deletedAt),
+    }),
+  },
+  help: {
+    title: '帮助手册',
+    texts: ({ title, text }) => [title, text],
+    hit: ({ title, text }, keyword) => ({ text: title, fullContent: snippet(text, keyword), date: '' }),
+  },
+};

@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest';
+import type { DiaryRecord, StickyNote, StudyGoal, TaskRecord, TrashEntry } from '../../../shell/store/shared/records';
+import { withQuery } from './history';
+import type { SearchFilterState } from './kinds';
+import { RecordSearch, type SearchRecords, splitAtMatches } from './search';
+
+const ALL: SearchFilterState = {
+  ...{ kind: 'all', start: '', end: '' },
+  ...{ taskStatus: 'all', taskPriority: '', financeType: '' },
+};
+const noon = (day: number): number => new Date(2026, 2, day, 12).getTime();
+
+const RECORDS: SearchRecords = {
+  diary: [
+    { id: 'diary_1', date: '2026-03-01', content: '今天和小林去爬山，晚上喝了姜茶', timestamp: 1 },
+    { id: 'petdiary_2', date: '2026-03-01', content: '🐾 他们去爬山了', timestamp: 2 },
+    { id: 'diary_3', date: '2026-03-02', content: 'Read a CHAPTER', timestamp: 3, pet: true },
+  ] as DiaryRecord[],
+  task: [
+    { id: 'task_1', text: '买爬山鞋', dueDate: '2026-03-05', completed: true, priority: 'high' },
+    { id: 'task_2', text: '爬山前查天气', dueDate: null, completed: false, priority: null },
+  ] as TaskRecord[],
+  stickynote: Array.from({ length: 25 }, (_, index) => ({
+    ...{ id: `sticky_${index}`, title: '', content: 'Chapter one', createdAt: noon(1 + index) },
+  })) as StickyNote[],
+  transaction: [
+    { id: 'txn_1', type: 'expense', category: '运动', amount: 35.5, date: '2026-03-01', note: '爬山', timestamp: 1 },
+  ],
+  goal: [{ id: 'goal_1', title: '爬山十次', completed: 1, total: 3, unit: '次', deadline: null }] as StudyGoal[],
+  trash: [{ id: 'trash_1', type: 'diary', label: '2026-02-01', deletedAt: noon(1) }] as TrashEntry[],
+  help: [{ id: 'diary', title: '日记本', text: `${'前'.repeat(80)}爬山${'后'.repeat(80)}` }],
+};
+
+const find = (keyword: string, filter: Partial<SearchFilterState> = {}) =>
+  new RecordSearch().searchAll(RECORDS, keyword, { ...ALL, ...filter });
+const ids = (keyword: string, filter?: Partial<SearchFilterState>): string =>
+  find(keyword, filter)
+    .groups.flatMap(({ items }) => items.map(({ id }) => id))
+    .join(' ');
+
+test('a word out of the middle of a sentence finds the record; the pet keeps its diaries to itself', () => {
+  expect(ids('小林去爬')).toBe('diary_1');
+  expect(ids(' 爬山 ')).toBe('diary_1 task_1 task_2 txn_1 goal_1 diary');
+  expect(ids('2026-03-0')).toBe('diary_1 task_1');
+  expect(ids('diary')).toBe('trash_1');
+  expect(find('CHAPTER').total).toBe(20);
+  expect([find('  ').total, find('没有').total]).toEqual([0, 0]);
+  // Two fields are no sentence.
+  expect(ids('运动爬山') + ids('爬山运动')).toBe('');
+});
+
+test.each<[filter: Partial<SearchFilterState>, found: string]>([
+  [{ start: '2026-03-02' }, 'task_1 goal_1 diary'],
+  [{ end: '2026-03-01' }, 'diary_1 txn_1 goal_1 diary'],
+  [{ kind: 'task', taskStatus: 'active' }, 'diary_1 task_2 txn_1 goal_1 diary'],
+  [{ kind: 'task', taskPriority: 'high' }, 'diary_1 task_1 txn_1 goal_1 diary'],
+  [{ kind: 'transaction', financeType: 'income' }, 'diary_1 task_1 task_2 goal_1 diary'],
+  // What no chip shows doesn't count.
+  [{ taskStatus: 'completed', financeType: 'income' }, 'diary_1 task_1 task_2 txn_1 goal_1 diary'],
+])('narrowed by %o', (filter, found) => {
+  expect(ids('爬山', filter)).toBe(found);
+});
+
+test('rows and previews', () => {
+  const hits = find('爬山').groups.flatMap(({ items }) => items);
+  expect(hits.map(({ text }) => text)).toEqual([
+    ...['今天和小林去爬山，晚上喝了姜茶', '买爬山鞋', '爬山前查天气', '运动 35.5 爬山', '爬山十次 (1/3 次)', '日记本'],
+  ]);
+  expect(hits.slice(3).map(({ fullContent }) => fullContent)).toEqual([
+    ...['支出 运动 ¥35.5 爬山', '进度 33% | 分类: 未分类'],
+    `…${'前'.repeat(60)}爬山${'后'.repeat(60)}…`,
+  ]);
+});
+
+test('what is read ahead is found as before, and a changed list is read anew', () => {
+  const search = new RecordSearch();
+  for (const _ of search.prepare(RECORDS));
+  expect(search.searchAll(RECORDS, '姜茶', ALL).total).toBe(1);
+  const diary = RECORDS.diary.map((entry) => ({ ...entry, content: '绿茶' }));
+  expect(search.searchAll({ ...RECORDS, diary }, '姜茶', ALL).total).toBe(0);
+});
+
+test('matches are marked in the text itself, whatever signs it holds', () => {
+  expect(splitAtMatches('a&b 0', '0')).toEqual(['a&b ', '0', '']);
+  expect(splitAtMatches('AMP &amp; <b>', 'amp')).toEqual(['', 'AMP', ' &', 'amp', '; <b>']);
+  expect(splitAtMatches('1+1 (a|b)', ' 1+1 ')).toEqual(['', '1+1', ' (a|b)']);
+  expect(splitAtMatches('abc', ' ')).toEqual(['abc']);
+});
+
+test('the history holds whole queries, the newest first, each once', () => {
+  expect(withQuery(['今', '茶'], '今天')).toEqual(['今天', '茶']);
+  expect(withQuery(['茶', '今天'], ' 今天 ')).toEqual(['今天', '茶']);
+  expect(withQuery(['茶'], '  ')).toEqual(['茶']);
+  expect(withQuery([...'abcdefghij'], 'k')).toHaveLength(10);
+});
