@@ -3,6 +3,7 @@ import { registerSecurity } from '../../agent/security/main/register';
 import { registerWorkspaceTrust } from '../../agent/security/main/workspace-trust';
 import { seedGuidelines } from '../../agent/tasks/main/guidelines';
 import { registerAgentTasks } from '../../agent/tasks/main/register';
+import { registerFilePanel } from '../../agent/workbench/main/register';
 import { registerPersona } from '../../chat/context/main/persona-file';
 import { registerBackups } from '../../shell/backup/main/register';
 import { registerMusic, seedBuiltinBgm } from '../../shell/settings/main/music';
@@ -28,6 +29,7 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '应用信息', run: registerSystemChannels },
   { name: '安全中心', run: registerSecurity },
   { name: '工作区信任', run: registerWorkspaceTrust },
+  { name: 'Agent 文件栏', run: registerFilePanel },
   { name: 'Agent 任务', run: registerAgentTasks },
   { name: 'Agent 记忆', run: registerMemory },
   { name: '数据存储', run: registerStore },

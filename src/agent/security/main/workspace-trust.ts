@@ -82,6 +82,12 @@ export const isUserPickedPath = (path: unknown): boolean => isInsideAny(path, us
 /** Whether the pages' file channels may touch a path. */
 export const isInsideApprovedWorkspace = (path: unknown): boolean => isInsideAny(path, approvedRoots);
 
+/** A folder that the user works in, itself: the file panel leaves it as it is. */
+export function isApprovedRoot(path: unknown): boolean {
+  const real = resolveRealPath(path);
+  return real !== null && [...approvedRoots].some((root) => normPath(resolveRealPath(root) ?? root) === normPath(real));
+}
+
 /** A run's workspace is opened to the file channels only when the user has picked it or a folder around it. */
 export function approveRunWorkspace(workDir: string): void {
   if (isUserPickedPath(workDir)) approvedRoots.add(normPath(workDir));
