@@ -1,6 +1,5 @@
 import { el } from '../../../../base/dom/page/elements';
 import { callTitle, callViews, type Outcome, outcomeViews } from '../../shared/call-views';
-import { transcript } from './message-list';
 import { viewElement } from './views';
 import type { WorkPart } from './work-stream';
 
@@ -28,8 +27,7 @@ export class CallCard implements ShownCall {
     this.head = el('summary', { class: 'agent-tool-summary' }, badge, this.mark, ' ', el('b', {}, label), ' ');
     this.head.append(el('span', { class: 'agent-tool-main', title: main }, main));
     this.element = el('details', { class: 'agent-tool-details' }, this.head, this.body);
-    this.head.addEventListener('click', () => !this.element.open && transcript.newest.leave());
-    this.element.addEventListener('toggle', () => (this.element.open ? this.draw() : transcript.newest.comeBack()));
+    this.element.addEventListener('toggle', () => this.element.open && this.draw());
   }
 
   get isRunning(): boolean {

@@ -59,6 +59,7 @@ export function initTranscript(): void {
   });
   more.addEventListener('click', () => transcript.addEarlier());
   copyCodeOnClick(list);
+  leaveWithCards(list);
   conversation.onOpen.add(redraw);
   conversation.onMessage.add((message, pictures) => {
     const shown = withId(message);
@@ -67,6 +68,16 @@ export function initTranscript(): void {
     if (message.role === 'user') transcript.newest.glide(true);
     transcript.newest.whenThere(foldOld);
   });
+}
+
+/** Whoever opens a card reads it: what comes in doesn't take them to the end until they close it there. */
+function leaveWithCards(list: HTMLElement): void {
+  list.addEventListener('click', ({ target }) => {
+    const card = (target as Element).closest('summary')?.parentElement as HTMLDetailsElement | undefined;
+    if (card?.open === false) transcript.newest.leave();
+  });
+  const onToggle = ({ target }: Event): unknown => !(target as HTMLDetailsElement).open && transcript.newest.comeBack();
+  list.addEventListener('toggle', onToggle, { capture: true });
 }
 
 /** Shows the conversation as it is when it opens. */
