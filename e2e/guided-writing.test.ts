@@ -80,6 +80,10 @@ test('without a model the questions can be seen and answered, and only what the 
   await page.evaluate(() => window.Router?.navigateTo('memo'));
   await page.evaluate(() => window.Router?.navigateTo('ai'));
   await page.waitForSelector('#ai-empty-state');
+
+  await page.click('#ai-life-design-btn');
+  await page.waitForSelector('.toast:has-text("才能开始人生设计")');
+  expect(await page.evaluate(() => location.hash)).toBe('#settings/models');
   await app.remove();
 });
 

@@ -41,6 +41,11 @@ function held(answer: Answer): { answer: Promise<Answer>; give: () => void } {
   return { answer: promise, give };
 }
 
+/** A reply that doesn't come to its end. */
+const coming = (content: string): Answer => ({
+  lines: [`data: ${JSON.stringify({ choices: [{ delta: { content } }] })}`, '', new Promise(() => {})],
+});
+
 async function openChat(options: AppOptions = {}): Promise<App> {
   const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
   const app = await startApp({ ...options, data: { aiConfig } });
@@ -125,7 +130,7 @@ test('whoever comes and goes, stops and types in between loses nothing, and no w
   const app = await openChat();
   const { page } = app;
   // Into the mode while a daily reply is coming.
-  replies = [{ lines: [`data: ${JSON.stringify({ choices: [{ delta: { content: '今天天气' } }] })}`, '', 600_000] }];
+  replies = [coming('今天天气')];
   await send(page, '在吗');
   await sees(page, '今天天气');
   await send(page, '给日常的');
@@ -138,10 +143,7 @@ test('whoever comes and goes, stops and types in between loses nothing, and no w
   expect(await page.locator('#ai-quote-bar').isVisible()).toBe(false);
 
   // Out of it while the designer is speaking, and in again at once.
-  replies = [
-    { lines: [`data: ${JSON.stringify({ choices: [{ delta: { content: '说到一半' } }] })}`, '', 600_000] },
-    { text: ['欢迎回来'] },
-  ];
+  replies = [coming('说到一半'), { text: ['欢迎回来'] }];
   await send(page, '给设计的');
   await sees(page, '说到一半');
   await page.fill('#ai-input', '排队的');
@@ -162,6 +164,12 @@ test('whoever comes and goes, stops and types in between loses nothing, and no w
   await expect.poll(() => said(app).slice(-2)).toEqual(['再说一次', expect.stringContaining('API Key')]);
   const daily = (app.stored('aiChatHistory') as ChatMessage[]).map(({ content }) => content);
   expect(daily).toEqual(['在吗', '今天天气']);
+
+  replies = [coming('窗口关上之前')];
+  await send(page, '最后一句');
+  await sees(page, '窗口关上之前');
+  await app.quit();
+  expect(said(app).slice(-2)).toEqual(['最后一句', '窗口关上之前']);
   await app.remove();
 });
 
