@@ -81,6 +81,12 @@ test('a round of life design, from its first words to the blueprint in the archi
   await idle(page);
   await expect.poll(() => session(app).blueprint?.chapters.length).toBe(2);
 
+  const half = `data: ${JSON.stringify({ choices: [{ delta: { content: '写到一半' } }] })}`;
+  chapters = new Map([[4, { lines: [half, ''] }]]);
+  await send(page, '继续');
+  await sees(page, '第 4 章生成失败');
+  await idle(page);
+
   // Each of the others is written once, and what is typed meanwhile comes back.
   chapters.clear();
   const last = held({ text: ['正文7'] });
@@ -102,7 +108,7 @@ test('a round of life design, from its first words to the blueprint in the archi
   await page.waitForSelector('.ai-card >> text=想做老师');
   await sees(page, '嗯，接着说。');
   const written = server.requests.filter(({ body }) => JSON.stringify(body).includes('写出蓝图的第'));
-  expect(written).toHaveLength(8);
+  expect(written).toHaveLength(9);
   expect(session(app)).toMatchObject({ stage: 'done' });
   expect(session(app).blueprint?.chapters.map(({ content }) => content)).toEqual(
     [1, 2, 3, 4, 5, 6, 7].map((index) => `正文${index}`),

@@ -22,6 +22,8 @@ export interface CallOptions {
   timeoutMs?: number;
   /** For a stop by the user: abort it with `USER_STOP`. */
   controller?: AbortController;
+  /** Half a reply is none: one that breaks off rejects, also where the service reports no error. */
+  isOnlyWhole?: boolean;
 }
 
 declare module '../../../shell/modules/page/modules' {

@@ -117,6 +117,7 @@ export async function callAPIStream(
       console.warn('[chat] 思考用完了输出额度，放宽后重试一次');
       reply = await askPatiently(widerBudget(budget));
     }
+    if (options.isOnlyWhole && !reply.whole) throw new Error('模型的回答中断了');
     return reply.text || EMPTY_REPLY;
   } catch (error) {
     if (signal?.reason === USER_STOP) throw new UserStoppedError();

@@ -147,7 +147,7 @@ class BlueprintRun {
         this.soFar = text && headed(index, text);
         this.chapter?.update(this.soFar);
       },
-      { controller: this.controller, maxTokens: CHAPTER_MAX_TOKENS },
+      { controller: this.controller, maxTokens: CHAPTER_MAX_TOKENS, isOnlyWhole: true },
     );
     const { text } = chat.parseReply(withEnds(raw));
     // Once stored it would never be written again.
