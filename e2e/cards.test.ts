@@ -2,7 +2,6 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { ChatMessage, KnowledgeCard } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
-import { RecordedAgent } from './harness/recorded-agent';
 import { type Answer, type ModelRequest, type ModelServer, startModelServer } from './servers/chat-model';
 
 const ARTICLE = '帮你把知识记住的，不是反复看，而是讲给别人听。今天买了咖啡花了 20 元。'.repeat(40);
@@ -48,16 +47,14 @@ const fetched: string[] = [];
 const searched: string[] = [];
 
 async function openCards({ data, ...options }: AppOptions = {}): Promise<App> {
-  const agent = new RecordedAgent();
   const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
   const app = await startApp({
-    engine(context) {
-      agent.register(context);
-      context.bridge.handle('web-search', ({ query }) => {
+    outside({ bridge }) {
+      bridge.handle('web-search', ({ query }) => {
         searched.push(query);
         return { success: true, result: { results: [] } } as never;
       });
-      context.bridge.handle('web-fetch', ({ url, mode }) => {
+      bridge.handle('web-fetch', ({ url, mode }) => {
         fetched.push(url);
         if (url.includes('gone')) return { success: false, error: 'HTTP 404' };
         if (mode === 'image') return { success: true, result: { dataUrl: DATA_URL, mediaType: 'image/png' } };
@@ -183,7 +180,11 @@ test('a link, a text and a picture become cards; one is explained, then asked ab
 });
 
 test('without a model, and with one that fails, nothing that was given is lost', async () => {
-  const app = await openCards({ data: { aiConfig: { baseUrl: '', apiKey: '', model: '' } } });
+  const data = {
+    aiConfig: { baseUrl: '', apiKey: '', model: '' },
+    knowledgeCards: [card('kcard_a', { title: '番茄' })],
+  };
+  const app = await openCards({ data });
   const { page } = app;
   const rounds = [() => {}, () => server.answer({ status: 401, body: { error: { message: '额度用完了' } } })];
   for (const [round, prepare] of rounds.entries()) {
@@ -207,6 +208,10 @@ test('without a model, and with one that fails, nothing that was given is lost',
     await page.setInputFiles('#knowledge-files', { name: 'a.png', mimeType: 'image/png', buffer: PICTURE });
     await toast(page, '贴图蒸馏需要先配置 Vision 识图模型');
     expect(cardsOf(app)).toHaveLength(before);
+    await openCard(page, '番茄');
+    await press(page, '考考这张卡');
+    await page.click('text=开考（1 题）');
+    await toast(page, round === 0 ? '请先在设置页配置 AI 模型' : '出题失败，稍后再试');
     await page.evaluate((config) => window.Store?.save('aiConfig', config), {
       ...{ baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] },
     });
@@ -237,6 +242,27 @@ test('without a model, and with one that fails, nothing that was given is lost',
   letGo();
   await toast(page, '已蒸馏成卡：看图学流程');
   expect(await page.innerText('#knowledge-view-title')).toContain('待补');
+  await app.remove();
+});
+
+test('the home page invites to a quiz, and the drawer leads to the cards', async () => {
+  const knowledgeCards = ['kcard_a', 'kcard_b', 'kcard_c'].map((id) => card(id));
+  const app = await openCards({ data: { knowledgeCards } });
+  const { page } = app;
+  await go(page, 'welcome');
+  await page.click('#gf-invite-text');
+  await page.waitForSelector('#knowledge-module:visible');
+  await page.waitForFunction(() => !window.Motion?.isBusy);
+  expect(await page.innerText('#knowledge-picker-title')).toBe('挑知识卡来考');
+  await page.keyboard.press('Escape');
+  await go(page, 'welcome');
+  await page.click('.navbar-hamburger');
+  await page.click('.nav-drawer-item[data-module="knowledge"]');
+  await page.waitForSelector('.knowledge-card');
+  await page.waitForFunction(() => !window.Motion?.isBusy);
+  await page.keyboard.press('Control+n');
+  await page.waitForSelector('#knowledge-title:focus');
+  expect(app.errors).toEqual([]);
   await app.remove();
 });
 
@@ -336,6 +362,12 @@ test('the chat makes cards of what is typed, and takes them along', async () => 
   await expect
     .poll(() => (app.stored('aiChatHistory') as ChatMessage[])[0]?.content)
     .toMatch(/【知识卡·番茄】[\s\S]*怎么用？/);
+
+  await go(page, 'knowledge');
+  await openCard(page, '番茄');
+  await press(page, '贴入 Agent');
+  await toast(page, '已挂上《番茄》，随下条任务发出');
+  expect(await page.innerText('#agent-quote-queue')).toContain('知识卡《番茄》');
   expect(app.errors).toEqual([]);
   await app.remove();
 });

@@ -33,6 +33,8 @@ export interface AppOptions {
   freeze?: false;
   /** Answers the channels of the agent's tasks in the engine's place. */
   engine?: (context: MainContext) => void;
+  /** Answers channels that lead out of this computer, before the application's own steps can. */
+  outside?: (context: MainContext) => void;
 }
 
 /** The real application with its built pages, without a display, on a user folder of its own. */
@@ -97,8 +99,9 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const now = options.now && (() => new Date(options.now!.getTime() + Date.now() - begin));
   const logFile = join(userData, 'logs/agent.log');
   const log = createLog(new LogFile(logFile), { ...console, info: () => {} });
-  const { engine } = options;
+  const { engine, outside } = options;
   const steps = START_STEPS.map((step) => (engine && step.name === 'Agent 任务' ? { ...step, run: engine } : step));
+  if (outside) steps.unshift({ name: '外界', run: outside });
   const main = await startApplication({ host, log, now, steps });
   if (!main) throw new Error('The application runs already on this folder');
 

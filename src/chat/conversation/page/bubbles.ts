@@ -1,6 +1,7 @@
 import { el } from '../../../base/dom/page/elements';
+import { splitFeynmanMessage } from '../../../life/knowledge/shared/feynman';
 import type { ChatMessage, Ms } from '../../../shell/store/shared/records';
-import { messageElement, userText } from '../../../shell/ui/page/conversation/message';
+import { messageElement, quotedText, userText } from '../../../shell/ui/page/conversation/message';
 import { replyNodes } from '../../../shell/ui/page/conversation/reply-nodes';
 import { formatTime } from '../../../shell/ui/shared/time-label';
 import { withoutHiddenNotes } from '../shared/hidden-notes';
@@ -9,8 +10,15 @@ import { withoutHiddenNotes } from '../shared/hidden-notes';
 const TIME_GAP = 300_000;
 
 export function drawMessage(role: ChatMessage['role'], content: string, id?: string): HTMLElement {
-  if (role === 'user') return messageElement(role, id, ...userText(withoutHiddenNotes(content)));
+  if (role === 'user') return messageElement(role, id, ...saidText(withoutHiddenNotes(content)));
   return messageElement(role, id, ...(content ? [replyNodes(content)] : []));
+}
+
+/** The message that begins an explanation holds a whole article. */
+function saidText(content: string): (Node | string)[] {
+  const exercise = splitFeynmanMessage(content);
+  if (!exercise) return userText(content);
+  return [exercise.heading, quotedText(exercise.draft, '底稿'), exercise.request];
 }
 
 /** The time of a message, where it isn't about that of the `previous` one. */

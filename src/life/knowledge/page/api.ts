@@ -1,5 +1,5 @@
+import type { inviteInfo } from '../shared/invitation';
 import type { detectUrl, isVideoUrl } from '../shared/links';
-import type { inviteInfo } from '../shared/quiz';
 import type { loadCards } from './cards';
 import type { collectChatText, runFromUrl } from './distill';
 import type { activeMessage } from './exercise';

@@ -1,6 +1,7 @@
 import '../../../shell/store/page/test-disk';
 
 import { beforeEach, expect, test } from 'vitest';
+import { restoreFromTrash } from '../../../shell/recycle/page/trash';
 import { Store } from '../../../shell/store/page/store';
 import { disk } from '../../../shell/store/page/test-disk';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
@@ -33,7 +34,11 @@ test('a new card stands first, a deleted one lies whole in the recycle bin', asy
   expect(card.createdAt).toBe(card.updatedAt);
   expect([deleteCard('x'), deleteCard('a')?.title]).toEqual([null, '甲']);
   expect(findCardById('a')).toBeNull();
-  expect(Store.load('trash')?.[0]).toMatchObject({ type: 'knowledgeCard', label: '甲', item: { id: 'a', points: [] } });
+  const entry = Store.load('trash')?.[0];
+  expect(entry).toMatchObject({ type: 'knowledgeCard', label: '甲', item: { id: 'a', points: [] } });
+  upsertCard({ title: '丙' });
+  restoreFromTrash(entry!.id);
+  expect(loadCards().map(({ title }) => title)).toEqual(['丙', '乙', '甲']);
 });
 
 test('an explanation lasts while its beginning is among the newest twenty messages', () => {

@@ -6,7 +6,7 @@ import { newCardId, normalizeCard } from '../shared/card';
 
 const stored = (): KnowledgeCard[] => Store.load('knowledgeCards', []);
 
-/** Copies with every field filled, the newest first. */
+/** Copies with every field filled: new cards first, restored ones and those of the phone last. */
 export const loadCards = (): KnowledgeCard[] => stored().map((card) => normalizeCard(card));
 
 export function findCardById(id: string): KnowledgeCard | null {

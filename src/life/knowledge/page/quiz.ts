@@ -110,7 +110,7 @@ async function grade(questions: readonly QuizQuestion[], answers: readonly strin
   const left = [...grades];
   enter({ phase: 'result' });
   showResults(questions.map((question, index) => ({ ...question, grade: answers[index] ? left.shift() : undefined })));
-  byId('kq-done-btn')?.focus();
+  byId('kq-done-btn')?.focus({ preventScroll: true });
 }
 
 async function askGrades(questions: QuizQuestion[], answers: string[]): Promise<QuizGrade[] | null> {

@@ -5,8 +5,8 @@ import { bindSwitch } from '../../../shell/settings/page/choices';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
+import { inviteInfo } from '../shared/invitation';
 import { detectUrl, isVideoUrl } from '../shared/links';
-import { inviteInfo } from '../shared/quiz';
 import { loadCards } from './cards';
 import { activeMessage } from './exercise';
 

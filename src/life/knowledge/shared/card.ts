@@ -4,8 +4,8 @@ import { isRecord, ownValue, recordOf } from '../../../base/data/shared/objects'
 import { cutText } from '../../../base/data/shared/text';
 import type { KnowledgeCard, Ms } from '../../../shell/store/shared/records';
 
-/** Characters. */
-export const LIMITS = { title: 60, points: 600, tags: 40, url: 500, source: 12_000, hook: 20, myLink: 30 } as const;
+/** Characters. Those of the other fields stand in the form. */
+export const LIMITS = { source: 12_000, hook: 20, myLink: 30 } as const;
 export const MAX_TAGS = 3;
 const MAX_LOG = 20;
 const DAY_MS = 86_400_000;

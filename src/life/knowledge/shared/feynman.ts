@@ -28,6 +28,14 @@ export function buildFeynmanMessage(card: KnowledgeCard): string {
   ].join('\n');
 }
 
+const MESSAGE = /^(\[费曼模式·知识卡 .*\])\n底稿：([\s\S]*)\n(要求：[\s\S]*)$/;
+
+/** The parts of such a message; null for any other. */
+export function splitFeynmanMessage(text: string): { heading: string; draft: string; request: string } | null {
+  const [, heading, draft, request] = MESSAGE.exec(text) ?? [];
+  return heading && request ? { heading, draft: draft ?? '', request } : null;
+}
+
 /** The last valid score in a reply, null without one. */
 export function parseFeynmanScore(reply: string): number | null {
   const scores = [...reply.matchAll(SCORE)].map(([, digits]) => Number(digits));

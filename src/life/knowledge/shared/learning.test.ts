@@ -1,14 +1,8 @@
 import { expect, test } from 'vitest';
 import { normalizeCard } from './card';
 import { applyFeynmanResult, buildFeynmanMessage, parseFeynmanScore } from './feynman';
-import {
-  applyQuizResult,
-  buildGradePrompt,
-  inviteInfo,
-  parseQuizGrades,
-  parseQuizQuestions,
-  type Verdict,
-} from './quiz';
+import { inviteInfo } from './invitation';
+import { applyQuizResult, buildGradePrompt, parseQuizGrades, parseQuizQuestions, type Verdict } from './quiz';
 
 const card = (fields: object = {}) => normalizeCard({ id: 'a', title: '复利', ...fields }, 0);
 

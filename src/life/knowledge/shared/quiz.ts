@@ -2,14 +2,13 @@ import { clamp } from '../../../base/data/shared/numbers';
 import { isRecord, ownValue } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { KnowledgeCard, Ms } from '../../../shell/store/shared/records';
-import { essence, isPending, logged, moveMastery } from './card';
+import { essence, logged, moveMastery } from './card';
 import { jsonIn } from './json-reply';
 
 /** Cards in one quiz, each with one question. */
 export const QUIZ_MAX = 5;
 export const MAX_ANSWER = 2000;
 const MAX_MATERIAL = 1200;
-const REST_MS = 7 * 86_400_000;
 
 export const VERDICT_DELTA = { 对: 3, 半对: 1, 错: -2 } as const;
 const MARKS = { 对: 1, 半对: 0.5, 错: 0 } as const;
@@ -101,11 +100,4 @@ export function applyQuizResult(
     mastery: moveMastery(card, clamp(sum(VERDICT_DELTA), CHANGE.min, CHANGE.max)),
     quizLog: logged(card.quizLog, { at, correct: sum(MARKS), total: verdicts.length }),
   };
-}
-
-/** The cards that were never asked about, or not for a week. */
-export function inviteInfo(cards: readonly KnowledgeCard[], now: Ms = Date.now()): { count: number; ids: string[] } {
-  const lastQuiz = ({ quizLog }: KnowledgeCard): Ms => Math.max(0, ...quizLog.map(({ at }) => Number(at) || 0));
-  const ids = cards.filter((card) => !isPending(card) && now - lastQuiz(card) > REST_MS).map(({ id }) => id);
-  return { count: ids.length, ids };
 }

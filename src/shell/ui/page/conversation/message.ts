@@ -14,11 +14,16 @@ export function messageElement(role: string, id: string | undefined, ...text: (N
 export const bubbleOf = (message: HTMLElement): HTMLElement =>
   message.querySelector<HTMLElement>('.ai-message-bubble')!;
 
+/** A text that stands in a message without being said there; only its beginning shows. */
+export const quotedText = (text: string, label: string): HTMLElement =>
+  el('p', { class: 'ai-quoted' }, el('span', {}, label), text);
+
 /** What the user said, never as Markdown: they see what they typed. A quote in front of it stands apart. */
 export function userText(content: string): (Node | string)[] {
   const quoted = splitQuoteBlockFromText(content);
   if (!quoted?.rest) return [content];
-  const quote = el('p', { class: 'ai-quoted', title: quoted.quote }, el('span', {}, '↩ 引用'), quoted.quote);
+  const quote = quotedText(quoted.quote, '↩ 引用');
+  quote.title = quoted.quote;
   return [quote, quoted.rest];
 }
 

@@ -1,5 +1,6 @@
+import { QUIZ_MAX } from '../../../../../life/knowledge/shared/quiz';
 import { IMAGE_LIMITS } from '../../../../../shell/ui/page/images';
-import { type HelpSection, table } from '../section';
+import { type HelpSection, shortcuts, table } from '../section';
 
 export const knowledge: HelpSection = {
   title: '知识库',
@@ -44,7 +45,13 @@ ${table(
 
 打开一张卡，点「讲给Lorwen听」，用自己的话把它讲明白。Lorwen会追问，最后给你打个分，这张卡的「掌握度」也跟着变。能讲清楚，才是真的懂了。
 
+### 考考我
+
+聊天框下面的「考考我」，或者卡片里的「考考这张卡」：挑 1 到 ${QUIZ_MAX} 张卡，一张一道题。凭印象写，不会就跳过。答完马上判卷，「掌握度」跟着变，没答上的要点也会列出来。一局调用两次模型。
+
 ### 用到别处
 
-「贴入 Chat」和「贴入 Agent」会把卡片当作引用，带进下一条消息里。`,
+「贴入 Chat」和「贴入 Agent」会把卡片当作引用，带进下一条消息里。聊天框和 Agent 输入框下面的「卡片」可以一次挑好几张。
+
+${shortcuts({ 'Ctrl+N': '新建一张卡', 'Ctrl+F': '搜索卡片', 'Ctrl+V': '把截图蒸馏成卡' })}`,
 };
