@@ -34,6 +34,7 @@ import { registerMemo } from '../../life/memo/page/register';
 import { registerStickyNotes } from '../../life/sticky-notes/page/register';
 import { registerStudy } from '../../life/study/page/register';
 import { registerDataTransfer } from '../../shell/backup/page/register';
+import { registerPageLog } from '../../shell/log/page/forward-errors';
 import { registerTrash } from '../../shell/recycle/page/register';
 import { registerSettings } from '../../shell/settings/page/register';
 import { boot, type PageFeature } from '../../shell/start/page/boot';
@@ -41,6 +42,7 @@ import { registerFrame } from '../../shell/ui/page/register';
 import { registerUpdatePrompts } from '../../shell/updates/page/register';
 
 const FEATURES: readonly PageFeature[] = [
+  { name: '日志', register: registerPageLog },
   { name: '页面框架', register: registerFrame },
   { name: '形象', register: registerCompanion },
   { name: '扭蛋', register: registerGacha },

@@ -10,7 +10,7 @@ import { compact } from './commands/run-command';
 import { initContextRing } from './composer/context-ring';
 import { composer, initInputBox, quotes } from './composer/input-box';
 import { initModelChoice } from './composer/model-choice';
-import { initToolbar } from './composer/toolbar';
+import { addToToolbarMenu, initToolbar } from './composer/toolbar';
 import { initCards } from './confirm/cards';
 import { endGrantsWithConversation } from './confirm/grants';
 import { initOneClick } from './confirm/one-click';
@@ -19,6 +19,7 @@ import { initSessionDialog } from './conversations/session-dialog';
 import { initSessionList, renderSessionList } from './conversations/session-list';
 import { archiveStaleSessions, createSession, getSessions, listSessions } from './conversations/sessions';
 import { accumulateAgentCost } from './costs';
+import { exportDiagnostics } from './diagnostics/export-diagnostics';
 import { followCodingCli } from './settings/coding-cli';
 import { showServiceStatus } from './settings/service-status';
 import { offerUnfinished } from './tasks/offers';
@@ -35,6 +36,8 @@ import { greet, initTranscript, transcript } from './transcript/message-list';
 import { showWork } from './transcript/show-work';
 import { initTakingBack } from './transcript/taking-back';
 import { initWorkspace } from './workspace/choose';
+import { initFileTree } from './workspace/file-tree';
+import { initMemorySync } from './workspace/memory-sync';
 import { loadSkills } from './workspace/skills';
 import { workspace } from './workspace/workspace';
 
@@ -48,7 +51,15 @@ async function start(): Promise<void> {
   initInputBox({ act: submit, action: nextAction });
   initModelChoice();
   initToolbar();
+  addToToolbarMenu({
+    label: '导出诊断日志',
+    icon: '#i-file-down',
+    title: '导出诊断日志（可选任务范围，含执行流、错误、环境信息，已脱敏）发给开发者定位问题',
+    act: () => void exportDiagnostics(),
+  });
   initWorkspace();
+  initMemorySync();
+  initFileTree();
   initSessionList();
   initSessionDialog();
   void followCodingCli();

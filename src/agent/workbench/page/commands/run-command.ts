@@ -18,6 +18,7 @@ import { redraw } from '../transcript/message-list';
 import { showCommandStatus } from '../transcript/status-bar';
 import { selectWorkspace } from '../workspace/choose';
 import { skillTask } from '../workspace/skills';
+import { showGuidelines } from './guidelines';
 import { showStatus, showUsage } from './reports';
 
 const LEVELS: Record<AutonomyLevel, string> = {
@@ -44,6 +45,7 @@ export const commands: Record<string, (args: string) => unknown> = {
       '在当前工作区创建 LORWEN.md 文件，包含项目名称、技术栈、编码规范等基本信息',
       '已填入初始化任务，发送即可创建 LORWEN.md。',
     ),
+  '/memory': showGuidelines,
   '/permissions': sayPermissions,
   '/auth': changeGrants,
   '/workspace': selectWorkspace,

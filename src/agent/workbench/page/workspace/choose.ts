@@ -5,11 +5,13 @@ import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { conversation } from '../conversations/conversation';
 import { tasks } from '../tasks/running-tasks';
+import { syncMemory } from './memory-sync';
+import { openPath } from './open-path';
 import { workspace } from './workspace';
 
 export function initWorkspace(): void {
   onClick('agent-workspace-badge', () => void selectWorkspace());
-  onClick('agent-open-workspace-btn', () => void openWorkspace());
+  onClick('agent-open-workspace-btn', openWorkspace);
   workspace.onChange.add(showFolder);
   showFolder();
 }
@@ -30,6 +32,7 @@ export async function selectWorkspace(): Promise<void> {
   try {
     const chosen = await bridge!.ipc.invoke('pick-file-or-folder');
     if (!chosen?.isFolder) return showToast('请选择一个文件夹作为工作区', 'warning');
+    if (workspace.path) await syncMemory(workspace.path, chosen.path);
     workspace.path = chosen.path;
     showToast('工作区已设置');
   } catch (error) {
@@ -37,10 +40,7 @@ export async function selectWorkspace(): Promise<void> {
   }
 }
 
-async function openWorkspace(): Promise<void> {
-  if (!workspace.path) return showToast('请先选择工作区', 'warning');
-  const answer = await bridge!.ipc
-    .invoke('open-file', workspace.path)
-    .catch((error) => ({ ok: false as const, error: errorMessage(error) }));
-  if (!answer.ok) showToast(`打开失败：${answer.error}`, 'error');
+function openWorkspace(): void {
+  if (workspace.path) void openPath(workspace.path);
+  else showToast('请先选择工作区', 'warning');
 }

@@ -1,0 +1,16 @@
+import { errorMessage } from '../../../../base/data/shared/objects';
+import { bridge } from '../../../../shell/bridge/page/bridge';
+import { showToast } from '../../../../shell/ui/page/toast';
+
+async function ask(channel: 'open-file' | 'show-item-in-folder', path: string): Promise<void> {
+  const answer = await bridge!.ipc
+    .invoke(channel, path)
+    .catch((error) => ({ ok: false as const, error: errorMessage(error) }));
+  if (!answer.ok) showToast(`打开失败：${answer.error}`, 'error');
+}
+
+/** A file or folder in the system's own program for it. */
+export const openPath = (path: string): Promise<void> => ask('open-file', path);
+
+/** The place of a file in the system's file manager; of a missing file, its folder. */
+export const revealPath = (path: string): Promise<void> => ask('show-item-in-folder', path);
