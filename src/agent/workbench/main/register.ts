@@ -1,9 +1,12 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { MainContext } from '../../../shell/start/main/context';
 import { answer, createEntry, deleteEntry, listFolder, renameEntry } from './file-panel';
+import { saveSharePicture } from './share-picture';
 
-/** The files beside the Agent page, within the folders that the user has picked. */
-export function registerFilePanel({ bridge, log }: MainContext): void {
+/** The files beside the Agent page, within the folders that the user has picked, and pictures of conversations. */
+export function registerFilePanel(context: MainContext): void {
+  const { bridge, log } = context;
+  bridge.handle('save-share-png', (picture) => saveSharePicture(context, picture));
   bridge.handle('agent-list-files', async (path) => {
     try {
       return await listFolder(path);

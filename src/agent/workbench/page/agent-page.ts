@@ -22,6 +22,7 @@ import { accumulateAgentCost } from './costs';
 import { exportDiagnostics } from './diagnostics/export-diagnostics';
 import { followCodingCli } from './settings/coding-cli';
 import { showServiceStatus } from './settings/service-status';
+import { endSharing, initSharing, isSharing } from './share/share-cards';
 import { offerUnfinished } from './tasks/offers';
 import { prefillTask } from './tasks/prefill';
 import { followProgress } from './tasks/progress';
@@ -65,8 +66,8 @@ async function start(): Promise<void> {
   void followCodingCli();
   initContextRing(compact, showUsage);
   walkMessagesByKeys(transcript.list, composer.box);
-  offerToQuote(transcript.list, quotes);
-  walkMessagesByKeys(transcript.list, composer.box);
+  offerToQuote(transcript.list, quotes, isSharing);
+  initSharing();
   tasks.onChange.add(() => composer.showAction());
   followReturnedPrompt();
   initQueue();
@@ -94,6 +95,7 @@ async function openLastConversation(): Promise<void> {
 
 /** Esc stops the task from the box alone: elsewhere the user means what they look at. */
 const stopByKey = (): boolean => document.activeElement === byId('agent-input') && stopFocused();
+const onEscape = (): boolean => endSharing() || stopByKey();
 
 export function registerAgentPage(): void {
   publish('AgentModule', { prefillTask });
@@ -106,5 +108,8 @@ export function registerAgentPage(): void {
   });
   keepUnderway(() => tasks.isRunning);
   window.addEventListener('beforeunload', (event) => tasks.isRunning && event.preventDefault());
-  registerPage({ route: 'agent', start, enter: greet, scroll: () => transcript.newest.jump(), escape: stopByKey });
+  registerPage({
+    ...{ route: 'agent', start, enter: greet, leave: endSharing, escape: onEscape },
+    scroll: () => transcript.newest.jump(),
+  });
 }

@@ -6,6 +6,7 @@ import type { AgentConfig } from '../../../../shell/store/shared/records';
 import { Autosave } from '../../../../shell/ui/page/autosave';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { AUTONOMY_LEVELS, agentSettings, autonomyLevel } from '../../shared/agent-settings';
+import { initShareSettingsCard } from '../share/share-settings';
 import { loadFileBackupList } from './file-backups';
 
 const PAUSE_MS = 600;
@@ -55,6 +56,7 @@ export function fillAgentSettings(): void {
   Object.assign(field('agent-security-review'), { checked: config().securityReviewEnabled === true });
   setChoice('agent-autonomy-level', autonomyLevel(config()));
   setChoice('file-backup-retention', String(RETENTION.find((days) => days === config().fileBackupRetention) ?? 7));
+  initShareSettingsCard();
   if (!isBound) bind();
   isBound = true;
 }

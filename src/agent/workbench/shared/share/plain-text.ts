@@ -1,0 +1,45 @@
+/** A line of a share picture before it is wrapped. Code keeps its blanks. */
+export interface PlainLine {
+  text: string;
+  isCode: boolean;
+}
+
+const FENCE = /```[a-z]*\n?([\s\S]*?)```/;
+
+/** What stands outside code, without its marks. */
+function cleanProse(text: string): string {
+  const codes: string[] = [];
+  // Inline code is put aside: its stars and brackets are no marks.
+  const put = (code: string): string => `\uE000${codes.push(code) - 1}\uE001`;
+  return text
+    .replace(/\n{3,}/g, '\n\n')
+    .replace(/[ \t]+(?=\n)/g, '')
+    .replace(/[ \t]{2,}/g, ' ')
+    .replace(/^\s*>\s?/gm, '')
+    .replace(/`([^`]+)`/g, (_, code: string) => put(code))
+    .replace(/\*\*([^*]+)\*\*/g, '$1')
+    .replace(/\*(?!\s)([^*]+)\*/g, '$1')
+    .replace(/!\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
+    .replace(/^#{1,6}\s+/gm, '')
+    .replace(/^[-*+]\s+/gm, '· ')
+    .replace(/^\s*\d+[.、]\s+/gm, '')
+    .replace(/\uE000(\d+)\uE001/g, (_, index: string) => codes[Number(index)] ?? '');
+}
+
+const isBlank = ({ text }: PlainLine): boolean => text.trim() === '';
+
+/** The Markdown of a message as lines that anyone can read. */
+export function plainLines(markdown: string): PlainLine[] {
+  const lines = markdown
+    .replace(/\r\n/g, '\n')
+    .split(FENCE)
+    .flatMap((part, index): PlainLine[] => {
+      const isCode = index % 2 === 1;
+      const text = isCode ? part.replace(/\n$/, '').replace(/\t/g, '    ') : cleanProse(part.replace(/^\n|\n$/g, ''));
+      return text === '' ? [] : text.split('\n').map((line) => ({ text: line, isCode }));
+    });
+  const first = lines.findIndex((line) => !isBlank(line));
+  if (first < 0) return [{ text: '（空消息）', isCode: false }];
+  return lines.slice(first, lines.findLastIndex((line) => !isBlank(line)) + 1);
+}
