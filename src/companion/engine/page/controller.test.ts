@@ -51,6 +51,20 @@ test('one frame request serves all characters, and none is left when the last on
   expect(frames).toHaveLength(0);
 });
 
+test('a character rests under a dialog, but not inside one', () => {
+  const [onPage, inDialog] = [create(), create()];
+  const dialog = Object.assign(document.createElement('div'), { className: 'modal' });
+  dialog.append(inDialog.box);
+  document.body.append(onPage.box, dialog);
+  document.body.classList.add('covered');
+  pass(1);
+  expect([onPage.one.core.time, inDialog.one.core.time]).toEqual([0, expect.closeTo(1, 1)]);
+  document.body.classList.remove('covered');
+  pass(1);
+  expect(onPage.one.core.time).toBeCloseTo(1, 1);
+  document.body.replaceChildren();
+});
+
 test('a character may be ended from inside its own tick, and a broken one costs only itself', () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const healthy = create().one;

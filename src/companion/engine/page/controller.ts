@@ -42,7 +42,11 @@ export class Controller {
   private poking = false;
   private secondHopAt: number | null = null;
 
-  constructor(container: Element, spec: PortraitSpec = {}, options: ControllerOptions = {}) {
+  constructor(
+    private readonly container: Element,
+    spec: PortraitSpec = {},
+    options: ControllerOptions = {},
+  ) {
     const look = structuredClone(spec);
     const normal = normalize(look);
     this.drawing = new Drawing(container, look, options.viewBox);
@@ -118,7 +122,7 @@ export class Controller {
   tick(now: number, hidden: boolean): void {
     const dt = this.last === 0 ? 0.016 : clamp((now - this.last) / 1000, 0, 0.05);
     this.last = now;
-    if (hidden) return;
+    if (hidden || this.isCovered()) return;
     this.core.still = this.wantsStill();
     const pose = this.core.step(dt);
     // A listener may have ended the character during the step.
@@ -130,6 +134,11 @@ export class Controller {
     this.hopAgain();
     if (!antic) this.takeOffCompanion();
     this.fx.tick(dt * this.core.speed);
+  }
+
+  /** Under a dialog it rests: with each of its pictures the blurred page would be drawn anew. */
+  private isCovered(): boolean {
+    return this.container.closest('.modal, body')?.classList.contains('covered') ?? false;
   }
 
   /** The last drawing stays in the container. */
