@@ -52,7 +52,8 @@ test('a draw pays once, waits through leaving and a restart, and is kept once', 
   const look = card(second.page);
   await look.waitFor();
   await second.page.emulateMedia({ reducedMotion: 'reduce' });
-  await second.page.keyboard.press('Control+n'); // Means nothing here, and decides nothing.
+  await second.page.keyboard.press('Control+n'); // Opens the search, and decides nothing.
+  await second.page.keyboard.press('Escape');
   expect(await look.isVisible()).toBe(true);
   await second.page.keyboard.press('Control+2');
   await look.waitFor({ state: 'hidden' });
