@@ -40,6 +40,7 @@ const { page } = app;
 
 const PAGES = {
   welcome: '首页',
+  calendar: '日历',
   'memo/diary': '日记本',
   'memo/petdiary': '宠物日记',
   'memo/task': '任务清单',
@@ -118,7 +119,7 @@ for (const [address, button, name] of DIALOGS) {
 }
 
 /** Changes something on the page shown, and gives the milliseconds until that is painted. */
-const change = (what: 'write' | 'tick' | 'book' | 'learn' | 'search'): Promise<number> =>
+const change = (what: 'write' | 'tick' | 'book' | 'learn' | 'search' | 'turn'): Promise<number> =>
   page.evaluate(async (act) => {
     const task = window.getTasks?.('daily').find(({ completed }) => completed)?.id ?? '';
     const cards = window.Store!.load('knowledgeCards', []);
@@ -126,6 +127,7 @@ const change = (what: 'write' | 'tick' | 'book' | 'learn' | 'search'): Promise<n
     const start = performance.now();
     if (act === 'write') window.saveDiary?.('2025-06-03', '又写了一篇新的日记');
     else if (act === 'tick') window.toggleTask?.(task);
+    else if (act === 'turn') document.getElementById('next-month')!.click();
     else if (act === 'learn')
       void window.Store!.save('knowledgeCards', [
         { ...cards[0]!, mastery: (cards[0]!.mastery + 1) % 100 },
@@ -140,6 +142,7 @@ const change = (what: 'write' | 'tick' | 'book' | 'learn' | 'search'): Promise<n
   }, what);
 
 const CHANGES = [
+  ['calendar', 'turn', '日历翻一个月'],
   ['memo/diary', 'write', '写完一篇日记'],
   ['memo/task', 'tick', '改动一个任务'],
   ['finance/monthly', 'book', '记一笔账'],

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { getLocalHuangliData, localAlmanac, readActivities, withAlmanac } from './almanac';
 import { birthdayIn, checkinStreak, graceState } from './check-ins';
+import { byUrgency } from './day-records';
 import { daysOfMonth, shiftDay, shiftDayByMonths } from './days';
 import { freshHolidays, getHolidays, readHolidays } from './holidays';
 import { moodEmojis, normalizeMood, withMood } from './moods';
@@ -125,4 +126,15 @@ test.each([
   [undefined, ''],
 ])('a birthday on %j', (birthday, date) => {
   expect(birthdayIn(2026, birthday)).toBe(date);
+});
+
+test('what is to be done comes first, by priority, else in the given order', () => {
+  const tasks = [
+    ['low', false],
+    ['high', true],
+    ['high', false],
+    [null, false],
+    ['medium', false],
+  ].map(([priority, completed], id) => ({ id: String(id), priority, completed }));
+  expect(byUrgency(tasks as never).map(({ id }) => id)).toEqual(['2', '4', '0', '3', '1']);
 });
