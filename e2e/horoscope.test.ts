@@ -1,7 +1,10 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
+import { localFortune } from '../src/life/horoscope/shared/fortune';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { startModelServer } from './servers/chat-model';
+
+const DAY = '2026-03-05';
 
 let app: App;
 let page: Page;
@@ -13,14 +16,18 @@ async function start(data: AppOptions['data'] = {}): Promise<void> {
 }
 
 afterEach(async () => {
-  expect(app.errors).toEqual([]);
+  expect(app.errors.filter((error) => !error.includes('500'))).toEqual([]);
   await app.remove();
 });
 
 const text = (selector: string) => page.locator(selector).innerText();
 
-test('without a birthday the user picks a sign; without a model the day has its text all the same', async () => {
-  await start();
+test.each([
+  ['without a model', false],
+  ['with a model that fails', true],
+])('without a birthday the user picks a sign; %s the day has its text all the same', async (_name, hasModel) => {
+  const server = await startModelServer({ status: 500 });
+  await start(hasModel ? { aiConfig: { baseUrl: server.url, apiKey: 'k', model: 'm' } } : {});
   await expect.poll(() => text('#zodiac-entry')).toContain('点我设置星座');
   await page.click('#zodiac-entry');
   await page.click('.zodiac-sign >> text=狮子座');
@@ -32,6 +39,8 @@ test('without a birthday the user picks a sign; without a model the day has its 
   await page.keyboard.press('Escape');
   expect(await text('#zodiac-entry')).toContain(headline);
   expect(app.stored('userData')).toMatchObject({ zodiacSign: 'leo' });
+  expect(server.requests.length).toBe(hasModel ? 1 : 0);
+  await server.close();
 });
 
 const fortune = (overall: string) => JSON.stringify({ overall: overall.repeat(8), studyHeadline: '先读十页' });
@@ -51,7 +60,9 @@ test('an answer for a sign that the user has left is not shown; a useless one is
   );
   const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
   const tasks = [{ id: 't', text: '秘密任务', completed: false, period: 'daily', createdAt: 1 }];
-  await start({ aiConfig, tasks, userData: { birthday: '1-5', zodiacSign: 'leo' } } as never);
+  // Of the time before there was a model.
+  const zodiacFortune = { date: DAY, entries: { capricorn: localFortune(DAY, 'capricorn') } };
+  await start({ aiConfig, tasks, zodiacFortune, userData: { birthday: '1-5', zodiacSign: 'leo' } } as never);
   await page.click('#zodiac-entry');
   await page.waitForSelector('#zodiac-loading', { state: 'visible' });
   await page.click('#zodiac-switch-btn');
