@@ -128,14 +128,35 @@ test('an export of diagnostics covers the tasks that the user chooses', async ()
   expect(asked[1]).toBeUndefined();
 });
 
+async function moveTo(folder: string): Promise<void> {
+  app.main.host.dialog.open = async () => folder;
+  await app.page.click('#agent-workspace-badge');
+  await app.page.click('#confirm-ok');
+}
+
 test('what was learnt in a folder comes along to the next', async () => {
-  const { page, main } = app;
-  main.host.dialog.open = async () => garden;
-  await page.click('#agent-workspace-badge');
-  await page.click('#confirm-ok');
+  const { page } = app;
+  const memory = join(garden, '.lorwen/memory/style.md');
+  await moveTo(garden);
   await page.getByText('带记忆到新工作区？').waitFor();
   await page.click('#memory-sync-copy');
   await toast('已拷贝 1 条记忆到新工作区');
-  expect(readFileSync(join(garden, '.lorwen/memory/style.md'), 'utf8')).toBe('用单引号');
+  expect(readFileSync(memory, 'utf8')).toBe('用单引号');
   await expect.poll(() => page.textContent('#agent-file-tree')).toContain('空文件夹');
+
+  write(memory, '用双引号');
+  await moveTo(shop);
+  await page.getByText('两个工作区记忆不同').waitFor();
+  await page.click('#memory-sync-cancel');
+  await expect.poll(() => page.textContent('#agent-workspace-path')).toBe('shop');
+  expect(readFileSync(join(shop, '.lorwen/memory/style.md'), 'utf8')).toBe('用单引号');
+});
+
+test('a folder whose memories cannot be read keeps them', async () => {
+  const locked = join(root, 'locked');
+  write(join(locked, '.lorwen/memory'), 'no folder');
+  await moveTo(locked);
+  await toast('没能读取新工作区的记忆');
+  await expect.poll(() => app.page.textContent('#agent-workspace-path')).toBe('locked');
+  expect(readFileSync(join(locked, '.lorwen/memory'), 'utf8')).toBe('no folder');
 });

@@ -35,6 +35,12 @@ test('pages learn what runs and where, and read the music folder', async () => {
   expect(await invoke('bgm-list-tracks')).toEqual(['B.MP3', ...builtIn.slice(0, 2), 'a.mp3', builtIn[2]]);
 });
 
+test('what a page warns of stands in the log, without secrets', async () => {
+  await app.page.evaluate(() => console.warn('读取失败', { apiKey: 'secret-key' }, new Error('断线了')));
+  await expect.poll(app.log).toMatch(/\[warn\] \[Renderer\] 读取失败.*断线了/);
+  expect(app.log()).not.toContain('secret-key');
+});
+
 test('files open with the system, programs are only shown, system folders are refused', async () => {
   const { system, dialog } = app.main.host;
   const openPath = vi.spyOn(system, 'openPath').mockResolvedValue('');

@@ -40,8 +40,9 @@ class Folder {
       (error) => ({ error: errorMessage(error) }),
     );
     if (round !== this.asked) return;
+    const before = JSON.stringify([this.entries, this.error]);
     Object.assign(this, answer);
-    draw();
+    if (JSON.stringify([this.entries, this.error]) !== before) draw();
   }
 }
 
