@@ -10,6 +10,7 @@ import '../../shell/ui/page/toast';
 import { registerMcp } from '../../agent/mcp/page/register';
 import { registerMemory } from '../../agent/memory/page/register';
 import { registerSecurity } from '../../agent/security/page/register';
+import { registerSkills } from '../../agent/skills/page/register';
 import { registerWorkbench } from '../../agent/workbench/page/register';
 import { registerContext } from '../../chat/context/page/register';
 import { registerConversation } from '../../chat/conversation/page/register';
@@ -57,6 +58,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '人格', register: registerContext },
   { name: 'MCP', register: registerMcp },
   { name: 'Agent', register: registerWorkbench },
+  { name: '技能库', register: registerSkills },
   { name: '安全中心', register: registerSecurity },
   { name: '记忆', register: registerMemory },
   { name: '首页', register: registerHome },

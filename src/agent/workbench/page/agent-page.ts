@@ -39,7 +39,7 @@ import { initTakingBack } from './transcript/taking-back';
 import { initWorkspace } from './workspace/choose';
 import { initFileTree } from './workspace/file-tree';
 import { initMemorySync } from './workspace/memory-sync';
-import { loadSkills } from './workspace/skills';
+import { followSkills, loadSkills } from './workspace/skills';
 import { workspace } from './workspace/workspace';
 
 /** Binds the page's parts, each once, and goes on where the user has left. */
@@ -81,8 +81,7 @@ async function start(): Promise<void> {
   await openLastConversation();
   archiveStaleSessions();
   void showServiceStatus();
-  void loadSkills();
-  workspace.onChange.add(() => void loadSkills());
+  followSkills();
   await takeUpTasks();
   await offerUnfinished();
 }
@@ -102,6 +101,7 @@ export function registerAgentPage(): void {
   publish('AgentScope', {
     addAgentQuote: (text, label) => quotes.quote(text, label),
     renderSidebarSessionList: renderSessionList,
+    loadSkills,
     get currentWorkspace() {
       return workspace.path;
     },

@@ -1,0 +1,7 @@
+declare module '../../workbench/page/api' {
+  interface AgentScope {
+    toggleSkillsSidebar(): void; // the skill library; brings its script
+  }
+}
+
+export {};

@@ -1,0 +1,10 @@
+import { registerLater } from '../../../shell/modules/page/later';
+
+export function registerSkills(): void {
+  registerLater({
+    name: '技能库',
+    load: () => import('./library').then(({ registerLibrary }) => registerLibrary()),
+    entries: ['AgentScope.toggleSkillsSidebar'],
+    isRare: true,
+  });
+}
