@@ -1,3 +1,4 @@
+import { registerMcpSettings } from '../../agent/mcp/main/register';
 import { registerMemory } from '../../agent/memory/main/register';
 import { registerSecurity } from '../../agent/security/main/register';
 import { registerWorkspaceTrust } from '../../agent/security/main/workspace-trust';
@@ -36,4 +37,5 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '数据备份', run: registerBackups },
   { name: '人格文件', run: registerPersona },
   { name: '文件对话框', run: registerFileChannels },
+  { name: 'MCP 设置', run: registerMcpSettings },
 ];

@@ -138,7 +138,9 @@ export class Gate {
     { category, risk, reason }: Verdict,
     signal: AbortSignal,
   ): Promise<boolean> {
-    const { audit, cards, onLate, warn } = this.options;
+    const { audit, cards, onLate, warn, toolContext } = this.options;
+    // The category holds only what stands for the server in the names of its tools.
+    const server = toolContext.toolRegistry.get(toolName)?.mcpServerName;
     const record = (event: string, decision: AuditFields['decision']): void =>
       audit({ category: 'tool', eventType: `tool.${event}`, decision, detail: { tool: toolName, category, risk } });
     const warning = risk === 'high' ? await warn(toolName, args) : '';
@@ -146,7 +148,7 @@ export class Gate {
     const answer = await cards.ask(
       {
         ...{ toolName, args: cutTexts(args) as JsonRecord, category, riskLevel: risk, reason: warning + reason },
-        ...(category.startsWith('mcp:') && { server: category.slice('mcp:'.length) }),
+        ...(category.startsWith('mcp:') && { server: server ?? category.slice('mcp:'.length) }),
       },
       signal,
     );

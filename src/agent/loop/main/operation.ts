@@ -255,7 +255,7 @@ function askForServer(call: Call): Verdict | null {
   if (prefix?.toLowerCase() !== 'mcp' || !server) return null;
   const category = `mcp:${server}` as const;
   const isGranted = call.state.grants[category] === true;
-  return call.ask({ action: isGranted ? 'run' : 'ask', category, reason: `会调用 MCP 服务「${server}」的工具` });
+  return call.ask({ action: isGranted ? 'run' : 'ask', category, reason: '会调用你接入的 MCP 服务' });
 }
 
 function askForChanges(call: Call): Verdict | null {

@@ -1,23 +1,24 @@
 import { expect, test, vi } from 'vitest';
 import { agentContext } from '../../../../e2e/harness/agent-run';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
-import type { McpManager } from '../../tools/main/mcp-manager';
+import type { McpManager, McpManagerOptions } from '../../mcp/main/mcp-manager';
+import type { McpTool } from '../../mcp/main/mcp-tool';
 import { ToolRegistry } from '../../tools/main/registry';
 import { Tool } from '../../tools/main/tool';
 import { offerMcpTools } from './mcp-tools';
-import { type McpManagerOptions, neighbours } from './neighbours';
+import { neighbours } from './neighbours';
 
-const tool = (name: string): Tool => new Tool({ name, description: name, implementation: () => null });
+const tool = (name: string): McpTool => new Tool({ name, description: name, implementation: () => null }) as McpTool;
 
 test('known servers start with their first call; a new one is asked for its tools in silence', async () => {
   const { context } = agentContext();
   const told: [AgentProgressEvent['type'], boolean][] = [];
   const tools = [tool('mcp__docs__find')];
   const connecting = { type: 'mcp_connecting', server: 'new', command: 'npx' } as const;
-  let options!: McpManagerOptions;
+  let options!: Required<McpManagerOptions>;
   let manager!: McpManager;
   neighbours.makeMcpManager = (_context, given) => {
-    options = given;
+    options = given as Required<McpManagerOptions>;
     manager = {
       config: { mcpServers: { docs: {}, new: {}, off: { disabled: true } } },
       manifest: { docs: { tools: [{}] } },
@@ -30,7 +31,7 @@ test('known servers start with their first call; a new one is asked for its tool
         return names.map((name) => ({ name, success: true }));
       }),
       disconnectAll: async () => {},
-    };
+    } as unknown as McpManager;
     return manager;
   };
   neighbours.isMcpNews = () => false;

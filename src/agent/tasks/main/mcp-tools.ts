@@ -1,6 +1,6 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { MainContext } from '../../../shell/start/main/context';
-import type { McpManager } from '../../tools/main/mcp-manager';
+import type { McpManager } from '../../mcp/main/mcp-manager';
 import type { ToolRegistry } from '../../tools/main/registry';
 import { neighbours } from './neighbours';
 import type { TaskProgress } from './task-progress';
@@ -14,9 +14,8 @@ export function offerMcpTools(
   registry: ToolRegistry,
   progress: Pick<TaskProgress, 'ofMcp'>,
 ): McpManager | undefined {
-  const { log, userData, host } = context;
+  const { log, host } = context;
   const manager = neighbours.makeMcpManager?.(context, {
-    userDataPath: userData,
     async openExternal(address) {
       if (!/^https?:\/\//.test(address)) {
         log.warn('[MCP] 已拒绝打开授权地址:', address);
@@ -26,7 +25,7 @@ export function offerMcpTools(
     },
     onToolsChanged(added, removed) {
       for (const tool of added) registry.register(tool);
-      for (const { name } of removed) registry.unregister(name);
+      for (const tool of removed) if (registry.get(tool.name) === tool) registry.unregister(tool.name);
     },
     onProgress: (event) => progress.ofMcp(event, neighbours.isMcpNews?.(event) ?? true),
   });

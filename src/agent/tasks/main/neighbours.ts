@@ -1,14 +1,7 @@
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
-import type { McpManager } from '../../tools/main/mcp-manager';
-import type { Tool } from '../../tools/main/tool';
-
-export interface McpManagerOptions {
-  userDataPath: string;
-  openExternal(address: string): Promise<void>;
-  onToolsChanged(added: Tool[], removed: Tool[]): void;
-  onProgress(event: AgentProgressEvent): void;
-}
+import { McpManager, type McpManagerOptions } from '../../mcp/main/mcp-manager';
+import { McpStatusDedup } from '../../mcp/main/status-dedup';
 
 /** What a task uses of features that it can do without. */
 export interface TaskNeighbours {
@@ -20,7 +13,12 @@ export interface TaskNeighbours {
   detectClaudeCli?(): boolean | Promise<boolean>;
 }
 
-export const neighbours: TaskNeighbours = {};
+const serverNews = new McpStatusDedup();
+
+export const neighbours: TaskNeighbours = {
+  makeMcpManager: (context, options) => new McpManager(context, options),
+  isMcpNews: (event) => serverNews.shouldBroadcast(event as { server?: unknown }),
+};
 
 /** Never rejects. */
 export async function findClaudeCode(): Promise<boolean> {

@@ -6,7 +6,7 @@ import type { AgentRunResult } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import { AgentRuntime } from '../../loop/main/agent-runtime';
 import { CANCELLED } from '../../loop/main/run-end';
-import type { McpManager } from '../../tools/main/mcp-manager';
+import type { McpManager } from '../../mcp/main/mcp-manager';
 import { ToolRegistry } from '../../tools/main/registry';
 import { SubAgentPool } from '../../tools/main/sub-agent-pool';
 import { offerMcpTools } from './mcp-tools';

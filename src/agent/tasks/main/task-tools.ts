@@ -15,6 +15,7 @@ import { MkdirTool } from '../../tools/files/main/mkdir-tool';
 import { MoveTool } from '../../tools/files/main/move-tool';
 import { SearchReplaceTool } from '../../tools/files/main/search-replace-tool';
 import type { Tool } from '../../tools/main/tool';
+import { MCPManageTool } from '../../tools/mcp/main/mcp-manage-tool';
 import { BashTool } from '../../tools/shell/main/bash-tool';
 import { AskUserTool } from '../../tools/task/main/ask-user-tool';
 import { AutomationTool } from '../../tools/task/main/automation-tool';
@@ -43,6 +44,7 @@ export const TASK_TOOLS: readonly (new () => Tool)[] = [
   PlanTool,
   SearchReplaceTool,
   FileCompareTool,
+  MCPManageTool,
   SaveMemoryTool,
   AutomationTool,
 ];

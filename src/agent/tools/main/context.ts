@@ -1,7 +1,7 @@
 import type { AgentApiConfig, AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
+import type { McpManager } from '../../mcp/main/mcp-manager';
 import type { JobList } from './job-list';
-import type { McpManager } from './mcp-manager';
 import type { ToolRegistry } from './registry';
 import type { SubAgentPool } from './sub-agent-pool';
 import type { TargetPath } from './target-paths';

@@ -6,8 +6,8 @@ import type {
   GrantCategory,
 } from '../../../shell/bridge/shared/types';
 import type { SessionGrants } from '../../../shell/store/shared/records';
+import type { McpManager } from '../../mcp/main/mcp-manager';
 import type { ToolContext } from './context';
-import type { McpManager } from './mcp-manager';
 import type { ToolRegistry } from './registry';
 import type { SubAgentPool } from './sub-agent-pool';
 

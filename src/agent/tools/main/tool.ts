@@ -24,6 +24,8 @@ export interface ToolConfig {
   implementation(args: JsonRecord, context: ToolContext): unknown;
   /** The files that a call touches, where the usual names of its arguments don't tell. */
   targets?(args: JsonRecord, context: ToolContext): TargetPath[] | Promise<TargetPath[]>;
+  /** Of a tool from an MCP server: the server as the user named it. */
+  mcpServerName?: string;
 }
 
 export interface ApiTool {
@@ -38,13 +40,15 @@ export class Tool {
   readonly inputSchema: InputSchema;
   readonly implementation: ToolConfig['implementation'];
   readonly targets: ToolConfig['targets'];
+  readonly mcpServerName: ToolConfig['mcpServerName'];
 
-  constructor({ name, description, inputSchema = {}, implementation, targets }: ToolConfig) {
+  constructor({ name, description, inputSchema = {}, implementation, targets, mcpServerName }: ToolConfig) {
     this.name = name;
     this.description = description;
     this.inputSchema = inputSchema;
     this.implementation = implementation;
     this.targets = targets;
+    this.mcpServerName = mcpServerName;
   }
 
   /** Never rejects. Refused arguments change nothing. */

@@ -164,8 +164,8 @@ export class SecurityConfig {
   }
 
   isMcpToolDisabled(serverName: string, toolName: string): boolean {
-    const tools = this.toolControl.disabledMcp[serverName] ?? [];
-    return tools.includes('*') || tools.includes(toolName);
+    const tools = this.toolControl.disabledMcp[serverName.toLowerCase()] ?? [];
+    return tools.includes('*') || tools.includes(toolName.toLowerCase());
   }
 
   /** Hears every change that was written. Gives what stops it. */
@@ -187,10 +187,10 @@ function normalizeToolControl(value: unknown): ToolControl {
   const { disabledBuiltin, disabledMcp } = recordOf(value);
   const texts = (list: unknown): string[] =>
     Array.isArray(list) ? list.filter((name): name is string => typeof name === 'string') : [];
-  // Servers may be named like what every object inherits.
+  // Servers go by the segment of their tools' names, in lower case; one may be named like what every object inherits.
   const byServer: ToolControl['disabledMcp'] = Object.create(null);
   for (const [server, tools] of Object.entries(recordOf(disabledMcp))) {
-    if (Array.isArray(tools)) byServer[server] = texts(tools);
+    if (Array.isArray(tools)) byServer[server.toLowerCase()] = texts(tools).map((name) => name.toLowerCase());
   }
   return { disabledBuiltin: texts(disabledBuiltin), disabledMcp: byServer };
 }

@@ -1,0 +1,141 @@
+import { join } from 'node:path';
+import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
+import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { JsonFile } from '../../../base/files/main/json-file';
+import type { MainContext } from '../../../shell/start/main/context';
+
+/** How a server is started or reached. One with a `url` is remote, whatever else it holds. */
+export interface McpServerConfig {
+  command?: string;
+  args?: string[];
+  env?: Record<string, string>;
+  url?: string;
+  /** "http" is read as "streamable". */
+  type?: 'streamable' | 'sse' | 'http';
+  headers?: Record<string, string>;
+  /** Without one it shows in what the entry holds: `authTypeOf`. */
+  authType?: 'none' | 'bearer' | 'oauth';
+  clientId?: string;
+  clientSecret?: string;
+  redirectUri?: string;
+  oauth?: OAuthState;
+  oauthPending?: PendingLogin;
+  timeout?: number; // ms, of each request
+  disabled?: boolean;
+}
+
+/** Replaced whole by each login and each refresh. */
+export interface OAuthState {
+  accessToken?: string;
+  /** "" when the server gave none. */
+  refreshToken?: string;
+  expiresIn?: number; // s; 0: unknown
+  scope?: string;
+  tokenType?: string;
+  tokenEndpoint?: string;
+  obtainedAt?: number;
+  expiresAt?: number; // 0: unknown
+  /** Of a client that registered itself for this login. */
+  clientId?: string;
+  clientSecret?: string;
+  /** How the token endpoint wants the client's secret; without it, in the form. */
+  secretInHeader?: boolean;
+}
+
+/** A login whose code the user pastes. */
+export interface PendingLogin {
+  tokenEndpoint: string;
+  redirectUri: string;
+  clientId: string;
+  clientSecret: string;
+  codeVerifier: string;
+  scope: string;
+  resource: string;
+  secretInHeader?: boolean;
+}
+
+export interface McpConfig {
+  /** Without inherited names: a server may be called "constructor". */
+  mcpServers: Record<string, McpServerConfig>;
+  [more: string]: unknown;
+}
+
+/** One for all tasks and channels: each change is laid over what the others have written. */
+const queue = new KeyedQueue();
+
+/** The servers that the user has set up, with their keys and logins, in the user-data folder. */
+export class McpConfigFile {
+  private readonly path: string;
+  private readonly file: JsonFile;
+
+  constructor(private readonly context: Pick<MainContext, 'userData' | 'secrets' | 'log'>) {
+    this.path = join(context.userData, 'mcp-config.json');
+    this.file = new JsonFile(this.path, {
+      onDamaged: (aside) => context.log.warn('[MCPManager] 服务器配置已损坏，原样留在:', aside),
+      mode: 0o600,
+    });
+  }
+
+  /** Throws when the file can't be read just now. */
+  read(): McpConfig {
+    const stored = recordOf(this.file.read());
+    const servers: McpConfig['mcpServers'] = Object.create(null);
+    const open = (text: string): string => this.context.secrets.decrypt(text);
+    for (const [name, entry] of Object.entries(recordOf(stored.mcpServers)))
+      servers[name] = mapSecrets(recordOf(entry), open);
+    return { ...stored, mcpServers: servers };
+  }
+
+  /** The configuration as it is once earlier changes are written. */
+  latest(): Promise<McpConfig> {
+    return queue.run(this.path, () => this.read());
+  }
+
+  /** Gives the configuration that was written. A change that throws writes nothing. */
+  change(apply: (config: McpConfig) => void): Promise<McpConfig> {
+    return queue.run(this.path, () => {
+      const config = this.read();
+      apply(config);
+      const seal = (text: string): string => this.context.secrets.encrypt(text);
+      const servers = Object.entries(config.mcpServers).map(([name, entry]) => [name, mapSecrets(entry, seal, true)]);
+      this.file.write({ ...config, mcpServers: Object.fromEntries(servers) });
+      return config;
+    });
+  }
+}
+
+/** Changes the texts of an entry that nobody else may read. */
+function mapSecrets(entry: McpServerConfig, change: (text: string) => string, isWritten = false) {
+  const changed = (value: unknown): unknown => (typeof value === 'string' ? change(value) : value);
+  const each = (values: unknown, names?: readonly string[]): unknown =>
+    isRecord(values)
+      ? Object.fromEntries(
+          Object.entries(values).map(([name, value]) => [
+            name,
+            !names || names.includes(name) ? changed(value) : value,
+          ]),
+        )
+      : values;
+  const next: JsonRecord = { ...entry };
+  const parts: [keyof McpServerConfig, (value: unknown) => unknown][] = [
+    ['env', each],
+    ['headers', each],
+    ['clientSecret', changed],
+    ['oauth', (value) => each(value, ['accessToken', 'refreshToken', 'clientSecret'])],
+    ['oauthPending', (value) => each(value, ['clientSecret', 'codeVerifier'])],
+    // A plain address stays readable; a login or a key in it does not.
+    ['url', (value) => (isWritten && !/[?@]/.test(String(value)) ? value : changed(value))],
+  ];
+  for (const [key, map] of parts) if (next[key] !== undefined) next[key] = map(next[key]);
+  return next as McpServerConfig;
+}
+
+export const hasToken = ({ oauth }: McpServerConfig): boolean => Boolean(oauth?.accessToken);
+
+export const isOAuthServer = (entry: McpServerConfig): boolean => entry.authType === 'oauth' || hasToken(entry);
+
+export function authTypeOf(entry: McpServerConfig): 'none' | 'bearer' | 'oauth' {
+  if (entry.authType) return entry.authType;
+  if (hasToken(entry)) return 'oauth';
+  return entry.headers && Object.hasOwn(entry.headers, 'Authorization') ? 'bearer' : 'none';
+}

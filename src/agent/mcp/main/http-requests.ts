@@ -1,0 +1,98 @@
+import { timerMs } from '../../../base/data/shared/timers';
+import type { EventStreamParser, ServerEvent } from '../../../base/net/shared/event-stream';
+import { readLimited } from '../../../base/net/shared/read-limited';
+
+export const MAX_BODY_BYTES = 8 * 1024 * 1024;
+const MAX_REDIRECTS = 5;
+const MAX_DETAIL_CHARS = 200;
+
+/** Runs a request that ends with its time limit, or with the connection. */
+export async function within<T>(
+  ms: number,
+  closing: AbortSignal,
+  late: string,
+  run: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  const limit = new AbortController();
+  const abort = (): void => limit.abort();
+  const timer = setTimeout(abort, timerMs(ms));
+  closing.addEventListener('abort', abort, { once: true });
+  try {
+    closing.throwIfAborted();
+    return await run(limit.signal);
+  } catch (error) {
+    throw limit.signal.aborted || closing.aborted ? new Error(late) : error;
+  } finally {
+    clearTimeout(timer);
+    closing.removeEventListener('abort', abort);
+  }
+}
+
+/** Follows redirects only within the server's own origin, since keys and tokens travel along. */
+export async function fetchWithin(fetchImpl: typeof fetch, address: string, init: RequestInit): Promise<Response> {
+  let url = new URL(address);
+  for (let hops = 0; ; hops++) {
+    const response = await fetchImpl(url.href, { ...init, redirect: 'manual' });
+    const location = response.headers.get('location');
+    if (![301, 302, 303, 307, 308].includes(response.status) || !location) return response;
+    void response.body?.cancel();
+    const next = new URL(location, url);
+    if (next.origin !== url.origin) throw new Error(`服务器转到了另一个地址 ${next.origin}，为保护密钥没有跟过去`);
+    if (hops === MAX_REDIRECTS) throw new Error('服务器的重定向没有尽头');
+    url = next;
+  }
+}
+
+export async function readText(response: Response): Promise<string> {
+  const { bytes, cut } = await readLimited(response, MAX_BODY_BYTES);
+  if (cut) throw new Error('服务器的回答超过 8MB 上限');
+  return new TextDecoder().decode(bytes);
+}
+
+/** The beginning of what a refusal says. */
+export async function detailOf(response: Response): Promise<string> {
+  const text = await readText(response).catch(() => '');
+  return text.slice(0, MAX_DETAIL_CHARS);
+}
+
+/** The events of a stream as they come. One that never ends breaks it off. */
+export async function* readEvents(
+  response: Response,
+  parser: EventStreamParser,
+  onData: () => void = () => {},
+): AsyncGenerator<ServerEvent> {
+  const reader = response.body?.getReader();
+  const decoder = new TextDecoder();
+  let unfinished = 0;
+  try {
+    for (let block = await reader?.read(); block && !block.done; block = await reader?.read()) {
+      onData();
+      const events = parser.feed(decoder.decode(block.value, { stream: true }));
+      unfinished = events.length > 0 ? 0 : unfinished + block.value.length;
+      if (unfinished > MAX_BODY_BYTES) throw new Error('服务器的消息超过 8MB 上限');
+      yield* events;
+    }
+  } finally {
+    reader?.cancel().catch(() => {});
+  }
+}
+
+export interface HttpServer {
+  name: string;
+  url: string;
+  headers: Record<string, string>;
+  timeout: number; // ms
+  fetch: typeof fetch;
+  /** The token to send; "" for none. */
+  getAuthToken?(): Promise<string>;
+  /** A new token in the place of one that was refused; "" when there is none to be had. */
+  refreshAuthToken?(refused: string): Promise<string>;
+}
+
+/** The server's own headers may replace those that every request has; a token replaces a fixed log-in. */
+export function headersOf(usual: Record<string, string>, { headers }: HttpServer, token = ''): Headers {
+  const all = new Headers(usual);
+  for (const [name, value] of Object.entries(headers)) all.set(name, value);
+  if (token) all.set('Authorization', `Bearer ${token}`);
+  return all;
+}

@@ -1,0 +1,207 @@
+import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { timerMs } from '../../../base/data/shared/timers';
+import type { Log } from '../../../shell/log/main/log';
+import type { HttpServer } from './http-requests';
+import { SseTransport } from './sse-transport';
+import { StdioTransport } from './stdio-transport';
+import { StreamableTransport } from './streamable-transport';
+import { type JsonRpcMessage, type McpTransport, SessionGone } from './transport';
+
+const PROTOCOL_VERSION = '2025-11-25';
+export const CLIENT_INFO = { name: 'lorwen-agent', version: '1.0.0' };
+export const MAX_LIST_TOOLS_PAGES = 20;
+export const MAX_LIST_TOOLS_TOTAL = 2000;
+export const TOOLS_CHANGED = 'notifications/tools/list_changed';
+
+export interface McpClientConfig extends Partial<Omit<HttpServer, 'name' | 'timeout' | 'fetch'>> {
+  name: string;
+  command?: string;
+  args?: string[];
+  env?: Record<string, string>;
+  type?: string;
+  timeout: number; // ms, of each request
+  fetch: typeof fetch;
+  log: Log;
+  /** The connection ended by itself. */
+  onExit?(): void;
+  onNotification?(method: string): void;
+}
+
+export interface McpClientStatus {
+  name: string;
+  connected: boolean;
+  transport: McpTransport['mode'];
+  serverInfo: unknown;
+  capabilities: unknown;
+  pendingRequests: number;
+}
+
+interface Waiting {
+  resolve(result: unknown): void;
+  reject(error: Error): void;
+}
+
+/** Speaks with one MCP server, for as long as one connection lasts. */
+export class McpClient {
+  connected = false;
+  serverInfo: unknown = null;
+  capabilities: unknown = null;
+  private readonly transport: McpTransport;
+  private readonly pending = new Map<unknown, Waiting>();
+  private requestId = 0;
+  private renewal: Promise<void> | null = null;
+
+  constructor(private readonly config: McpClientConfig) {
+    this.transport = transportOf(config);
+  }
+
+  /** Leaves nothing running when it fails. */
+  async connect(): Promise<void> {
+    try {
+      await this.transport.start({
+        onMessage: (message) => this.handleMessage(message),
+        onLost: (reason) => this.lose(reason),
+      });
+      await this.initialize();
+      this.connected = true;
+    } catch (error) {
+      await this.disconnect();
+      throw error;
+    }
+  }
+
+  private lose(reason: Error): void {
+    const { name, log, onExit } = this.config;
+    const wasConnected = this.connected;
+    const isRemote = this.transport.mode !== 'stdio';
+    if (isRemote) log.warn(`[MCPClient:${name}] HTTP 传输连接丢失:`, reason.message);
+    this.connected = false;
+    this.failAll(isRemote ? `MCP 服务器连接丢失 (${name}): ${reason.message}` : reason.message);
+    if (wasConnected) onExit?.();
+  }
+
+  private failAll(reason: string): void {
+    const waiting = [...this.pending.values()];
+    this.pending.clear();
+    for (const { reject } of waiting) reject(new Error(reason));
+  }
+
+  private async initialize(): Promise<void> {
+    const { name, log } = this.config;
+    const hello = { protocolVersion: PROTOCOL_VERSION, capabilities: { tools: {} }, clientInfo: CLIENT_INFO };
+    const result = recordOf(await this.exchange('initialize', hello));
+    this.serverInfo = result.serverInfo;
+    this.capabilities = result.capabilities;
+    const version = typeof result.protocolVersion === 'string' ? result.protocolVersion : PROTOCOL_VERSION;
+    if (version !== PROTOCOL_VERSION)
+      log.warn(`[MCPClient:${name}] 服务器协议版本 ${version} 与客户端 ${PROTOCOL_VERSION} 不一致，注意兼容性`);
+    this.transport.protocolVersion = version;
+    await this.transport.send({ jsonrpc: '2.0', method: 'notifications/initialized', params: {} });
+  }
+
+  async sendRequest(method: string, params: JsonRecord = {}): Promise<unknown> {
+    try {
+      return await this.exchange(method, params);
+    } catch (error) {
+      if (!(error instanceof SessionGone)) throw error;
+      await this.renew();
+      return this.exchange(method, params);
+    }
+  }
+
+  /** A server that was started anew is greeted anew; its tools may be others now. */
+  private renew(): Promise<void> {
+    this.renewal ??= (async () => {
+      this.transport.forgetSession?.();
+      await this.initialize();
+      this.config.onNotification?.(TOOLS_CHANGED);
+    })().finally(() => {
+      this.renewal = null;
+    });
+    return this.renewal;
+  }
+
+  private async exchange(method: string, params: JsonRecord): Promise<unknown> {
+    const { name, timeout } = this.config;
+    if (!this.transport.isAlive) throw new Error(`MCP 服务器未连接 (${name})，无法发送请求: ${method}`);
+    const id = ++this.requestId;
+    let timer: NodeJS.Timeout | undefined;
+    try {
+      return await new Promise((resolve, reject) => {
+        timer = setTimeout(() => reject(new Error(`MCP 请求超时 (${timeout}ms): ${method}`)), timerMs(timeout));
+        this.pending.set(id, { resolve, reject });
+        this.transport.send({ jsonrpc: '2.0', id, method, params }).catch((error: Error) => {
+          reject(error instanceof SessionGone ? error : new Error(`发送请求失败: ${error.message}`));
+        });
+      });
+    } finally {
+      clearTimeout(timer);
+      this.pending.delete(id);
+    }
+  }
+
+  private handleMessage(message: unknown): void {
+    if (!isRecord(message)) return;
+    const { id, method, result, error } = message;
+    if (id !== undefined && ('result' in message || 'error' in message)) {
+      const waiting = this.pending.get(id);
+      if (error) waiting?.reject(new Error(String(recordOf(error).message || JSON.stringify(error))));
+      else waiting?.resolve(result);
+    } else if (typeof method === 'string' && id !== undefined) this.answer(method, id as JsonRpcMessage['id']);
+    else if (typeof method === 'string') this.config.onNotification?.(method);
+  }
+
+  /** Servers watch by `ping` whether anybody is there; all else that they ask for isn't offered. */
+  private answer(method: string, id: JsonRpcMessage['id']): void {
+    const { name, log } = this.config;
+    const reply = method === 'ping' ? { result: {} } : { error: { code: -32601, message: 'Method not found' } };
+    if (method !== 'ping') log.info(`[MCPClient:${name}] 收到服务器主动请求 ${method}，已回 -32601（客户端暂不支持）`);
+    this.transport.send({ jsonrpc: '2.0', id, ...reply }).catch(() => {});
+  }
+
+  /** The server's tools as it lists them. A list without an end is cut. */
+  async listTools(): Promise<unknown[]> {
+    const { name, log } = this.config;
+    const tools: unknown[] = [];
+    let cursor: unknown;
+    for (let page = 1; page <= MAX_LIST_TOOLS_PAGES; page++) {
+      const result = recordOf(await this.sendRequest('tools/list', cursor ? { cursor } : {}));
+      if (Array.isArray(result.tools)) tools.push(...result.tools);
+      if (tools.length >= MAX_LIST_TOOLS_TOTAL) {
+        const more = `已截断（服务器可能还有更多工具）`;
+        log.warn(`[MCPClient:${name}] tools/list 达到工具总数上限 ${MAX_LIST_TOOLS_TOTAL}，${more}`);
+        return tools.slice(0, MAX_LIST_TOOLS_TOTAL);
+      }
+      cursor = result.nextCursor;
+      if (!cursor) return tools;
+    }
+    log.warn(`[MCPClient:${name}] tools/list 达到页数上限 ${MAX_LIST_TOOLS_PAGES}，已截断（服务器仍返回 nextCursor）`);
+    return tools;
+  }
+
+  callTool(name: string, args: JsonRecord): Promise<unknown> {
+    return this.sendRequest('tools/call', { name, arguments: args });
+  }
+
+  async disconnect(): Promise<void> {
+    this.connected = false;
+    this.failAll(`MCP 服务器已断开 (${this.config.name})`);
+    await this.transport.close();
+  }
+
+  getStatus(): McpClientStatus {
+    const { connected, serverInfo, capabilities } = this;
+    const { name } = this.config;
+    return {
+      ...{ name, connected, serverInfo, capabilities },
+      ...{ transport: this.transport.mode, pendingRequests: this.pending.size },
+    };
+  }
+}
+
+function transportOf(config: McpClientConfig): McpTransport {
+  const { command = '', args = [], env = {}, url, type, headers = {}, ...rest } = config;
+  if (!url) return new StdioTransport({ name: config.name, command, args, env }, config.log);
+  const server: HttpServer = { ...rest, url, headers };
+  return type === 'sse' ? new SseTransport(server) : new StreamableTransport(server);
+}

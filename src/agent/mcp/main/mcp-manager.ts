@@ -1,0 +1,335 @@
+import { errorMessage } from '../../../base/data/shared/objects';
+import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import type { Log } from '../../../shell/log/main/log';
+import { proxiedFetch } from '../../../shell/settings/main/proxy';
+import type { MainContext } from '../../../shell/start/main/context';
+import { shownAddress } from '../shared/server-address';
+import { authTypeOf, isOAuthServer, type McpConfig, McpConfigFile, type McpServerConfig } from './config-file';
+import { maskArgs, maskHeaders } from './masked';
+import { McpClient, TOOLS_CHANGED } from './mcp-client';
+import { McpTool } from './mcp-tool';
+import { maskOAuthState, missingServer, type OAuthOwner, OAuthSessions } from './oauth-sessions';
+import { startable } from './server-start';
+import { buildMcpToolName, ServerSegments, uniqueName } from './tool-names';
+import {
+  type McpToolDefinition,
+  manifestFailure,
+  readManifest,
+  type ToolsManifest,
+  toolDefinitions,
+  writeManifest,
+} from './tools-manifest';
+
+/** One server may announce many changes at once. */
+const TOOLS_LIST_CHANGED_DEBOUNCE_MS = 500;
+const MAX_ATTEMPTS = 3;
+const RECONNECT_MS = 2000; // before the first attempt; doubled for each further one
+const REQUEST_MS = 60_000;
+
+export interface McpManagerOptions {
+  /** Opens an address in the system's browser; rejects when it can't. */
+  openExternal?(address: string): Promise<void>;
+  /** A tool whose definition changed is in both lists. */
+  onToolsChanged?(added: McpTool[], removed: McpTool[]): void;
+  onProgress?(event: AgentProgressEvent): void;
+}
+
+export interface ConnectResult {
+  name: string;
+  serverInfo: unknown;
+  tools: string[];
+}
+
+/**
+ * The MCP servers of one task. It begins without a connection: tools are offered as they were the last time, and the
+ * first call of one starts its server. Settings use one for as long as a channel takes, and connect nothing.
+ */
+export class McpManager implements OAuthOwner {
+  config: McpConfig;
+  manifest: ToolsManifest;
+  /** Read afresh for each event. */
+  onProgress: (event: AgentProgressEvent) => void;
+  readonly openExternal: (address: string) => Promise<void>;
+  readonly userDataPath: string;
+  readonly file: McpConfigFile;
+  readonly fetch: typeof fetch;
+  readonly log: Log;
+  readonly oauth = new OAuthSessions(this);
+  private readonly onToolsChanged: NonNullable<McpManagerOptions['onToolsChanged']>;
+  private readonly segments: ServerSegments;
+  private readonly clients = new Map<string, McpClient>();
+  private readonly tools = new Map<string, McpTool>();
+  /** All roads to a server share one attempt. */
+  private readonly connecting = new Map<string, { client?: McpClient; done: Promise<ConnectResult> }>();
+  private readonly reconnects = new Map<string, NodeJS.Timeout>();
+  private readonly refreshes = new Map<string, NodeJS.Timeout>();
+  private isShuttingDown = false;
+
+  constructor(context: MainContext, options: McpManagerOptions = {}) {
+    this.log = context.log;
+    this.userDataPath = context.userData;
+    this.fetch = proxiedFetch(context);
+    this.file = new McpConfigFile(context);
+    this.openExternal = options.openExternal ?? (async () => {});
+    this.onToolsChanged = options.onToolsChanged ?? (() => {});
+    this.onProgress = options.onProgress ?? (() => {});
+    this.manifest = readManifest(this.userDataPath, this.log);
+    this.config = this.loadConfig();
+    this.segments = new ServerSegments(Object.keys(this.config.mcpServers));
+  }
+
+  private loadConfig(): McpConfig {
+    try {
+      return this.file.read();
+    } catch (error) {
+      this.log.warn('[MCPManager] 加载配置失败:', errorMessage(error));
+      return { mcpServers: Object.create(null) };
+    }
+  }
+
+  registerCachedTools(): number {
+    for (const [name, { disabled }] of Object.entries(this.config.mcpServers)) {
+      if (!disabled) this.setTools(name, this.manifest[name]?.tools ?? []);
+    }
+    return this.tools.size;
+  }
+
+  getTools = (): McpTool[] => [...this.tools.values()];
+
+  private toolsOf = (name: string): McpTool[] => this.getTools().filter(({ mcpServerName }) => mcpServerName === name);
+
+  /** Tools that are as they were keep their instance. */
+  private setTools(name: string, definitions: readonly McpToolDefinition[]): { added: McpTool[]; removed: McpTool[] } {
+    const before = this.toolsOf(name);
+    const segment = this.segments.of(name);
+    const label = this.segments.labelOf(name);
+    const taken = new Set<string>();
+    const after = definitions.map((definition) => {
+      const fullName = uniqueName(buildMcpToolName(segment, definition.name), definition.name, taken);
+      const same = before.find((tool) => tool.name === fullName && isSame(tool.definition, definition));
+      const reach = (): Promise<McpClient> => this.ensureConnected(name);
+      return same ?? new McpTool(definition, { server: name, name: fullName, label, reach });
+    });
+    for (const tool of before) this.tools.delete(tool.name);
+    for (const tool of after) this.tools.set(tool.name, tool);
+    return {
+      added: after.filter((tool) => !before.includes(tool)),
+      removed: before.filter((tool) => !after.includes(tool)),
+    };
+  }
+
+  /** Never rejects. */
+  connectServers(names: readonly string[]): Promise<{ name: string; success: boolean; error?: string }[]> {
+    const enabled = names.filter((name) => this.config.mcpServers[name] && !this.config.mcpServers[name].disabled);
+    return Promise.all(
+      enabled.map((name) =>
+        this.connectServer(name).then(
+          () => ({ name, success: true }),
+          (error) => {
+            this.log.warn(`[MCPManager] 连接 ${name} 失败:`, errorMessage(error));
+            return { name, success: false, error: errorMessage(error) };
+          },
+        ),
+      ),
+    );
+  }
+
+  /** The living connection, which is made when there is none. */
+  async ensureConnected(name: string): Promise<McpClient> {
+    const client = this.clients.get(name);
+    if (client?.connected) return client;
+    const entry = this.config.mcpServers[name];
+    if (!entry) throw missingServer(name);
+    if (this.isShuttingDown) throw new Error(`MCP 服务器 "${name}" 未连接：任务已结束，连接通道已关闭`);
+    if (entry.disabled) throw new Error(`MCP 服务器 "${name}" 已被禁用（设置 → 扩展能力可重新启用）`);
+    await this.connectServer(name);
+    const made = this.clients.get(name);
+    if (!made?.connected) throw new Error(`MCP 服务器 "${name}" 连接失败`);
+    return made;
+  }
+
+  /** Connects anew what is connected already, also a server that is switched off. */
+  connectServer(name: string): Promise<ConnectResult> {
+    const running = this.connecting.get(name);
+    if (running) return running.done;
+    const attempt: { client?: McpClient; done: Promise<ConnectResult> } = {
+      done: Promise.resolve()
+        .then(() => this.connect(name, (client) => (attempt.client = client)))
+        .finally(() => this.connecting.delete(name)),
+    };
+    this.connecting.set(name, attempt);
+    return attempt.done;
+  }
+
+  private async connect(name: string, onClient: (client: McpClient) => void): Promise<ConnectResult> {
+    const cancelled = new Error(`MCP 服务器 "${name}" 取消连接：任务已结束`);
+    if (this.isShuttingDown) throw cancelled;
+    const entry = this.config.mcpServers[name];
+    if (!entry) throw missingServer(name);
+    await this.closeClient(name);
+    const command = entry.url ? shownAddress(entry.url) : String(entry.command);
+    this.onProgress({ type: 'mcp_connecting', server: name, command });
+    const client = this.makeClient(name, startable(name, entry));
+    onClient(client);
+    await client.connect().catch((error) => {
+      throw this.isShuttingDown ? cancelled : error;
+    });
+    if (this.isShuttingDown) {
+      await client.disconnect();
+      throw cancelled;
+    }
+    this.clients.set(name, client);
+    await this.listTools(name, client);
+    const toolNames = this.toolsOf(name).map((tool) => tool.name);
+    this.onProgress({ type: 'mcp_connected', server: name, tools: toolNames.length, toolNames });
+    return { name, serverInfo: client.serverInfo, tools: toolNames };
+  }
+
+  private makeClient(name: string, entry: McpServerConfig): McpClient {
+    const { command, args, env, url, type, headers, timeout } = entry;
+    const client: McpClient = new McpClient({
+      ...{ name, command, args, env, url, type, headers, fetch: this.fetch, log: this.log },
+      timeout: Number(timeout) || REQUEST_MS,
+      ...(isOAuthServer(entry) && {
+        getAuthToken: () => this.oauth.getValidToken(name),
+        refreshAuthToken: (refused: string) => this.oauth.refreshIfPossible(name, refused),
+      }),
+      onExit: () => {
+        if (this.clients.get(name) === client) this.scheduleReconnect(name, 1);
+      },
+      onNotification: (method) => {
+        if (method === TOOLS_CHANGED && this.clients.get(name) === client) this.refreshToolsSoon(name, client);
+      },
+    });
+    return client;
+  }
+
+  private async listTools(name: string, client: McpClient): Promise<void> {
+    const definitions = toolDefinitions(await client.listTools());
+    if (this.clients.get(name) !== client) return;
+    this.recordManifestTools(name, definitions);
+    const { added, removed } = this.setTools(name, definitions);
+    if (added.length + removed.length > 0) this.onToolsChanged(added, removed);
+  }
+
+  private recordManifestTools(name: string, tools: McpToolDefinition[] | null): void {
+    try {
+      // Tasks that run side by side have each recorded servers of their own.
+      const manifest = readManifest(this.userDataPath, this.log);
+      if (tools) manifest[name] = { savedAt: new Date().toISOString(), tools };
+      else delete manifest[name];
+      this.manifest = manifest;
+      writeManifest(this.userDataPath, manifest);
+    } catch (error) {
+      this.log.warn(...(manifestFailure(error) as [string, string]));
+    }
+  }
+
+  private refreshToolsSoon(name: string, client: McpClient): void {
+    clearTimeout(this.refreshes.get(name));
+    const timer = setTimeout(() => {
+      this.refreshes.delete(name);
+      this.listTools(name, client).catch((error) =>
+        this.log.warn(`[MCPManager] ${name} 工具表对账失败:`, errorMessage(error)),
+      );
+    }, TOOLS_LIST_CHANGED_DEBOUNCE_MS).unref();
+    this.refreshes.set(name, timer);
+  }
+
+  private scheduleReconnect(name: string, attempt: number): void {
+    if (this.isShuttingDown) return;
+    if (attempt > MAX_ATTEMPTS) {
+      this.log.warn(`[MCPManager] ${name} ${MAX_ATTEMPTS} 次重连均失败，放弃`);
+      this.onProgress({ type: 'mcp_reconnect_failed', server: name, attempts: MAX_ATTEMPTS });
+      void this.disconnectServer(name);
+      return;
+    }
+    const delay = RECONNECT_MS * 2 ** (attempt - 1);
+    this.log.warn(`[MCPManager] ${name} 意外退出，${delay}ms 后第 ${attempt} 次重连`);
+    this.onProgress({ type: 'mcp_reconnecting', server: name, attempt, delay });
+    clearTimeout(this.reconnects.get(name));
+    this.reconnects.set(name, setTimeout(() => void this.reconnect(name, attempt), delay).unref());
+  }
+
+  private async reconnect(name: string, attempt: number): Promise<void> {
+    this.reconnects.delete(name);
+    if (!this.config.mcpServers[name] || this.clients.get(name)?.connected) return;
+    try {
+      await this.connectServer(name);
+      this.log.info(`[MCPManager] ${name} 重连成功（第 ${attempt} 次）`);
+      this.onProgress({ type: 'mcp_reconnected', server: name, attempt });
+    } catch (error) {
+      this.log.warn(`[MCPManager] ${name} 第 ${attempt} 次重连失败:`, errorMessage(error));
+      this.scheduleReconnect(name, attempt + 1);
+    }
+  }
+
+  private async closeClient(name: string): Promise<void> {
+    for (const timers of [this.reconnects, this.refreshes]) {
+      clearTimeout(timers.get(name));
+      timers.delete(name);
+    }
+    const client = this.clients.get(name);
+    this.clients.delete(name);
+    await client?.disconnect();
+  }
+
+  async disconnectServer(name: string): Promise<void> {
+    await this.closeClient(name);
+    this.setTools(name, []);
+  }
+
+  /** For good: nothing connects after it, and what is being connected ends, too. */
+  async disconnectAll(): Promise<void> {
+    this.isShuttingDown = true;
+    const names = new Set([...this.clients.keys(), ...this.reconnects.keys(), ...this.refreshes.keys()]);
+    const opening = [...this.connecting.values()].map(({ client }) => client?.disconnect());
+    await Promise.all([...opening, ...[...names].map((name) => this.disconnectServer(name))]);
+  }
+
+  /** Settles once the server is on the disk. */
+  async addServer(name: string, entry: McpServerConfig): Promise<void> {
+    this.config.mcpServers[name] = entry;
+    this.config = await this.file.change(({ mcpServers }) => {
+      mcpServers[name] = entry;
+    });
+  }
+
+  async removeServer(name: string): Promise<void> {
+    await this.disconnectServer(name);
+    delete this.config.mcpServers[name];
+    if (this.manifest[name]) this.recordManifestTools(name, null);
+    this.config = await this.file.change(({ mcpServers }) => {
+      delete mcpServers[name];
+    });
+  }
+
+  async logoutOAuth(name: string) {
+    const hadLogin = await this.oauth.forget(name);
+    await this.disconnectServer(name);
+    const message = hadLogin ? `已清除 ${name} 的 OAuth 登录态并断开连接` : `${name} 没有 OAuth 登录态`;
+    return { success: true, server_name: name, message };
+  }
+
+  /** As the user and the model may see them: no secrets. */
+  listServers() {
+    return Object.entries(this.config.mcpServers).map(([name, entry]) => ({
+      ...{ name, command: entry.command, args: entry.args && maskArgs(entry.args.map(String)) },
+      ...{ url: entry.url && shownAddress(entry.url), type: entry.type, headers: maskHeaders(entry.headers) },
+      ...{ authType: authTypeOf(entry), oauth: maskOAuthState(entry.oauth, entry.clientId) },
+      ...{ disabled: entry.disabled === true, connected: this.clients.has(name) },
+    }));
+  }
+
+  getStatus() {
+    return {
+      configured: Object.keys(this.config.mcpServers),
+      connected: [...this.clients.keys()],
+      tools: [...this.tools.keys()],
+      servers: Object.fromEntries([...this.clients].map(([name, client]) => [name, client.getStatus()])),
+    };
+  }
+}
+
+const isSame = (one: McpToolDefinition, other: McpToolDefinition): boolean =>
+  JSON.stringify(one) === JSON.stringify(other);

@@ -1,0 +1,62 @@
+import { errorMessage, isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { Tool, type ToolResult } from '../../tools/main/tool';
+import { capMcpResult, MCP_DESCRIPTION_MAX, MCP_RESULT_MAX, mapMcpContentToText } from '../shared/result-text';
+import type { McpClient } from './mcp-client';
+import type { McpToolDefinition } from './tools-manifest';
+
+export interface McpToolOptions {
+  /** As the user named it. */
+  server: string;
+  /** The full name that models see. */
+  name: string;
+  /** What tells the server apart from one of a similar name; "" for most. */
+  label: string;
+  /** The living connection to the server, which may have to be started. */
+  reach(): Promise<McpClient>;
+}
+
+/** A tool of an MCP server, as the agent's own. It holds no connection: each call asks for the one that lives. */
+export class McpTool extends Tool {
+  readonly mcpToolName: string;
+
+  constructor(
+    readonly definition: McpToolDefinition,
+    { server, name, label, reach }: McpToolOptions,
+  ) {
+    const description = `[MCP:${server}${label}] ${definition.description || definition.name}`;
+    super({
+      name,
+      mcpServerName: server,
+      description:
+        description.length > MCP_DESCRIPTION_MAX
+          ? `${description.slice(0, MCP_DESCRIPTION_MAX)}…[描述超长已截断]`
+          : description,
+      inputSchema: definition.inputSchema ?? { type: 'object', properties: {} },
+      implementation: async (args) => ({
+        ...(await callTool(reach, definition.name, args)),
+        ...{ mcp_server: server, mcp_tool: definition.name },
+      }),
+    });
+    this.mcpToolName = definition.name;
+  }
+}
+
+async function callTool(reach: () => Promise<McpClient>, name: string, args: JsonRecord): Promise<ToolResult> {
+  let answer: unknown;
+  try {
+    answer = await (await reach()).callTool(name, args);
+  } catch (error) {
+    return { success: false, error: `MCP 工具调用失败: ${errorMessage(error)}` };
+  }
+  if (!isRecord(answer) || !(Array.isArray(answer.content) || 'structuredContent' in answer))
+    return { success: true, data: capped(answer) };
+  const content = Array.isArray(answer.content) ? answer.content : [];
+  const isError = answer.isError === true;
+  const data = capMcpResult(mapMcpContentToText(content, answer.structuredContent));
+  return { success: !isError, data, is_error: isError };
+}
+
+function capped(answer: unknown): unknown {
+  const text = typeof answer === 'string' ? answer : JSON.stringify(answer);
+  return typeof answer === 'string' || (text && text.length > MCP_RESULT_MAX) ? capMcpResult(text) : answer;
+}

@@ -1,0 +1,135 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { errorMessage, recordOf } from '../../../base/data/shared/objects';
+import { trimmed } from '../../../base/data/shared/text';
+import type { McpPresetSummary, McpServerInput, McpServerSummary } from '../../../shell/bridge/shared/types/agent';
+import type { MainContext } from '../../../shell/start/main/context';
+import type { ToolContext } from '../../tools/main/context';
+import { MCPManageTool } from '../../tools/mcp/main/mcp-manage-tool';
+import { buildPresetEntry, getPresetById, MCP_PRESETS } from '../shared/presets';
+import { shownAddress } from '../shared/server-address';
+import { McpConfigFile, type McpServerConfig } from './config-file';
+import { maskArgs, maskHeaders } from './masked';
+import { McpManager } from './mcp-manager';
+
+type Failure = { ok: false; error: string };
+
+const missing = (name: string): Error => new Error(`服务器 "${name}" 不存在`);
+
+/** What the settings do with MCP servers: they change the configuration, which the next task reads. */
+export class McpSettings {
+  private readonly file: McpConfigFile;
+
+  constructor(private readonly context: MainContext) {
+    this.file = new McpConfigFile(context);
+  }
+
+  async presets(): Promise<{ ok: true; presets: McpPresetSummary[] }> {
+    const servers = await this.file.latest().then(
+      ({ mcpServers }) => mcpServers,
+      () => ({}),
+    );
+    const presets = MCP_PRESETS.map(({ id, name, tagline, tags, keyField, authType }) => ({
+      ...{ id, name, tagline, tags: [...tags], oauth: authType === 'oauth', configured: Object.hasOwn(servers, id) },
+      ...{ needsKey: keyField?.required === true, keyOptional: keyField?.required === false },
+      ...{ reuseSearchKey: keyField?.reuseSearchKey === true, keyLink: keyField?.link ?? '' },
+    }));
+    return { ok: true, presets };
+  }
+
+  async applyPreset(wanted: { id?: unknown; key?: unknown }) {
+    const preset = getPresetById(wanted.id);
+    if (!preset) throw new Error(`未知的 MCP 预置：${trimmed(wanted.id) || '（空）'}`);
+    const { id, name, authType } = preset;
+    const entry = buildPresetEntry(preset, { key: wanted.key, targetDir: join(homedir(), 'Desktop') });
+    await this.file.change(({ mcpServers }) => {
+      mcpServers[id] = entry;
+    });
+    const login = `。该服务器需 OAuth 授权：设置页「我的服务器」点「去授权」，或让 Agent 执行 mcp_manage oauth_login server_name="${id}"`;
+    const message = `「${name}」已配置，下次 Agent 任务即生效${authType === 'oauth' ? login : ''}`;
+    return { serverName: id, message };
+  }
+
+  async servers(): Promise<{ servers: McpServerSummary[] }> {
+    const { mcpServers } = await this.file.latest();
+    return { servers: Object.entries(mcpServers).map(([name, entry]) => summary(name, entry)) };
+  }
+
+  /** A server that the user adds passes the same checks as one that the model adds. */
+  async add(server: McpServerInput): Promise<{ ok: boolean; message: string; error?: string }> {
+    const { name, ...settings } = server;
+    const args = { action: 'add', server_name: name, ...settings };
+    const context = { mcpManager: new McpManager(this.context) } as ToolContext;
+    const { success, message, error } = await new MCPManageTool().call(args, context);
+    return { ok: success, message: message || error || '', ...(error && { error }) };
+  }
+
+  async remove(wanted: string) {
+    const name = nameOf(wanted);
+    const manager = new McpManager(this.context);
+    if (!manager.config.mcpServers[name]) throw missing(name);
+    await manager.removeServer(name);
+    return { message: `已删除 ${name}（运行中的任务不受影响，下次任务起不再连接）` };
+  }
+
+  async toggle(wanted: string, disabled: boolean) {
+    const name = nameOf(wanted);
+    await this.file.change(({ mcpServers }) => {
+      const entry = mcpServers[name];
+      if (!entry) throw missing(name);
+      if (disabled) entry.disabled = true;
+      else delete entry.disabled;
+    });
+    const message = disabled ? `已禁用 ${name}：下次任务起跳过连接（启动更快）` : `已启用 ${name}：下次任务起恢复连接`;
+    return { message };
+  }
+
+  async login(wanted: string) {
+    const { host, log } = this.context;
+    const manager = new McpManager(this.context, {
+      async openExternal(address) {
+        if (!/^https?:\/\//.test(address)) {
+          log.warn('[mcp-oauth] 拒绝打开非 http(s) 授权地址:', address.slice(0, 120));
+          throw new Error('授权地址不是 http/https 链接，已拒绝打开');
+        }
+        host.system.openExternal(address);
+      },
+    });
+    const result = await manager.oauth.startOAuthLogin(nameOf(wanted));
+    const { manual = false, message } = result;
+    return { manual, authUrl: result.manual ? result.authUrl : '', message };
+  }
+}
+
+function nameOf(wanted: unknown): string {
+  const name = trimmed(wanted);
+  if (!name) throw new Error('缺少服务器名');
+  return name;
+}
+
+function summary(name: string, entry: McpServerConfig): McpServerSummary {
+  const { url, type, command, timeout, args, env, headers, oauth, authType = 'none', disabled } = entry;
+  return {
+    ...{ name, command, timeout, type: type === 'http' ? 'streamable' : type, url: url && shownAddress(url) },
+    args: Array.isArray(args) ? maskArgs(args.map(String)) : [],
+    envKeys: Object.keys(recordOf(env)),
+    headers: maskHeaders(headers),
+    authType,
+    oauth: oauth
+      ? {
+          ...{ hasToken: Boolean(oauth.accessToken), hasRefreshToken: Boolean(oauth.refreshToken) },
+          expiresAt: oauth.expiresAt || 0,
+        }
+      : null,
+    disabled: disabled === true,
+  };
+}
+
+/** Settles with what the page shows, also for what nobody expected. */
+export async function answered<T extends object>(work: () => Promise<T>): Promise<({ ok: true } & T) | Failure> {
+  try {
+    return { ok: true, ...(await work()) };
+  } catch (error) {
+    return { ok: false, error: errorMessage(error) };
+  }
+}

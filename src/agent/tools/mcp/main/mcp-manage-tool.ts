@@ -1,0 +1,240 @@
+import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/shared/objects';
+import { trimmed } from '../../../../base/data/shared/text';
+import type { McpServerConfig } from '../../../mcp/main/config-file';
+import type { McpManager } from '../../../mcp/main/mcp-manager';
+import { isSafeForLogin, shownAddress, validateMcpUrl } from '../../../mcp/shared/server-address';
+import { validateStdioServerConfig } from '../../../mcp/shared/start-gate';
+import type { ToolContext } from '../../main/context';
+import type { ToolRegistry } from '../../main/registry';
+import { Tool, type ToolResult } from '../../main/tool';
+
+const EXAMPLE = 'https://example.com/mcp';
+const REMOTE_EXAMPLE = `url="${EXAMPLE}"（默认 streamable），旧版双端点 SSE 服务器需 type="sse"`;
+const MIN_TIMEOUT_MS = 5000;
+const MAX_TIMEOUT_MS = 600_000;
+
+const text = (description: string, more: object = {}) => ({ type: 'string', description, ...more });
+
+const properties = {
+  action: text('Action type', {
+    enum: [
+      ...['list', 'add', 'connect', 'disconnect', 'remove', 'status'],
+      ...['oauth_login', 'oauth_exchange', 'oauth_logout', 'oauth_status'],
+    ],
+  }),
+  server_name: text('Server name (used with add/connect/disconnect/remove/oauth_*)'),
+  command: text('Launch command for local stdio servers (e.g. "npx"); mutually exclusive with url'),
+  args: {
+    type: 'array',
+    description: 'Command arguments (used with add, e.g. ["-y", "@modelcontextprotocol/server-filesystem"])',
+  },
+  env: { type: 'object', description: 'Environment variables of the stdio server, e.g. {"API_KEY": "your-key"}' },
+  url: text(`Address of a remote server, e.g. "${EXAMPLE}"; mutually exclusive with command`),
+  type: text(
+    'HTTP transport type (used with url): "streamable" (default, single-endpoint, "http" alias accepted) or "sse" (legacy HTTP+SSE dual-endpoint servers)',
+    { enum: ['streamable', 'sse', 'http'] },
+  ),
+  headers: {
+    type: 'object',
+    description: 'Extra request headers (used with url), e.g. {"Authorization": "Bearer your-token"}',
+  },
+  auth_type: text(
+    'Authentication (used with url): "none" (default), "bearer" (a static Authorization header) or "oauth" (authorization code flow with PKCE and refresh)',
+    { enum: ['none', 'bearer', 'oauth'] },
+  ),
+  client_id: text('Manual OAuth client id (used with url and auth_type oauth); empty means dynamic registration'),
+  client_secret: text('Manual OAuth client secret (used with url and auth_type oauth); optional with PKCE'),
+  redirect_uri: text(
+    'Fixed OAuth redirect address (used with url and auth_type oauth); empty means a random loopback address on 127.0.0.1 that is captured automatically',
+  ),
+  code: text('Used with oauth_exchange: the authorization code, or the whole address the browser was finally sent to'),
+  timeout: {
+    type: 'number',
+    description:
+      'Time-out of each request in milliseconds (used with add), 5000-600000, default 60000. Raise it for slow tools such as browser automation, which take minutes per call',
+  },
+};
+
+type Action = (manager: McpManager, args: JsonRecord, context: ToolContext) => ToolResult | Promise<ToolResult>;
+
+/** With it the model manages the servers of its own task. The user confirms each call. */
+export class MCPManageTool extends Tool {
+  constructor() {
+    super({
+      name: 'mcp_manage',
+      description:
+        'Manage MCP (Model Context Protocol) servers: list, add, connect, disconnect, remove. MCP lets you extend Lorwen with custom tools from external servers — local (stdio command) or remote (HTTP/SSE url).',
+      inputSchema: { type: 'object', properties, required: ['action'] },
+      implementation: (args, context) => {
+        if (!context.mcpManager) return refused('MCP 系统未初始化。请重启Lorwen以启用 MCP 支持。');
+        const action = String(args.action);
+        if (!['list', 'status', 'oauth_status'].includes(action) && !args.server_name)
+          return refused(`${action} 需要 server_name 参数`);
+        return ACTIONS[action]!(context.mcpManager, args, context);
+      },
+    });
+  }
+}
+
+const refused = (error: string, hint?: string): ToolResult => ({ success: false, error, ...(hint && { hint }) });
+
+const ACTIONS: Record<string, Action> = {
+  list(manager) {
+    const servers = manager.listServers();
+    const tools = manager.getTools().map(({ name, description, mcpServerName }) => ({
+      ...{ name, description: description.slice(0, 80), server: mcpServerName },
+    }));
+    const counts = `${servers.length} 个服务器, ${tools.length} 个工具`;
+    const message = servers.length > 0 ? counts : '暂无 MCP 服务器。使用 action: "add" 添加。';
+    return { success: true, servers, tools, total_servers: servers.length, total_tools: tools.length, message };
+  },
+
+  add: addServer,
+
+  async connect(manager, args, { toolRegistry }) {
+    const name = String(args.server_name);
+    if (!manager.config.mcpServers[name]) return refused(`服务器 "${name}" 不存在。请先用 action: "add" 添加。`);
+    try {
+      const result = await manager.connectServer(name);
+      for (const tool of manager.getTools())
+        if (tool.mcpServerName === name && !toolRegistry?.get(tool.name)) toolRegistry?.register(tool);
+      return { success: true, ...result, message: `已连接 ${name}，加载了 ${result.tools.length} 个工具` };
+    } catch (error) {
+      return refused(`连接失败: ${errorMessage(error)}`, '请检查 command 和 args 是否正确，服务器是否可访问');
+    }
+  },
+
+  async disconnect(manager, args, { toolRegistry }) {
+    const name = String(args.server_name);
+    await manager.disconnectServer(name);
+    unregisterMcpServerTools(toolRegistry, name);
+    return { success: true, server_name: name, message: `已断开 ${name}` };
+  },
+
+  async remove(manager, args, { toolRegistry }) {
+    const name = String(args.server_name);
+    await manager.removeServer(name);
+    unregisterMcpServerTools(toolRegistry, name);
+    return { success: true, server_name: name, message: `已移除服务器配置: ${name}` };
+  },
+
+  status(manager) {
+    const status = manager.getStatus();
+    const { configured, connected, tools } = status;
+    const message = `配置: ${configured.length} 个, 已连接: ${connected.length} 个, 工具: ${tools.length} 个`;
+    return { success: true, ...status, message };
+  },
+
+  async oauth_login(manager, args) {
+    const name = String(args.server_name);
+    if (!manager.config.mcpServers[name]?.url)
+      return refused(
+        `服务器 "${name}" 不存在或不是远程 HTTP/SSE 服务器（OAuth 只支持远程服务器）。`,
+        '先用 action: "add" 添加 url 服务器，auth_type="oauth"',
+      );
+    try {
+      const result = await manager.oauth.startOAuthLogin(name);
+      const done = `OAuth 授权完成，服务器 ${name} 已就绪。使用 action: "connect" 连接加载工具。`;
+      return { ...result, message: result.manual ? result.message : done };
+    } catch (error) {
+      const reason = errorMessage(error);
+      const hint = reason.includes('不支持动态客户端注册')
+        ? '该服务器要求手动提供 client_id：先 remove 再 add（带 client_id 参数）'
+        : '请确认服务器支持 OAuth 且可访问';
+      return { server_name: name, ...refused(`OAuth 登录失败: ${reason}`, hint) };
+    }
+  },
+
+  async oauth_exchange(manager, args) {
+    const name = String(args.server_name);
+    const code = trimmed(args.code);
+    if (!code) return refused('oauth_exchange 需要 code 参数（授权地址栏最终跳转的完整 URL 或 ?code=xxx）');
+    return manager.oauth
+      .startOAuthExchange(name, code)
+      .catch((error) => ({ server_name: name, ...refused(`OAuth 换码失败: ${errorMessage(error)}`) }));
+  },
+
+  async oauth_logout(manager, args) {
+    const name = String(args.server_name);
+    return manager
+      .logoutOAuth(name)
+      .catch((error) => ({ server_name: name, ...refused(`OAuth 登出失败: ${errorMessage(error)}`) }));
+  },
+
+  oauth_status(manager) {
+    const servers = manager
+      .listServers()
+      .map(({ name, url, authType, oauth, connected }) => ({ name, url, authType, oauth, connected }));
+    const message = servers.length > 0 ? `${servers.length} 个服务器，OAuth 登录态见各条目` : '暂无 MCP 服务器';
+    return { success: true, servers, message };
+  },
+};
+
+/** By the server's own name: those of two servers may begin alike in their tools' names. */
+export function unregisterMcpServerTools(registry: ToolRegistry | undefined, serverName: string): number {
+  const tools = [...(registry?.tools.values() ?? [])].filter((tool) => tool.mcpServerName === serverName);
+  for (const { name } of tools) registry!.unregister(name);
+  return tools.length;
+}
+
+async function addServer(manager: McpManager, args: JsonRecord): Promise<ToolResult> {
+  const name = String(args.server_name);
+  const { command, url, timeout } = args;
+  if (command && url)
+    return refused('add 的 command（stdio 本地服务器）与 url（HTTP/SSE 远程服务器）互斥，只能提供一个');
+  if (!command && !url)
+    return refused(
+      'add 需要 command（stdio 本地服务器）或 url（HTTP/SSE 远程服务器）之一',
+      `本地示例：command="npx", args=["-y","@modelcontextprotocol/server-filesystem"]；远程示例：${REMOTE_EXAMPLE}`,
+    );
+  if (manager.config.mcpServers[name]) return refused(`服务器 "${name}" 已存在。如需修改请先 remove 再 add。`);
+  const hasTimeout = timeout !== undefined && timeout !== null && timeout !== '';
+  const ms = Number(timeout);
+  if (hasTimeout && !(ms >= MIN_TIMEOUT_MS && ms <= MAX_TIMEOUT_MS))
+    return refused(
+      `timeout 只允许 ${MIN_TIMEOUT_MS}~${MAX_TIMEOUT_MS} 毫秒（5 秒 ~ 10 分钟），收到 "${timeout}"`,
+      '慢工具（如浏览器自动化类 MCP）建议 300000（5 分钟）；默认 60000',
+    );
+  const more = hasTimeout ? { timeout: Math.round(ms) } : {};
+  return url ? addRemote(manager, name, args, more) : addLocal(manager, name, args, more);
+}
+
+const AFTERWARDS = '添加后需要 connect 才会加载工具。重启Lorwen也会自动连接。';
+
+async function addLocal(manager: McpManager, name: string, args: JsonRecord, more: object): Promise<ToolResult> {
+  const { ok, error, hint, safeEnv, droppedEnvKeys } = validateStdioServerConfig(args);
+  if (!ok) return refused(error!, hint);
+  const list = Array.isArray(args.args) ? args.args.map(String) : [];
+  await manager.addServer(name, { command: String(args.command), args: list, env: safeEnv, ...more });
+  const dropped = droppedEnvKeys.length > 0 && `（注意：出于安全考虑已过滤环境变量 ${droppedEnvKeys.join(', ')}）`;
+  const message = `已添加 MCP 服务器配置: ${name}。使用 action: "connect" 连接。`;
+  return { success: true, server_name: name, message, note: AFTERWARDS + (dropped || '') };
+}
+
+async function addRemote(manager: McpManager, name: string, args: JsonRecord, more: object): Promise<ToolResult> {
+  let url: string;
+  try {
+    url = validateMcpUrl(args.url).href;
+  } catch (error) {
+    const key = '需要鉴权时用 headers={"Authorization":"Bearer <token>"}';
+    return refused(errorMessage(error), `远程示例：${REMOTE_EXAMPLE}；${key}`);
+  }
+  const transport = args.type === 'sse' ? 'sse' : 'streamable';
+  const authType = (args.auth_type || 'none') as NonNullable<McpServerConfig['authType']>;
+  if (authType === 'oauth' && !isSafeForLogin(url))
+    return refused(
+      `OAuth 服务器必须使用 https 地址（当前 ${new URL(url).protocol}//）：授权凭据不能走明文 http`,
+      '本地/内网 http 服务器请改用静态 Authorization 头（auth_type="bearer"）',
+    );
+  const given = isRecord(args.headers) ? Object.entries(args.headers) : [];
+  const headers = Object.fromEntries(given.map(([header, value]) => [header, String(value)]));
+  const own = { clientId: args.client_id, clientSecret: args.client_secret, redirectUri: args.redirect_uri };
+  const login = Object.fromEntries(Object.entries(own).filter(([, value]) => value));
+  const entry = { url, type: transport, headers, ...(authType !== 'none' && { authType }), ...login, ...more };
+  await manager.addServer(name, entry as McpServerConfig);
+  const kind = transport === 'sse' ? 'Legacy SSE' : 'Streamable HTTP';
+  const message = `已添加 ${kind} MCP 服务器配置: ${name} (${shownAddress(url)})。使用 action: "connect" 连接。`;
+  const saved = Object.hasOwn(headers, 'Authorization') ? ' Authorization 头已保存（list 展示时打码）。' : '';
+  const note = authType === 'oauth' ? ' OAuth 服务器需先 oauth_login 授权，再用 connect 连接。' : saved;
+  return { success: true, server_name: name, transport, authType, message, note: AFTERWARDS + note };
+}
