@@ -4,6 +4,7 @@ import { registerSecurity } from '../../agent/security/main/register';
 import { registerWorkspaceTrust } from '../../agent/security/main/workspace-trust';
 import { seedGuidelines } from '../../agent/tasks/main/guidelines';
 import { registerAgentTasks } from '../../agent/tasks/main/register';
+import { registerWeb } from '../../agent/tools/web/main/register';
 import { registerFilePanel } from '../../agent/workbench/main/register';
 import { registerPersona } from '../../chat/context/main/persona-file';
 import { registerBackups } from '../../shell/backup/main/register';
@@ -32,6 +33,7 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '工作区信任', run: registerWorkspaceTrust },
   { name: 'Agent 文件栏', run: registerFilePanel },
   { name: 'Agent 任务', run: registerAgentTasks },
+  { name: '网络搜索与网页', run: registerWeb },
   { name: 'Agent 记忆', run: registerMemory },
   { name: '数据存储', run: registerStore },
   { name: '数据备份', run: registerBackups },

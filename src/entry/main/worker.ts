@@ -12,6 +12,8 @@ import { grep, grepFiles } from '../../agent/tools/files/main/grep';
 import { officeText } from '../../agent/tools/files/main/office-text';
 import { findInFolder, replaceText } from '../../agent/tools/files/main/replace';
 import { runScript } from '../../agent/tools/task/main/workflow/script-job';
+import { extractPage } from '../../agent/tools/web/main/article-extractor';
+import { readPage } from '../../agent/tools/web/main/read-page';
 import { type Job, serveJobs } from '../../base/process/main/job-server';
 
 /** What `runJob` runs beside the main process, by the names that it is asked for. */
@@ -25,6 +27,7 @@ const JOBS: Record<string, Job> = {
   diagnostics: collectDiagnostics,
   'compare-files': compareFiles,
   'compare-folders': compareFolders,
+  'extract-article': extractPage,
   'file-edit': planEdit,
   'file-search': searchFiles,
   'file-stat': describePath,
@@ -33,6 +36,7 @@ const JOBS: Record<string, Job> = {
   'grep-files': grepFiles,
   'list-folder': listFolder,
   'office-text': officeText,
+  'read-page': readPage,
   'replace-find': findInFolder,
   'replace-text': replaceText,
   'sensitive-patterns': findPatterns,

@@ -21,6 +21,8 @@ import { AskUserTool } from '../../tools/task/main/ask-user-tool';
 import { AutomationTool } from '../../tools/task/main/automation-tool';
 import { PlanTool } from '../../tools/task/main/plan/plan-tool';
 import { SubAgentTool } from '../../tools/task/main/sub-agent-tool';
+import { WebFetchTool } from '../../tools/web/main/web-fetch-tool';
+import { WebSearchTool } from '../../tools/web/main/web-search-tool';
 
 /** The tools of a task that the user started, in the order in which the model sees them. */
 export const TASK_TOOLS: readonly (new () => Tool)[] = [
@@ -29,6 +31,8 @@ export const TASK_TOOLS: readonly (new () => Tool)[] = [
   FileListTool,
   FileSearchTool,
   BashTool,
+  WebSearchTool,
+  WebFetchTool,
   FileEditTool,
   GlobTool,
   GrepTool,

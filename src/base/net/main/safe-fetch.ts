@@ -5,6 +5,7 @@ import { type ConnectionOptions, connect as connectSecurely } from 'node:tls';
 import { timerMs } from '../../data/shared/timers';
 import { connectSafely, type GuardNetwork, parseSafeUrl, refuse } from './address-guard';
 import { nodeFetch } from './node-fetch';
+import { findRefresh } from './page-refresh';
 
 export interface SafeFetchOptions {
   headers?: Record<string, string>;
@@ -18,7 +19,7 @@ export interface SafeFetchOptions {
   network?: GuardNetwork;
 }
 
-/** A GET that stays in the public web, also behind redirects. It connects directly, whatever proxy is set. */
+/** A GET that stays in the public web, also behind redirects and pages that only lead on. It connects directly, whatever proxy is set. */
 export async function safeFetch(rawUrl: string, options: SafeFetchOptions = {}): Promise<Response> {
   const { headers, timeoutMs = 60_000, maxRedirects = 5, beforeHop, network } = options;
   const limit = AbortSignal.timeout(timerMs(timeoutMs));
@@ -27,9 +28,12 @@ export async function safeFetch(rawUrl: string, options: SafeFetchOptions = {}):
   for (let left = maxRedirects; ; left--) {
     await beforeHop?.(url);
     const response = await guardedFetch(url, { headers, signal }, network);
-    const location = response.status >= 300 && response.status < 400 && response.headers.get('location');
-    if (!location) return response;
-    await response.body?.cancel();
+    const isRedirect = response.status >= 300 && response.status < 400;
+    const { answer, location } = isRedirect
+      ? { answer: response, location: response.headers.get('location') }
+      : await findRefresh(response);
+    if (!location) return answer;
+    await answer.body?.cancel();
     if (left === 0) refuse(`too many redirects (>${maxRedirects})`);
     url = parseSafeUrl(URL.canParse(location, url.href) ? new URL(location, url).href : location);
   }

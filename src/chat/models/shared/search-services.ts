@@ -1,4 +1,5 @@
-import { ownValue, recordOf } from '../../../base/data/shared/objects';
+import { type JsonRecord, ownValue, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { SearchConfig } from '../../../shell/store/shared/records';
 import { bearer, type ModelRequest } from './model-request';
 
@@ -13,10 +14,11 @@ interface SearchService {
   description: string;
   endpoint: string;
   login(key: string): Record<string, string>;
-  /** A search for one result. */
-  query(key: string): object;
+  query(key: string, words: string, count: number): object;
   /** Path to the list of results. */
   results: string[];
+  /** Fields of a result; of several the first that says something. */
+  fields: { title: string; url: string; snippet: string[] };
 }
 
 export const SEARCH_SERVICES: Record<Provider, SearchService> = {
@@ -27,8 +29,9 @@ export const SEARCH_SERVICES: Record<Provider, SearchService> = {
     description: '博查中文搜索质量高，注册送 1000 次搜索；留空或测试失败时用内置免费兜底搜索',
     endpoint: 'https://api.bochaai.com/v1/web-search',
     login: bearer,
-    query: () => ({ query: 'test', count: 1, freshness: 'noLimit', summary: true }),
+    query: (_key, query, count) => ({ query, count, freshness: 'noLimit', summary: true }),
     results: ['data', 'webPages', 'value'],
+    fields: { title: 'name', url: 'url', snippet: ['summary', 'snippet'] },
   },
   firecrawl: {
     name: 'Firecrawl',
@@ -37,8 +40,9 @@ export const SEARCH_SERVICES: Record<Provider, SearchService> = {
     description: 'Firecrawl 提供搜索与爬取一体化 API，国内可达性一般；留空或测试失败时用内置免费兜底搜索',
     endpoint: 'https://api.firecrawl.dev/v1/search',
     login: bearer,
-    query: () => ({ query: 'test', limit: 1 }),
+    query: (_key, query, limit) => ({ query, limit }),
     results: ['data'],
+    fields: { title: 'title', url: 'url', snippet: ['description'] },
   },
   tavily: {
     name: 'Tavily',
@@ -47,8 +51,9 @@ export const SEARCH_SERVICES: Record<Provider, SearchService> = {
     description: 'Tavily 面向 AI 应用的搜索 API；留空或测试失败时用内置免费兜底搜索',
     endpoint: 'https://api.tavily.com/search',
     login: () => ({}),
-    query: (key) => ({ api_key: key, query: 'test', max_results: 1, search_depth: 'basic' }),
+    query: (key, query, count) => ({ api_key: key, query, max_results: count, search_depth: 'basic' }),
     results: ['results'],
+    fields: { title: 'title', url: 'url', snippet: ['content'] },
   },
   serper: {
     name: 'Serper',
@@ -57,8 +62,9 @@ export const SEARCH_SERVICES: Record<Provider, SearchService> = {
     description: 'Serper 提供 Google 搜索结果 API；留空或测试失败时用内置免费兜底搜索',
     endpoint: 'https://google.serper.dev/search',
     login: (key) => ({ 'X-API-KEY': key }),
-    query: () => ({ q: 'test', num: 1 }),
+    query: (_key, q, num) => ({ q, num }),
     results: ['organic'],
+    fields: { title: 'title', url: 'link', snippet: ['snippet'] },
   },
 };
 
@@ -67,18 +73,41 @@ export function searchProvider(stored: unknown): Provider {
   return ownValue(SEARCH_SERVICES, stored) ? (stored as Provider) : 'bocha';
 }
 
-/** "博查 API Key" */
-export const keyName = (provider: Provider): string =>
-  `${provider === 'bocha' ? '博查' : SEARCH_SERVICES[provider].name} API Key`;
+/** As it stands in sentences. */
+export const searchName = (provider: Provider): string =>
+  provider === 'bocha' ? '博查' : SEARCH_SERVICES[provider].name;
 
-export function searchTestRequest(provider: Provider, key: string): ModelRequest {
+/** "博查 API Key" */
+export const keyName = (provider: Provider): string => `${searchName(provider)} API Key`;
+
+export function searchRequest(provider: Provider, key: string, words: string, count: number): ModelRequest {
   const { endpoint, login, query } = SEARCH_SERVICES[provider];
   const headers = { 'Content-Type': 'application/json', ...login(key) };
-  return { url: endpoint, method: 'POST', headers, body: JSON.stringify(query(key)) };
+  return { url: endpoint, method: 'POST', headers, body: JSON.stringify(query(key, words, count)) };
 }
+
+export const searchTestRequest = (provider: Provider, key: string): ModelRequest =>
+  searchRequest(provider, key, 'test', 1);
+
+const MAX_SNIPPET = 300;
+
+/** The results of an answer that can be opened. */
+export function searchResults(provider: Provider, answer: unknown): { title: string; url: string; snippet: string }[] {
+  const { fields } = SEARCH_SERVICES[provider];
+  return recordsOf<JsonRecord>(resultList(provider, answer))
+    .map((result) => ({
+      title: trimmed(result[fields.title]),
+      url: trimmed(result[fields.url]),
+      snippet: cutText(fields.snippet.map((field) => trimmed(result[field])).find(Boolean) ?? '', MAX_SNIPPET),
+    }))
+    .filter(({ title, url }) => title && url && !/^javascript:/i.test(url));
+}
+
+const resultList = (provider: Provider, answer: unknown): unknown =>
+  SEARCH_SERVICES[provider].results.reduce<unknown>((value, field) => recordOf(value)[field], answer);
 
 /** Whether a successful answer to the test holds a result. */
 export function hasResults(provider: Provider, answer: unknown): boolean {
-  const list = SEARCH_SERVICES[provider].results.reduce<unknown>((value, field) => recordOf(value)[field], answer);
+  const list = resultList(provider, answer);
   return Array.isArray(list) && list.length > 0;
 }

@@ -1,0 +1,43 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { type AddressInfo, connect } from 'node:net';
+import type { GuardNetwork } from '../../src/base/net/main/address-guard';
+
+type Answer = string | Uint8Array | ((request: IncomingMessage, response: ServerResponse) => unknown);
+
+export interface TestWeb {
+  network: GuardNetwork;
+  /** "GET news.example/path", in the order of asking. */
+  asked: string[];
+  pages: Record<string, Answer>;
+  server: Server;
+}
+
+/** Answers for names that don't lead to the public web at once, or at all; the last one stays. */
+const NAMES: Record<string, string[]> = {
+  'inside.example': ['10.0.0.5'],
+  'turns.example': ['93.184.216.34', '127.0.0.1'],
+};
+
+/** A small web of public-looking names that lives on this computer: pages by "host/path". */
+export async function startWeb(pages: Record<string, Answer>): Promise<TestWeb> {
+  const asked: string[] = [];
+  const server = createServer((request, response) => {
+    const address = `${request.headers.host}${request.url}`;
+    asked.push(`${request.method} ${address}`);
+    const page = pages[address] ?? pages[address.replace(/\?.*/, '')];
+    if (typeof page === 'function') page(request, response);
+    else if (page === undefined) response.writeHead(404).end();
+    else response.writeHead(200, { 'Content-Type': 'text/html' }).end(page);
+  });
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  server.unref();
+  const answers = structuredClone(NAMES);
+  const network: GuardNetwork = {
+    async lookup(host) {
+      const list = answers[host] ?? ['93.184.216.34'];
+      return [{ address: list.length > 1 ? list.shift()! : list[0]!, family: 4 }];
+    },
+    connect: () => connect((server.address() as AddressInfo).port, '127.0.0.1'),
+  };
+  return { network, asked, pages, server };
+}

@@ -1,0 +1,41 @@
+/**
+ * What a reader leaves out of a page. `machine`: never shown as text to read. `comments`: of the page's readers.
+ * `name`: only class names or an id say so, which counts for small parts alone.
+ */
+export type Leftover = 'machine' | 'part' | 'name' | 'comments';
+
+const PART_TAGS = new Set(['nav', 'aside', 'form', 'dialog']);
+const PART_ROLES = new Set(['navigation', 'menu', 'menubar', 'complementary', 'search', 'dialog', 'alertdialog']);
+
+const named = (words: string): RegExp => new RegExp(`(?:^|[\\s_-])(?:${words})(?=$|[\\s_-])`, 'i');
+
+const MACHINE_NAMES = named('gutter|linenos?|line-?numbers?|sr-only|visually-?hidden|screen-reader-text|headerlink');
+const COMMENT_NAMES = named('comments?|disqus|pinglun');
+const PART_NAMES = named(
+  'nav|navbar|navigation|topbar|masthead|site-?header|menus?|breadcrumbs?|crumbs?|toc|pagination|pager|side-?bar|' +
+    'footer|copyright|share|sharing|sharebar|social|related|recommend|recommended|recommendations?|read-?more-?links|' +
+    'ads?|adv|adsbygoogle|advert|advertisement|adbox|guanggao|sponsor|sponsored|promo|promotion|' +
+    'cookies?|consent|gdpr|popup|modal|newsletter|subscribe|toolbar|login-?box|qrcode|back-?to-?top',
+);
+/** An aside that belongs to what it stands in. */
+const REMARK_NAMES = named('note|notes|tip|hint|info|warning|caution|important|admonition|callout|alert|footnotes?');
+
+export function leftoverOf(
+  tag: string,
+  attributes: Record<string, string>,
+  isInArticle: () => boolean,
+): Leftover | null {
+  const { role, style, id = '', class: classes = '' } = attributes;
+  if ('hidden' in attributes || attributes['aria-hidden'] === 'true') return 'part';
+  if (style && /display\s*:\s*none|visibility\s*:\s*hidden/i.test(style)) return 'part';
+  if ((tag === 'header' || tag === 'footer' || role === 'banner' || role === 'contentinfo') && !isInArticle())
+    return 'part';
+  if (!id && !classes) return PART_TAGS.has(tag) || PART_ROLES.has(role ?? '') ? 'part' : null;
+  // "shareBar" reads "share Bar".
+  const names = `${classes} ${id}`.replace(/([a-z])([A-Z])/g, '$1-$2');
+  if (MACHINE_NAMES.test(names)) return 'machine';
+  if (COMMENT_NAMES.test(names)) return 'comments';
+  if (PART_TAGS.has(tag) || PART_ROLES.has(role ?? ''))
+    return tag === 'aside' && REMARK_NAMES.test(names) ? null : 'part';
+  return PART_NAMES.test(names) ? 'name' : null;
+}

@@ -1,0 +1,202 @@
+import { Parser } from 'htmlparser2';
+import { type Leftover, leftoverOf } from './leftovers';
+
+/** What stands around a stretch of text: `open` before its first word, `close` right behind its last one. */
+export interface Mark {
+  readonly open?: string;
+  readonly close?: string;
+}
+
+export interface Picture {
+  readonly picture: string;
+}
+
+/** An element that begins a line of its own, or one that may be left out. */
+export interface Block {
+  readonly tag: string;
+  readonly id: string;
+  readonly classes: string;
+  readonly parent: Block | null;
+  readonly leftover: Leftover | null;
+  readonly parts: Part[];
+  /** Characters outside and inside of links, with those of all blocks within. */
+  plain: number;
+  linked: number;
+}
+
+export type Part = string | Mark | Picture | Block;
+
+export const isBlock = (part: Part): part is Block => typeof part === 'object' && 'parts' in part;
+
+export interface PageTree {
+  /** In the order of the page; the first one holds all others. */
+  blocks: [Block, ...Block[]];
+  /** Of the element `title` and the meta tag "og:title"; "" without any. */
+  title: string;
+  shareTitle: string;
+}
+
+const words = (text: string): Set<string> => new Set(text.split(' '));
+
+export const BLOCK_TAGS = words(
+  'address article aside blockquote caption center dd details dialog div dl dt fieldset figcaption figure footer form ' +
+    'h1 h2 h3 h4 h5 h6 header hr li main nav ol p pre section summary table tbody td tfoot th thead tr ul',
+);
+/** Their content is nothing that a reader sees as text. */
+const UNREAD = words(
+  'script style noscript template svg iframe canvas video audio object select datalist textarea button',
+);
+const VOID = words('area base br col embed hr img input link meta param source track wbr');
+
+const pair = (open: string, close: string): readonly [Mark, Mark] => [{ open }, { close }];
+const [HEADING, ITEM, BOLD, ITALIC, CODE] = [
+  pair('## ', ''),
+  pair('- ', ''),
+  pair('**', '**'),
+  pair('*', '*'),
+  pair('`', '`'),
+];
+const MARKS: Readonly<Record<string, readonly [Mark, Mark]>> = {
+  ...{ h1: HEADING, h2: HEADING, h3: HEADING, h4: HEADING, h5: HEADING, h6: HEADING },
+  ...{ li: ITEM, strong: BOLD, b: BOLD, em: ITALIC, i: ITALIC, code: CODE },
+};
+const LINK: Mark = { open: '[' };
+export const LINE_END: Mark = {};
+
+/** Deeper elements count as part of the last one: broken pages nest without end. */
+const MAX_DEPTH = 250;
+
+interface OpenElement {
+  block: Block | null;
+  close: Mark | null;
+}
+
+/** Builds the tree in one pass. Only blocks become nodes; texts, marks and pictures are what stands in them. */
+class TreeBuilder {
+  readonly blocks: [Block] = [newBlock('body', {}, null, null)];
+  title = '';
+  shareTitle = '';
+  private block = this.blocks[0];
+  private readonly open: OpenElement[] = [];
+  /** Depths at which what is under way began; -1: nothing of that kind. */
+  private unreadFrom = -1;
+  private codeFrom = -1;
+  private titleFrom = -1;
+  private link: OpenElement | null = null;
+
+  get depth(): number {
+    return this.open.length;
+  }
+
+  onopentag(tag: string, attributes: Record<string, string>): void {
+    const { depth } = this;
+    const element: OpenElement = { block: null, close: null };
+    if (!VOID.has(tag)) this.open.push(element);
+    if (this.unreadFrom >= 0) return;
+    if (tag === 'title' && !this.title) this.titleFrom = depth;
+    else if (tag === 'title' || (UNREAD.has(tag) && !/^h[1-6]$/.test(this.block.tag))) this.unreadFrom = depth;
+    else if (tag === 'br') this.block.parts.push(this.codeFrom < 0 ? LINE_END : '\n');
+    else if (tag === 'img') this.addPicture(attributes);
+    else if (tag === 'meta' && attributes.property === 'og:title') this.shareTitle ||= attributes.content?.trim() ?? '';
+    else if (tag !== 'html' && tag !== 'body' && depth < MAX_DEPTH) this.enter(tag, attributes, element);
+  }
+
+  private enter(tag: string, attributes: Record<string, string>, element: OpenElement): void {
+    const leftover = leftoverOf(tag, attributes, () => this.isInArticle());
+    if (leftover || BLOCK_TAGS.has(tag)) {
+      const parent = this.block;
+      this.block = element.block = newBlock(tag, attributes, parent, leftover);
+      parent.parts.push(this.block);
+      this.blocks.push(this.block);
+    }
+    if (this.codeFrom >= 0) return;
+    if (tag === 'pre') this.codeFrom = this.depth - 1;
+    else if (tag === 'a' && attributes.href) {
+      // A link ends where the next one begins, whether it was closed or not.
+      if (this.link?.close) this.block.parts.push(this.link.close);
+      if (this.link) this.link.close = null;
+      this.link = element;
+      this.mark([LINK, { close: `](${attributes.href.trim()})` }], element);
+    } else if (Object.hasOwn(MARKS, tag)) this.mark(MARKS[tag]!, element);
+  }
+
+  private mark([open, close]: readonly [Mark, Mark], element: OpenElement): void {
+    this.block.parts.push(open);
+    element.close = close;
+  }
+
+  private isInArticle(): boolean {
+    for (let block: Block | null = this.block; block; block = block.parent)
+      if (/^(article|main|section|blockquote)$/.test(block.tag)) return true;
+    return false;
+  }
+
+  private addPicture(attributes: Record<string, string>): void {
+    const source = Object.keys(attributes).find((name) => name === 'src' || name.endsWith('-src'));
+    if (source && attributes[source]) this.block.parts.push({ picture: attributes[source] });
+  }
+
+  onclosetag(tag: string): void {
+    const element = VOID.has(tag) ? undefined : this.open.pop();
+    if (!element) return;
+    const { depth } = this;
+    if (this.unreadFrom === depth) this.unreadFrom = -1;
+    if (this.codeFrom === depth) this.codeFrom = -1;
+    if (this.titleFrom === depth) this.titleFrom = -1;
+    if (this.link === element) this.link = null;
+    if (element.close) this.block.parts.push(element.close);
+    if (element.block) this.block = element.block.parent!;
+  }
+
+  ontext(text: string): void {
+    if (this.titleFrom >= 0) this.title += text;
+    if (this.titleFrom >= 0 || this.unreadFrom >= 0) return;
+    const said = this.codeFrom >= 0 ? text : text.replace(/\s+/g, ' ');
+    this.block.parts.push(said);
+    if (said !== ' ') this.block[this.link ? 'linked' : 'plain'] += said.length;
+  }
+}
+
+function newBlock(
+  tag: string,
+  { id = '', class: classes = '' }: Record<string, string>,
+  parent: Block | null,
+  leftover: Leftover | null,
+): Block {
+  return { tag, id, classes, parent, leftover, parts: [], plain: 0, linked: 0 };
+}
+
+/** Beyond some depth elements hold nothing: the parser's own list of open ones would cost time by the square. */
+class ShallowParser extends Parser {
+  private isTooDeep = false;
+
+  constructor(private readonly builder: TreeBuilder) {
+    super(builder);
+  }
+
+  override onopentagname(start: number, end: number): void {
+    this.isTooDeep = this.builder.depth > 2 * MAX_DEPTH;
+    super.onopentagname(start, end);
+  }
+
+  override onclosetag(start: number, end: number): void {
+    this.isTooDeep = false;
+    super.onclosetag(start, end);
+  }
+
+  protected override isVoidElement(name: string): boolean {
+    return (this.isTooDeep && name !== '') || super.isVoidElement(name);
+  }
+}
+
+export function parsePage(html: string): PageTree {
+  const builder = new TreeBuilder();
+  new ShallowParser(builder).end(html);
+  const { blocks, title, shareTitle } = builder;
+  for (const { parent, plain, linked } of blocks.toReversed()) {
+    if (!parent) continue;
+    parent.plain += plain;
+    parent.linked += linked;
+  }
+  return { blocks, title: title.replace(/\s+/g, ' ').trim(), shareTitle };
+}

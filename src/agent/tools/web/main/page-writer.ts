@@ -1,0 +1,181 @@
+import type { Article } from './article';
+import { BLOCK_TAGS, type Block, isBlock, LINE_END, type Part } from './page-tree';
+
+/** Puts words, marks and line breaks together: white space collapses, and marks stand close to their words. */
+class TextWriter {
+  private readonly written: string[] = [];
+  private breaks = 0;
+  private hasSpace = false;
+  private opened: string[] = [];
+
+  constructor(private readonly isPlain: boolean) {}
+
+  /** At most one empty line. */
+  break(lines: number): void {
+    this.breaks = Math.max(this.breaks, this.isPlain ? 1 : lines);
+  }
+
+  endLine(): void {
+    this.breaks = Math.min(this.breaks + 1, this.isPlain ? 1 : 2);
+  }
+
+  words(text: string): void {
+    const said = text.trim();
+    if (said === '' || /^\s/.test(text)) this.hasSpace = true;
+    if (said === '') return;
+    this.put(said);
+    this.hasSpace = /\s$/.test(text);
+  }
+
+  /** Text that keeps its form. */
+  put(text: string): void {
+    if (this.written.length > 0)
+      this.written.push(this.breaks > 0 ? '\n'.repeat(this.breaks) : this.hasSpace ? ' ' : '');
+    this.written.push(...this.opened, text);
+    this.breaks = 0;
+    this.hasSpace = false;
+    this.opened = [];
+  }
+
+  /** What begins a line stands before all other marks. */
+  open(mark: string): void {
+    if (this.isPlain) return;
+    const words = this.opened.findIndex((open) => !isLineMark(open));
+    this.opened.splice(isLineMark(mark) && words >= 0 ? words : this.opened.length, 0, mark);
+  }
+
+  /** Marks around nothing disappear. */
+  close(mark: string): void {
+    if (this.isPlain) return;
+    const unused = this.opened.findLastIndex((open) => isLineMark(open) === (mark === ''));
+    if (unused >= 0) this.opened.splice(unused, 1);
+    else this.written.push(mark);
+  }
+
+  text(): string {
+    return this.written.join('');
+  }
+}
+
+const isLineMark = (mark: string): boolean => mark.endsWith(' ');
+
+const SPACED = /^(p|h[1-6]|table|pre|blockquote|ul|ol|dl|figure)$/;
+/** A cell with more text, or with so much that it is half of the page, belongs to a table that lays out a page. */
+const MAX_CELL = 500;
+const LARGE_CELL = 100;
+
+/** Writes an article as Markdown, or as plain paragraphs, one a line. */
+export class PageWriter {
+  readonly pictures: string[] = [];
+
+  constructor(
+    private readonly article: Article,
+    private readonly isPlain = false,
+  ) {}
+
+  write(): string {
+    return this.textOf(this.article.block).trim();
+  }
+
+  private textOf(block: Block): string {
+    const text = new TextWriter(this.isPlain);
+    this.addParts(block, text);
+    return text.text();
+  }
+
+  private addParts(block: Block, text: TextWriter): void {
+    const isBare = this.article.bare.has(block);
+    for (const part of block.parts)
+      if (isBlock(part)) this.addBlock(part, text);
+      else if (!isBare) this.addPart(part, text);
+  }
+
+  private addPart(part: Exclude<Part, Block>, text: TextWriter): void {
+    if (typeof part === 'string') text.words(part);
+    else if ('picture' in part) this.pictures.push(part.picture);
+    else if (part === LINE_END) text.endLine();
+    else if (part.open !== undefined) text.open(part.open);
+    else if (part.close !== undefined) text.close(part.close);
+  }
+
+  private addBlock(block: Block, text: TextWriter): void {
+    if (this.article.without.has(block)) return;
+    const isSpaced = SPACED.test(block.tag) && !/^(li|dd)$/.test(block.parent?.tag ?? '');
+    const lines = isSpaced ? 2 : BLOCK_TAGS.has(block.tag) ? 1 : 0;
+    text.break(lines);
+    if (block.tag === 'pre') this.addCode(block, text);
+    else if (block.tag === 'table') this.addTable(block, text);
+    else this.addParts(block, text);
+    text.break(lines);
+  }
+
+  private addCode(block: Block, text: TextWriter): void {
+    const code = this.codeOf(block).replace(/^(\r?\n)+|\s+$/g, '');
+    if (code) text.put(this.isPlain ? code : `\`\`\`\n${code}\n\`\`\``);
+  }
+
+  private codeOf(block: Block): string {
+    let code = '';
+    for (const part of block.parts)
+      if (typeof part === 'string') code += part;
+      else if (isBlock(part) && !this.article.without.has(part)) {
+        const isLine = BLOCK_TAGS.has(part.tag);
+        if (isLine && code && !code.endsWith('\n')) code += '\n';
+        code += this.codeOf(part);
+        if (isLine && !code.endsWith('\n')) code += '\n';
+      }
+    return code;
+  }
+
+  private addTable(table: Block, text: TextWriter): void {
+    const rows = this.rowsOf(table);
+    if (!rows) {
+      this.addParts(table, text);
+      return;
+    }
+    for (const caption of table.parts.filter(isBlock)) if (caption.tag === 'caption') this.addBlock(caption, text);
+    const columns = Math.max(...rows.map((row) => row.length));
+    rows.forEach((row, i) => {
+      const cells = row.map((cell) =>
+        this.textOf(cell)
+          .replace(/\s+/g, ' ')
+          .replaceAll('|', this.isPlain ? '|' : '\\|')
+          .trim(),
+      );
+      while (cells.length < columns) cells.push('');
+      text.break(1);
+      text.put(this.isPlain ? cells.join(' | ') : `| ${cells.join(' | ')} |`);
+      if (i > 0 || this.isPlain) return;
+      text.break(1);
+      text.put(`|${' --- |'.repeat(columns)}`);
+    });
+  }
+
+  /** The cells of a table that holds data; null when it only lays out the page. */
+  private rowsOf(table: Block): Block[][] | null {
+    const rows: Block[][] = [];
+    const longest = Math.min(MAX_CELL, Math.max(LARGE_CELL, pageOf(table).plain / 2));
+    const collect = (block: Block): boolean =>
+      block.parts.filter(isBlock).every((part) => {
+        if (this.article.without.has(part)) return true;
+        if (part.tag === 'tr') rows.push([]);
+        if (part.tag === 'td' || part.tag === 'th') {
+          rows.at(-1)?.push(part);
+          return part.plain <= longest && !holdsMore(part);
+        }
+        return collect(part);
+      });
+    const isData = collect(table) && rows.some((row) => row.length > 1);
+    return isData ? rows.filter((row) => row.length > 0) : null;
+  }
+}
+
+function pageOf(block: Block): Block {
+  let page = block;
+  while (page.parent) page = page.parent;
+  return page;
+}
+
+/** Whether a cell holds what has no place in a line. */
+const holdsMore = (block: Block): boolean =>
+  block.parts.some((part) => isBlock(part) && (/^(table|pre|h[1-6])$/.test(part.tag) || holdsMore(part)));

@@ -1,0 +1,115 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { readPage } from './read-page';
+
+const folder = `${import.meta.dirname}/test-pages/`;
+const read = (content: string | Uint8Array, contentType = 'text/html'): string =>
+  readPage({ bytes: typeof content === 'string' ? new TextEncoder().encode(content) : content, contentType });
+
+test.each(readdirSync(folder).filter((name) => name.endsWith('.page')))('%s reads like its text', (name) => {
+  expect(`${read(readFileSync(folder + name))}\n`).toBe(
+    readFileSync(`${folder}${name.replace('.page', '.txt')}`, 'utf8'),
+  );
+});
+
+const LONG = '这一段讲的是正文，讲得很慢，也讲得很细。'.repeat(12);
+const article = (inner: string): string => `<title>题</title><article><p>${LONG}</p>${inner}</article>`;
+
+test.each([
+  [
+    'links in either kind of quotes',
+    '<a href=\'/a?b=1&amp;c\'>甲</a> <a href="b">乙</a> <a name=x>丙</a>',
+    '[甲](/a?b=1&c) [乙](b) 丙',
+  ],
+  ['references, once each', '&#x4e2d;&#25991; &amp;lt; &hellip; &nosuch;', '中文 &lt; … &nosuch;'],
+  [
+    'marks close to their words, none around nothing',
+    '<b> 重 </b>点<i></i><a href="/x"><img src="a.png"></a>',
+    '**重** 点',
+  ],
+  ['each block in a line of its own', '<div>一</div><div>二<br>三</div>四', '一\n二\n三\n四'],
+  ['a link that was never closed', '<p><a href="/1">一<p><a href="/2">二</a> 三', '[一](/1)\n\n[二](/2) 三'],
+  [
+    'code with numbered lines',
+    '<figure class="highlight"><table><tr><td class="gutter"><pre>1\n2</pre></td><td class="code"><pre>if (a)\n  b()</pre></td></tr></table></figure>',
+    '```\nif (a)\n  b()\n```',
+  ],
+  ['a long form and a long aside belong to the article', `<form>${LONG}</form><div class="share">分享</div>`, LONG],
+  ['readers never do', `<div class="comments">${LONG}</div>`, ''],
+])('%s', (_name, inner, expected) => {
+  expect(
+    read(article(inner))
+      .slice(LONG.length + 3)
+      .trim(),
+  ).toBe(expected);
+});
+
+test.each<[name: string, html: string, expected: string]>([
+  [
+    'a thread whose answers are called comments',
+    `<div class="comment">${LONG}</div><div class="comment">对。</div>`,
+    `${LONG}\n对。`,
+  ],
+  ['sections without names', `<section><p>${LONG}</p></section><section><p>尾声。</p></section>`, `${LONG}\n\n尾声。`],
+  [
+    'one block among others',
+    `<div id="a">栏</div><div id="b"><p>${LONG}</p></div><h3>更多</h3><div id="c"><a href="/">去</a></div>`,
+    LONG,
+  ],
+  ['a page in one hidden form', `<form style="display:none"><p>${LONG}</p></form>`, LONG],
+  [
+    'links with a foot',
+    `${'<div id="n"><a href="/">一条很长的新闻标题在这里</a></div>'.repeat(3)}<p>京 ICP 备</p>`,
+    `${'[一条很长的新闻标题在这里](/)\n'.repeat(3)}\n京 ICP 备`,
+  ],
+  ['an article of WeChat without its text', `<h1 id="activity-name">题</h1><p>${LONG}</p>`, ''],
+])('a page that is %s', (_name, html, expected) => {
+  expect(read(html)).toBe(expected);
+});
+
+const RSS = `<?xml version="1.0"?><rss><channel><title>晨报</title><item><title>桥开了</title>
+<description>&lt;p&gt;今天&lt;b&gt;开&lt;/b&gt;了。&lt;/p&gt;</description></item></channel></rss>`;
+
+test.each<[name: string, content: string, type: string, expected: string]>([
+  ['JSON', '{"a":[1]}', 'text/plain', '{\n  "a": [\n    1\n  ]\n}'],
+  ['what only begins like JSON', '{a', 'application/json', '{a'],
+  ['plain text', ' 一\n\n\n二 ', 'text/plain', ' 一\n\n\n二 '],
+  ['a feed', RSS, 'application/rss+xml', '晨报\n桥开了\n今天**开**了。'],
+  ['a script alone', '<script>alert("<p>1</p>")</script>', 'text/html', ''],
+  ['nothing', '', '', ''],
+])('%s stays readable', (_name, content, type, expected) => {
+  expect(read(content, type)).toBe(expected);
+});
+
+const bytes = (...parts: (string | number[])[]): Uint8Array =>
+  Buffer.concat(parts.map((part) => (typeof part === 'string' ? Buffer.from(part, 'latin1') : Buffer.from(part))));
+const NI_HAO_GBK = [0xc4, 0xe3, 0xba, 0xc3];
+
+test.each<[name: string, content: Uint8Array, type: string, expected: string]>([
+  [
+    'UTF-8 that calls itself GBK, cut in a character',
+    bytes([0xe4, 0xbd, 0xa0, 0xe5, 0xa5]),
+    'text/plain; charset=gbk',
+    '你',
+  ],
+  ['GBK that calls itself UTF-8', bytes(NI_HAO_GBK), 'text/plain; charset=utf-8', '你好'],
+  ['a header against a meta tag', bytes('<meta charset=gbk><p>', [0xa7, 0x41]), 'text/html; charset=big5', '你'],
+  ['an encoding that nobody knows', bytes(NI_HAO_GBK), 'text/plain; charset=x-ours', '你好'],
+  ['UTF-16 with its mark', bytes([0xff, 0xfe, 0x60, 0x4f]), '', '你'],
+])('%s', (_name, content, type, expected) => {
+  expect(read(content, type)).toBe(expected);
+});
+
+test.each([
+  [bytes('%PDF-1.7 x'), 'text/html', 'application/pdf'],
+  [bytes('x'), 'image/png', 'image/png'],
+  [bytes('PK', [3, 4, 0]), 'application/octet-stream', 'application/zip'],
+  [bytes('abc', [0, 1]), '', 'application/octet-stream'],
+])('what is no text fails with its type', (content, type, told) => {
+  expect(() => read(content, type)).toThrow(told);
+});
+
+test('broken pages without end take no longer than whole ones', () => {
+  for (const piece of ['<div>', '<b>x', '</p><table>', '<a href=x>', '<li class="ad">', '<!--', '<script>'])
+    expect(read(`<p>好</p>${piece.repeat(200_000)}`)).toMatch(/^好/);
+});

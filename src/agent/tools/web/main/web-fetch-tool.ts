@@ -1,0 +1,105 @@
+import { errorMessage } from '../../../../base/data/shared/objects';
+import { cutText } from '../../../../base/data/shared/text';
+import { type GuardNetwork, SSRF_TAG } from '../../../../base/net/main/address-guard';
+import { safeFetch } from '../../../../base/net/main/safe-fetch';
+import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
+import { t1k } from '../../../security/shared/audit-text';
+import { Tool } from '../../main/tool';
+import { loadPage, readBeside } from './load-page';
+
+export const PAGE_HEADERS = {
+  'User-Agent':
+    'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36',
+  Accept: 'text/html,application/xhtml+xml,application/xml;q=0.9,*/*;q=0.8',
+  'Accept-Language': 'zh-CN,zh;q=0.9,en;q=0.8',
+};
+
+const MAX_LENGTH = 50_000;
+const TIMEOUT_MS = 60_000;
+
+export interface WebFetchResult {
+  url: string;
+  content_type: string;
+  length: number;
+  truncated: boolean;
+  content: string;
+}
+
+/** A rule of the user's forbids the address. It is recorded already. */
+class RuleDenied extends Error {}
+
+function checkRules(url: string): void {
+  const verdict = getRulesSnapshot()?.evaluateNetwork(url);
+  if (verdict?.action !== 'deny') return;
+  const { ruleId = null, note = null } = verdict;
+  auditRecord({
+    ...{ category: 'network', eventType: 'network.rule-denied', decision: 'denied' },
+    detail: { tool: 'web_fetch', url: t1k(url), ruleId, note },
+  });
+  throw new RuleDenied(`安全规则拒绝访问该域名${note ? `：${note}` : ''}。如需调整请到 设置 → 安全审计 修改规则。`);
+}
+
+/** Reads one address of the public web as text. */
+export class WebFetchTool extends Tool {
+  constructor(network?: GuardNetwork) {
+    super({
+      name: 'web_fetch',
+      description:
+        'Fetch web content from a URL and return readable text. Use web_search to find URLs first, then web_fetch to read content.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          url: { type: 'string', description: 'URL to fetch (must start with http:// or https://)' },
+          format: {
+            type: 'string',
+            enum: ['text', 'markdown'],
+            description: 'Response format: text (plain text) or markdown (preserves formatting). Default text.',
+          },
+          max_length: { type: 'number', description: 'Maximum characters to return, default 50000' },
+        },
+        required: ['url'],
+      },
+      async implementation(args, { abortSignal: signal }): Promise<WebFetchResult> {
+        const url = String(args.url);
+        if (!/^https?:\/\//.test(url)) throw new Error('URL 必须以 http:// 或 https:// 开头');
+        checkRules(url);
+        try {
+          const response = await safeFetch(url, {
+            ...{ headers: PAGE_HEADERS, timeoutMs: TIMEOUT_MS, signal, network },
+            beforeHop: ({ href }) => checkRules(href),
+          });
+          if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
+          const page = await loadPage(response);
+          const text = await readBeside('read-page', page, signal);
+          const result = cutResult(text, (args.max_length as number | null) ?? MAX_LENGTH);
+          record('allowed', url, { length: result.length });
+          return { url, content_type: page.contentType, ...result };
+        } catch (error) {
+          throw failureOf(error, url);
+        }
+      },
+    });
+  }
+}
+
+function cutResult(text: string, limit: number): Pick<WebFetchResult, 'length' | 'truncated' | 'content'> {
+  const truncated = text.length > limit;
+  const content = truncated
+    ? cutText(text, Math.max(0, Math.floor(limit)), `\n\n[内容已截断，共 ${text.length} 字符]`)
+    : text;
+  return { length: content.length, truncated, content };
+}
+
+function record(decision: 'allowed' | 'denied', url: string, detail: object): void {
+  const eventType = `net.fetch.${decision}`;
+  auditRecord({ category: 'network', eventType, decision, detail: { tool: 'web_fetch', url: t1k(url), ...detail } });
+}
+
+function failureOf(error: unknown, url: string): unknown {
+  if (error instanceof RuleDenied) return error;
+  const message = errorMessage(error);
+  record('denied', url, { error: t1k(message) });
+  if (message.includes(SSRF_TAG)) return error;
+  if ((error as Error).name === 'TimeoutError') return new Error(`请求超时（60秒）: ${url}`);
+  return new Error(`抓取失败: ${message}`);
+}

@@ -1,0 +1,131 @@
+import { clamp } from '../../../../base/data/shared/numbers';
+import { errorMessage } from '../../../../base/data/shared/objects';
+import { trimmed } from '../../../../base/data/shared/text';
+import { nodeFetch } from '../../../../base/net/main/node-fetch';
+import { readLimited } from '../../../../base/net/shared/read-limited';
+import {
+  SEARCH_SERVICES,
+  searchName,
+  searchRequest,
+  searchResults,
+} from '../../../../chat/models/shared/search-services';
+import type { WebSearchResult } from '../../../../shell/bridge/shared/types';
+import type { SearchConfig } from '../../../../shell/store/shared/records';
+import { auditRecord } from '../../../security/main/security';
+import { t1k } from '../../../security/shared/audit-text';
+import type { ToolContext } from '../../main/context';
+import { Tool } from '../../main/tool';
+import { MAX_PAGE_BYTES } from './read-page';
+import { MAX_RESULTS, parseMobileResults, parseResults, type SearchResult } from './search-results';
+import { PAGE_HEADERS } from './web-fetch-tool';
+
+const TIMEOUT_MS = 30_000;
+const DEFAULT_RESULTS = 5;
+
+const FREE_ENGINES = [
+  { name: '搜狗', address: 'https://www.sogou.com/web?query=', parse: parseResults },
+  { name: '百度移动端', address: 'https://m.baidu.com/s?word=', parse: parseMobileResults },
+];
+
+/** What one engine says. A failure is a message, and the next engine is asked. */
+type Answer = SearchResult[] | string;
+
+interface Search {
+  query: string;
+  count: number;
+  fetch: typeof fetch;
+  signal: AbortSignal;
+}
+
+async function askService(
+  config: SearchConfig | null | undefined,
+  { query, count, fetch, signal }: Search,
+): Promise<[string, Answer] | null> {
+  const provider = (trimmed(config?.provider) || 'bocha') as keyof typeof SEARCH_SERVICES;
+  const key = trimmed(config?.apiKey);
+  if (!key || !Object.hasOwn(SEARCH_SERVICES, provider)) return null;
+  const name = searchName(provider);
+  const { url, ...init } = searchRequest(provider, key, query, count);
+  try {
+    // A redirect would take the key along.
+    const response = await fetch(url, { ...init, redirect: 'manual', signal });
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    const results = searchResults(provider, await response.json()).slice(0, count);
+    return [name, results.length > 0 ? results : `${name} 未解析到结果`];
+  } catch (error) {
+    return [name, `${name} 搜索失败（${errorMessage(error)}）`];
+  }
+}
+
+async function askEngine(
+  { name, address, parse }: (typeof FREE_ENGINES)[number],
+  { query, count, fetch, signal }: Search,
+): Promise<Answer> {
+  const url = address + encodeURIComponent(query);
+  try {
+    const response = await fetch(url, { headers: { ...PAGE_HEADERS, 'Accept-Encoding': 'identity' }, signal });
+    if (!response.ok) return `${name} 返回 HTTP ${response.status}`;
+    const { bytes } = await readLimited(response, MAX_PAGE_BYTES);
+    const results = parse(new TextDecoder().decode(bytes), url);
+    return results.length > 0 ? results.slice(0, count) : `${name} 未解析到结果`;
+  } catch (error) {
+    return errorMessage(error);
+  }
+}
+
+/** Finds pages on the web: with the user's own search service when there is one, else with free engines. */
+export class WebSearchTool extends Tool {
+  constructor(fetch: typeof globalThis.fetch = nodeFetch as typeof globalThis.fetch) {
+    super({
+      name: 'web_search',
+      description:
+        'Search the internet and return web results (title, snippet, URL). Use this to find URLs, then web_fetch to read content.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          query: { type: 'string', description: 'Search query keywords' },
+          num_results: { type: 'number', description: 'Number of results to return, default 5, max 10' },
+        },
+        required: ['query'],
+      },
+      implementation: (args, context) => search(String(args.query), args.num_results, context, fetch),
+    });
+  }
+}
+
+async function search(
+  query: string,
+  wanted: unknown,
+  { store, abortSignal }: Partial<ToolContext>,
+  fetch: typeof globalThis.fetch,
+): Promise<WebSearchResult> {
+  if (query.trim().length < 2) throw new Error('搜索关键词至少需要 2 个字符');
+  const detail = { tool: 'web_search', query: t1k(query) };
+  auditRecord({ category: 'network', eventType: 'net.search.execute', decision: 'info', detail });
+  const count = clamp(Math.floor(Number(wanted ?? DEFAULT_RESULTS)), 1, MAX_RESULTS);
+  const request = (): Search => {
+    const limit = AbortSignal.timeout(TIMEOUT_MS);
+    return { query, count, fetch, signal: abortSignal ? AbortSignal.any([abortSignal, limit]) : limit };
+  };
+  const attempts = [
+    () => askService(store?.read('searchConfig'), request()),
+    ...FREE_ENGINES.map((engine) => async () => [engine.name, await askEngine(engine, request())] as const),
+  ];
+  let failure = '所有搜索引擎不可用';
+  for (const attempt of attempts) {
+    abortSignal?.throwIfAborted();
+    const [engine, answer] = (await attempt()) ?? ['', failure];
+    if (typeof answer !== 'string')
+      return {
+        query,
+        engine,
+        count: answer.length,
+        results: answer,
+        message: `通过${engine}找到 ${answer.length} 条结果`,
+      };
+    failure = answer;
+  }
+  const denied = { ...detail, error: t1k(failure) };
+  auditRecord({ category: 'network', eventType: 'net.search.denied', decision: 'denied', detail: denied });
+  throw new Error(`搜索失败: ${failure}`);
+}
