@@ -114,7 +114,7 @@ test('an export of diagnostics covers the tasks that the user chooses', async ()
     await page.locator('#agent-toolbar-dropdown').getByText('导出诊断日志').click();
     await page.getByText('已选 1 条任务').waitFor();
   };
-  const rows = page.locator('.agent-diagnostics-tasks .list-row');
+  const rows = page.locator('#agent-diagnostics-tasks .list-row');
   await open();
   await expect.poll(() => rows.count()).toBe(3);
   await rows.nth(0).click();

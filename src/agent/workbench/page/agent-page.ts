@@ -19,6 +19,7 @@ import { initSessionDialog } from './conversations/session-dialog';
 import { initSessionList, renderSessionList } from './conversations/session-list';
 import { archiveStaleSessions, createSession, getSessions, listSessions } from './conversations/sessions';
 import { accumulateAgentCost } from './costs';
+import { initTaskChoice } from './diagnostics/choose-tasks';
 import { exportDiagnostics } from './diagnostics/export-diagnostics';
 import { followCodingCli } from './settings/coding-cli';
 import { showServiceStatus } from './settings/service-status';
@@ -52,6 +53,7 @@ async function start(): Promise<void> {
   initInputBox({ act: submit, action: nextAction });
   initModelChoice();
   initToolbar();
+  initTaskChoice();
   addToToolbarMenu({
     label: '导出诊断日志',
     icon: '#i-file-down',

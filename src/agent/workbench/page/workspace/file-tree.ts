@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { byId } from '../../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../../base/dom/page/focus';
@@ -123,11 +124,13 @@ const noFolderView = (): TemplateResult => html`<div class="agent-files-none">
   <p class="hint">或输入 <code>/workspace</code></p>
 </div>`;
 
-function folderView(path: string): TemplateResult | TemplateResult[] {
+function folderView(path: string): TemplateResult {
   const { entries, error } = folders.get(path) ?? {};
   if (error) return html`<p class="hint agent-file-empty">加载失败: ${error}</p>`;
   if (!entries) return html`<p class="hint agent-file-loading">加载中...</p>`;
-  return entries.length > 0 ? entries.map(entryView) : html`<p class="hint agent-file-empty">空文件夹</p>`;
+  if (entries.length === 0) return html`<p class="hint agent-file-empty">空文件夹</p>`;
+  // By path: the row under the pointer, or with the focus, stays the same file when others come.
+  return html`${repeat(entries, (entry) => entry.path, entryView)}`;
 }
 
 function entryView(entry: FileEntry): TemplateResult {
