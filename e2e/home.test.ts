@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import type { StoreKey, StoreValue } from '../src/shell/store/shared/keys';
 import { type App, type AppOptions, startApp } from './harness/app';
+import { WeatherServices } from './servers/weather';
 
 /** A Monday. */
 const MONDAY = new Date(2026, 2, 2, 9, 5, 3);
@@ -39,14 +40,14 @@ const task = (id: number, dueDate: string, completedAt: number | null = null) =>
 });
 const round = (id: string, endedAt: number) => ({ id, minutes: 25, endedAt });
 
-/** Notes what changes in the bar, beside the page and on it, the clock aside. */
+/** Notes what changes in the bar, beside the page and on it, clock and weather aside. */
 const watchChanges = () =>
   page.evaluate(() => {
     const changed = new Set<string>();
-    const clock = document.getElementById('navbar-time-clock')!;
+    const expected = ['navbar-time-clock', 'weather-widget'].map((id) => document.getElementById(id)!);
     const watcher = new MutationObserver((changes) => {
       for (const { target } of changes)
-        if (!clock.contains(target)) changed.add((target as Element).id || target.nodeName);
+        if (!expected.some((part) => part.contains(target))) changed.add((target as Element).id || target.nodeName);
     });
     for (const part of document.querySelectorAll('.top-navbar, [data-sub-panel=welcome], #welcome-section'))
       watcher.observe(part, { subtree: true, childList: true, attributes: true, characterData: true });
@@ -80,14 +81,18 @@ test('the very first start: a letter, then a page that is whole and stands still
   expect(await text('gf-line')).toBe('今天还没开始，先来 25 分钟？');
 });
 
-test('left alone for an hour, the page writes its clock and nothing else', async () => {
+test('left alone for an hour, the page writes its clock and asks for the weather, nothing else', async () => {
+  const services = new WeatherServices(() => MONDAY.getTime());
   // The record in the top bar turns while music plays.
-  await start({ data: { tasks: [task(1, '2026-03-02')], bgmSettings: { autoPlay: false } } });
+  const data = { tasks: [task(1, '2026-03-02')], bgmSettings: { autoPlay: false } };
+  await start({ data, weather: services.answer });
   await page.clock.runFor(10_000);
   await watchChanges();
   await page.clock.runFor(3_600_000);
   expect(await text('navbar-time-clock')).toMatch(/^10:05/);
   expect(await changes()).toEqual([]);
+  // At the start, then every half an hour.
+  expect(services.count('forecast')).toBeLessThanOrEqual(3);
 });
 
 test('a Monday greets with last week until it is closed, also after a restart', async () => {

@@ -70,7 +70,7 @@ test('the search lands on a setting, a city is chosen, and a failed copy is told
   });
   await field.fill('没有这个');
   await page.click('.settings-search-try-chip:has-text("备份")');
-  await field.press('ArrowUp');
+  await field.press('ArrowDown');
   await field.press('Enter');
   await page.waitForFunction(() => document.querySelector('#settings-export')?.getAnimations().length);
   expect(await page.evaluate(() => [location.hash, document.activeElement?.id])).toEqual([

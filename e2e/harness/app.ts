@@ -2,8 +2,9 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import { chromium, type Page, type Route } from 'playwright-core';
 import { CHANGELOG } from '../../src/desk/home/shared/letters';
+import { SERVICES } from '../../src/desk/weather/shared/services';
 import { START_STEPS } from '../../src/entry/main/steps';
 import { findBrowser } from '../../src/shell/host/main/chromium/browser';
 import { createChromiumHost } from '../../src/shell/host/main/chromium/host';
@@ -35,6 +36,8 @@ export interface AppOptions {
   engine?: (context: MainContext) => void;
   /** Answers channels that lead out of this computer, before the application's own steps can. */
   outside?: (context: MainContext) => void;
+  /** Answers what the pages ask of the weather services. Without it they can't be reached. */
+  weather?: (route: Route) => unknown;
 }
 
 /** The real application with its built pages, without a display, on a user folder of its own. */
@@ -137,6 +140,8 @@ async function joinBrowser(endpoint: string, options: AppOptions, errors: string
   if (options.now) await context.clock.install({ time: options.now });
   if (options.random) await context.addInitScript(cycleRandom, options.random);
   if (options.freeze !== false) await context.addInitScript(freezeStoredValues);
+  if (options.weather) await context.route(/^https:/, options.weather);
+  else await context.addInitScript(withoutServices, [...WEATHER_ORIGINS]);
   context.on('console', (message) => {
     shown.push(message.text());
     if (message.type() === 'error') errors.push(message.text());
@@ -145,6 +150,22 @@ async function joinBrowser(endpoint: string, options: AppOptions, errors: string
   const page = context.pages()[0]!;
   await page.setViewportSize(options.size ?? { width: 1200, height: 800 });
   return page;
+}
+
+const WEATHER_ORIGINS = new Set(
+  Object.values(SERVICES)
+    .flat()
+    .map((address) => new URL(address).origin),
+);
+
+/** No test depends on the world outside; and the browser would write an error into the console for each request. */
+function withoutServices(origins: string[]): void {
+  const { fetch } = window;
+  window.fetch = async (input, init) => {
+    const { origin } = new URL(String(input), location.href);
+    if (origins.includes(origin)) throw new TypeError('Failed to fetch');
+    return fetch(input, init);
+  };
 }
 
 function cycleRandom(numbers: number[]): void {

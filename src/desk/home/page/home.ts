@@ -4,11 +4,11 @@ import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { StoreKey } from '../../../shell/store/shared/keys';
 import { onNewDay } from '../../../shell/ui/page/new-day';
+import { isPageSeen } from '../../../shell/ui/page/pages';
 import { renderGrowthFootprint } from './growth-footprint';
 import { updateOverdueBanner } from './overdue-banner';
 import { calculateCompletedStudies, loadUserData, renderProfileBadge, showCheckinStreak } from './profile-card';
 import { maybeShowFreshStart, maybeShowGraceCard, maybeShowQuizInvite } from './prompts';
-import { isHomeSeen } from './seen';
 import { updateTodayOverview } from './today-overview';
 
 type Steps = Readonly<Record<string, () => unknown>>;
@@ -68,7 +68,7 @@ function drawCards(): void {
 export function updateWelcomeData(): void {
   cancelAnimationFrame(frame);
   run(FRAME);
-  if (isHomeSeen()) {
+  if (isPageSeen('welcome')) {
     drawCards();
     return;
   }
@@ -86,7 +86,7 @@ function updateSoon(): void {
 
 /** The page comes into view. */
 export function showHome(): void {
-  if (!isHomeSeen()) return;
+  if (!isPageSeen('welcome')) return;
   if (isStale) drawCards();
   else run(VISIT);
 }

@@ -4,11 +4,11 @@ import { modules } from '../../../shell/modules/page/modules';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day } from '../../../shell/store/shared/records';
+import { isPageSeen } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import { showToast } from '../../../shell/ui/page/toast';
 import { freshStartOf } from '../shared/footprint';
 import { growthRecords } from './growth-footprint';
-import { isHomeSeen } from './seen';
 
 const ENOUGH_CARDS = 3;
 
@@ -27,7 +27,7 @@ class DailyPrompt {
     const today = localDateStr();
     const isOpen = isWanted && (this.seenOn === today || Store.load(this.marker) !== today);
     element.hidden = !isOpen;
-    if (!isOpen || this.seenOn === today || !isHomeSeen()) return;
+    if (!isOpen || this.seenOn === today || !isPageSeen('welcome')) return;
     this.seenOn = today;
     void Store.save(this.marker, today);
   }

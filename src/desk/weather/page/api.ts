@@ -1,10 +1,9 @@
+import type { openWeatherDetail } from './detail/detail';
+import type { refreshWeather } from './refresh';
+
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
-    refreshWeather(): Promise<void>; // one at a time: further calls get the running one
-    closeWeatherDetail(): void;
-    bindWeatherSourceEvents(): void;
-    refreshWeatherConfigForm(): void;
+    refreshWeather: typeof refreshWeather;
+    openWeatherDetail: typeof openWeatherDetail;
   }
 }
-
-export {};

@@ -1,8 +1,8 @@
 import { byId, el } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/modules/page/modules';
 import { storedUser } from '../../../shell/settings/page/profile';
+import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
-import { CHINA_CITIES, findPlace, placeName, provincesInOrder } from '../shared/cities';
+import { CHINA_CITIES, placeName, placeOfUser, provincesInOrder } from '../shared/cities';
 
 export function initCityForm(): void {
   const province = byId('settings-province', HTMLSelectElement);
@@ -16,7 +16,7 @@ export function initCityForm(): void {
     showDistrict();
   };
   const restore = (): void => {
-    const stored = findPlace(storedUser().city ?? '');
+    const stored = placeOfUser(storedUser());
     province.value = stored?.province ?? '';
     showPlaces();
     city.value = stored?.place ?? '';
@@ -27,15 +27,16 @@ export function initCityForm(): void {
   restore();
   province.addEventListener('change', () => {
     showPlaces();
-    saveCity(placeName(province.value, city.value));
+    saveCity(province.value, city.value);
   });
   city.addEventListener('change', () => {
     showDistrict();
-    saveCity(placeName(province.value, city.value));
+    saveCity(province.value, city.value);
   });
   // The chat and the phone may choose another city.
   Store.on('userData', () => {
-    if ((storedUser().city ?? '') !== placeName(province.value, city.value)) restore();
+    const stored = placeOfUser(storedUser());
+    if ((stored?.province ?? '') !== province.value || (stored?.place ?? '') !== city.value) restore();
   });
 }
 
@@ -45,11 +46,9 @@ function fill(select: HTMLSelectElement, first: string, names: readonly string[]
   select.disabled = names === null;
 }
 
-function saveCity(name: string): void {
+function saveCity(province: string, place: string): void {
   const user = storedUser();
-  if (name === (user.city ?? '')) return;
-  void Store.save('userData', { ...user, city: name });
-  void Store.invalidate('weatherCache');
-  void modules.refreshWeather?.();
-  modules.updateWelcomeData?.();
+  const city = placeName(province, place);
+  if (city === (user.city ?? '') && placeOfUser(user)?.province === province) return;
+  void keep({ userData: { ...user, city, cityProvince: { city, province } } });
 }

@@ -1,14 +1,34 @@
+import { onClick } from '../../../base/dom/page/elements';
+import { registerLater } from '../../../shell/modules/page/later';
+import { modules } from '../../../shell/modules/page/modules';
 import { registerSettingsCards } from '../../../shell/settings/page/cards';
+import { Store } from '../../../shell/store/page/store';
 import { initCityForm } from './city';
+import { followWeatherSettings } from './settings';
+import { renderWeather } from './widget';
 
 export function registerWeather(): void {
   registerSettingsCards({
     page: 'weather',
+    fill: () => import('./source-card').then(({ refreshWeatherConfigForm }) => refreshWeatherConfigForm()),
     words: {
       'settings-province': ['所在地区', '地区、城市、省份、所在地、位置、定位'],
-      'settings-weather': ['天气数据源', '天气、weather、天气源、和风、open-meteo'],
+      'settings-weather-source': ['天气数据源', '天气、weather、天气源、和风、open-meteo'],
       'qweather-api-key': ['和风天气 Key', '和风、qweather、天气key'],
     },
   });
-  document.addEventListener('store-ready', initCityForm, { once: true });
+  registerLater({
+    name: '天气',
+    load: () => import('./weather').then(({ registerLateWeather }) => registerLateWeather()),
+    entries: ['openWeatherDetail'],
+  });
+  document.addEventListener('store-ready', startWeather, { once: true });
+}
+
+function startWeather(): void {
+  initCityForm();
+  followWeatherSettings();
+  renderWeather();
+  Store.on('weatherCache', () => renderWeather());
+  onClick('weather-widget', () => modules.openWeatherDetail?.());
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findPlace, placeName, provincesInOrder } from './cities';
+import { findPlace, placeName, placeOfUser, provincesInOrder } from './cities';
 
 test('a stored name finds back to its choice; a province wins over a place of the same name', () => {
   const found = (name: string) => Object.values(findPlace(name) ?? {}).join(' ');
@@ -20,4 +20,11 @@ test('a stored name finds back to its choice; a province wins over a place of th
 test('municipalities first, then by pinyin', () => {
   expect(provincesInOrder().slice(0, 7)).toEqual(['北京市', '上海市', '天津市', '重庆市', '安徽省', '澳门', '福建省']);
   expect(['北京市', '河北省', '内蒙古'].map((province) => placeName(province, ''))).toEqual(['北京', '河北', '内蒙古']);
+});
+
+test('the province chosen with a city counts for that city alone', () => {
+  const cityProvince = { city: '朝阳', province: '辽宁省' };
+  const found = (city: string) => Object.values(placeOfUser({ city, cityProvince }) ?? {}).join(' ');
+  expect(['朝阳', '杭州', '北京', ''].map(found)).toEqual(['辽宁省 朝阳', '浙江省 杭州', '北京市 ', '']);
+  expect(placeOfUser({ city: '朝阳' })?.province).toBe('北京市');
 });

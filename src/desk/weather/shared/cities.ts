@@ -1,3 +1,5 @@
+import type { UserData } from '../../../shell/store/shared/records';
+
 /** Places of the city choice by province, as the weather lookup wants them: districts of the municipalities, else cities and prefectures. */
 const PLACES: Readonly<Record<string, string>> = {
   北京市: '东城、西城、朝阳、海淀、丰台、石景山、通州、大兴、顺义、昌平、房山、门头沟、平谷、怀柔、密云、延庆',
@@ -61,4 +63,14 @@ export function findPlace(name: string): { province: string; place: string } | n
   if (province) return { province, place: '' };
   const home = provinces.find((key) => CHINA_CITIES[key]!.includes(name));
   return home ? { province: home, place: name } : null;
+}
+
+/** The choice that a user's city came from: places share names, so the province is stored beside it. */
+export function placeOfUser({ city = '', cityProvince }: Pick<UserData, 'city' | 'cityProvince'>): {
+  province: string;
+  place: string;
+} | null {
+  const province = cityProvince?.city === city ? cityProvince.province : '';
+  const isPlace = placeName(province, '') !== city && CHINA_CITIES[province]?.includes(city);
+  return isPlace ? { province, place: city } : findPlace(city);
 }

@@ -69,6 +69,10 @@ export function parseHash(): CurrentRoute {
   return { module: module as Route, subModule: subModule || undefined, thirdModule: thirdModule || undefined };
 }
 
+/** Whether somebody can look at it now. */
+export const isPageSeen = (route: Route): boolean =>
+  document.visibilityState === 'visible' && parseHash().module === route;
+
 const parts: PagePart[] = [];
 let started = false;
 /** Settles when the shown page can answer. */

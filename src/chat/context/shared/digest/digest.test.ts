@@ -105,7 +105,7 @@ const DATA = {
     { title: '歌单', content: '', folderId: 'folder_1' },
   ],
   stickyFolders: [{ id: 'folder_1', name: '音乐' }],
-  weatherCache: { data: { desc: '小雨', temp: 12, humidity: 80, city: '杭州' } },
+  weatherCache: { ts: NOW.getTime(), data: { desc: '小雨', temp: 12, humidity: 80, city: '杭州' } },
   workModeProjects: [{ name: '毕业片', nodes: [{ title: '开场', content: '雨夜' }, { title: '' }] }],
 };
 
@@ -243,4 +243,11 @@ test('the rules name headings that the digest really has', () => {
     .join('');
   expect(named.match(/【[^】]+】/g)).toHaveLength(9);
   for (const heading of named.match(/【[^】]+】/g)!) expect(everything).toContain(heading);
+});
+
+test('weather from yesterday is told as such', () => {
+  const weatherCache = { ...DATA.weatherCache, ts: NOW.getTime() - 86_400_000 };
+  expect(digest('你好', ['weather'], { weatherCache })).toContain(
+    '【天气】小雨 12°C，湿度80%，杭州，更新于 昨天 21:05',
+  );
 });

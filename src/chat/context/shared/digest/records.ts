@@ -1,4 +1,5 @@
 import { cutText } from '../../../../base/data/shared/text';
+import { presentWeather } from '../../../../desk/weather/shared/present';
 import { isPetDiary } from '../../../../life/memo/shared/diaries';
 import { isTaskDueToday, isTaskOverdue } from '../../../../life/memo/shared/tasks';
 import { isFinished } from '../../../../life/study/shared/goals';
@@ -79,10 +80,11 @@ export function stickyNotes(records: UserRecords): string {
   return [`【便利贴】共 ${notes.length} 条`, ...lines].join('\n');
 }
 
-export function weather({ read }: UserRecords): string {
-  const now = read('weatherCache')?.data;
-  if (!now) return '';
-  return `【天气】${now.desc ?? ''} ${now.temp}°C，湿度${now.humidity}%${now.city ? `，${now.city}` : ''}`;
+export function weather({ read, now }: UserRecords): string {
+  const present = presentWeather(read('weatherCache'), now.getTime());
+  if (!present) return '';
+  const { desc, temp, humidity, city } = present.record;
+  return `【天气】${[`${desc ?? ''} ${temp}°C`, `湿度${humidity}%`, city, present.updated].filter(Boolean).join('，')}`;
 }
 
 export function projects(records: UserRecords): string {

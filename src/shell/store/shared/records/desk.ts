@@ -8,20 +8,21 @@ export interface LearningStreakState {
 }
 export interface WeatherCache {
   source?: WeatherRecord['source'];
+  standsIn?: 'qweather'; // which refused the user's key: asked again when the record is old
   data?: WeatherRecord;
   ts?: Ms;
 }
 export type Reading = number | '--'; // "--": not delivered
 export interface WeatherRecord {
   source: 'open-meteo' | 'qweather';
-  code: number;
+  code: Reading;
   desc: string;
   icon: string;
-  temp: number; // °C, whole
-  humidity: number; // %
-  wind: number; // km/h
-  apparent_temp: number; // °C, whole
-  wind_direction: number; // degrees
+  temp: Reading; // °C, whole
+  humidity: Reading; // %
+  wind: Reading; // km/h
+  apparent_temp: Reading; // °C, whole
+  wind_direction: Reading; // degrees
   wind_dir: string;
   cloud_cover: Reading; // %
   pressure: Reading; // hPa
@@ -30,19 +31,27 @@ export interface WeatherRecord {
   sunrise: string; // local date-time or "HH:mm", or "--"
   sunset?: string;
   city: string;
-  forecast: { date: Day; icon: string; desc: string; max: number; min: number; uv_index: Reading }[]; // from tomorrow on, 14 or 6
-  hourly: {
-    // at most 24, from this hour on
-    time: string; // "HH:00"
-    date_label: '明天' | '';
-    temp: number;
-    icon: string;
-    desc: string;
-    visibility: Reading; // km
-    uv_index: Reading;
-    dew_point: Reading; // °C
-    precipitation_probability: number; // %
-  }[];
+  forecast: ForecastDay[]; // from tomorrow on, 14 or 6
+  hourly: ForecastHour[]; // at most 24, from this hour on
+}
+export interface ForecastDay {
+  date: Day;
+  icon: string;
+  desc: string;
+  max: Reading; // °C, whole
+  min: Reading;
+  uv_index: Reading;
+}
+export interface ForecastHour {
+  time: string; // "HH:00", of the place
+  date_label: '明天' | '';
+  temp: Reading; // °C, whole
+  icon: string;
+  desc: string;
+  visibility: Reading; // km
+  uv_index: Reading;
+  dew_point: Reading; // °C
+  precipitation_probability: number; // %
 }
 export interface wmProject {
   id: string; // "wmproj_" ms "_" r4

@@ -28,6 +28,7 @@ export interface UserData {
   chronotype?: '' | 'early' | 'night' | 'flexible';
   comfortStyle?: '' | 'reason' | 'listen' | 'cheer' | 'solve';
   city?: string; // place name without the suffix of its level
+  cityProvince?: { city: string; province: string }; // of places that share their name; valid for that city alone
   zodiacSign?: ZodiacSign; // only when chosen by hand
   firstLaunchAt?: Iso; // written once
   bazi?: { birthDate: string; gender: 'male' | 'female' } | null;

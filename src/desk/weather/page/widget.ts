@@ -1,0 +1,30 @@
+import { html, nothing, render } from 'lit-html';
+import { parseDay, weekdayOf } from '../../../base/data/shared/dates';
+import { byId } from '../../../base/dom/page/elements';
+import { Store } from '../../../shell/store/page/store';
+import type { ForecastDay } from '../../../shell/store/shared/records';
+import { presentWeather } from '../shared/present';
+
+const dayRow = ({ date, min, max }: ForecastDay) => html`
+  <span class="weather-day"><span>${weekdayOf(parseDay(date)!)}</span><span>${min}~${max}°</span></span>
+`;
+
+/** Draws what is stored. `status` is what the last refresh came to. */
+export function renderWeather(status?: 'asking' | 'failed'): void {
+  const widget = byId('weather-widget');
+  if (!widget) return;
+  const present = presentWeather(Store.load('weatherCache'), Date.now());
+  const record = present?.record;
+  const known = record && `${record.icon || '🌡'} ${record.desc || '未知'}`;
+  const desc = status === 'asking' ? '获取中…' : (known ?? (status === 'failed' ? '--' : '加载中…'));
+  const days = (record?.forecast ?? []).filter(({ date }) => parseDay(date));
+  const content = html`
+    <span id="weather-city">${record?.city || '--'}</span>
+    <span id="weather-desc">${desc}</span>
+    <span id="weather-temp">${record?.temp ?? '--'}°</span>
+    <span class="weather-apparent">体感 <span id="weather-apparent-temp">${record?.apparent_temp ?? '--'}°</span></span>
+    ${present?.updated ? html`<span id="weather-updated">${present.updated}</span>` : nothing}
+    <span id="weather-forecast" ?hidden=${days.length === 0}>${days.map(dayRow)}</span>
+  `;
+  render(content, widget);
+}

@@ -1,0 +1,88 @@
+import { errorMessage, isRecord, recordOf } from '../../../base/data/shared/objects';
+import { trimmed } from '../../../base/data/shared/text';
+import { type Fetch, SERVICES, within } from './services';
+
+export interface Location {
+  latitude: number;
+  longitude: number;
+  city: string;
+}
+
+/** A place as the user chose it; "": none. Places share names, so the province counts. */
+export interface ChosenPlace {
+  city: string;
+  province: string;
+}
+
+const GEOCODING_MS = 8000;
+const ADDRESS_MS = 5000;
+const BY_ADDRESS = '__ip_geo__';
+const FALLBACK: Location = { latitude: 39.9, longitude: 116.4, city: '北京' };
+
+const coordinate = (value: unknown, most: number): number | null => {
+  const number = value === null || value === '' ? Number.NaN : Number(value);
+  return Math.abs(number) <= most ? number : null;
+};
+
+/** null: the answer names no place on earth. */
+function normalizeGeo(answer: unknown, fallbackCity = ''): Location | null {
+  const { latitude, lat, longitude, lon, lng, city, cityName } = recordOf(answer);
+  const north = coordinate(latitude ?? lat, 90);
+  const east = coordinate(longitude ?? lon ?? lng, 180);
+  if (north === null || east === null) return null;
+  return { latitude: north, longitude: east, city: trimmed(city) || trimmed(cityName) || fallbackCity };
+}
+
+/** Finds places, and remembers them for as long as it lives. */
+export class Locations {
+  private readonly known = new Map<string, Location>();
+
+  constructor(private readonly fetch: Fetch) {}
+
+  /** Never fails: without any answer it is Beijing, until the next time. */
+  async resolveGeo(place: ChosenPlace): Promise<Location> {
+    return (
+      (place.city && (await this.remembered(`${place.province} ${place.city}`, () => this.geocode(place)))) ||
+      (await this.remembered(BY_ADDRESS, () => this.byAddress())) ||
+      FALLBACK
+    );
+  }
+
+  private async remembered(key: string, find: () => Promise<Location | null>): Promise<Location | null> {
+    const location = this.known.get(key) ?? (await find());
+    if (location) this.known.set(key, location);
+    return location;
+  }
+
+  private async geocode({ city, province }: ChosenPlace): Promise<Location | null> {
+    const query = `name=${encodeURIComponent(city)}&count=10&language=zh`;
+    const { results } = recordOf(await this.getJson(`${SERVICES.geocoding}?${query}`, GEOCODING_MS));
+    const hits = Array.isArray(results) ? results.filter(isRecord) : [];
+    const home = province.replace(/[省市]$/, '');
+    const hit = hits.find(({ admin1 }) => trimmed(admin1).startsWith(home)) ?? hits[0];
+    return normalizeGeo({ ...hit, city: hit?.name }, city);
+  }
+
+  private async byAddress(): Promise<Location | null> {
+    for (const service of SERVICES.addressPlaces) {
+      const answer = recordOf(await this.getJson(service, ADDRESS_MS));
+      const location = answer.success === false ? null : normalizeGeo(answer);
+      if (location) return location;
+    }
+    return null;
+  }
+
+  /** null after any failure: the next service is asked. */
+  private async getJson(url: string, timeoutMs: number): Promise<unknown> {
+    try {
+      return await within(timeoutMs, async (signal) => {
+        const response = await this.fetch(url, { signal });
+        return response.ok ? await response.json() : null;
+      });
+    } catch (error) {
+      // Warnings would fill the application's log whenever there is no network.
+      console.debug('[weather] 定位服务没有回答:', errorMessage(error));
+      return null;
+    }
+  }
+}
