@@ -90,8 +90,9 @@ async function start(): Promise<void> {
 
 async function openLastConversation(): Promise<void> {
   const last = Store.load('agentCurrentSession', 'default');
-  const isThere = last in getSessions();
-  await conversation.open(isThere ? last : (listSessions()[0]?.id ?? createSession()));
+  const chosen = last in getSessions() ? last : (listSessions()[0]?.id ?? createSession());
+  // One that can't be read must not keep the page from starting.
+  await conversation.open(chosen).catch(() => conversation.open(createSession()));
 }
 
 /** Esc stops the task from the box alone: elsewhere the user means what they look at. */
