@@ -3,38 +3,15 @@
 import { startApp } from '../e2e/harness/app';
 import { RecordedAgent } from '../e2e/harness/recorded-agent';
 import { begin, longWork } from '../e2e/recordings/agent';
-import type { AgentHistoryEntry, AgentProcessStep } from '../src/shell/store/shared/records';
+import { agentHistory } from './harness/agent-history';
 import { reportLimit } from './harness/report';
 import { blockedBy, trace } from './harness/trace';
 
-const TASKS = 100;
-const CALLS = 20; // a task
 const EVENTS = 1000;
 const SECONDS = 10;
 const LONG = ['long-1', 'long-2', 'long-3', 'long-4', 'long-5'];
 
-const REPLY = `先说结论：**可以**。\n\n${'1. 打开 `src/total.ts`\n2. 把减号改成加号\n\n```ts\nconst total = prices.reduce((sum, price) => sum + price, 0);\n```\n\n| 测试 | 结果 |\n| --- | ---: |\n| total | 通过 |\n\n'.repeat(3)}`;
-
-const steps = Array.from({ length: CALLS }, (_, at): AgentProcessStep[] => [
-  { kind: 'tool_start', toolName: 'file_read', toolCallId: `c${at}`, args: { file_path: `src/part-${at}.ts` } },
-  { kind: 'tool_complete', toolName: 'file_read', toolCallId: `c${at}`, success: true, data: 'x'.repeat(100) },
-]).flat();
-const first = Date.now() - 1e8;
-const history = Array.from({ length: TASKS }, (_, at): AgentHistoryEntry[] => {
-  const timestamp = first + at * 1000;
-  return [
-    { type: 'message', role: 'user', content: `第 ${at + 1} 件事`, timestamp },
-    { type: 'process', prompt: '', messageId: `msg_${at}`, steps, timestamp: timestamp + 1 },
-    {
-      type: 'message',
-      role: 'assistant',
-      content: REPLY,
-      meta: { turns: 3, elapsedMs: 4200 },
-      timestamp: timestamp + 2,
-    },
-  ];
-}).flat();
-
+const history = agentHistory();
 const session = (id: string, name: string) => {
   const now = new Date().toISOString();
   return { [id]: { id, name, createdAt: now, lastActiveAt: now, messageCount: 0, permissions: {} } };
