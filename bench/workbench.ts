@@ -5,7 +5,7 @@ import { RecordedAgent } from '../e2e/harness/recorded-agent';
 import { begin, longWork } from '../e2e/recordings/agent';
 import { agentHistory } from './harness/agent-history';
 import { reportLimit } from './harness/report';
-import { blockedBy, trace } from './harness/trace';
+import { scriptPerPicture, trace } from './harness/trace';
 
 const EVENTS = 1000;
 const SECONDS = 10;
@@ -53,9 +53,6 @@ for (const name of LONG) openings.push(await open(name));
 // The one that the rest of the machine has disturbed least.
 reportLimit({ name: '从点击到看见长对话', value: Math.min(...openings), unit: 'ms', goal: 100 });
 
-const longest = (events: Parameters<typeof blockedBy>[0]): number =>
-  Math.max(0, ...blockedBy(events).map(({ ms }) => ms));
-
 const scrolled = await trace(page, () =>
   page.evaluate(async () => {
     const list = document.getElementById('agent-messages')!;
@@ -66,7 +63,12 @@ const scrolled = await trace(page, () =>
       await frame();
   }),
 );
-reportLimit({ name: '加载更早并滚动到底，页面最长一次停顿', value: longest(scrolled), unit: 'ms', goal: 16 });
+reportLimit({
+  name: '加载更早并滚动到底，每帧最多的脚本时间',
+  value: Math.max(...scriptPerPicture(scrolled)),
+  unit: 'ms',
+  goal: 16,
+});
 
 await page.fill('#agent-input', '做一件大事');
 await page.press('#agent-input', 'Enter');
@@ -82,6 +84,11 @@ const busy = await trace(page, async () => {
     if (at % 50 === 0) void page.keyboard.type('字');
   }
 });
-reportLimit({ name: '任务忙碌地报告进展并有人打字，页面最长一次停顿', value: longest(busy), unit: 'ms', goal: 16 });
+reportLimit({
+  name: '任务忙碌地报告进展并有人打字，每帧最多的脚本时间',
+  value: Math.max(...scriptPerPicture(busy)),
+  unit: 'ms',
+  goal: 16,
+});
 agent.end();
 await remove();

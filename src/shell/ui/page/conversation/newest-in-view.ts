@@ -13,6 +13,7 @@ export class NewestInView {
   private following = true;
   private lastTop = 0;
   private gliding = false;
+  private isNoticing = false;
   /** Something came after the last jump; until then, what grows only gets the size that it has. */
   private hasNews = false;
   private readonly sizes: ResizeObserver;
@@ -97,7 +98,17 @@ export class NewestInView {
         if (node === this.list.lastChild) this.hasNews = true;
       }
     // A list that no longer scrolls doesn't say so.
-    if (changes.some(({ removedNodes }) => removedNodes.length > 0)) this.noticeReader();
+    if (changes.some(({ removedNodes }) => removedNodes.length > 0)) this.noticeSoon();
+  }
+
+  /** With the next picture: measuring after each of many changes would lay out the whole list each time. */
+  private noticeSoon(): void {
+    if (this.isNoticing) return;
+    this.isNoticing = true;
+    requestAnimationFrame(() => {
+      this.isNoticing = false;
+      this.noticeReader();
+    });
   }
 
   /** Text that is being selected must not run away. */
