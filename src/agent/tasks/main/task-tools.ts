@@ -21,6 +21,7 @@ import { AskUserTool } from '../../tools/task/main/ask-user-tool';
 import { AutomationTool } from '../../tools/task/main/automation-tool';
 import { PlanTool } from '../../tools/task/main/plan/plan-tool';
 import { SubAgentTool } from '../../tools/task/main/sub-agent-tool';
+import { HttpRequestTool } from '../../tools/web/main/http-request-tool';
 import { WebFetchTool } from '../../tools/web/main/web-fetch-tool';
 import { WebSearchTool } from '../../tools/web/main/web-search-tool';
 
@@ -44,6 +45,7 @@ export const TASK_TOOLS: readonly (new () => Tool)[] = [
   MoveTool,
   FileStatTool,
   DeleteTool,
+  HttpRequestTool,
   SubAgentTool,
   PlanTool,
   SearchReplaceTool,

@@ -1,0 +1,176 @@
+import { request as plainRequest } from 'node:http';
+import { request as secureRequest } from 'node:https';
+import { roundTo } from '../../../../base/data/shared/numbers';
+import { errorMessage, isRecord, type JsonRecord, parseJson } from '../../../../base/data/shared/objects';
+import { assertSafeUrl, type GuardNetwork, SSRF_TAG } from '../../../../base/net/main/address-guard';
+import { guardedAgent } from '../../../../base/net/main/safe-fetch';
+import { Tool } from '../../main/tool';
+
+/** Of silence. */
+const TIMEOUT_MS = 60_000;
+const MAX_TIMEOUT_MS = 300_000;
+/** Of the whole request, however lively it is. */
+const MAX_DURATION_MS = 600_000;
+const MAX_BYTES = 10 * 1024 * 1024;
+
+const CONTENT_TYPES: Record<string, string> = {
+  json: 'application/json',
+  form: 'application/x-www-form-urlencoded',
+  text: 'text/plain',
+};
+
+/** Sends one request to the public web and gives its answer as it is. */
+export class HttpRequestTool extends Tool {
+  constructor(network?: GuardNetwork) {
+    super({
+      name: 'http_request',
+      description:
+        'Send HTTP requests (supports GET/POST/PUT/DELETE/PATCH). Suitable for calling APIs, submitting forms, testing endpoints, etc. Returns status code, headers, and response body.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          url: { type: 'string', description: 'Request URL (http:// or https://)' },
+          method: {
+            type: 'string',
+            enum: ['GET', 'POST', 'PUT', 'DELETE', 'PATCH', 'HEAD'],
+            description: 'HTTP method (default GET)',
+          },
+          headers: {
+            type: 'object',
+            description: 'Request headers. E.g. {"Content-Type": "application/json", "Authorization": "Bearer xxx"}',
+          },
+          body: {
+            type: 'string',
+            description: 'Request body (string). Used with POST/PUT/PATCH. Pass stringified JSON for JSON data.',
+          },
+          body_type: {
+            type: 'string',
+            enum: ['json', 'form', 'text'],
+            description: 'Request body type (auto-sets Content-Type)',
+          },
+          timeout: {
+            type: 'number',
+            description: 'Timeout in milliseconds (default 60000; capped at 300000 = 5 minutes)',
+          },
+          follow_redirects: {
+            type: 'boolean',
+            description:
+              'Reserved, currently ignored: redirects are NOT followed; 3xx responses are returned as-is with a Location header.',
+          },
+          max_redirects: {
+            type: 'number',
+            description: 'Reserved, currently ignored (redirects are not followed).',
+          },
+        },
+        required: ['url'],
+      },
+      async implementation(args, { abortSignal }) {
+        const request = readRequest(args);
+        const url = await safeUrl(request.url, network);
+        return ask(url, request, abortSignal, network);
+      },
+    });
+  }
+}
+
+interface HttpRequest {
+  url: string;
+  method: string;
+  headers: Record<string, string>;
+  body: string;
+  timeoutMs: number;
+}
+
+function readRequest(args: JsonRecord): HttpRequest {
+  const { url, method, body, body_type, timeout } = args;
+  const headers = Object.fromEntries(
+    Object.entries(isRecord(args.headers) ? args.headers : {}).map(([name, value]) => [name, String(value ?? '')]),
+  );
+  const typeName = Object.keys(headers).find((name) => name.toLowerCase() === 'content-type');
+  if (body && !(typeName && headers[typeName])) {
+    if (typeName) delete headers[typeName];
+    headers['Content-Type'] = CONTENT_TYPES[String(body_type ?? 'json')]!;
+  }
+  const wanted = Number(timeout);
+  return {
+    url: String(url),
+    method: String(method ?? 'GET'),
+    headers,
+    body: String(body ?? ''),
+    timeoutMs: Number.isFinite(wanted) && wanted > 0 ? Math.min(wanted, MAX_TIMEOUT_MS) : TIMEOUT_MS,
+  };
+}
+
+async function safeUrl(address: string, network?: GuardNetwork): Promise<URL> {
+  try {
+    return await assertSafeUrl(address, network);
+  } catch (error) {
+    if (errorMessage(error).includes(SSRF_TAG)) throw error;
+    throw new Error(`无效的 URL: ${address}`);
+  }
+}
+
+function ask(url: URL, request: HttpRequest, stop?: AbortSignal, network?: GuardNetwork): Promise<JsonRecord> {
+  const { method, headers, body, timeoutMs } = request;
+  const isSecure = url.protocol === 'https:';
+  const what = `${method} ${request.url}`;
+  return new Promise((resolve, reject) => {
+    const target = { protocol: url.protocol, hostname: url.hostname, port: url.port, path: url.pathname + url.search };
+    const options = { ...target, method, headers, agent: guardedAgent(isSecure, network) };
+    const sent = (isSecure ? secureRequest : plainRequest)(options);
+    const settle = (act: () => void): void => {
+      clearTimeout(silence);
+      clearTimeout(end);
+      stop?.removeEventListener('abort', cancel);
+      act();
+      sent.destroy();
+    };
+    const fail = (message: string): void => settle(() => reject(new Error(message)));
+    const cancel = (): void => fail(`请求失败: 任务已停止 (${what})`);
+    const silence = setTimeout(() => fail(`请求超时（${timeoutMs}ms）: ${what}`), timeoutMs);
+    const end = setTimeout(() => fail(`请求超时（${MAX_DURATION_MS}ms）: ${what}`), MAX_DURATION_MS);
+    stop?.addEventListener('abort', cancel);
+    const broken = (error: Error): void =>
+      fail(error.message.includes(SSRF_TAG) ? error.message : `请求失败: ${error.message} (${what})`);
+
+    sent.on('error', broken).on('finish', () => silence.refresh());
+    sent.on('response', (response) => {
+      const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
+      let text = '';
+      let length = 0;
+      silence.refresh();
+      response.on('data', (piece: Buffer) => {
+        silence.refresh();
+        length += piece.length;
+        if (length > MAX_BYTES) fail(`响应过大已中止（超过 10MB 上限）: ${what}`);
+        else text += decoder.decode(piece, { stream: true });
+      });
+      response.on('error', broken);
+      response.on('end', () => {
+        const { statusCode: status = 0, statusMessage: statusText = '' } = response;
+        const message = `${method} ${request.url} → ${status} ${statusText}`;
+        settle(() =>
+          resolve({ ...resultOf(status, text + decoder.decode()), statusText, headers: response.headers, message }),
+        );
+      });
+    });
+    sent.end(['POST', 'PUT', 'PATCH'].includes(method) && body ? body : undefined);
+  });
+}
+
+function resultOf(status: number, text: string): JsonRecord & { success: boolean } {
+  const json = /^\s*[{[]/.test(text) ? parseJson(text) : null;
+  return {
+    success: status >= 200 && status < 400,
+    status,
+    body: json ?? text,
+    is_json: json !== null,
+    size: text.length,
+    size_human: formatBytes(text.length),
+  };
+}
+
+function formatBytes(bytes: number): string {
+  const power = bytes < 1 ? 0 : Math.floor(Math.log(bytes) / Math.log(1024));
+  return `${roundTo(bytes / 1024 ** power, 2)} ${['B', 'KB', 'MB'][power]}`;
+}
