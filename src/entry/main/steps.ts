@@ -1,5 +1,6 @@
 import { registerMcpSettings } from '../../agent/mcp/main/register';
 import { registerMemory } from '../../agent/memory/main/register';
+import { registerSchedule } from '../../agent/schedule/main/register';
 import { registerSecurity } from '../../agent/security/main/register';
 import { registerWorkspaceTrust } from '../../agent/security/main/workspace-trust';
 import { seedGuidelines } from '../../agent/tasks/main/guidelines';
@@ -38,6 +39,7 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '数据存储', run: registerStore },
   { name: '数据备份', run: registerBackups },
   { name: '人格文件', run: registerPersona },
+  { name: '定时任务', run: registerSchedule },
   { name: '文件对话框', run: registerFileChannels },
   { name: 'MCP 设置', run: registerMcpSettings },
 ];

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { toolContext } from '../../../../e2e/harness/agent-run';
+import { readJobMemory } from './job-memory';
 import { JobMemoryAppendTool } from './job-memory-append-tool';
 
 test('a scheduled job keeps a line of each run, the newest for longest', async () => {
@@ -25,6 +26,8 @@ test('a scheduled job keeps a line of each run, the newest for longest', async (
   expect(Buffer.byteLength(kept())).toBeLessThanOrEqual(32_768);
   expect(kept()).toMatch(/^- 2026-03-05 1x/);
   expect(kept()).toMatch(/15x+\n$/);
+  expect(readJobMemory(appDataDir, 'cj_1')).toMatch(/^- 2026-03-05 14x+\n- 2026-03-05 15x+$/);
+  expect([readJobMemory(appDataDir, 'cj_2'), readJobMemory(appDataDir, '../cj_1')]).toEqual(['', '']);
   for (const jobId of ['', '../x', 'x'.repeat(65)])
     expect(await note('x', jobId)).toMatchObject({ error: '本会话未绑定有效的任务 ID，无法写记忆' });
   expect(existsSync(join(appDataDir, 'x.md'))).toBe(false);

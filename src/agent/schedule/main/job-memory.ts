@@ -6,6 +6,7 @@ import { readTextFile } from '../../../base/files/main/text-file';
 
 const MAX_ENTRY_BYTES = 2048;
 const MAX_FILE_BYTES = 32_768;
+const MAX_READ_BYTES = 6144;
 
 export const isSafeJobId = (jobId: unknown): jobId is string =>
   typeof jobId === 'string' && /^[\w-]{1,64}$/.test(jobId);
@@ -38,4 +39,18 @@ export function appendJobMemory(
   } catch (error) {
     return { ok: false, error: `记忆文件写入失败：${errorMessage(error)}` };
   }
+}
+
+/** The newest whole lines, for the prompt of the next run. "" before the first run. */
+export function readJobMemory(userData: string, jobId: unknown): string {
+  if (!isSafeJobId(jobId)) return '';
+  const lines = readTextFile(jobMemoryFile(userData, jobId)).trimEnd().split('\n');
+  let bytes = 0;
+  let first = lines.length;
+  while (first > 0) {
+    bytes += Buffer.byteLength(lines[first - 1]!) + 1;
+    if (bytes > MAX_READ_BYTES) break;
+    first--;
+  }
+  return lines.slice(first).join('\n');
 }

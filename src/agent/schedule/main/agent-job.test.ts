@@ -1,0 +1,51 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { agentContext } from '../../../../e2e/harness/agent-run';
+import { type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { type AgentJob, runAgentJob } from './agent-job';
+import { jobMemoryFile, readJobMemory } from './job-memory';
+
+let server: ModelServer;
+beforeEach(async () => {
+  server = await startModelServer();
+});
+afterEach(() => server.close());
+
+const job = { id: 'cj_1', payload: { prompt: '推荐一部电影' } } as AgentJob;
+const app = (model = 'lorwen-chat') => agentContext({ aiConfig: { baseUrl: server.url, apiKey: '', model } });
+
+test('a job works alone: it knows what it produced before, tells the user, and has no way out of the computer', async () => {
+  const { context, userData } = app();
+  const file = jobMemoryFile(userData, job.id);
+  mkdirSync(dirname(file));
+  writeFileSync(file, '- 2026-03-04 电影：海上钢琴师\n');
+  server.answer(
+    { calls: [{ name: 'job_memory_append', args: { text: '电影：天堂电影院' } }] },
+    { calls: [{ name: 'notify', args: { title: '今晚看这部', body: '天堂电影院' } }] },
+    { text: ['推荐《天堂电影院》'] },
+  );
+  const notices: unknown[] = [];
+  const outcome = await runAgentJob(context, job, (...notice) => notices.push(notice));
+  expect(outcome).toEqual({
+    status: 'success',
+    result: '后台任务完成：推荐《天堂电影院》',
+    detail: '推荐《天堂电影院》',
+  });
+  expect(notices).toEqual([['今晚看这部', '天堂电影院']]);
+  expect(readJobMemory(userData, job.id)).toContain('天堂电影院');
+  const { messages, tools } = server.requests[0]!.body;
+  expect(JSON.stringify(messages)).toContain('海上钢琴师');
+  const names = tools!.map((tool) => tool.function.name);
+  expect(names).toEqual(expect.arrayContaining(['file_read', 'read_app_data', 'write_app_data', 'job_memory_append']));
+  expect(
+    names.filter((name) => /bash|terminal|web|http|browser|file_write|edit|delete|workflow|agent/.test(name)),
+  ).toEqual([]);
+});
+
+test('a run that fails says why', async () => {
+  await expect(runAgentJob(app('').context, job, () => {})).rejects.toThrow('AI 配置不完整，无法执行后台任务');
+  server.answer({ status: 401, body: { error: { message: 'wrong key' } } });
+  const { status, detail } = await runAgentJob(app().context, job, () => {});
+  expect([status, detail]).toEqual(['failed', expect.stringMatching(/^任务结束：.*(wrong key|401)/)]);
+});

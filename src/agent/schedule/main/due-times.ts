@@ -1,0 +1,46 @@
+import type { CronJob } from '../../../shell/store/shared/records';
+import { dueAfter } from '../shared/job-check';
+
+/** What is due for longer isn't made up for any more. */
+export const CATCH_UP_MS = 2 * 3_600_000;
+const DAY_MS = 24 * 3_600_000;
+
+/** Like `dueAfter`, but a run that a clock since put right shows up to a day ahead isn't done a second time. */
+function nextDue(job: CronJob, from: number): number | null {
+  const { type, lastRunAt } = job;
+  const isAhead = type === 'cron' && lastRunAt !== null && lastRunAt > from && lastRunAt <= from + DAY_MS;
+  return dueAfter(job, isAhead ? lastRunAt : from);
+}
+
+/** A one-time job that was given another time during its run keeps that. */
+export const dueAfterRun = (job: CronJob, finishedAt: number): number | null =>
+  job.type === 'at' ? job.nextRunAt : nextDue(job, finishedAt);
+
+/** A time of a `cron` job that has passed within the last two hours still counts: the newest of them. */
+export function dueAfterMissed(job: CronJob, now: number): number | null {
+  if (job.type === 'at') return null;
+  if (job.type === 'every') return dueAfter(job, now);
+  let due = nextDue(job, now - CATCH_UP_MS);
+  while (due !== null && due <= now) {
+    const later = dueAfter(job, due);
+    if (later === null || later > now) break;
+    due = later;
+  }
+  return due;
+}
+
+/** The due time as it should be, whatever clock and time zone the stored one was counted with. */
+export function correctedDue(job: CronJob, now: number, isNewZone: boolean): number | null {
+  const { type, nextRunAt, lastRunAt, createdAt } = job;
+  if (type === 'at') {
+    const moment = dueAfter(job, now);
+    // Recorded as missed, unless the clock was wrong then.
+    const isAhead = moment !== null && moment > now - CATCH_UP_MS;
+    return nextRunAt === null && !isAhead ? null : moment;
+  }
+  const latest = nextDue(job, now);
+  if (latest === null) return null;
+  if (!Number.isFinite(nextRunAt))
+    return type === 'cron' ? latest : Math.min(latest, dueAfter(job, lastRunAt ?? createdAt ?? now)!);
+  return isNewZone && type === 'cron' && nextRunAt! > now ? latest : Math.min(latest, nextRunAt!);
+}

@@ -1,0 +1,73 @@
+import { errorMessage } from '../../../base/data/shared/objects';
+import type { MainContext } from '../../../shell/start/main/context';
+import type { CronJob, CronRun } from '../../../shell/store/shared/records';
+import { dailyStateRefresh } from '../../tasks/main/register';
+import { setJobList } from '../../tools/main/job-list';
+import { MainPage } from './main-page';
+import { type Outcome, Scheduler } from './scheduler';
+
+const MAX_SHOWN = 100; // characters of a notice in the history
+
+/** What the agent does at its times. */
+export function registerSchedule(context: MainContext): void {
+  const { host, log, store, now, life } = context;
+  const page = new MainPage(context);
+  const scheduler = new Scheduler({
+    ...{ files: store, log, now },
+    execute: (job) => execute(context, page, job),
+    isQuitting: () => life.quitting,
+    onRun: (job, run) => tellOfRun(page, job, run),
+  });
+  answerPages(context, scheduler);
+  setJobList(() => scheduler);
+  scheduler.start();
+  scheduler.registerHook('0 4 * * *', () => void dailyStateRefresh());
+  const stopWaking = host.app.on('resume', () => scheduler.wake());
+  life.onQuit.push(() => {
+    stopWaking();
+    scheduler.stop();
+  });
+}
+
+async function execute(context: MainContext, page: MainPage, job: CronJob): Promise<Outcome> {
+  const notify = (title: string, body = '') => page.send('agent-progress', { type: 'notify', title, body });
+  if (job.executor === 'agent_run') return (await import('./agent-job')).runAgentJob(context, job, notify);
+  if (job.executor !== 'notify') throw new Error(`未知执行器：${(job as CronJob).executor}`);
+  if (!page.isOpen) throw new Error('无可用窗口，无法发送通知');
+  const { title = '', body = '' } = job.payload;
+  const shown = title || 'Lorwen定时提醒';
+  notify(shown, body);
+  return {
+    status: 'success',
+    result: body ? `${shown}：${body.slice(0, MAX_SHOWN)}` : shown,
+    detail: body ? `${shown}\n\n${body}` : shown,
+  };
+}
+
+/** A conversation is made of it at once; those that get lost are made at the next start. */
+function tellOfRun(page: MainPage, job: CronJob, run: CronRun): void {
+  const { id: runId, jobId, jobName, detail, startedAt, finishedAt, status } = run;
+  if (job.executor !== 'agent_run' || !detail || (status !== 'success' && status !== 'failed')) return;
+  const { prompt } = job.payload;
+  page.send('cron-agent-session', { runId, jobId, jobName, prompt, output: detail, status, startedAt, finishedAt });
+}
+
+function answerPages({ bridge }: MainContext, scheduler: Scheduler): void {
+  const failure = (error: unknown) => ({ success: false as const, error: errorMessage(error) });
+  const outcome = <T extends { ok: true }>(result: T | { ok: false; error: string }) =>
+    result.ok ? { success: true as const, ...result } : { success: false as const, ...result };
+  const answer = <T>(work: () => T) => attemptOr(failure, () => ({ success: true as const, ...work() }));
+  bridge.handle('cron-list', () => answer(() => ({ jobs: [...scheduler.listJobs()] })));
+  bridge.handle('cron-upsert', (job) => scheduler.upsertJob(job).then(outcome, failure));
+  bridge.handle('cron-delete', (jobId) => scheduler.deleteJob(jobId).then(outcome, failure));
+  bridge.handle('cron-runs', (jobId) => answer(() => ({ runs: [...scheduler.listRuns(jobId)] })));
+  bridge.handle('cron-clear-runs', () => answer(() => scheduler.clearRuns()));
+}
+
+function attemptOr<T, F>(failure: (error: unknown) => F, work: () => T): T | F {
+  try {
+    return work();
+  } catch (error) {
+    return failure(error);
+  }
+}
