@@ -195,3 +195,24 @@ test('what was cut off is offered, one after the other, and goes on without touc
   expect(agent.requests[0]).toMatchObject({ startMessageId: 'msg_1', prompt: '旧的', resume: { taskId: 'msg_1' } });
   expect(await box.inputValue()).toBe('写到一半');
 });
+
+test('a confirmation that nobody gave pauses its own task; what was said to it stands behind its prompt', async () => {
+  const { page, send, started, box, messages } = await open();
+  await send(PROMPT);
+  await started(1);
+  await send('别漏了图片');
+  await expect.poll(() => page.locator('#agent-interrupt-bar').textContent()).toContain('别漏了图片');
+  await page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
+  await send('另一件');
+  await started(2);
+  agent.play([{ type: 'confirm_timeout', confirmId: 'c', toolName: 'bash' }], ids()[0]);
+  await expect.poll(() => agent.cancelled).toEqual([ids()[0]]);
+  await expect.poll(() => box.inputValue()).toBe(`${PROMPT}\n别漏了图片`);
+  await expect.poll(messages).toContainEqual(expect.stringContaining('任务已暂停'));
+  agent.end({ result: '另一件好了' });
+  await expect.poll(messages).toContainEqual(expect.stringContaining('另一件好了'));
+  agent.archives = [{ ...ARCHIVE, taskId: ids()[0]! }];
+  await box.press('Enter');
+  await started(3);
+  expect(agent.requests[2]).toMatchObject({ startMessageId: ids()[0], prompt: `${PROMPT}\n别漏了图片`, resume: {} });
+});

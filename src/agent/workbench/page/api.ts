@@ -13,7 +13,6 @@ export interface AgentScope {
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
     AgentModule: {
-      bootstrap(): void;
       prefillTask(task: string): void; // opens the Agent page with the text in its input, sends nothing
     };
     AgentGuide: {
@@ -21,16 +20,5 @@ declare module '../../../shell/modules/page/modules' {
       show(): void;
     };
     AgentScope: AgentScope;
-    QuoteBlock: {
-      QUOTE_TOTAL_LIMIT: 2000;
-      canAddQuote(texts: string[], text: string, limit?: number): boolean;
-      buildQuoteBlock(texts: string[]): string; // "" without text
-      quotePreview(text: string, max?: number): string; // max: 40
-    };
-    onEnterAgentPage(): void;
-    agentScrollToBottom(): void;
-    refreshAgentConfigForm(): Promise<void>;
-    loadFileBackupList(): Promise<void>;
-    renderArchivedSessionsList(): void;
   }
 }

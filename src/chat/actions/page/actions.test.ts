@@ -73,7 +73,7 @@ beforeEach(() => {
     void Store.save(key, value);
     freeze(Store.load(key));
   }
-  modules.AgentModule = { bootstrap: () => {}, prefillTask };
+  modules.AgentModule = { prefillTask };
   return () => {
     vi.useRealTimers();
     vi.restoreAllMocks();
