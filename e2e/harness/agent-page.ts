@@ -7,6 +7,8 @@ export interface ShownCard {
   tool: string;
   risk: string;
   args: Record<string, unknown>;
+  /** Of an MCP tool, as the user named it. */
+  server?: string;
 }
 
 /** Starts a task as the Agent page does. Cards are allowed, but for those with the word `refuse` in their arguments. */
@@ -23,7 +25,8 @@ export function runTask(
       const cards: ShownCard[] = [];
       const stop = ipc.on('agent-progress', (event) => {
         if (event.type !== 'confirm_request' || event.taskId !== asked.startMessageId) return;
-        cards.push({ tool: event.toolName, risk: event.riskLevel, args: event.args });
+        const { toolName: tool, riskLevel: risk, args, server } = event;
+        cards.push({ tool, risk, args, ...(server && { server }) });
         const confirmed = !JSON.stringify(event.args).includes(refused);
         void ipc.invoke('agent-confirm-response', { confirmId: event.confirmId, confirmed });
       });

@@ -26,5 +26,5 @@ export const maskArgs = (args: readonly string[]): string[] =>
 function isSecret(name: string, value: unknown): boolean {
   const text = String(value);
   const shown = sanitizeForLog({ [name]: text }) as Record<string, unknown>;
-  return shown[name] !== text || hideCredentials(text) !== text;
+  return /(^|[_-])key$/i.test(name) || shown[name] !== text || hideCredentials(text) !== text;
 }

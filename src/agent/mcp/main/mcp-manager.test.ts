@@ -1,0 +1,148 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { mcpApp } from '../../../../e2e/harness/mcp';
+import type { ToolContext } from '../../tools/main/context';
+import type { McpManager } from './mcp-manager';
+
+const SDK = import.meta.resolve('@modelcontextprotocol/server');
+const context = {} as ToolContext;
+const managers: McpManager[] = [];
+afterEach(async () => {
+  vi.useRealTimers();
+  await Promise.all(managers.splice(0).map((manager) => manager.disconnectAll()));
+});
+
+/** A server made with the newest kit, which notes its starts. Its tool "grow" gives it another one. */
+function localServer(before = '') {
+  const folder = mkdtempSync(join(tmpdir(), 'lorwen-mcp-'));
+  const starts = join(folder, 'starts');
+  const script = join(folder, 'server.mjs');
+  writeFileSync(
+    script,
+    `import { appendFileSync } from 'node:fs';
+import { McpServer } from ${JSON.stringify(SDK)};
+import { serveStdio } from ${JSON.stringify(SDK.replace('index.mjs', 'stdio.mjs'))};
+appendFileSync(${JSON.stringify(starts)}, process.pid + '\\n');
+${before}
+const say = (text) => ({ content: [{ type: 'text', text }] });
+serveStdio(() => {
+  const server = new McpServer({ name: 'new', version: '1' }, { capabilities: { tools: { listChanged: true } } });
+  server.registerTool('env', { description: 'env' }, () => say(JSON.stringify(process.env)));
+  server.registerTool('grow', { description: 'grow' }, () => {
+    server.registerTool('grown', { description: 'grown' }, () => say('there'));
+    return say('ok');
+  });
+  return server;
+});
+`,
+  );
+  return {
+    entry: { command: process.execPath, args: [script] },
+    pids: () => (existsSync(starts) ? readFileSync(starts, 'utf8').trim().split('\n').map(Number) : []),
+  };
+}
+
+function start(app: ReturnType<typeof mcpApp>, options = {}) {
+  const task = app.task(options);
+  managers.push(task.manager);
+  return task;
+}
+
+const isAlive = (pid: number): boolean => {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+};
+
+test('the first calls start a server once; new tools join the task; nothing outlives it', async () => {
+  vi.stubEnv('LORWEN_TEST_KEY', 'private');
+  const server = localServer();
+  const app = mcpApp({ 本地: { ...server.entry, env: { NODE_OPTIONS: '--bad', OWN: 1 } } });
+  await start(app).manager.connectServers(['本地', 'nobody']);
+  const onToolsChanged = vi.fn();
+  const { manager } = start(app, { onToolsChanged });
+  expect(manager.registerCachedTools()).toBe(2);
+  const [env, grow] = manager.getTools();
+  expect(env!.description).toMatch(/^\[MCP:本地#[\da-f]{4}\] env$/);
+  const [first] = await Promise.all([env!.call({}, context), env!.call({}, context), grow!.call({}, context)]);
+  expect(server.pids()).toHaveLength(2);
+  const seen = JSON.parse(String(first!.data));
+  expect([seen.OWN, seen.NODE_OPTIONS, seen.LORWEN_TEST_KEY]).toEqual(['1', undefined, undefined]);
+  await expect.poll(() => onToolsChanged.mock.calls.length, { timeout: 10_000 }).toBe(1);
+  expect(onToolsChanged.mock.calls[0]![0][0].mcpToolName).toBe('grown');
+  expect(manager.getTools()[0]).toBe(env);
+
+  await manager.disconnectAll();
+  expect(await env!.call({}, context)).toMatchObject({
+    error: 'MCP 工具调用失败: MCP 服务器 "本地" 未连接：任务已结束，连接通道已关闭',
+  });
+  await expect.poll(() => isAlive(server.pids()[1]!), { timeout: 10_000 }).toBe(false);
+}, 60_000);
+
+test('a task that ends while a server is still starting ends that, too', async () => {
+  const server = localServer('await new Promise((done) => setTimeout(done, 1e6));');
+  const { manager } = start(mcpApp({ slow: server.entry }));
+  const connecting = manager.ensureConnected('slow');
+  connecting.catch(() => {});
+  await expect.poll(() => server.pids().length, { timeout: 10_000 }).toBe(1);
+  await manager.disconnectAll();
+  await expect(connecting).rejects.toThrow('取消连接：任务已结束');
+  await expect.poll(() => isAlive(server.pids()[0]!), { timeout: 10_000 }).toBe(false);
+}, 60_000);
+
+test.each([
+  ['missing', {}, '不存在'],
+  ['bash', { command: 'bash', args: ['-c', 'x'] }, '出于安全考虑'],
+  ['off', { command: 'npx', disabled: true }, '已被禁用'],
+  ['gone', { command: '/nowhere/node' }, '找不到命令 "/nowhere/node"'],
+  ['broken', { command: process.execPath, args: ['/nowhere.mjs'] }, 'MCP 服务器退出 (code: 1)'],
+])('why a server does not start: %s', async (name, entry, reason) => {
+  const { manager } = start(mcpApp(name === 'missing' ? {} : { [name]: entry }));
+  await expect(manager.ensureConnected(name)).rejects.toThrow(reason);
+});
+
+test('a server that stays away is tried three times, then given up; the end of the task ends that', async () => {
+  const server = localServer();
+  const app = mcpApp({ a: server.entry });
+  const { manager, events } = start(app);
+  await manager.connectServer('a');
+  manager.config.mcpServers.a = { command: '/nowhere/node' };
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  process.kill(server.pids()[0]!, 'SIGKILL');
+  const told = () => events.flatMap((event) => (event.type === 'mcp_reconnecting' ? [event.delay] : []));
+  for (const delay of [2000, 4000, 8000]) {
+    await vi.waitFor(() => expect(told().at(-1)).toBe(delay));
+    await vi.advanceTimersByTimeAsync(delay);
+  }
+  await vi.waitFor(() => expect(events.at(-1)).toEqual({ type: 'mcp_reconnect_failed', server: 'a', attempts: 3 }));
+  expect(manager.getTools()).toEqual([]);
+}, 60_000);
+
+test('keys are kept encrypted, other entries and fields stay, and a damaged file is set aside', async () => {
+  const secret = 'a-secret-key';
+  const app = mcpApp({ constructor: { command: 'npx', env: { KEY: secret } } });
+  const [one, other] = [start(app).manager, start(app).manager];
+  const url = `https://a.example/mcp?key=${secret}`;
+  await Promise.all([one.addServer('web', { url, headers: { 'X-Key': secret } }), other.addServer('toString', {})]);
+  expect(readFileSync(app.path, 'utf8')).not.toContain(secret);
+  expect(Object.keys(app.stored()).sort()).toEqual(['constructor', 'toString', 'web']);
+  const next = start(app).manager;
+  expect(next.config.mcpServers.web).toMatchObject({ url, headers: { 'X-Key': secret } });
+  expect(JSON.stringify(next.listServers())).not.toContain(secret);
+  await expect(
+    next.file.change(() => {
+      throw new Error('no');
+    }),
+  ).rejects.toThrow('no');
+  await next.removeServer('constructor');
+  expect(Object.keys(app.stored()).sort()).toEqual(['toString', 'web']);
+
+  writeFileSync(app.path, '{"mcpServers": {"web": ');
+  await start(app).manager.addServer('new', {});
+  expect(Object.keys(app.stored())).toEqual(['new']);
+  expect(readdirSync(app.userData).some((name) => name.startsWith('mcp-config.json.corrupt-'))).toBe(true);
+});
