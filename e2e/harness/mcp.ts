@@ -1,21 +1,26 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { McpManager, type McpManagerOptions } from '../../src/agent/mcp/main/mcp-manager';
 import type { AgentProgressEvent } from '../../src/shell/bridge/shared/types';
 import type { MainContext } from '../../src/shell/start/main/context';
 import { Secrets } from '../../src/shell/store/main/secrets';
-import { agentContext } from './agent-run';
+
+const log = { info() {}, warn() {}, error() {} };
+const reversed = (text: string): string => [...text].reverse().join('');
+const cipher = {
+  available: () => true,
+  encrypt: (text: string) => Buffer.from(reversed(text)),
+  decrypt: (bytes: Uint8Array) => reversed(Buffer.from(bytes).toString()),
+};
 
 /** An application with MCP servers in its configuration; what is secret there is kept backwards. */
 export function mcpApp(mcpServers: Record<string, object> = {}) {
-  const { context, userData } = agentContext();
-  const reversed = (text: string): string => [...text].reverse().join('');
-  const cipher = {
-    available: () => true,
-    encrypt: (text: string) => Buffer.from(reversed(text)),
-    decrypt: (bytes: Uint8Array) => reversed(Buffer.from(bytes).toString()),
-  };
-  const app = { ...context, secrets: new Secrets(cipher, context.log) } as MainContext;
+  const userData = mkdtempSync(join(tmpdir(), 'lorwen-mcp-'));
+  const app = {
+    ...{ userData, log, secrets: new Secrets(cipher, log), store: { read: () => null } },
+    host: { session: { resolveProxy: async () => 'DIRECT' } },
+  } as unknown as MainContext;
   const path = join(userData, 'mcp-config.json');
   writeFileSync(path, JSON.stringify({ mcpServers }));
   return {

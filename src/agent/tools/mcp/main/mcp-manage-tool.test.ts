@@ -1,0 +1,85 @@
+import { afterEach, expect, test } from 'vitest';
+import { mcpApp } from '../../../../../e2e/harness/mcp';
+import { answer, startWebServer } from '../../../../../e2e/servers/mcp';
+import type { ToolContext } from '../../main/context';
+import { ToolRegistry } from '../../main/registry';
+import { MCPManageTool } from './mcp-manage-tool';
+
+const ends: (() => Promise<unknown>)[] = [];
+afterEach(async () => {
+  for (const end of ends.splice(0)) await end();
+});
+
+function start(servers: Record<string, object> = {}) {
+  const app = mcpApp(servers);
+  const { manager } = app.task();
+  ends.push(() => manager.disconnectAll());
+  const toolRegistry = new ToolRegistry();
+  const context = { mcpManager: manager, toolRegistry } as unknown as ToolContext;
+  const act = (action: string, args: object = {}) => new MCPManageTool().call({ action, ...args }, context);
+  return { app, act, toolRegistry };
+}
+
+const SECRET = 'a-secret';
+const REMOTE = { server_name: 'a', url: 'https://a.example/mcp' };
+
+test.each<[string, object, object | string]>([
+  ['no name', { url: 'https://a.example' }, 'add 需要 server_name 参数'],
+  ['both kinds', { ...REMOTE, command: 'npx' }, '互斥，只能提供一个'],
+  ['neither', { server_name: 'a' }, '之一'],
+  ['a name that is taken', { ...REMOTE, server_name: 'old' }, '服务器 "old" 已存在'],
+  ['a short patience', { ...REMOTE, timeout: 4999 }, '5000~600000 毫秒（5 秒 ~ 10 分钟），收到 "4999"'],
+  ['a shell', { server_name: 'a', command: 'bash' }, '"bash" 已被拒绝'],
+  ['code', { server_name: 'a', command: 'python', args: ['-cx'] }, '检测到内联执行参数（-c）'],
+  ['a login in the clear', { ...REMOTE, url: 'http://a.example', auth_type: 'oauth' }, '当前 http://'],
+  ['an odd kind', { ...REMOTE, type: 'websocket' }, 'Invalid value for parameter "type"'],
+  [
+    'a remote server',
+    { ...REMOTE, type: 'http', timeout: '5000.4' },
+    { url: REMOTE.url, type: 'streamable', timeout: 5000 },
+  ],
+  ['an older one', { ...REMOTE, type: 'sse', auth_type: 'bearer' }, { type: 'sse', authType: 'bearer' }],
+  ['a local login', { ...REMOTE, url: 'http://127.0.0.1:1', auth_type: 'oauth' }, { authType: 'oauth' }],
+  [
+    'a local server',
+    { server_name: 'a', command: 'C:\\Tools\\npx.cmd', args: [5] },
+    { command: 'C:\\Tools\\npx.cmd', args: ['5'] },
+  ],
+])('adding %s', async (_name, args, expected) => {
+  const { app, act } = start({ old: {} });
+  const result = await act('add', args);
+  if (typeof expected === 'string') {
+    expect(result).toMatchObject({ success: false, error: expect.stringContaining(expected) });
+    expect(app.stored()).toEqual({ old: {} });
+  } else {
+    expect(result).toMatchObject({ success: true });
+    expect(app.stored().a).toMatchObject(expected);
+  }
+});
+
+test('what is connected joins the running task and leaves it again; no secret is shown', async () => {
+  const server = await startWebServer(answer);
+  ends.push(server.close);
+  const { act, toolRegistry } = start({ 'other one': { command: 'npx', args: ['x', '--api-key', SECRET] } });
+  const headers = { Authorization: `Bearer ${SECRET}`, 'X-Key': SECRET };
+  await act('add', { server_name: 'my web', url: `${server.url}/mcp?key=${SECRET}`, headers });
+  expect(await act('connect', { server_name: 'my web' })).toMatchObject({ message: '已连接 my web，加载了 1 个工具' });
+  expect(server.requests[0]!.headers).toMatchObject({ authorization: headers.Authorization, 'x-key': SECRET });
+  expect([...toolRegistry.tools.keys()]).toEqual(['mcp__my_web__echo']);
+  const shown = [await act('list'), await act('status'), await act('oauth_status')];
+  expect(shown[0]!.message).toBe('2 个服务器, 1 个工具');
+  expect(JSON.stringify(shown)).not.toContain(SECRET);
+  await act('disconnect', { server_name: 'my web' });
+  expect(toolRegistry.tools.size).toBe(0);
+  expect(await act('connect', { server_name: 'nobody' })).toMatchObject({ success: false });
+  expect(await act('remove', { server_name: 'my web' })).toMatchObject({ success: true });
+  expect((await act('list')).total_servers).toBe(1);
+});
+
+test('a login is for remote servers', async () => {
+  const { act } = start({ local: { command: 'npx' } });
+  for (const action of ['oauth_login', 'oauth_exchange', 'oauth_logout'])
+    expect(await act(action, { server_name: action === 'oauth_logout' ? 'nobody' : 'local' })).toMatchObject({
+      ...{ success: false, error: expect.any(String) },
+    });
+});
