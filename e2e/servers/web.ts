@@ -27,7 +27,10 @@ export async function startWeb(pages: Record<string, Answer>): Promise<TestWeb> 
     const page = pages[address] ?? pages[address.replace(/\?.*/, '')];
     if (typeof page === 'function') page(request, response);
     else if (page === undefined) response.writeHead(404).end();
-    else response.writeHead(200, { 'Content-Type': 'text/html' }).end(page);
+    else {
+      const type = typeof page === 'string' ? 'text/html; charset=utf-8' : 'text/html';
+      response.writeHead(200, { 'Content-Type': type }).end(page);
+    }
   });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   server.unref();

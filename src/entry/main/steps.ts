@@ -5,6 +5,7 @@ import { registerSecurity } from '../../agent/security/main/register';
 import { registerWorkspaceTrust } from '../../agent/security/main/workspace-trust';
 import { seedGuidelines } from '../../agent/tasks/main/guidelines';
 import { registerAgentTasks } from '../../agent/tasks/main/register';
+import { registerBrowser } from '../../agent/tools/browser/main/register';
 import { registerWeb } from '../../agent/tools/web/main/register';
 import { registerFilePanel } from '../../agent/workbench/main/register';
 import { registerPersona } from '../../chat/context/main/persona-file';
@@ -35,6 +36,7 @@ export const START_STEPS: readonly StartStep[] = [
   { name: 'Agent 文件栏', run: registerFilePanel },
   { name: 'Agent 任务', run: registerAgentTasks },
   { name: '网络搜索与网页', run: registerWeb },
+  { name: 'Agent 浏览器', run: registerBrowser },
   { name: 'Agent 记忆', run: registerMemory },
   { name: '数据存储', run: registerStore },
   { name: '数据备份', run: registerBackups },

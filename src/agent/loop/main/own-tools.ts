@@ -2,6 +2,7 @@ import { PinMemoryTool, UnpinMemoryTool } from '../../memory/main/conveyor/pin-t
 import { RecallExperienceTool, RecordExperienceTool } from '../../memory/main/experience/experience-tools';
 import { SearchMemoryTool } from '../../memory/main/facts/search-memory-tool';
 import { ReadMemoryTool } from '../../memory/main/workspace/read-memory-tool';
+import { BrowserTool } from '../../tools/browser/main/browser-tool';
 import type { Tool } from '../../tools/main/tool';
 import { TerminalTool } from '../../tools/shell/main/terminal-tool';
 import { CurrentStatusTool } from '../../tools/task/main/current-status-tool';
@@ -21,5 +22,6 @@ export const OWN_TOOLS: readonly (new () => Tool)[] = [
   RecordExperienceTool,
   RecallExperienceTool,
   TerminalTool,
+  BrowserTool,
   WorkflowTool,
 ];

@@ -1,0 +1,145 @@
+import type { Browser, BrowserContext } from 'playwright-core';
+import { errorMessage } from '../../../../base/data/shared/objects';
+import type { GuardNetwork } from '../../../../base/net/main/address-guard';
+import { type GuardProxy, startGuardProxy } from '../../../../base/net/main/guard-proxy';
+import { findBrowser } from '../../../../shell/host/main/chromium/browser';
+import { DrivenPage } from './driven-page';
+import { isInternalRequestUrl } from './url-guard';
+
+/** After so long without a call, the next one begins with a new browser. */
+const IDLE_TIMEOUT_MS = 600_000;
+
+interface Running {
+  browser: Browser;
+  context: BrowserContext;
+  proxy: GuardProxy;
+  channel: 'chrome' | 'msedge';
+  /** Outlives its task, for the next one to go on with. */
+  page: DrivenPage;
+}
+
+/**
+ * The agent's browser: the user's own program, unseen, with a profile that is gone when it closes. Everything that its
+ * pages ask for goes through a proxy that leads into the public web alone.
+ */
+export class BrowserManager {
+  private starting: Promise<Running> | null = null;
+  private running: Running | null = null;
+  private lastActivity = 0;
+  /** Of the task that uses the lasting page. */
+  private user: AbortSignal | undefined;
+  private readonly ownPages = new Map<AbortSignal, Promise<DrivenPage>>();
+
+  constructor(readonly network?: GuardNetwork) {}
+
+  get channel(): Running['channel'] | null {
+    return this.running?.channel ?? null;
+  }
+
+  isRunning(): boolean {
+    return this.running?.browser.isConnected() === true;
+  }
+
+  /** The page for a task, told by the signal that ends it. While another running task has the lasting one, it gets its own. */
+  async pageFor(task?: AbortSignal): Promise<DrivenPage> {
+    const running = await this.ensure();
+    const own = task && this.ownPages.get(task);
+    if (own) return own;
+    const isTaken = this.user !== undefined && this.user !== task && !this.user.aborted;
+    if (isTaken && task) return this.openOwnPage(running, task);
+    this.user = task;
+    if (running.page.isClosed) running.page = new DrivenPage(await running.context.newPage());
+    return running.page;
+  }
+
+  private openOwnPage({ context }: Running, task: AbortSignal): Promise<DrivenPage> {
+    const page = context.newPage().then((opened) => new DrivenPage(opened));
+    this.ownPages.set(task, page);
+    const end = (): void => {
+      this.ownPages.delete(task);
+      page.then((left) => left.close()).catch(() => {});
+    };
+    page.catch(end);
+    if (task.aborted) end();
+    else task.addEventListener('abort', end, { once: true });
+    return page;
+  }
+
+  private async ensure(): Promise<Running> {
+    this.lastActivity = Date.now();
+    if (this.running && !this.isRunning()) await this.close();
+    this.starting ??= this.start();
+    const { starting } = this;
+    try {
+      const running = await starting;
+      // It may have been closed meanwhile.
+      if (this.starting === starting) this.running = running;
+      return running;
+    } catch (error) {
+      if (this.starting === starting) this.starting = null;
+      throw error;
+    }
+  }
+
+  private async start(): Promise<Running> {
+    const proxy = await startGuardProxy(this.network);
+    try {
+      const { browser, channel } = await launch(proxy.address);
+      const context = await browser.newContext({ viewport: { width: 1280, height: 900 } });
+      await context.route('**/*', (route) =>
+        (isInternalRequestUrl(route.request().url()) ? route.abort('blockedbyclient') : route.continue()).catch(
+          () => {},
+        ),
+      );
+      return { browser, context, proxy, channel, page: new DrivenPage(await context.newPage()) };
+    } catch (error) {
+      proxy.close();
+      throw error;
+    }
+  }
+
+  /** Forgets the browser at once: whoever asks meanwhile gets a new one. */
+  async close(): Promise<void> {
+    const { starting } = this;
+    this.starting = null;
+    this.running = null;
+    this.user = undefined;
+    this.ownPages.clear();
+    const old = await starting?.catch(() => null);
+    await old?.browser.close().catch(() => {});
+    old?.proxy.close();
+  }
+
+  async reapIdle(now = Date.now()): Promise<void> {
+    if (this.running && now - this.lastActivity > IDLE_TIMEOUT_MS) await this.close();
+  }
+}
+
+async function launch(proxy: string): Promise<Pick<Running, 'browser' | 'channel'>> {
+  const program = findBrowser();
+  const missing = '无法启动系统浏览器：未找到 Chrome 或 Edge。请先安装 Chrome/Edge 再使用浏览器工具';
+  if (!program) throw new Error(missing);
+  const { chromium } = await import('playwright-core');
+  try {
+    const browser = await chromium.launch({
+      executablePath: program,
+      headless: true,
+      // Chromium refuses its sandbox to root.
+      chromiumSandbox: process.getuid?.() !== 0,
+      args: [
+        '--disable-blink-features=AutomationControlled',
+        '--webrtc-ip-handling-policy=disable_non_proxied_udp',
+        '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
+      ],
+      proxy: { server: proxy, bypass: '<-loopback>' },
+      // The application quits in its own time.
+      ...{ handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false },
+    });
+    return { browser, channel: /edge/i.test(program) ? 'msedge' : 'chrome' };
+  } catch (error) {
+    throw new Error(`${missing}（${errorMessage(error)}）`);
+  }
+}
+
+/** The one browser of the process; it starts with its first use. */
+export const browserManager = new BrowserManager();
