@@ -54,7 +54,7 @@ test('a draw pays once, waits through leaving and a restart, and is kept once', 
   await second.page.emulateMedia({ reducedMotion: 'reduce' });
   await second.page.keyboard.press('Control+n'); // Opens the search, and decides nothing.
   await second.page.keyboard.press('Escape');
-  expect(await look.isVisible()).toBe(true);
+  await expect.poll(() => look.isVisible()).toBe(true);
   await second.page.keyboard.press('Control+2');
   await look.waitFor({ state: 'hidden' });
   await goTo(second.page, '#pet');

@@ -82,7 +82,6 @@ async function start(): Promise<void> {
   followEnds();
   await openLastConversation();
   archiveStaleSessions();
-  void showServiceStatus();
   followSkills();
   await takeUpTasks();
   await offerUnfinished();
@@ -93,6 +92,12 @@ async function openLastConversation(): Promise<void> {
   const chosen = last in getSessions() ? last : (listSessions()[0]?.id ?? createSession());
   // One that can't be read must not keep the page from starting.
   await conversation.open(chosen).catch(() => conversation.open(createSession()));
+}
+
+/** The model's service is asked only while somebody looks at the page that says whether it answers. */
+function enter(): void {
+  greet();
+  void showServiceStatus();
 }
 
 /** Esc stops the task from the box alone: elsewhere the user means what they look at. */
@@ -112,7 +117,7 @@ export function registerAgentPage(): void {
   keepUnderway(() => tasks.isRunning);
   window.addEventListener('beforeunload', (event) => tasks.isRunning && event.preventDefault());
   registerPage({
-    ...{ route: 'agent', start, enter: greet, leave: endSharing, escape: onEscape },
+    ...{ route: 'agent', start, enter, leave: endSharing, escape: onEscape },
     scroll: () => transcript.newest.jump(),
   });
 }
