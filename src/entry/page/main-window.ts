@@ -9,6 +9,7 @@ import '../../shell/ui/page/text';
 import '../../shell/ui/page/toast';
 import { registerMcp } from '../../agent/mcp/page/register';
 import { registerMemory } from '../../agent/memory/page/register';
+import { registerSchedule } from '../../agent/schedule/page/register';
 import { registerSecurity } from '../../agent/security/page/register';
 import { registerSkills } from '../../agent/skills/page/register';
 import { registerWorkbench } from '../../agent/workbench/page/register';
@@ -60,6 +61,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: 'Agent', register: registerWorkbench },
   { name: '技能库', register: registerSkills },
   { name: '安全中心', register: registerSecurity },
+  { name: '定时任务', register: registerSchedule },
   { name: '记忆', register: registerMemory },
   { name: '首页', register: registerHome },
   { name: '天气', register: registerWeather },

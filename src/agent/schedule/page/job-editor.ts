@@ -1,0 +1,216 @@
+import { html, render } from 'lit-html';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { bridge } from '../../../shell/bridge/page/bridge';
+import type { CronJobInput } from '../../../shell/bridge/shared/types';
+import type { CronJob } from '../../../shell/store/shared/records';
+import { whileBusy } from '../../../shell/ui/page/busy';
+import { Dialog } from '../../../shell/ui/page/dialog';
+import { showAlert } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import { compileSchedule, parseSpecToSchedule, type Schedule, WEEKDAY_NAMES } from '../shared/cron-format';
+import type { Template } from './templates';
+
+export interface EditorOptions {
+  /** Without one a new job is made, from the template if there is one. */
+  job?: CronJob;
+  template?: Template;
+  onSaved(): unknown;
+}
+
+/** What stands in the fields; those that are hidden keep theirs. */
+interface Form extends Schedule {
+  name: string;
+  executor: CronJob['executor'];
+  title: string;
+  body: string;
+  prompt: string;
+}
+
+const NEW_FORM: Form = {
+  ...{ name: '', executor: 'notify', title: '', body: '', prompt: '' },
+  ...{ mode: 'daily', time: '09:00', weekdays: ['1'], monthDays: ['1'], month: '1', day: '1' },
+  ...{ intervalNum: '30', intervalUnit: '1', date: '', rawSpec: '' },
+};
+
+const MODES: readonly [Schedule['mode'], label: string][] = [
+  ['daily', '每天'],
+  ['weekly', '每周'],
+  ['monthly', '每月'],
+  ['yearly', '每年'],
+  ['interval', '间隔'],
+  ['once', '单次'],
+  ['raw', '高级'],
+];
+const WEEK = ['1', '2', '3', '4', '5', '6', '0'];
+const upTo = (count: number): string[] => Array.from({ length: count }, (_, i) => String(i + 1));
+
+const dialog = new Dialog('cron-modal');
+let form = NEW_FORM;
+let options: EditorOptions;
+
+export function openEditor(given: EditorOptions): void {
+  options = given;
+  const { job, template = job } = given;
+  const schedule = job ? parseSpecToSchedule(job) : given.template?.schedule;
+  const { name = '', executor = 'notify', payload } = template ?? {};
+  form = { ...NEW_FORM, name, executor, ...payload, ...schedule };
+  show();
+  dialog.open(dialog.element.querySelector<HTMLElement>('#cron-name'));
+}
+
+function change(values: Partial<Form>): void {
+  form = { ...form, ...values };
+  show();
+}
+
+type TextField = { [K in keyof Form]: Form[K] extends string ? K : never }[keyof Form];
+const typed =
+  (field: TextField) =>
+  ({ currentTarget }: Event): void =>
+    change({ [field]: (currentTarget as HTMLInputElement).value });
+
+function show(): void {
+  const { name, executor, mode } = form;
+  const tab = (value: Form['executor'], label: string) =>
+    html`<button type="button" class=${executor === value ? 'active' : ''} aria-pressed=${executor === value} @click=${() => change({ executor: value })}>${label}</button>`;
+  const modeButton = ([value, label]: (typeof MODES)[number]) =>
+    html`<button type="button" class=${mode === value ? 'active' : ''} aria-pressed=${mode === value} title=${value === 'raw' ? '直接编辑 cron 表达式' : ''} @click=${() => change({ mode: value })}>${label}</button>`;
+  render(
+    html`<div class="modal-head">
+        <h2 id="cron-modal-title" class="modal-title">${options.job ? '编辑定时任务' : '新建定时任务'}</h2>
+      </div>
+      <div class="segments cron-tabs">${tab('notify', '定时提醒')}${tab('agent_run', '定时Agent任务')}</div>
+      <div class="field">
+        <label for="cron-name">任务名称</label>
+        <input id="cron-name" class="input" placeholder="如：喝水提醒" autocomplete="off" .value=${name} @input=${typed('name')} />
+      </div>
+      <div class="field">
+        <label id="cron-mode-label">重复方式</label>
+        <div class="segments cron-tabs" role="group" aria-labelledby="cron-mode-label">${MODES.map(modeButton)}</div>
+      </div>
+      <div class="cron-when">${when()}</div>
+      ${executor === 'notify' ? notice() : instruction()}
+      <div class="modal-actions">
+        <button class="btn" type="button" data-close>取消</button>
+        <button id="cron-save" class="btn btn-primary" type="submit">${options.job ? '保存修改' : '创建'}</button>
+      </div>`,
+    dialog.element.querySelector<HTMLElement>('.modal-content')!,
+  );
+}
+
+const timeField = () =>
+  html`<div class="field">
+    <label for="cron-time">时间</label>
+    <input id="cron-time" class="input" type="time" .value=${form.time} @input=${typed('time')} />
+  </div>`;
+
+/** Buttons of which any number can be pressed. */
+function choices(field: 'weekdays' | 'monthDays', values: readonly string[], label: (value: string) => string) {
+  const chosen = form[field];
+  const flip = (value: string) =>
+    change({ [field]: chosen.includes(value) ? chosen.filter((other) => other !== value) : [...chosen, value] });
+  return values.map(
+    (value) =>
+      html`<button type="button" class="cron-choice ${chosen.includes(value) ? 'active' : ''}" aria-pressed=${chosen.includes(value)} @click=${() => flip(value)}>${label(value)}</button>`,
+  );
+}
+
+/** The fields of the chosen way to repeat. */
+function when() {
+  const { mode, month, day, intervalNum, intervalUnit, date, rawSpec } = form;
+  if (mode === 'daily') return timeField();
+  if (mode === 'weekly')
+    return html`<div class="field">
+        <label>星期（可多选）</label>
+        <div class="cron-week">${choices('weekdays', WEEK, (value) => `周${WEEKDAY_NAMES[Number(value)]}`)}</div>
+      </div>
+      ${timeField()}`;
+  if (mode === 'monthly')
+    return html`<div class="field">
+        <label>日期（可多选）</label>
+        <div class="cron-month">${choices('monthDays', upTo(31), (value) => value)}</div>
+      </div>
+      ${timeField()}`;
+  if (mode === 'yearly')
+    return html`<div class="cron-line">
+        每年
+        <select class="input" aria-label="月" .value=${month} @change=${typed('month')}>
+          ${upTo(12).map((value) => html`<option ?selected=${value === month}>${value}</option>`)}
+        </select>
+        月
+        <input class="input" type="number" min="1" max="31" aria-label="日" .value=${day} @input=${typed('day')} />
+        日
+      </div>
+      ${timeField()}`;
+  if (mode === 'interval')
+    return html`<div class="cron-line">
+      每
+      <input class="input" type="number" min="1" aria-label="间隔" .value=${intervalNum} @input=${typed('intervalNum')} />
+      <select class="input" aria-label="单位" @change=${typed('intervalUnit')}>
+        <option value="1" ?selected=${intervalUnit !== '60'}>分钟</option>
+        <option value="60" ?selected=${intervalUnit === '60'}>小时</option>
+      </select>
+      一次
+    </div>`;
+  if (mode === 'once')
+    return html`<div class="field">
+        <label for="cron-date">日期</label>
+        <input id="cron-date" class="input" type="date" .value=${date} @input=${typed('date')} @change=${typed('date')} />
+      </div>
+      ${timeField()}`;
+  return html`<div class="field">
+    <label for="cron-raw">cron 表达式（分 时 日 月 周）</label>
+    <input id="cron-raw" class="input" placeholder="如：*/10 * * * *（每 10 分钟）" autocomplete="off" .value=${rawSpec} @input=${typed('rawSpec')} />
+    <p class="hint">支持数字、*、逗号列表和 / 步进；如 30 9 * * 1,3,5 = 每周一三五 9:30</p>
+  </div>`;
+}
+
+const notice = () =>
+  html`<div class="field">
+      <label for="cron-title">提醒标题</label>
+      <input id="cron-title" class="input" placeholder="如：该喝水了" autocomplete="off" .value=${form.title} @input=${typed('title')} />
+    </div>
+    <div class="field">
+      <label for="cron-body">提醒内容（可选）</label>
+      <textarea id="cron-body" class="input" rows="2" placeholder="站起来活动一下" .value=${form.body} @input=${typed('body')}></textarea>
+    </div>`;
+
+const instruction = () =>
+  html`<div class="field">
+    <label for="cron-prompt">Agent 要执行的指令</label>
+    <textarea id="cron-prompt" class="input" rows="4" placeholder="如：总结今天的对话内容" .value=${form.prompt} @input=${typed('prompt')}></textarea>
+  </div>`;
+
+/** What the form makes; a text says what is missing. */
+function jobOfForm(): CronJobInput | string {
+  const [name, title, body, prompt] = [form.name, form.title, form.body, form.prompt].map((text) => text.trim());
+  if (!name) return '请输入任务名称';
+  const plan = compileSchedule(form);
+  if (!plan.ok) return plan.error;
+  const { executor } = form;
+  if (executor === 'notify' && !title) return '请输入提醒标题';
+  if (executor === 'agent_run' && !prompt) return '请输入 Agent 要执行的指令';
+  const { job } = options;
+  // The form doesn't show all of a job, such as the folder it works in.
+  const kept = job?.executor === executor ? job.payload : {};
+  const payload = { ...kept, ...(executor === 'notify' ? { title, body } : { prompt }) };
+  const { type, spec } = plan;
+  return { name, type, spec, executor, payload, ...(job ? { id: job.id } : { enabled: true }) } as CronJobInput;
+}
+
+async function save(): Promise<void> {
+  const { job, onSaved } = options;
+  const input = jobOfForm();
+  if (typeof input === 'string') return showAlert(input);
+  const request = bridge!.ipc.invoke('cron-upsert', input);
+  const error = await request.then((answer) => (answer.success ? null : answer.error), errorMessage);
+  if (error !== null) return showAlert(`${job ? '保存' : '创建'}失败：${error || '未知错误'}`);
+  dialog.close();
+  showToast(job ? '任务已更新，新计划已生效' : '任务已创建');
+  await onSaved();
+}
+
+dialog.element.addEventListener('submit', (event) => {
+  event.preventDefault();
+  void whileBusy(dialog.element.querySelector<HTMLElement>('#cron-save')!, save);
+});

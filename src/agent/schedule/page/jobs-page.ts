@@ -1,0 +1,150 @@
+import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { bridge } from '../../../shell/bridge/page/bridge';
+import type { CronJob, CronRun } from '../../../shell/store/shared/records';
+import { whileBusy } from '../../../shell/ui/page/busy';
+import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
+import { showToast } from '../../../shell/ui/page/toast';
+import { describeJob, describeSchedule } from '../shared/cron-format';
+import { openEditor } from './job-editor';
+import { durationOf, showRun, statusOf, timeText } from './run-detail';
+import { CRON_PRESETS } from './templates';
+
+const SHOWN_RUNS = 50;
+const MAX_RESULT = 100; // characters
+
+let isBound = false;
+
+/** Whenever the page is shown: jobs run and change without it. */
+export async function showJobs(): Promise<void> {
+  if (!isBound) {
+    isBound = true;
+    onClick('cron-add', () => openEditor({ onSaved: showJobList }));
+    onClick('cron-runs-refresh', () => void whileBusy(byId('cron-runs-refresh')!, showRunList));
+    onClick('cron-runs-clear', () => void clearRuns());
+    showTemplates();
+  }
+  await Promise.all([showJobList(), showRunList()]);
+}
+
+function showTemplates(): void {
+  const card = (template: (typeof CRON_PRESETS)[number]) => html`<button
+    class="cron-template"
+    type="button"
+    @click=${() => openEditor({ template, onSaved: showJobList })}
+  >
+    <b>${template.label}</b>
+    <span>${template.desc}</span>
+    <span class="cron-template-time">🕘 ${describeSchedule(template.schedule)}</span>
+  </button>`;
+  render(CRON_PRESETS.map(card), byId('cron-template-cards')!);
+}
+
+/** What to show in the place of a list. */
+const note = (text: string) => html`<p class="hint settings-empty">${text}</p>`;
+
+async function showJobList(): Promise<void> {
+  const list = byId('cron-jobs-list')!;
+  try {
+    const answer = await bridge!.ipc.invoke('cron-list');
+    if (!answer.success) render(note(`加载失败：${answer.error}`), list);
+    else if (answer.jobs.length === 0) render(note('暂无定时任务'), list);
+    else
+      render(
+        repeat(answer.jobs, ({ id }) => id, jobRow),
+        list,
+      );
+  } catch (error) {
+    render(note(`加载失败：${errorMessage(error)}`), list);
+  }
+}
+
+function nextText({ type, enabled, nextRunAt }: CronJob): string {
+  if (nextRunAt) return timeText(nextRunAt);
+  return enabled && type === 'at' ? '已错过' : '—';
+}
+
+function jobRow(job: CronJob) {
+  const { id, name, enabled, executor } = job;
+  const toggle = ({ currentTarget }: Event) => void setEnabled(id, (currentTarget as HTMLInputElement).checked);
+  return html`<div class="list-row cron-job ${enabled ? '' : 'off'}">
+    <div class="settings-entry-about">
+      <div class="settings-entry-name">
+        ${name}<span class="tag">${executor === 'notify' ? '通知' : 'Agent 执行'}</span>
+      </div>
+      <p class="hint">${describeJob(job)} · 下次：${nextText(job)}</p>
+    </div>
+    <button class="btn btn-sm btn-quiet" type="button" @click=${() => void edit(id)}>编辑</button>
+    <button class="btn btn-sm btn-quiet btn-danger" type="button" @click=${() => void remove(id)}>删除</button>
+    <label class="switch" title=${enabled ? '启用' : '禁用'}>
+      <input type="checkbox" aria-label=${`启用「${name}」`} .checked=${enabled} @change=${toggle} />
+    </label>
+  </div>`;
+}
+
+/** Tells the user of a failure; true when there was none. */
+async function succeeded(
+  request: Promise<{ success: true } | { success: false; error: string }>,
+  failed: string,
+): Promise<boolean> {
+  const error = await request.then((answer) => (answer.success ? null : answer.error), errorMessage);
+  if (error !== null) showToast(`${failed}：${error || '未知错误'}`, 'error');
+  return error === null;
+}
+
+async function setEnabled(id: string, enabled: boolean): Promise<void> {
+  await succeeded(bridge!.ipc.invoke('cron-upsert', { id, enabled }), '更新失败');
+  await showJobList();
+}
+
+async function remove(id: string): Promise<void> {
+  if (!(await showConfirm('确定要删除这个定时任务吗？'))) return;
+  if (!(await succeeded(bridge!.ipc.invoke('cron-delete', id), '删除失败'))) return;
+  await showJobList();
+  showToast('已删除');
+}
+
+async function edit(id: string): Promise<void> {
+  const answer = await bridge!.ipc.invoke('cron-list').catch(() => null);
+  const job = answer?.success ? answer.jobs.find((each) => each.id === id) : undefined;
+  if (job) return openEditor({ job, onSaved: showJobList });
+  await showAlert('任务不存在或已被删除');
+  await showJobList();
+}
+
+async function showRunList(): Promise<void> {
+  const list = byId('cron-runs-list')!;
+  try {
+    const answer = await bridge!.ipc.invoke('cron-runs');
+    if (!answer.success) render(note(`加载失败：${answer.error}`), list);
+    else if (answer.runs.length === 0) render(note('暂无执行记录'), list);
+    else
+      render(
+        repeat(answer.runs.slice(0, SHOWN_RUNS), ({ id }) => id, runRow),
+        list,
+      );
+  } catch (error) {
+    render(note(`加载失败：${errorMessage(error)}`), list);
+  }
+}
+
+function runRow(run: CronRun) {
+  const { mark, look } = statusOf(run);
+  const seconds = durationOf(run);
+  return html`<button class="list-row cron-run" type="button" title="点击查看完整输出" @click=${() => showRun(run)}>
+    <span class="cron-run-mark ${look}">${mark}</span>
+    <span class="cron-run-name grow">${run.jobName}</span>
+    <span class="hint">${timeText(run.startedAt)}</span>
+    <span class="hint cron-run-duration">${seconds === null ? '—' : `${seconds}s`}</span>
+    ${run.result ? html`<span class="hint cron-run-result">${run.result.slice(0, MAX_RESULT)}</span>` : nothing}
+  </button>`;
+}
+
+async function clearRuns(): Promise<void> {
+  if (!(await showConfirm('确定要清空所有执行记录吗？此操作不可恢复。', '清空执行记录'))) return;
+  if (!(await succeeded(bridge!.ipc.invoke('cron-clear-runs'), '清空失败'))) return;
+  showToast('记录已清空');
+  await showRunList();
+}
