@@ -11,6 +11,7 @@ import { shownAddress } from '../shared/server-address';
 import { McpConfigFile, type McpServerConfig } from './config-file';
 import { maskArgs, maskHeaders } from './masked';
 import { McpManager } from './mcp-manager';
+import { ServerSegments } from './tool-names';
 
 type Failure = { ok: false; error: string };
 
@@ -52,7 +53,8 @@ export class McpSettings {
 
   async servers(): Promise<{ servers: McpServerSummary[] }> {
     const { mcpServers } = await this.file.latest();
-    return { servers: Object.entries(mcpServers).map(([name, entry]) => summary(name, entry)) };
+    const segments = new ServerSegments(Object.keys(mcpServers));
+    return { servers: Object.entries(mcpServers).map(([name, entry]) => summary(name, segments.of(name), entry)) };
   }
 
   /** A server that the user adds passes the same checks as one that the model adds. */
@@ -107,10 +109,10 @@ function nameOf(wanted: unknown): string {
   return name;
 }
 
-function summary(name: string, entry: McpServerConfig): McpServerSummary {
+function summary(name: string, segment: string, entry: McpServerConfig): McpServerSummary {
   const { url, type, command, timeout, args, env, headers, oauth, authType = 'none', disabled } = entry;
   return {
-    ...{ name, command, timeout, type: type === 'http' ? 'streamable' : type, url: url && shownAddress(url) },
+    ...{ name, segment, command, timeout, type: type === 'http' ? 'streamable' : type, url: url && shownAddress(url) },
     args: Array.isArray(args) ? maskArgs(args.map(String)) : [],
     envKeys: Object.keys(recordOf(env)),
     headers: maskHeaders(headers),

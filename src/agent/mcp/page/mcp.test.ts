@@ -87,6 +87,7 @@ test('servers are added, switched off and deleted; a refusal is told in the word
 
   const my: McpServerSummary = {
     name: 'my',
+    segment: 'my',
     command: 'npx',
     args: ['-y', 'x'],
     envKeys: [],

@@ -1,3 +1,4 @@
+import { registerLater } from '../../../shell/modules/page/later';
 import { registerSettingsCards } from '../../../shell/settings/page/cards';
 
 export function registerSchedule(): void {
@@ -9,5 +10,14 @@ export function registerSchedule(): void {
       'settings-cron-list': ['任务列表', '定时任务、定时提醒、闹钟、计划任务、自动执行、cron'],
       'settings-cron-runs': ['执行记录', '定时任务记录、运行历史、任务结果'],
     },
+  });
+  registerSettingsCards({
+    page: 'extensions',
+    fill: () => import('./capability-usage').then(({ renderCapabilityUsage }) => renderCapabilityUsage()),
+    words: { 'settings-capability-usage': ['能力使用情况', '技能使用、闲置技能、mcp 使用、最近使用、省上下文'] },
+  });
+  registerLater({
+    name: '定时任务会话',
+    load: () => import('./job-conversations').then(({ followAgentJobs }) => followAgentJobs()),
   });
 }

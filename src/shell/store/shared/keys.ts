@@ -201,6 +201,7 @@ export const STORE_KEYS = {
   // agent/schedule
   cronJobs: key<CronJob[]>({ migrated: 69, exported: 71, writer: 'main', form: [{ id: 'text' }] }), // in order of creation
   cronRuns: keyOnDemand<CronRun[]>({ migrated: 70, writer: 'main', form: [{ id: 'text', jobId: 'text' }] }), // newest first, at most 200
+  cronSessionRuns: key<string[]>({ form: ['text'] }), // ids of those of `cronRuns` that have become conversations
   heartbeatConfig: key<HeartbeatConfig>({ writer: 'main', form: {} }), // edited by hand, never written
   heartbeatRegistry: keyOnDemand<HeartbeatRegistry>({ writer: 'main', form: {} }),
   // agent/tasks

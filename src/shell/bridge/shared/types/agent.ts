@@ -258,6 +258,7 @@ export interface McpPresetSummary {
 }
 export interface McpServerSummary {
   name: string;
+  segment: string; // stands for it in the names of its tools
   url?: string;
   type?: 'streamable' | 'sse';
   command?: string;

@@ -1,0 +1,86 @@
+import { afterEach, expect, test } from 'vitest';
+import type { AgentSessionRecord, CronJob, CronRun } from '../src/shell/store/shared/records';
+import { type App, type AppOptions, startApp } from './harness/app';
+import { startModelServer } from './servers/chat-model';
+
+let app: App;
+afterEach(async () => {
+  await app.quit();
+  await app.remove();
+});
+
+const job = (more: Partial<CronJob>) =>
+  ({
+    ...{ id: 'cj_1', name: '电影', type: 'cron', spec: '0 20 * * *', enabled: true, executor: 'agent_run' },
+    ...{ payload: { prompt: '推荐一部电影', workspace: '/films' } },
+    ...{ createdAt: 1, lastRunAt: null, nextRunAt: Date.now() + 1e9, runningSince: null },
+    ...more,
+  }) as CronJob;
+
+async function openPage(options: AppOptions) {
+  app = await startApp(options);
+  await app.page.evaluate(() => {
+    location.hash = '#settings/cron';
+  });
+  await app.page.waitForSelector('.cron-template');
+  return app.page;
+}
+const jobs = () => app.stored('cronJobs') as CronJob[];
+
+test('a job is made from a template, changed without losing what the form does not show, and switched off', async () => {
+  const page = await openPage({ data: { cronJobs: [job({})] } });
+  await page.click('.cron-template:has-text("每日 5 个英语单词")');
+  await page.click('#cron-modal button:text-is("每周")');
+  await page.click('#cron-modal button:text-is("周三")');
+  await page.fill('#cron-time', '07:15');
+  await page.press('#cron-name', 'Enter');
+  await expect.poll(() => jobs().length).toBe(2);
+  expect(jobs()[1]).toMatchObject({ name: '每日 5 个英语单词', executor: 'agent_run', spec: '15 7 * * 1,3' });
+
+  await page.click('.cron-job >> nth=0 >> text=编辑');
+  await page.fill('#cron-name', '今晚的电影');
+  await page.click('#cron-save');
+  await expect.poll(() => jobs()[0]).toMatchObject({ name: '今晚的电影', payload: { workspace: '/films' } });
+  await page.click('.cron-job >> nth=0 >> .switch');
+  await expect.poll(() => jobs()[0]?.enabled).toBe(false);
+
+  await page.click('#cron-add');
+  await page.fill('#cron-name', '喝水');
+  await page.click('#cron-save');
+  await page.waitForSelector('#confirm-message:has-text("请输入提醒标题")');
+  expect(app.errors).toEqual([]);
+});
+
+test('a run that nobody watched becomes a conversation, and one that was deleted stays away', async () => {
+  const server = await startModelServer({ text: ['看《天堂电影院》'] });
+  const old: CronRun = {
+    ...{ id: 'run_1', jobId: 'cj_1', jobName: '电影', executor: 'agent_run', status: 'failed', result: '没有网络' },
+    ...{ startedAt: Date.now() - 9 * 864e5, finishedAt: Date.now() - 9 * 864e5 },
+  };
+  const aiConfig = { baseUrl: server.url, apiKey: '', model: 'lorwen-chat' };
+  const due = job({ nextRunAt: Date.now() - 60_000 });
+  app = await startApp({ data: { aiConfig, cronJobs: [due], cronRuns: [old] } });
+  const sessions = () => Object.values((app.stored('agentSessions') ?? {}) as Record<string, AgentSessionRecord>);
+  await expect.poll(() => sessions().filter(({ source }) => source === 'cron').length).toBe(2);
+  const isOld = ({ cronRunId }: AgentSessionRecord) => cronRunId === 'run_1';
+  expect(sessions().find(isOld)).toMatchObject({ name: '⏰ 电影', archived: true, cronStatus: 'failed' });
+  const session = sessions().find((each) => each.source === 'cron' && !isOld(each))!;
+  expect(app.stored(`agentChatHistory_${session.id}`)).toMatchObject([
+    { role: 'user', content: '【定时任务】电影\n推荐一部电影' },
+    { role: 'assistant', content: '看《天堂电影院》' },
+  ]);
+  await expect.poll(() => (app.stored('cronSessionRuns') as string[]).length).toBe(2);
+
+  await app.page.evaluate((id) => {
+    const { [id]: _gone, ...others } = window.Store!.load('agentSessions')!;
+    return window.Store!.save('agentSessions', others);
+  }, session.id);
+  await app.quit();
+  await server.close();
+  const { userData } = app;
+  const cronRuns = [{ ...old, id: 'run_2' }, ...(app.stored('cronRuns') as CronRun[])];
+  app = await startApp({ userData, data: { cronRuns } });
+  const runs = () => sessions().flatMap(({ cronRunId = [] }) => cronRunId);
+  await expect.poll(runs).toContain('run_2');
+  expect(runs()).toEqual(['run_1', 'run_2']);
+});

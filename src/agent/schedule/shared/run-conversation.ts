@@ -1,0 +1,37 @@
+import { cutText } from '../../../base/data/shared/text';
+import type { AgentHistoryMessage, AgentSessionRecord, CronRun } from '../../../shell/store/shared/records';
+
+const NAME_LENGTH = 17; // characters behind the clock
+
+export interface RunConversation {
+  session: AgentSessionRecord;
+  history: AgentHistoryMessage[];
+}
+
+/** An agent job's run as a conversation of its own; null for one that has nothing to say. The same run gives the same. */
+export function conversationOfRun(run: CronRun): RunConversation | null {
+  const { id, jobId, jobName, executor, prompt, status, startedAt, finishedAt } = run;
+  const output = run.detail ?? run.result ?? '';
+  if (executor !== 'agent_run' || !id || !output.trim()) return null;
+  const failure = status === 'success' ? '' : '⚠ 本次任务执行失败，以下是失败信息：\n';
+  const end = finishedAt || startedAt;
+  return {
+    session: {
+      id: `session_cron_${id}`,
+      name: `⏰ ${cutText(jobName || '定时任务', NAME_LENGTH)}`,
+      createdAt: new Date(startedAt).toISOString(),
+      lastActiveAt: new Date(end).toISOString(),
+      messageCount: 2,
+      permissions: { write: false, exec: false },
+      ...{ source: 'cron', cronJobId: jobId ?? null, cronRunId: id, cronStatus: status },
+    },
+    history: [
+      {
+        ...{ type: 'message', role: 'user', timestamp: startedAt },
+        content: `【定时任务】${jobName ?? ''}\n${prompt || '（任务提示词未记录）'}`,
+      },
+      // Timestamps name the messages of a conversation.
+      { type: 'message', role: 'assistant', content: failure + output, timestamp: Math.max(end, startedAt + 1) },
+    ],
+  };
+}
