@@ -19,7 +19,7 @@ import './page-globals';
 const dist = join(import.meta.dirname, '../../dist');
 
 export interface AppOptions {
-  /** Data files that are there before the start. The letter of the release counts as read where they don't say otherwise. */
+  /** Data files that are there before the start. Unless they say otherwise, the release's letter and the guide were seen. */
   data?: { [K in StoreKey]?: StoreValue<K> } & { [key: string]: unknown };
   /** Where the pages' clock and the main process's stand at the start; both go on from there. */
   now?: Date;
@@ -65,8 +65,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const dataDir = join(userData, 'data');
   mkdirSync(dataDir, { recursive: true });
   const isFirstStart = !existsSync(join(dataDir, 'changelogReadVersion.json'));
-  const letter = isFirstStart ? { changelogReadVersion: CHANGELOG[0].version } : {};
-  for (const [key, value] of Object.entries({ ...letter, ...options.data }))
+  const greetings = { changelogReadVersion: CHANGELOG[0].version, hasSeenAgentGuide: true };
+  for (const [key, value] of Object.entries({ ...(isFirstStart && greetings), ...options.data }))
     writeFileSync(join(dataDir, `${key}.json`), JSON.stringify(value));
 
   const program = findBrowser();
