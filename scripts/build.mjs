@@ -56,7 +56,7 @@ function pageScripts() {
     plugins: [noMainCode],
     outdir: pages,
   };
-  const scripts = ['src/entry/page/early.ts', 'src/shell/backup/page/stress-test.ts'];
+  const scripts = ['src/entry/page/early.ts', 'src/entry/page/float.ts', 'src/shell/backup/page/stress-test.ts'];
   return [
     ...scripts.map((script) => build({ ...page, entryPoints: [script] })),
     buildPageScript('src/entry/page/main-window.ts', page),
@@ -78,6 +78,7 @@ function styles() {
   return [
     build({ ...css, stdin: { contents, loader: 'css', resolveDir: root }, outfile: join(pages, 'main-window.css') }),
     build({ ...css, entryPoints: ['src/shell/ui/page/styles/fonts.css'], outfile: join(pages, 'fonts.css') }),
+    build({ ...css, entryPoints: ['src/companion/float-window/page/float.css'], outfile: join(pages, 'float.css') }),
   ];
 }
 
@@ -109,7 +110,7 @@ writeFileSync(
   join(pages, 'blank.html'),
   '<!doctype html><title>Lorwen</title><link rel="icon" href="icon.png"><script>document.documentElement.style.background = location.hash</script>',
 );
-cpSync(join(source, 'entry/page/failure.html'), join(pages, 'failure.html'));
+for (const name of ['failure.html', 'float.html']) cpSync(join(source, 'entry/page', name), join(pages, name));
 cpSync(join(root, 'assets/icon.png'), join(pages, 'icon.png'));
 cpSync(join(root, 'assets'), join(out, 'assets'), { recursive: true });
 // From here each start lays the tracks into the user's music folder.

@@ -9,6 +9,7 @@ import { registerBrowser } from '../../agent/tools/browser/main/register';
 import { registerWeb } from '../../agent/tools/web/main/register';
 import { registerFilePanel } from '../../agent/workbench/main/register';
 import { registerPersona } from '../../chat/context/main/persona-file';
+import { registerFloatWindow } from '../../companion/float-window/main/register';
 import { registerBackups } from '../../shell/backup/main/register';
 import { registerMusic, seedBuiltinBgm } from '../../shell/settings/main/music';
 import { registerProxy } from '../../shell/settings/main/proxy';
@@ -26,6 +27,7 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '主窗口', run: createWindow },
   { name: '窗口管理', run: registerMainWindow },
   { name: '托盘', run: createTray },
+  { name: '桌面浮标', run: registerFloatWindow },
   { name: '自动更新', run: registerUpdates },
   { name: '背景音乐', run: registerMusic },
   { name: '内置曲目', run: seedBuiltinBgm },

@@ -18,6 +18,7 @@ import { registerConversation } from '../../chat/conversation/page/register';
 import { registerModels } from '../../chat/models/page/register';
 import { registerCompanion } from '../../companion/engine/page/register';
 import '../../shell/ui/page/typewriter';
+import { registerFloatLinks } from '../../companion/float-window/page/register';
 import { registerGacha } from '../../companion/gacha/page/register';
 import { registerPet } from '../../companion/pet/page/register';
 import { registerHome } from '../../desk/home/page/register';
@@ -77,6 +78,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '知识库', register: registerKnowledge },
   { name: '人生设计', register: registerLifeDesign },
   { name: '养成', register: registerPet },
+  { name: '桌面浮标', register: registerFloatLinks },
 ];
 
 void boot(FEATURES);

@@ -1,7 +1,7 @@
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { Listeners } from '../../../base/data/shared/listeners';
 import type { Bridge } from '../../bridge/main/bridge';
-import type { Host, HostWindow } from '../../host/main/host';
+import type { Host, HostWindow, MenuItem } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
 import type { Secrets } from '../../store/main/secrets';
 import type { StoreFiles } from '../../store/main/store-files';
@@ -29,6 +29,8 @@ export class Lifecycle {
   updating = false;
   /** Asks the update server; the pages hear the answer. */
   checkForUpdates: () => void = () => {};
+  /** What features add to the tray's menu, below the main window's entry. */
+  readonly trayEntries: (() => MenuItem)[] = [];
   /** Called when quitting, once the data are written; all together get 3 s. */
   readonly onQuit: (() => void | Promise<void>)[] = [];
   /** Work that a reload of the page would cut off from it. */

@@ -45,7 +45,7 @@ async function askOnce(question: string, title: string): Promise<boolean> {
 const macGuide = (version: string): string =>
   `新版本 v${version} 安装包已打开。\n\n更新前请先把Lorwen完全退出（顶部菜单「Lorwen → 退出」，或 Dock 栏Lorwen图标右键 → 退出；只关窗口不算退出哦）——否则安装时会提示「Lorwen正在使用中」。\n\n退出后，回到弹出的安装窗口，把「Lorwen」拖进 Applications 文件夹，装完重新打开Lorwen即是新版。`;
 
-/** Tells of updates and asks before each step; and goes where the tray and the companion's window point. */
+/** Tells of updates and asks before each step; and goes where the tray points. */
 export function registerUpdatePrompts(): void {
   if (!bridge) return;
   const { ipc } = bridge;
@@ -86,7 +86,4 @@ export function registerUpdatePrompts(): void {
   });
 
   ipc.on('open-settings', () => Router.navigateTo('settings'));
-  ipc.on('float-navigate', (route) => {
-    if (route) Router.navigateTo(route);
-  });
 }

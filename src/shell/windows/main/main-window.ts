@@ -77,8 +77,8 @@ export function showMainWindow({ life: { mainWindow } }: MainContext): void {
   mainWindow.focus();
 }
 
-/** Brings the window forward when the application is started again, even where the system refuses it the focus. */
-function comeForward(context: MainContext): void {
+/** Brings the window forward although another application has the focus, even where the system refuses it. */
+export function comeForward(context: MainContext): void {
   showMainWindow(context);
   const window = context.life.mainWindow;
   if (!window || window.isDestroyed() || window.isFocused()) return;
@@ -102,7 +102,7 @@ export function registerMainWindow(context: MainContext): void {
     else host.app.quit();
   });
   life.tasks.changed.add(() => life.mainWindow?.setRefreshKeysLocked(life.tasks.any));
-  bridge.listen('show-main-window', () => showMainWindow(context));
+  bridge.listen('show-main-window', () => comeForward(context));
   bridge.handle('resize-window', (width, height) => {
     life.mainWindow?.setSize(width, height);
     life.mainWindow?.center();

@@ -13,6 +13,7 @@ export function createTray(context: MainContext): void {
   };
   const menu = (): MenuItem[] => [
     { label: window()?.isVisible() ? '隐藏窗口' : '显示窗口', click: toggleWindow },
+    ...life.trayEntries.map((entry) => entry()),
     { separator: true },
     { label: '刷新页面', click: () => window()?.reload() },
     {

@@ -161,8 +161,10 @@ test('the window has the colour of the skin before its page is drawn', () => {
   ]);
 });
 
-test('the main page carries the policy that hosts add to every answer', () => {
-  const page = readFileSync(join(import.meta.dirname, '../../../entry/page/index.html'), 'utf8');
-  expect(page).toContain(`content="${CONTENT_POLICY}"`);
+test('the pages carry the policy that hosts add to every answer', () => {
+  for (const name of ['index.html', 'float.html']) {
+    const page = readFileSync(join(import.meta.dirname, '../../../entry/page', name), 'utf8');
+    expect(page).toContain(`content="${CONTENT_POLICY}"`);
+  }
   expect(desktop.policy).toBe(CONTENT_POLICY);
 });

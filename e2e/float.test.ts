@@ -1,0 +1,54 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type App, startApp } from './harness/app';
+
+let app: App;
+let float: Page;
+
+beforeAll(async () => {
+  vi.stubEnv('LORWEN_FLOAT', '1');
+  app = await startApp({
+    data: {
+      petAppearance: { body: 'cat', bodyColor: '#F5C98F' },
+      floatSettings: { pos: { x: 40, y: 50 }, alwaysOnTop: true },
+    },
+  });
+  const { page } = app;
+  await vi.waitFor(() => {
+    float = page
+      .context()
+      .pages()
+      .find((other) => other.url().endsWith('float.html'))!;
+    expect(float).toBeTruthy();
+  });
+  await float.setViewportSize({ width: 132, height: 162 });
+  await float.locator('.lw-body').waitFor();
+});
+
+afterAll(async () => {
+  vi.unstubAllEnvs();
+  await app?.remove();
+});
+
+const colour = (): Promise<string | null> => float.locator('.lw-body path').first().getAttribute('fill');
+
+test('the companion wears its stored look, and another one as soon as it is chosen', async () => {
+  expect(await colour()).toBe('#F5C98F');
+  await app.page.evaluate(() => window.Store!.save('petAppearance', { body: 'bear', bodyColor: '#C0FFEE' }));
+  await vi.waitFor(async () => expect(await colour()).toBe('#C0FFEE'));
+  expect(app.errors).toEqual([]);
+});
+
+test('a double click opens the main window, a right click its menu', async () => {
+  const asked: string[] = [];
+  const window = app.main.host.windows().find(({ name }) => name === 'float')!;
+  window.popupMenu = () => void asked.push('menu');
+  app.main.life.mainWindow!.focus = () => void asked.push('main window');
+
+  const pet = float.locator('#float-pet');
+  await pet.click({ button: 'right' });
+  await vi.waitFor(() => expect(asked).toEqual(['menu']));
+  await pet.dblclick();
+  await vi.waitFor(() => expect(asked).toEqual(['menu', 'main window']));
+  expect(app.errors).toEqual([]);
+});

@@ -1,0 +1,17 @@
+import type { FloatBehavior } from '../../../shell/store/shared/records';
+import { readFloatBehavior } from '../shared/behavior';
+
+/** What the companion's reactions depend on beside itself. */
+export class Situation {
+  behavior: FloatBehavior = readFloatBehavior(null);
+  isAgentBusy = false;
+  /** A focus timer of the user runs. */
+  isFocusing = false;
+  isPressed = false;
+  isShown = true;
+
+  /** The user wants to be left in peace while focusing. */
+  get isQuiet(): boolean {
+    return this.isFocusing && this.behavior.focusQuiet;
+  }
+}
