@@ -115,3 +115,4 @@ cpSync(join(root, 'assets/icon.png'), join(pages, 'icon.png'));
 cpSync(join(root, 'assets'), join(out, 'assets'), { recursive: true });
 // From here each start lays the tracks into the user's music folder.
 cpSync(join(root, 'assets/bgm'), join(out, 'builtin-bgm'), { recursive: true });
+cpSync(join(root, 'assets/skills'), join(out, 'builtin-skills'), { recursive: true });

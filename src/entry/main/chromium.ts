@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { installCodingCli } from '../../agent/tools/code/main/claude/register';
 import { findBrowser } from '../../shell/host/main/chromium/browser';
 import { showFailure } from '../../shell/host/main/chromium/failure';
 import { type ChromiumHostOptions, createChromiumHost } from '../../shell/host/main/chromium/host';
@@ -53,3 +54,4 @@ if (!started) {
   console.log('Lorwen 已经在运行，窗口已调到前面。');
   process.exit(0);
 }
+installCodingCli(started);

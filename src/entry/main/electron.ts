@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { app, dialog } from 'electron';
+import { installCodingCli } from '../../agent/tools/code/main/claude/register';
 import { createElectronHost } from '../../shell/host/main/electron/host';
 import { startProcessLog } from '../../shell/log/main/process-log';
 import { startFailureText } from '../../shell/start/main/failure';
@@ -21,7 +22,8 @@ const host = createElectronHost({
 // Not awaited: the shell becomes ready only once this module has run to its end.
 void startLorwen(host, startProcessLog(userData)).then(
   (started) => {
-    if (!started) host.app.quit();
+    if (started) installCodingCli(started);
+    else host.app.quit();
   },
   (error) => {
     dialog.showErrorBox('Lorwen', startFailureText(userData, error));

@@ -3,9 +3,11 @@ import { registerMemory } from '../../agent/memory/main/register';
 import { registerSchedule } from '../../agent/schedule/main/register';
 import { registerSecurity } from '../../agent/security/main/register';
 import { registerWorkspaceTrust } from '../../agent/security/main/workspace-trust';
+import { registerSkills } from '../../agent/skills/main/register';
 import { seedGuidelines } from '../../agent/tasks/main/guidelines';
 import { registerAgentTasks } from '../../agent/tasks/main/register';
 import { registerBrowser } from '../../agent/tools/browser/main/register';
+import { registerCodingCli } from '../../agent/tools/code/main/claude/register';
 import { registerWeb } from '../../agent/tools/web/main/register';
 import { registerFilePanel } from '../../agent/workbench/main/register';
 import { registerPersona } from '../../chat/context/main/persona-file';
@@ -32,6 +34,8 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '背景音乐', run: registerMusic },
   { name: '内置曲目', run: seedBuiltinBgm },
   { name: 'Agent 准则', run: seedGuidelines },
+  { name: '超级工具', run: registerCodingCli },
+  { name: '技能库', run: registerSkills },
   { name: '应用信息', run: registerSystemChannels },
   { name: '安全中心', run: registerSecurity },
   { name: '工作区信任', run: registerWorkspaceTrust },

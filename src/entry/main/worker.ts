@@ -2,6 +2,9 @@ import { checkAudit, exportAudit, planRebuild, searchAudit } from '../../agent/s
 import { findPatterns } from '../../agent/security/main/sensitive/patterns';
 import { parseArchiveFile, readArchiveHeads } from '../../agent/tasks/main/archive-jobs';
 import { collectDiagnostics } from '../../agent/tasks/main/diagnostics/collect';
+import { analyzeDependencies } from '../../agent/tools/code/main/dependencies/dependencies-job';
+import { queryFile } from '../../agent/tools/code/main/json/query';
+import { reviewCode } from '../../agent/tools/code/main/review/review-job';
 import { compareFiles, compareFolders } from '../../agent/tools/files/main/compare';
 import { planEdit } from '../../agent/tools/files/main/edit';
 import { listFolder } from '../../agent/tools/files/main/file-list-tool';
@@ -24,6 +27,8 @@ const JOBS: Record<string, Job> = {
   'audit-export': exportAudit,
   'audit-rebuild': planRebuild,
   'audit-search': searchAudit,
+  'code-review': reviewCode,
+  dependencies: analyzeDependencies,
   diagnostics: collectDiagnostics,
   'compare-files': compareFiles,
   'compare-folders': compareFolders,
@@ -34,6 +39,7 @@ const JOBS: Record<string, Job> = {
   glob: globFiles,
   grep,
   'grep-files': grepFiles,
+  'json-query': queryFile,
   'list-folder': listFolder,
   'office-text': officeText,
   'read-page': readPage,

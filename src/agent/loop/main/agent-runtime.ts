@@ -231,7 +231,8 @@ export class AgentRuntime implements PublicRuntime {
       onProgress: events.send,
       askUser: (question, choices, allowText) => this.askUser(question, choices, allowText),
       checkNeedsConfirmation: (toolName, input) => this.gate.needsConfirmation(toolName, input),
-      requestConfirmation: (toolName, input) => this.gate.confirm(toolName, input),
+      refusalOf: (toolName, input) => this.gate.refusal(toolName, input),
+      requestConfirmation: (toolName, input, always) => this.gate.confirm(toolName, input, always),
       maskForModel: (text) => this.secrets.mask(text),
     };
   }

@@ -92,11 +92,23 @@ export class Gate {
     return judge.verdict(name, args, targets, true, settings()).action !== 'run';
   }
 
-  async confirm(name: string, input: unknown): Promise<boolean> {
+  async refusal(name: string, input: unknown): Promise<string | null> {
+    const args = recordOf(input);
+    const { action, reason, audit } = await this.judge(
+      name,
+      args,
+      await targetPaths(name, args, this.options.toolContext),
+    );
+    if (action !== 'refuse') return null;
+    this.options.audit({ ...audit!, decision: 'denied' });
+    return reason;
+  }
+
+  async confirm(name: string, input: unknown, always = false): Promise<boolean> {
     const args = recordOf(input);
     const verdict = await this.judge(name, args, await targetPaths(name, args, this.options.toolContext));
     const signal = AbortSignal.any([this.options.signal, this.callEnd.signal]);
-    return verdict.action === 'run' || (await this.refuseOrAsk(name, args, verdict, signal)) === null;
+    return (verdict.action === 'run' && !always) || (await this.refuseOrAsk(name, args, verdict, signal)) === null;
   }
 
   /** A text that only stands for something must not take the place of what it stands for. */

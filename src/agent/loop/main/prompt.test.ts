@@ -1,8 +1,8 @@
-import { rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { agentContext } from '../../../../e2e/harness/agent-run';
-import { Prompt, setSkillSource } from './prompt';
+import { Prompt } from './prompt';
 
 function promptOf(systemPrompt = '') {
   const stored = { userName: '小林', userData: { occupation: '程序员' } };
@@ -18,17 +18,16 @@ function promptOf(systemPrompt = '') {
 }
 
 test('what changes most stands last', () => {
-  const skill = { description: '', triggers: [], path: '', sourceLabel: '', tags: [], author: '', version: '' };
-  setSkillSource(() => [
-    { ...skill, name: '周报', source: 'lorwen-global' },
-    { ...skill, name: '藏起来的', source: 'lorwen-global' },
-    { ...skill, name: '别家的', source: 'external' },
-  ]);
-  const text = promptOf('调用者的话').prompt.build();
+  const { prompt, userData } = promptOf('调用者的话');
+  for (const name of ['周报', '藏起来的']) {
+    mkdirSync(join(userData, 'skills', name), { recursive: true });
+    writeFileSync(join(userData, 'skills', name, 'SKILL.md'), '照着写');
+  }
+  const text = prompt.build();
   const places = ['=== 任务完成 ===', '小林', '说话简短', '全局约定', '项目约定', '周报', '调用者的话', '2026-03-05'];
   const found = places.map((part) => text.indexOf(part));
   expect(found).toEqual(found.filter((place) => place >= 0).sort((a, b) => a - b));
-  expect(text).not.toMatch(/藏起来的|别家的/);
+  expect(text).not.toContain('藏起来的');
 });
 
 test('what changes during a run is told once, unless the run has done it', () => {

@@ -7,10 +7,10 @@ import { cutText } from '../../../base/data/shared/text';
 import { readBusyFile } from '../../../base/files/main/busy';
 import { loadPersona } from '../../../chat/context/main/persona-file';
 import { userFactLines, userRuleLines } from '../../../chat/context/shared/user-facts';
-import type { SkillRecord } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import { assemble } from '../../memory/main/conveyor/assemble';
 import { loadMemoryMd } from '../../memory/main/workspace/load-memory-md';
+import { listSkills } from '../../skills/main/skill-folders';
 import { memoryDirOf } from './memory-work';
 import { loopRules, type RuleOptions } from './rules';
 
@@ -27,13 +27,6 @@ export interface PromptOptions extends RuleOptions {
 interface Section {
   title: string;
   read(options: PromptOptions): string;
-}
-
-let readSkills: (workDir: string) => SkillRecord[] = () => [];
-
-/** Where the skills of a workspace are listed from. */
-export function setSkillSource(read: typeof readSkills): void {
-  readSkills = read;
 }
 
 /** Web pages and projects may have got into the memory what they want done. */
@@ -70,8 +63,8 @@ function guidelines(folder: string): string {
   }
 }
 
-function skillLines({ workDir, hiddenSkills }: PromptOptions): string {
-  const skills = attempt('[Agent] 读取技能', () => readSkills(workDir)) ?? [];
+function skillLines({ context, workDir, hiddenSkills }: PromptOptions): string {
+  const skills = attempt('[Agent] 读取技能', () => listSkills(workDir, context.userData)) ?? [];
   return skills
     .filter(({ name, source }) => source !== 'external' && !hiddenSkills.includes(name))
     .map(({ name, description, triggers }) => {

@@ -66,7 +66,8 @@ export class PathGuard {
   private readonly files: FileLookup | undefined;
   private readonly workDir: string | null;
   private readonly appDataDir: string | null;
-  private readonly blockedDirs: readonly string[];
+  /** Nobody reads or writes below them. */
+  readonly blockedDirs: readonly string[];
   private readonly silent: boolean;
 
   constructor(options: PathGuardOptions = {}) {

@@ -2,6 +2,7 @@ import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import { McpManager, type McpManagerOptions } from '../../mcp/main/mcp-manager';
 import { McpStatusDedup } from '../../mcp/main/status-dedup';
+import { detectClaudeCliAvailable } from '../../tools/code/main/claude/find-claude';
 
 /** What a task uses of features that it can do without. */
 export interface TaskNeighbours {
@@ -17,6 +18,7 @@ const serverNews = new McpStatusDedup();
 
 export const neighbours: TaskNeighbours = {
   makeMcpManager: (context, options) => new McpManager(context, options),
+  detectClaudeCli: () => detectClaudeCliAvailable(),
   isMcpNews: (event) => serverNews.shouldBroadcast(event as { server?: unknown }),
 };
 

@@ -1,6 +1,15 @@
 import { ListAppDataKeysTool, ReadAppDataTool } from '../../memory/main/app-data/read-app-data-tools';
 import { WriteAppDataTool } from '../../memory/main/app-data/write-app-data-tool';
 import { SaveMemoryTool } from '../../memory/main/workspace/save-memory-tool';
+import { ClaudeCodeTool } from '../../tools/code/main/claude/claude-code-tool';
+import { DependencyTreeTool } from '../../tools/code/main/dependencies/dependency-tree-tool';
+import { ErrorRecoveryTool } from '../../tools/code/main/error-recovery-tool';
+import { GitDiffTool } from '../../tools/code/main/git/git-diff-tool';
+import { GitStatusTool } from '../../tools/code/main/git/git-status-tool';
+import { JsonQueryTool } from '../../tools/code/main/json/json-query-tool';
+import { PackageInstallTool } from '../../tools/code/main/packages/package-install-tool';
+import { CodeReviewTool } from '../../tools/code/main/review/code-review-tool';
+import { TestRunnerTool } from '../../tools/code/main/tests/test-runner-tool';
 import { DeleteTool } from '../../tools/files/main/delete-tool';
 import { FileCompareTool } from '../../tools/files/main/file-compare-tool';
 import { FileEditTool } from '../../tools/files/main/file-edit-tool';
@@ -17,6 +26,8 @@ import { SearchReplaceTool } from '../../tools/files/main/search-replace-tool';
 import type { Tool } from '../../tools/main/tool';
 import { MCPManageTool } from '../../tools/mcp/main/mcp-manage-tool';
 import { BashTool } from '../../tools/shell/main/bash-tool';
+import { CreateSkillTool } from '../../tools/skills/main/create-skill-tool';
+import { SkillTool } from '../../tools/skills/main/skill-tool';
 import { AskUserTool } from '../../tools/task/main/ask-user-tool';
 import { AutomationTool } from '../../tools/task/main/automation-tool';
 import { PlanTool } from '../../tools/task/main/plan/plan-tool';
@@ -32,6 +43,8 @@ export const TASK_TOOLS: readonly (new () => Tool)[] = [
   FileListTool,
   FileSearchTool,
   BashTool,
+  SkillTool,
+  CreateSkillTool,
   WebSearchTool,
   WebFetchTool,
   FileEditTool,
@@ -45,12 +58,21 @@ export const TASK_TOOLS: readonly (new () => Tool)[] = [
   MoveTool,
   FileStatTool,
   DeleteTool,
+  GitStatusTool,
+  JsonQueryTool,
   HttpRequestTool,
+  GitDiffTool,
+  TestRunnerTool,
+  PackageInstallTool,
   SubAgentTool,
   PlanTool,
+  ErrorRecoveryTool,
+  CodeReviewTool,
   SearchReplaceTool,
+  DependencyTreeTool,
   FileCompareTool,
   MCPManageTool,
   SaveMemoryTool,
   AutomationTool,
+  ClaudeCodeTool,
 ];

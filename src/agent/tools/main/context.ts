@@ -44,8 +44,10 @@ export interface ToolContext {
   askUser?(question: string, options: string[], allowText: boolean): Promise<string | null>;
   /** Whether the user would be asked before this call. */
   checkNeedsConfirmation(toolName: string, input: unknown): boolean;
-  /** Asks the user, and gives the answer. */
-  requestConfirmation?(toolName: string, input: unknown): Promise<boolean>;
+  /** Why such a call is refused whatever the user says; null: it isn't. */
+  refusalOf?(toolName: string, input: unknown): Promise<string | null>;
+  /** Asks the user, and gives the answer. `always`: also where the run would not have to. */
+  requestConfirmation?(toolName: string, input: unknown, always?: boolean): Promise<boolean>;
   /** What leaves for a model from within a tool goes through this first. */
   maskForModel(text: string): Promise<string>;
 

@@ -49,7 +49,7 @@ const PASSED_FOLDERS: ReadonlySet<string> = new Set([
 export const isPassedFolder = ({ name }: Dirent): boolean => name.startsWith('.') || PASSED_FOLDERS.has(name);
 
 /** For the plainer walks, which pass over files by the same names. */
-export const isPassedEntry = ({ name }: Dirent): boolean =>
+export const isPassedEntry = ({ name }: Pick<Dirent, 'name'>): boolean =>
   name.startsWith('.') || name === 'node_modules' || name === 'dist' || name === 'build';
 
 interface WalkOptions {

@@ -1,0 +1,171 @@
+import {
+  createWriteStream,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+} from 'node:fs';
+import { createServer, type RequestListener } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { ZipFile } from 'yazl';
+import { runProgram } from '../../../../base/process/main/run-program';
+import type { SkillReviewEntry } from '../../../../shell/bridge/shared/types';
+import { SkillLibrary } from '../skill-library';
+import { downloadFile } from './download';
+import { SkillInstaller } from './installer';
+import { unpack } from './unpack';
+
+let answer: RequestListener = () => {};
+const server = createServer((request, response) => answer(request, response));
+let address = '';
+beforeAll(async () => {
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => {
+  server.closeAllConnections();
+  server.close();
+});
+
+const newFolder = () => mkdtempSync(join(tmpdir(), 'lorwen-install-test-'));
+const skill = (name: string) => `\uFEFF---\r\nname: "${name}"\r\n---\r\n做事`;
+
+async function zipOf(files: Record<string, string>, rename = (bytes: Buffer) => bytes): Promise<string> {
+  const zip = new ZipFile();
+  for (const [name, content] of Object.entries(files)) zip.addBuffer(Buffer.from(content), name);
+  zip.end();
+  const path = join(newFolder(), 'skills.zip');
+  await pipeline(zip.outputStream, createWriteStream(path));
+  writeFileSync(path, rename(readFileSync(path)));
+  return path;
+}
+
+function installer() {
+  const root = newFolder();
+  const temp = newFolder();
+  const clock = { now: 1_000_000_000_000 };
+  const installer = new SkillInstaller({
+    ...{
+      library: new SkillLibrary(root),
+      temp,
+      now: () => clock.now,
+      fetch,
+      utilityModel: () => null,
+      github: address,
+    },
+  });
+  const library = join(root, 'skills');
+  const names = () => (existsSync(library) ? readdirSync(library).sort() : []);
+  return { installer, names, clock, temp: () => readdirSync(temp) };
+}
+
+test('skills come from an archive, and names that lead elsewhere are left out', async () => {
+  const { installer: target, names, temp } = installer();
+  const source = await zipOf({
+    ...{ 'SKILL.md': 'x', 'a/SKILL.md': skill('周报'), 'a/ref.md': 'x', 'b/SKILL.md': skill('../x') },
+    ...{ '1/2/3/4/SKILL.md': 'x', '.hidden/SKILL.md': 'x' },
+  });
+  const result = await target.install({ type: 'file', source });
+  expect(result).toMatchObject({ success: true, skipped: ['../x（名称包含非法字符）'] });
+  expect([names(), temp()]).toEqual([['extracted', '周报'], []]);
+  const only = await zipOf({ 'a/SKILL.md': skill('..') });
+  expect(await target.install({ type: 'file', source: only })).toEqual({
+    ...{ success: false, error: '技能名包含非法字符：..（名称包含非法字符）' },
+  });
+});
+
+test('what the review finds risky waits for a yes, which serves once', async () => {
+  const { installer: target, names, clock, temp } = installer();
+  const source = await zipOf({ 'a/SKILL.md': 'x', 'b/SKILL.md': 'x', 'b/run.sh': 'x', 'c/SKILL.md': 'x' });
+  const begin = async () => {
+    const asked = await target.install({ type: 'file', source });
+    if (asked.success || !('needConfirm' in asked)) throw new Error('installed unasked');
+    expect(asked.reviews.map(({ verdict }) => verdict).sort()).toEqual(['caution', 'unreviewed', 'unreviewed']);
+    return { ...asked, index: (name: string) => asked.reviews.findIndex((review) => review.name === name) };
+  };
+  const confirm = (pendingToken: string, ...selected: number[]) =>
+    target.install({ type: 'confirm', pendingToken, selected });
+  const expired = { success: false, error: '确认已过期或无效，请重新发起安装' };
+
+  const first = await begin();
+  expect([names(), temp().length]).toEqual([[], 1]);
+  const [b, c] = [first.index('b'), first.index('c')];
+  expect(await confirm(first.pendingToken, b, c, b)).toMatchObject({ skills: ['b', 'c'], confirmedAfterReview: true });
+  expect([names(), temp()]).toEqual([['b', 'c'], []]);
+  expect(await confirm(first.pendingToken, b)).toEqual(expired);
+
+  for (const selected of [[], [3], [-1], [0.5], ['length' as never]])
+    expect(await confirm((await begin()).pendingToken, ...selected)).toMatchObject({ success: false });
+  const tokens = [];
+  for (let i = 0; i < 6; i++) tokens.push((await begin()).pendingToken);
+  expect([temp().length, await confirm(tokens[0]!, 0)]).toEqual([5, expired]);
+  clock.now += 600_000;
+  expect([await confirm(tokens[5]!, 0), temp()]).toEqual([expired, []]);
+});
+
+test('a repository is fetched from main or master; what came over plain http is never just installed', async () => {
+  const { installer: target } = installer();
+  const archive = readFileSync(await zipOf({ 'repo-master/a/SKILL.md': 'x' }));
+  const asked: string[] = [];
+  answer = ({ url = '' }, response) => {
+    asked.push(url);
+    if (url === '/packed') response.end(archive);
+    else if (url.includes('master')) response.writeHead(302, { location: '/packed' }).end();
+    else response.writeHead(404).end();
+  };
+  const result = await target.install({ type: 'github', source: 'https://github.com/me/repo.git?tab=x' });
+  const reviews = (result as { reviews: SkillReviewEntry[] }).reviews;
+  expect(reviews).toMatchObject([{ name: 'a', verdict: 'caution', reason: expect.stringContaining('http') }]);
+  expect(asked).toEqual(['/me/repo/archive/refs/heads/main.zip', '/me/repo/archive/refs/heads/master.zip', '/packed']);
+  expect(await target.install({ type: 'github', source: 'github.com/me' })).toMatchObject({
+    error: expect.stringContaining('无效的 GitHub 地址'),
+  });
+});
+
+test('a download that never ends is given up', async () => {
+  const path = join(newFolder(), 'x');
+  const failure = (options: { maxBytes?: number } = {}) =>
+    downloadFile(address, path, { fetch, silenceMs: 50, ...options }).then(String, String);
+  answer = () => {};
+  expect(await failure()).toContain('无法连接或无响应');
+  answer = (_, response) => void response.write('x');
+  expect(await failure()).toContain('没有新数据');
+  answer = (_, response) => void response.end('x'.repeat(2048));
+  expect(await failure({ maxBytes: 1024 })).toContain('超过');
+  answer = (_, response) => void response.writeHead(302, { location: '/' }).end();
+  expect(await failure()).toContain('跳转超过 5 次');
+});
+
+test('archives of all kinds are unpacked, none beyond its folder', async () => {
+  const into = () => newFolder();
+  const packed = newFolder();
+  mkdirSync(join(packed, '周报'));
+  writeFileSync(join(packed, '周报/SKILL.md'), 'x'.repeat(5000));
+  const tar = join(newFolder(), 'download.zip');
+  await runProgram('tar', ['-czf', tar, '-C', packed, '周报']);
+  const folder = into();
+  await unpack(tar, folder);
+  expect(existsSync(join(folder, '周报/SKILL.md'))).toBe(true);
+  await expect(unpack(tar, into(), 4000)).rejects.toThrow('超过');
+
+  // Windows packs names in the system's own encoding.
+  const gbk = Buffer.from([0xd6, 0xdc, 0xb1, 0xa8]);
+  const replaceAll = (from: string, to: Buffer) => (bytes: Buffer) =>
+    Buffer.from(bytes.toString('latin1').replaceAll(from, to.toString('latin1')), 'latin1');
+  const chinese = into();
+  await unpack(await zipOf({ 'abcd/SKILL.md': 'x' }, replaceAll('abcd', gbk)), chinese);
+  expect(readdirSync(chinese)).toEqual(['周报']);
+  const zip = await zipOf({ abcdef: 'x' }, replaceAll('abcdef', Buffer.from('../../')));
+  const outside = join(into(), 'a/b');
+  mkdirSync(outside, { recursive: true });
+  await expect(unpack(zip, outside)).rejects.toThrow('解压失败');
+  await expect(unpack(await zipOf({ a: 'x'.repeat(5000) }), into(), 4000)).rejects.toThrow('超过');
+  writeFileSync(tar, 'no archive');
+  await expect(unpack(tar, into())).rejects.toThrow('解压失败');
+});

@@ -1,0 +1,172 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { randomText } from '../../../../base/data/shared/ids';
+import { errorMessage } from '../../../../base/data/shared/objects';
+import type { SkillInstallRequest, SkillInstallResult, SkillReviewEntry } from '../../../../shell/bridge/shared/types';
+import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
+import type { SkillLibrary } from '../skill-library';
+import { reviewSkillPackage } from '../skill-review';
+import { downloadFile } from './download';
+import { type FoundPackage, skillsIn } from './found-skills';
+import { newTempFolder, removeFolder } from './temp-folders';
+import { unpack } from './unpack';
+
+export interface InstallerOptions {
+  library: SkillLibrary;
+  /** The system's folder for temporary files. */
+  temp: string;
+  now: () => number;
+  fetch: typeof fetch;
+  utilityModel: () => ModelEndpointConfig | null;
+  github?: string;
+}
+
+interface PendingInstall {
+  tmpDir: string;
+  skills: FoundPackage[];
+  expiresAt: number; // ms
+}
+
+type Source = Exclude<SkillInstallRequest, { type: 'confirm' }>;
+
+const PENDING_SKILL_INSTALL_TTL = 600_000; // ms
+const MAX_PENDING_SKILL_INSTALLS = 5;
+const GITHUB_HOST = 'github.com';
+
+/** Brings skills from elsewhere into the library. What the review finds risky waits for the user's yes. */
+export class SkillInstaller {
+  private readonly pending = new Map<string, PendingInstall>();
+
+  constructor(private readonly options: InstallerOptions) {}
+
+  async install(request: SkillInstallRequest): Promise<SkillInstallResult> {
+    return request?.type === 'confirm' ? this.confirm(request) : this.fetchAndReview(request);
+  }
+
+  private async fetchAndReview(source: Source): Promise<SkillInstallResult> {
+    const tmpDir = newTempFolder(this.options.temp, this.options.now());
+    let isWaiting = false;
+    try {
+      const folder = join(tmpDir, 'extracted');
+      mkdirSync(folder);
+      const { archive, isSecure } = await this.archiveOf(source, tmpDir);
+      await unpack(archive, folder);
+      const skills = skillsIn(folder);
+      if (skills.length === 0) throw new Error('未找到技能文件。压缩包里需要包含 SKILL.md 文件');
+      const reviews = await this.review(skills, isSecure);
+      isWaiting = reviews.some(({ verdict }) => verdict === 'caution' || verdict === 'dangerous');
+      if (!isWaiting) return { success: true, ...(await this.copy(skills)), reviews };
+      return { success: false, needConfirm: true, pendingToken: this.keep({ tmpDir, skills }), reviews };
+    } catch (error) {
+      console.warn('[agent-install-skill] 安装失败:', errorMessage(error));
+      return { success: false, error: errorMessage(error) };
+    } finally {
+      if (!isWaiting) removeFolder(tmpDir);
+    }
+  }
+
+  private async archiveOf(request: Source, tmpDir: string): Promise<{ archive: string; isSecure: boolean }> {
+    const { type } = request ?? {};
+    const source = String(request?.source ?? '').trim();
+    const archive = join(tmpDir, type === 'github' ? 'repo.zip' : 'download.zip');
+    const download = async (url: string) => ({ archive, ...(await downloadFile(url, archive, this.options)) });
+    if (type === 'github') {
+      const repository = this.repositoryOf(source);
+      return download(`${repository}/archive/refs/heads/main.zip`).catch(() =>
+        download(`${repository}/archive/refs/heads/master.zip`),
+      );
+    }
+    if (type === 'url') {
+      if (!/^https?:\/\//.test(source)) throw new Error('链接必须以 http:// 或 https:// 开头');
+      return download(source);
+    }
+    if (type !== 'file') throw new Error(`不支持的安装类型：${type}`);
+    if (!existsSync(source)) throw new Error(`文件不存在：${source}`);
+    return { archive: source, isSecure: true };
+  }
+
+  private repositoryOf(source: string): string {
+    const [, owner, name] = /github\.com\/([^/?#\s]+)\/([^/?#\s]+)/.exec(source) ?? [];
+    const repository = name?.replace(/\.git$/, '');
+    if (!owner || !repository) throw new Error(`无效的 GitHub 地址，格式应为：https://${GITHUB_HOST}/用户名/仓库名`);
+    return `${this.options.github ?? `https://${GITHUB_HOST}`}/${owner}/${repository}`;
+  }
+
+  private async review(skills: readonly FoundPackage[], isSecure: boolean): Promise<SkillReviewEntry[]> {
+    const reviews: SkillReviewEntry[] = [];
+    const utilityModel = this.options.utilityModel();
+    for (const [index, skill] of skills.entries()) {
+      const { verdict, reason } = await reviewSkillPackage(skill, utilityModel, this.options);
+      const entry = { index, name: skill.name, verdict, reason };
+      reviews.push(isSecure ? entry : withPlainHttp(entry));
+    }
+    return reviews;
+  }
+
+  /** Copies what has a usable name; the rest is told. */
+  private async copy(skills: readonly FoundPackage[]): Promise<{ skills: string[]; skipped: string[] }> {
+    const { library } = this.options;
+    const installed: string[] = [];
+    const skipped: string[] = [];
+    for (const { name, skillDir } of skills) {
+      try {
+        library.resolveUserSkillDir(name);
+      } catch (error) {
+        skipped.push(`${name}（${errorMessage(error)}）`);
+        continue;
+      }
+      await library.install(name, skillDir);
+      installed.push(name);
+    }
+    if (installed.length === 0) throw new Error(`技能名包含非法字符：${skipped.join('；')}`);
+    return { skills: installed, skipped };
+  }
+
+  private keep(install: Omit<PendingInstall, 'expiresAt'>): string {
+    const now = this.options.now();
+    this.prune(MAX_PENDING_SKILL_INSTALLS - 1);
+    const token = `skill-install-${now}-${randomText(10)}`;
+    this.pending.set(token, { ...install, expiresAt: now + PENDING_SKILL_INSTALL_TTL });
+    return token;
+  }
+
+  /** Those out of time go first, then the oldest. */
+  private prune(most = MAX_PENDING_SKILL_INSTALLS): void {
+    const now = this.options.now();
+    for (const [token, { expiresAt }] of this.pending) if (expiresAt <= now) this.drop(token);
+    for (const token of [...this.pending.keys()].slice(0, Math.max(0, this.pending.size - most))) this.drop(token);
+  }
+
+  private drop(token: string): void {
+    removeFolder(this.pending.get(token)!.tmpDir);
+    this.pending.delete(token);
+  }
+
+  /** A token serves once, whatever comes of it. */
+  private async confirm(answer: Extract<SkillInstallRequest, { type: 'confirm' }>): Promise<SkillInstallResult> {
+    this.prune();
+    const install = this.pending.get(answer.pendingToken);
+    if (!install) return { success: false, error: '确认已过期或无效，请重新发起安装' };
+    this.pending.delete(answer.pendingToken);
+    try {
+      const selected = Array.isArray(answer.selected) ? [...new Set(answer.selected)] : [];
+      if (selected.length === 0) throw new Error('没有勾选任何要安装的技能');
+      const skills = selected.flatMap((index) => (Number.isInteger(index) && install.skills[index]) || []);
+      if (skills.length < selected.length) throw new Error('选择内容无效，请重新发起安装');
+      return { success: true, ...(await this.copy(skills)), confirmedAfterReview: true };
+    } catch (error) {
+      console.warn('[agent-install-skill] 确认安装失败:', errorMessage(error));
+      return { success: false, error: errorMessage(error) };
+    } finally {
+      removeFolder(install.tmpDir);
+    }
+  }
+}
+
+/** Anybody on the way could have changed it. */
+function withPlainHttp(entry: SkillReviewEntry): SkillReviewEntry {
+  const found = '来自不加密的链接（http），内容可能在途中被改动过';
+  if (entry.verdict === 'caution' || entry.verdict === 'dangerous')
+    return { ...entry, reason: `${entry.reason}；且${found}` };
+  return { ...entry, verdict: 'caution', reason: found };
+}

@@ -1,0 +1,58 @@
+import { mkdirSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { attempt } from '../../../base/data/shared/attempt';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { proxiedFetch } from '../../../shell/settings/main/proxy';
+import type { MainContext } from '../../../shell/start/main/context';
+import type { SkillInstaller } from './install/installer';
+import { removeLeftovers } from './install/temp-folders';
+import { listSkills, setBuiltinSkillsDir } from './skill-folders';
+import { SkillLibrary } from './skill-library';
+
+/** The user's skill library, as the pages list and change it. */
+export function registerSkills(context: MainContext): void {
+  const { bridge, host, userData, store, now, log } = context;
+  setBuiltinSkillsDir(host.app.resourcesDir);
+  const library = new SkillLibrary(userData);
+  attempt('[agent-install-skill] 收尾', () => library.recover());
+  const temp = host.app.path('temp');
+  const clock = (): number => now().getTime();
+  setImmediate(() => attempt('[agent-install-skill] 清理', () => removeLeftovers(temp, clock())));
+
+  let installer: Promise<SkillInstaller> | undefined;
+  const makeInstaller = async (): Promise<SkillInstaller> => {
+    const { SkillInstaller, loadUtilityModelConfig } = await import('./install/parts');
+    const utilityModel = () => loadUtilityModelConfig(store);
+    return new SkillInstaller({ library, temp, now: clock, fetch: proxiedFetch(context), utilityModel });
+  };
+
+  const answer = async <T extends object>(channel: string, act: () => T | Promise<T>) => {
+    try {
+      return { success: true as const, ...(await act()) };
+    } catch (error) {
+      log.warn(`[${channel}] 失败:`, errorMessage(error));
+      return { success: false as const, error: errorMessage(error) };
+    }
+  };
+  bridge.handle('agent-list-skills', (workDir) => listSkills(workDir, userData));
+  bridge.handle('agent-open-skills-folder', (which) =>
+    answer('agent-open-skills-folder', () => {
+      const folders = { global: library.dir, workspace: resolve('.claude/skills') };
+      if (which !== 'global' && which !== 'workspace') throw new Error('无效的类型');
+      mkdirSync(folders[which], { recursive: true });
+      void host.system.openPath(folders[which]);
+      return {};
+    }),
+  );
+  bridge.handle('agent-install-skill', async (request) => {
+    installer ??= makeInstaller();
+    return (await installer).install(request);
+  });
+  bridge.handle('agent-delete-skill', (name) =>
+    answer('agent-delete-skill', () => {
+      log.info('[agent-delete-skill] 已删除:', library.delete(name));
+      return {};
+    }),
+  );
+  bridge.handle('agent-edit-skill', (edit) => answer('agent-edit-skill', () => ({ newName: library.edit(edit) })));
+}

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { normalizeTags, parseSimpleYaml, splitSkillText, withHeader } from './skill-text';
+
+const parse = (header: string) => Object.fromEntries(parseSimpleYaml(header.split('\n')));
+
+test.each([
+  ['---\nname: a\n---\n\nbody', ['name: a'], 'body'],
+  ['\uFEFF---\r\nname: a\r\n---  \r\nbody\r\n', ['name: a'], 'body\n'],
+  ['---\n---\nname: a\n---\nbody', ['---', 'name: a'], 'body'],
+  ['---\nname: a\n---', null, '---\nname: a\n---'],
+  ['\n---\nname: a\n---\nbody', null, '\n---\nname: a\n---\nbody'],
+  ['----\nname: a\n---\nbody', null, '----\nname: a\n---\nbody'],
+])('%j is split where its header ends', (text, header, body) => {
+  expect(splitSkillText(text)).toEqual({ header, body });
+});
+
+test.each([
+  ['name: "a: b" ', { name: 'a: b' }],
+  ['# note\n  name : x # y\nno colon\n- item', { name: ['item'] }],
+  [`tags: ["a", 'b', , c]`, { tags: ['a', 'b', 'c'] }],
+  ['tags: old\n  - "a"\n  -\n- b: c', { tags: ['a', 'b: c'] }],
+  [
+    'description: >-\n  用一句话\n  说清楚: 好\n\n  再说\nname: x',
+    { description: '用一句话 说清楚: 好\n再说', name: 'x' },
+  ],
+  ['description: |\n  一\n  - 二\nname: x', { description: '一\n- 二', name: 'x' }],
+  ['constructor: x\n__proto__: y', { constructor: 'x', ['__proto__']: 'y' }],
+])('%j is read', (header, values) => {
+  expect(parse(header)).toEqual(values);
+});
+
+test('tags come as a list or as one text', () => {
+  expect([normalizeTags('a, b,'), normalizeTags('a，b'), normalizeTags([' a ', '']), normalizeTags(undefined)]).toEqual(
+    [...[['a', 'b'], ['a，b'], ['a'], []]],
+  );
+});
+
+test('a rewrite changes what it was given, and nothing else', () => {
+  const text =
+    '---\n# 说明\nname: old\nlicense: MIT\ndescription: >-\n  旧的\n  说明\ntags:\n  - a\n\n  - b\n---\n\n正文';
+  expect(withHeader(text, { name: 'new', description: '新的\n说明', tags: ['x', ' ', 'y'] })).toBe(
+    '---\n# 说明\nname: new\nlicense: MIT\ndescription: 新的 说明\ntags: [x, y]\n\n---\n正文',
+  );
+  expect(withHeader('# 标题', { name: 'a', tags: [] })).toBe('---\nname: a\ntags: []\n---\n\n# 标题');
+});

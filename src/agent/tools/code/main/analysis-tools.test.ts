@@ -1,0 +1,95 @@
+import { symlinkSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { workspace } from '../../../../../e2e/harness/tool-run';
+import { DependencyTreeTool } from './dependencies/dependency-tree-tool';
+import { parseOutdated } from './dependencies/outdated';
+import { ErrorRecoveryTool } from './error-recovery-tool';
+import { GROUPS, reviewText } from './review/checks';
+import { CodeReviewTool } from './review/code-review-tool';
+import { calculateScore } from './review/review-job';
+
+const review = (text: string) =>
+  reviewText(text, 'a.js', GROUPS, 500).map(({ severity, line, message }) => `${severity} ${line} ${message}`);
+const lines = (count: number, line = 'x;') => Array(count).fill(line).join('\n');
+
+test.each([
+  ['a braced function before data', `function a() {\n${lines(28)}\n}\nlet data = [\n${lines(400, '1,')}\n]`, []],
+  [
+    'a long one behind a short one',
+    `const a = b => b;\nfunction c() {\n${lines(60)}\n}`,
+    ['medium 2 函数过长（62 行），建议拆分'],
+  ],
+  ['a long file', lines(600), ['medium 1 文件过长（600 行），建议拆分']],
+  ['tabs', `${'\t'.repeat(6)}x\n${' '.repeat(40)}x`, ['medium 1 嵌套过深（6 层），可读性差']],
+  ['secrets', 'const apiToken = x', ['critical 1 疑似硬编码密钥/密码']],
+  ['addresses', 'go("http://localhost:1")\ngo("http://a.b")', ['medium 2 使用 HTTP 而非 HTTPS']],
+  ['numbers', 'f(1024, 200, 5.4096)\nf(4096)\nconst a = 4096', ['low 2 疑似魔法数字: 4096']],
+  ['markers', '// TODO: x\n// TODOS', ['info 1 代码中包含标记: TODO']],
+])('review of %s', (_, text, found) => {
+  expect(review(text)).toEqual(found);
+});
+
+test('a score is never below zero', () => {
+  const of = (...counts: number[]) =>
+    calculateScore(counts.flatMap((n, i) => Array(n).fill({ severity: ['critical', 'high', 'medium', 'low'][i] })));
+  expect([of(1, 2, 0, 5), of(7)]).toEqual([64, 0]);
+});
+
+test('a folder is reviewed once, also when links lead around in it or out to what nobody may read', async () => {
+  const { call, path } = workspace({ 'src/a.ts': 'eval(x)', 'src/b.txt': 'eval(x)', 'src/build/c.ts': 'eval(x)' });
+  symlinkSync('..', path('src/up'));
+  symlinkSync('/etc', path('src/etc'));
+  expect(await call(new CodeReviewTool(), { path: 'src', focus: ['security'] })).toMatchObject({
+    ...{ files_reviewed: 1, score: 85, findings: [{ file: 'src/a.ts', line: 1, code: 'eval(x)' }] },
+  });
+  expect((await call(new CodeReviewTool(), { path: 'none' })).error).toBe('路径不存在: none');
+});
+
+test('dependencies are compared with what the code imports', async () => {
+  const manifest = {
+    name: 'app',
+    dependencies: { alpha: '^1.0.0', beta: '1.2.3', '../../x': '*' },
+    devDependencies: { gamma: '>=3 <4', alpha: '~2.0.0' },
+  };
+  const { call, path } = workspace({
+    'package.json': `\uFEFF${JSON.stringify(manifest)}`,
+    'a.js': `require('beta'); import 'alpha/fp'; import x from "@scope/name/deep"; import './local'; import fs from 'fs'`,
+    'dist/b.js': `require('gamma')`,
+    'node_modules/beta/package.json': '{"dependencies":{"delta":"1"}}',
+  });
+  symlinkSync('.', path('loop'));
+  const ask = (action: string, more = {}) => call(new DependencyTreeTool(), { action, ...more });
+  expect(await ask('summary')).toMatchObject({
+    ...{ total_deps: 3, total_dev_deps: 2, total_all: 4, has_node_modules: true },
+    version_format: { exact: 1, caret: 0, tilde: 1, range: 1, other: 1 },
+  });
+  expect(await ask('unused')).toMatchObject({ unused: [{ name: 'alpha' }, { name: '../../x' }, { name: 'gamma' }] });
+  expect(await ask('missing')).toMatchObject({ missing: [{ name: '@scope/name', used_in: ['a.js'] }, { name: 'fs' }] });
+  expect(await ask('tree', { include_dev: false })).toMatchObject({
+    tree: { alpha: { dependencies: [] }, beta: { dependencies: ['delta'] }, '../../x': { dependencies: [] } },
+  });
+  expect((await ask('outdated', { path: 'dist' })).error).toBe('package.json 不存在: dist');
+});
+
+test.each([
+  ['', []],
+  ['{"error":{"code":"E404"}}', null],
+  ['npm ERR!', null],
+  ['{"a":{"current":"1","wanted":"1","latest":"2"}}', [{ name: 'a', current: '1', latest: '2', type: 'unknown' }]],
+  ['{"a":[{"latest":"2"},{"latest":"3"}]}', [{ latest: '2' }, { latest: '3' }]],
+])('the report %j of what is out of date', (out, found) => {
+  const outdated = parseOutdated(out);
+  if (found) expect(outdated).toMatchObject(found);
+  else expect(outdated).toBeNull();
+});
+
+test('a failed call is explained', async () => {
+  const { call } = workspace();
+  const explain = (tool_name: string, error: string) => call(new ErrorRecoveryTool(), { tool_name, error });
+  expect(await explain('bash', "Cannot find module 'alpha'")).toMatchObject({
+    auto_fix: { instruction: '可以自动修复: 调用 package_install({"action":"install","packages":["alpha"]})' },
+    suggestions: expect.arrayContaining(['检查命令语法是否正确']),
+  });
+  const odd = await explain('constructor', '奇'.repeat(2000));
+  expect([String(odd.error_original).length, 'auto_fix' in odd]).toEqual([500, false]);
+});

@@ -1,0 +1,130 @@
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { agentContext, toolContext } from '../../../../../../e2e/harness/agent-run';
+import type { JsonRecord } from '../../../../../base/data/shared/objects';
+import type { AgentProgressEvent } from '../../../../../shell/bridge/shared/types';
+import type { ToolContext } from '../../../main/context';
+import { type ClaudeCodeOptions, ClaudeCodeTool } from './claude-code-tool';
+import { cliEnvironment, rulePath } from './cli-settings';
+
+/**
+ * A program that speaks as the CLI does. `steps` is code that runs once the task has come: `say(frame)` prints, `ask(id,
+ * tool, input)` wants a permission, `answers` holds what came back, `heard(n)` waits for that many.
+ */
+async function delegate(steps: string, parts: Partial<ToolContext> = {}, options: ClaudeCodeOptions = {}) {
+  const { workDir, userData } = agentContext();
+  mkdirSync(join(userData, 'data'));
+  const cli = join(workDir, '..', 'cli.js');
+  writeFileSync(
+    cli,
+    `#!${process.execPath}
+const lines = require('node:readline').createInterface({ input: process.stdin });
+const say = (frame) => console.log(typeof frame === 'string' ? frame : JSON.stringify(frame));
+const ask = (request_id, tool_name, input = {}) =>
+  say({ type: 'control_request', request_id, request: { subtype: 'can_use_tool', tool_name, input, tool_use_id: 'u' + request_id } });
+const done = (result, more) => say({ type: 'result', result, ...more });
+const answers = [];
+let wake = () => {};
+const heard = async (count) => { while (answers.length < count) await new Promise((next) => { wake = next; }); };
+let task;
+lines.on('line', (line) => {
+  const frame = JSON.parse(line);
+  if (frame.type !== 'user') { answers.push(frame.response); return wake(); }
+  task = frame.message.content;
+  (async () => { ${steps} })();
+});`,
+    { mode: 0o755 },
+  );
+  const events: AgentProgressEvent[] = [];
+  const context = toolContext({ workDir, appDataDir: userData, onProgress: (event) => events.push(event), ...parts });
+  const result = await new ClaudeCodeTool({ cliPath: cli, ...options }).call({ prompt: '写诗\n两行' }, context);
+  return { result, events, answers: () => JSON.parse(String(result.result)) as JsonRecord[] };
+}
+const TELL = 'done(JSON.stringify(answers.map((a) => a.response ?? a)));';
+
+test('a task goes to the CLI whole, and what it does is told', async () => {
+  const { result, events } = await delegate(`
+    say('odd line');
+    say({ type: 'assistant', message: { content: [{ type: 'text', text: '好' }, { type: 'tool_use', name: 'Read', input: { a: 1 } }] } });
+    say({ type: 'user', message: { content: [{ type: 'tool_result', content: ['x'], is_error: true }] } });
+    const settings = process.argv[process.argv.indexOf('--settings') + 1];
+    const { permissions } = JSON.parse(require('node:fs').readFileSync(settings, 'utf8'));
+    done([task, permissions.deny.includes('Read(//etc/**)'), process.argv.at(-1).includes('transactions.json')].join());`);
+  expect(result).toMatchObject({ success: true, result: '写诗\n两行,true,true', toolCalls: 1 });
+  expect(events.map((event) => ('subtype' in event ? event.subtype : event.type))).toEqual([
+    ...['text', 'tool_start', 'tool_result', 'result'],
+  ]);
+  expect(readdirSync(tmpdir()).filter((name) => name.startsWith(`claude-settings-${process.pid}-`))).toEqual([]);
+});
+
+test('each action is asked about in its turn; two denials in a row end what it is about', async () => {
+  const asked: string[] = [];
+  const { answers } = await delegate(
+    `ask(1, 'Bash', { command: 'a' }); ask(2, 'mcp__x__y'); ask(2, 'mcp__x__y'); ask(3, 'Write'); ask(4, 'Read', { file_path: '/x' });
+    ask(5, 'NotebookEdit', { notebook_path: '/secret' }); ask(6, 'Edit');
+    say({ type: 'control_request', request_id: 7, request: { subtype: 'other' } });
+    await heard(7); ${TELL}`,
+    {
+      checkNeedsConfirmation: (tool) => tool !== 'file_read',
+      refusalOf: async (_, input) => ((input as JsonRecord).path === '/secret' ? '不许碰' : null),
+      async requestConfirmation(tool, _input, always) {
+        asked.push(`${tool}${always ? '!' : ''}`);
+        if (tool === 'file_edit') throw new Error('gone');
+        return tool === 'bash';
+      },
+    },
+  );
+  const [other, ...rest] = answers().sort((a, b) => Number('error' in b) - Number('error' in a));
+  expect(other).toMatchObject({ error: 'lorwen host does not support control subtype: other' });
+  expect(rest).toMatchObject([
+    { behavior: 'allow', updatedInput: { command: 'a' }, toolUseID: 'u1' },
+    { behavior: 'deny', interrupt: false },
+    { behavior: 'deny', interrupt: true },
+    { behavior: 'allow', updatedInput: { file_path: '/x' } },
+    { behavior: 'deny', message: '不许碰', interrupt: false },
+    { behavior: 'deny', interrupt: false },
+  ]);
+  expect(asked).toEqual(['bash', 'mcp__x__y!', 'file_write', 'file_edit']);
+});
+
+test.each<[string, string, object, ClaudeCodeOptions?]>([
+  ['an error with exit code 0', `done('半个', { is_error: true })`, { success: false, result: '半个' }],
+  [
+    'a bad end',
+    `process.stderr.write('坏了', () => process.exit(3))`,
+    { error: expect.stringMatching(/退出码 3\)\nstderr: 坏了/) },
+  ],
+  ['a CLI that stays', `setInterval(() => {}, 1e6); done('好')`, { success: true, result: '好' }, { exitGraceMs: 50 }],
+  ['silence', 'setInterval(() => {}, 1e6)', { error: expect.stringContaining('空闲看门狗') }, { idleTimeoutMs: 400 }],
+  ['no program', '', { error: expect.stringContaining('无法启动 Claude Code') }, { cliPath: '/nowhere/claude' }],
+])('%s is told as it is', async (_, steps, outcome, options) => {
+  expect((await delegate(steps, {}, options)).result).toMatchObject(outcome);
+});
+
+test('a cancelled task answers nothing more', async () => {
+  const stop = new AbortController();
+  const answer = vi.fn();
+  const { result } = await delegate(`ask(1, 'Bash'); ask(2, 'Bash'); await heard(1); done('answered')`, {
+    abortSignal: stop.signal,
+    checkNeedsConfirmation: () => true,
+    requestConfirmation() {
+      answer();
+      stop.abort();
+      return new Promise(() => {});
+    },
+  });
+  expect(result.error).toContain('用户取消了任务');
+  expect(answer).toHaveBeenCalledOnce();
+});
+
+test('the model is passed on only where the CLI can speak with it', () => {
+  const keyFor = (baseUrl: string) => {
+    const env = cliEnvironment({ apiConfig: { baseUrl, apiKey: 'k', model: 'm' } as never });
+    return env === process.env ? null : env.ANTHROPIC_BASE_URL;
+  };
+  expect(keyFor('https://a.example/v1')).toBeNull();
+  expect(keyFor('https://a.example/anthropic/v1/')).toBe('https://a.example/anthropic');
+  expect([rulePath('/etc'), rulePath('C:\\Windows')]).toEqual(['//etc', '//c/Windows']);
+});

@@ -1,0 +1,91 @@
+import { existsSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { errorMessage } from '../../../../../base/data/shared/objects';
+import { speaksAnthropic } from '../../../../../chat/models/shared/model-request';
+import { guardFromContext } from '../../../../security/main/path-guard';
+import type { ToolContext } from '../../../main/context';
+
+/** What the CLI does without asking. Pages are asked for one by one, since the user's network rules apply to them. */
+const ALLOWED = ['Read', 'Glob', 'Grep', 'LS', 'TodoWrite', 'WebSearch'];
+const SECRET_NAMES = ['.env', '.env.*', '.ssh/**'];
+const SECRET_DATA = [
+  ...['storage.key*', 'mcp-config.json', 'data/aiConfig.json', 'data/agentConfig.json'],
+  ...['data/*secret*', 'data/*key*', 'data/*password*', 'data/*Secret*', 'data/*Key*', 'data/*Password*'],
+];
+
+/** An absolute path as the CLI's rules name it: `//usr`, on Windows `//c/Windows`. */
+export const rulePath = (path: string): string =>
+  `/${path.replaceAll('\\', '/').replace(/^([a-z]):/i, (_, drive: string) => `/${drive.toLowerCase()}`)}`;
+
+export function cliPermissions(context: ToolContext): { allow: string[]; deny: string[] } {
+  const { appDataDir } = context;
+  const blocked = [
+    ...guardFromContext(context).blockedDirs.map((folder) => `${rulePath(folder)}/**`),
+    ...SECRET_NAMES.map((name) => `//**/${name}`),
+    ...(appDataDir ? SECRET_DATA.map((name) => `${rulePath(appDataDir)}/${name}`) : []),
+  ];
+  return { allow: ALLOWED, deny: blocked.flatMap((path) => [`Read(${path})`, `Edit(${path})`]) };
+}
+
+/** A file that only this user reads; null when it can't be written. */
+export function writeSettings(context: ToolContext): string | null {
+  const path = join(tmpdir(), `claude-settings-${process.pid}-${Date.now()}.json`);
+  try {
+    writeFileSync(path, JSON.stringify({ permissions: cliPermissions(context) }), { flag: 'wx', mode: 0o600 });
+    return path;
+  } catch (error) {
+    console.warn('[ClaudeCode] 临时设置无法写入:', errorMessage(error));
+    return null;
+  }
+}
+
+export function removeSettings(path: string | null): void {
+  try {
+    if (path) rmSync(path, { force: true });
+  } catch (error) {
+    console.warn('[ClaudeCode] 临时设置无法删除:', errorMessage(error));
+  }
+}
+
+/** The task's model, where the CLI can speak with it; else it keeps its own. */
+export function cliEnvironment({ apiConfig }: Pick<ToolContext, 'apiConfig'>): NodeJS.ProcessEnv {
+  const { apiKey = '', baseUrl = '', model = '' } = apiConfig ?? {};
+  const address = baseUrl.trim().replace(/\/+$/, '');
+  if (!speaksAnthropic(address) && !/^https:\/\/api\.anthropic\.com(?:\/|$)/.test(address)) return process.env;
+  return {
+    ...process.env,
+    ...(apiKey && { ANTHROPIC_API_KEY: apiKey, ANTHROPIC_AUTH_TOKEN: apiKey }),
+    ANTHROPIC_BASE_URL: address.replace(/\/v1$/, ''),
+    ...(model && { ANTHROPIC_MODEL: model }),
+  };
+}
+
+const DATA_FILES = {
+  transactions: '记账明细（每笔收支：id/type/amount/category/date/note/timestamp）',
+  budgets: '各月预算设置（如 {"2026-06": 6000}）',
+  customCategories: '自定义记账分类（数组，每项含 type + name）',
+  tasks: '任务清单（待办/优先级/截止/重复规则）',
+  stickynotes: '便利贴（灵感/碎片信息）',
+  studyGoals: '学习目标（进度/打卡）',
+  moodRecords: '心情记录历史',
+  userData: '用户基础信息（昵称/MBTI/性别等）',
+  aiMemories: 'AI 记忆银行（用户的重要信息）',
+};
+
+/** Tells the CLI where the user's records lie. Encrypted ones are left out. */
+export function dataNote(appDataDir: string | null): string {
+  const folder = appDataDir && join(appDataDir, 'data');
+  if (!folder || !existsSync(folder)) return '';
+  const path = folder.replaceAll('\\', '\\\\');
+  const rows = Object.entries(DATA_FILES).map(([key, text]) => `| ${key} | data/${key}.json | ${text} |`);
+  return [
+    '\n## Lorwen客户端数据（可直接读取）',
+    `数据目录：\`${path}\``,
+    '你拥有完整的文件读取能力（file_read / bash），可以直接读取以下 JSON 文件获取用户的Lorwen客户端数据：',
+    ['| 数据键 | 文件路径 | 说明 |', '|---|---|---|', ...rows].join('\n'),
+    `**读取方式**：用 file_read 工具直接读取，路径相对于数据目录。例如读取记账数据：\n- file_read(path="${path}/transactions.json")`,
+    `或用 bash 执行：\n- bash(command="cat '${path}/transactions.json'")`,
+    '**严禁读取以下文件**（含敏感信息）：\n- aiConfig.json（含 API Key）\n- agentConfig.json（含权限配置）\n- 任何含 secret/key/password 的文件\n',
+  ].join('\n\n');
+}

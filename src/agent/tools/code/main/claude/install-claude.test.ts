@@ -1,0 +1,89 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { CcState } from '../../../../../shell/bridge/shared/types';
+import { behindShim, cliCandidates, findClaudeCli, type Machine } from './find-claude';
+import { ClaudeInstaller } from './install-claude';
+
+const HOUR = 3_600_000;
+const NOW = 100 * HOUR;
+
+function installer(state: unknown, { isThere = false, node = 0, npm = 0 as number | 'late' | 'gone' } = {}) {
+  const userData = mkdtempSync(join(tmpdir(), 'lorwen-cc-'));
+  const file = join(userData, 'ccAutoInstall.json');
+  writeFileSync(file, JSON.stringify(state));
+  const told: string[] = [];
+  const installer = new ClaudeInstaller({
+    ...{ userData, now: () => NOW, send: ({ status }) => told.push(status), detect: async () => isThere },
+    run: async (program) => {
+      if (program === 'npm' && npm === 'gone') throw new Error('ENOENT');
+      const code = program === 'node' ? node : npm === 'late' ? null : Number(npm);
+      return {
+        code,
+        signal: null,
+        timedOut: npm === 'late' && program === 'npm',
+        out: '',
+        err: 'x'.repeat(600),
+        cut: false,
+      };
+    },
+  });
+  return { installer, told, read: (): CcState => JSON.parse(readFileSync(file, 'utf8')) };
+}
+const failed = (hoursAgo: number) => ({
+  status: 'failed',
+  lastAttempt: NOW - hoursAgo * HOUR,
+  attempts: 1,
+  lastError: 'old',
+});
+
+test.each<[string, unknown, Parameters<typeof installer>[1], string[], Partial<CcState>]>([
+  ['a first start', null, { isThere: true }, ['installing', 'installed'], { status: 'installed', attempts: 1 }],
+  ['an installed one', { status: 'installed' }, { isThere: true }, ['installed'], { status: 'installed' }],
+  ['one that is gone', { status: 'installed', lastAttempt: NOW }, {}, ['installing', 'failed'], { status: 'failed' }],
+  [
+    'a failure of yesterday',
+    failed(25),
+    { npm: 1 },
+    ['installing', 'failed'],
+    { attempts: 2, lastError: 'x'.repeat(500) },
+  ],
+  ['one of today', failed(23), {}, [], failed(23) as CcState],
+  ['no Node.js', null, { node: 1 }, ['no-node'], { status: 'no-node', attempts: 1 }],
+  ['no npm', null, { npm: 'gone' }, ['installing', 'failed'], { lastError: 'ENOENT' }],
+  ['no end', failed(25), { npm: 'late' }, ['installing', 'failed'], { lastError: 'old' }],
+])('%s', async (_, state, machine, events, after) => {
+  const { installer: target, told, read } = installer(state, machine);
+  await target.ensure();
+  expect(told).toEqual(events);
+  expect(read()).toMatchObject(after);
+});
+
+test('an installation that is gone counts as none', async () => {
+  const { installer: target, read } = installer({ status: 'installed', lastAttempt: 5, attempts: 2 });
+  expect(await target.status()).toEqual({ status: 'pending', lastAttempt: 0, attempts: 0 });
+  expect(read().attempts).toBe(2);
+});
+
+const mac: Machine = {
+  ...{ platform: 'darwin', env: {}, home: '/h', exists: () => false },
+  list: () => ['v18.17.0', 'v20.1.0', 'v20.10.0', 'x'],
+};
+
+test('the program is found where its installers put it', async () => {
+  expect(cliCandidates(mac).slice(-4)).toEqual([
+    '/usr/bin/claude',
+    ...['v20.10.0', 'v20.1.0', 'v18.17.0'].map((version) => `/h/.nvm/versions/node/${version}/bin/claude`),
+  ]);
+  expect(await findClaudeCli({ ...mac, exists: (path) => path.includes('.volta') })).toMatchObject({
+    path: '/h/.volta/bin/claude',
+  });
+  expect(await findClaudeCli(mac)).toEqual({ path: 'claude', args: [] });
+  const behind = (text: string) => behindShim('C:\\npm\\claude.cmd', () => text);
+  expect(behind('"%_prog%"  "%dp0%\\node_modules\\x\\cli.js" %*')).toEqual({
+    ...{ path: 'node', args: ['C:\\npm\\node_modules\\x\\cli.js'] },
+  });
+  expect(behind('"%~dp0\\x\\claude.exe"   %*')).toEqual({ path: 'C:\\npm\\x\\claude.exe', args: [] });
+  expect(behind('echo')).toEqual({ path: 'C:\\npm\\claude.cmd', args: [] });
+});

@@ -1,0 +1,105 @@
+import { join } from 'node:path';
+import { errorMessage, isRecord } from '../../../../../base/data/shared/objects';
+import { cutText } from '../../../../../base/data/shared/text';
+import { replaceFileSync } from '../../../../../base/files/main/atomic';
+import { readJsonFile } from '../../../../../base/files/main/json-file';
+import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
+import type { CcState } from '../../../../../shell/bridge/shared/types';
+
+type Status = Exclude<CcState['status'], 'pending'>;
+
+export interface InstallerOptions {
+  userData: string;
+  now(): number;
+  send(progress: { status: Status; message: string }): void;
+  /** Looks anew. */
+  detect(): Promise<boolean>;
+  run?: typeof runProgram;
+}
+
+const COOL_DOWN_MS = 86_400_000;
+const INSTALL_MS = 300_000;
+const PROBE_MS = 5000;
+const NOTHING_YET: CcState = { status: 'pending', lastAttempt: 0, attempts: 0 };
+
+/** Gets the coding CLI with the user's own npm, at most once a day. */
+export class ClaudeInstaller {
+  private readonly path: string;
+
+  constructor(private readonly options: InstallerOptions) {
+    this.path = join(options.userData, 'ccAutoInstall.json');
+  }
+
+  /** As the pages show it: an installation that is gone counts as none. */
+  async status(): Promise<CcState> {
+    const state = this.read();
+    return state.status === 'installed' && !(await this.options.detect()) ? NOTHING_YET : state;
+  }
+
+  async ensure(): Promise<void> {
+    const { now, detect } = this.options;
+    let state = this.read();
+    if (state.status === 'installed') {
+      if (await detect()) return this.tell('installed', '超级工具已就绪');
+      state = NOTHING_YET;
+      this.write(state);
+    }
+    if (state.lastAttempt !== 0 && now() - state.lastAttempt < COOL_DOWN_MS) return;
+    if (await this.hasNode()) return this.install();
+    this.finish('no-node', '未检测到 Node.js');
+  }
+
+  private async install(): Promise<void> {
+    this.write({ ...this.read(), status: 'installing', lastAttempt: this.options.now() });
+    this.tell('installing', '正在准备超级工具…');
+    console.info('[CC] 开始安装 @anthropic-ai/claude-code');
+    let result: RunResult;
+    try {
+      result = await this.run(['install', '-g', '@anthropic-ai/claude-code'], INSTALL_MS);
+    } catch (error) {
+      return this.fail(errorMessage(error));
+    }
+    const { code, err, timedOut } = result;
+    if (timedOut) return this.finish('failed', '超级工具安装超时', this.read().lastError);
+    if (code === 0 && (await this.options.detect())) return this.finish('installed', '超级工具已就绪');
+    this.fail(err);
+  }
+
+  private run(args: string[], timeoutMs: number, program = 'npm'): Promise<RunResult> {
+    return (this.options.run ?? runProgram)(program, args, { timeoutMs });
+  }
+
+  private async hasNode(): Promise<boolean> {
+    return (await this.run(['--version'], PROBE_MS, 'node').catch(() => null))?.code === 0;
+  }
+
+  private fail(reason: string): void {
+    this.finish('failed', '超级工具安装失败，下次启动重试', cutText(reason, 500));
+  }
+
+  private finish(status: Status, message: string, lastError?: string): void {
+    const attempts = this.read().attempts + 1;
+    this.write({ status, lastAttempt: this.options.now(), attempts, ...(lastError && { lastError }) });
+    this.tell(status, message);
+    console.info(`[CC] ${message}`, lastError ?? '');
+  }
+
+  private tell(status: Status, message: string): void {
+    this.options.send({ status, message });
+  }
+
+  private read(): CcState {
+    const content = readJsonFile(this.path);
+    return content.state === 'there' && isRecord(content.value)
+      ? { ...NOTHING_YET, ...(content.value as Partial<CcState>) }
+      : NOTHING_YET;
+  }
+
+  private write(state: CcState): void {
+    try {
+      replaceFileSync(this.path, JSON.stringify(state, null, 2));
+    } catch (error) {
+      console.warn('[CC] 记录安装状态失败:', errorMessage(error));
+    }
+  }
+}

@@ -1,0 +1,137 @@
+import { errorMessage, type JsonRecord, recordOf } from '../../../../../base/data/shared/objects';
+import type { ToolContext } from '../../../main/context';
+
+/** The CLI's tools, and ours under whose rules they are judged. */
+const CC_TOOL_NAME_MAP: ReadonlyMap<string, string> = new Map([
+  ['Bash', 'bash'],
+  ['Write', 'file_write'],
+  ['Edit', 'file_edit'],
+  ['MultiEdit', 'multiedit'],
+  ['NotebookEdit', 'file_edit'],
+  ['Read', 'file_read'],
+  ['Glob', 'glob'],
+  ['Grep', 'grep'],
+  ['WebFetch', 'web_fetch'],
+  ['WebSearch', 'web_search'],
+  ['Task', 'run_subagent'],
+  ['TodoWrite', 'todowrite'],
+]);
+
+const DENIED = '用户拒绝了此操作。请换一种不需要危险权限的方式完成任务，或跳过此步骤并说明原因。不要重试同一操作。';
+
+interface PermissionRequest {
+  requestId: unknown;
+  toolName: string;
+  input: JsonRecord;
+  toolUseId: unknown;
+}
+
+export interface BridgeOptions {
+  context: Pick<ToolContext, 'checkNeedsConfirmation' | 'requestConfirmation' | 'refusalOf'>;
+  write(frame: object): void;
+  /** The user is asked; what it gives, when they have answered. */
+  onWait(): () => void;
+}
+
+/** Answers what the CLI asks before it acts, one request after the other. */
+export class PermissionBridge {
+  private readonly queue: PermissionRequest[] = [];
+  private readonly seen = new Set<unknown>();
+  private wake = (): void => {};
+  private readonly drained = new Promise<false>((resolve) => {
+    this.wake = () => resolve(false);
+  });
+  private isDrained = false;
+  private isBusy = false;
+  private denials = 0;
+
+  constructor(private readonly options: BridgeOptions) {}
+
+  /** A frame of the type "control_request". */
+  take(frame: JsonRecord): void {
+    const { request_id: requestId } = frame;
+    const request = recordOf(frame.request);
+    if (request.subtype !== 'can_use_tool') {
+      const error = `lorwen host does not support control subtype: ${request.subtype ?? '?'}`;
+      this.options.write({ type: 'control_response', response: { subtype: 'error', request_id: requestId, error } });
+      return;
+    }
+    if (requestId !== undefined && this.seen.has(requestId)) {
+      console.warn('[ClaudeCode] 重复的权限请求，已忽略:', requestId);
+      return;
+    }
+    this.seen.add(requestId);
+    this.queue.push({
+      ...{ requestId, toolName: String(request.tool_name), toolUseId: request.tool_use_id },
+      input: recordOf(request.input ?? request.tool_input),
+    });
+    void this.work();
+  }
+
+  /** Nothing is answered any more. */
+  drain(): void {
+    this.isDrained = true;
+    this.queue.length = 0;
+    this.wake();
+  }
+
+  private async work(): Promise<void> {
+    if (this.isBusy) return;
+    this.isBusy = true;
+    for (let request = this.queue.shift(); request && !this.isDrained; request = this.queue.shift()) {
+      const answer = await this.decide(request).catch((error) => {
+        console.warn('[ClaudeCode] 确认失败，按拒绝处理:', errorMessage(error));
+        return this.denial();
+      });
+      if (!this.isDrained) this.answer(request, answer);
+    }
+    this.isBusy = false;
+  }
+
+  private async decide({ toolName, input }: PermissionRequest): Promise<JsonRecord> {
+    const { context } = this.options;
+    const known = CC_TOOL_NAME_MAP.get(toolName);
+    const name = known ?? toolName;
+    const args = typeof input.notebook_path === 'string' ? { ...input, path: input.notebook_path } : input;
+    const refusal = known ? await context.refusalOf?.(name, args) : null;
+    if (refusal) return { behavior: 'deny', message: refusal, interrupt: false };
+    const isAllowed = (known && !this.needsConfirmation(name, args)) || (await this.confirm(name, args, !known));
+    if (!isAllowed) return this.denial();
+    this.denials = 0;
+    return { behavior: 'allow', updatedInput: input };
+  }
+
+  private needsConfirmation(name: string, args: JsonRecord): boolean {
+    try {
+      return this.options.context.checkNeedsConfirmation(name, args) !== false;
+    } catch (error) {
+      console.warn('[ClaudeCode] 无法判断是否需要确认，改为询问:', errorMessage(error));
+      return true;
+    }
+  }
+
+  private async confirm(name: string, args: JsonRecord, isForeign: boolean): Promise<boolean> {
+    const { context, onWait } = this.options;
+    if (!context.requestConfirmation) return false;
+    const goOn = onWait();
+    try {
+      return await Promise.race([context.requestConfirmation(name, args, isForeign), this.drained]);
+    } finally {
+      goOn();
+    }
+  }
+
+  /** The second in a row ends what the CLI is about. */
+  private denial(): JsonRecord {
+    this.denials++;
+    return { behavior: 'deny', message: DENIED, interrupt: this.denials > 1 };
+  }
+
+  private answer({ requestId, toolUseId }: PermissionRequest, payload: JsonRecord): void {
+    const response = { ...payload, toolUseID: toolUseId };
+    this.options.write({
+      type: 'control_response',
+      response: { subtype: 'success', request_id: requestId, response },
+    });
+  }
+}

@@ -1,0 +1,101 @@
+import { resolve } from 'node:path';
+import { errorMessage, type JsonRecord } from '../../../../../base/data/shared/objects';
+import { Tool } from '../../../main/tool';
+import { NoRepository, Repository } from './git';
+import { type FileDiff, parseDiff } from './parse-diff';
+
+/** Nothing that begins like an option. */
+const TARGET = /^[A-Za-z0-9][A-Za-z0-9._/~^@{}:[\]-]*$/;
+const LABELS = new Map([
+  ['staged', '已暂存'],
+  ['HEAD', '工作区'],
+]);
+
+export class GitDiffTool extends Tool {
+  constructor() {
+    super({
+      name: 'git_diff',
+      description:
+        'Get Git diff info (staged/unstaged/between commits). Returns structured change list (file names, addition/deletion counts, change types), easier to parse than bash git diff.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          path: { type: 'string', description: 'Repository path (defaults to workspace root)' },
+          target: {
+            type: 'string',
+            description: 'Diff target: "staged" (staged changes), "HEAD" (unstaged vs HEAD), or a commit hash',
+          },
+          file_path: { type: 'string', description: 'Show diff for a specific file only' },
+          stat_only: {
+            type: 'boolean',
+            description: 'Return only change statistics (no diff content). Default false.',
+          },
+          max_lines: {
+            type: 'number',
+            description: 'Max diff lines per file (default 100, prevents excessive output)',
+          },
+        },
+      },
+      targets({ path, file_path: file }, { workDir }) {
+        const folder = resolve(workDir, String(path || ''));
+        return [{ path: file ? resolve(folder, String(file)) : folder, operation: 'read' }];
+      },
+      implementation: async (args, context) => {
+        const path = String(args.path || '.');
+        try {
+          return await diffOf(await Repository.open(context, path), args);
+        } catch (error) {
+          if (error instanceof NoRepository) return { success: false, error: error.message, path };
+          throw error;
+        }
+      },
+    });
+  }
+}
+
+async function diffOf(repository: Repository, args: JsonRecord): Promise<JsonRecord> {
+  const target = String(args.target || 'HEAD');
+  if (!TARGET.test(target)) return { success: false, error: `非法比较目标: ${target}` };
+  const isPlain = target === 'HEAD';
+  const selection = isPlain ? [] : [target === 'staged' ? '--cached' : target];
+  const shown = [...selection, ...(args.stat_only ? ['--stat'] : [])];
+  const files = args.file_path ? [String(args.file_path)] : [];
+  // With one side chosen, a file in conflict has a diff like any other.
+  const fixed = [
+    '--no-ext-diff',
+    '--no-textconv',
+    '--no-color',
+    '--ignore-submodules=dirty',
+    ...(isPlain ? ['--ours'] : []),
+  ];
+  let output: string;
+  try {
+    output = await repository.read('diff', ...fixed, ...shown, '--', ...files);
+  } catch (error) {
+    const command = ['git diff', ...shown, ...(files.length > 0 ? ['--', ...files] : [])].join(' ');
+    return { success: false, error: `git diff 失败: ${errorMessage(error)}`, command };
+  }
+  if (!output.trim())
+    return { success: true, has_changes: false, target, message: `没有变更 (${LABELS.get(target) ?? target})` };
+  if (args.stat_only) {
+    const stat = output.trim();
+    return { success: true, has_changes: true, stat, target, message: stat.split('\n').at(-1)!.trim() };
+  }
+  return { success: true, has_changes: true, target, ...summaryOf(parseDiff(output), Number(args.max_lines ?? 100)) };
+}
+
+function summaryOf(files: readonly FileDiff[], maxLines: number): JsonRecord {
+  const sum = (name: 'additions' | 'deletions'): number => files.reduce((total, file) => total + file[name], 0);
+  const [additions, deletions] = [sum('additions'), sum('deletions')];
+  return {
+    files: files.map((file) => cutPatch(file, maxLines)),
+    summary: { files_changed: files.length, additions, deletions, net: additions - deletions },
+    message: `${files.length} 个文件变更: +${additions} -${deletions}`,
+  };
+}
+
+function cutPatch(file: FileDiff, maxLines: number): FileDiff {
+  const { length } = file.patch;
+  if (length <= maxLines) return file;
+  return { ...file, patch: file.patch.slice(0, maxLines), truncated: true, original_lines: length };
+}

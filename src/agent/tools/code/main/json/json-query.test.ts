@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { workspace } from '../../../../../../e2e/harness/tool-run';
+import { JsonQueryTool } from './json-query-tool';
+import { type JsonQuery, queryText } from './query';
+
+const bills = [
+  { id: 1, type: '饭', amount: 30, tag: null },
+  { id: 2, type: '车', amount: 10 },
+  { id: 3, type: '饭', amount: '120' },
+  { id: 4, amount: 100, type: 0 },
+];
+const ask = (document: unknown, query: JsonQuery) =>
+  queryText(JSON.stringify(document), query) as { data: never; groups?: object; result?: object; stats: object };
+const ids = (filter: NonNullable<JsonQuery['filter']>) =>
+  (ask(bills, { filter }).data as { id: number }[]).map(({ id }) => id);
+
+test.each<[object, number[]]>([
+  [{}, [1, 2, 3, 4]],
+  [{ amount: { '>=': 100 } }, [3, 4]],
+  [{ amount: { '>': 10, '<': 100 } }, [1]],
+  [{ tag: null }, [1]],
+  [{ tag: { '!=': null } }, []],
+  [{ amount: { '!=': 120 } }, [1, 2, 4]],
+  [{ type: '饭', amount: { in: [30, 120] } }, [1]],
+  [{ type: { contains: '0' } }, [4]],
+  [{ tag: { contains: 'null' } }, []],
+  [{ constructor: { '!=': null } }, []],
+  [{ type: { constructor: 1 } }, [1, 2, 3, 4]],
+])('filter %j', (filter, found) => {
+  expect(ids(filter as never)).toEqual(found);
+});
+
+const users = { users: [{ name: '甲', age: 3 }, { age: 5 }, { name: '乙' }], one: { a: 1 }, list: [[1, 2], 3] };
+test.each<[string, unknown]>([
+  ['users.*.name', ['甲', '乙']],
+  ['users.0.name', '甲'],
+  ['list.*', [1, 2, 3]],
+  ['one', { a: 1 }],
+  ['one.*', [1]],
+  ['users.length', []],
+  ['users.0.name.x', undefined],
+  ['one.toString', undefined],
+  ['none.x', undefined],
+])('path %s', (path, data) => {
+  expect(ask(users, { path }).data).toEqual(data);
+});
+
+test('lists are sorted, grouped, counted and cut', () => {
+  expect(ask([1, 5, null, 3], { sort: { order: 'desc' } }).data).toEqual([5, 3, 1, null]);
+  expect(ask(bills, { sort: { field: 'type' }, select: ['id'], limit: 2.5 })).toMatchObject({
+    ...{ data: [{ id: 4 }, { id: 2 }], stats: { limited: { from: 4, to: 2 } } },
+  });
+  expect(ask([...bills, 7], { group_by: 'type', aggregate: { field: 'amount' } }).groups).toEqual({
+    ...{ 饭: { count: 2, sum: 30, avg: 30, min: 30, max: 30 }, 车: { count: 1, sum: 10, avg: 10, min: 10, max: 10 } },
+    ...{ '(空)': { count: 1, sum: 100, avg: 100, min: 100, max: 100 }, '(非对象)': { count: 1 } },
+  });
+  const amounts = [1, 2, 3, 4].map((amount) => ({ amount }));
+  expect(ask(amounts, { aggregate: { field: 'amount', ops: ['median', 'x'] } }).result).toEqual({
+    count: 4,
+    median: 2.5,
+  });
+  expect(ask(bills, { aggregate: { field: 'none' } }).result).toEqual({ count: 0 });
+});
+
+test('a file is read beside the main process, with or without a byte-order mark', async () => {
+  const { call } = workspace({ 'a.json': '\uFEFF{"a":[1,2]}', 'b.json': '{' });
+  const tool = new JsonQueryTool();
+  expect(await call(tool, { source: 'a.json', path: 'a.1' })).toMatchObject({ success: true, type: 'scalar', data: 2 });
+  expect((await call(tool, { source: 'b.json' })).error).toMatch(/^JSON 解析失败 \(b\.json\): /);
+  expect((await call(tool, { source: ' [1]' })).error).toBe('文件不存在:  [1]');
+});

@@ -1,0 +1,101 @@
+import { readFileSync, statSync } from 'node:fs';
+import { errorMessage, isRecord, type JsonRecord } from '../../../../../base/data/shared/objects';
+import { applyFilter } from './filter';
+import { type Aggregation, aggregate, groupBy, type Sorting, sortItems } from './lists';
+import { member, membersOf } from './members';
+
+const MAX_MB = 100;
+
+export interface JsonQuery {
+  path?: string | null;
+  filter?: JsonRecord | null;
+  sort?: Sorting | null;
+  group_by?: string | null;
+  limit?: number | null;
+  select?: unknown[] | null;
+  aggregate?: Aggregation | null;
+}
+
+/** A job. `source` is how the user's words name the file. */
+export function queryFile({ file, source, query }: { file: string; source: string; query: JsonQuery }): object {
+  const stats = statSync(file, { throwIfNoEntry: false });
+  if (!stats) throw new Error(`文件不存在: ${source}`);
+  const size = stats.size / 1024 / 1024;
+  if (size > MAX_MB)
+    throw new Error(`文件过大（${Math.round(size)}MB），json_query 仅支持 ${MAX_MB}MB 以内的 JSON 文件`);
+  return queryText(readFileSync(file, 'utf8'), query, ` (${source})`);
+}
+
+export function queryText(text: string, query: JsonQuery, place = ''): object {
+  let document: unknown;
+  try {
+    document = JSON.parse(text.replace(/^\uFEFF/, ''));
+  } catch (error) {
+    throw new Error(`JSON 解析失败${place}: ${errorMessage(error)}`);
+  }
+  const path = query.path ?? '';
+  const data = path ? resolvePath(document, path.split('.')) : document;
+  if (Array.isArray(data)) return queryList(data, query);
+  if (!isRecord(data)) return { success: true, type: 'scalar', data };
+  if (!path || path.includes('*')) return queryList(Object.values(data), query);
+  const keys = Object.keys(data);
+  return { success: true, type: 'object', data, keys, count: keys.length };
+}
+
+function resolvePath(document: unknown, steps: readonly string[]): unknown {
+  let value = document;
+  for (const [i, step] of steps.entries()) {
+    if (value === undefined || value === null) return undefined;
+    const next = steps[i + 1];
+    if (step === '*') value = everything(value, next !== undefined && !/^(?:\*|\d+)$/.test(next));
+    else if (Array.isArray(value) && !/^\d+$/.test(step))
+      value = value.map((item) => member(item, step)).filter((item) => item !== undefined);
+    else value = member(value, step);
+  }
+  return value;
+}
+
+/** A name behind "*" asks each record for that member, so they stay whole then. */
+function everything(value: unknown, isNameNext: boolean): unknown {
+  if (!Array.isArray(value)) return isRecord(value) ? Object.values(value) : value;
+  return isNameNext ? value : value.flatMap((item) => membersOf(item) ?? [item]);
+}
+
+/** Filter, sort, group or aggregate, select and limit, in this order. */
+function queryList(list: readonly unknown[], query: JsonQuery): object {
+  const stats: JsonRecord = { original_count: list.length };
+  let items = [...list];
+  if (query.filter) {
+    items = applyFilter(items, query.filter);
+    stats.filtered_count = items.length;
+  }
+  if (query.sort) {
+    items = sortItems(items, query.sort);
+    stats.sorted = true;
+  }
+  if (query.group_by) {
+    const groups = groupBy(items, query.group_by, query.aggregate?.field);
+    const total_groups = Object.keys(groups).length;
+    return { success: true, operation: 'group_by', field: query.group_by, groups, total_groups, stats };
+  }
+  if (query.aggregate?.field) {
+    const { field } = query.aggregate;
+    return { success: true, operation: 'aggregate', field, result: aggregate(items, query.aggregate), stats };
+  }
+  if (query.select && query.select.length > 0) {
+    const fields = query.select.map(String);
+    items = items.map((item) => selected(item, fields));
+    stats.selected_fields = query.select;
+  }
+  const limit = Math.floor(query.limit ?? 0);
+  if ((query.limit ?? 0) > 0) {
+    stats.limited = { from: items.length, to: Math.min(limit, items.length) };
+    items = items.slice(0, limit);
+  }
+  return { success: true, operation: 'query', count: items.length, data: items, stats };
+}
+
+function selected(item: unknown, fields: readonly string[]): JsonRecord {
+  const found = fields.map((field): [string, unknown] => [field, member(item, field)]);
+  return Object.fromEntries(found.filter(([, value]) => value !== undefined));
+}

@@ -1,0 +1,109 @@
+import type { JsonRecord } from '../../../../../base/data/shared/objects';
+import { cutText } from '../../../../../base/data/shared/text';
+import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
+import type { ToolContext } from '../../../main/context';
+import { Tool } from '../../../main/tool';
+import { elapsedText } from '../elapsed-text';
+import { projectFolder } from '../project-folder';
+import {
+  ACTIONS,
+  type Action,
+  buildCommand,
+  detectFiles,
+  detectManager,
+  MANAGERS,
+  type Manager,
+  refusalOfPackages,
+} from './package-command';
+
+const TIMEOUT_MS = 900_000;
+const MAX_CAPTURED = 50 * 1024 * 1024; // bytes of each output
+const MAX_SHOWN = 3000; // characters
+const ACTION_WORDS: Partial<Record<Action, string>> = { install: '安装', uninstall: '卸载', update: '更新' };
+
+export class PackageInstallTool extends Tool {
+  constructor() {
+    super({
+      name: 'package_install',
+      description:
+        'Install, uninstall, or update project dependencies. Auto-detects package manager (npm/yarn/pnpm/pip/go). Supports version pinning and install scope (dependencies/devDependencies).',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          path: { type: 'string', description: 'Project path (defaults to workspace root)' },
+          action: { type: 'string', enum: [...ACTIONS], default: 'install', description: 'Action type' },
+          packages: {
+            type: 'array',
+            items: { type: 'string' },
+            description:
+              'Package name list. Install supports versioned names (e.g. "lodash@4.17.21"). Uninstall/update use plain names.',
+          },
+          dev: { type: 'boolean', description: 'Install as devDependencies (default false)' },
+          manager: {
+            type: 'string',
+            enum: [...MANAGERS],
+            description: 'Force package manager (overrides auto-detection)',
+          },
+          global: { type: 'boolean', description: 'Install globally (default false)' },
+        },
+        required: ['action'],
+      },
+      implementation: handlePackages,
+    });
+  }
+}
+
+async function handlePackages(args: JsonRecord, context: ToolContext): Promise<JsonRecord> {
+  const folder = projectFolder(context.workDir, args.path);
+  if (args.global)
+    return {
+      ...{ success: false, error: 'package_install 只管项目里的依赖，不做全局安装' },
+      hint: '确实需要全局安装时，请用 bash 运行安装命令，由用户确认',
+    };
+  const packages = (args.packages ?? []) as string[];
+  const manager = (args.manager as Manager | null | undefined) ?? detectManager(folder);
+  const refusal = refusalOfPackages(packages, manager);
+  if (refusal) return { success: false, ...refusal };
+  if (!manager)
+    return {
+      ...{ success: false, error: '无法检测包管理器', hint: '请用 manager 参数指定 (npm/yarn/pnpm/pip/go)' },
+      detected_files: detectFiles(folder),
+    };
+  const action = (args.action as Action | null | undefined) ?? 'install';
+  const command = buildCommand(manager, action, packages, args.dev === true);
+  const start = performance.now();
+  const { code, output } = await run(manager, command, folder, context.abortSignal, action === 'outdated');
+  const elapsed = Math.round(performance.now() - start);
+  const word = ACTION_WORDS[action];
+  if (!word) return { success: code === 0, manager, action, elapsed_ms: elapsed, output: output.trim() };
+  return {
+    ...{ success: code === 0, exit_code: code, manager, action, packages, command: [manager, ...command].join(' ') },
+    ...{ elapsed_ms: elapsed, elapsed_human: elapsedText(elapsed) },
+    message: code === 0 ? `${word}完成` : `操作可能失败（退出码 ${code}）`,
+    output: output.length > MAX_SHOWN ? cutText(output, MAX_SHOWN, '\n... (截断)') : output.trim(),
+  };
+}
+
+async function run(
+  manager: Manager,
+  args: string[],
+  cwd: string,
+  signal: AbortSignal,
+  isReport: boolean,
+): Promise<{ code: number; output: string }> {
+  let result: RunResult;
+  try {
+    result = await runProgram(manager, args, { cwd, signal, timeoutMs: TIMEOUT_MS, maxBytes: MAX_CAPTURED });
+  } catch (error) {
+    const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
+    return { code: 1, output: isMissing ? `没有找到 ${manager}，可能还没有安装` : String(error) };
+  }
+  const { out, err, timedOut } = result;
+  const code = timedOut ? 1 : (result.code ?? 1);
+  if (code === 0 || (isReport && code === 1 && isOutdatedReport(out, err))) return { code: 0, output: out };
+  return { code, output: [out, err, timedOut && `超过 ${elapsedText(TIMEOUT_MS)}，已停止`].filter(Boolean).join('\n') };
+}
+
+/** npm, pnpm and yarn end with 1 exactly when something is outdated. */
+export const isOutdatedReport = (out: string, err: string): boolean =>
+  out.trim() !== '' && !out.includes('ERR_PNPM') && !/^error /m.test(err);

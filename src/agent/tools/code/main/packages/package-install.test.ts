@@ -1,0 +1,81 @@
+import { chmodSync, symlinkSync } from 'node:fs';
+import { delimiter, dirname } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { workspace } from '../../../../../../e2e/harness/tool-run';
+import { buildCommand, detectManager, type Manager, refusalOfPackages } from './package-command';
+import { PackageInstallTool } from './package-install-tool';
+
+afterEach(() => vi.unstubAllEnvs());
+
+test.each<[Manager, string[]]>([
+  ['npm', ['lodash', 'lodash@^4.17.0', '@scope/name@latest', 'a.b-c@1.x']],
+  ['pip', ['requests', 'uvicorn[standard]']],
+  ['go', ['github.com/a/b/v2@v2.1.0', 'golang.org/x/text']],
+])('%s takes names that its registry knows', (manager, names) => {
+  expect(refusalOfPackages(names, manager)).toBeNull();
+});
+
+test.each<[Manager, unknown, string]>([
+  ...(['--global', '-g', '.x', 'a b', 'a;b', 'a==1', '中', 5] as const).map((name): [Manager, unknown, string] => [
+    'npm',
+    name,
+    `非法包名: ${JSON.stringify(name)}`,
+  ]),
+  ...[
+    'git+https://x.y/z',
+    'user/repo',
+    'git@github.com:a/b',
+    'file:x',
+    'a@user/repo',
+    'a@npm:b',
+    'a.tgz',
+    'a@b.tar.gz',
+  ].map((name): [Manager, unknown, string] => ['pnpm', name, `已拒绝 URL 型安装源: ${name}`]),
+  ['pip', 'x.whl', '已拒绝'],
+  ['pip', 'dir/x', '已拒绝'],
+  ['go', 'a/../b', '已拒绝'],
+])('%s: %j is refused', (manager, name, error) => {
+  expect(refusalOfPackages(['ok', name], manager)?.error).toContain(error);
+});
+
+test.each<[Manager, Parameters<typeof buildCommand>[1], string[], string]>([
+  ['yarn', 'install', ['a', 'b'], 'add --dev a b'],
+  ['npm', 'install', [], 'install'],
+  ['pip', 'install', [], 'install -r requirements.txt'],
+  ['go', 'update', [], 'get -u ./...'],
+  ['go', 'uninstall', ['a/b@v1'], 'get a/b@none'],
+])('%s %s %j', (manager, action, packages, command) => {
+  expect(buildCommand(manager, action, packages, true).join(' ')).toBe(command);
+});
+
+test('the lock file tells the manager', () => {
+  const found = (...names: string[]) => detectManager(workspace(Object.fromEntries(names.map((n) => [n, '']))).workDir);
+  expect([found('package-lock.json', 'yarn.lock'), found('go.mod'), found('Pipfile')]).toEqual(['yarn', 'go', null]);
+});
+
+test('a call runs the manager with a list of arguments and tells how it went', async () => {
+  const script =
+    '#!/bin/sh\necho "$#:$*"\necho oops >&2\n[ "$1" = install ] && [ "$2" = bad ] && exit 3\n[ "$1" = outdated ] && exit 1\nexit 0\n';
+  const { call, path, workDir } = workspace({ 'package.json': '{}', 'bin/npm': script, 'pip/Pipfile': '' });
+  chmodSync(path('bin/npm'), 0o755);
+  vi.stubEnv('PATH', `${path('bin')}${delimiter}${process.env.PATH}`);
+  const tool = new PackageInstallTool();
+  expect(await call(tool, { action: 'install', packages: ['a@*', 'b'], dev: true })).toMatchObject({
+    ...{
+      success: true,
+      message: '安装完成',
+      command: 'npm install --save-dev a@* b',
+      output: '4:install --save-dev a@* b',
+    },
+  });
+  expect(await call(tool, { action: 'install', packages: ['bad'] })).toMatchObject({
+    ...{ success: false, exit_code: 3, message: '操作可能失败（退出码 3）', output: '2:install bad\n\noops' },
+  });
+  expect(await call(tool, { action: 'outdated' })).toMatchObject({ success: true, output: '1:outdated' });
+  expect(await call(tool, { action: 'install', path: 'pip' })).toMatchObject({ detected_files: ['Pipfile'] });
+  expect(await call(tool, { action: 'install', global: true })).toMatchObject({
+    hint: expect.stringContaining('bash'),
+  });
+  symlinkSync(dirname(workDir), path('out'));
+  expect((await call(tool, { action: 'list', path: 'out' })).error).toContain('越出工作区边界');
+});

@@ -1,0 +1,58 @@
+export interface LongFunction {
+  line: number;
+  lines: number;
+}
+
+const MAX_LINES = 50;
+const MAX_SCANNED = 200_000; // characters
+
+const DECLARED =
+  'function\\s+\\w+|(?:const|let|var)\\s+\\w+\\s*=\\s*(?:async\\s+)?(?:\\([^)]{0,2000}\\)|[^=])\\s*=>|class\\s+\\w+';
+const START = new RegExp(`\\b(?:${DECLARED}|(?:async\\s+)?\\w+\\s*\\([^)]{0,2000}\\)\\s*\\{)`, 'g');
+const NEXT_DECLARED = new RegExp(`\\n[ \\t]*(?=(?:${DECLARED}))`, 'g');
+
+/** Functions, classes and blocks with a head that are too long to be read at once. */
+export function findLongFunctions(text: string): LongFunction[] {
+  const lineBreaks = [...text.matchAll(/\n/g)].map(({ index }) => index);
+  const lineAt = (offset: number): number => firstFrom(lineBreaks, offset);
+  const braces = matchBraces(text);
+  const openings = [...braces.keys()];
+  const declared = [...text.matchAll(NEXT_DECLARED)].map(({ index }) => index);
+  const endOf = ({ index, 0: start }: RegExpExecArray): number => {
+    const isExpression =
+      start.endsWith('=>') && !/^\s*\{/.test(text.slice(index + start.length, index + start.length + 200));
+    const opening = openings[firstFrom(openings, index)];
+    const closing = isExpression || opening === undefined ? undefined : braces.get(opening);
+    if (closing !== undefined && closing - index < MAX_SCANNED) return closing + 1;
+    return declared[firstFrom(declared, index + 1)] ?? text.length;
+  };
+  return [...text.matchAll(START)].flatMap((start) => {
+    const line = lineAt(start.index) + 1;
+    const lines = lineAt(endOf(start)) + 2 - line;
+    return lines > MAX_LINES ? [{ line, lines }] : [];
+  });
+}
+
+/** Each "{" with the place of its "}", in the order of the text. */
+function matchBraces(text: string): Map<number, number | undefined> {
+  const pairs = new Map<number, number | undefined>();
+  const open: number[] = [];
+  for (const { 0: brace, index } of text.matchAll(/[{}]/g)) {
+    if (brace === '{') {
+      pairs.set(index, undefined);
+      open.push(index);
+    } else if (open.length > 0) pairs.set(open.pop()!, index);
+  }
+  return pairs;
+}
+
+/** Where the first number stands that is not below `from`, in a rising list. */
+function firstFrom(sorted: readonly number[], from: number): number {
+  let [low, high] = [0, sorted.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (sorted[middle]! < from) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}

@@ -1,0 +1,105 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { recordOf } from '../../../../../base/data/shared/objects';
+import { readJsonFile } from '../../../../../base/files/main/json-file';
+
+export interface TestCommand {
+  program: string;
+  args: string[];
+  /** What really runs, where that is more than what the model is told. */
+  runs?: string[];
+  env?: NodeJS.ProcessEnv;
+  note?: string;
+}
+
+export interface TestChoice {
+  file: string;
+  name: string;
+  coverage: boolean;
+}
+
+type Framework = 'jest' | 'vitest' | 'mocha';
+
+const given = (...words: (string | false)[]): string[] => words.filter((word): word is string => Boolean(word));
+const has = (folder: string, ...names: string[]): boolean => names.some((name) => existsSync(join(folder, name)));
+
+/** How the tests of a project are run; null when there is no sign of any. */
+export function detectTestCommand(folder: string, choice: TestChoice): TestCommand | null {
+  const { file, name, coverage } = choice;
+  if (has(folder, 'package.json')) return nodeCommand(folder, choice);
+  if (has(folder, 'pytest.ini', 'pyproject.toml', 'setup.cfg'))
+    return { program: 'pytest', args: given(coverage && '--cov', file, name && '-k', name) };
+  if (has(folder, 'go.mod')) {
+    const packages = file ? `./${file}` : './...';
+    return { program: 'go', args: given('test', packages, name && '-run', name, coverage && '-cover') };
+  }
+  if (has(folder, 'pom.xml')) return { program: 'mvn', args: given('test', coverage && 'jacoco:report') };
+  const isTest = /\.(?:test|spec)\.[jt]s$|^test_.*\.py$/;
+  return readdirSync(folder).some((entry) => isTest.test(entry)) ? throughNpx('jest', []) : null;
+}
+
+function nodeCommand(folder: string, choice: TestChoice): TestCommand | null {
+  const read = readJsonFile(join(folder, 'package.json'));
+  if (read.state === 'unreadable' || read.state === 'damaged') throw new Error(`package.json 无法读取: ${read.reason}`);
+  const { scripts, packageManager } = recordOf(read.state === 'there' ? read.value : null);
+  const script = String(recordOf(scripts).test ?? '').trim();
+  const { file, coverage } = choice;
+  const configured = has(folder, 'vitest.config.js', 'vitest.config.ts') ? 'vitest' : file ? 'jest' : null;
+  const plain = script ? (/^(?:jest|vitest|mocha)$/.exec(script)?.[0] as Framework | undefined) : configured;
+  if (plain) {
+    const args = [...chosen(plain, choice), ...given(coverage && !file && plain !== 'mocha' && '--coverage')];
+    return throughNpx(plain, args);
+  }
+  return script ? throughScript(script, packageManagerOf(folder, packageManager), choice) : null;
+}
+
+const chosen = (framework: Framework, { file, name }: TestChoice): string[] =>
+  given(file, name && (framework === 'mocha' ? '-g' : '-t'), name);
+
+/** Else the framework waits for changes, where the project has set it up so. */
+const ONCE: Record<Framework, string[]> = {
+  jest: ['--watch=false', '--watchAll=false'],
+  vitest: ['--run'],
+  mocha: ['--watch=false'],
+};
+
+function throughNpx(framework: Framework, args: string[]): TestCommand {
+  const shown = [framework, ...given(framework === 'vitest' && 'run'), ...args];
+  return { program: 'npx', args: shown, runs: ['--no-install', ...shown, ...ONCE[framework]] };
+}
+
+type PackageManager = 'npm' | 'yarn' | 'pnpm';
+
+function packageManagerOf(folder: string, named: unknown): PackageManager {
+  const [, manager] = /^(npm|yarn|pnpm)@/.exec(String(named)) ?? [];
+  if (manager) return manager as PackageManager;
+  return has(folder, 'pnpm-lock.yaml') ? 'pnpm' : has(folder, 'yarn.lock') ? 'yarn' : 'npm';
+}
+
+/** The script may do more than start a framework, so it runs whole. */
+function throughScript(script: string, manager: PackageManager, choice: TestChoice): TestCommand {
+  const [, framework] = /(?:^|[\s/])(jest|mocha|vitest)$/.exec(script.replace(/(?<=vitest)\s+run$/, '')) ?? [];
+  const known = framework as Framework | undefined;
+  const selection = known ? chosen(known, choice) : [];
+  const behind = (args: string[]): string[] => (args.length > 0 && manager === 'npm' ? ['--', ...args] : args);
+  return {
+    program: manager,
+    args: ['test', ...behind(selection)],
+    runs: ['test', ...behind([...selection, ...(known ? ONCE[known] : [])])],
+    env: known ? {} : { CI: '1' },
+    ...(!known && (choice.file || choice.name) && { note: '项目的 test 脚本不能只跑一部分，所以运行了全部测试' }),
+  };
+}
+
+/** Package managers would else fetch themselves, or what the project lacks. */
+export const NO_DOWNLOADS: NodeJS.ProcessEnv = {
+  COREPACK_ENABLE_NETWORK: '0',
+  pnpm_config_verify_deps_before_run: 'false',
+  pnpm_config_pm_on_fail: 'ignore',
+};
+
+const MARKERS = [
+  ...['package.json', 'pyproject.toml', 'pytest.ini', 'go.mod', 'pom.xml', 'Cargo.toml', 'Gemfile', 'Makefile'],
+  ...['jest.config.js', 'jest.config.ts', 'vitest.config.js', 'vitest.config.ts', '.mocharc.js', 'karma.conf.js'],
+];
+export const detectProjectFiles = (folder: string): string[] => MARKERS.filter((name) => has(folder, name));

@@ -1,0 +1,118 @@
+import { stripVTControlCharacters } from 'node:util';
+import { errorMessage, type JsonRecord } from '../../../../../base/data/shared/objects';
+import { cutText } from '../../../../../base/data/shared/text';
+import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
+import type { ToolContext } from '../../../main/context';
+import { Tool } from '../../../main/tool';
+import { elapsedText } from '../elapsed-text';
+import { projectFolder } from '../project-folder';
+import { parseTestOutput } from './parse-test-output';
+import { parseCustomCommand, validateArg, validateTestFile } from './test-arguments';
+import { detectProjectFiles, detectTestCommand, NO_DOWNLOADS, type TestCommand } from './test-command';
+
+const DEFAULT_TIMEOUT_MS = 600_000;
+const MAX_TIMEOUT_MS = 3_600_000;
+const MAX_CAPTURED = 50 * 1024 * 1024; // bytes of each output
+const MAX_SHOWN = 5000; // characters
+
+export class TestRunnerTool extends Tool {
+  constructor() {
+    super({
+      name: 'run_tests',
+      description:
+        'Run the project test suite. Auto-detects project type (Node/Python/Java/Go) and test framework, executes corresponding test commands. Supports specifying test files, filtering by test name, and coverage reports.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          path: {
+            type: 'string',
+            description: 'Project path (defaults to workspace root, must stay inside workspace)',
+          },
+          test_file: {
+            type: 'string',
+            description:
+              'Run a specific test file (relative to project path). 不允许以 - 开头，不允许引号与 shell 元字符。',
+          },
+          test_name: {
+            type: 'string',
+            description:
+              'Filter tests by name (substring recommended). 安全限制：不允许引号与 shell 元字符（含 ( ) | $），复杂正则可能被拒，建议用简单子串。',
+          },
+          coverage: { type: 'boolean', description: 'Generate coverage report (default false)' },
+          command: {
+            type: 'string',
+            description:
+              'Custom test command (overrides auto-detection). 仅允许白名单测试命令：npx jest/vitest/mocha、npm/yarn/pnpm test、pytest、go test、mvn test。禁止引号、shell 元字符与代码加载类 flag（--config/--globalSetup/--require/-p/-exec 等）；带空格的测试名请用 test_name 参数。',
+          },
+          timeout: { type: 'number', description: 'Timeout in milliseconds (default 600000 = 10 minutes)' },
+        },
+      },
+      implementation: runTests,
+    });
+  }
+}
+
+async function runTests(args: JsonRecord, context: ToolContext): Promise<JsonRecord> {
+  const folder = projectFolder(context.workDir, args.path);
+  const [file, name, custom] = [args.test_file, args.test_name, args.command].map((value) => String(value ?? ''));
+  const refusal = validateTestFile(file!) ?? validateArg(name!, 'test_name');
+  if (refusal) return { success: false, error: refusal };
+  const coverage = args.coverage === true;
+  const command = custom
+    ? parseCustomCommand(custom)
+    : detectTestCommand(folder, { file: file!, name: name!, coverage });
+  if (!command)
+    return {
+      success: false,
+      error: '无法检测到测试框架。可用 command 参数指定白名单内的测试命令（如 "npx jest"）。',
+      hint: '支持的框架: npm test (Jest/Vitest/Mocha), pytest (Python), go test (Go), mvn test (Java)',
+      detected_files: detectProjectFiles(folder),
+    };
+  if ('refusal' in command)
+    return {
+      success: false,
+      error: command.refusal,
+      hint: '建议留空 command，改用 test_file / test_name / coverage 结构化参数；或仅传白名单命令本体（如 "npx jest --coverage"）。',
+    };
+  const wanted = Number(args.timeout);
+  const timeoutMs = wanted > 0 && Number.isFinite(wanted) ? Math.min(wanted, MAX_TIMEOUT_MS) : DEFAULT_TIMEOUT_MS;
+  return report(command, folder, timeoutMs, context.abortSignal);
+}
+
+async function report(
+  command: TestCommand,
+  folder: string,
+  timeoutMs: number,
+  signal: AbortSignal,
+): Promise<JsonRecord> {
+  const start = performance.now();
+  const { code, out, err, note } = await runCommand(command, folder, timeoutMs, signal);
+  const elapsed = Math.round(performance.now() - start);
+  const output = stripVTControlCharacters([out, err].filter(Boolean).join('\n'));
+  return {
+    ...{ success: code === 0, exit_code: code, command: [command.program, ...command.args].join(' ') },
+    ...{ elapsed_ms: elapsed, elapsed_human: elapsedText(elapsed), ...parseTestOutput(output) },
+    raw_output: cutText(output, MAX_SHOWN, '\n... (输出被截断)'),
+    ...(note && { note }),
+  };
+}
+
+async function runCommand(
+  { program, args, runs, env, note }: TestCommand,
+  cwd: string,
+  timeoutMs: number,
+  signal: AbortSignal,
+): Promise<Pick<RunResult, 'code' | 'out' | 'err'> & { note?: string }> {
+  const given = program.toLowerCase() === 'npx' ? ['--no-install', ...args] : args;
+  try {
+    const result = await runProgram(program, runs ?? given, {
+      ...{ cwd, timeoutMs, signal, maxBytes: MAX_CAPTURED, env: { ...process.env, ...NO_DOWNLOADS, ...env } },
+    });
+    const late = `测试运行超过 ${elapsedText(timeoutMs)}，已停止`;
+    return result.timedOut ? { ...result, code: null, note: late } : { ...result, note };
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT')
+      return { code: null, out: '', err: '', note: `没有找到 ${program}，可能还没有安装` };
+    throw new Error(`测试执行失败 (${program}): ${errorMessage(error)}`);
+  }
+}

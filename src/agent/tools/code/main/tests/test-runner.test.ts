@@ -1,0 +1,105 @@
+import { symlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { workspace } from '../../../../../../e2e/harness/tool-run';
+import { parseTestOutput } from './parse-test-output';
+import { parseCustomCommand } from './test-arguments';
+import { detectTestCommand } from './test-command';
+import { TestRunnerTool } from './test-runner-tool';
+
+const node = (test?: string, more: object = {}) => JSON.stringify({ scripts: { test }, ...more });
+
+test.each<[string, Record<string, string>, object, string, string?]>([
+  ['jest', { 'package.json': node('jest') }, { name: 'a b' }, 'npx jest -t a b', '--watchAll=false'],
+  ['vitest', { 'package.json': node('vitest') }, { file: 'a.test.ts' }, 'npx vitest run a.test.ts', '--no-install'],
+  [
+    'no script',
+    { 'package.json': '\uFEFF{}', 'vitest.config.ts': '' },
+    { coverage: true },
+    'npx vitest run --coverage',
+  ],
+  ['a longer script', { 'package.json': node('tsc && mocha') }, { name: 'x' }, 'npm test -- -g x', '--watch=false'],
+  ['pnpm', { 'package.json': node('tsc && vitest run'), 'pnpm-lock.yaml': '' }, { file: 'a' }, 'pnpm test a', '--run'],
+  ['another script', { 'package.json': node('node --test', { packageManager: 'yarn@4.1.0' }) }, {}, 'yarn test'],
+  [
+    'pytest',
+    { 'setup.cfg': '' },
+    { coverage: true, file: 't/test_a.py', name: 'in' },
+    'pytest --cov t/test_a.py -k in',
+  ],
+  ['go', { 'go.mod': '' }, { file: 'pkg/a_test.go' }, 'go test ./pkg/a_test.go'],
+  ['Maven', { 'pom.xml': '' }, { file: 'x', coverage: true }, 'mvn test jacoco:report'],
+  ['single files', { 'a.spec.js': '' }, {}, 'npx jest'],
+])('%s: the command is found', (_, files, choice, shown, hidden = '') => {
+  const { workDir } = workspace(files);
+  const command = detectTestCommand(workDir, { file: '', name: '', coverage: false, ...choice })!;
+  expect([command.program, ...command.args].join(' ')).toBe(shown);
+  expect((command.runs ?? command.args).join(' ')).toContain(hidden);
+});
+
+test.each([
+  ...['npx jest --coverage -t login', 'npx vitest run src/a.test.ts', 'pnpm run test', 'pytest -xvs tests -k login'],
+  ...['go test ./... -run=Login -count=1', 'mvn test -Dtest=LoginTest', 'npm test -- --bail'],
+])('%s may run', (command) => {
+  expect(parseCustomCommand(command)).toHaveProperty('program');
+});
+
+test.each([
+  ['npm run test', '仅允许'],
+  ['npx jest-cli', '仅允许'],
+  ['npx jest a;ls', '不允许的字符'],
+  ['npx\tjest', '不允许的字符'],
+  ['npx jest --Config=alt', '含代码加载类 flag "--Config"'],
+  ['npx jest --rootDir=/tmp/x', '相对路径'],
+  ['npx jest --rootDir=x', '--rootDir'],
+  ['npx vitest init browser', 'init'],
+  ['npx mocha -rx', '-rx'],
+  ['npm test --script-shell=x', '--script-shell'],
+  ['pytest -pmod', '-pmod'],
+  ['pytest -xpmod', '-xpmod'],
+  ['pytest ../other', '相对路径'],
+  ['go test -exec=x ./...', '"-exec"'],
+  ['mvn test exec:exec', 'exec:exec'],
+  ['  ', '不能为空'],
+])('%s is refused', (command, reason) => {
+  expect(parseCustomCommand(command)).toEqual({ refusal: expect.stringContaining(reason) });
+});
+
+test.each([
+  ['Tests:       1 failed, 1 skipped, 3 passed, 5 total\nTime: 1 s', 3, 1, 5],
+  ['Tests:       3 passed, 3 total', 3, 0, 3],
+  [' Test Files  1 failed | 1 passed (2)\n      Tests  2 failed | 3 passed | 1 skipped (6)', 3, 2, 6],
+  ['  3 passing (5ms)\n  1 pending\n  2 failing\n\n  1) a:', 3, 2, 5],
+  ['ℹ tests 4\nℹ suites 0\nℹ pass 3\nℹ fail 1', 3, 1, 4],
+  ['# tests 2\n# pass 2\n# fail 0\n# tests 1\n# pass 0\n# fail 1', 2, 1, 3],
+  ['===== 1 failed, 2 passed, 1 warning in 0.12s =====', 2, 1, 3],
+  ['2 passed, 1 error in 0.01s', 2, 1, 3],
+  ['ok  \ta/b\t0.1s\nok  \ta/c\t(cached)\n--- FAIL: TestX\nFAIL\nFAIL\ta/d\t0.2s\nFAIL', 2, 1, 3],
+  [
+    '[ERROR] Tests run: 2, Failures: 1, Errors: 0, Skipped: 0, Time elapsed: 1 s\n[ERROR] Tests run: 5, Failures: 1, Errors: 1, Skipped: 1',
+    2,
+    2,
+    5,
+  ],
+  ['7 tests, 6 passed', 6, null, 7],
+  ['nothing to tell', null, null, null],
+])('%j is counted', (output, tests_passed, tests_failed, tests_total) => {
+  expect(parseTestOutput(output)).toMatchObject({ tests_passed, tests_failed, tests_total });
+});
+
+const suite = "const test = require('node:test');\ntest('a', () => {});\ntest('b', () => { throw new Error('no'); });";
+
+test('a real suite is run and told as it went', async () => {
+  const { call, workDir } = workspace({ 'app/package.json': node('node --test'), 'app/a.test.js': suite, 'b/x': '' });
+  const tool = new TestRunnerTool();
+  expect(await call(tool, { path: 'app', test_name: 'a' })).toMatchObject({
+    ...{ success: false, exit_code: 1, command: 'npm test', tests_passed: 1, tests_failed: 1, tests_total: 2 },
+    note: expect.stringContaining('运行了全部测试'),
+  });
+  expect(await call(tool, { path: 'b' })).toMatchObject({ success: false, detected_files: [] });
+  symlinkSync('/usr', join(workDir, 'out'));
+  for (const path of ['..', 'out', '/'])
+    expect((await call(tool, { path })).error).toBe(`path 参数越出工作区边界，已拒绝: ${path}`);
+  for (const test_file of ['-x', 'a/../b', '/etc/x', 'c:x', 'a"b'])
+    expect((await call(tool, { test_file })).error).toMatch(/^test_file 被安全策略拒绝/);
+});

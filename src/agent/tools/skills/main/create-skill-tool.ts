@@ -1,0 +1,76 @@
+import { replaceFileSync } from '../../../../base/files/main/atomic';
+import { SkillLibrary } from '../../../skills/main/skill-library';
+import type { ToolContext } from '../../main/context';
+import { Tool } from '../../main/tool';
+
+const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
+
+const HEADER_MISSING = `技能内容必须以 YAML frontmatter 开头（第一行为 ---），格式：
+---
+name: 技能名
+description: 描述
+tags: [标签]
+---
+
+正文内容`;
+
+export class CreateSkillTool extends Tool {
+  constructor() {
+    super({
+      name: 'create_skill',
+      description:
+        'Create a new skill and save it to the Lorwen skills directory. Use under the guidance of the "制作技能" skill. Saved skills are immediately available for discovery and invocation.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          skill_name: {
+            type: 'string',
+            description: 'Skill name (Chinese, concise summary of purpose, matching the frontmatter name field)',
+          },
+          content: {
+            type: 'string',
+            description:
+              'Complete skill file content, including YAML frontmatter (--- wrapped name/description/tags) and body instructions',
+          },
+        },
+        required: ['skill_name', 'content'],
+      },
+      targets(args, context) {
+        const name = cleanName(args.skill_name);
+        return refusalOfName(name) ? [] : [{ path: skillFile(name, args.content, context), operation: 'write' }];
+      },
+      implementation(args, context) {
+        const name = cleanName(args.skill_name);
+        const refusal = refusalOfName(name);
+        if (refusal) throw new Error(refusal);
+        const content = checkedContent(args.content);
+        const path = skillFile(name, content, context);
+        replaceFileSync(path, content);
+        return {
+          ...{ skill_name: name, path, message: `技能「${name}」已创建并保存，立即可被识别和调用` },
+          hint: `用户可在 Agent 技能库中看到这个新技能，或直接说「请用「${name}」完成：」来调用`,
+        };
+      },
+    });
+  }
+}
+
+function skillFile(name: string, content: unknown, { appDataDir }: ToolContext): string {
+  if (!appDataDir) throw new Error('无法获取用户数据目录');
+  return new SkillLibrary(appDataDir).fileFor(name, String(content ?? ''));
+}
+
+const cleanName = (name: unknown): string => (typeof name === 'string' ? name.replace(/[\\/:*?"<>|]/g, '').trim() : '');
+
+function refusalOfName(name: string): string | null {
+  if (!name) return '技能名称无效，请使用中文或字母数字组合';
+  const isReserved = DEVICE_NAME.test(name) || /^\.+$/.test(name);
+  return isReserved ? `「${name}」是 Windows 保留名称，不能作为技能名` : null;
+}
+
+function checkedContent(given: unknown): string {
+  const content = typeof given === 'string' ? given : '';
+  if (content.trim().length < 20) throw new Error('技能内容过短，请补充完整的指令内容');
+  if (!content.trimStart().startsWith('---')) throw new Error(HEADER_MISSING);
+  return content;
+}
