@@ -8,7 +8,7 @@ import type { JsonRecord } from '../src/base/data/shared/objects';
 import { runProgram } from '../src/base/process/main/run-program';
 import { bundle, type Child, startChild } from './harness/child';
 import { workspace } from './harness/tool-run';
-import { startWeb, type TestWeb } from './servers/web';
+import { INNER_ADDRESSES, startWeb, type TestWeb } from './servers/web';
 
 const SHOP = `<title>茶店</title><p>在这里搜索茶具</p>
 <form action="/find"><button type="submit">搜索</button><input name="q" placeholder="搜索茶具"></form>`;
@@ -84,6 +84,8 @@ test('two running tasks never share a page; the first one leaves its page to the
   await second.act('navigate', { url: 'http://tea.example/order' });
   expect(await first.act('state')).toMatchObject({ title: '茶店', channel: 'chrome' });
   expect(await second.act('state')).toMatchObject({ title: '订购' });
+  await second.act('close');
+  expect(await first.act('state')).toMatchObject({ title: '茶店' });
   second.end();
   first.end();
   expect(await task().act('state')).toMatchObject({ title: '茶店' });
@@ -91,7 +93,7 @@ test('two running tasks never share a page; the first one leaves its page to the
 
 test('what an open page asks for never reaches this computer', async () => {
   const { port } = inner.address() as AddressInfo;
-  const hosts = ['127.0.0.1', 'localhost', '[::1]', '2130706433', 'inside.example', 'turns.example'];
+  const hosts = [...INNER_ADDRESSES, 'http://turns.example/'].map((address) => /\/\/([^/]+)/.exec(address)![1]);
   const asking = hosts
     .map((host) => `${host}:${port}`)
     .map(

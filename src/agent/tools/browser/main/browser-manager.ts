@@ -43,8 +43,8 @@ export class BrowserManager {
   /** The page for a task, told by the signal that ends it. While another running task has the lasting one, it gets its own. */
   async pageFor(task?: AbortSignal): Promise<DrivenPage> {
     const running = await this.ensure();
-    const own = task && this.ownPages.get(task);
-    if (own) return own;
+    const own = task && (await this.ownPages.get(task));
+    if (own && !own.isClosed) return own;
     const isTaken = this.user !== undefined && this.user !== task && !this.user.aborted;
     if (isTaken && task) return this.openOwnPage(running, task);
     this.user = task;
@@ -108,6 +108,17 @@ export class BrowserManager {
     const old = await starting?.catch(() => null);
     await old?.browser.close().catch(() => {});
     old?.proxy.close();
+  }
+
+  /** Ends a task's use of the browser, which goes on for other running tasks. */
+  async leave(task?: AbortSignal): Promise<void> {
+    const isShared = [this.user, ...this.ownPages.keys()].some((user) => user && user !== task && !user.aborted);
+    if (!isShared) return this.close();
+    const own = task && this.ownPages.get(task);
+    if (own) this.ownPages.delete(task);
+    else if (this.user === task) this.user = undefined;
+    else return;
+    await (own ? await own : this.running?.page)?.close();
   }
 
   async reapIdle(now = Date.now()): Promise<void> {

@@ -56,7 +56,7 @@ export class BrowserTool extends Tool {
         await manager.reapIdle();
         const action = String(args.action);
         if (action === 'close') {
-          await manager.close();
+          await manager.leave(context.abortSignal);
           return { success: true, message: '浏览器已关闭，临时数据已清理' };
         }
         try {

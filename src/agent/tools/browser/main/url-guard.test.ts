@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { INNER_ADDRESSES } from '../../../../../e2e/servers/web';
 import { BrowserManager } from './browser-manager';
 import { BrowserTool } from './browser-tool';
 import { isInternalRequestUrl } from './url-guard';
@@ -22,19 +23,17 @@ test.each<[args: object, error: string]>([
       `域名 ${host.toLowerCase()} 命中敏感站点黑名单（银行/支付/登录/邮箱/管理后台类），已拒绝访问，请换用其他站点`,
     ],
   ),
-  [
-    { action: 'navigate', url: 'http://[::1]/' },
-    'Access denied: cannot access internal/local address ::1 (SSRF protection)',
-  ],
-  [
-    { action: 'navigate', url: 'http://inside.example/' },
-    'Access denied: inside.example resolves to internal/local address 10.0.0.5 (SSRF protection)',
-  ],
   [{ action: 'click' }, '定位目标缺失：请提供 text（页面可见文本）或 selector（CSS 选择器）'],
   [{ action: 'type', text: '名' }, 'type 需要 input 参数（要输入的文字）'],
   [{ action: 'press_key' }, 'press_key 需要 key 参数（如 Enter/Escape/Tab）'],
 ])('%j is refused before a browser starts', async (args, error) => {
   expect(await call(args)).toMatchObject({ success: false, error });
+  expect(manager.isRunning()).toBe(false);
+});
+
+test.each(INNER_ADDRESSES)('%s is never opened', async (url) => {
+  const error = expect.stringMatching(/\(SSRF protection\)$/);
+  expect(await call({ action: 'navigate', url })).toMatchObject({ success: false, error });
   expect(manager.isRunning()).toBe(false);
 });
 

@@ -151,6 +151,9 @@ class Choice {
   private isText(block: Block): boolean {
     const { plain, linked } = this.amounts.get(block)!;
     if (TEXT_TAGS.has(block.tag) || /^(table|ul|ol)$/.test(block.tag)) return plain >= linked;
-    return plain > linked && this.isNamed && plain >= MUCH;
+    return this.isNamed && plain > linked && (plain >= MUCH || holdsText(block));
   }
 }
+
+const holdsText = (block: Block): boolean =>
+  block.parts.some((part) => isBlock(part) && (/^(p|pre|table|h1)$/.test(part.tag) || holdsText(part)));

@@ -1,6 +1,6 @@
 import { text } from 'node:stream/consumers';
 import { beforeAll, expect, test } from 'vitest';
-import { startWeb, type TestWeb } from '../../../../../e2e/servers/web';
+import { INNER_ADDRESSES, startWeb, type TestWeb } from '../../../../../e2e/servers/web';
 import type { ToolContext } from '../../main/context';
 import { HttpRequestTool } from './http-request-tool';
 
@@ -68,7 +68,6 @@ test.each([
   [{ url: api('fuller') }, '响应过大已中止（超过 10MB 上限）: GET http://api.example/fuller'],
   [{ url: api('silent'), timeout: 50 }, '请求超时（50ms）: GET http://api.example/silent'],
   [{ url: api('broken') }, '请求失败: aborted (GET http://api.example/broken)'],
-  [{ url: 'http://0177.0.0.1/' }, 'Access denied: cannot access internal/local address 127.0.0.1 (SSRF protection)'],
   [
     { url: 'http://turns.example/' },
     'Access denied: turns.example resolves to internal/local address 127.0.0.1 (SSRF protection)',
@@ -83,4 +82,8 @@ test('a request ends with its task', async () => {
   await expect.poll(() => web.asked.at(-1)).toBe('GET api.example/silent');
   stop.abort();
   expect(await answer).toMatchObject({ success: false });
+});
+
+test.each(INNER_ADDRESSES)('%s is refused', async (url) => {
+  expect(await ask({ url })).toMatchObject({ success: false, error: expect.stringContaining('(SSRF protection)') });
 });

@@ -1,7 +1,6 @@
 import { readLimited } from '../../../../base/net/shared/read-limited';
 import { runJob } from '../../../../base/process/main/jobs';
-import { extractPage } from './article-extractor';
-import { type LoadedPage, MAX_PAGE_BYTES, readPage } from './read-page';
+import { type LoadedPage, MAX_PAGE_BYTES } from './read-page';
 
 /** Larger pages are read beside the main process, so that the windows answer meanwhile. */
 const LARGE = 100 * 1024;
@@ -12,17 +11,13 @@ export async function loadPage(response: Response): Promise<LoadedPage> {
   return { bytes, contentType: response.headers.get('content-type') ?? '' };
 }
 
-const READERS = { 'read-page': readPage, 'extract-article': extractPage };
-
-type Reader = keyof typeof READERS;
-
-/** Runs a reader on a page, where it disturbs nobody. */
-export async function readBeside<R extends Reader>(
-  name: R,
-  page: Parameters<(typeof READERS)[R]>[0],
+/** Reads a page here or, when it is large, as the job of that name. */
+export async function readLoaded<P extends LoadedPage, R>(
+  page: P,
+  read: (page: P) => R,
+  job: string,
   signal?: AbortSignal,
-): Promise<ReturnType<(typeof READERS)[R]>> {
-  type Result = ReturnType<(typeof READERS)[R]>;
-  if (page.bytes.length > LARGE) return (await runJob(name, page, { timeoutMs: READ_MS, signal })) as Result;
-  return (READERS[name] as (page: LoadedPage) => unknown)(page) as Result;
+): Promise<R> {
+  if (page.bytes.length <= LARGE) return read(page);
+  return (await runJob(job, page, { timeoutMs: READ_MS, signal })) as R;
 }

@@ -40,7 +40,7 @@ const words = (text: string): Set<string> => new Set(text.split(' '));
 
 export const BLOCK_TAGS = words(
   'address article aside blockquote caption center dd details dialog div dl dt fieldset figcaption figure footer form ' +
-    'h1 h2 h3 h4 h5 h6 header hr li main nav ol p pre section summary table tbody td tfoot th thead tr ul',
+    'h1 h2 h3 h4 h5 h6 header li main nav ol p pre section summary table tbody td tfoot th thead tr ul',
 );
 /** Their content is nothing that a reader sees as text. */
 const UNREAD = words(
@@ -95,14 +95,17 @@ class TreeBuilder {
     if (this.unreadFrom >= 0) return;
     if (tag === 'title' && !this.title) this.titleFrom = depth;
     else if (tag === 'title' || (UNREAD.has(tag) && !/^h[1-6]$/.test(this.block.tag))) this.unreadFrom = depth;
-    else if (tag === 'br') this.block.parts.push(this.codeFrom < 0 ? LINE_END : '\n');
+    else if (tag === 'br' || tag === 'hr') this.block.parts.push(this.codeFrom < 0 ? LINE_END : '\n');
     else if (tag === 'img') this.addPicture(attributes);
     else if (tag === 'meta' && attributes.property === 'og:title') this.shareTitle ||= attributes.content?.trim() ?? '';
-    else if (tag !== 'html' && tag !== 'body' && depth < MAX_DEPTH) this.enter(tag, attributes, element);
+    else if (!VOID.has(tag) && tag !== 'html' && tag !== 'body' && depth < MAX_DEPTH)
+      this.enter(tag, attributes, element);
   }
 
   private enter(tag: string, attributes: Record<string, string>, element: OpenElement): void {
-    const leftover = leftoverOf(tag, attributes, () => this.isInArticle());
+    const named = leftoverOf(tag, attributes, () => this.isInArticle());
+    // What code calls a comment is part of it.
+    const leftover = this.codeFrom < 0 || named === 'machine' ? named : null;
     if (leftover || BLOCK_TAGS.has(tag)) {
       const parent = this.block;
       this.block = element.block = newBlock(tag, attributes, parent, leftover);

@@ -28,6 +28,7 @@ test.each([
     '**重** 点',
   ],
   ['each block in a line of its own', '<div>一</div><div>二<br>三</div>四', '一\n二\n三\n四'],
+  ['elements that hold nothing', '<input class="sidebar-toggle">一<hr>二', '一\n二'],
   ['a link that was never closed', '<p><a href="/1">一<p><a href="/2">二</a> 三', '[一](/1)\n\n[二](/2) 三'],
   [
     'code with numbered lines',

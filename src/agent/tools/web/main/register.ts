@@ -7,8 +7,9 @@ import { readLimited } from '../../../../base/net/shared/read-limited';
 import type { ExtractedArticle, FetchedImage, WebSearchResult } from '../../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../../shell/start/main/context';
 import type { ToolContext } from '../../main/context';
+import { extractPage } from './article-extractor';
 import { imageSize } from './image-size';
-import { loadPage, readBeside } from './load-page';
+import { loadPage, readLoaded } from './load-page';
 import { PAGE_HEADERS, type WebFetchResult, WebFetchTool } from './web-fetch-tool';
 import { WebSearchTool } from './web-search-tool';
 
@@ -65,7 +66,7 @@ async function fetchOk(url: string, headers: Record<string, string>, timeoutMs: 
 
 async function fetchArticle(url: string, network?: GuardNetwork): Promise<ExtractedArticle> {
   const page = await loadPage(await fetchOk(url, PAGE_HEADERS, ARTICLE_MS, network));
-  return readBeside('extract-article', { ...page, url });
+  return readLoaded({ ...page, url }, extractPage, 'extract-article');
 }
 
 async function fetchImage(url: string, network?: GuardNetwork): Promise<FetchedImage> {

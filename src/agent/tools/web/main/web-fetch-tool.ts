@@ -5,7 +5,8 @@ import { safeFetch } from '../../../../base/net/main/safe-fetch';
 import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
 import { t1k } from '../../../security/shared/audit-text';
 import { Tool } from '../../main/tool';
-import { loadPage, readBeside } from './load-page';
+import { loadPage, readLoaded } from './load-page';
+import { readPage } from './read-page';
 
 export const PAGE_HEADERS = {
   'User-Agent':
@@ -70,7 +71,7 @@ export class WebFetchTool extends Tool {
           });
           if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
           const page = await loadPage(response);
-          const text = await readBeside('read-page', page, signal);
+          const text = await readLoaded(page, readPage, 'read-page', signal);
           const result = cutResult(text, (args.max_length as number | null) ?? MAX_LENGTH);
           record('allowed', url, { length: result.length });
           return { url, content_type: page.contentType, ...result };

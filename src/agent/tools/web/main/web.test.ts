@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { startWeb, type TestWeb } from '../../../../../e2e/servers/web';
+import { INNER_ADDRESSES, startWeb, type TestWeb } from '../../../../../e2e/servers/web';
 import type { MainContext } from '../../../../shell/start/main/context';
 import { registerWeb } from './register';
 
@@ -108,17 +108,17 @@ test.each<[url: string, mode: string | undefined, error: string]>([
   expect(web.asked).not.toContain('GET forbidden.example/');
 });
 
-test.each([
-  ...['http://127.1/', 'http://0x7f000001/', 'http://[::ffff:7f00:1]/', 'http://localhost/', 'http://inside.example/'],
-  ...['http://news.example/away', 'http://sogou.example/inside'],
-])('%s leads nowhere in any mode', async (url) => {
-  for (const mode of ['text', 'article', 'image'])
-    expect(await read(url, mode)).toMatchObject({
-      success: false,
-      error: expect.stringContaining('(SSRF protection)'),
-    });
-  expect(audited()).toEqual(['net.fetch.denied']);
-});
+test.each([...INNER_ADDRESSES, 'http://news.example/away', 'http://sogou.example/inside'])(
+  '%s leads nowhere in any mode',
+  async (url) => {
+    for (const mode of ['text', 'article', 'image'])
+      expect(await read(url, mode)).toMatchObject({
+        success: false,
+        error: expect.stringContaining('(SSRF protection)'),
+      });
+    expect(audited()).toEqual(['net.fetch.denied']);
+  },
+);
 
 const SOGOU = `<div class="vrwrap"><h3 class="vr-title"><a target="_blank" href="/link?url=abc&amp;q=1"><em>薄荷</em>怎么养</a></h3>
 <p class="star-wiki str_info">少浇水。</p></div><div class="vrwrap"><h3>没有链接</h3></div>
