@@ -9,7 +9,9 @@ const PART_ROLES = new Set(['navigation', 'menu', 'menubar', 'complementary', 's
 
 const named = (words: string): RegExp => new RegExp(`(?:^|[\\s_-])(?:${words})(?=$|[\\s_-])`, 'i');
 
-const MACHINE_NAMES = named('gutter|linenos?|line-?numbers?|sr-only|visually-?hidden|screen-reader-text|headerlink');
+const MACHINE_NAMES = named(
+  'gutter|linenos?|line-?numbers?|pre-numbering|sr-only|visually-?hidden|screen-reader-text|headerlink|mw-editsection',
+);
 const COMMENT_NAMES = named('comments?|disqus|pinglun');
 const PART_NAMES = named(
   'nav|navbar|navigation|topbar|masthead|site-?header|menus?|breadcrumbs?|crumbs?|toc|pagination|pager|side-?bar|' +
@@ -31,10 +33,11 @@ export function leftoverOf(
   if ((tag === 'header' || tag === 'footer' || role === 'banner' || role === 'contentinfo') && !isInArticle())
     return 'part';
   if (!id && !classes) return PART_TAGS.has(tag) || PART_ROLES.has(role ?? '') ? 'part' : null;
-  // "shareBar" reads "share Bar".
-  const names = `${classes} ${id}`.replace(/([a-z])([A-Z])/g, '$1-$2');
+  // In an article ids are names of its chapters. "shareBar" reads "share Bar".
+  const isChapter = /^h[1-6]$/.test(tag) || (id !== '' && isInArticle());
+  const names = (isChapter ? classes : `${classes} ${id}`).replace(/([a-z])([A-Z])/g, '$1-$2');
   if (MACHINE_NAMES.test(names)) return 'machine';
-  if (COMMENT_NAMES.test(names)) return 'comments';
+  if (COMMENT_NAMES.test(names)) return tag === 'span' ? null : 'comments';
   if (PART_TAGS.has(tag) || PART_ROLES.has(role ?? ''))
     return tag === 'aside' && REMARK_NAMES.test(names) ? null : 'part';
   return PART_NAMES.test(names) ? 'name' : null;

@@ -162,11 +162,11 @@ class TreeBuilder {
 
 function newBlock(
   tag: string,
-  { id = '', class: classes = '' }: Record<string, string>,
+  { id = '', class: classes = '', role }: Record<string, string>,
   parent: Block | null,
   leftover: Leftover | null,
 ): Block {
-  return { tag, id, classes, parent, leftover, parts: [], plain: 0, linked: 0 };
+  return { tag: role === 'main' ? 'main' : tag, id, classes, parent, leftover, parts: [], plain: 0, linked: 0 };
 }
 
 /** Beyond some depth elements hold nothing: the parser's own list of open ones would cost time by the square. */

@@ -165,7 +165,7 @@ export class PageWriter {
         }
         return collect(part);
       });
-    const isData = collect(table) && rows.some((row) => row.length > 1);
+    const isData = collect(table) && rows.length > 1 && rows.some((row) => row.length > 1);
     return isData ? rows.filter((row) => row.length > 0) : null;
   }
 }

@@ -28,7 +28,13 @@ test.each([
     '**重** 点',
   ],
   ['each block in a line of its own', '<div>一</div><div>二<br>三</div>四', '一\n二\n三\n四'],
+  ['a table with one row is none', '<table><tr><td><img src="face.png"><td>老根：少浇水。</table>', '老根：少浇水。'],
   ['elements that hold nothing', '<input class="sidebar-toggle">一<hr>二', '一\n二'],
+  [
+    'chapters that are called like parts of a page',
+    '<h2 id="comments">注释</h2><section id="menus"><p>菜单<span class="comment">（旧）</span></p></section>',
+    '## 注释\n\n菜单（旧）',
+  ],
   ['a link that was never closed', '<p><a href="/1">一<p><a href="/2">二</a> 三', '[一](/1)\n\n[二](/2) 三'],
   [
     'code with numbered lines',
@@ -51,6 +57,7 @@ test.each<[name: string, html: string, expected: string]>([
     `<div class="comment">${LONG}</div><div class="comment">对。</div>`,
     `${LONG}\n对。`,
   ],
+  ['an article by its role', `<div><p>${LONG}</p></div><div role="main"><p>${LONG}</p></div>`, LONG],
   ['sections without names', `<section><p>${LONG}</p></section><section><p>尾声。</p></section>`, `${LONG}\n\n尾声。`],
   [
     'one block among others',
