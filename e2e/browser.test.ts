@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { BrowserManager } from '../src/agent/tools/browser/main/browser-manager';
@@ -103,7 +103,7 @@ try { new WebSocket('ws://${host}/socket'); } catch {}
 new Worker(URL.createObjectURL(new Blob(["fetch('http://${host}/worker', { mode: 'no-cors' }).catch(() => {})"])));
 </script>`,
     );
-  const leading = (location: string) => (_request: unknown, response: import('node:http').ServerResponse) =>
+  const leading = (location: string) => (_request: unknown, response: ServerResponse) =>
     response.writeHead(302, { location }).end();
   Object.assign(web.pages, {
     'tea.example/asks': `${asking.join('')}<img src="/redirect"><img src="http://pictures.example/1"><p>开着的页面</p>`,
@@ -120,6 +120,19 @@ new Worker(URL.createObjectURL(new Blob(["fetch('http://${host}/worker', { mode:
   await act('navigate', { url: 'http://tea.example/opens' });
   await act('click', { text: '打开' });
   expect(reached).toEqual([]);
+  end();
+});
+
+test('a link without an answer leaves the page, and a tab that opens late takes its place', async () => {
+  Object.assign(web.pages, {
+    'tea.example/calm': `<a href="/nothing">收下</a><a href="#" onclick="setTimeout(() => window.open('/order'), 600)">等等</a>`,
+    'tea.example/nothing': (_request: unknown, response: ServerResponse) => response.writeHead(204).end(),
+  });
+  const { act, end } = task();
+  await act('navigate', { url: 'http://tea.example/calm' });
+  expect(await act('click', { text: '收下' })).toMatchObject({ url: 'http://tea.example/calm' });
+  await act('click', { text: '等等' });
+  await expect.poll(async () => (await act('state')).title).toBe('订购');
   end();
 });
 

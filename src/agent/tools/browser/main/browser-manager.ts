@@ -44,12 +44,12 @@ export class BrowserManager {
   async pageFor(task?: AbortSignal): Promise<DrivenPage> {
     const running = await this.ensure();
     const own = task && (await this.ownPages.get(task));
-    if (own && !own.isClosed) return own;
+    if (own && !own.isClosed) return own.ready();
     const isTaken = this.user !== undefined && this.user !== task && !this.user.aborted;
     if (isTaken && task) return this.openOwnPage(running, task);
     this.user = task;
     if (running.page.isClosed) running.page = new DrivenPage(await running.context.newPage());
-    return running.page;
+    return running.page.ready();
   }
 
   private openOwnPage({ context }: Running, task: AbortSignal): Promise<DrivenPage> {

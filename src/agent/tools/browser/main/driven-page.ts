@@ -48,6 +48,10 @@ export class DrivenPage {
     page.on('requestfailed', (request) => {
       if (isOwn(request)) this.isLoading = false;
     });
+    page.on('response', (response) => {
+      // "No content" leaves the page as it is.
+      if (/^20[45]$/.test(String(response.status())) && isOwn(response.request())) this.isLoading = false;
+    });
     page.on('domcontentloaded', () => {
       this.isLoading = false;
     });
@@ -57,7 +61,7 @@ export class DrivenPage {
   }
 
   get isClosed(): boolean {
-    return this.page.isClosed();
+    return this.page.isClosed() && !this.opened;
   }
 
   close(): Promise<void> {
@@ -147,6 +151,12 @@ export class DrivenPage {
     const title = await page.title().catch(() => '');
     const text = await page.evaluate('document.body?.innerText ?? ""').catch(() => '');
     return { url: page.url(), title, text: truncate(String(text), SNAPSHOT_MAX) };
+  }
+
+  /** Goes on in a tab that was opened after the last action. */
+  async ready(): Promise<this> {
+    if (this.opened) await this.moveTo(this.opened);
+    return this;
   }
 
   private async settled(): Promise<PageSnapshot> {
