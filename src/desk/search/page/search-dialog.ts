@@ -25,21 +25,10 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let reading = 0;
 let manual: HelpEntry[] | undefined;
 
-/** The manual's sections, each drawn for its text when that is first asked for. */
 function helpEntries(): HelpEntry[] {
   const help = modules.helpData;
   if (!help) return [];
-  manual ??= help.sections.map(({ id, title }) => {
-    let text: string | undefined;
-    return {
-      id,
-      title,
-      get text() {
-        text ??= help.getSearchText(id);
-        return text;
-      },
-    };
-  });
+  manual ??= help.sections.map(({ id, title }) => ({ id, title, text: help.getSearchText(id) }));
   return manual;
 }
 

@@ -40,11 +40,9 @@ export class RecordSearch {
 
   private *prepareKind<K extends KindId>(id: K, list: readonly Searched[K][]): Generator<void> {
     const texts = this.textsOf(list);
-    // A section of the manual is drawn to be read.
-    const piece = id === 'help' ? 1 : PIECE;
     for (let index = 0; index < list.length; index++) {
       texts[index] ??= textOf(id, list[index]!);
-      if (index % piece === 0) yield;
+      if (index % PIECE === 0) yield;
     }
   }
 
@@ -54,13 +52,19 @@ export class RecordSearch {
     word: string,
     filter: SearchFilterState,
   ): SearchGroup {
-    const { title, passes, hit } = KINDS[id];
-    const texts = this.textsOf(list);
+    const { title, texts, passes, hit } = KINDS[id];
+    const lower = this.textsOf(list);
+    // Chinese has no upper case: such a word needs nothing to be read ahead.
+    const isPlain = word === word.toUpperCase();
+    const holds = (record: Searched[K], index: number): boolean => {
+      if (isPlain) return texts(record).some((text) => typeof text === 'string' && text.includes(word));
+      lower[index] ??= textOf(id, record);
+      return lower[index].includes(word);
+    };
     const items: SearchHit[] = [];
     for (let index = 0; index < list.length && items.length < MAX_RESULTS_PER_MODULE; index++) {
       const record = list[index]!;
-      texts[index] ??= textOf(id, record);
-      if (!texts[index]!.includes(word) || passes?.(record, filter) === false) continue;
+      if (!holds(record, index) || passes?.(record, filter) === false) continue;
       items.push({ id: record.id, module: id, ...hit(record, word) });
     }
     return { module: id, title, items };

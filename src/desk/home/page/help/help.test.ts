@@ -23,7 +23,9 @@ test('the pages of the settings have the names by which the help calls them', ()
   expect(pages).toEqual(expect.arrayContaining([...new Set(named)]));
 });
 
-test('the search gets plain text, keys included', () => {
+test('the search gets what the page reads, keys included', () => {
+  for (const { id } of SECTIONS)
+    expect(helpData.getSearchText(id)).toBe(sectionNodes(id).textContent!.replace(/\s+/g, ' ').trim());
   expect(helpData.getSearchText('global')).toContain('Ctrl+K 搜索所有内容');
   expect([helpData.getSearchText('nothing'), helpData.getSectionTitle('nothing')]).toEqual(['', 'nothing']);
 });

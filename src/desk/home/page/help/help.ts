@@ -68,10 +68,22 @@ export function sectionNodes(id: string): DocumentFragment {
   return nodes;
 }
 
+/** Lines between a table's head and body, beginnings of headings, list items and quotations. */
+const LINE_MARKS = /^(?:\|[-:| ]+\|$| *(?:#{1,6}|[-*>]|\d+\.) +)/gm;
+
+/** What a section's page reads, without drawing it: the search wants them all at once. */
+function plainText(markdown: string): string {
+  const words = markdown.replace(LINE_MARKS, '').replace(/\[([^\]]+)\]\([^)]+\)/g, '$1');
+  return words
+    .replace(/\*\*|`/g, '')
+    .replace(/[|\s]+/g, ' ')
+    .trim();
+}
+
 /** What the global search looks through. */
 export const helpData = {
   sections: SECTIONS,
   content: CONTENT,
-  getSearchText: (id: string): string => sectionNodes(id).textContent!.replace(/\s+/g, ' ').trim(),
+  getSearchText: (id: string): string => plainText(CONTENT[id] ?? ''),
   getSectionTitle: (id: string): string => HELP[id]?.title ?? id,
 };
