@@ -106,7 +106,8 @@ test('a refused key is not asked again until it is changed', async () => {
 });
 
 test('the detail view opens from what is stored; its refresh tells how it went, and keeps what it has', async () => {
-  await start();
+  // As another program may have left it.
+  await start({ data: { weatherCache: { ts: NOW.getTime(), data: { forecast: '晴' } } as never } });
   await shows('weather-city', '上海');
   await page.click('#weather-widget');
   const view = page.locator('#weather-detail-modal.show');

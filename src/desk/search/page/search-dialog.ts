@@ -57,7 +57,7 @@ export function openSearch(): void {
 }
 
 /** At once, without a way out: what was found is to be seen. */
-export function closeSearch(): void {
+function closeSearch(): void {
   dialog.element.classList.remove('show');
 }
 
@@ -100,7 +100,7 @@ function choose(query: string): void {
 
 const showHistory = (): void => renderSearchHistory(!typed(), choose);
 
-export function renderSearchResults(keyword: string): void {
+function renderSearchResults(keyword: string): void {
   const { total, groups } = search.searchAll(records(), keyword, filter);
   const shown = groups.filter(({ module }) => filter.kind === 'all' || filter.kind === module);
   showFilter();
@@ -184,6 +184,4 @@ export function registerSearchDialog(): void {
   dialog.element.addEventListener('keydown', walk);
   byId('search-modal-results')!.addEventListener('scroll', placePreview, { passive: true });
   publish('openSearch', openSearch);
-  publish('closeSearch', closeSearch);
-  publish('navigateToSearchResult', navigateToSearchResult);
 }

@@ -13,7 +13,7 @@ const isYoung = (ts: Ms, now: Ms): boolean => Math.abs(now - ts) < USABLE_MS;
 /** Whether an entry spares a request. */
 export function isWeatherCacheUsable(entry: WeatherCache | undefined, now: Ms): boolean {
   const { data, ts } = entry ?? {};
-  return Boolean(data && ts && isYoung(ts, now) && data.forecast && data.hourly?.length >= FEWEST_HOURS);
+  return Boolean(data && ts && isYoung(ts, now) && data.hourly.length >= FEWEST_HOURS);
 }
 
 export interface PresentWeather {
@@ -29,13 +29,13 @@ export function presentWeather(entry: WeatherCache | undefined, now: Ms): Presen
   if (!data || !ts) return null;
   const passed = Math.max(0, Math.floor(now / HOUR_MS) - Math.floor(ts / HOUR_MS));
   // Midnight has passed, too, when its hour comes first.
-  const [first, ...later] = (data.hourly ?? []).slice(passed);
+  const [first, ...later] = data.hourly.slice(passed);
   const today = localDateStr(new Date(now));
   return {
     record: {
       ...data,
       hourly: first ? [{ ...first, date_label: '' }, ...later] : [],
-      forecast: (data.forecast ?? []).filter(({ date }) => date >= today),
+      forecast: data.forecast.filter(({ date }) => date >= today),
     },
     updated: isYoung(ts, now) ? '' : `更新于 ${formatTime(ts, new Date(now))}`,
   };

@@ -408,7 +408,12 @@ export const STORE_KEYS = {
     synced: [21, 'value'],
     secret: ['string'],
   }),
-  weatherCache: key<WeatherCache>({ migrated: 13, exported: 15, synced: [37, 'value'], form: {} }),
+  weatherCache: key<WeatherCache>({
+    migrated: 13,
+    exported: 15,
+    synced: [37, 'value'],
+    form: { 'ts?': 'number', 'data?': { forecast: [{ date: 'text' }], hourly: [{ time: 'text' }] } },
+  }),
   // desk/search
   searchHistory: key<string[]>({ migrated: 32, exported: 43, synced: [36, 'value'], form: ['text'] }), // newest first, at most 10, no two equal
   // desk/work-mode

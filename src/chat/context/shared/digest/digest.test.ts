@@ -105,7 +105,10 @@ const DATA = {
     { title: '歌单', content: '', folderId: 'folder_1' },
   ],
   stickyFolders: [{ id: 'folder_1', name: '音乐' }],
-  weatherCache: { ts: NOW.getTime(), data: { desc: '小雨', temp: 12, humidity: 80, city: '杭州' } },
+  weatherCache: {
+    ts: NOW.getTime(),
+    data: { desc: '小雨', temp: 12, humidity: 80, city: '杭州', forecast: [], hourly: [] },
+  },
   workModeProjects: [{ name: '毕业片', nodes: [{ title: '开场', content: '雨夜' }, { title: '' }] }],
 };
 
