@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import type { wmNode, wmProject } from '../../../shell/store/shared/records/desk';
+import { NO_HISTORY, recordChange, step, UNDO_LIMIT } from './history';
+import { connectNodes, deleteNode, disconnectNodes, isolateNode } from './operations';
+import { createNode, readProjects } from './records';
+
+const node = (id: string, ...targets: string[]): wmNode => ({
+  ...createNode([], {}, 1),
+  id,
+  connections: targets.map((nodeId) => ({ nodeId, fromPort: 'bottom', toPort: 'top' })),
+});
+const edges = (nodes: readonly wmNode[]): string =>
+  nodes.map(({ id, connections }) => `${id}>${connections.map(({ nodeId }) => nodeId).join('')}`).join(' ');
+
+test('a card stands where it was put, also at the origin', () => {
+  expect(createNode([], { x: 0, y: 0 }, 1)).toMatchObject({ x: 0, y: 0, title: '新节点' });
+  expect(createNode([], {}, 1)).toMatchObject({ x: 200, y: 200, width: 220, height: 120 });
+});
+
+test('two cards are joined once by each pair of ports, and no card with itself', () => {
+  const nodes = [node('a'), node('b')];
+  const once = connectNodes(nodes, 'a', 'b');
+  expect(edges(once)).toBe('a>b b>');
+  expect(connectNodes(once, 'a', 'b')).toBe(once);
+  expect(connectNodes(nodes, 'a', 'a')).toBe(nodes);
+  expect(connectNodes(nodes, 'a', 'gone')).toBe(nodes);
+  const twice = connectNodes(once, 'a', 'b', 'left', 'right');
+  expect(edges(twice)).toBe('a>bb b>');
+  expect(edges(disconnectNodes(twice, 'a', 'b'))).toBe('a> b>');
+});
+
+test('a card that goes leaves no line behind, and the former list as it was', () => {
+  const nodes = [node('a', 'b', 'c'), node('b', 'c'), node('c')];
+  expect(edges(deleteNode(nodes, 'b'))).toBe('a>c c>');
+  expect(edges(isolateNode(nodes, 'b'))).toBe('a>c b> c>');
+  expect(edges(nodes)).toBe('a>bc b>c c>');
+  expect(deleteNode(nodes, 'b')[1]).toBe(nodes[2]);
+});
+
+test('undo and redo go step by step, in the shown project alone', () => {
+  const [first, second, third] = [[node('1')], [node('2')], [node('3')]];
+  let history = recordChange(recordChange(NO_HISTORY, { projectId: 'p', nodes: first }), {
+    projectId: 'p',
+    nodes: second,
+  });
+  expect(step(history, 'undo', { projectId: 'other', nodes: [] })).toBeUndefined();
+  const back = step(history, 'undo', { projectId: 'p', nodes: third })!;
+  expect(back.nodes).toBe(second);
+  const forth = step(back.history, 'redo', { projectId: 'p', nodes: back.nodes })!;
+  expect(forth.nodes).toBe(third);
+  expect(forth.history).toEqual(history);
+  expect(recordChange(back.history, { projectId: 'p', nodes: second }).redo).toEqual([]);
+  for (let changes = 0; changes <= UNDO_LIMIT; changes++)
+    history = recordChange(history, { projectId: 'q', nodes: [] });
+  expect(history.undo).toHaveLength(UNDO_LIMIT);
+  expect(history.undo.every(({ projectId }) => projectId === 'q')).toBe(true);
+});
+
+test('old edges get their ports once, and what an import has left out is completed without saving', () => {
+  const project = { id: 'p', name: '旅行', nodes: [node('a')], updatedAt: 1 } as unknown as wmProject;
+  const old = { ...project, nodes: [{ id: 'a', connections: ['b', {}, null] }, { id: 'b' }] };
+  const read = readProjects([project, old], 9);
+  expect(read.isMigrated).toBe(true);
+  expect(read.projects[0]).toBe(project);
+  expect(read.projects[1]).toMatchObject({
+    updatedAt: 9,
+    nodes: [{ connections: [{ nodeId: 'b', fromPort: 'bottom', toPort: 'top' }] }, { connections: [] }],
+  });
+  const bare = readProjects([{ id: 'p' }, { id: 'q', nodes: [{ id: 'a' }] }], 9);
+  expect(bare).toMatchObject({ isMigrated: false, projects: [{ nodes: [] }, { nodes: [{ connections: [] }] }] });
+  expect(readProjects('damaged', 9)).toEqual({ isMigrated: false, projects: [] });
+});

@@ -1,0 +1,98 @@
+import { clamp } from '../../../base/data/shared/numbers';
+import type { Port, wmNode, wmProject } from '../../../shell/store/shared/records/desk';
+import type { Point } from './graph';
+import { CARD_SIZE, PORT_POSITIONS } from './records';
+
+export const GRID_SIZE = 24;
+/** Screen pixels from which a dragged line reaches a port. */
+export const SNAP_DISTANCE = 35;
+const MIN_ZOOM = 0.1;
+const MAX_ZOOM = 3;
+/** Fitting leaves this much around the cards, in canvas units, and never magnifies further. */
+const FIT_MARGIN = 80;
+const FIT_ZOOM = 1.5;
+
+/** The canvas' origin in pixels from the upper left corner of what is seen of it, and the scale. */
+export type View = wmProject['viewport'];
+export interface Size {
+  width: number;
+  height: number;
+}
+/** What a card measures where it is drawn. */
+export type SizeOf = (node: wmNode) => Size;
+
+export const storedSize: SizeOf = ({ width, height }) => ({
+  width: width || CARD_SIZE.width,
+  height: height || CARD_SIZE.height,
+});
+
+export const toCanvas = ({ x, y, zoom }: View, point: Point): Point => ({
+  x: (point.x - x) / zoom,
+  y: (point.y - y) / zoom,
+});
+
+/** The point of the canvas that lies under `centre` stays there. */
+export function zoomAbout(view: View, wanted: number, centre: Point): View {
+  const zoom = clamp(wanted, MIN_ZOOM, MAX_ZOOM);
+  const scale = zoom / view.zoom;
+  return { x: centre.x - (centre.x - view.x) * scale, y: centre.y - (centre.y - view.y) * scale, zoom };
+}
+
+export const onGrid = (value: number): number => Math.round(value / GRID_SIZE) * GRID_SIZE + 0;
+
+/** Shows all these cards in the middle of a window of that size. */
+export function fitTo(nodes: readonly wmNode[], sizeOf: SizeOf, { width, height }: Size): View {
+  if (nodes.length === 0) return { x: 0, y: 0, zoom: 1 };
+  const box = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity };
+  for (const node of nodes) {
+    const size = sizeOf(node);
+    box.left = Math.min(box.left, node.x);
+    box.top = Math.min(box.top, node.y);
+    box.right = Math.max(box.right, node.x + size.width);
+    box.bottom = Math.max(box.bottom, node.y + size.height);
+  }
+  const across = width / (box.right - box.left + 2 * FIT_MARGIN);
+  const down = height / (box.bottom - box.top + 2 * FIT_MARGIN);
+  const zoom = clamp(Math.min(across, down, FIT_ZOOM), MIN_ZOOM, MAX_ZOOM);
+  const middle = { x: (box.left + box.right) / 2, y: (box.top + box.bottom) / 2 };
+  return { x: width / 2 - middle.x * zoom, y: height / 2 - middle.y * zoom, zoom };
+}
+
+/** The middle of that side of the card. */
+export function getPortPosition(node: wmNode, port: Port, sizeOf: SizeOf = storedSize): Point {
+  const { x, y } = node;
+  const { width, height } = sizeOf(node);
+  if (port === 'top') return { x: x + width / 2, y };
+  if (port === 'right') return { x: x + width, y: y + height / 2 };
+  if (port === 'left') return { x, y: y + height / 2 };
+  return { x: x + width / 2, y: y + height };
+}
+
+export interface FoundPort {
+  nodeId: string;
+  port: Port;
+  position: Point;
+}
+
+/** The port nearest to a point of the canvas, within reach; of two as near, the one that comes first. */
+export function findNearestPort(
+  nodes: readonly wmNode[],
+  point: Point,
+  excludedId: string,
+  zoom: number,
+  sizeOf: SizeOf = storedSize,
+): FoundPort | undefined {
+  let nearest = SNAP_DISTANCE / zoom;
+  let found: FoundPort | undefined;
+  for (const node of nodes) {
+    if (node.id === excludedId) continue;
+    for (const port of PORT_POSITIONS) {
+      const position = getPortPosition(node, port, sizeOf);
+      const distance = Math.hypot(position.x - point.x, position.y - point.y);
+      if (distance >= nearest) continue;
+      nearest = distance;
+      found = { nodeId: node.id, port, position };
+    }
+  }
+  return found;
+}
