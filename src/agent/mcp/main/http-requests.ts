@@ -2,6 +2,9 @@ import { timerMs } from '../../../base/data/shared/timers';
 import type { EventStreamParser, ServerEvent } from '../../../base/net/shared/event-stream';
 import { readLimited } from '../../../base/net/shared/read-limited';
 
+/** Asking again would bring the same. */
+export class TooLarge extends Error {}
+
 export const MAX_BODY_BYTES = 8 * 1024 * 1024;
 const MAX_REDIRECTS = 5;
 const MAX_DETAIL_CHARS = 200;
@@ -45,7 +48,7 @@ export async function fetchWithin(fetchImpl: typeof fetch, address: string, init
 
 export async function readText(response: Response): Promise<string> {
   const { bytes, cut } = await readLimited(response, MAX_BODY_BYTES);
-  if (cut) throw new Error('服务器的回答超过 8MB 上限');
+  if (cut) throw new TooLarge('服务器的回答超过 8MB 上限');
   return new TextDecoder().decode(bytes);
 }
 
@@ -69,7 +72,7 @@ export async function* readEvents(
       onData();
       const events = parser.feed(decoder.decode(block.value, { stream: true }));
       unfinished = events.length > 0 ? 0 : unfinished + block.value.length;
-      if (unfinished > MAX_BODY_BYTES) throw new Error('服务器的消息超过 8MB 上限');
+      if (unfinished > MAX_BODY_BYTES) throw new TooLarge('服务器的消息超过 8MB 上限');
       yield* events;
     }
   } finally {
@@ -90,9 +93,20 @@ export interface HttpServer {
 }
 
 /** The server's own headers may replace those that every request has; a token replaces a fixed log-in. */
-export function headersOf(usual: Record<string, string>, { headers }: HttpServer, token = ''): Headers {
+export function headersOf(
+  usual: Record<string, string>,
+  { headers }: Pick<HttpServer, 'headers'>,
+  token = '',
+): Headers {
   const all = new Headers(usual);
-  for (const [name, value] of Object.entries(headers)) all.set(name, value);
+  for (const [name, value] of Object.entries(headers)) {
+    try {
+      all.set(name, value);
+    } catch {
+      // The system's own words hold the value, which may be a key.
+      throw new Error(`请求头 ${name} 里有不能发送的字符`);
+    }
+  }
   if (token) all.set('Authorization', `Bearer ${token}`);
   return all;
 }

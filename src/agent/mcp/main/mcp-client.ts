@@ -1,13 +1,14 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
 import type { Log } from '../../../shell/log/main/log';
+import { validateMcpUrl } from '../shared/server-address';
 import type { HttpServer } from './http-requests';
 import { SseTransport } from './sse-transport';
 import { StdioTransport } from './stdio-transport';
 import { StreamableTransport } from './streamable-transport';
 import { type JsonRpcMessage, type McpTransport, SessionGone } from './transport';
 
-const PROTOCOL_VERSION = '2025-11-25';
+export const PROTOCOL_VERSION = '2025-11-25';
 export const CLIENT_INFO = { name: 'lorwen-agent', version: '1.0.0' };
 export const MAX_LIST_TOOLS_PAGES = 20;
 export const MAX_LIST_TOOLS_TOTAL = 2000;
@@ -100,6 +101,7 @@ export class McpClient {
   }
 
   async sendRequest(method: string, params: JsonRecord = {}): Promise<unknown> {
+    await this.renewal;
     try {
       return await this.exchange(method, params);
     } catch (error) {
@@ -202,6 +204,6 @@ export class McpClient {
 function transportOf(config: McpClientConfig): McpTransport {
   const { command = '', args = [], env = {}, url, type, headers = {}, ...rest } = config;
   if (!url) return new StdioTransport({ name: config.name, command, args, env }, config.log);
-  const server: HttpServer = { ...rest, url, headers };
+  const server: HttpServer = { ...rest, url: validateMcpUrl(url).href, headers };
   return type === 'sse' ? new SseTransport(server) : new StreamableTransport(server);
 }

@@ -13,7 +13,6 @@ import { startable } from './server-start';
 import { buildMcpToolName, ServerSegments, uniqueName } from './tool-names';
 import {
   type McpToolDefinition,
-  manifestFailure,
   readManifest,
   type ToolsManifest,
   toolDefinitions,
@@ -40,6 +39,13 @@ export interface ConnectResult {
   tools: string[];
 }
 
+/** A connection that is being made. */
+interface Attempt {
+  client?: McpClient;
+  isCancelled: boolean;
+  done: Promise<ConnectResult>;
+}
+
 /**
  * The MCP servers of one task. It begins without a connection: tools are offered as they were the last time, and the
  * first call of one starts its server. Settings use one for as long as a channel takes, and connect nothing.
@@ -60,7 +66,7 @@ export class McpManager implements OAuthOwner {
   private readonly clients = new Map<string, McpClient>();
   private readonly tools = new Map<string, McpTool>();
   /** All roads to a server share one attempt. */
-  private readonly connecting = new Map<string, { client?: McpClient; done: Promise<ConnectResult> }>();
+  private readonly connecting = new Map<string, Attempt>();
   private readonly reconnects = new Map<string, NodeJS.Timeout>();
   private readonly refreshes = new Map<string, NodeJS.Timeout>();
   private isShuttingDown = false;
@@ -152,32 +158,34 @@ export class McpManager implements OAuthOwner {
   connectServer(name: string): Promise<ConnectResult> {
     const running = this.connecting.get(name);
     if (running) return running.done;
-    const attempt: { client?: McpClient; done: Promise<ConnectResult> } = {
+    const attempt: Attempt = {
+      isCancelled: false,
       done: Promise.resolve()
-        .then(() => this.connect(name, (client) => (attempt.client = client)))
+        .then(() => this.connect(name, attempt))
         .finally(() => this.connecting.delete(name)),
     };
     this.connecting.set(name, attempt);
     return attempt.done;
   }
 
-  private async connect(name: string, onClient: (client: McpClient) => void): Promise<ConnectResult> {
-    const cancelled = new Error(`MCP 服务器 "${name}" 取消连接：任务已结束`);
-    if (this.isShuttingDown) throw cancelled;
+  private async connect(name: string, attempt: Attempt): Promise<ConnectResult> {
+    const checkWanted = (): void => {
+      if (this.isShuttingDown) throw new Error(`MCP 服务器 "${name}" 取消连接：任务已结束`);
+      if (attempt.isCancelled) throw new Error(`MCP 服务器已断开 (${name})`);
+    };
+    checkWanted();
     const entry = this.config.mcpServers[name];
     if (!entry) throw missingServer(name);
     await this.closeClient(name);
+    checkWanted();
     const command = entry.url ? shownAddress(entry.url) : String(entry.command);
     this.onProgress({ type: 'mcp_connecting', server: name, command });
     const client = this.makeClient(name, startable(name, entry));
-    onClient(client);
+    attempt.client = client;
     await client.connect().catch((error) => {
-      throw this.isShuttingDown ? cancelled : error;
+      checkWanted();
+      throw error;
     });
-    if (this.isShuttingDown) {
-      await client.disconnect();
-      throw cancelled;
-    }
     this.clients.set(name, client);
     await this.listTools(name, client);
     const toolNames = this.toolsOf(name).map((tool) => tool.name);
@@ -221,7 +229,7 @@ export class McpManager implements OAuthOwner {
       this.manifest = manifest;
       writeManifest(this.userDataPath, manifest);
     } catch (error) {
-      this.log.warn(...(manifestFailure(error) as [string, string]));
+      this.log.warn('[MCPManager] 工具清单缓存写入失败:', errorMessage(error));
     }
   }
 
@@ -254,13 +262,15 @@ export class McpManager implements OAuthOwner {
   private async reconnect(name: string, attempt: number): Promise<void> {
     this.reconnects.delete(name);
     if (!this.config.mcpServers[name] || this.clients.get(name)?.connected) return;
+    const done = this.connectServer(name);
+    const running = this.connecting.get(name);
     try {
-      await this.connectServer(name);
+      await done;
       this.log.info(`[MCPManager] ${name} 重连成功（第 ${attempt} 次）`);
       this.onProgress({ type: 'mcp_reconnected', server: name, attempt });
     } catch (error) {
       this.log.warn(`[MCPManager] ${name} 第 ${attempt} 次重连失败:`, errorMessage(error));
-      this.scheduleReconnect(name, attempt + 1);
+      if (!running?.isCancelled) this.scheduleReconnect(name, attempt + 1);
     }
   }
 
@@ -275,16 +285,17 @@ export class McpManager implements OAuthOwner {
   }
 
   async disconnectServer(name: string): Promise<void> {
-    await this.closeClient(name);
+    const attempt = this.connecting.get(name);
+    if (attempt) attempt.isCancelled = true;
+    await Promise.all([attempt?.client?.disconnect(), this.closeClient(name)]);
     this.setTools(name, []);
   }
 
   /** For good: nothing connects after it, and what is being connected ends, too. */
   async disconnectAll(): Promise<void> {
     this.isShuttingDown = true;
-    const names = new Set([...this.clients.keys(), ...this.reconnects.keys(), ...this.refreshes.keys()]);
-    const opening = [...this.connecting.values()].map(({ client }) => client?.disconnect());
-    await Promise.all([...opening, ...[...names].map((name) => this.disconnectServer(name))]);
+    const names = [this.clients, this.connecting, this.reconnects, this.refreshes].flatMap((map) => [...map.keys()]);
+    await Promise.all(names.map((name) => this.disconnectServer(name)));
   }
 
   /** Settles once the server is on the disk. */

@@ -2,11 +2,10 @@ import { type JsonRecord, parseJson, recordOf } from '../../../base/data/shared/
 import { trimmed } from '../../../base/data/shared/text';
 import { isLoopbackHost } from '../../../base/net/shared/addresses';
 import { isLoopbackHttpUrl } from '../shared/server-address';
-import { fetchWithin, readText, within } from './http-requests';
-import { CLIENT_INFO } from './mcp-client';
+import { fetchWithin, headersOf, readText, within } from './http-requests';
+import { CLIENT_INFO, PROTOCOL_VERSION } from './mcp-client';
 
 const REQUEST_MS = 30_000;
-const PROTOCOL_VERSION = '2025-11-25';
 
 export interface OAuthServer {
   authorizationEndpoint: string;
@@ -106,11 +105,8 @@ const textsOf = (value: unknown): string[] =>
 
 /** What the server itself says when somebody comes without a login. */
 async function probe(fetchImpl: typeof fetch, url: string, own: Record<string, string>) {
-  const headers = new Headers({
-    Accept: 'application/json, text/event-stream',
-    'Content-Type': 'application/json',
-  });
-  for (const [name, value] of Object.entries(own)) headers.set(name, value);
+  const usual = { Accept: 'application/json, text/event-stream', 'Content-Type': 'application/json' };
+  const headers = headersOf(usual, { headers: own });
   const params = {
     ...{ protocolVersion: PROTOCOL_VERSION, capabilities: {} },
     clientInfo: { name: CLIENT_INFO.name, title: 'Lorwen', version: CLIENT_INFO.version },

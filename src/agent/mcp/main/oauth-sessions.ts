@@ -6,7 +6,7 @@ import { isSafeForLogin } from '../shared/server-address';
 import type { McpConfig, McpConfigFile, McpServerConfig, OAuthState, PendingLogin } from './config-file';
 import { type LoopbackCallback, startLoopbackCallback } from './loopback-callback';
 import * as oauth from './oauth-client';
-import { discoverOAuth } from './oauth-discovery';
+import { discoverOAuth, type OAuthServer } from './oauth-discovery';
 
 const OAUTH_REFRESH_LEEWAY_MS = 60_000;
 const OAUTH_LOGIN_TIMEOUT_MS = 180_000;
@@ -145,48 +145,53 @@ export class OAuthSessions {
     });
   }
 
+  /** Settles when the user is done in the browser, or at once where a code has to be pasted. */
   async startOAuthLogin(name: string, options: LoginOptions = {}): Promise<LoginResult> {
     const { fetch } = this.owner;
     const entry = this.entry(name);
-    const resource = trimmed(entry.url);
-    if (!resource)
+    if (!entry.url)
       throw new Error(`OAuth 登录只支持远程 HTTP/SSE 服务器（"${name}" 没有 url，可能是本地 stdio 服务器）`);
-    if (!isSafeForLogin(resource)) throw httpsNeeded(name);
+    if (!isSafeForLogin(entry.url)) throw httpsNeeded(name);
     const server = await discoverOAuth(fetch, entry);
-    const scope = withOfflineAccess(server.scope, server.scopesSupported);
     const fixed = trimmed(entry.redirectUri);
     const callback =
       fixed && !isLoopbackUri(fixed) ? null : await startLoopbackCallback(options.timeoutMs || OAUTH_LOGIN_TIMEOUT_MS);
     try {
-      const redirectUri = callback?.redirectUri ?? fixed;
-      const own = trimmed(entry.clientId);
-      if (!own && !server.registrationEndpoint)
-        throw new Error(
-          'OAuth 授权服务器不支持动态客户端注册（无 registration_endpoint）。请在服务器配置中手动填写 client_id（mcp_manage add 的 client_id 参数）',
-        );
-      const client = own
-        ? { clientId: own, clientSecret: trimmed(entry.clientSecret) }
-        : await oauth.registerOAuthClient(fetch, { ...server, redirectUri, scope });
-      const { codeVerifier, codeChallenge } = oauth.createPkcePair();
-      const state = oauth.createOAuthState();
-      const request = { ...server, ...client, redirectUri, scope, resource, state, codeChallenge };
-      const authUrl = oauth.buildAuthorizationUrl(request);
-      const { tokenEndpoint } = server;
-      const secretInHeader = server.secretInHeader || ('secretInHeader' in client && client.secretInHeader === true);
-      const login = { tokenEndpoint, redirectUri, ...client, codeVerifier, scope, resource, secretInHeader };
+      const { login, state, authUrl } = await this.prepareLogin(entry, server, callback?.redirectUri ?? fixed);
       const openExternal = options.openExternal ?? this.owner.openExternal;
       if (!callback) return await this.waitForPaste(name, login, authUrl, openExternal);
       const code = await codeOf(callback, state, () => openExternal(authUrl), authUrl);
+      const { clientId, clientSecret, secretInHeader, scope } = login;
       const tokens = { ...(await oauth.exchangeOAuthCode(fetch, { ...login, code })), secretInHeader };
       // A client that registered itself did so for this port: the next login needs another.
-      await this.store(name, own ? tokens : { ...tokens, ...client, secretInHeader });
+      const isOwn = Boolean(trimmed(entry.clientId));
+      await this.store(name, isOwn ? tokens : { ...tokens, clientId, clientSecret });
       return {
-        ...{ success: true, server_name: name, clientIdSource: own ? 'manual' : 'dcr', scope },
+        ...{ success: true, server_name: name, clientIdSource: isOwn ? 'manual' : 'dcr', scope },
         ...{ expiresAt: tokens.expiresAt ?? 0, message: `OAuth 授权成功，token 已保存${validUntil(tokens)}` },
       };
     } finally {
       callback?.close();
     }
+  }
+
+  private async prepareLogin(entry: McpServerConfig, server: OAuthServer, redirectUri: string) {
+    const { tokenEndpoint, registrationEndpoint } = server;
+    const scope = withOfflineAccess(server.scope, server.scopesSupported);
+    const own = trimmed(entry.clientId);
+    if (!own && !registrationEndpoint)
+      throw new Error(
+        'OAuth 授权服务器不支持动态客户端注册（无 registration_endpoint）。请在服务器配置中手动填写 client_id（mcp_manage add 的 client_id 参数）',
+      );
+    const client: oauth.OAuthClient = own
+      ? { clientId: own, clientSecret: trimmed(entry.clientSecret) }
+      : await oauth.registerOAuthClient(this.owner.fetch, { registrationEndpoint, redirectUri, scope });
+    const { codeVerifier, codeChallenge } = oauth.createPkcePair();
+    const state = oauth.createOAuthState();
+    const secretInHeader = server.secretInHeader || client.secretInHeader === true;
+    const resource = trimmed(entry.url);
+    const login = { ...client, tokenEndpoint, redirectUri, codeVerifier, scope, resource, secretInHeader };
+    return { login, state, authUrl: oauth.buildAuthorizationUrl({ ...server, ...login, state, codeChallenge }) };
   }
 
   private async waitForPaste(

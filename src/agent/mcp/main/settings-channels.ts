@@ -54,7 +54,10 @@ export class McpSettings {
   async servers(): Promise<{ servers: McpServerSummary[] }> {
     const { mcpServers } = await this.file.latest();
     const segments = new ServerSegments(Object.keys(mcpServers));
-    return { servers: Object.entries(mcpServers).map(([name, entry]) => summary(name, segments.of(name), entry)) };
+    const servers = Object.entries(mcpServers).map(([name, entry]) => ({
+      ...{ name, segment: segments.of(name).toLowerCase(), ...summary(entry) },
+    }));
+    return { servers };
   }
 
   /** A server that the user adds passes the same checks as one that the model adds. */
@@ -109,10 +112,10 @@ function nameOf(wanted: unknown): string {
   return name;
 }
 
-function summary(name: string, segment: string, entry: McpServerConfig): McpServerSummary {
+function summary(entry: McpServerConfig): Omit<McpServerSummary, 'name' | 'segment'> {
   const { url, type, command, timeout, args, env, headers, oauth, authType = 'none', disabled } = entry;
   return {
-    ...{ name, segment, command, timeout, type: type === 'http' ? 'streamable' : type, url: url && shownAddress(url) },
+    ...{ command, timeout, type: type === 'http' ? 'streamable' : type, url: url && shownAddress(url) },
     args: Array.isArray(args) ? maskArgs(args.map(String)) : [],
     envKeys: Object.keys(recordOf(env)),
     headers: maskHeaders(headers),

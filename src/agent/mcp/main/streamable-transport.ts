@@ -1,7 +1,16 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { EventStreamParser } from '../../../base/net/shared/event-stream';
-import { detailOf, fetchWithin, type HttpServer, headersOf, readEvents, readText, within } from './http-requests';
+import {
+  detailOf,
+  fetchWithin,
+  type HttpServer,
+  headersOf,
+  readEvents,
+  readText,
+  TooLarge,
+  within,
+} from './http-requests';
 import { type JsonRpcMessage, type McpTransport, SessionGone, type TransportEvents } from './transport';
 
 const SESSION = 'Mcp-Session-Id';
@@ -105,7 +114,8 @@ export class StreamableTransport implements McpTransport {
           isAnswered ||= received.id === message.id && received.method === undefined;
         }
       } catch (error) {
-        if (signal.aborted || !(parser.lastEventId || lastEventId)) throw error;
+        const isLost = signal.aborted || error instanceof TooLarge || !(parser.lastEventId || lastEventId);
+        if (isLost) throw error;
       }
       lastEventId = parser.lastEventId || lastEventId;
       retryMs = parser.retryMs ?? retryMs;

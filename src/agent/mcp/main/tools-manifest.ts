@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { errorMessage, isRecord, recordOf } from '../../../base/data/shared/objects';
+import { isRecord, recordOf } from '../../../base/data/shared/objects';
 import { replaceFileSync } from '../../../base/files/main/atomic';
 import { readJsonFile } from '../../../base/files/main/json-file';
 import type { InputSchema } from '../../tools/main/arguments';
@@ -50,8 +50,3 @@ export function toolDefinitions(listed: unknown): McpToolDefinition[] {
       : [],
   );
 }
-
-export const manifestFailure = (error: unknown): string[] => [
-  '[MCPManager] 工具清单缓存写入失败:',
-  errorMessage(error),
-];

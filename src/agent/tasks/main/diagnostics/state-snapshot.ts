@@ -6,6 +6,7 @@ import type { DiagnosticsRequest } from '../../../../shell/bridge/shared/types';
 import { maskSecrets } from '../../../../shell/log/shared/sanitize';
 import type { MainContext } from '../../../../shell/start/main/context';
 import type { StoreKey } from '../../../../shell/store/shared/keys';
+import { isSealed } from '../../../../shell/store/shared/secret-parts';
 import { mapStrings } from '../../../loop/main/secrets';
 
 const SECRET_PARAMETER = /token|key|secret|password|auth/i;
@@ -36,7 +37,7 @@ export function maskMcpServerConfig(name: string, config: unknown): JsonRecord {
     transport: url ? 'http' : 'stdio',
     ...fieldsOf(config, ['command', 'type', 'timeout', 'authType']),
     ...(Array.isArray(args) && { args: args.map(String) }),
-    ...(typeof url === 'string' && { url: maskUrlTokens(url) }),
+    ...(typeof url === 'string' && { url: isSealed(url) ? '***' : maskUrlTokens(url) }),
     ...(disabled === true && { disabled }),
     ...(isRecord(env) && { envKeys: Object.keys(env) }),
     ...(isRecord(headers) && { headerKeys: Object.keys(headers) }),

@@ -258,7 +258,7 @@ export interface McpPresetSummary {
 }
 export interface McpServerSummary {
   name: string;
-  segment: string; // stands for it in the names of its tools
+  segment: string; // stands for it in its tools' names, in lower case; by it the usage ledger and `disabledMcp` know it
   url?: string;
   type?: 'streamable' | 'sse';
   command?: string;
