@@ -1,3 +1,4 @@
+import { buildFileSnapshot } from '../../agent/schedule/main/heartbeat/workspace-snapshot';
 import { checkAudit, exportAudit, planRebuild, searchAudit } from '../../agent/security/main/ledger/jobs';
 import { findPatterns } from '../../agent/security/main/sensitive/patterns';
 import { parseArchiveFile, readArchiveHeads } from '../../agent/tasks/main/archive-jobs';
@@ -47,6 +48,7 @@ const JOBS: Record<string, Job> = {
   'replace-text': replaceText,
   'sensitive-patterns': findPatterns,
   'workflow-script': runScript,
+  'workspace-snapshot': buildFileSnapshot,
 };
 
 serveJobs(JOBS);

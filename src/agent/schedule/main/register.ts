@@ -1,11 +1,16 @@
 import { errorMessage } from '../../../base/data/shared/objects';
+import { runJob } from '../../../base/process/main/jobs';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
+import { isUserPickedPath } from '../../security/main/workspace-trust';
 import { dailyStateRefresh } from '../../tasks/main/register';
 import { setJobList } from '../../tools/main/job-list';
+import type { Notify } from './agent-job';
+import { type Files, Heartbeat } from './heartbeat/heartbeat';
 import { MainPage } from './main-page';
 import { type Outcome, Scheduler } from './scheduler';
 
+const SNAPSHOT_MS = 60_000;
 const MAX_SHOWN = 100; // characters of a notice in the history
 
 /** What the agent does at its times. */
@@ -23,14 +28,32 @@ export function registerSchedule(context: MainContext): void {
   scheduler.start();
   scheduler.registerHook('0 4 * * *', () => void dailyStateRefresh());
   const stopWaking = host.app.on('resume', () => scheduler.wake());
+  const heartbeat = startHeartbeat(context, notifier(page));
   life.onQuit.push(() => {
     stopWaking();
     scheduler.stop();
+    heartbeat.stop();
   });
 }
 
+function startHeartbeat(context: MainContext, notify: Notify): Heartbeat {
+  const { store, log, now, life } = context;
+  const heartbeat = new Heartbeat({
+    ...{ store, log, now, notify, isPicked: isUserPickedPath, isQuitting: () => life.quitting },
+    snapshot: (workspace) => runJob('workspace-snapshot', workspace, { timeoutMs: SNAPSHOT_MS }) as Promise<Files>,
+    runNote: async (task) => (await import('./heartbeat/note-task')).runNoteTask(context, task, notify),
+  });
+  heartbeat.start();
+  return heartbeat;
+}
+
+const notifier =
+  (page: MainPage): Notify =>
+  (title, body = '') =>
+    page.send('agent-progress', { type: 'notify', title, body });
+
 async function execute(context: MainContext, page: MainPage, job: CronJob): Promise<Outcome> {
-  const notify = (title: string, body = '') => page.send('agent-progress', { type: 'notify', title, body });
+  const notify = notifier(page);
   if (job.executor === 'agent_run') return (await import('./agent-job')).runAgentJob(context, job, notify);
   if (job.executor !== 'notify') throw new Error(`未知执行器：${(job as CronJob).executor}`);
   if (!page.isOpen) throw new Error('无可用窗口，无法发送通知');

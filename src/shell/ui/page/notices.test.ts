@@ -48,3 +48,15 @@ test('permission is asked for once, and what can’t be shown is a toast', async
   expect(shown).toHaveBeenCalledTimes(1);
   expect(toast.mock.calls.map(([, text]) => text)).toEqual(['坏的']);
 });
+
+test('a toast waits until somebody can see the window', async () => {
+  void Store.save('notificationPolicy', 'never');
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  const told = showNotice('喝水');
+  await new Promise(setImmediate);
+  expect(toast).not.toHaveBeenCalled();
+  hidden.mockReturnValue(false);
+  document.dispatchEvent(new Event('visibilitychange'));
+  await told;
+  expect(toast).toHaveBeenCalledTimes(1);
+});

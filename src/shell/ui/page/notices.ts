@@ -16,7 +16,22 @@ export function followNotices(): void {
 export async function showNotice(title: string, body = ''): Promise<void> {
   const name = title || 'Lorwen';
   const isShown = (await isForSystem()) && notify(name, body);
-  if (!isShown) showToast(body ? `${name}：${body}` : name, TOAST_MS);
+  if (isShown) return;
+  await whenSeen();
+  showToast(body ? `${name}：${body}` : name, TOAST_MS);
+}
+
+/** A toast in a hidden window would be over before anybody looks. */
+function whenSeen(): Promise<void> {
+  if (!document.hidden) return Promise.resolve();
+  return new Promise((seen) => {
+    const look = (): void => {
+      if (document.hidden) return;
+      document.removeEventListener('visibilitychange', look);
+      seen();
+    };
+    document.addEventListener('visibilitychange', look);
+  });
 }
 
 async function isForSystem(): Promise<boolean> {

@@ -1,0 +1,125 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { agentContext } from '../../../../../e2e/harness/agent-run';
+import { type ModelServer, startModelServer } from '../../../../../e2e/servers/chat-model';
+import { Heartbeat } from './heartbeat';
+import { splitNote, writeNoteStatus } from './note';
+import { runNoteTask } from './note-task';
+import { buildFileSnapshot } from './workspace-snapshot';
+
+let server: ModelServer;
+let stored: Record<string, unknown>;
+let app: ReturnType<typeof agentContext>;
+let notices: string[];
+let isPicked: boolean;
+
+beforeEach(async () => {
+  server = await startModelServer();
+  stored = { aiConfig: { baseUrl: server.url, apiKey: '', model: 'lorwen-chat' } };
+  app = agentContext(stored);
+  stored.agentCurrentWorkspace = app.workDir;
+  notices = [];
+  isPicked = true;
+});
+afterEach(async () => {
+  await server.close();
+  rmSync(app.workDir, { recursive: true, force: true });
+});
+
+const file = (name: string) => join(app.workDir, name);
+const put = (name: string, text: string) => writeFileSync(file(name), text);
+const note = () => readFileSync(file('jian.md'), 'utf8');
+
+function beat() {
+  const { context } = app;
+  const notify = (title: string, body = '') => notices.push(`${title}\n${body}`);
+  const store = {
+    ...context.store,
+    update: (key: string, change: (value: unknown) => unknown) => {
+      stored[key] = change(stored[key] ?? null);
+    },
+  } as typeof context.store;
+  return new Heartbeat({
+    ...{ store, log: context.log, now: context.now, notify },
+    snapshot: async (workspace) => buildFileSnapshot(workspace),
+    isPicked: () => isPicked,
+    isQuitting: () => context.life.quitting,
+    runNote: (task) => runNoteTask(context, task, notify),
+  }).beat();
+}
+
+const report = (status: string) => ({ calls: [{ name: 'jian_update_status', args: { status, note: '整理好了' } }] });
+
+test('tells which files changed since the last look, and nothing of the first', async () => {
+  put('a.txt', 'a');
+  put('b.txt', 'b');
+  await beat();
+  put('a.txt', 'longer');
+  put('.env', 'secret');
+  put('新.txt', '');
+  rmSync(file('b.txt'));
+  await beat();
+  await beat();
+  expect(notices).toEqual(['工作区有变化\n新增：\n  + 新.txt\n修改：\n  ~ a.txt\n删除：\n  - b.txt']);
+  stored.heartbeatRegistry = { deskSnapshot: { odd: true }, kept: 1 };
+  await beat();
+  expect(notices.length).toBe(1);
+  expect(stored.heartbeatRegistry).toMatchObject({ kept: 1 });
+});
+
+test('carries out the note once, and again when the user has written more, also during the run', async () => {
+  put('jian.md', '整理照片');
+  server.answer(report('completed'), () => {
+    put('jian.md', `${note()}再写一首诗`);
+    return { text: ['好了'] };
+  });
+  await beat();
+  expect(note()).toContain('- 状态：completed\n- 进度：无\n- 说明：整理好了');
+  server.answer(report('completed'), { text: ['好了'] });
+  await beat();
+  expect(server.requests.length).toBe(4);
+  expect(JSON.stringify(server.requests[2]!.body.messages)).toContain('再写一首诗');
+  expect(splitNote(note()).instructions).toBe('整理照片\n\n再写一首诗');
+  await beat();
+  expect(server.requests.length).toBe(4);
+});
+
+test.each([
+  ['the model refuses', { status: 401, body: { error: { message: 'wrong key' } } }, '笺任务未正常完成：'],
+  ['no model is set up', null, 'AI 未配置，无法执行笺任务'],
+])('says in the note why nothing came of it: %s', async (_, answer, reason) => {
+  put('jian.md', '整理照片');
+  if (answer) server.answer(answer);
+  else stored.aiConfig = null;
+  await beat();
+  expect(note()).toMatch(/^整理照片\n\n<!-- exec-log -->\n/);
+  expect(note()).toContain(`- 状态：failed\n- 进度：无\n- 说明：${reason}`);
+});
+
+test('a folder that the user has not picked gives no orders, and a run that quitting stops is done again', async () => {
+  put('jian.md', '整理照片');
+  isPicked = false;
+  await beat();
+  expect(server.requests).toEqual([]);
+  isPicked = true;
+  const { life } = app.context;
+  server.answer(() => {
+    life.quitting = true;
+    for (const end of life.onQuit) void end();
+    return { silent: true };
+  });
+  const before = stored.heartbeatRegistry;
+  await beat();
+  expect([note(), stored.heartbeatRegistry]).toEqual(['整理照片', before]);
+});
+
+test('markers in a text do not end the status block, and what can not be read is not written', () => {
+  put('jian.md', 'a');
+  const odd = 'x <!-- /exec-log --> y <!-- exec-log -->';
+  writeNoteStatus(file('jian.md'), odd, { status: 'completed', note: odd });
+  writeNoteStatus(file('jian.md'), 'a', { status: 'completed', progress: ' ' });
+  expect(note().match(/exec-log/g)?.length).toBe(2);
+  expect(splitNote(note()).instructions).toBe('a');
+  expect(() => writeNoteStatus(app.workDir, 'a', { status: 'failed' })).toThrow();
+});

@@ -1,0 +1,125 @@
+import { existsSync } from 'node:fs';
+import { errorMessage, recordOf } from '../../../../base/data/shared/objects';
+import { timerMs } from '../../../../base/data/shared/timers';
+import { readTextFile } from '../../../../base/files/main/text-file';
+import type { Log } from '../../../../shell/log/main/log';
+import type { StoreFiles } from '../../../../shell/store/main/store-files';
+import type { HeartbeatRegistry } from '../../../../shell/store/shared/records';
+import type { Notify } from '../agent-job';
+import { type NoteTask, notePath, splitNote } from './note';
+import { diffSnapshots, formatChangeSummary, quickHash } from './workspace-snapshot';
+
+const FIRST_BEAT_MS = 8000;
+const DEFAULT_MINUTES = 30;
+
+export type Files = [path: string, fingerprint: string][];
+
+export interface HeartbeatOptions {
+  store: Pick<StoreFiles, 'read' | 'update'>;
+  log: Log;
+  now(): Date;
+  notify: Notify;
+  snapshot(workspace: string): Promise<Files>;
+  /** Only there a note is carried out: a folder from elsewhere may bring its own. */
+  isPicked(workspace: string): boolean;
+  runNote(task: NoteTask): Promise<void>;
+  isQuitting(): boolean;
+}
+
+/** Looks at the Agent's workspace now and then: tells what has changed there, and has the user's note carried out. */
+export class Heartbeat {
+  private timer: NodeJS.Timeout | undefined;
+  private isBeating = false;
+
+  constructor(private readonly options: HeartbeatOptions) {}
+
+  /** Later beats come at whole multiples of the interval, such as each half hour. */
+  start(): void {
+    const { enabled, intervalMinutes } = this.settings();
+    const { log, now } = this.options;
+    if (!enabled) {
+      log.info('[heartbeat] 心跳已关闭（heartbeatConfig.json enabled=false）');
+      return;
+    }
+    const interval = timerMs(intervalMinutes * 60_000);
+    const wait = (ms: number): void => {
+      this.timer = setTimeout(() => {
+        void this.beat();
+        wait(interval - (now().getTime() % interval));
+      }, ms).unref();
+    };
+    wait(FIRST_BEAT_MS);
+    log.info(`[heartbeat] 心跳已启动，间隔 ${intervalMinutes} 分钟`);
+  }
+
+  stop(): void {
+    clearTimeout(this.timer);
+    this.options.log.info('[heartbeat] 心跳已停止');
+  }
+
+  private settings() {
+    let stored: Record<string, unknown> = {};
+    try {
+      stored = recordOf(this.options.store.read('heartbeatConfig'));
+    } catch (error) {
+      this.options.log.warn('[heartbeat] 读取设置失败:', errorMessage(error));
+    }
+    const minutes = Number.parseInt(String(stored.intervalMinutes), 10);
+    return { enabled: stored.enabled !== false, intervalMinutes: minutes >= 1 ? minutes : DEFAULT_MINUTES };
+  }
+
+  /** Never rejects. One that comes while another is under way is left out. */
+  async beat(): Promise<void> {
+    if (this.isBeating) return;
+    this.isBeating = true;
+    try {
+      const workspace = this.options.store.read('agentCurrentWorkspace');
+      if (workspace && typeof workspace === 'string' && existsSync(workspace)) await this.lookAt(workspace);
+      else this.options.log.info('[heartbeat] 无有效工作区，跳过本轮');
+    } catch (error) {
+      this.options.log.error('[heartbeat] 本轮心跳失败:', errorMessage(error));
+    } finally {
+      this.isBeating = false;
+    }
+  }
+
+  private async lookAt(workspace: string): Promise<void> {
+    const { store, snapshot, isQuitting } = this.options;
+    const { deskSnapshot, jianHash } = (store.read('heartbeatRegistry') ?? {}) as HeartbeatRegistry;
+    const files = await snapshot(workspace);
+    const changes = this.tellChanges(filesOf(deskSnapshot), new Map(files));
+    const after: HeartbeatRegistry = { deskSnapshot: files };
+    const text = existsSync(notePath(workspace)) ? readTextFile(notePath(workspace)) : null;
+    if (text !== null && quickHash(text) !== jianHash && this.options.isPicked(workspace)) {
+      this.options.log.info('[heartbeat] 笺有变化，开始执行');
+      await this.options.runNote({ workspace, text, changes, files: files.map(([path]) => path) });
+      if (isQuitting()) return;
+      after.jianHash = quickHash(handledText(workspace, text));
+      // What the agent has written is no news to the user.
+      after.deskSnapshot = await snapshot(workspace);
+    }
+    store.update('heartbeatRegistry', (stored) => ({ ...stored, ...after }));
+  }
+
+  private tellChanges(before: ReadonlyMap<string, string> | null, now: ReadonlyMap<string, string>): string {
+    const diff = diffSnapshots(before, now);
+    const summary = formatChangeSummary(diff);
+    if (!summary) return '';
+    const count = diff.added.length + diff.modified.length + diff.removed.length;
+    this.options.log.info(`[heartbeat] 工作区变化 ${count} 项`);
+    this.options.notify('工作区有变化', summary);
+    return summary;
+  }
+}
+
+/** null without a list of pairs: there is nothing to compare with. */
+function filesOf(stored: unknown): Map<string, string> | null {
+  const isPair = (entry: unknown) => Array.isArray(entry) && entry.length === 2;
+  return Array.isArray(stored) && stored.every(isPair) ? new Map(stored) : null;
+}
+
+/** What the user has written meanwhile is still to be done: then the note counts as it was read. */
+function handledText(workspace: string, read: string): string {
+  const now = readTextFile(notePath(workspace));
+  return now && splitNote(now).instructions === splitNote(read).instructions ? now : read;
+}

@@ -1,0 +1,67 @@
+import { createHash } from 'node:crypto';
+import { readdirSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { NOTE_FILE } from './note';
+
+const IGNORED_FOLDERS = new Set(['node_modules', 'dist', 'release', 'out', 'build', 'coverage', '__pycache__']);
+const SHOWN_PATHS = 20;
+
+/** By path below the workspace, with "/" on every system. */
+export type Snapshot = ReadonlyMap<string, string>;
+
+export interface SnapshotDiff {
+  added: string[];
+  modified: string[];
+  removed: string[];
+}
+
+/** 12 hexadecimal digits. */
+export const quickHash = (text: string): string => createHash('md5').update(text).digest('hex').slice(0, 12);
+
+/** What tells a file's state without reading it. Hidden files, links, and what programs make are left out. */
+export function buildFileSnapshot(root: string): [path: string, fingerprint: string][] {
+  const files: [string, string][] = [];
+  const walk = (folder: string): void => {
+    for (const entry of entriesOf(join(root, folder))) {
+      const { name } = entry;
+      if (name.startsWith('.')) continue;
+      const path = folder ? `${folder}/${name}` : name;
+      if (entry.isDirectory() && !IGNORED_FOLDERS.has(name)) walk(path);
+      if (!entry.isFile() || name === NOTE_FILE) continue;
+      const found = statSync(join(root, path), { throwIfNoEntry: false });
+      if (found) files.push([path, quickHash(`${name}:${found.size}:${found.mtimeMs}`)]);
+    }
+  };
+  walk('');
+  return files;
+}
+
+/** One that can't be listed counts as empty. */
+function entriesOf(folder: string) {
+  try {
+    return readdirSync(folder, { withFileTypes: true });
+  } catch {
+    return [];
+  }
+}
+
+/** The first look has nothing to compare with. */
+export function diffSnapshots(before: Snapshot | null, now: Snapshot): SnapshotDiff {
+  if (!before) return { added: [], modified: [], removed: [] };
+  const paths = [...now.keys()];
+  return {
+    added: paths.filter((path) => !before.has(path)),
+    modified: paths.filter((path) => before.has(path) && before.get(path) !== now.get(path)),
+    removed: [...before.keys()].filter((path) => !now.has(path)),
+  };
+}
+
+/** "" when nothing has changed. */
+export function formatChangeSummary({ added, modified, removed }: SnapshotDiff): string {
+  const part = (title: string, sign: string, paths: readonly string[]): string[] => [
+    ...(paths.length > 0 ? [title] : []),
+    ...paths.slice(0, SHOWN_PATHS).map((path) => `  ${sign} ${path}`),
+    ...(paths.length > SHOWN_PATHS ? [`  … 共 ${paths.length} 个`] : []),
+  ];
+  return [...part('新增：', '+', added), ...part('修改：', '~', modified), ...part('删除：', '-', removed)].join('\n');
+}
