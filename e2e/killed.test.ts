@@ -86,3 +86,37 @@ test('the audit ledger keeps every entry that was written, and takes no kill for
   }
   await rm(folder, { recursive: true });
 }, 120_000);
+
+test('each scheduled job comes to one end, and says how often it was interrupted', async () => {
+  const script = await bundle('e2e/killed/jobs.ts');
+  const folder = mkdtempSync(join(tmpdir(), 'lorwen-killed-'));
+  const ids = Array.from({ length: 60 }, (_, number) => `cj_${number}`);
+  const nextRunAt = Date.now();
+  const plan = {
+    type: 'at',
+    spec: String(nextRunAt),
+    enabled: true,
+    executor: 'notify',
+    payload: { title: 't' },
+  } as const;
+  const times = { createdAt: nextRunAt, nextRunAt, lastRunAt: null, runningSince: null };
+  openStore(folder).write(
+    'cronJobs',
+    ids.map((id) => ({ id, name: id, ...plan, ...times })),
+  );
+  let begun = 0;
+  while (openStore(folder).read('cronJobs')!.length > 0) {
+    let left = 1 + Math.floor(Math.random() * 8);
+    const child = startChild(script, [folder], () => {
+      begun++;
+      if (--left === 0) setTimeout(() => child.process.kill('SIGKILL'), Math.random() * 10);
+    });
+    await child.ended;
+  }
+  const runs = openStore(folder).read('cronRuns')!;
+  const ended = runs.filter(({ status }) => status === 'success').map(({ jobId }) => jobId);
+  expect(ended.sort()).toEqual([...ids].sort());
+  // One may also have ended without being told, between the mark of its run and its beginning.
+  expect(runs.length).toBeGreaterThanOrEqual(begun);
+  await rm(folder, { recursive: true });
+}, 120_000);

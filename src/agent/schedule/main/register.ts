@@ -57,8 +57,9 @@ async function execute(context: MainContext, page: MainPage, job: CronJob): Prom
   if (job.executor === 'agent_run') return (await import('./agent-job')).runAgentJob(context, job, notify);
   if (job.executor !== 'notify') throw new Error(`未知执行器：${(job as CronJob).executor}`);
   if (!page.isOpen) throw new Error('无可用窗口，无法发送通知');
-  const { title = '', body = '' } = job.payload;
-  const shown = title || 'Lorwen定时提醒';
+  const shown = job.payload.title || 'Lorwen定时提醒';
+  // The agent may have given a number.
+  const body = String(job.payload.body ?? '');
   notify(shown, body);
   return {
     status: 'success',

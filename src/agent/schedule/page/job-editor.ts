@@ -53,7 +53,8 @@ export function openEditor(given: EditorOptions): void {
   const { job, template = job } = given;
   const schedule = job ? parseSpecToSchedule(job) : given.template?.schedule;
   const { name = '', executor = 'notify', payload } = template ?? {};
-  form = { ...NEW_FORM, name, executor, ...payload, ...schedule };
+  const { title = '', body = '', prompt = '' }: Partial<Form> = { ...payload };
+  form = { ...NEW_FORM, name, executor, title, body: String(body), prompt, ...schedule };
   show();
   dialog.open(dialog.element.querySelector<HTMLElement>('#cron-name'));
 }
