@@ -1,6 +1,6 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { agentContext } from '../../../../../e2e/harness/agent-run';
 import { type ModelServer, startModelServer } from '../../../../../e2e/servers/chat-model';
 import { Heartbeat } from './heartbeat';
@@ -122,4 +122,29 @@ test('markers in a text do not end the status block, and what can not be read is
   expect(note().match(/exec-log/g)?.length).toBe(2);
   expect(splitNote(note()).instructions).toBe('a');
   expect(() => writeNoteStatus(app.workDir, 'a', { status: 'failed' })).toThrow();
+});
+
+test.each([
+  ['each half hour when nothing else is set', null, ['12:17:38', '12:30:00', '13:00:00', '13:30:00']],
+  [
+    'as the user has set it',
+    { intervalMinutes: '20 分钟' },
+    ['12:17:38', '12:20:00', '12:40:00', '13:00:00', '13:20:00'],
+  ],
+  ['more seldom than a timer can wait', { intervalMinutes: 99_999_999 }, ['12:17:38']],
+  ['never', { enabled: false }, []],
+])('beats %s', (_, heartbeatConfig, expected) => {
+  vi.useFakeTimers({ now: new Date('2026-03-05T12:17:30') });
+  const beats: string[] = [];
+  const read = (key: string) => {
+    if (key === 'agentCurrentWorkspace') beats.push(new Date().toLocaleTimeString('sv'));
+    return key === 'heartbeatConfig' ? heartbeatConfig : null;
+  };
+  const { log } = app.context;
+  const heartbeat = new Heartbeat({ store: { read }, log, now: () => new Date() } as never);
+  heartbeat.start();
+  for (let minute = 0; minute < 75; minute++) vi.advanceTimersByTime(60_000);
+  heartbeat.stop();
+  vi.useRealTimers();
+  expect(beats).toEqual(expected);
 });
