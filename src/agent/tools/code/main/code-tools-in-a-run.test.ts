@@ -1,0 +1,52 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { agentContext, agentRun } from '../../../../../e2e/harness/agent-run';
+import { startModelServer } from '../../../../../e2e/servers/chat-model';
+import { TASK_TOOLS } from '../../../tasks/main/task-tools';
+import { ToolRegistry } from '../../main/registry';
+
+const server = await startModelServer();
+afterAll(() => server.close());
+
+test('a task looks at a project without a question, and asks before it runs or installs anything', async () => {
+  const app = agentContext();
+  const files = {
+    'package.json': '{"name":"app","scripts":{"test":"node --test"},"dependencies":{"alpha":"1.0.0"}}',
+    'src/a.test.js': "require('node:test')('adds', () => {});",
+    '账单.json': '[{"amount":3},{"amount":4}]',
+  };
+  mkdirSync(join(app.workDir, 'src'));
+  for (const [name, text] of Object.entries(files)) writeFileSync(join(app.workDir, name), text);
+  execFileSync('git', ['init', '-q'], { cwd: app.workDir });
+  const toolRegistry = new ToolRegistry();
+  for (const TaskTool of TASK_TOOLS) toolRegistry.register(new TaskTool());
+  const calls: [string, object][] = [
+    ['git_status', {}],
+    ['git_diff', { file_path: '账单.json' }],
+    ['json_query', { source: '账单.json', aggregate: { field: 'amount', ops: ['sum'] } }],
+    ['dep_tree', { action: 'unused' }],
+    ['code_review', { path: 'src' }],
+    ['analyze_error', { tool_name: 'bash', error: 'x' }],
+    ['run_tests', {}],
+    ['package_install', { action: 'install', packages: ['alpha'] }],
+  ];
+  server.answer(...calls.map(([name, args]) => ({ calls: [{ name, args }] })), { text: ['好了'] });
+  const { runtime, all, next } = agentRun(server, { app, toolRegistry, requireConfirmExec: true });
+  const run = runtime.run('看看这个项目');
+  expect(await next('confirm_request')).toMatchObject({ toolName: 'run_tests' });
+  expect(all('tool_complete').map(({ toolName }) => toolName)).toEqual(calls.slice(0, 6).map(([name]) => name));
+  runtime.resolveConfirmation(true);
+  expect(await next('confirm_request')).toMatchObject({ toolName: 'package_install', riskLevel: 'high' });
+  runtime.resolveConfirmation(false);
+  expect(await run).toMatchObject({ success: true });
+  const told = server.requests
+    .at(-1)!
+    .body.messages.filter(({ role }) => role === 'tool')
+    .map(({ content }) => String(content));
+  expect(told[0]).toContain('账单.json');
+  expect(told[2]).toContain('"sum":7');
+  expect(told[6]).toContain('"tests_passed":1');
+  expect(told[7]).toContain('"denied":true');
+});
