@@ -21,9 +21,8 @@ let results: SkillInstallResult[] = [];
 beforeAll(async () => {
   const agent = new RecordedAgent();
   app = await startApp({
-    engine(context) {
-      agent.register(context);
-      const { bridge } = context;
+    engine: (context) => agent.register(context),
+    outside({ bridge }) {
       bridge.handle('agent-list-skills', () => skills);
       bridge.handle('agent-edit-skill', (edit) => {
         edits.push(edit);
