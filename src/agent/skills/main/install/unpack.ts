@@ -13,12 +13,13 @@ const LINK = 0o120000;
 
 /** Unpacks an archive of any usual kind. Nothing is written outside the folder. */
 export async function unpack(archive: string, folder: string, maxBytes = MAX_BYTES): Promise<void> {
-  const isUnpacked = await (startsLikeZip(archive) ? unzip : untar)(archive, folder, maxBytes).catch((error) => {
+  try {
+    if (await (startsLikeZip(archive) ? unzip : untar)(archive, folder, maxBytes)) return;
+  } catch (error) {
     if (error instanceof TooLarge) throw error;
     console.warn('[agent-install-skill] 解压失败:', error);
-    return false;
-  });
-  if (!isUnpacked) throw new Error('解压失败，文件格式不支持或已损坏，请提供 .zip 格式的文件');
+  }
+  throw new Error('解压失败，文件格式不支持或已损坏，请提供 .zip 格式的文件');
 }
 
 class TooLarge extends Error {
