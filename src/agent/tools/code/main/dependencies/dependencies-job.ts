@@ -19,6 +19,7 @@ export interface DependencyRequest {
 }
 
 class Project {
+  readonly folder: string;
   readonly name: string;
   readonly version: unknown;
   readonly production: Map<string, string>;
@@ -41,8 +42,6 @@ class Project {
     this.guard = new PathGuard(root.guard);
     this.folder = root.folder;
   }
-
-  readonly folder: string;
 
   typeOf(name: string): 'production' | 'dev' {
     return this.production.has(name) ? 'production' : 'dev';

@@ -51,38 +51,24 @@ function complexity(text: string, lines: readonly string[]): Found[] {
 }
 
 const SECURITY: readonly (readonly [RegExp, Severity, message: string, suggestion: string])[] = [
-  [
-    /eval\s*\(/,
-    ...(['critical', '使用了 eval()，存在代码注入风险'] as const),
-    '使用 JSON.parse() 或 Function constructor 替代 eval()',
-  ],
+  [/eval\s*\(/, 'critical', '使用了 eval()，存在代码注入风险', '使用 JSON.parse() 或 Function constructor 替代 eval()'],
   [
     /innerHTML\s*=/,
-    ...(['high', '直接设置 innerHTML，存在 XSS 风险'] as const),
+    'high',
+    '直接设置 innerHTML，存在 XSS 风险',
     '只放文字时用 textContent；需要标记时，先用 HTML 净化工具处理',
   ],
-  [
-    /document\.write\s*\(/,
-    ...(['medium', '使用 document.write()，不安全'] as const),
-    '使用 DOM API (createElement/appendChild) 替代',
-  ],
-  [
-    /new Function\s*\(/,
-    ...(['high', '使用 new Function()，存在代码注入风险'] as const),
-    '使用 Function constructor 并校验参数',
-  ],
-  [
-    /password|secret|token|api_key/i,
-    ...(['critical', '疑似硬编码密钥/密码'] as const),
-    '使用环境变量 (.env) 存储密钥，不要硬编码',
-  ],
+  [/document\.write\s*\(/, 'medium', '使用 document.write()，不安全', '使用 DOM API (createElement/appendChild) 替代'],
+  [/new Function\s*\(/, 'high', '使用 new Function()，存在代码注入风险', '使用 Function constructor 并校验参数'],
+  [/password|secret|token|api_key/i, 'critical', '疑似硬编码密钥/密码', '使用环境变量 (.env) 存储密钥，不要硬编码'],
   [
     /console\.(?:log|warn|error|debug)/,
-    ...(['low', '生产代码中不应保留 console 输出'] as const),
+    'low',
+    '生产代码中不应保留 console 输出',
     '删掉这行输出，或改用日志库（例如 winston）',
   ],
-  [/Math\.random/, ...(['medium', 'Math.random() 不适用于安全场景'] as const), '安全场景使用 crypto.getRandomValues()'],
-  [/\bhttp:\/\/(?!localhost|127\.0\.0\.1)/, ...(['medium', '使用 HTTP 而非 HTTPS'] as const), '将 HTTP 升级为 HTTPS'],
+  [/Math\.random/, 'medium', 'Math.random() 不适用于安全场景', '安全场景使用 crypto.getRandomValues()'],
+  [/\bhttp:\/\/(?!localhost|127\.0\.0\.1)/, 'medium', '使用 HTTP 而非 HTTPS', '将 HTTP 升级为 HTTPS'],
 ];
 
 const security = (_: string, lines: readonly string[]): Found[] =>
@@ -92,25 +78,22 @@ const security = (_: string, lines: readonly string[]): Found[] =>
     }),
   );
 
-function performance(_: string, lines: readonly string[]): Found[] {
-  const low = (line: number, message: string, suggestion: string): Found => {
-    return { severity: 'low', line, message, suggestion };
-  };
-  return lines.flatMap((line, i) => [
-    ...(line.includes('JSON.parse(JSON.stringify(')
-      ? [
-          low(
-            i + 1,
-            '使用 JSON.parse(JSON.stringify()) 深拷贝，大数据量时性能差',
-            '考虑使用 structuredClone() 或 lodash.cloneDeep()',
-          ),
-        ]
-      : []),
-    ...(line.length > 50 && /\.[*+]/.test(line.slice(line.indexOf('/') + 1, Math.max(0, line.lastIndexOf('/'))))
-      ? [low(i + 1, '正则表达式可能匹配过多内容（.* / .+）', '使用更精确的字符类替代 .* 和 .+')]
-      : []),
-  ]);
-}
+const performance = (_: string, lines: readonly string[]): Found[] =>
+  lines.flatMap((line, i) => {
+    const found: Pick<Found, 'message' | 'suggestion'>[] = [];
+    if (line.includes('JSON.parse(JSON.stringify('))
+      found.push({
+        message: '使用 JSON.parse(JSON.stringify()) 深拷贝，大数据量时性能差',
+        suggestion: '考虑使用 structuredClone() 或 lodash.cloneDeep()',
+      });
+    const betweenSlashes = line.slice(line.indexOf('/') + 1, Math.max(0, line.lastIndexOf('/')));
+    if (line.length > 50 && /\.[*+]/.test(betweenSlashes))
+      found.push({
+        message: '正则表达式可能匹配过多内容（.* / .+）',
+        suggestion: '使用更精确的字符类替代 .* 和 .+',
+      });
+    return found.map((finding) => ({ severity: 'low', line: i + 1, ...finding }));
+  });
 
 const maintainability = (_: string, lines: readonly string[]): Found[] =>
   lines.flatMap((line, i) => {

@@ -7,8 +7,8 @@ const MAX_LINES = 50;
 const MAX_SCANNED = 200_000; // characters
 
 const DECLARED =
-  'function\\s+\\w+|(?:const|let|var)\\s+\\w+\\s*=\\s*(?:async\\s+)?(?:\\([^)]{0,2000}\\)|[^=])\\s*=>|class\\s+\\w+';
-const START = new RegExp(`\\b(?:${DECLARED}|(?:async\\s+)?\\w+\\s*\\([^)]{0,2000}\\)\\s*\\{)`, 'g');
+  'function\\s+\\w+|(?:const|let|var)\\s+\\w+\\s*=\\s*(?:async\\s+)?(?:\\([^)]{0,1000}\\)|[^=\\s])\\s*=>|class\\s+\\w+';
+const START = new RegExp(`\\b(?:${DECLARED}|(?:async\\s+)?\\w+\\s*\\([^)]{0,1000}\\)\\s*\\{)`, 'g');
 const NEXT_DECLARED = new RegExp(`\\n[ \\t]*(?=(?:${DECLARED}))`, 'g');
 
 /** Functions, classes and blocks with a head that are too long to be read at once. */
