@@ -52,3 +52,13 @@ test('a double click opens the main window, a right click its menu', async () =>
   await vi.waitFor(() => expect(asked).toEqual(['menu', 'main window']));
   expect(app.errors).toEqual([]);
 });
+
+test('the layer chosen in the settings takes nothing back that changed meanwhile', async () => {
+  await app.page.evaluate(() => window.lorwen.ipc.invoke('float-set-settings', { theater: false }));
+  await app.page.evaluate(() =>
+    document.querySelector<HTMLElement>('#settings-float-layer:not([hidden]) [value="false"]')!.click(),
+  );
+  await vi.waitFor(() =>
+    expect(app.stored('floatSettings')).toMatchObject({ pos: { x: 40, y: 50 }, alwaysOnTop: false, theater: false }),
+  );
+});

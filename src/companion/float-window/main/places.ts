@@ -1,5 +1,6 @@
 import { clamp } from '../../../base/data/shared/numbers';
 import type { Bounds, Display } from '../../../shell/host/main/host';
+import { GAZE_REACH } from '../shared/gaze';
 
 /** All places are in device-independent pixels, and name the window's top left corner. */
 export interface Point {
@@ -12,9 +13,6 @@ export const SIZE = { width: 132, height: 162 };
 /** Between the window and the edges of a screen, and at its first place. */
 const MARGIN = 8;
 const INSET = 24;
-
-/** An offset of the pointer that the eyes follow as far as they can. */
-const GAZE = { x: 600, y: 400 };
 
 export function isPlace(value: unknown): value is Point {
   const { x, y } = (value ?? {}) as Partial<Point>;
@@ -67,5 +65,5 @@ export function gazeAt(
   const scaled = { x: cursor.x / scale, y: cursor.y / scale };
   const { x, y } = distance(scaled, { ...window, ...SIZE }) === 0 ? scaled : cursor;
   const [dx, dy] = [x - middle.x, y - middle.y];
-  return [clamp(dx / GAZE.x, -1, 1), clamp(dy / GAZE.y, -1, 1), Math.round(Math.hypot(dx, dy))];
+  return [clamp(dx / GAZE_REACH.x, -1, 1), clamp(dy / GAZE_REACH.y, -1, 1), Math.round(Math.hypot(dx, dy))];
 }

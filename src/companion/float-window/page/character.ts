@@ -4,6 +4,7 @@ import type { AppearanceSpec, Ms } from '../../../shell/store/shared/records';
 import type { EmotionId, Mate } from '../../engine/page/api';
 import { sleepAfterOf } from '../../engine/shared/idle-times';
 import { ASLEEP, CALM, type Reaction } from '../shared/reactions';
+import type { Scene } from '../shared/theater';
 
 /** After a reaction the next one waits. */
 const REST_MS: Ms = 800;
@@ -19,9 +20,10 @@ const hasWings = ({ accessory }: AppearanceSpec): boolean =>
 export class Character {
   private mate: Mate | null = null;
   private isShown = true;
-  private isPressed = false;
+  isPressed = false;
   private lastReaction: Ms = 0;
   private back: ReturnType<typeof setTimeout> | undefined;
+  private sceneEnd: ReturnType<typeof setTimeout> | undefined;
   private still: ReturnType<typeof setTimeout> | undefined;
 
   /** The engine replaces all that is in the element. */
@@ -74,6 +76,15 @@ export class Character {
     if (antic) this.mate?.antic(antic);
     this.mate?.keepAlive();
     this.showLater(CALM, lasts);
+  }
+
+  /** A scene of its own gives way to whatever else it shows meanwhile. */
+  play({ face, lasts, isFirm }: Scene): void {
+    this.show(face);
+    clearTimeout(this.sceneEnd);
+    this.sceneEnd = setTimeout(() => {
+      if (isFirm || this.face === face) this.show(CALM);
+    }, lasts);
   }
 
   /** Woken by a poke it glares, and sleeps on. */

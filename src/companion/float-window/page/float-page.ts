@@ -2,14 +2,26 @@ import { byId, el } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { PageBridge } from '../../../shell/bridge/shared/page-bridge';
 import type { AgentProgressEvent, PetBusDetail } from '../../../shell/bridge/shared/types';
+import { loadFonts } from '../../../shell/start/page/fonts';
 import { Store } from '../../../shell/store/page/store';
 import { sleepAfterOf } from '../../engine/shared/idle-times';
+import { inDnd, readBehavior } from '../../pet/shared/behavior';
 import { agentStatus, THINKING } from '../shared/agent-status';
+import { GAZE_REACH } from '../shared/gaze';
+import { HoverWatch } from '../shared/hover';
 import { FEAST, type Reaction, SPARKLE, STAR_EYES } from '../shared/reactions';
+import { type Sign, signOf, TASK_DONE } from '../shared/signs';
+import { Theater } from '../shared/theater';
 import { Character } from './character';
+import { drawTomatoHat } from './drawings';
 import { Gestures } from './gestures';
+import { fadeOut, Placard } from './placard';
 import { watchPresses } from './press';
 import { Situation } from './situation';
+
+const SCENE_CHECK_MS = 30_000;
+
+const petBehavior = () => readBehavior(Store.load('petState')?.behavior);
 
 /** What the user does elsewhere pleases it. */
 const JOYS: Partial<Record<PetBusDetail['type'], Reaction>> = {
@@ -24,19 +36,21 @@ export class FloatPage {
   private readonly situation = new Situation();
   private readonly character: Character;
   private readonly gestures: Gestures;
+  private readonly placard: Placard;
+  private readonly hover = new HoverWatch();
+  private readonly theater = new Theater(Date.now(), Math.random);
+  private hat: SVGElement | null = null;
 
-  constructor(element: HTMLElement) {
+  constructor(private readonly element: HTMLElement) {
+    this.placard = new Placard(element);
     const body = element.appendChild(el('div', { class: 'float-body' }));
     this.character = new Character(body);
     this.gestures = new Gestures(element, this.character, this.situation);
     watchPresses(element, {
-      onPress: (isPressed) => {
-        this.situation.isPressed = isPressed;
-        this.character.setPressed(isPressed);
-      },
+      onPress: (isPressed) => this.character.setPressed(isPressed),
       onHold: () => this.gestures.pickUp(),
       onDrop: () => this.gestures.drop(),
-      onClick: () => this.gestures.click(),
+      onClick: () => this.click(),
     });
     element.addEventListener('contextmenu', (event) => {
       event.preventDefault();
@@ -50,6 +64,8 @@ export class FloatPage {
     await Promise.allSettled([Store.read('petAppearance'), Store.read('petState')]);
     this.character.draw();
     this.followLook();
+    setInterval(() => this.playScene(), SCENE_CHECK_MS);
+    void loadFonts();
     await this.askForTasks();
   }
 
@@ -66,9 +82,10 @@ export class FloatPage {
 
   private listen({ ipc }: PageBridge): void {
     const { situation } = this;
-    ipc.on('float-gaze', (x, y) => {
+    ipc.on('float-gaze', (x, y, distance) => {
       if (situation.behavior.gazeFollow) this.character.look(x, y);
       this.character.keepAwake();
+      this.followPointer(x, y, distance);
     });
     ipc.on('float-interact', (kind) => this.gestures.treat(kind));
     ipc.on('float-settings-updated', (behavior) => {
@@ -103,14 +120,71 @@ export class FloatPage {
     this.situation.isAgentBusy = status.isBusy ?? this.situation.isAgentBusy;
     if (status.isDone) this.character.celebrate();
     this.character.show(status.face);
+    if (status.isDone) this.holdUp(TASK_DONE);
   }
 
-  private followUser({ type }: PetBusDetail): void {
-    if (type === 'focus_start' || type === 'focus_end') this.situation.isFocusing = type === 'focus_start';
+  private followUser(event: PetBusDetail): void {
+    const { type } = event;
+    if (type === 'focus_start' || type === 'focus_end') this.setFocusing(type === 'focus_start');
+    const sign = signOf(event);
+    if (sign) this.holdUp(sign);
     const joy = JOYS[type];
     if (!joy || this.character.isResting) return;
     this.character.mark();
     this.character.react(joy);
+  }
+
+  private setFocusing(on: boolean): void {
+    this.situation.isFocusing = on;
+    if (on && !this.hat) this.hat = this.element.appendChild(drawTomatoHat());
+    if (on || !this.hat) return;
+    fadeOut(this.hat);
+    this.hat = null;
+  }
+
+  private get isLeftAlone(): boolean {
+    return inDnd(petBehavior().dnd, new Date());
+  }
+
+  private holdUp(sign: Sign): void {
+    if (this.isLeftAlone || !petBehavior().placard[sign.kind]) return;
+    this.placard.show(sign);
+    this.character.show('35');
+  }
+
+  private click(): void {
+    const { route } = this.placard;
+    if (!route) {
+      this.gestures.click();
+      return;
+    }
+    this.gestures.forgetClicks();
+    this.placard.hide();
+    bridge?.ipc.send('float-jump', { route });
+  }
+
+  private followPointer(x: number, y: number, distance: number): void {
+    const { character, situation, placard } = this;
+    const mayPlay = (): boolean =>
+      !character.isAsleep &&
+      !character.isResting &&
+      !character.isPressed &&
+      !placard.route &&
+      !situation.isAgentBusy &&
+      !situation.isQuiet &&
+      !this.isLeftAlone;
+    const sample = { at: Date.now(), x: x * GAZE_REACH.x, y: y * GAZE_REACH.y };
+    const reaction = this.hover.move(sample, distance, situation.behavior.interact, mayPlay);
+    if (!reaction) return;
+    character.mark();
+    character.react(reaction);
+  }
+
+  private playScene(): void {
+    const { behavior, isShown, isAgentBusy, isFocusing } = this.situation;
+    const stage = { face: this.character.face, isShown, isBusy: isAgentBusy || isFocusing };
+    const scene = this.theater.check(Date.now(), behavior, stage);
+    if (scene) this.character.play(scene);
   }
 }
 

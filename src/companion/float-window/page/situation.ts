@@ -7,7 +7,6 @@ export class Situation {
   isAgentBusy = false;
   /** A focus timer of the user runs. */
   isFocusing = false;
-  isPressed = false;
   isShown = true;
 
   /** The user wants to be left in peace while focusing. */

@@ -38,3 +38,14 @@ export function mayTalk({ speech, dnd }: PetBehavior, hour: number): boolean {
   const isQuiet = from > to ? hour >= from || hour < to : hour >= from && hour < to;
   return speech && !isQuiet;
 }
+
+const minuteOf = (clock: string): number => {
+  const [hours, minutes] = clock.split(':').map(Number) as [number, number];
+  return hours * 60 + minutes;
+};
+
+/** Whether the companion on the desktop leaves the user alone: here the minutes count, too. */
+export function inDnd({ start, end }: PetBehavior['dnd'], now: Date): boolean {
+  const [from, to, minute] = [minuteOf(start), minuteOf(end), now.getHours() * 60 + now.getMinutes()];
+  return from < to ? minute >= from && minute < to : from !== to && (minute >= from || minute < to);
+}

@@ -1,0 +1,43 @@
+import { el } from '../../../base/dom/page/elements';
+import type { FloatRoute } from '../../../shell/bridge/shared/types';
+import type { Ms } from '../../../shell/store/shared/records';
+import { type Sign, signLines } from '../shared/signs';
+import { drawBoard } from './drawings';
+
+const SHOWN_MS: Ms = 8000;
+const FADE_MS: Ms = 420;
+
+/** Lets something of the page fade by its style sheet, and takes it away. */
+export function fadeOut(element: Element): void {
+  element.classList.add('is-leaving');
+  setTimeout(() => element.remove(), FADE_MS);
+}
+
+/** The board that the companion holds up over its head. */
+export class Placard {
+  /** Where a click leads while it is up. */
+  route: FloatRoute | null = null;
+  private board: HTMLElement | null = null;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly element: HTMLElement) {}
+
+  show({ text, route }: Sign): void {
+    this.board?.remove();
+    this.board = el('div', { class: 'float-placard', role: 'status' }, drawBoard());
+    this.board.append(el('span', {}, signLines(text).join('\n')));
+    this.element.append(this.board);
+    this.element.classList.add('holds-placard');
+    this.route = route;
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.hide(), SHOWN_MS);
+  }
+
+  hide(): void {
+    clearTimeout(this.timer);
+    this.route = null;
+    this.element.classList.remove('holds-placard');
+    if (this.board) fadeOut(this.board);
+    this.board = null;
+  }
+}

@@ -1,0 +1,146 @@
+import type { FloatBehavior, Ms } from '../../../shell/store/shared/records';
+import { ASLEEP } from './reactions';
+
+const MINUTE: Ms = 60_000;
+const HOUR: Ms = 60 * MINUTE;
+const SHORTEST_GAP = 8 * MINUTE;
+const LONGEST_GAP = 15 * MINUTE;
+const SCENE_MS: Ms = 2000;
+
+const PACE = {
+  quiet: { gaps: 2, perHour: 3 },
+  normal: { gaps: 1, perHour: 6 },
+  drama: { gaps: 0.5, perHour: 12 },
+};
+
+type Scenes = readonly (readonly [face: string, weight: number])[];
+
+/** Mostly calm faces, and never a cross one. */
+const SCENES = {
+  morning: [
+    ['02', 40],
+    ['35', 16],
+    ['32', 10],
+    ['30', 6],
+    ['10', 10],
+    ['98', 2],
+  ],
+  workday: [
+    ['02', 34],
+    ['35', 14],
+    ['30', 16],
+    ['04', 8],
+    ['10', 10],
+    ['98', 2],
+  ],
+  evening: [
+    ['02', 30],
+    ['35', 14],
+    ['32', 8],
+    ['30', 6],
+    ['04', 6],
+    ['06', 8],
+    ['10', 10],
+    ['98', 2],
+  ],
+  night: [],
+  focus: [
+    ['02', 36],
+    ['30', 24],
+    ['32', 12],
+    ['35', 10],
+    ['04', 2],
+  ],
+} satisfies Record<string, Scenes>;
+
+export function sceneTime(date: Date, isBusy: boolean): keyof typeof SCENES {
+  const hour = date.getHours();
+  if (isBusy) return 'focus';
+  if (hour >= 23 || hour < 6) return 'night';
+  if (hour < 9) return 'morning';
+  if (hour >= 18) return 'evening';
+  return date.getDay() % 6 === 0 ? 'morning' : 'workday';
+}
+
+/** Times of the day that it feels, each once a day; in minutes, the last one included. */
+const FEELINGS = [
+  { from: 6 * 60, to: 9 * 60 - 1, face: '01', lasts: 2500 },
+  { from: 14 * 60 + 30, to: 15 * 60 + 30, face: '06', lasts: 1800 },
+  { from: 23 * 60, to: 24 * 60 - 1, face: '03', lasts: 900 },
+];
+
+export interface Scene {
+  face: string;
+  lasts: Ms;
+  /** Whatever is shown by then gives way to calm; else only this face. */
+  isFirm?: true;
+}
+
+interface Stage {
+  /** What the character shows; undefined: there is none. */
+  face: string | undefined;
+  isShown: boolean;
+  /** A task of the agent or a focus timer of the user runs. */
+  isBusy: boolean;
+}
+
+/** What the companion does of its own accord. */
+export class Theater {
+  private nextAt: Ms;
+  private played: Ms[] = [];
+  private lastFace = '';
+  private day = '';
+  private readonly felt = new Set<object>();
+
+  constructor(
+    now: Ms,
+    private readonly random: () => number,
+  ) {
+    this.nextAt = now + this.gap('normal');
+  }
+
+  /** Asked every half minute. A feeling comes before a scene. */
+  check(now: Ms, { theater, liveliness, timeAware }: FloatBehavior, stage: Stage): Scene | null {
+    if (!theater) return null;
+    const date = new Date(now);
+    if (this.day !== date.toDateString()) this.felt.clear();
+    this.day = date.toDateString();
+    if (!stage.isShown) return null;
+    const isAwake = stage.face !== undefined && stage.face !== ASLEEP;
+    const feeling = timeAware && isAwake ? this.feel(date) : null;
+    return feeling ?? this.scene(now, liveliness, stage, isAwake);
+  }
+
+  private feel(date: Date): Scene | null {
+    const minute = date.getHours() * 60 + date.getMinutes();
+    const feeling = FEELINGS.find((one) => !this.felt.has(one) && minute >= one.from && minute <= one.to);
+    if (!feeling) return null;
+    this.felt.add(feeling);
+    return { face: feeling.face, lasts: feeling.lasts, isFirm: true };
+  }
+
+  private scene(now: Ms, liveliness: FloatBehavior['liveliness'], { isBusy }: Stage, isAwake: boolean): Scene | null {
+    const scenes: Scenes = SCENES[sceneTime(new Date(now), isBusy)];
+    if (scenes.length === 0 || now < this.nextAt) return null;
+    this.played = this.played.filter((at) => now - at <= HOUR);
+    if (this.played.length >= PACE[liveliness].perHour) return null;
+    this.nextAt = now + this.gap(liveliness);
+    if (!isAwake) return null;
+    this.played.push(now);
+    this.lastFace = this.choose(scenes.filter(([face]) => face !== this.lastFace));
+    return { face: this.lastFace, lasts: SCENE_MS };
+  }
+
+  private choose(scenes: Scenes): string {
+    let rest = this.random() * scenes.reduce((sum, [, weight]) => sum + weight, 0);
+    const chosen = scenes.find(([, weight]) => {
+      rest -= weight;
+      return rest < 0;
+    });
+    return (chosen ?? scenes.at(-1)!)[0];
+  }
+
+  private gap(liveliness: FloatBehavior['liveliness']): Ms {
+    return (SHORTEST_GAP + this.random() * (LONGEST_GAP - SHORTEST_GAP)) * PACE[liveliness].gaps;
+  }
+}
