@@ -1,81 +1,13 @@
-import { clamp } from '../../../../base/data/shared/numbers';
-import { errorMessage } from '../../../../base/data/shared/objects';
-import { cutText } from '../../../../base/data/shared/text';
-import type { GuardNetwork } from '../../../../base/net/main/address-guard';
-import { safeFetch } from '../../../../base/net/main/safe-fetch';
-import { readLimited } from '../../../../base/net/shared/read-limited';
-import type { ExtractedArticle, FetchedImage, WebSearchResult } from '../../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../../shell/start/main/context';
-import type { ToolContext } from '../../main/context';
-import { extractPage } from './article-extractor';
-import { imageSize } from './image-size';
-import { loadPage, readLoaded } from './load-page';
-import { PAGE_HEADERS, type WebFetchResult, WebFetchTool } from './web-fetch-tool';
-import { WebSearchTool } from './web-search-tool';
+import type { WebAccess } from './page-requests';
 
-const MAX_QUERY = 200;
-const RESULTS = 6;
-const MAX_RESULTS = 10;
-const MAX_TEXT = 3000;
-const ARTICLE_MS = 45_000;
-const IMAGE_MS = 20_000;
-const MAX_IMAGE_BYTES = 10 * 1024 * 1024;
-/** Of the shorter side; smaller pictures are icons. */
-const MIN_IMAGE_PX = 300;
-
-const IMAGE_HEADERS = { ...PAGE_HEADERS, Accept: 'image/avif,image/webp,image/apng,image/*,*/*;q=0.8' };
-
-/** The pages' way to the web. A failure is part of the answer. */
+/** The pages' way to the web. Tools and reader are loaded when somebody asks. */
 export function registerWeb(
   { bridge, store }: MainContext,
-  network?: GuardNetwork,
-  fetch?: typeof globalThis.fetch,
+  network?: WebAccess['network'],
+  fetch?: WebAccess['fetch'],
 ): void {
-  const context = { store } as unknown as ToolContext;
-
-  bridge.handle('web-search', async (request) => {
-    const { query: asked, num } = request ?? {};
-    const query = typeof asked === 'string' ? cutText(asked, MAX_QUERY) : '';
-    if (!query.trim()) return { success: false, error: '搜索词为空' };
-    const num_results = clamp(Number(num) || RESULTS, 1, MAX_RESULTS);
-    const { success, data, error } = await new WebSearchTool(fetch).call({ query, num_results }, context);
-    return { success, result: (data as WebSearchResult | null) ?? undefined, error: error ?? undefined };
-  });
-
-  bridge.handle('web-fetch', async (request) => {
-    const url = typeof request?.url === 'string' ? request.url : '';
-    if (!/^https?:\/\//i.test(url)) return { success: false, error: '仅支持 http/https 链接' };
-    try {
-      if (request.mode === 'article') return { success: true, result: await fetchArticle(url, network) };
-      if (request.mode === 'image') return { success: true, result: await fetchImage(url, network) };
-    } catch (error) {
-      return { success: false, error: errorMessage(error) };
-    }
-    const { success, data, error } = await new WebFetchTool(network).call({ url, max_length: MAX_TEXT }, context);
-    if (!success) return { success: false, result: '', error: error ?? '' };
-    return { success: true, result: (data as WebFetchResult).content };
-  });
-}
-
-async function fetchOk(url: string, headers: Record<string, string>, timeoutMs: number, network?: GuardNetwork) {
-  const response = await safeFetch(url, { headers, timeoutMs, network });
-  if (response.ok) return response;
-  await response.body?.cancel();
-  throw new Error(`HTTP ${response.status}`);
-}
-
-async function fetchArticle(url: string, network?: GuardNetwork): Promise<ExtractedArticle> {
-  const page = await loadPage(await fetchOk(url, PAGE_HEADERS, ARTICLE_MS, network));
-  return readLoaded({ ...page, url }, extractPage, 'extract-article');
-}
-
-async function fetchImage(url: string, network?: GuardNetwork): Promise<FetchedImage> {
-  const response = await fetchOk(url, IMAGE_HEADERS, IMAGE_MS, network);
-  const { bytes, cut } = await readLimited(response, MAX_IMAGE_BYTES);
-  if (cut) throw new Error('图片超过 10MB，已跳过');
-  const size = imageSize(bytes);
-  if (size && Math.min(size.width, size.height) < MIN_IMAGE_PX) throw new Error(`小图（<${MIN_IMAGE_PX}px）已跳过`);
-  const type = (response.headers.get('content-type') ?? '').split(';', 1)[0]!.trim().toLowerCase();
-  const mediaType = /^image\/(png|jpeg|jpg|webp|gif)$/.test(type) ? type : 'image/jpeg';
-  return { dataUrl: `data:${mediaType};base64,${Buffer.from(bytes).toString('base64')}`, mediaType };
+  const access = { store, network, fetch };
+  bridge.handle('web-search', async (request) => (await import('./page-requests')).searchWeb(request, access));
+  bridge.handle('web-fetch', async (request) => (await import('./page-requests')).fetchWeb(request, access));
 }
