@@ -134,3 +134,23 @@ test('the detail view opens from what is stored; its refresh tells how it went, 
   await page.keyboard.press('Escape');
   await view.waitFor({ state: 'hidden' });
 });
+
+test('what moves in the detail view rests once it is closed, however that happens', async () => {
+  await start();
+  await shows('weather-city', '上海');
+  await page.emulateMedia({ reducedMotion: 'no-preference' });
+  const view = page.locator('#weather-detail-modal.show');
+  const needle = () => page.locator('#wx-needle').getAttribute('transform');
+  for (const close of [() => page.keyboard.press('Escape'), () => page.mouse.wheel(0, 100)]) {
+    await page.click('#weather-widget');
+    await view.waitFor();
+    const first = await needle();
+    await expect.poll(needle).not.toBe(first);
+    await page.mouse.move(2, 400);
+    await close();
+    await view.waitFor({ state: 'hidden' });
+    const last = await needle();
+    await page.evaluate(() => new Promise((next) => requestAnimationFrame(() => requestAnimationFrame(next))));
+    expect(await needle()).toBe(last);
+  }
+});

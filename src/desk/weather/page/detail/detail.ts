@@ -15,6 +15,8 @@ let moves = { kill: (): void => {} };
 /** True while a refresh runs that the view began as it opened. */
 let isRefreshing = false;
 
+const isShown = (): boolean => dialog.isOpen && !dialog.isLeaving;
+
 function stop(): void {
   moves.kill();
 }
@@ -33,7 +35,7 @@ function draw(): boolean {
     render(null, part);
     render(content, part);
   }
-  dialog.open(byId('weather-detail-content'));
+  if (!isShown()) dialog.open(byId('weather-detail-content'));
   moves = animateWeatherDetail(dialog.element, present.record.temp);
   return true;
 }
@@ -47,7 +49,7 @@ export async function openWeatherDetail(): Promise<void> {
   await refreshWeather();
   isRefreshing = false;
   const isNew = Store.load('weatherCache')?.ts !== entry?.ts;
-  if (isNew && (dialog.isOpen || !wasDrawn)) draw();
+  if (isNew && (isShown() || !wasDrawn)) draw();
 }
 
 async function refresh(): Promise<void> {
@@ -57,7 +59,7 @@ async function refresh(): Promise<void> {
   button.textContent = '更新中…';
   await refreshWeather(true);
   const isNew = Store.load('weatherCache')?.ts !== before;
-  if (isNew && dialog.isOpen) draw();
+  if (isNew && isShown()) draw();
   button.textContent = isNew ? '✓ 已更新' : '更新失败';
   button.disabled = false;
   setTimeout(() => {

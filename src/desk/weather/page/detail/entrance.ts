@@ -7,6 +7,8 @@ import { pointAt, turnOf } from '../../shared/gauge';
 const SPEED = 2.2;
 /** Degrees to which the needle sways beyond its reading. */
 const SWAY = 0.7;
+/** From which each picture is drawn. */
+const needle = { turn: 180 };
 
 /** Turns the needle; icon and glow follow it by translation alone, which costs no layout. */
 function placeSun(view: HTMLElement, turn: number): void {
@@ -42,9 +44,6 @@ const grownFromLeft: Pick<MotionStep, 'from' | 'to'> = {
   to: { scaleX: 1, clearProps: 'transform,transformOrigin' },
 };
 
-/** The needle's turn, from which each picture is drawn. */
-const needle = { turn: 180 };
-
 function entrance(view: HTMLElement, temp: Reading, turn: number): MotionStep[] {
   const all = (selector: string): NodeListOf<HTMLElement> => view.querySelectorAll(selector);
   const number = view.querySelector('#wx-ctnum')!;
@@ -53,7 +52,6 @@ function entrance(view: HTMLElement, temp: Reading, turn: number): MotionStep[] 
     number.textContent = temp === '--' ? temp : String(Math.round(counted.value));
   };
   const turned = { from: { turn: 180 }, to: { turn }, onUpdate: () => placeSun(view, needle.turn) };
-  const cards = { from: { y: 18, opacity: 0, scale: 0.94, rotationX: -12 }, transformPerspective: 600 };
   return [
     { target: all('#weather-head'), ...fadedIn, duration: 0.5, ease: 'power3.out', at: 0 },
     { target: all('.wx-kicker'), ...slidIn, duration: 0.4, at: '-=0.2' },
@@ -74,7 +72,10 @@ function entrance(view: HTMLElement, temp: Reading, turn: number): MotionStep[] 
     },
     { target: all('.wx-meta > *'), ...risen(6), duration: 0.4, stagger: 0.08, ease: 'power3.out', at: '-=0.7' },
     {
-      ...{ target: all('.wx-card'), from: { ...cards.from, transformPerspective: cards.transformPerspective } },
+      ...{
+        target: all('.wx-card'),
+        from: { y: 18, opacity: 0, scale: 0.94, rotationX: -12, transformPerspective: 600 },
+      },
       ...{ to: { y: 0, opacity: 1, scale: 1, rotationX: 0, clearProps: 'all' } },
       ...{ duration: 0.5, stagger: 0.04, ease: 'back.out(1.2)', at: '-=0.4' },
     },
