@@ -26,6 +26,7 @@ const isCall = ({ message }: Asked): boolean => message.method === 'tools/call';
 test('an answer goes on where its stream broke off, and the call is sent once', async () => {
   let called: number | undefined;
   const { server, client } = await connect((asked, response) => {
+    if (asked.message.method === 'notifications/initialized') return stream(response).write(': nothing to say\n');
     if (asked.method === 'GET') {
       if (asked.headers['last-event-id'] !== '7') return json(response, {}, 400);
       return stream(response).end(eventOf({ id: called, result: { content: [] } }));

@@ -71,7 +71,9 @@ export class StreamableTransport implements McpTransport {
       const response = await fetchWithin(fetch, url, init);
       await this.refuse(response, sentSession);
       this.sessionId = response.headers.get(SESSION) || this.sessionId;
-      if (response.status === 202 || response.status === 204) await response.body?.cancel();
+      // Some servers hold the response open even where nothing is to come.
+      const awaits = message.id !== undefined && message.method !== undefined;
+      if (!awaits || response.status === 202 || response.status === 204) await response.body?.cancel();
       else if (isEventStream(response)) await this.readAnswer(response, message, token, signal);
       else this.receive(await readText(response));
     });
@@ -101,7 +103,6 @@ export class StreamableTransport implements McpTransport {
     token: string,
     signal: AbortSignal,
   ): Promise<void> {
-    const awaits = message.id !== undefined && message.method !== undefined;
     let lastEventId = '';
     let retryMs = RETRY_MS;
     for (let response = first; ; ) {
@@ -119,7 +120,7 @@ export class StreamableTransport implements McpTransport {
       }
       lastEventId = parser.lastEventId || lastEventId;
       retryMs = parser.retryMs ?? retryMs;
-      if (!awaits || isAnswered || !lastEventId) return;
+      if (isAnswered || !lastEventId) return;
       await pause(retryMs, undefined, { signal });
       const headers = this.headers({ Accept: 'text/event-stream', 'Last-Event-ID': lastEventId }, token);
       response = await fetchWithin(this.server.fetch, this.server.url, { headers, signal });

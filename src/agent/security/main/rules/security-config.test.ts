@@ -57,7 +57,7 @@ test('rules that were changed meanwhile are not written over', () => {
 
 test('tools are hidden by their exact names, also of servers named like what every object has', () => {
   const config = open();
-  const control = { disabledBuiltin: ['bash', 5], disabledMcp: JSON.parse('{"__proto__":["*"],"git":["push"],"x":1}') };
+  const control = { disabledBuiltin: ['bash', 5], disabledMcp: JSON.parse('{"__proto__":["*"],"Git":["Push"],"x":1}') };
   expect(config.saveToolControl(control)).toEqual({ ok: true });
   const next = open();
   expect([

@@ -1,0 +1,39 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { AuditFields } from '../../security/main/ledger/audit-log';
+import { RuleEngine } from '../../security/main/rules/rule-engine';
+
+const audit: AuditFields[] = [];
+let action = 'ask';
+vi.mock('../../security/main/security', () => ({
+  auditRecord: (fields: AuditFields) => audit.push(fields),
+  getRulesSnapshot: () => {
+    const rule = { id: 'r1', matcher: 'npx*', action, enabled: true, note: '先不用 npx' };
+    return new RuleEngine({ command: { rules: [rule] } });
+  },
+}));
+const { startable } = await import('./server-start');
+
+beforeEach(() => {
+  audit.length = 0;
+});
+
+test('the user’s rules can keep a server from starting; those that would ask let it start', () => {
+  const entry = { command: 'npx', args: ['-y', 'x'], env: { LD_PRELOAD: 'x', A: '1' } };
+  expect(startable('a', entry)).toEqual({ ...entry, env: { A: '1' } });
+  action = 'deny';
+  expect(() => startable('a', entry)).toThrow(
+    '安全规则拒绝启动 MCP 服务器 "a"：先不用 npx。如需调整请到 设置 → 安全审计 修改规则。',
+  );
+  expect(() => startable('a', { command: 'bash' })).toThrow('绝大多数 MCP 服务器可用 npx');
+  const detail = { source: 'mcp', server: 'a' };
+  expect(audit).toEqual([
+    {
+      ...{ category: 'command', eventType: 'command.rule-denied', decision: 'denied' },
+      detail: { ...detail, command: 'npx', ruleId: 'r1', note: '先不用 npx' },
+    },
+    {
+      ...{ category: 'command', eventType: 'command.blocked', decision: 'denied' },
+      detail: { ...detail, command: 'bash' },
+    },
+  ]);
+});
