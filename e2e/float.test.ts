@@ -32,10 +32,14 @@ afterAll(async () => {
 
 const colour = (): Promise<string | null> => float.locator('.lw-body path').first().getAttribute('fill');
 
-test('the companion wears its stored look, and another one as soon as it is chosen', async () => {
+test('the companion wears its stored look, and another one as soon as it is chosen; only wings make it smaller', async () => {
   expect(await colour()).toBe('#F5C98F');
   await app.page.evaluate(() => window.Store!.save('petAppearance', { body: 'bear', bodyColor: '#C0FFEE' }));
   await vi.waitFor(async () => expect(await colour()).toBe('#C0FFEE'));
+  const view = (): Promise<string | null> => float.locator('.float-body > svg').getAttribute('viewBox');
+  expect(await view()).toBe('0 0 240 240');
+  await app.page.evaluate(() => window.Store!.save('petAppearance', { body: 'cat', accessory: 'wings' }));
+  await vi.waitFor(async () => expect(await view()).toBe('-80 0 400 240'));
   expect(app.errors).toEqual([]);
 });
 

@@ -143,6 +143,16 @@ test('it shows what the agent does, and a click on its placard leads there', () 
   expect(news(300)).toEqual(['35', '03']);
 });
 
+test('it greets nobody while any task runs', () => {
+  for (const taskId of ['one', 'other']) tell('agent-progress', { type: 'start', taskId });
+  tell('agent-progress', { type: 'error', taskId: 'one' });
+  tell('float-gaze', 0.1, 0, 60);
+  tell('agent-progress', { type: 'error', taskId: 'other' });
+  tell('float-gaze', 1, 0, 600);
+  tell('float-gaze', 0.1, 0, 60);
+  expect(news()).toEqual(['30', '30', '34', 'looks 0.1', '34', 'looks 1', 'looks 0.1', '35']);
+});
+
 test('in quiet hours it holds nothing up, and greets nobody', () => {
   vi.setSystemTime(new Date('2026-07-06T23:00'));
   tell('agent-progress', { type: 'complete' });
@@ -152,4 +162,12 @@ test('in quiet hours it holds nothing up, and greets nobody', () => {
   tell('float-gaze', 1, 0, 600);
   tell('float-gaze', 0.1, 0, 60);
   expect(news()).toEqual(['looks 1', 'looks 0.1', '10', 'greet']);
+});
+
+test('hidden, it rests: neither motion nor scenes', () => {
+  tell('float-visible', false);
+  expect([active, news(3_600_000)]).toEqual([false, []]);
+  tell('float-visible', true);
+  expect(active).toBe(true);
+  expect(news(3_600_000).length).toBeGreaterThan(0);
 });

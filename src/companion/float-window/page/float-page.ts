@@ -110,14 +110,16 @@ export class FloatPage {
   private async askForTasks(): Promise<void> {
     const answer = await bridge?.ipc.invoke('agent-is-running').catch(() => null);
     if (!answer?.running) return;
-    this.situation.isAgentBusy = true;
+    for (const id of answer.tasks) this.situation.tasks.add(id);
     this.character.show(THINKING.face);
   }
 
   private followAgent(event: AgentProgressEvent): void {
     const status = agentStatus(event);
     if (!status) return;
-    this.situation.isAgentBusy = status.isBusy ?? this.situation.isAgentBusy;
+    const { tasks } = this.situation;
+    if (status.isBusy) tasks.add(event.taskId ?? '');
+    else if (status.isBusy === false) tasks.delete(event.taskId ?? '');
     if (status.isDone) this.character.celebrate();
     this.character.show(status.face);
     if (status.isDone) this.holdUp(TASK_DONE);

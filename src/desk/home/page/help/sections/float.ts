@@ -4,7 +4,7 @@ export const float: HelpSection = {
   title: '桌面浮标',
   text: `## 桌面浮标
 
-Lorwen也会待在桌面上。它陪着你、告诉你 Agent 干到哪儿了，也是打开各个页面的近路。它的样子和 Pet 页里的一样。
+装好的应用里，Lorwen也会待在桌面上。它陪着你、告诉你 Agent 干到哪儿了，也是打开各个页面的近路。它的样子和 Pet 页里的一样。
 
 ### 跟它玩
 
