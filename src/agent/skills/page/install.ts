@@ -49,7 +49,10 @@ const START: State = {
   ...{ review: null, isBusy: false, steps: 0, done: '', error: '' },
 };
 
-const dialog = new Dialog('skill-install-modal');
+/** A turned wheel is too small a gesture to drop what was downloaded. */
+const dialog = new Dialog('skill-install-modal', {
+  close: (reason) => (reason !== 'wheel' || !(state.isBusy || state.review)) && dialog.close(),
+});
 let state = START;
 /** Names the dialog that is open: answers to an earlier one show nothing. */
 let round = 0;

@@ -71,7 +71,9 @@ function drawBubble(pen: Pen, { isUser, lines, left, top, width, height }: Share
   }
 }
 
-function drawPage(page: SharePage, theme: Theme): HTMLCanvasElement {
+/** A page takes up to 115 MB until it is saved: draw one after the other. */
+export function drawPage(page: SharePage, name: ShareConfig['theme']): HTMLCanvasElement {
+  const theme = THEMES[name];
   const { canvas, pen } = surface(page.width, page.height);
   pen.fillStyle = theme.bg;
   pen.fillRect(0, 0, page.width, page.height);
@@ -83,10 +85,9 @@ function drawPage(page: SharePage, theme: Theme): HTMLCanvasElement {
   return canvas;
 }
 
-/** The messages as pictures, in their order. */
-export function drawPages(messages: readonly SharedMessage[], { theme, width }: ShareConfig): HTMLCanvasElement[] {
+/** Measured with the letters that draw it. */
+export function pagesOf(messages: readonly SharedMessage[], width: ShareConfig['width']): SharePage[] {
   const { pen } = surface(1, 1);
   pen.font = BODY;
-  const pages = layOut(messages, width, (text) => pen.measureText(text).width);
-  return pages.map((page) => drawPage(page, THEMES[theme]));
+  return layOut(messages, width, (text) => pen.measureText(text).width);
 }

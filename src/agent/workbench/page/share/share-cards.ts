@@ -11,7 +11,7 @@ import type { SharedMessage } from '../../shared/share/layout';
 import { addToToolbarMenu } from '../composer/toolbar';
 import { conversation } from '../conversations/conversation';
 import { transcript } from '../transcript/message-list';
-import { drawPages } from './draw-pages';
+import { drawPage, pagesOf } from './draw-pages';
 
 let choice: MessageChoice;
 
@@ -66,8 +66,7 @@ async function generateShareCards(): Promise<void> {
   const [first] = messages;
   if (!first) return showToast('所选消息无法生成，请重新勾选', 'warning');
   try {
-    const pages = drawPages(messages, shareConfig(Store.load('shareConfig')));
-    await savePages(pages, `Lorwen分享卡片_${tsToLocalDate(first.timestamp)}`);
+    await savePages(messages, `Lorwen分享卡片_${tsToLocalDate(first.timestamp)}`);
     endSharing();
   } catch (error) {
     console.error('[share-card] 生成失败:', error);
@@ -76,10 +75,15 @@ async function generateShareCards(): Promise<void> {
 }
 
 /** One after the other, each with its own question where to. */
-async function savePages(pages: readonly HTMLCanvasElement[], name: string): Promise<void> {
+async function savePages(messages: readonly SharedMessage[], name: string): Promise<void> {
+  const { theme, width } = shareConfig(Store.load('shareConfig'));
+  const pages = pagesOf(messages, width);
   let saved = 0;
   for (const [index, page] of pages.entries()) {
-    const outcome = await savePage(page, pages.length > 1 ? `${name}_${index + 1}.png` : `${name}.png`);
+    const outcome = await savePage(
+      drawPage(page, theme),
+      pages.length > 1 ? `${name}_${index + 1}.png` : `${name}.png`,
+    );
     if (outcome === 'cancelled') return showToast(saved > 0 ? `已保存 ${saved} 张，其余已取消` : '已取消保存', 'info');
     if (outcome === 'saved') saved++;
   }
