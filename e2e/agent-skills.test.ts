@@ -1,3 +1,6 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { SkillInstallRequest, SkillInstallResult, SkillRecord } from '../src/shell/bridge/shared/types';
 import { type App, startApp } from './harness/app';
@@ -19,9 +22,8 @@ const installs: SkillInstallRequest[] = [];
 let results: SkillInstallResult[] = [];
 
 beforeAll(async () => {
-  const agent = new RecordedAgent();
   app = await startApp({
-    engine: (context) => agent.register(context),
+    engine: new RecordedAgent().register,
     outside({ bridge }) {
       bridge.handle('agent-list-skills', () => skills);
       bridge.handle('agent-edit-skill', (edit) => {
@@ -120,4 +122,28 @@ test('a skill is deleted after a question, and used by a sentence in the box', a
   await expect.poll(() => page.inputValue('#agent-input')).toBe('用「制作技能」技能完成：');
   await expect.poll(() => page.isVisible('#skill-modal')).toBe(false);
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('agent-input');
+});
+
+test('a package on this computer is installed by the real library, and its skill is there at once', async () => {
+  const real = await startApp({ engine: new RecordedAgent().register, data: {} });
+  try {
+    const { page, main, userData } = real;
+    mkdirSync(join(userData, 'pack/summary'), { recursive: true });
+    writeFileSync(join(userData, 'pack/summary/SKILL.md'), '---\nname: 小结\ndescription: 写一段小结\n---\n三句话。');
+    const archive = join(userData, 'summary.tar.gz');
+    execFileSync('tar', ['-czf', archive, '-C', join(userData, 'pack'), 'summary']);
+    main.host.dialog.open = async () => archive;
+    await page.evaluate(() => window.Router!.navigateTo('agent'));
+    await page.click('#agent-toolbar-skills');
+    await page.click('#agent-skills-install');
+    await page.getByRole('button', { name: '本地文件' }).click();
+    await page.getByRole('button', { name: '选择文件' }).click();
+    await expect.poll(() => page.inputValue('#agent-install-file-path')).toBe('summary.tar.gz');
+    await page.click('#agent-install-confirm');
+    await page.getByText('✓ 已安装「小结」').waitFor();
+    await page.click('#agent-install-confirm');
+    await page.locator('.skill-card', { hasText: '写一段小结' }).waitFor();
+  } finally {
+    await real.remove();
+  }
 });
