@@ -291,9 +291,8 @@ test('shortcuts lead to the pages and leave typing alone', async () => {
   await page.keyboard.press('Meta+7');
   expect(await hash()).toBe('#challenge');
   for (const panel of ['#trash-modal', '#nav-drawer']) await page.waitForSelector(panel, { state: 'hidden' });
-  // Work mode has no page yet.
   await page.keyboard.press('Control+6');
-  expect(await hash()).toBe('#challenge');
+  expect(await hash()).toBe('#workmode');
   await page.keyboard.press('Control+5');
   await page.click('#navbar-trash-btn');
   await page.waitForSelector('#trash-modal.show');

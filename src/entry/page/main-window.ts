@@ -24,6 +24,7 @@ import { registerPet } from '../../companion/pet/page/register';
 import { registerHome } from '../../desk/home/page/register';
 import { registerSearch } from '../../desk/search/page/register';
 import { registerWeather } from '../../desk/weather/page/register';
+import { registerWorkMode } from '../../desk/work-mode/page/register';
 import { registerAccounting } from '../../life/accounting/page/register';
 import { registerBody } from '../../life/body/page/register';
 import { registerCalendar } from '../../life/calendar/page/register';
@@ -55,6 +56,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '记录', register: registerMemo },
   { name: '书影音', register: registerMedia },
   { name: '便利贴', register: registerStickyNotes },
+  { name: '思维链', register: registerWorkMode },
   { name: 'AI 模型', register: registerModels },
   { name: '聊天', register: registerConversation },
   { name: '人格', register: registerContext },

@@ -68,9 +68,8 @@ function install(call: (text: string) => void): void {
     'keydown',
     (event) => {
       const refresh = event.key === 'F5' || (event.key.toLowerCase() === 'r' && (event.ctrlKey || event.metaKey));
-      if (!refreshKeysLocked || !refresh) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
+      // The page itself still hears them: they mean something else on some pages.
+      if (refreshKeysLocked && refresh) event.preventDefault();
     },
     true,
   );

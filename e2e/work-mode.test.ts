@@ -1,0 +1,100 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { wmNode, wmProject } from '../src/shell/store/shared/records';
+import { type App, startApp } from './harness/app';
+
+const node = (id: string, x: number, y: number, fields: Partial<wmNode> = {}): wmNode => ({
+  ...{ id, type: 'text', title: id, content: '', x, y, width: 220, height: 120, collapsed: false },
+  ...{ connections: [], createdAt: 1, ...fields },
+});
+const project = (id: string, nodes: wmNode[]): wmProject => {
+  return { id, name: id, nodes, viewport: { x: 0, y: 0, zoom: 1 }, createdAt: 1, updatedAt: 1 };
+};
+
+async function openCanvas(workModeProjects: wmProject[] = []): Promise<App> {
+  const app = await startApp({ data: { workModeProjects } });
+  await app.page.evaluate(() => window.Router?.navigateTo('workmode'));
+  await app.page.waitForSelector('.sub-panel:not([inert]) > #wm-project-list > li');
+  app.page.setDefaultTimeout(10_000);
+  await app.page.waitForFunction(() => !window.Motion?.isBusy);
+  await app.page.waitForSelector('#splash-screen', { state: 'hidden' });
+  return app;
+}
+
+const stored = (page: Page): Promise<wmProject[]> =>
+  page.evaluate(() => window.Store!.load('workModeProjects', []) as wmProject[]);
+const nodes = async (page: Page): Promise<wmNode[]> => (await stored(page))[0]?.nodes ?? [];
+const card = (id: string): string => `.workmode-node[data-id="${id}"]`;
+
+async function drag(page: Page, from: string, by: { x: number; y: number }): Promise<void> {
+  const box = (await page.locator(from).boundingBox())!;
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + by.x / 2, y + by.y / 2);
+  await page.mouse.move(x + by.x, y + by.y);
+  await page.mouse.up();
+}
+
+test('thoughts are written on an empty canvas, and taken back step by step', async () => {
+  const { page } = await openCanvas();
+  await page.mouse.dblclick(700, 400);
+  await page.keyboard.type('周末去哪');
+  await page.keyboard.press('Enter');
+  await page.locator('.wm-node-empty').dblclick();
+  await page.keyboard.type('爬山');
+  await page.keyboard.press('Shift+Enter');
+  await page.keyboard.type('看海');
+  await page.mouse.click(400, 600);
+  expect(await nodes(page)).toMatchObject([{ title: '周末去哪', content: '爬山\n看海' }]);
+  expect((await stored(page))[0]?.name).toBe('新项目');
+  const texts: unknown[] = [];
+  for (let steps = 0; steps < 3; steps++) {
+    await page.keyboard.press('Control+z');
+    texts.push((await nodes(page)).map(({ title, content }) => title + content));
+  }
+  expect(texts).toEqual([['周末去哪'], ['新文本节点'], []]);
+  await page.keyboard.press('Control+Shift+z');
+  expect(await page.locator('.workmode-node').count()).toBe(1);
+});
+
+test('cards are dragged onto the grid, joined, cut apart and deleted', async () => {
+  const { page } = await openCanvas([project('p', [node('a', 200, 96), node('b', 480, 360)])]);
+  await drag(page, `${card('a')} .wm-node-type`, { x: 5, y: 0 });
+  expect((await nodes(page))[0]).toMatchObject({ x: 216, y: 96 });
+
+  const bottom = (await page.locator(`${card('a')} [data-port="bottom"]`).boundingBox())!;
+  const top = (await page.locator(`${card('b')} [data-port="top"]`).boundingBox())!;
+  await drag(page, `${card('a')} [data-port="bottom"]`, { x: top.x - bottom.x + 20, y: top.y - bottom.y - 10 });
+  expect((await nodes(page))[0]?.connections).toEqual([{ nodeId: 'b', fromPort: 'bottom', toPort: 'top' }]);
+
+  const [x, y] = [(bottom.x + top.x) / 2 + 11, (bottom.y + top.y) / 2 + 11];
+  await page.mouse.click(x, y);
+  expect((await nodes(page))[0]?.connections).toEqual([]);
+  await page.keyboard.press('Control+z');
+  await page.locator(`${card('b')} .wm-node-type`).click();
+  await page.keyboard.press('Delete');
+  expect(await nodes(page)).toMatchObject([{ id: 'a', connections: [] }]);
+  await page.click('#wm-undo-toast button');
+  expect(await nodes(page)).toMatchObject([{ connections: [{ nodeId: 'b' }] }, { id: 'b' }]);
+});
+
+test('the canvas is moved and scaled, and each project keeps its own view', async () => {
+  const { page } = await openCanvas([project('旅行', [node('a', 0, 0)]), project('读书', [])]);
+  await page.mouse.move(700, 400);
+  await page.keyboard.down('Control');
+  await page.mouse.wheel(0, -500);
+  await page.waitForSelector('#wm-zoom-display >> text=130%');
+  await page.keyboard.up('Control');
+  await page.click('.wm-project-item >> text=读书');
+  expect(await page.textContent('#wm-zoom-display')).toBe('100%');
+  expect(await page.locator('#wm-empty-hint').isVisible()).toBe(true);
+  await page.click('.wm-project-item >> text=旅行');
+  expect(await page.textContent('#wm-zoom-display')).toBe('130%');
+
+  await page.click('.wm-project-item >> text=旅行', { button: 'right' });
+  await page.click('#wm-project-ctx-menu >> text=删除');
+  await page.click('#confirm-ok');
+  await page.waitForSelector('text=项目已移入回收站');
+  expect((await stored(page)).map(({ name }) => name)).toEqual(['读书']);
+});

@@ -1,0 +1,169 @@
+import { html, render, svg, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { byId, setText } from '../../../base/dom/page/elements';
+import type { wmNode } from '../../../shell/store/shared/records/desk';
+import { type Curve, computeEdgeGeometry, type Point } from '../shared/graph';
+import {
+  fitTo,
+  GRID_SIZE,
+  getPortPosition,
+  type Size,
+  storedSize,
+  toCanvas,
+  type View,
+  zoomAbout,
+} from '../shared/view';
+import { cardOf } from './card';
+import { editOf, marks, searchHits } from './marks';
+import { currentNodes, currentProject, saveView } from './projects';
+
+/** With more cards than this, only those near what is seen stand in the page. */
+const MANY_CARDS = 200;
+/** Canvas units around what is seen, at a scale of 1. */
+const MARGIN = 400;
+
+let view: View = { x: 0, y: 0, zoom: 1 };
+/** What was seen when cards were last drawn. */
+let drawnView = view;
+let shownId: string | undefined;
+let frame = 0;
+const sizes = new Map<string, Size>();
+let windowSize: Size = { width: 0, height: 0 };
+
+/** What the pointer does before it lets go. */
+export const held = {
+  card: null as (Point & { id: string }) | null,
+  line: null as Curve | null,
+};
+
+export const viewport = (): HTMLElement => byId('wm-canvas-viewport')!;
+export const world = (): HTMLElement => byId('wm-canvas-world')!;
+export const getView = (): View => view;
+export const middle = (): Point => ({ x: windowSize.width / 2, y: windowSize.height / 2 });
+
+export function pointOf({ clientX, clientY }: { clientX: number; clientY: number }): Point {
+  const { left, top } = viewport().getBoundingClientRect();
+  return { x: clientX - left, y: clientY - top };
+}
+
+export const sizeOf = (node: wmNode): Size => sizes.get(node.id) ?? storedSize(node);
+
+/** Tells what cards measure, so that no frame has to ask. */
+const observer = new ResizeObserver((entries) => {
+  for (const { target, borderBoxSize } of entries) {
+    const [box] = borderBoxSize;
+    if (!box?.inlineSize || !box.blockSize) continue;
+    const size = { width: box.inlineSize, height: box.blockSize };
+    if (target === viewport()) windowSize = size;
+    else sizes.set((target as HTMLElement).dataset.id!, size);
+  }
+  schedule();
+});
+const observed = new WeakSet<Element>();
+
+function observe(element: Element): void {
+  if (observed.has(element)) return;
+  observed.add(element);
+  observer.observe(element);
+}
+
+export function schedule(): void {
+  frame ||= requestAnimationFrame(draw);
+}
+
+/** A card that is being dragged stands where the pointer has it. */
+const placed = (node: wmNode): wmNode => (held.card?.id === node.id ? { ...node, ...held.card } : node);
+
+/** Whether a part of the canvas lies in what is seen or near it. */
+function seen(): (left: number, top: number, right: number, bottom: number) => boolean {
+  const from = toCanvas(view, { x: 0, y: 0 });
+  const to = toCanvas(view, { x: windowSize.width, y: windowSize.height });
+  const margin = MARGIN / Math.min(view.zoom, 1);
+  return (left, top, right, bottom) =>
+    right > from.x - margin && left < to.x + margin && bottom > from.y - margin && top < to.y + margin;
+}
+
+const pathOf = ([from, first, second, to]: Curve): string =>
+  `M${from.x} ${from.y}C${first.x} ${first.y} ${second.x} ${second.y} ${to.x} ${to.y}`;
+
+function lines(nodes: readonly wmNode[], isSeen: ReturnType<typeof seen>): TemplateResult[] {
+  const known = new Map(nodes.map((node) => [node.id, node]));
+  const { chain } = marks;
+  return nodes.flatMap((node) =>
+    node.connections.flatMap(({ nodeId, fromPort, toPort }) => {
+      const target = known.get(nodeId);
+      if (!target) return [];
+      const start = getPortPosition(node, fromPort, sizeOf);
+      const end = getPortPosition(target, toPort, sizeOf);
+      const [left, right] = start.x < end.x ? [start.x, end.x] : [end.x, start.x];
+      const [top, bottom] = start.y < end.y ? [start.y, end.y] : [end.y, start.y];
+      if (!isSeen(left, top, right, bottom)) return [];
+      const path = pathOf(computeEdgeGeometry(start, end, fromPort, toPort));
+      const mark = !chain ? '' : chain.has(node.id) && chain.has(nodeId) ? 'highlighted' : 'dimmed';
+      return svg`<path class="line-hitarea" d=${path} data-from=${node.id} data-to=${nodeId}><title>点击删除连线</title></path><path class="wm-line ${mark}" d=${path}></path>`;
+    }),
+  );
+}
+
+/** Draws cards and lines; what hasn't changed stays as it is. */
+export function draw(): void {
+  cancelAnimationFrame(frame);
+  frame = 0;
+  drawnView = view;
+  const nodes = currentNodes().map(placed);
+  const hits = searchHits();
+  const isSeen = nodes.length > MANY_CARDS ? seen() : () => true;
+  const shown = nodes.filter((node) => {
+    if (held.card?.id === node.id || editOf(node.id)) return true;
+    const { width, height } = sizeOf(node);
+    return isSeen(node.x, node.y, node.x + width, node.y + height);
+  });
+  const card = (node: wmNode): TemplateResult => cardOf(node, hits, editOf(node.id));
+  render(html`${repeat(shown, ({ id }) => id, card)}`, byId('wm-nodes')!);
+  const preview = held.line ? svg`<path class="workmode-temp-line" d=${pathOf(held.line)}></path>` : '';
+  render(svg`${lines(nodes, isSeen)}${preview}`, document.getElementById('wm-svg-layer') as unknown as HTMLElement);
+  for (const element of byId('wm-nodes')!.children) observe(element);
+  observe(viewport());
+  world().classList.toggle('highlight-mode', marks.chain !== null);
+  viewport().classList.toggle('connecting', held.line !== null);
+  byId('wm-empty-hint')!.hidden = nodes.length > 0;
+  const count = byId('wm-search-count')!;
+  count.hidden = !hits;
+  count.textContent = `${hits?.size ?? 0}/${nodes.length}`;
+}
+
+function applyView(): void {
+  const { x, y, zoom } = view;
+  world().style.transform = `translate(${x}px, ${y}px) scale(${zoom})`;
+  const grid = byId('wm-grid')!;
+  // Dots that would lie closer than this make a grey ground.
+  const cell = GRID_SIZE * zoom * (zoom < 0.5 ? 4 : 1);
+  grid.style.backgroundSize = `${cell}px ${cell}px`;
+  grid.style.backgroundPosition = `${x}px ${y}px`;
+  setText('wm-zoom-display', `${Math.round(zoom * 100)}%`);
+}
+
+export function setView(next: View): void {
+  view = next;
+  applyView();
+  saveView(next);
+  const moved = Math.hypot(next.x - drawnView.x, next.y - drawnView.y);
+  if (currentNodes().length > MANY_CARDS && (moved > MARGIN / 2 || next.zoom !== drawnView.zoom)) schedule();
+}
+
+/** The view that the project was left with. Where it is shown already, it stays as it is. */
+export function takeView(): void {
+  const project = currentProject();
+  if (project && project.id === shownId) return;
+  shownId = project?.id;
+  view = project?.viewport ?? { x: 0, y: 0, zoom: 1 };
+  applyView();
+}
+
+export const zoomTo = (zoom: number, centre = middle()): void => setView(zoomAbout(view, zoom, centre));
+
+export function fitView(ids?: ReadonlySet<string>): void {
+  const { clientWidth: width, clientHeight: height } = viewport();
+  const nodes = currentNodes().filter(({ id }) => !ids || ids.has(id));
+  setView(fitTo(nodes, sizeOf, { width, height }));
+}

@@ -1,0 +1,72 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { cutText } from '../../../base/data/shared/text';
+import type { wmNode } from '../../../shell/store/shared/records/desk';
+import { PORT_POSITIONS, TYPE_META, WM_COLORS } from '../shared/records';
+import { type Edit, marks } from './marks';
+
+const PREVIEW_LENGTH = 50;
+
+export const filesOf = ({ files, content }: wmNode): { path: string; name: string }[] => {
+  if (files?.length) return files;
+  return content ? [{ path: content, name: content.split(/[/\\]/).at(-1)! }] : [];
+};
+
+function classesOf({ id, type, collapsed }: wmNode, hits: ReadonlySet<string> | null): string {
+  const states = {
+    'wm-node-collapsed': collapsed,
+    selected: marks.selectedId === id,
+    highlighted: marks.chain?.has(id),
+    dimmed: marks.chain && !marks.chain.has(id),
+    'wm-search-hit': hits?.has(id),
+    'wm-search-dim': hits && !hits.has(id),
+  };
+  const shown = Object.entries(states).flatMap(([name, isOn]) => (isOn ? [name] : []));
+  return ['workmode-node', `workmode-node-type-${type}`, ...shown].join(' ');
+}
+
+function body(node: wmNode, edit: Edit | null): TemplateResult | typeof nothing {
+  const { type, content, collapsed } = node;
+  if (edit?.field === 'content')
+    return html`<textarea class="wm-node-text wm-editing" rows="1" aria-label="内容" .value=${edit.before.content}></textarea>`;
+  if (collapsed)
+    return content ? html`<p class="wm-node-preview">${cutText(content, PREVIEW_LENGTH, '…')}</p>` : nothing;
+  if (type === 'image' && content)
+    return html`<img class="wm-node-image" src=${content} alt=${node.title} draggable="false" />`;
+  if (type === 'file')
+    return html`<ul class="wm-node-files">
+      ${filesOf(node).map(
+        ({ path, name }) =>
+          html`<li><button type="button" data-open=${path} title=${path}><svg class="icon"><use href="#i-file-text"></use></svg><span class="grow">${name}</span></button></li>`,
+      )}
+    </ul>`;
+  if (!content) return html`<p class="wm-node-text wm-node-empty">双击编辑内容...</p>`;
+  return html`<p class="wm-node-text">${content}</p>`;
+}
+
+const title = (node: wmNode, edit: Edit | null): TemplateResult =>
+  edit?.field === 'title'
+    ? html`<input class="wm-node-title wm-editing" type="text" aria-label="标题" autocomplete="off" .value=${edit.before.title} />`
+    : html`<h3 class="wm-node-title" title=${node.title}>${node.title}</h3>`;
+
+export function cardOf(node: wmNode, hits: ReadonlySet<string> | null, edit: Edit | null): TemplateResult {
+  const { fill, border } = WM_COLORS.find(({ key }) => key === node.color) ?? WM_COLORS[0]!;
+  const colors = node.color ? `; --node-fill: ${fill}; --node-border: ${border}` : '';
+  return html`<article
+    class=${classesOf(node, hits)}
+    data-id=${node.id}
+    style="translate: ${node.x}px ${node.y}px; width: ${node.width || 220}px${colors}"
+  >
+    <header class="wm-node-head">
+      <span class="wm-node-type">${TYPE_META[node.type] ?? ''}</span>
+      ${title(node, edit)}
+      <button class="icon-btn btn-sm" type="button" data-act="collapse" title=${node.collapsed ? '展开' : '折叠'} aria-label=${node.collapsed ? '展开' : '折叠'}>
+        <svg class="icon"><use href=${node.collapsed ? '#i-chevron-right' : '#i-chevron-down'}></use></svg>
+      </button>
+      <button class="icon-btn btn-sm" type="button" data-act="menu" title="更多" aria-label="更多">
+        <svg class="icon"><use href="#i-ellipsis"></use></svg>
+      </button>
+    </header>
+    ${body(node, edit)}
+    ${PORT_POSITIONS.map((port) => html`<span class="wm-port" data-port=${port}></span>`)}
+  </article>`;
+}

@@ -1,0 +1,53 @@
+import { isComposing, onEnter } from '../../../base/dom/page/keys';
+import { Autosave } from '../../../shell/ui/page/autosave';
+import { updateNode } from '../shared/operations';
+import { draw, world } from './canvas';
+import { type Edit, marks } from './marks';
+import { changeQuietly, currentNodes, findNode, recordBefore } from './projects';
+
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+const fieldOf = (): Field | null => world().querySelector<Field>('.wm-editing');
+
+/** Each second, so that a crash costs no more than that. */
+const autosave = new Autosave(store, { pause: 1000, longest: 1000 });
+
+function store(): void {
+  const field = fieldOf();
+  if (!marks.edit || !field) return;
+  const { before, field: name } = marks.edit;
+  const text = field.value.trim();
+  if (findNode(before.id)?.[name] !== text) changeQuietly((nodes) => updateNode(nodes, before.id, { [name]: text }));
+}
+
+/** Keeps what was typed, as one step that can be taken back. */
+export function endEdit(): void {
+  if (!marks.edit) return;
+  autosave.cancel();
+  store();
+  const { before, field } = marks.edit;
+  marks.edit = null;
+  const now = findNode(before.id);
+  if (now && now[field] !== before[field])
+    recordBefore(updateNode(currentNodes(), before.id, { [field]: before[field] }));
+  draw();
+}
+
+export function startEdit(id: string, name: Edit['field'], selectAll = false): void {
+  endEdit();
+  const before = findNode(id);
+  if (!before || (name === 'content' && (before.collapsed || before.type !== 'text'))) return;
+  marks.edit = { field: name, before };
+  draw();
+  const field = fieldOf();
+  if (!field) return;
+  field.focus({ preventScroll: true });
+  field.setSelectionRange(selectAll ? 0 : field.value.length, field.value.length);
+  field.addEventListener('input', () => autosave.soon());
+  field.addEventListener('blur', endEdit, { once: true });
+  onEnter(field, () => field.blur());
+  (field as HTMLElement).addEventListener('keydown', (event) => {
+    if (event.key === 'Escape' && !isComposing(event)) field.blur();
+    event.stopPropagation();
+  });
+}

@@ -1,0 +1,140 @@
+import { byId, el } from '../../../base/dom/page/elements';
+import { showPrompt } from '../../../shell/ui/page/dialogs';
+import { type MenuRow, showItemMenu } from '../../../shell/ui/page/item-menu';
+import { showToast } from '../../../shell/ui/page/toast';
+import type { ChainMode } from '../shared/graph';
+import { connectNodes, deleteNode, isolateNode, updateNode } from '../shared/operations';
+import { CARD_SIZE, WM_COLORS } from '../shared/records';
+import { toCanvas } from '../shared/view';
+import { draw, fitView, getView, middle, pointOf, sizeOf } from './canvas';
+import { startEdit } from './edit';
+import { marks, startChain } from './marks';
+import { addNode, changeNodes, findNode, redoOne, undoOne } from './projects';
+
+const UNDO_TOAST_MS = 3000;
+const CHAIN_TOASTS: Readonly<Record<ChainMode, string>> = {
+  down: '已高亮：由它推出的下游节点（Esc 退出）',
+  up: '已高亮：推出它的上游节点（Esc 退出）',
+  all: '已高亮：全部关联节点（Esc 退出）',
+};
+
+/** In the middle of what is seen, or where somebody pointed. Its title can be typed at once. */
+export function addText(at = middle()): void {
+  const { x, y } = toCanvas(getView(), at);
+  const { id } = addNode({ title: '新文本节点', x: x - CARD_SIZE.width / 2, y: y - CARD_SIZE.height / 2 });
+  marks.selectedId = id;
+  startEdit(id, 'title', true);
+}
+
+function addChild(id: string): void {
+  const parent = findNode(id);
+  if (!parent) return;
+  const child = addNode({ type: parent.type, x: parent.x, y: parent.y + sizeOf(parent).height + 40 });
+  changeNodes((nodes) => connectNodes(nodes, id, child.id));
+}
+
+function showUndoToast(): void {
+  byId('wm-undo-toast')?.remove();
+  const button = el('button', { class: 'btn btn-sm', type: 'button' }, '撤销');
+  const toast = el('div', { id: 'wm-undo-toast', class: 'toast success', role: 'status' }, '节点已删除', button);
+  button.addEventListener('click', () => {
+    undoOne();
+    toast.remove();
+  });
+  byId('toast-container')?.append(toast);
+  setTimeout(() => toast.remove(), UNDO_TOAST_MS);
+}
+
+export function deleteCard(id: string): void {
+  if (!findNode(id)) return;
+  if (marks.selectedId === id) marks.selectedId = null;
+  changeNodes((nodes) => deleteNode(nodes, id));
+  showUndoToast();
+}
+
+export function toggleCollapsed(id: string): void {
+  changeNodes((nodes) => updateNode(nodes, id, { collapsed: !findNode(id)?.collapsed }));
+}
+
+function highlight(id: string, mode: ChainMode): void {
+  marks.query = '';
+  byId('wm-search', HTMLInputElement)!.value = '';
+  startChain(id, mode);
+  draw();
+  fitView(marks.chain!);
+  showToast(CHAIN_TOASTS[mode], 'info');
+}
+
+async function rename(id: string): Promise<void> {
+  const title = await showPrompt('重命名节点', findNode(id)?.title);
+  if (title && title !== findNode(id)?.title) changeNodes((nodes) => updateNode(nodes, id, { title }));
+}
+
+function isolate(id: string): void {
+  changeNodes((nodes) => isolateNode(nodes, id));
+  showToast('已断开所有连线，Ctrl+Z 可撤销');
+}
+
+function colorsOf(id: string): MenuRow {
+  const now = findNode(id)?.color ?? 'none';
+  const paint = (key: (typeof WM_COLORS)[number]['key']): void => {
+    if (key !== now) changeNodes((nodes) => updateNode(nodes, id, { color: key === 'none' ? undefined : key }));
+  };
+  const swatches = WM_COLORS.map(({ key, ...look }) => ({ ...look, checked: key === now, act: () => paint(key) }));
+  return { title: '节点颜色', swatches };
+}
+
+function nodeRows(id: string): readonly MenuRow[] {
+  const node = findNode(id);
+  if (!node) return [];
+  const { type, collapsed } = node;
+  const edit: MenuRow[] =
+    type === 'text' && !collapsed
+      ? [{ label: '编辑内容', icon: '#i-pencil', act: () => startEdit(id, 'content') }]
+      : [];
+  return [
+    ...edit,
+    { label: '节点重命名', act: () => void rename(id) },
+    { label: collapsed ? '展开节点' : '折叠节点', act: () => toggleCollapsed(id) },
+    { label: '添加子节点', act: () => addChild(id) },
+    'line',
+    { label: '顺着看：由它推出 ↓', title: '顺着连线方向：这个想法推出了什么', act: () => highlight(id, 'down') },
+    { label: '逆着看：从哪来 ↑', title: '逆着连线方向：它是从哪来的', act: () => highlight(id, 'up') },
+    { label: '高亮：全部关联', act: () => highlight(id, 'all') },
+    { label: '断开所有连线', act: () => isolate(id) },
+    'line',
+    colorsOf(id),
+    'line',
+    { label: '删除节点', icon: '#i-trash-2', danger: true, act: () => deleteCard(id) },
+  ];
+}
+
+export function showNodeMenu(at: MouseEvent | HTMLElement, id: string): void {
+  showItemMenu(at, () => nodeRows(id), 'wm-node-menu');
+}
+
+export function showCanvasMenu(event: MouseEvent): void {
+  const at = pointOf(event);
+  const rows: MenuRow[] = [
+    { label: '添加文本节点', icon: '#i-plus', act: () => addText(at) },
+    'line',
+    { label: '适应视图', act: () => fitView() },
+  ];
+  showItemMenu(event, rows, 'wm-context-menu');
+}
+
+export function toggleFullscreen(isOn?: boolean): void {
+  document.body.classList.toggle('wm-fullscreen', isOn);
+  requestAnimationFrame(() => fitView());
+}
+
+export function showMoreMenu(button: HTMLElement): void {
+  const rows: MenuRow[] = [
+    { label: '适应视图（Ctrl+R）', icon: '#i-scan', act: () => fitView() },
+    { label: '全屏工作', icon: '#i-maximize', act: () => toggleFullscreen() },
+    'line',
+    { label: '撤销（Ctrl+Z）', icon: '#i-undo-2', act: () => undoOne() || showToast('没有可撤销的操作', 'info') },
+    { label: '重做（Ctrl+Shift+Z）', icon: '#i-redo-2', act: () => redoOne() || showToast('没有可重做的操作', 'info') },
+  ];
+  showItemMenu(button, rows, 'wm-toolbar-menu');
+}

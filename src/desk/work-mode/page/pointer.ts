@@ -1,0 +1,155 @@
+import type { Port, wmNode } from '../../../shell/store/shared/records/desk';
+import { awayFrom, type Point } from '../shared/graph';
+import { connectNodes, updateNode } from '../shared/operations';
+import { findNearestPort, getPortPosition, onGrid, toCanvas, type View } from '../shared/view';
+import { draw, getView, held, pointOf, schedule, setView, sizeOf, viewport, zoomTo } from './canvas';
+import { endEdit } from './edit';
+import { marks } from './marks';
+import { changeNodes, currentNodes, findNode } from './projects';
+
+/** Screen pixels that a press may tremble. */
+const PAN_THRESHOLD = 3;
+const WHEEL_RATE = 0.0006;
+
+type Gesture =
+  | { kind: 'pan'; from: Point; view: View; hasMoved: boolean; isClick: boolean }
+  | { kind: 'drag'; from: Point; node: wmNode }
+  | { kind: 'connect'; node: wmNode; port: Port; to?: { nodeId: string; port: Port } }
+  | { kind: 'pinch'; distance: number; zoom: number };
+
+let gesture: Gesture | undefined;
+let isSpaceDown = false;
+/** Fingers and pens on the canvas. */
+const touches = new Map<number, Point>();
+
+export function holdSpace(isDown: boolean): void {
+  if (isDown === isSpaceDown) return;
+  isSpaceDown = isDown;
+  viewport().classList.toggle('pan-ready', isDown);
+  if (!isDown && gesture?.kind === 'pan') drop();
+}
+
+/** Ends what the pointer does, without keeping it. */
+function drop(): void {
+  gesture = undefined;
+  held.card = null;
+  held.line = null;
+  viewport().classList.remove('grabbing');
+  draw();
+}
+
+function between(): { distance: number; centre: Point } {
+  const [a, b] = [...touches].sort(([one], [other]) => one - other).map(([, point]) => point) as [Point, Point];
+  return { distance: Math.hypot(a.x - b.x, a.y - b.y), centre: { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 } };
+}
+
+export function onPress(event: PointerEvent): void {
+  const from = pointOf(event);
+  const target = event.target as Element;
+  if (event.pointerType !== 'mouse') touches.set(event.pointerId, from);
+  if (touches.size > 1) {
+    drop();
+    gesture = { kind: 'pinch', distance: between().distance || 1, zoom: getView().zoom };
+    return;
+  }
+  if (event.button !== 0 || target.closest('.wm-editing, #wm-toolbar')) return;
+  endEdit();
+  gesture = gestureAt(target, from);
+  viewport().classList.toggle('grabbing', gesture?.kind === 'pan' && gesture.hasMoved);
+}
+
+function gestureAt(target: Element, from: Point): Gesture | undefined {
+  const node = findNode(target.closest<HTMLElement>('.workmode-node')?.dataset.id ?? '');
+  if (!node) return { kind: 'pan', from, view: getView(), hasMoved: isSpaceDown, isClick: !isSpaceDown };
+  const port = target.closest<HTMLElement>('.wm-port')?.dataset.port as Port | undefined;
+  if (port) return { kind: 'connect', node, port };
+  marks.selectedId = node.id;
+  draw();
+  return target.closest('[data-act]') ? undefined : { kind: 'drag', from, node };
+}
+
+export function onMove(event: PointerEvent): void {
+  if (!gesture) return;
+  const at = pointOf(event);
+  if (touches.has(event.pointerId)) touches.set(event.pointerId, at);
+  if (gesture.kind === 'pinch') {
+    const { distance, centre } = between();
+    zoomTo((gesture.zoom * distance) / gesture.distance, centre);
+  } else if (gesture.kind === 'connect') connectTo(gesture, at);
+  else if (gesture.kind === 'pan') {
+    const { from, view } = gesture;
+    gesture.hasMoved ||= Math.hypot(at.x - from.x, at.y - from.y) > PAN_THRESHOLD;
+    if (!gesture.hasMoved) return;
+    gesture.isClick = false;
+    viewport().classList.add('grabbing');
+    setView({ ...view, x: view.x + at.x - from.x, y: view.y + at.y - from.y });
+  } else dragTo(gesture.node, { x: at.x - gesture.from.x, y: at.y - gesture.from.y });
+}
+
+function dragTo({ id, x, y }: wmNode, offset: Point): void {
+  const { zoom } = getView();
+  // A press that trembles moves nothing, not even onto the grid.
+  if (!held.card && offset.x === 0 && offset.y === 0) return;
+  const place = { id, x: onGrid(x + offset.x / zoom), y: onGrid(y + offset.y / zoom) };
+  if (held.card?.x === place.x && held.card.y === place.y) return;
+  held.card = place;
+  schedule();
+}
+
+/** Where a line that leads nowhere yet comes in from. */
+function freeEnd(start: Point, end: Point): Port {
+  const [x, y] = [end.x - start.x, end.y - start.y];
+  if (Math.abs(y) >= Math.abs(x)) return y > 0 ? 'top' : 'bottom';
+  return x > 0 ? 'left' : 'right';
+}
+
+function connectTo(connecting: Extract<Gesture, { kind: 'connect' }>, at: Point): void {
+  const { node, port } = connecting;
+  const point = toCanvas(getView(), at);
+  const found = findNearestPort(currentNodes(), point, node.id, getView().zoom, sizeOf);
+  connecting.to = found;
+  const start = getPortPosition(node, port, sizeOf);
+  const end = found?.position ?? point;
+  const reach = Math.max(40, 0.4 * Math.max(Math.abs(end.x - start.x), Math.abs(end.y - start.y)));
+  const entry = found?.port ?? freeEnd(start, end);
+  held.line = [start, awayFrom(start, port, reach), awayFrom(end, entry, reach), end];
+  markTarget(found);
+  schedule();
+}
+
+function markTarget(to?: { nodeId: string; port: Port }): void {
+  viewport().querySelector('.snap-target')?.classList.remove('snap-target');
+  if (!to) return;
+  const card = viewport().querySelector(`[data-id="${CSS.escape(to.nodeId)}"]`);
+  card?.querySelector(`[data-port="${to.port}"]`)?.classList.add('snap-target');
+}
+
+export function onRelease(event: PointerEvent): void {
+  touches.delete(event.pointerId);
+  if (!gesture || (gesture.kind === 'pinch' && touches.size > 1)) return;
+  const done = gesture;
+  const place = held.card;
+  gesture = undefined;
+  markTarget();
+  if (event.type !== 'pointercancel') finish(done, place);
+  drop();
+}
+
+function finish(done: Gesture, place: typeof held.card): void {
+  if (done.kind === 'connect' && done.to) {
+    const { node, port, to } = done;
+    changeNodes((nodes) => connectNodes(nodes, node.id, to.nodeId, port, to.port));
+  } else if (done.kind === 'drag' && place && (place.x !== done.node.x || place.y !== done.node.y)) {
+    changeNodes((nodes) => updateNode(nodes, place.id, { x: place.x, y: place.y, ...sizeOf(done.node) }));
+  } else if (done.kind === 'pan' && done.isClick) {
+    marks.selectedId = null;
+    marks.chain = null;
+  }
+}
+
+export function onWheel(event: WheelEvent): void {
+  event.preventDefault();
+  const view = getView();
+  if (event.ctrlKey || event.metaKey) zoomTo(view.zoom * (1 - event.deltaY * WHEEL_RATE), pointOf(event));
+  else setView({ ...view, x: view.x - event.deltaX, y: view.y - event.deltaY });
+}

@@ -1,0 +1,155 @@
+import { Listeners } from '../../../base/data/shared/listeners';
+import { discard } from '../../../shell/recycle/page/trash';
+import { keep } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
+import type { wmNode, wmProject } from '../../../shell/store/shared/records/desk';
+import { Autosave } from '../../../shell/ui/page/autosave';
+import { type History, NO_HISTORY, recordChange, step } from '../shared/history';
+import { createNode, createProject, type NewNode, readProjects } from '../shared/records';
+import type { View } from '../shared/view';
+
+type Nodes = readonly wmNode[];
+
+let projects: readonly wmProject[] = [];
+let currentId: string | null = null;
+let history: History = NO_HISTORY;
+/** What comes back from the store now is what this page gives it. */
+let isSaving = false;
+
+/** After each change, and with `isOther` when another project is shown or the records came from elsewhere. */
+export const onProjects = new Listeners<[isOther: boolean]>();
+
+export const allProjects = (): readonly wmProject[] => projects;
+export const currentProject = (): wmProject | undefined => projects.find(({ id }) => id === currentId);
+export const currentNodes = (): Nodes => currentProject()?.nodes ?? [];
+export const findNode = (id: string): wmNode | undefined => currentNodes().find((node) => node.id === id);
+
+function saving(save: () => void): void {
+  isSaving = true;
+  try {
+    save();
+  } finally {
+    isSaving = false;
+  }
+}
+
+function saveProjects(next: readonly wmProject[], isOther = false): void {
+  projects = next;
+  saving(() => void keep({ workModeProjects: [...next] }));
+  onProjects.emit(isOther);
+}
+
+export function loadProjects(): void {
+  const read = readProjects(Store.load('workModeProjects', []), Date.now());
+  projects = read.projects;
+  if (!currentProject()) showProject((projects.find(({ archived }) => !archived) ?? projects[0])?.id ?? null);
+  if (read.isMigrated) saveProjects(projects);
+}
+
+/** Another device, a restore or the recycle bin has changed the records: the steps back may no longer fit them. */
+Store.on('workModeProjects', () => {
+  if (isSaving) return;
+  history = NO_HISTORY;
+  loadProjects();
+  onProjects.emit(true);
+});
+
+export function showProject(id: string | null): void {
+  viewSaver.flush();
+  currentId = id;
+  onProjects.emit(true);
+}
+
+export function addProject(name: string): void {
+  const project = createProject(projects, name, Date.now());
+  viewSaver.flush();
+  currentId = project.id;
+  saveProjects([...projects, project], true);
+}
+
+export function changeProject(id: string, changes: Partial<wmProject>): void {
+  const updatedAt = Date.now();
+  saveProjects(projects.map((project) => (project.id === id ? { ...project, ...changes, updatedAt } : project)));
+}
+
+/** An archived project makes room for one that isn't. */
+export function archiveProject(id: string, archived: boolean): void {
+  changeProject(id, { archived });
+  if (archived && id === currentId) showProject((projects.find((other) => !other.archived) ?? projects[0])!.id);
+}
+
+export function deleteProject(project: wmProject): Promise<boolean> {
+  viewSaver.flush();
+  const rest = projects.filter(({ id }) => id !== project.id);
+  let kept = Promise.resolve(false);
+  projects = rest;
+  saving(() => {
+    kept = discard([{ type: 'workmodeProject', item: project, label: project.name }], { workModeProjects: rest });
+  });
+  if (currentId === project.id) currentId = rest[0]?.id ?? null;
+  onProjects.emit(true);
+  return kept;
+}
+
+function saveNodes(nodes: Nodes): void {
+  if (currentId) changeProject(currentId, { nodes: [...nodes] });
+}
+
+/** Changes the shown project's cards, as one step that can be taken back. False: there was nothing to change. */
+export function changeNodes(change: (nodes: Nodes) => Nodes): boolean {
+  const before = currentNodes();
+  const after = change(before);
+  if (!currentId || after === before) return false;
+  history = recordChange(history, { projectId: currentId, nodes: before });
+  saveNodes(after);
+  return true;
+}
+
+/** While somebody types: saved, but no step of its own. */
+export function changeQuietly(change: (nodes: Nodes) => Nodes): void {
+  const before = currentNodes();
+  const after = change(before);
+  if (after !== before) saveNodes(after);
+}
+
+/** The step of what was saved quietly. */
+export function recordBefore(nodes: Nodes): void {
+  if (currentId) history = recordChange(history, { projectId: currentId, nodes });
+}
+
+/** Without a project, the first card makes one. */
+export function addNode(given: NewNode): wmNode {
+  if (!currentProject()) addProject('新项目');
+  const node = createNode(currentNodes(), given, Date.now());
+  changeNodes((nodes) => [...nodes, node]);
+  return node;
+}
+
+function goTo(direction: 'undo' | 'redo'): boolean {
+  const stepped = currentId && step(history, direction, { projectId: currentId, nodes: currentNodes() });
+  if (!stepped) return false;
+  history = stepped.history;
+  saveNodes(stepped.nodes);
+  return true;
+}
+
+export const undoOne = (): boolean => goTo('undo');
+export const redoOne = (): boolean => goTo('redo');
+
+let nextView: View | undefined;
+/** Where somebody looks is no change of the project. */
+const viewSaver = new Autosave(
+  () => {
+    const viewport = nextView;
+    const id = currentId;
+    if (!viewport || !currentProject()) return;
+    projects = projects.map((project) => (project.id === id ? { ...project, viewport } : project));
+    saving(() => void keep({ workModeProjects: [...projects] }));
+  },
+  { pause: 500 },
+);
+
+export function saveView(view: View): void {
+  nextView = view;
+  viewSaver.soon();
+}

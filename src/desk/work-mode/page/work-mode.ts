@@ -1,0 +1,161 @@
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { isTyping } from '../../../base/dom/page/keys';
+import { bridge } from '../../../shell/bridge/page/bridge';
+import { isAnythingOpen } from '../../../shell/ui/page/outside';
+import { parseHash, registerPage } from '../../../shell/ui/page/pages';
+import { showToast } from '../../../shell/ui/page/toast';
+import { disconnectNodes } from '../shared/operations';
+import { draw, fitView, getView, pointOf, schedule, takeView, viewport, zoomTo } from './canvas';
+import { endEdit, startEdit } from './edit';
+import { dropMarks, marks } from './marks';
+import {
+  addText,
+  deleteCard,
+  showCanvasMenu,
+  showMoreMenu,
+  showNodeMenu,
+  toggleCollapsed,
+  toggleFullscreen,
+} from './menus';
+import { holdSpace, onMove, onPress, onRelease, onWheel } from './pointer';
+import { askForProject, drawProjects } from './project-list';
+import { changeNodes, loadProjects, onProjects, redoOne, undoOne } from './projects';
+
+const cardAt = (target: EventTarget | null): string | undefined =>
+  (target as Element).closest<HTMLElement>('.workmode-node')?.dataset.id;
+
+function onClickInside({ target }: MouseEvent): void {
+  const pressed = (target as Element).closest<HTMLElement | SVGElement>('[data-act], [data-open], [data-from]');
+  const { act, open, from, to } = pressed?.dataset ?? {};
+  const id = cardAt(target);
+  if (act === 'menu') showNodeMenu(pressed as HTMLElement, id!);
+  else if (act === 'collapse') toggleCollapsed(id!);
+  else if (open) void bridge?.ipc.invoke('open-file', open);
+  else if (from && to && changeNodes((nodes) => disconnectNodes(nodes, from, to)))
+    showToast('连线已删除，Ctrl+Z 可撤销');
+}
+
+function onDoubleClick(event: MouseEvent): void {
+  const target = event.target as Element;
+  if (target.closest('.wm-editing, button, .line-hitarea, #wm-toolbar')) return;
+  const id = cardAt(target);
+  if (id) startEdit(id, target.closest('.wm-node-title') ? 'title' : 'content');
+  else if (!marks.chain) addText(pointOf(event));
+}
+
+function onContextMenu(event: MouseEvent): void {
+  if ((event.target as Element).closest('.wm-editing, #wm-toolbar')) return;
+  const id = cardAt(event.target);
+  if (id) showNodeMenu(event, id);
+  else showCanvasMenu(event);
+}
+
+/** Whether a key means the canvas, and neither a text nor a button that the keys have led to. */
+const isForCanvas = (): boolean =>
+  parseHash().module === 'workmode' &&
+  !isTyping() &&
+  !isAnythingOpen() &&
+  !document.activeElement?.matches('button:focus-visible, select');
+
+function onKey(event: KeyboardEvent): void {
+  if (!isForCanvas()) return;
+  const { key, ctrlKey, metaKey, shiftKey } = event;
+  if (key === ' ') holdSpace(true);
+  else if (key === 'r' && (ctrlKey || metaKey) && !shiftKey) fitView();
+  else if ((key === 'Delete' || key === 'Backspace') && marks.selectedId) deleteCard(marks.selectedId);
+  else return;
+  event.preventDefault();
+}
+
+function bindCanvas(): void {
+  const canvas = viewport();
+  canvas.addEventListener('pointerdown', onPress);
+  canvas.addEventListener('wheel', onWheel, { passive: false });
+  canvas.addEventListener('click', onClickInside);
+  canvas.addEventListener('dblclick', onDoubleClick);
+  canvas.addEventListener('contextmenu', onContextMenu);
+  document.addEventListener('pointermove', onMove);
+  document.addEventListener('pointerup', onRelease);
+  document.addEventListener('pointercancel', onRelease);
+  document.addEventListener('keydown', onKey);
+  document.addEventListener('keyup', ({ key }) => key === ' ' && holdSpace(false));
+  window.addEventListener('blur', () => holdSpace(false));
+}
+
+function search(query: string): void {
+  marks.query = query.trim();
+  if (marks.query) marks.chain = null;
+  draw();
+}
+
+function openSearch(): void {
+  byId('wm-toolbar')!.classList.add('wm-search-open');
+  byId('wm-search')!.focus();
+}
+
+function bindSearch(): void {
+  const field = byId('wm-search', HTMLInputElement)!;
+  field.addEventListener('input', () => search(field.value));
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || event.isComposing) return;
+    event.stopPropagation();
+    field.value = '';
+    search('');
+    field.blur();
+  });
+  field.addEventListener('blur', () => {
+    if (!field.value) byId('wm-toolbar')!.classList.remove('wm-search-open');
+  });
+  onClick('wm-search-toggle', openSearch);
+}
+
+function start(): void {
+  onProjects.add((isOther) => {
+    if (isOther) {
+      dropMarks();
+      takeView();
+    }
+    drawProjects();
+    schedule();
+  });
+  bindCanvas();
+  bindSearch();
+  onClick('wm-new-project', () => void askForProject());
+  onClick('wm-add-node', () => addText());
+  onClick('wm-zoom-in', () => zoomTo(getView().zoom + 0.1));
+  onClick('wm-zoom-out', () => zoomTo(getView().zoom - 0.1));
+  onClick('wm-zoom-display', () => fitView());
+  onClick('wm-more', ({ currentTarget }) => showMoreMenu(currentTarget as HTMLElement));
+  onClick('wm-exit-fullscreen', () => toggleFullscreen(false));
+  loadProjects();
+}
+
+function closeMarks(): boolean {
+  if (marks.chain) {
+    marks.chain = null;
+    draw();
+    return true;
+  }
+  const isFull = document.body.classList.contains('wm-fullscreen');
+  if (isFull) toggleFullscreen(false);
+  return isFull;
+}
+
+export function registerWorkModePage(): void {
+  registerPage({
+    route: 'workmode',
+    start,
+    enter: () => {
+      drawProjects();
+      draw();
+    },
+    leave: () => {
+      endEdit();
+      document.body.classList.remove('wm-fullscreen');
+    },
+    newRecord: () => addText(),
+    search: openSearch,
+    undo: (redo) => (redo ? redoOne() : undoOne()),
+    escape: closeMarks,
+  });
+}
