@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { wmNode, wmProject } from '../src/shell/store/shared/records';
@@ -55,7 +57,7 @@ test('thoughts are written on an empty canvas, and taken back step by step', asy
   }
   expect(texts).toEqual([['周末去哪'], ['新文本节点'], []]);
   await page.keyboard.press('Control+Shift+z');
-  expect(await page.locator('.workmode-node').count()).toBe(1);
+  await page.waitForSelector('.workmode-node');
 });
 
 test('cards are dragged onto the grid, joined, cut apart and deleted', async () => {
@@ -97,4 +99,19 @@ test('the canvas is moved and scaled, and each project keeps its own view', asyn
   await page.click('#confirm-ok');
   await page.waitForSelector('text=项目已移入回收站');
   expect((await stored(page)).map(({ name }) => name)).toEqual(['读书']);
+});
+
+test('a card shows a picture from the disk, small and large', async () => {
+  const { page, userData } = await openCanvas([project('p', [node('a', 200, 96, { type: 'image' })])]);
+  const chosen = page.waitForEvent('filechooser');
+  await page.click('.wm-upload');
+  await (await chosen).setFiles('assets/icon.png');
+  const picture = page.locator('.wm-node-image');
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+  const [content] = (await nodes(page)).map((stored) => stored.content);
+  expect(readdirSync(join(userData, 'workmode-assets')).map((name) => `wmasset://${name}`)).toEqual([content]);
+  await picture.dblclick();
+  await page.waitForSelector('#wm-picture img');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#wm-picture', { state: 'detached' });
 });

@@ -12,6 +12,7 @@ import { registerWeb } from '../../agent/tools/web/main/register';
 import { registerFilePanel } from '../../agent/workbench/main/register';
 import { registerPersona } from '../../chat/context/main/persona-file';
 import { registerFloatWindow } from '../../companion/float-window/main/register';
+import { registerPictures } from '../../desk/work-mode/main/register';
 import { registerBackups } from '../../shell/backup/main/register';
 import { registerMusic, seedBuiltinBgm } from '../../shell/settings/main/music';
 import { registerProxy } from '../../shell/settings/main/proxy';
@@ -26,6 +27,7 @@ import { createTray } from '../../shell/windows/main/tray';
 /** What the main process starts, in this order. */
 export const START_STEPS: readonly StartStep[] = [
   { name: '网络代理', run: registerProxy },
+  { name: '思维链图片协议', run: registerPictures },
   { name: '主窗口', run: createWindow },
   { name: '窗口管理', run: registerMainWindow },
   { name: '托盘', run: createTray },

@@ -5,6 +5,8 @@ import { PORT_POSITIONS, TYPE_META, WM_COLORS } from '../shared/records';
 import { type Edit, marks } from './marks';
 
 const PREVIEW_LENGTH = 50;
+/** Other addresses would tell somebody that the card is looked at. */
+const PICTURE = /^(?:wmasset:\/\/|data:image\/)/;
 
 export const filesOf = ({ files, content }: wmNode): { path: string; name: string }[] => {
   if (files?.length) return files;
@@ -24,14 +26,20 @@ function classesOf({ id, type, collapsed }: wmNode, hits: ReadonlySet<string> | 
   return ['workmode-node', `workmode-node-type-${type}`, ...shown].join(' ');
 }
 
+const upload = (act: string, label: string): TemplateResult =>
+  html`<button class="wm-upload" type="button" data-act=${act}>
+    <svg class="icon"><use href=${act === 'picture' ? '#i-image-plus' : '#i-file-plus'}></use></svg>${label}
+  </button>`;
+
 function body(node: wmNode, edit: Edit | null): TemplateResult | typeof nothing {
   const { type, content, collapsed } = node;
   if (edit?.field === 'content')
     return html`<textarea class="wm-node-text wm-editing" rows="1" aria-label="内容" .value=${edit.before.content}></textarea>`;
   if (collapsed)
     return content ? html`<p class="wm-node-preview">${cutText(content, PREVIEW_LENGTH, '…')}</p>` : nothing;
-  if (type === 'image' && content)
-    return html`<img class="wm-node-image" src=${content} alt=${node.title} draggable="false" />`;
+  if (type === 'image' && !PICTURE.test(content)) return upload('picture', '点击上传图片');
+  if (type === 'file' && !content) return upload('files', '点击上传文件');
+  if (type === 'image') return html`<img class="wm-node-image" src=${content} alt=${node.title} draggable="false" />`;
   if (type === 'file')
     return html`<ul class="wm-node-files">
       ${filesOf(node).map(

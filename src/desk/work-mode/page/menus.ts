@@ -1,13 +1,15 @@
 import { byId, el } from '../../../base/dom/page/elements';
+import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { showPrompt } from '../../../shell/ui/page/dialogs';
 import { type MenuRow, showItemMenu } from '../../../shell/ui/page/item-menu';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { ChainMode } from '../shared/graph';
 import { connectNodes, deleteNode, isolateNode, updateNode } from '../shared/operations';
-import { CARD_SIZE, WM_COLORS } from '../shared/records';
+import { CARD_SIZE, TYPE_META, WM_COLORS } from '../shared/records';
 import { toCanvas } from '../shared/view';
 import { draw, fitView, getView, middle, pointOf, sizeOf } from './canvas';
 import { startEdit } from './edit';
+import { chooseFiles, choosePicture } from './files';
 import { marks, startChain } from './marks';
 import { addNode, changeNodes, findNode, redoOne, undoOne } from './projects';
 
@@ -19,11 +21,24 @@ const CHAIN_TOASTS: Readonly<Record<ChainMode, string>> = {
 };
 
 /** In the middle of what is seen, or where somebody pointed. Its title can be typed at once. */
-export function addText(at = middle()): void {
+export function addCard(type: wmNode['type'] = 'text', at = middle()): void {
   const { x, y } = toCanvas(getView(), at);
-  const { id } = addNode({ title: '新文本节点', x: x - CARD_SIZE.width / 2, y: y - CARD_SIZE.height / 2 });
+  const { id } = addNode({
+    type,
+    title: `新${TYPE_META[type]}节点`,
+    x: x - CARD_SIZE.width / 2,
+    y: y - CARD_SIZE.height / 2,
+  });
   marks.selectedId = id;
   startEdit(id, 'title', true);
+}
+
+const TYPES = Object.keys(TYPE_META) as wmNode['type'][];
+const ICONS = { text: '#i-type', image: '#i-image', file: '#i-file-text' } as const;
+
+export function showAddMenu(button: HTMLElement): void {
+  const rows = TYPES.map((type) => ({ label: `${TYPE_META[type]}节点`, icon: ICONS[type], act: () => addCard(type) }));
+  showItemMenu(button, rows, 'wm-toolbar-menu');
 }
 
 function addChild(id: string): void {
@@ -84,6 +99,15 @@ function colorsOf(id: string): MenuRow {
   return { title: '节点颜色', swatches };
 }
 
+function contentRows({ id, type }: wmNode): MenuRow[] {
+  if (type === 'image') return [{ label: '更换图片', icon: '#i-image', act: () => void choosePicture(id) }];
+  if (type !== 'file') return [];
+  return [
+    { label: '更换文件', icon: '#i-file-text', act: () => void chooseFiles(id) },
+    { label: '添加文件', icon: '#i-file-plus', act: () => void chooseFiles(id, true) },
+  ];
+}
+
 function nodeRows(id: string): readonly MenuRow[] {
   const node = findNode(id);
   if (!node) return [];
@@ -92,8 +116,14 @@ function nodeRows(id: string): readonly MenuRow[] {
     type === 'text' && !collapsed
       ? [{ label: '编辑内容', icon: '#i-pencil', act: () => startEdit(id, 'content') }]
       : [];
+  const retype = (to: wmNode['type']): void => {
+    if (to !== type) changeNodes((nodes) => updateNode(nodes, id, { type: to }));
+  };
+  const types = TYPES.map((to) => ({ label: TYPE_META[to], checked: to === type, act: () => retype(to) }));
   return [
     ...edit,
+    ...(node.content ? contentRows(node) : []),
+    { label: '类型', entries: types },
     { label: '节点重命名', act: () => void rename(id) },
     { label: collapsed ? '展开节点' : '折叠节点', act: () => toggleCollapsed(id) },
     { label: '添加子节点', act: () => addChild(id) },
@@ -116,7 +146,7 @@ export function showNodeMenu(at: MouseEvent | HTMLElement, id: string): void {
 export function showCanvasMenu(event: MouseEvent): void {
   const at = pointOf(event);
   const rows: MenuRow[] = [
-    { label: '添加文本节点', icon: '#i-plus', act: () => addText(at) },
+    ...TYPES.map((type) => ({ label: `添加${TYPE_META[type]}节点`, icon: ICONS[type], act: () => addCard(type, at) })),
     'line',
     { label: '适应视图', act: () => fitView() },
   ];

@@ -65,7 +65,7 @@ function gestureAt(target: Element, from: Point): Gesture | undefined {
   if (port) return { kind: 'connect', node, port };
   marks.selectedId = node.id;
   draw();
-  return target.closest('[data-act]') ? undefined : { kind: 'drag', from, node };
+  return target.closest('[data-act], [data-open]') ? undefined : { kind: 'drag', from, node };
 }
 
 export function onMove(event: PointerEvent): void {

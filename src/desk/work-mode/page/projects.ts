@@ -95,13 +95,13 @@ function saveNodes(nodes: Nodes): void {
   if (currentId) changeProject(currentId, { nodes: [...nodes] });
 }
 
-/** Changes the shown project's cards, as one step that can be taken back. False: there was nothing to change. */
-export function changeNodes(change: (nodes: Nodes) => Nodes): boolean {
-  const before = currentNodes();
-  const after = change(before);
-  if (!currentId || after === before) return false;
-  history = recordChange(history, { projectId: currentId, nodes: before });
-  saveNodes(after);
+/** Changes a project's cards, as one step that can be taken back. False: there was nothing to change. */
+export function changeNodes(change: (nodes: Nodes) => Nodes, projectId = currentId): boolean {
+  const before = projects.find(({ id }) => id === projectId)?.nodes;
+  const after = before && change(before);
+  if (!projectId || !after || after === before) return false;
+  history = recordChange(history, { projectId, nodes: before });
+  changeProject(projectId, { nodes: [...after] });
   return true;
 }
 

@@ -7,10 +7,12 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { disconnectNodes } from '../shared/operations';
 import { draw, fitView, getView, pointOf, schedule, takeView, viewport, zoomTo } from './canvas';
 import { endEdit, startEdit } from './edit';
+import { chooseFiles, choosePicture, showPicture } from './files';
 import { dropMarks, marks } from './marks';
 import {
-  addText,
+  addCard,
   deleteCard,
+  showAddMenu,
   showCanvasMenu,
   showMoreMenu,
   showNodeMenu,
@@ -30,6 +32,8 @@ function onClickInside({ target }: MouseEvent): void {
   const id = cardAt(target);
   if (act === 'menu') showNodeMenu(pressed as HTMLElement, id!);
   else if (act === 'collapse') toggleCollapsed(id!);
+  else if (act === 'picture') void choosePicture(id!);
+  else if (act === 'files') void chooseFiles(id!);
   else if (open) void bridge?.ipc.invoke('open-file', open);
   else if (from && to && changeNodes((nodes) => disconnectNodes(nodes, from, to)))
     showToast('连线已删除，Ctrl+Z 可撤销');
@@ -39,8 +43,9 @@ function onDoubleClick(event: MouseEvent): void {
   const target = event.target as Element;
   if (target.closest('.wm-editing, button, .line-hitarea, #wm-toolbar')) return;
   const id = cardAt(target);
-  if (id) startEdit(id, target.closest('.wm-node-title') ? 'title' : 'content');
-  else if (!marks.chain) addText(pointOf(event));
+  if (target instanceof HTMLImageElement) showPicture(target.src);
+  else if (id) startEdit(id, target.closest('.wm-node-title') ? 'title' : 'content');
+  else if (!marks.chain) addCard('text', pointOf(event));
 }
 
 function onContextMenu(event: MouseEvent): void {
@@ -121,7 +126,7 @@ function start(): void {
   bindCanvas();
   bindSearch();
   onClick('wm-new-project', () => void askForProject());
-  onClick('wm-add-node', () => addText());
+  onClick('wm-add-node', ({ currentTarget }) => showAddMenu(currentTarget as HTMLElement));
   onClick('wm-zoom-in', () => zoomTo(getView().zoom + 0.1));
   onClick('wm-zoom-out', () => zoomTo(getView().zoom - 0.1));
   onClick('wm-zoom-display', () => fitView());
@@ -153,7 +158,7 @@ export function registerWorkModePage(): void {
       endEdit();
       document.body.classList.remove('wm-fullscreen');
     },
-    newRecord: () => addText(),
+    newRecord: () => addCard(),
     search: openSearch,
     undo: (redo) => (redo ? redoOne() : undoOne()),
     escape: closeMarks,

@@ -1,0 +1,44 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Pictures } from './pictures';
+
+let folder = '';
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'pictures-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const data = Buffer.from('a picture').toString('base64');
+
+test('a picture is stored once and shown by its name', async () => {
+  const pictures = new Pictures(join(folder, 'new'));
+  const urls = ['jpeg', 'jpg', 'jpg'].map((kind) => `data:image/${kind};base64,${data}`);
+  const answers = await Promise.all(urls.map((url) => pictures.save(url)));
+  const names = readdirSync(join(folder, 'new'));
+  expect(names).toHaveLength(1);
+  for (const answer of answers) expect(answer).toEqual({ ok: true, name: names[0] });
+  const shown = pictures.answer(`wmasset://${names[0]}/`);
+  expect(shown).toMatchObject({ status: 200, type: 'image/jpeg' });
+  expect(Buffer.from(shown.body!).toString()).toBe('a picture');
+});
+
+test.each([
+  ['data:image/svg+xml;base64,AAAA', '仅支持 png/jpg/gif/webp/bmp 图片'],
+  ['data:image/png;base64,AA\nAA', '仅支持 png/jpg/gif/webp/bmp 图片'],
+  ['data:image/png;base64,', '仅支持 png/jpg/gif/webp/bmp 图片'],
+  [undefined, '仅支持 png/jpg/gif/webp/bmp 图片'],
+  [`data:image/png;base64,${'A'.repeat(40 * 1024 * 1024 + 1)}`, '图片超过 40MB 上限'],
+])('what is no picture is refused (%#)', async (url, error) => {
+  expect(await new Pictures(folder).save(url)).toEqual({ ok: false, error });
+  expect(readdirSync(folder)).toEqual([]);
+});
+
+test('an address leads to no other file', () => {
+  writeFileSync(join(folder, 'secret.txt'), '');
+  const pictures = new Pictures(join(folder, 'pictures'));
+  for (const name of ['../secret.txt', '..%2Fsecret.txt', `${'A'.repeat(64)}.png`])
+    expect(pictures.answer(`wmasset://${name}`).status).toBe(400);
+  expect(pictures.answer(`wmasset://${'a'.repeat(64)}.png`).status).toBe(404);
+});

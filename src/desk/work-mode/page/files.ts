@@ -1,0 +1,64 @@
+import { el } from '../../../base/dom/page/elements';
+import { bridge } from '../../../shell/bridge/page/bridge';
+import type { wmNode } from '../../../shell/store/shared/records/desk';
+import { readFileAsDataURL } from '../../../shell/ui/page/images';
+import { watchPopup } from '../../../shell/ui/page/popups';
+import { showToast } from '../../../shell/ui/page/toast';
+import { updateNode } from '../shared/operations';
+import { filesOf } from './card';
+import { changeNodes, changeQuietly, currentProject, findNode } from './projects';
+
+const MAX_FILES = 10;
+
+function pick(accept: string, multiple: boolean): Promise<File[]> {
+  const input = el('input', { type: 'file', accept, multiple });
+  return new Promise((resolve) => {
+    input.addEventListener('change', () => resolve([...(input.files ?? [])]));
+    input.addEventListener('cancel', () => resolve([]));
+    input.click();
+  });
+}
+
+/** The card may have changed while its picture was chosen and stored, and another project may be shown. */
+export async function choosePicture(id: string): Promise<void> {
+  const projectId = currentProject()?.id;
+  const [file] = await pick('image/*', false);
+  if (!file || !projectId) return;
+  const stored = await bridge?.ipc.invoke('wm-asset-save', { dataUrl: await readFileAsDataURL(file) });
+  if (stored?.ok) changeNodes((nodes) => updateNode(nodes, id, { content: `wmasset://${stored.name}` }), projectId);
+  else showToast(stored?.error ?? '图片没有存下来', 'error');
+}
+
+/** `isMore`: they join those that the card has. */
+export async function chooseFiles(id: string, isMore = false): Promise<void> {
+  const projectId = currentProject()?.id;
+  const chosen = await pick('', true);
+  const paths = await Promise.all(
+    chosen.map(async (file) => ({ path: await bridge!.filePath(file), name: file.name })),
+  );
+  const node = findNode(id);
+  if (!node || currentProject()?.id !== projectId) return;
+  const all = new Map((isMore ? filesOf(node) : []).map((file) => [file.path, file]));
+  for (const file of paths) if (file.path && all.size < MAX_FILES && !all.has(file.path)) all.set(file.path, file);
+  const files = [...all.values()];
+  const [first] = files;
+  if (!first || paths.length === 0) return;
+  const title = files.length === 1 ? first.name : `${first.name} 等${files.length}个文件`;
+  const changes: Partial<wmNode> = { files, content: first.path, title, isFolder: false };
+  changeQuietly((nodes) => updateNode(nodes, id, changes));
+}
+
+export function showPicture(source: string): void {
+  const layer = el(
+    'div',
+    { id: 'wm-picture', role: 'dialog', 'aria-label': '图片' },
+    el('img', { src: source, alt: '' }),
+  );
+  const close = (): void => {
+    forget();
+    layer.remove();
+  };
+  const forget = watchPopup(layer, close);
+  layer.addEventListener('click', close);
+  document.body.append(layer);
+}
