@@ -24,7 +24,7 @@ const { page, remove } = await startApp({
     agentCurrentSession: 'session_empty',
     agentSessions: Object.assign({}, ...['empty', ...LONG].map((name) => session(`session_${name}`, name))),
     ...Object.fromEntries(LONG.map((name) => [`agentChatHistory_session_${name}`, history])),
-    agentCurrentWorkspace: '/work/shop',
+    agentCurrentWorkspace: '/projects/shop',
     aiConfig: { baseUrl: 'http://localhost:9/v1', apiKey: '', model: 'test-model' },
   },
 });

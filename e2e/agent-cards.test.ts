@@ -8,7 +8,7 @@ let app: App;
 const agent = new RecordedAgent();
 beforeAll(async () => {
   const aiConfig = { baseUrl: 'http://localhost:9/v1', apiKey: '', model: 'test-model' };
-  app = await startApp({ engine: agent.register, data: { agentCurrentWorkspace: '/work/shop', aiConfig } });
+  app = await startApp({ engine: agent.register, data: { agentCurrentWorkspace: '/projects/shop', aiConfig } });
   await app.page.evaluate(() => window.Router!.navigateTo('agent'));
   await app.page.locator('#agent-input').waitFor();
 });

@@ -14,7 +14,7 @@ beforeAll(async () => {
   app = await startApp({
     engine: agent.register,
     data: {
-      agentCurrentWorkspace: '/work/shop',
+      agentCurrentWorkspace: '/projects/shop',
       agentCurrentSession: 'session_1',
       agentSessions: {
         session_1: {

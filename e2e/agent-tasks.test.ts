@@ -38,7 +38,7 @@ test('a task goes out with what was said before, works, and answers', async () =
   await send('把总价算对');
   await started(1);
   expect(agent.requests[0]).toMatchObject({
-    ...{ prompt: '把总价算对', workDir: '/work/shop', maxTurns: 200, timeout: 4_200_000, sessionId: SESSION },
+    ...{ prompt: '把总价算对', workDir: '/projects/shop', maxTurns: 200, timeout: 4_200_000, sessionId: SESSION },
     history: [{ role: 'user', content: '把总价算对' }],
   });
   await expect.poll(() => button.textContent()).toBe('停止');
@@ -101,7 +101,7 @@ const ARCHIVE = {
   prompt: PROMPT,
   messages: [{ role: 'user' as const, content: PROMPT }],
   turns: 3,
-  workDir: '/work/shop',
+  workDir: '/projects/shop',
 };
 
 test('a stopped task goes on at once, from where it was, whatever its old run still says', async () => {

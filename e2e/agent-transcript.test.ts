@@ -223,7 +223,7 @@ test('a message takes back the conversation and the files, unless the files can�
   await page.locator('.toast', { hasText: '文件恢复失败: 磁盘已满' }).waitFor();
   expect(await texts('.ai-message')).toHaveLength(4);
 
-  answer = { success: true, filesChanged: ['/work/shop/a'] };
+  answer = { success: true, filesChanged: ['/projects/shop/a'] };
   await takeBack('对话和代码回退到此处');
   await expect.poll(() => texts('.ai-message')).toHaveLength(3);
   await expect.poll(() => agent.discarded).toEqual([second]);

@@ -19,7 +19,7 @@ export const DATA: { [K in StoreKey]?: StoreValue<K> } = {
       ...{ createdAt: '2026-01-01T00:00:00.000Z', lastActiveAt: new Date().toISOString() },
     },
   },
-  agentCurrentWorkspace: '/work/shop',
+  agentCurrentWorkspace: '/projects/shop',
   aiConfig: { baseUrl: 'http://localhost:9/v1', apiKey: '', model: 'test-model' } as StoreValue<'aiConfig'>,
 };
 

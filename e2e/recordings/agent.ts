@@ -53,7 +53,7 @@ export const turn = (turns: number, maxTurns = 200): Recorded[] => [
 ];
 
 export const begin = (prompt = '看看这个项目'): Recorded[] => [
-  { type: 'start', turns: 0, model: 'test-model', workDir: '/work/shop', prompt },
+  { type: 'start', turns: 0, model: 'test-model', workDir: '/projects/shop', prompt },
 ];
 
 export const finish = (message: string, turns = 1, filesChanged?: FileChangeSummary): Recorded[] => [
@@ -100,7 +100,7 @@ export const PLAN_AND_EDITS: readonly Recorded[] = [
     count: 1,
     added: 1,
     deleted: 1,
-    files: [{ path: '/work/shop/total.mjs', added: 1, deleted: 1 }],
+    files: [{ path: '/projects/shop/total.mjs', added: 1, deleted: 1 }],
   }),
 ];
 
@@ -109,8 +109,8 @@ export const HELPERS_WITH_QUESTION: readonly Recorded[] = [
   ...begin('比较两个框架'),
   ...turn(1),
   { type: 'tool_start', toolName: 'run_subagent', toolCallId: 'sub', args: { prompt: '查一查' } },
-  { type: 'start', turns: 0, model: 'test-model', workDir: '/work/shop', prompt: '查 A', agentId: 'agent-1' },
-  { type: 'start', turns: 0, model: 'test-model', workDir: '/work/shop', prompt: '查 B', agentId: 'agent-2' },
+  { type: 'start', turns: 0, model: 'test-model', workDir: '/projects/shop', prompt: '查 A', agentId: 'agent-1' },
+  { type: 'start', turns: 0, model: 'test-model', workDir: '/projects/shop', prompt: '查 B', agentId: 'agent-2' },
   { type: 'reasoning_delta', content: 'A 的文档在哪', agentId: 'agent-1' },
   { type: 'reasoning_delta', content: 'B 更新得很勤', agentId: 'agent-2' },
   ...call(

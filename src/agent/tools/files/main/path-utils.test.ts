@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { isInsideWorkDir, safeResolve } from './path-utils';
 
 test.each([
-  ['C:\\Work\\Notes\\a.txt', 'c:/work/', true],
+  ['C:\\Texts\\Notes\\a.txt', 'c:/texts/', true],
   ['c:/a', 'C:\\', true],
   ['/home/u/ws2/x', '/home/u/ws', false],
   ['/home/u/WS', '/home/u/ws/', true],
