@@ -115,3 +115,21 @@ test('a card shows a picture from the disk, small and large', async () => {
   await page.keyboard.press('Escape');
   await page.waitForSelector('#wm-picture', { state: 'detached' });
 });
+
+test('hundreds of cards in view can be pressed, dragged and written on like a few', async () => {
+  const many = Array.from({ length: 400 }, (_, index) =>
+    node(`n${index}`, (index % 20) * 240, Math.floor(index / 20) * 144, { height: 100 }),
+  );
+  const { page } = await openCanvas([{ ...project('p', many), viewport: { x: 0, y: 0, zoom: 0.2 } }]);
+  await page.waitForSelector('#wm-plain:not([hidden])');
+  expect(await page.locator('.workmode-node').count()).toBe(0);
+  const canvas = (await page.locator('#wm-canvas-viewport').boundingBox())!;
+  const [x, y] = [canvas.x + (5 * 240 + 100) * 0.2, canvas.y + (10 * 144 + 50) * 0.2];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 48, y);
+  await page.mouse.up();
+  expect((await nodes(page))[205]).toMatchObject({ x: 5 * 240 + 240, y: 10 * 144 });
+  await page.keyboard.press('Delete');
+  expect(await nodes(page)).toHaveLength(399);
+});

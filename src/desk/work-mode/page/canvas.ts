@@ -15,18 +15,22 @@ import {
 } from '../shared/view';
 import { cardOf } from './card';
 import { editOf, marks, searchHits } from './marks';
+import { DRAWN_MARGIN, drawPlain, type Line, movePlain } from './plain';
 import { currentNodes, currentProject, saveView } from './projects';
 
 /** With more cards than this, only those near what is seen stand in the page. */
 const MANY_CARDS = 200;
-/** Canvas units around what is seen, at a scale of 1. */
-const MARGIN = 400;
+/** With more of them near, they are drawn plain, and until they are much fewer: the change itself takes time. */
+const MANY_NEAR = 250;
+const FEW_NEAR = 150;
 
 let view: View = { x: 0, y: 0, zoom: 1 };
 /** What was seen when cards were last drawn. */
 let drawnView = view;
 let shownId: string | undefined;
 let frame = 0;
+/** So many cards are seen that they are drawn plain. */
+let isPlain = false;
 const sizes = new Map<string, Size>();
 let windowSize: Size = { width: 0, height: 0 };
 
@@ -38,6 +42,7 @@ export const held = {
 
 export const viewport = (): HTMLElement => byId('wm-canvas-viewport')!;
 export const world = (): HTMLElement => byId('wm-canvas-world')!;
+const plain = (): HTMLCanvasElement => byId('wm-plain', HTMLCanvasElement)!;
 export const getView = (): View => view;
 export const middle = (): Point => ({ x: windowSize.width / 2, y: windowSize.height / 2 });
 
@@ -78,7 +83,7 @@ const placed = (node: wmNode): wmNode => (held.card?.id === node.id ? { ...node,
 function seen(): (left: number, top: number, right: number, bottom: number) => boolean {
   const from = toCanvas(view, { x: 0, y: 0 });
   const to = toCanvas(view, { x: windowSize.width, y: windowSize.height });
-  const margin = MARGIN / Math.min(view.zoom, 1);
+  const margin = DRAWN_MARGIN / view.zoom;
   return (left, top, right, bottom) =>
     right > from.x - margin && left < to.x + margin && bottom > from.y - margin && top < to.y + margin;
 }
@@ -86,7 +91,7 @@ function seen(): (left: number, top: number, right: number, bottom: number) => b
 const pathOf = ([from, first, second, to]: Curve): string =>
   `M${from.x} ${from.y}C${first.x} ${first.y} ${second.x} ${second.y} ${to.x} ${to.y}`;
 
-function lines(nodes: readonly wmNode[], isSeen: ReturnType<typeof seen>): TemplateResult[] {
+function linesOf(nodes: readonly wmNode[], isSeen: ReturnType<typeof seen>): Line[] {
   const known = new Map(nodes.map((node) => [node.id, node]));
   const { chain } = marks;
   return nodes.flatMap((node) =>
@@ -98,11 +103,29 @@ function lines(nodes: readonly wmNode[], isSeen: ReturnType<typeof seen>): Templ
       const [left, right] = start.x < end.x ? [start.x, end.x] : [end.x, start.x];
       const [top, bottom] = start.y < end.y ? [start.y, end.y] : [end.y, start.y];
       if (!isSeen(left, top, right, bottom)) return [];
-      const path = pathOf(computeEdgeGeometry(start, end, fromPort, toPort));
+      const curve = computeEdgeGeometry(start, end, fromPort, toPort);
       const mark = !chain ? '' : chain.has(node.id) && chain.has(nodeId) ? 'highlighted' : 'dimmed';
-      return svg`<path class="line-hitarea" d=${path} data-from=${node.id} data-to=${nodeId}><title>点击删除连线</title></path><path class="wm-line ${mark}" d=${path}></path>`;
+      return [{ fromId: node.id, toId: nodeId, curve, mark }];
     }),
   );
+}
+
+function lineOf({ fromId, toId, curve, mark }: Line): TemplateResult {
+  const path = pathOf(curve);
+  return svg`<path class="line-hitarea" d=${path} data-from=${fromId} data-to=${toId}><title>点击删除连线</title></path><path class="wm-line ${mark}" d=${path}></path>`;
+}
+
+/** The card under the pointer, also where cards are drawn plain. */
+export function cardAt(event: MouseEvent): string | undefined {
+  const target = event.target as Element;
+  const id = target.closest<HTMLElement>('.workmode-node')?.dataset.id;
+  if (id || !isPlain || !viewport().contains(target)) return id;
+  const { x, y } = toCanvas(view, pointOf(event));
+  const isUnder = (node: wmNode): boolean => {
+    const { width, height } = sizeOf(node);
+    return x >= node.x && x <= node.x + width && y >= node.y && y <= node.y + height;
+  };
+  return currentNodes().findLast((node) => isUnder(node) && marks.chain?.has(node.id) !== false)?.id;
 }
 
 /** Draws cards and lines; what hasn't changed stays as it is. */
@@ -113,15 +136,28 @@ export function draw(): void {
   const nodes = currentNodes().map(placed);
   const hits = searchHits();
   const isSeen = nodes.length > MANY_CARDS ? seen() : () => true;
-  const shown = nodes.filter((node) => {
-    if (held.card?.id === node.id || editOf(node.id)) return true;
+  const near = nodes.filter((node) => {
     const { width, height } = sizeOf(node);
     return isSeen(node.x, node.y, node.x + width, node.y + height);
   });
+  const nearIds = new Set(near.map(({ id }) => id));
+  const lines = linesOf(nodes, isSeen);
+  isPlain = near.length > (isPlain ? FEW_NEAR : MANY_NEAR);
+  const isInHand = ({ id }: wmNode): boolean => held.card?.id === id || marks.selectedId === id || !!editOf(id);
+  const shown = isPlain ? nodes.filter(isInHand) : nodes.filter((node) => isInHand(node) || nearIds.has(node.id));
+  plain().hidden = !isPlain;
+  if (isPlain) {
+    const isFaint = (id: string): boolean => marks.chain?.has(id) === false || hits?.has(id) === false;
+    drawPlain(plain(), { view, size: windowSize, cards: near, sizeOf, lines, isFaint });
+    movePlain(plain(), view, view);
+  }
   const card = (node: wmNode): TemplateResult => cardOf(node, hits, editOf(node.id));
   render(html`${repeat(shown, ({ id }) => id, card)}`, byId('wm-nodes')!);
   const preview = held.line ? svg`<path class="workmode-temp-line" d=${pathOf(held.line)}></path>` : '';
-  render(svg`${lines(nodes, isSeen)}${preview}`, document.getElementById('wm-svg-layer') as unknown as HTMLElement);
+  render(
+    svg`${isPlain ? '' : lines.map(lineOf)}${preview}`,
+    document.getElementById('wm-svg-layer') as unknown as HTMLElement,
+  );
   for (const element of byId('wm-nodes')!.children) observe(element);
   observe(viewport());
   world().classList.toggle('highlight-mode', marks.chain !== null);
@@ -147,8 +183,9 @@ export function setView(next: View): void {
   view = next;
   applyView();
   saveView(next);
+  if (isPlain) movePlain(plain(), drawnView, next);
   const moved = Math.hypot(next.x - drawnView.x, next.y - drawnView.y);
-  if (currentNodes().length > MANY_CARDS && (moved > MARGIN / 2 || next.zoom !== drawnView.zoom)) schedule();
+  if (currentNodes().length > MANY_CARDS && (moved > DRAWN_MARGIN * 0.75 || next.zoom !== drawnView.zoom)) schedule();
 }
 
 /** The view that the project was left with. Where it is shown already, it stays as it is. */

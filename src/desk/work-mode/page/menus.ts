@@ -161,7 +161,7 @@ export function toggleFullscreen(isOn?: boolean): void {
 export function showMoreMenu(button: HTMLElement): void {
   const rows: MenuRow[] = [
     { label: '适应视图（Ctrl+R）', icon: '#i-scan', act: () => fitView() },
-    { label: '全屏工作', icon: '#i-maximize', act: () => toggleFullscreen() },
+    { label: '全屏工作', icon: '#i-expand', act: () => toggleFullscreen() },
     'line',
     { label: '撤销（Ctrl+Z）', icon: '#i-undo-2', act: () => undoOne() || showToast('没有可撤销的操作', 'info') },
     { label: '重做（Ctrl+Shift+Z）', icon: '#i-redo-2', act: () => redoOne() || showToast('没有可重做的操作', 'info') },

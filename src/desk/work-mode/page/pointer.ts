@@ -2,7 +2,7 @@ import type { Port, wmNode } from '../../../shell/store/shared/records/desk';
 import { awayFrom, type Point } from '../shared/graph';
 import { connectNodes, updateNode } from '../shared/operations';
 import { findNearestPort, getPortPosition, onGrid, toCanvas, type View } from '../shared/view';
-import { draw, getView, held, pointOf, schedule, setView, sizeOf, viewport, zoomTo } from './canvas';
+import { cardAt, draw, getView, held, pointOf, schedule, setView, sizeOf, viewport, zoomTo } from './canvas';
 import { endEdit } from './edit';
 import { marks } from './marks';
 import { changeNodes, currentNodes, findNode } from './projects';
@@ -54,12 +54,13 @@ export function onPress(event: PointerEvent): void {
   }
   if (event.button !== 0 || target.closest('.wm-editing, #wm-toolbar')) return;
   endEdit();
-  gesture = gestureAt(target, from);
+  gesture = gestureAt(event, from);
   viewport().classList.toggle('grabbing', gesture?.kind === 'pan' && gesture.hasMoved);
 }
 
-function gestureAt(target: Element, from: Point): Gesture | undefined {
-  const node = findNode(target.closest<HTMLElement>('.workmode-node')?.dataset.id ?? '');
+function gestureAt(event: PointerEvent, from: Point): Gesture | undefined {
+  const target = event.target as Element;
+  const node = findNode(cardAt(event) ?? '');
   if (!node) return { kind: 'pan', from, view: getView(), hasMoved: isSpaceDown, isClick: !isSpaceDown };
   const port = target.closest<HTMLElement>('.wm-port')?.dataset.port as Port | undefined;
   if (port) return { kind: 'connect', node, port };

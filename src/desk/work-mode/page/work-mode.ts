@@ -5,7 +5,7 @@ import { isAnythingOpen } from '../../../shell/ui/page/outside';
 import { parseHash, registerPage } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { disconnectNodes } from '../shared/operations';
-import { draw, fitView, getView, pointOf, schedule, takeView, viewport, zoomTo } from './canvas';
+import { cardAt, draw, fitView, getView, pointOf, schedule, takeView, viewport, zoomTo } from './canvas';
 import { endEdit, startEdit } from './edit';
 import { chooseFiles, choosePicture, showPicture } from './files';
 import { dropMarks, marks } from './marks';
@@ -23,13 +23,11 @@ import { holdSpace, onMove, onPress, onRelease, onWheel } from './pointer';
 import { askForProject, drawProjects } from './project-list';
 import { changeNodes, loadProjects, onProjects, redoOne, undoOne } from './projects';
 
-const cardAt = (target: EventTarget | null): string | undefined =>
-  (target as Element).closest<HTMLElement>('.workmode-node')?.dataset.id;
-
-function onClickInside({ target }: MouseEvent): void {
-  const pressed = (target as Element).closest<HTMLElement | SVGElement>('[data-act], [data-open], [data-from]');
+function onClickInside(event: MouseEvent): void {
+  const target = event.target as Element;
+  const pressed = target.closest<HTMLElement | SVGElement>('[data-act], [data-open], [data-from]');
   const { act, open, from, to } = pressed?.dataset ?? {};
-  const id = cardAt(target);
+  const id = cardAt(event);
   if (act === 'menu') showNodeMenu(pressed as HTMLElement, id!);
   else if (act === 'collapse') toggleCollapsed(id!);
   else if (act === 'picture') void choosePicture(id!);
@@ -42,7 +40,7 @@ function onClickInside({ target }: MouseEvent): void {
 function onDoubleClick(event: MouseEvent): void {
   const target = event.target as Element;
   if (target.closest('.wm-editing, button, .line-hitarea, #wm-toolbar')) return;
-  const id = cardAt(target);
+  const id = cardAt(event);
   if (target instanceof HTMLImageElement) showPicture(target.src);
   else if (id) startEdit(id, target.closest('.wm-node-title') ? 'title' : 'content');
   else if (!marks.chain) addCard('text', pointOf(event));
@@ -50,7 +48,7 @@ function onDoubleClick(event: MouseEvent): void {
 
 function onContextMenu(event: MouseEvent): void {
   if ((event.target as Element).closest('.wm-editing, #wm-toolbar')) return;
-  const id = cardAt(event.target);
+  const id = cardAt(event);
   if (id) showNodeMenu(event, id);
   else showCanvasMenu(event);
 }

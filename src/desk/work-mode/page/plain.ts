@@ -1,0 +1,88 @@
+import { cutText } from '../../../base/data/shared/text';
+import type { wmNode } from '../../../shell/store/shared/records/desk';
+import type { Curve } from '../shared/graph';
+import { WM_COLORS } from '../shared/records';
+import type { Size, View } from '../shared/view';
+
+/** Pixels drawn beyond each edge, so that not every frame of panning draws anew. */
+export const DRAWN_MARGIN = 160;
+/** Below this scale a title can't be read. */
+const READABLE = 0.5;
+
+export interface Line {
+  fromId: string;
+  toId: string;
+  curve: Curve;
+  mark: '' | 'highlighted' | 'dimmed';
+}
+
+export interface PlainPicture {
+  view: View;
+  size: Size;
+  cards: readonly wmNode[];
+  sizeOf: (node: wmNode) => Size;
+  lines: readonly Line[];
+  /** Cards that stand back. */
+  isFaint: (id: string) => boolean;
+}
+
+function drawLines(pen: CanvasRenderingContext2D, lines: readonly Line[], color: string): void {
+  pen.strokeStyle = color;
+  for (const [mark, alpha, width] of [
+    ['', 0.45, 2],
+    ['dimmed', 0.04, 2],
+    ['highlighted', 1, 3],
+  ] as const) {
+    pen.globalAlpha = alpha;
+    pen.lineWidth = width;
+    pen.beginPath();
+    for (const { curve, mark: own } of lines) {
+      if (own !== mark) continue;
+      const [from, first, second, to] = curve;
+      pen.moveTo(from.x, from.y);
+      pen.bezierCurveTo(first.x, first.y, second.x, second.y, to.x, to.y);
+    }
+    pen.stroke();
+  }
+}
+
+/** Draws cards and lines as plain shapes: hundreds of elements would be too slow to move. */
+export function drawPlain(canvas: HTMLCanvasElement, picture: PlainPicture): void {
+  const { view, size, cards, sizeOf, lines, isFaint } = picture;
+  const scale = devicePixelRatio;
+  const [width, height] = [size.width + 2 * DRAWN_MARGIN, size.height + 2 * DRAWN_MARGIN];
+  canvas.width = width * scale;
+  canvas.height = height * scale;
+  canvas.style.width = `${width}px`;
+  canvas.style.height = `${height}px`;
+  const pen = canvas.getContext('2d')!;
+  const style = getComputedStyle(canvas);
+  const token = (name: string): string => style.getPropertyValue(name);
+  const zoom = view.zoom * scale;
+  pen.setTransform(zoom, 0, 0, zoom, (view.x + DRAWN_MARGIN) * scale, (view.y + DRAWN_MARGIN) * scale);
+  drawLines(pen, lines, token('--color-primary'));
+  pen.lineWidth = 1 / view.zoom;
+  pen.font = `600 14px ${token('--font-ui')}`;
+  const surface = token('--color-surface');
+  const edge = token('--color-border-strong');
+  const colors = new Map(WM_COLORS.map((color) => [color.key as string | undefined, color]));
+  for (const node of cards) {
+    const color = node.color && colors.get(node.color);
+    const box = sizeOf(node);
+    pen.globalAlpha = isFaint(node.id) ? 0.2 : 1;
+    pen.fillStyle = color ? color.fill : surface;
+    pen.strokeStyle = color ? color.border : edge;
+    pen.fillRect(node.x, node.y, box.width, box.height);
+    pen.strokeRect(node.x, node.y, box.width, box.height);
+    if (view.zoom < READABLE) continue;
+    pen.fillStyle = token('--color-text');
+    pen.fillText(cutText(node.title, 12, '…'), node.x + 12, node.y + 24);
+  }
+}
+
+/** Moves what is drawn to where it belongs now. */
+export function movePlain(canvas: HTMLCanvasElement, drawn: View, now: View): void {
+  const scale = now.zoom / drawn.zoom;
+  const shift = (from: number, to: number): number => to - (from + DRAWN_MARGIN) * scale;
+  canvas.style.transform = `translate(${shift(drawn.x, now.x)}px, ${shift(drawn.y, now.y)}px) scale(${scale})`;
+}
