@@ -1,12 +1,14 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { MainContext } from '../../../shell/start/main/context';
+import { savePicture } from '../../../shell/windows/main/save-picture';
 import { answer, createEntry, deleteEntry, listFolder, renameEntry } from './file-panel';
-import { saveSharePicture } from './share-picture';
 
 /** The files beside the Agent page, within the folders that the user has picked, and pictures of conversations. */
 export function registerFilePanel(context: MainContext): void {
   const { bridge, log } = context;
-  bridge.handle('save-share-png', (picture) => saveSharePicture(context, picture));
+  bridge.handle('save-share-png', (picture) =>
+    savePicture(context, picture, { title: '保存分享卡片', name: 'Lorwen分享卡片.png' }),
+  );
   bridge.handle('agent-list-files', async (path) => {
     try {
       return await listFolder(path);

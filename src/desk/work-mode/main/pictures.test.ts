@@ -22,6 +22,7 @@ test('a picture is stored once and shown by its name', async () => {
   const shown = pictures.answer(`wmasset://${names[0]}/`);
   expect(shown).toMatchObject({ status: 200, type: 'image/jpeg' });
   expect(Buffer.from(shown.body!).toString()).toBe('a picture');
+  expect(pictures.read(names[0])).toEqual({ ok: true, dataUrl: urls[0] });
 });
 
 test.each([

@@ -33,6 +33,13 @@ export class Pictures {
     return { ok: true, name };
   }
 
+  read(name: unknown): Ok<{ dataUrl: string }> {
+    if (!isValidAssetName(name)) return { ok: false, error: '非法资产名' };
+    const { type, body } = this.answer(`wmasset://${name}`);
+    if (!body) return { ok: false, error: '文件不存在' };
+    return { ok: true, dataUrl: `data:${type};base64,${Buffer.from(body).toString('base64')}` };
+  }
+
   /** What a page gets for an address such as `wmasset://name`. */
   answer(address: string): SchemeResponse {
     const name = address.replace(/^wmasset:\/+/, '').replace(/\/+$/, '');

@@ -91,7 +91,7 @@ function seen(): (left: number, top: number, right: number, bottom: number) => b
 const pathOf = ([from, first, second, to]: Curve): string =>
   `M${from.x} ${from.y}C${first.x} ${first.y} ${second.x} ${second.y} ${to.x} ${to.y}`;
 
-function linesOf(nodes: readonly wmNode[], isSeen: ReturnType<typeof seen>): Line[] {
+export function linesOf(nodes: readonly wmNode[], isSeen: ReturnType<typeof seen> = () => true): Line[] {
   const known = new Map(nodes.map((node) => [node.id, node]));
   const { chain } = marks;
   return nodes.flatMap((node) =>

@@ -4,7 +4,7 @@ import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { PORT_POSITIONS, TYPE_META, WM_COLORS } from '../shared/records';
 import { type Edit, marks } from './marks';
 
-const PREVIEW_LENGTH = 50;
+export const PREVIEW_LENGTH = 50;
 /** Other addresses would tell somebody that the card is looked at. */
 const PICTURE = /^(?:wmasset:\/\/|data:image\/)/;
 

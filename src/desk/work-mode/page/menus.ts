@@ -9,6 +9,7 @@ import { CARD_SIZE, TYPE_META, WM_COLORS } from '../shared/records';
 import { toCanvas } from '../shared/view';
 import { draw, fitView, getView, middle, pointOf, sizeOf } from './canvas';
 import { startEdit } from './edit';
+import { exportProjectPNG } from './export';
 import { chooseFiles, choosePicture } from './files';
 import { marks, startChain } from './marks';
 import { addNode, changeNodes, findNode, redoOne, undoOne } from './projects';
@@ -165,6 +166,8 @@ export function showMoreMenu(button: HTMLElement): void {
     'line',
     { label: '撤销（Ctrl+Z）', icon: '#i-undo-2', act: () => undoOne() || showToast('没有可撤销的操作', 'info') },
     { label: '重做（Ctrl+Shift+Z）', icon: '#i-redo-2', act: () => redoOne() || showToast('没有可重做的操作', 'info') },
+    'line',
+    { label: '导出 PNG 图片', icon: '#i-download', act: () => void exportProjectPNG() },
   ];
   showItemMenu(button, rows, 'wm-toolbar-menu');
 }

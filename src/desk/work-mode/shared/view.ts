@@ -40,9 +40,10 @@ export function zoomAbout(view: View, wanted: number, centre: Point): View {
 
 export const onGrid = (value: number): number => Math.round(value / GRID_SIZE) * GRID_SIZE + 0;
 
-/** Shows all these cards in the middle of a window of that size. */
-export function fitTo(nodes: readonly wmNode[], sizeOf: SizeOf, { width, height }: Size): View {
-  if (nodes.length === 0) return { x: 0, y: 0, zoom: 1 };
+export function boxOf(
+  nodes: readonly wmNode[],
+  sizeOf: SizeOf,
+): { left: number; top: number; right: number; bottom: number } {
   const box = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity };
   for (const node of nodes) {
     const size = sizeOf(node);
@@ -51,6 +52,13 @@ export function fitTo(nodes: readonly wmNode[], sizeOf: SizeOf, { width, height 
     box.right = Math.max(box.right, node.x + size.width);
     box.bottom = Math.max(box.bottom, node.y + size.height);
   }
+  return box;
+}
+
+/** Shows all these cards in the middle of a window of that size. */
+export function fitTo(nodes: readonly wmNode[], sizeOf: SizeOf, { width, height }: Size): View {
+  if (nodes.length === 0) return { x: 0, y: 0, zoom: 1 };
+  const box = boxOf(nodes, sizeOf);
   const across = width / (box.right - box.left + 2 * FIT_MARGIN);
   const down = height / (box.bottom - box.top + 2 * FIT_MARGIN);
   const zoom = clamp(Math.min(across, down, FIT_ZOOM), MIN_ZOOM, MAX_ZOOM);

@@ -2,8 +2,8 @@ import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { MainContext } from '../../../shell/start/main/context';
-import { saveSharePicture } from './share-picture';
+import type { MainContext } from '../../start/main/context';
+import { savePicture } from './save-picture';
 
 const folder = mkdtempSync(join(tmpdir(), 'lorwen-share-'));
 const PNG = 'data:image/png;base64,aGk=';
@@ -11,7 +11,10 @@ const PNG = 'data:image/png;base64,aGk=';
 /** `choose` answers the system's dialog, which proposes a name. */
 function save(picture: unknown, choose: (name: string) => string | null) {
   const host = { dialog: { save: async ({ defaultPath = '' }) => choose(defaultPath) } };
-  return saveSharePicture({ host, log: { warn() {} } } as unknown as MainContext, picture);
+  return savePicture({ host, log: { warn() {} } } as unknown as MainContext, picture, {
+    title: '保存',
+    name: 'Lorwen分享卡片.png',
+  });
 }
 
 test.each([

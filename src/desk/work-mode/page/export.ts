@@ -1,0 +1,135 @@
+import { errorMessage } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
+import { bridge } from '../../../shell/bridge/page/bridge';
+import type { wmNode } from '../../../shell/store/shared/records/desk';
+import { loadImageFromDataURL } from '../../../shell/ui/page/images';
+import { showToast } from '../../../shell/ui/page/toast';
+import { wrapText } from '../shared/graph';
+import { WM_COLORS } from '../shared/records';
+import { boxOf } from '../shared/view';
+import { linesOf, sizeOf } from './canvas';
+import { filesOf, PREVIEW_LENGTH } from './card';
+import { currentProject } from './projects';
+
+const MARGIN = 40;
+const MAX_SIDE = 12_000;
+const INSET = 10;
+const TITLE_STEP = 18;
+const FONTS = '-apple-system, "PingFang SC", "Microsoft YaHei", "Segoe UI", sans-serif';
+
+type Pen = CanvasRenderingContext2D;
+
+/** Null: the card shows its title alone. */
+async function loadPicture({ type, content, collapsed }: wmNode): Promise<HTMLImageElement | null> {
+  if (type !== 'image' || collapsed || !content) return null;
+  try {
+    // Drawn from its own address, a picture would make the canvas unreadable.
+    const name = content.startsWith('wmasset://') && content.slice('wmasset://'.length);
+    const read = name ? await bridge?.ipc.invoke('wm-asset-read', { name }) : { ok: true as const, dataUrl: content };
+    return read?.ok && read.dataUrl.startsWith('data:image/') ? await loadImageFromDataURL(read.dataUrl) : null;
+  } catch {
+    return null;
+  }
+}
+
+interface Text {
+  lines: readonly string[];
+  top: number;
+  step: number;
+  font: string;
+  color: string;
+}
+
+function write(pen: Pen, x: number, { lines, top, step, font, color }: Text): void {
+  pen.font = `${font} ${FONTS}`;
+  pen.fillStyle = color;
+  for (const [index, line] of lines.entries()) pen.fillText(line, x, top + index * step);
+}
+
+function drawPicture(pen: Pen, image: HTMLImageElement, x: number, y: number, width: number, height: number): void {
+  const scale = Math.max(width / image.naturalWidth, height / image.naturalHeight);
+  const [across, down] = [image.naturalWidth * scale, image.naturalHeight * scale];
+  pen.save();
+  pen.beginPath();
+  pen.rect(x, y, width, height);
+  pen.clip();
+  pen.drawImage(image, x + (width - across) / 2, y + (height - down) / 2, across, down);
+  pen.restore();
+}
+
+function drawCard(pen: Pen, node: wmNode, image: HTMLImageElement | null): void {
+  const { x, y, type, title, content, collapsed } = node;
+  const { width, height } = sizeOf(node);
+  const { fill, border } = WM_COLORS.find(({ key }) => key === node.color) ?? WM_COLORS[0]!;
+  pen.beginPath();
+  pen.roundRect(x, y, width, height, 10);
+  pen.fillStyle = fill;
+  pen.strokeStyle = border;
+  pen.lineWidth = 1.5;
+  pen.fill();
+  pen.stroke();
+  const wrap = (text: string, font: string, maxLines: number): string[] => {
+    pen.font = `${font} ${FONTS}`;
+    return wrapText(text, width - 2 * INSET, (part) => pen.measureText(part).width, maxLines);
+  };
+  const heading = wrap(title, '600 13px', 2);
+  write(pen, x + INSET, { lines: heading, top: y + 8, step: TITLE_STEP, font: '600 13px', color: '#333333' });
+  const top = y + 8 + heading.length * TITLE_STEP;
+  if (collapsed) {
+    const lines = wrap(cutText(content, PREVIEW_LENGTH), '12px', 1);
+    write(pen, x + INSET, { lines, top: top + 4, step: TITLE_STEP, font: '12px', color: '#999999' });
+  } else if (image) drawPicture(pen, image, x, top + 6, width, Math.max(40, y + height - 8 - top - 6));
+  else if (type === 'file') {
+    const lines = filesOf(node)
+      .slice(0, 5)
+      .flatMap(({ name }) => wrap(`📄 ${name}`, '12px', 1));
+    write(pen, x + INSET, { lines, top: top + 6, step: 17, font: '12px', color: '#555555' });
+  } else if (type === 'text') {
+    const lines = wrap(content, '13px', Math.max(1, Math.floor((y + height - top - 12) / 19)));
+    write(pen, x + INSET, { lines, top: top + 6, step: 19, font: '13px', color: '#555555' });
+  }
+}
+
+async function drawProject(nodes: readonly wmNode[]): Promise<HTMLCanvasElement> {
+  const pictures = await Promise.all(nodes.map(loadPicture));
+  const { left, top, right, bottom } = boxOf(nodes, sizeOf);
+  const [width, height] = [right - left + 2 * MARGIN, bottom - top + 2 * MARGIN];
+  const scale = Math.min(2, MAX_SIDE / Math.max(width, height));
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.ceil(width * scale);
+  canvas.height = Math.ceil(height * scale);
+  const pen = canvas.getContext('2d')!;
+  pen.fillStyle = '#FFFFFF';
+  pen.fillRect(0, 0, canvas.width, canvas.height);
+  pen.setTransform(scale, 0, 0, scale, (MARGIN - left) * scale, (MARGIN - top) * scale);
+  pen.textBaseline = 'top';
+  pen.strokeStyle = 'rgba(139,90,74,0.55)';
+  pen.lineWidth = 2;
+  for (const { curve } of linesOf(nodes)) {
+    const [from, first, second, to] = curve;
+    pen.beginPath();
+    pen.moveTo(from.x, from.y);
+    pen.bezierCurveTo(first.x, first.y, second.x, second.y, to.x, to.y);
+    pen.stroke();
+  }
+  for (const [index, node] of nodes.entries()) drawCard(pen, node, pictures[index]!);
+  return canvas;
+}
+
+/** The whole project as one picture, wherever the canvas stands. */
+export async function exportProjectPNG(): Promise<void> {
+  const project = currentProject();
+  if (!project?.nodes.length) return showToast('当前画布没有节点，先添加内容再导出', 'info');
+  try {
+    const dataUrl = (await drawProject(project.nodes)).toDataURL('image/png');
+    const answer = await bridge?.ipc.invoke('wm-export-png', {
+      dataUrl,
+      filename: `${project.name.replaceAll('/', '_') || '思维链'}.png`,
+    });
+    if (answer?.ok) showToast(`已导出：${answer.path}`);
+    else if (answer && 'cancelled' in answer) showToast('已取消导出', 'info');
+    else showToast(`导出失败：${answer?.error ?? '未知错误'}`, 'error');
+  } catch (error) {
+    showToast(`导出失败：${errorMessage(error)}`, 'error');
+  }
+}
