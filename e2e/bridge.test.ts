@@ -20,11 +20,11 @@ test('channels that are not listed lead nowhere, and unbuilt ones say so', async
       String(await Promise.resolve(ipc.invoke(channel)).catch((e) => e.message));
     ipc.send('store-save', 'userName', 'x');
     const stop = ipc.on('unknown-event', () => {}) as () => void;
-    return [await failed('get-app-versions'), await failed('firecrawl-mcp-status'), typeof stop, stop()];
+    return [await failed('get-app-versions'), await failed('sync-get-status'), typeof stop, stop()];
   });
   expect(answers).toEqual([
     'Blocked invoke: get-app-versions',
-    'No handler for: firecrawl-mcp-status',
+    'No handler for: sync-get-status',
     'function',
     undefined,
   ]);

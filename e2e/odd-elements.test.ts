@@ -149,6 +149,8 @@ const oddOf = (key: StoreKey): unknown[] => {
 const data = {
   ...Object.fromEntries(keys.map((key) => [key, [oddOf(key)[0], GOOD[key] ?? '爬山', ...oddOf(key).slice(1)]])),
   aiConfig: { baseUrl: 'http://localhost:1', apiKey: 'k', model: 'm' },
+  // As long as they are kept, their conversations are remembered.
+  cronRuns: ['爬山', '新的'].map((id) => ({ id, jobId: 'cj_1' })),
 };
 
 /** What the pages show of the good records. */
