@@ -23,6 +23,8 @@ const MANY_CARDS = 200;
 /** With more of them near, they are drawn plain, and until they are much fewer: the change itself takes time. */
 const MANY_NEAR = 250;
 const FEW_NEAR = 150;
+/** Of a card, in canvas units. */
+const MAX_WIDTH = 320;
 
 let view: View = { x: 0, y: 0, zoom: 1 };
 /** What was seen when cards were last drawn. */
@@ -91,13 +93,25 @@ function seen(): (left: number, top: number, right: number, bottom: number) => b
 const pathOf = ([from, first, second, to]: Curve): string =>
   `M${from.x} ${from.y}C${first.x} ${first.y} ${second.x} ${second.y} ${to.x} ${to.y}`;
 
+let indexed: readonly wmNode[] = [];
+let index = new Map<string, wmNode>();
+
+function byIdentity(nodes: readonly wmNode[]): ReadonlyMap<string, wmNode> {
+  if (nodes !== indexed) index = new Map(nodes.map((node) => [node.id, node]));
+  indexed = nodes;
+  return index;
+}
+
 export function linesOf(nodes: readonly wmNode[], isSeen: ReturnType<typeof seen> = () => true): Line[] {
-  const known = new Map(nodes.map((node) => [node.id, node]));
+  const known = byIdentity(nodes);
   const { chain } = marks;
   return nodes.flatMap((node) =>
     node.connections.flatMap(({ nodeId, fromPort, toPort }) => {
       const target = known.get(nodeId);
       if (!target) return [];
+      // Most lines are out of sight, and need no more than this to be known as such.
+      const [west, east] = node.x < target.x ? [node.x, target.x] : [target.x, node.x];
+      if (!isSeen(west, Math.min(node.y, target.y), east + MAX_WIDTH, Number.POSITIVE_INFINITY)) return [];
       const start = getPortPosition(node, fromPort, sizeOf);
       const end = getPortPosition(target, toPort, sizeOf);
       const [left, right] = start.x < end.x ? [start.x, end.x] : [end.x, start.x];
@@ -133,7 +147,7 @@ export function draw(): void {
   cancelAnimationFrame(frame);
   frame = 0;
   drawnView = view;
-  const nodes = currentNodes().map(placed);
+  const nodes = held.card ? currentNodes().map(placed) : currentNodes();
   const hits = searchHits();
   const isSeen = nodes.length > MANY_CARDS ? seen() : () => true;
   const near = nodes.filter((node) => {
