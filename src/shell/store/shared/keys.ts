@@ -494,3 +494,5 @@ function keysByPlace(place: (info: KeyInfo) => number | undefined): StoreKey[] {
 
 export const MIGRATE_KEYS = keysByPlace((info) => info.migrated);
 export const EXPORT_KEY_WHITELIST = keysByPlace((info) => info.exported);
+/** What the phone has as well. It knows them in this order. */
+export const SYNC_KEYS = keysByPlace((info) => info.synced?.[0]);
