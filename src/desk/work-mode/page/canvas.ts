@@ -23,6 +23,8 @@ const MANY_CARDS = 200;
 /** With more of them near, they are drawn plain, and until they are much fewer: the change itself takes time. */
 const MANY_NEAR = 250;
 const FEW_NEAR = 150;
+/** After the last step of zooming. */
+const SHARPEN_MS = 120;
 /** Of a card, in canvas units. */
 const MAX_WIDTH = 320;
 
@@ -31,6 +33,7 @@ let view: View = { x: 0, y: 0, zoom: 1 };
 let drawnView = view;
 let shownId: string | undefined;
 let frame = 0;
+let sharpening: ReturnType<typeof setTimeout> | undefined;
 /** So many cards are seen that they are drawn plain. */
 let isPlain = false;
 const sizes = new Map<string, Size>();
@@ -193,13 +196,25 @@ function applyView(): void {
   setText('wm-zoom-display', `${Math.round(zoom * 100)}%`);
 }
 
+/** What was drawn last serves until an edge of it shows, or until it is stretched too far. */
+function drawWhereNeeded(next: View): void {
+  const scale = next.zoom / drawnView.zoom;
+  const covers = (from: number, to: number, room: number): boolean => {
+    const start = to - (from + DRAWN_MARGIN) * scale;
+    return start <= 0 && start + (room + 2 * DRAWN_MARGIN) * scale >= room;
+  };
+  const { width, height } = windowSize;
+  clearTimeout(sharpening);
+  if (scale > 1.25 || !covers(drawnView.x, next.x, width) || !covers(drawnView.y, next.y, height)) schedule();
+  else if (scale !== 1) sharpening = setTimeout(schedule, SHARPEN_MS);
+}
+
 export function setView(next: View): void {
   view = next;
   applyView();
   saveView(next);
   if (isPlain) movePlain(plain(), drawnView, next);
-  const moved = Math.hypot(next.x - drawnView.x, next.y - drawnView.y);
-  if (currentNodes().length > MANY_CARDS && (moved > DRAWN_MARGIN * 0.75 || next.zoom !== drawnView.zoom)) schedule();
+  if (currentNodes().length > MANY_CARDS) drawWhereNeeded(next);
 }
 
 /** The view that the project was left with. Where it is shown already, it stays as it is. */
