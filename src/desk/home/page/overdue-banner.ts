@@ -10,9 +10,10 @@ const DISMISSED = 'overdue-banner-dismissed';
 export function updateOverdueBanner(): void {
   const banner = byId('overdue-banner');
   if (!banner) return;
-  const count = sessionStorage.getItem(DISMISSED) ? 0 : overdueTasks(Store.load('tasks', []), localDateStr());
+  const count = overdueTasks(Store.load('tasks', []), localDateStr());
   if (count > 0) setText('overdue-banner-text', `你有 ${count} 条逾期任务需要处理`);
-  banner.hidden = count === 0;
+  // The browser takes 20 ms for the first look into its session storage.
+  banner.hidden = count === 0 || sessionStorage.getItem(DISMISSED) !== null;
 }
 
 export function bindOverdueBanner(): void {

@@ -48,7 +48,7 @@ const MUNICIPALITIES = ['北京市', '上海市', '天津市', '重庆市'];
 /** The municipalities, then the provinces as a Chinese dictionary orders them. */
 export function provincesInOrder(): string[] {
   const others = Object.keys(PLACES).filter((province) => !MUNICIPALITIES.includes(province));
-  return [...MUNICIPALITIES, ...others.sort((a, b) => a.localeCompare(b, 'zh-CN'))];
+  return [...MUNICIPALITIES, ...others.sort(new Intl.Collator('zh-CN').compare)];
 }
 
 /** The bare name that the weather is looked up by. */
