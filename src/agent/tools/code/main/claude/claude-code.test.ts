@@ -5,9 +5,16 @@ import { expect, test, vi } from 'vitest';
 import { agentContext, toolContext } from '../../../../../../e2e/harness/agent-run';
 import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import type { AgentProgressEvent } from '../../../../../shell/bridge/shared/types';
+import { RuleEngine } from '../../../../security/main/rules/rule-engine';
 import type { ToolContext } from '../../../main/context';
 import { type ClaudeCodeOptions, ClaudeCodeTool } from './claude-code-tool';
-import { cliEnvironment, rulePath } from './cli-settings';
+import { cliEnvironment, cliPermissions, rulePath } from './cli-settings';
+
+const rules = vi.hoisted(() => ({ file: [] as object[] }));
+vi.mock('../../../../security/main/security', async (original) => ({
+  ...(await original<object>()),
+  getRulesSnapshot: () => new RuleEngine({ file: { rules: rules.file } }),
+}));
 
 /**
  * A program that speaks as the CLI does. `steps` is code that runs once the task has come: `say(frame)` prints, `ask(id,
@@ -127,4 +134,20 @@ test('the model is passed on only where the CLI can speak with it', () => {
   expect(keyFor('https://a.example/v1')).toBeNull();
   expect(keyFor('https://a.example/anthropic/v1/')).toBe('https://a.example/anthropic');
   expect([rulePath('/etc'), rulePath('C:\\Windows')]).toEqual(['//etc', '//c/Windows']);
+});
+
+test("the user's rules for files reach the CLI, which reads its folder without asking", () => {
+  const rule = (matcher: string, action = 'deny', more = {}) => ({ id: matcher, matcher, action, ...more });
+  rules.file = [
+    ...[rule('/work/plan.md'), rule('**/*.pem', 'deny', { op: 'read' }), rule('**salary**', 'deny', { op: 'read' })],
+    ...[rule('C:\\off', 'deny', { enabled: false }), rule('D:\\taxes\\**', 'deny', { op: 'write' })],
+    ...[rule('~/notes/open.md', 'allow'), rule('~/notes/**'), rule('/work/draft.md', 'ask', { op: 'read' })],
+  ];
+  const { deny, ask } = cliPermissions(toolContext({ appDataDir: null }));
+  rules.file = [];
+  expect(deny.slice(deny.indexOf('Edit(//**/.ssh/**)') + 1)).toEqual([
+    ...['Read(//work/plan.md)', 'Read(//**/*.pem)', 'Read(//**/*salary*)'],
+    ...['Edit(//work/plan.md)', 'Edit(//d/taxes/**)'],
+  ]);
+  expect(ask).toEqual(['Read(~/notes/**)', 'Read(//work/draft.md)', 'Edit(~/notes/**)']);
 });

@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { errorMessage } from '../../../../../base/data/shared/objects';
 import { speaksAnthropic } from '../../../../../chat/models/shared/model-request';
+import type { SecurityRule } from '../../../../../shell/bridge/shared/types';
 import { guardFromContext } from '../../../../security/main/path-guard';
+import { getRulesSnapshot } from '../../../../security/main/security';
 import type { ToolContext } from '../../../main/context';
 
 /** What the CLI does without asking. Pages are asked for one by one, since the user's network rules apply to them. */
@@ -18,14 +20,50 @@ const SECRET_DATA = [
 export const rulePath = (path: string): string =>
   `/${path.replaceAll('\\', '/').replace(/^([a-z]):/i, (_, drive: string) => `/${drive.toLowerCase()}`)}`;
 
-export function cliPermissions(context: ToolContext): { allow: string[]; deny: string[] } {
+interface Permissions {
+  deny: string[];
+  /** What the CLI asks the permission bridge about, also where it would go ahead by itself. */
+  ask: string[];
+}
+
+/**
+ * The user's rules for files, since the CLI reads its working folder without asking. It puts denials first, whatever
+ * their order: those that stand behind another rule are left to the bridge, which knows the order.
+ */
+function filePermissions(rules: readonly SecurityRule[]): Permissions {
+  const permissions: Permissions = { deny: [], ask: [] };
+  for (const [tool, operation] of [['Read', 'read'] as const, ['Edit', 'write'] as const]) {
+    let list = permissions.deny;
+    for (const { enabled, op = 'any', action, matcher } of rules) {
+      if (!enabled || (op !== 'any' && op !== operation)) continue;
+      if (action !== 'deny') list = permissions.ask;
+      const pattern = action === 'allow' ? null : cliPattern(matcher);
+      if (pattern) list.push(`${tool}(${pattern})`);
+    }
+  }
+  return permissions;
+}
+
+/** "**" crosses folders only between slashes there. null: the pattern fits no absolute path. */
+function cliPattern(matcher: string): string | null {
+  const glob = matcher
+    .replaceAll('\\', '/')
+    .replace(/^\*\*(?=[^/])/, '**/*')
+    .replace(/(?<=[^/])\*\*$/, '*');
+  if (glob.startsWith('~/')) return glob;
+  if (glob.startsWith('**')) return `//${glob}`;
+  return /^(?:\/|[a-z]:)/i.test(glob) ? rulePath(glob) : null;
+}
+
+export function cliPermissions(context: ToolContext): Permissions & { allow: string[] } {
   const { appDataDir } = context;
+  const { deny, ask } = filePermissions(getRulesSnapshot()?.getData().file.rules ?? []);
   const blocked = [
     ...guardFromContext(context).blockedDirs.map((folder) => `${rulePath(folder)}/**`),
     ...SECRET_NAMES.map((name) => `//**/${name}`),
     ...(appDataDir ? SECRET_DATA.map((name) => `${rulePath(appDataDir)}/${name}`) : []),
   ];
-  return { allow: ALLOWED, deny: blocked.flatMap((path) => [`Read(${path})`, `Edit(${path})`]) };
+  return { allow: ALLOWED, ask, deny: [...blocked.flatMap((path) => [`Read(${path})`, `Edit(${path})`]), ...deny] };
 }
 
 /** A file that only this user reads; null when it can't be written. */
