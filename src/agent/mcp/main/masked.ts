@@ -20,11 +20,15 @@ export function maskHeaders<T>(headers: T): T {
 export const maskArgs = (args: readonly string[]): string[] =>
   args.map((argument, at) => {
     const option = /^--?([\w-]+)$/.exec(args[at - 1] ?? '')?.[1];
-    return option && !argument.startsWith('-') && isSecret(option, argument) ? '***' : hideCredentials(argument);
+    if (option && !argument.startsWith('-') && isSecret(option, argument)) return '***';
+    const [, start, name, value] = /^(-{0,2}([\w-]+)(?:=|:\s*))(?!\/\/)(.+)$/s.exec(argument) ?? [];
+    return name && isSecret(name, value) ? `${start}***` : hideCredentials(argument);
   });
 
 function isSecret(name: string, value: unknown): boolean {
   const text = String(value);
   const shown = sanitizeForLog({ [name]: text }) as Record<string, unknown>;
-  return /(^|[_-])key$/i.test(name) || shown[name] !== text || hideCredentials(text) !== text;
+  return (
+    /(?:^|[_-])key$/i.test(name) || /[a-z]Key$/.test(name) || shown[name] !== text || hideCredentials(text) !== text
+  );
 }

@@ -24,6 +24,7 @@ test('a long answer is cut and says so', () => {
 test.each([
   ['', '不能为空'],
   ['mcp', '无法解析: mcp'],
+  ['a.example/mcp?key=secret', /无法解析: a.example\/mcp$/],
   ['ftp://host/x', '收到: ftp:'],
 ])('the address %j is refused', (text, reason) => {
   expect(() => validateMcpUrl(text)).toThrow(reason);

@@ -4,11 +4,11 @@ import { isLoopbackHost } from '../../../base/net/shared/addresses';
 export function validateMcpUrl(text: unknown): URL {
   const typed = typeof text === 'string' ? text.trim() : '';
   if (!typed) throw new Error('MCP 服务器 url 不能为空');
-  if (!URL.canParse(typed)) throw new Error(`MCP 服务器 url 无法解析: ${typed}`);
+  if (!URL.canParse(typed)) throw new Error(`MCP 服务器 url 无法解析: ${shownAddress(typed)}`);
   const url = new URL(typed);
   if (!['http:', 'https:'].includes(url.protocol))
     throw new Error(`MCP 服务器 url 只支持 http/https 协议，收到: ${url.protocol}`);
-  if (!url.hostname) throw new Error(`MCP 服务器 url 缺少 host: ${typed}`);
+  if (!url.hostname) throw new Error(`MCP 服务器 url 缺少 host: ${shownAddress(typed)}`);
   return url;
 }
 
