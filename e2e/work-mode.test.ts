@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -115,6 +115,17 @@ test('a card shows a picture from the disk, small and large', async () => {
   await page.keyboard.press('Escape');
   await page.waitForSelector('#wm-picture', { state: 'detached' });
 });
+
+test('old pictures move out of their cards into files, and files that nobody names go', async () => {
+  const content = `data:image/png;base64,${readFileSync('assets/icon.png').toString('base64')}`;
+  const { page, userData } = await openCanvas([project('p', [node('a', 200, 96, { type: 'image', content })])]);
+  const folder = join(userData, 'workmode-assets');
+  await expect.poll(async () => (await nodes(page))[0]?.content).toMatch(/^wmasset:/);
+  writeFileSync(join(folder, `${'0'.repeat(64)}.png`), '');
+  await expect
+    .poll(() => readdirSync(folder).map((name) => `wmasset://${name}`), { timeout: 15_000 })
+    .toEqual([(await nodes(page))[0]?.content]);
+}, 40_000);
 
 test('hundreds of cards in view can be pressed, dragged and written on like a few', async () => {
   const many = Array.from({ length: 400 }, (_, index) =>

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { replaceFile } from '../../../base/files/main/atomic';
+import { removeFileSync, replaceFile } from '../../../base/files/main/atomic';
 import { readBusyFile } from '../../../base/files/main/busy';
 import type { Ok } from '../../../shell/bridge/shared/types/common';
 import type { SchemeResponse } from '../../../shell/host/main/host';
@@ -11,9 +11,14 @@ import { isValidAssetName } from '../shared/graph';
 const HEAD = /^data:image\/(png|jpeg|jpg|gif|webp|bmp);base64,/;
 /** Characters of Base64. */
 const MAX_LENGTH = 40 * 1024 * 1024;
+const UNFINISHED = /^\.?(.+)\.tmp-[0-9a-f]+$/;
+const UNFINISHED_MS = 3_600_000;
 
 /** The pictures of the canvas, each once: its name is made of what it holds. */
 export class Pictures {
+  /** In this run. Their cards may not have reached the disk yet. */
+  private readonly stored = new Set<string>();
+
   constructor(private readonly folder: string) {}
 
   async save(dataUrl: unknown): Promise<Ok<{ name: string }>> {
@@ -24,6 +29,7 @@ export class Pictures {
     const bytes = Buffer.from(data, 'base64');
     const name = `${createHash('sha256').update(bytes).digest('hex')}.${kind === 'jpeg' ? 'jpg' : kind}`;
     const path = join(this.folder, name);
+    this.stored.add(name);
     try {
       if (!existsSync(path)) await replaceFile(path, bytes);
     } catch (error) {
@@ -38,6 +44,51 @@ export class Pictures {
     const { type, body } = this.answer(`wmasset://${name}`);
     if (!body) return { ok: false, error: '文件不存在' };
     return { ok: true, dataUrl: `data:${type};base64,${Buffer.from(body).toString('base64')}` };
+  }
+
+  /**
+   * Removes the pictures that neither `keep` nor any of the sources in `named` lists. These are only read while there is
+   * something to remove; when one can't be read, all stays.
+   */
+  async clean(keep: unknown, named: AsyncIterable<string[]>): Promise<Ok<{ removed: number }>> {
+    if (!Array.isArray(keep)) return { ok: false, error: '没有说明要保留哪些图片' };
+    try {
+      const names = existsSync(this.folder) ? readdirSync(this.folder) : [];
+      const unneeded = new Set(names.filter(isValidAssetName));
+      const spare = (needed: Iterable<string>): void => {
+        for (const name of needed) unneeded.delete(name);
+      };
+      spare(keep);
+      spare(this.stored);
+      if (unneeded.size > 0)
+        for await (const needed of named) {
+          spare(needed);
+          if (unneeded.size === 0) break;
+        }
+      spare(this.stored);
+      const removed = [...unneeded, ...names.filter((name) => this.isLeftOver(name))].filter((name) =>
+        this.remove(name),
+      );
+      return { ok: true, removed: removed.length };
+    } catch (error) {
+      return { ok: false, error: errorMessage(error) || '清理失败' };
+    }
+  }
+
+  /** Of a store that was cut off. */
+  private isLeftOver(name: string): boolean {
+    if (!isValidAssetName(UNFINISHED.exec(name)?.[1])) return false;
+    const stat = statSync(join(this.folder, name), { throwIfNoEntry: false });
+    return !!stat && Date.now() - stat.mtimeMs > UNFINISHED_MS;
+  }
+
+  private remove(name: string): boolean {
+    try {
+      removeFileSync(join(this.folder, name));
+      return true;
+    } catch {
+      return false;
+    }
   }
 
   /** What a page gets for an address such as `wmasset://name`. */

@@ -112,6 +112,21 @@ export function changeQuietly(change: (nodes: Nodes) => Nodes): void {
   if (after !== before) saveNodes(after);
 }
 
+/** Gives contents another form that shows the same, in all projects: no change that anybody made. */
+export function replaceContents(forms: ReadonlyMap<string, string>): void {
+  const replaced = (node: wmNode): wmNode => {
+    const content = forms.get(node.content);
+    return content === undefined ? node : { ...node, content };
+  };
+  saveProjects(projects.map((project) => ({ ...project, nodes: project.nodes.map(replaced) })));
+}
+
+/** Of all cards that are there, or that a step back or forward would bring. */
+export function allContents(): Set<string> {
+  const lists = [...projects, ...history.undo, ...history.redo].map(({ nodes }) => nodes);
+  return new Set(lists.flatMap((nodes) => nodes.map(({ content }) => content)));
+}
+
 /** The step of what was saved quietly. */
 export function recordBefore(nodes: Nodes): void {
   if (currentId) history = recordChange(history, { projectId: currentId, nodes });

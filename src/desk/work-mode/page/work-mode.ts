@@ -22,6 +22,7 @@ import {
 import { holdSpace, onMove, onPress, onRelease, onWheel } from './pointer';
 import { askForProject, drawProjects } from './project-list';
 import { changeNodes, loadProjects, onProjects, redoOne, undoOne } from './projects';
+import { tidyPictures } from './tidy-pictures';
 
 function onClickInside(event: MouseEvent): void {
   const target = event.target as Element;
@@ -131,6 +132,7 @@ function start(): void {
   onClick('wm-more', ({ currentTarget }) => showMoreMenu(currentTarget as HTMLElement));
   onClick('wm-exit-fullscreen', () => toggleFullscreen(false));
   loadProjects();
+  void tidyPictures();
 }
 
 function closeMarks(): boolean {
