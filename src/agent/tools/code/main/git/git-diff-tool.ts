@@ -1,5 +1,9 @@
-import { resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { errorMessage, type JsonRecord } from '../../../../../base/data/shared/objects';
+import { guardFromContext } from '../../../../security/main/path-guard';
+import { getRulesSnapshot } from '../../../../security/main/security';
+import { denialCheck } from '../../../files/main/walk';
+import type { ToolContext } from '../../../main/context';
 import { Tool } from '../../../main/tool';
 import { NoRepository, Repository } from './git';
 import { type FileDiff, parseDiff } from './parse-diff';
@@ -43,7 +47,7 @@ export class GitDiffTool extends Tool {
       implementation: async (args, context) => {
         const path = String(args.path || '.');
         try {
-          return await diffOf(await Repository.open(context, path), args);
+          return await diffOf(await Repository.open(context, path), args, context);
         } catch (error) {
           if (error instanceof NoRepository) return { success: false, error: error.message, path };
           throw error;
@@ -53,13 +57,13 @@ export class GitDiffTool extends Tool {
   }
 }
 
-async function diffOf(repository: Repository, args: JsonRecord): Promise<JsonRecord> {
+async function diffOf(repository: Repository, args: JsonRecord, context: ToolContext): Promise<JsonRecord> {
   const target = String(args.target || 'HEAD');
   if (!TARGET.test(target)) return { success: false, error: `非法比较目标: ${target}` };
   const isPlain = target === 'HEAD';
   const selection = isPlain ? [] : [target === 'staged' ? '--cached' : target];
   const shown = [...selection, ...(args.stat_only ? ['--stat'] : [])];
-  const files = args.file_path ? [String(args.file_path)] : [];
+  const chosen = args.file_path ? [String(args.file_path)] : [];
   // With one side chosen, a file in conflict has a diff like any other.
   const fixed = [
     '--no-ext-diff',
@@ -70,9 +74,9 @@ async function diffOf(repository: Repository, args: JsonRecord): Promise<JsonRec
   ];
   let output: string;
   try {
-    output = await repository.read('diff', ...fixed, ...shown, '--', ...files);
+    output = await repository.read('diff', ...fixed, ...shown, '--', ...chosen);
   } catch (error) {
-    const command = ['git diff', ...shown, ...(files.length > 0 ? ['--', ...files] : [])].join(' ');
+    const command = ['git diff', ...shown, ...(chosen.length > 0 ? ['--', ...chosen] : [])].join(' ');
     return { success: false, error: `git diff 失败: ${errorMessage(error)}`, command };
   }
   if (!output.trim())
@@ -81,7 +85,22 @@ async function diffOf(repository: Repository, args: JsonRecord): Promise<JsonRec
     const stat = output.trim();
     return { success: true, has_changes: true, stat, target, message: stat.split('\n').at(-1)!.trim() };
   }
-  return { success: true, has_changes: true, target, ...summaryOf(parseDiff(output), Number(args.max_lines ?? 100)) };
+  const top = (await repository.ask('rev-parse', '--show-toplevel')) ?? repository.folder;
+  const files = withoutSecrets(parseDiff(output), top, context);
+  return { success: true, has_changes: true, target, ...summaryOf(files, Number(args.max_lines ?? 100)) };
+}
+
+/** A diff of a folder also tells of files that the agent may not read: what stands in them stays out. */
+function withoutSecrets(files: readonly FileDiff[], top: string, context: ToolContext): FileDiff[] {
+  const guard = guardFromContext(context);
+  const isDenied = denialCheck(getRulesSnapshot()?.getData() ?? null);
+  const isSecret = (name: string): boolean => {
+    const path = join(top, name);
+    return !guard.check(path, 'read').allowed || isDenied(path);
+  };
+  return files.map((file) =>
+    isSecret(file.old_path) || isSecret(file.new_path) ? { ...file, patch: [], note: '内容受保护，没有显示' } : file,
+  );
 }
 
 function summaryOf(files: readonly FileDiff[], maxLines: number): JsonRecord {

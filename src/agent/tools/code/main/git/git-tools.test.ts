@@ -97,6 +97,22 @@ test('a diff is counted whole and shown in part, whatever the user has set', asy
   expect(await call(diff, { target: 'nowhere' })).toMatchObject({ command: 'git diff nowhere', success: false });
 });
 
+test('a diff tells that a secret file has changed, and nothing of what it holds', async () => {
+  const { add, call } = repository({ 'app/.env': 'KEY=old-secret\n', 'app/a.txt': '1\n' });
+  add('app/.env', 'KEY=new-secret\n');
+  add('app/a.txt', '2\n');
+  for (const args of [
+    {},
+    { path: 'app' },
+    { file_path: 'app/.e*' },
+    { target: 'HEAD:app/.env', file_path: 'app/a.txt' },
+  ])
+    expect(JSON.stringify(await call(diff, args))).not.toContain('secret');
+  expect(await call(diff, {})).toMatchObject({
+    files: [{ new_path: 'app/.env', additions: 1 }, { patch: { length: 3 } }],
+  });
+});
+
 test.each([
   ['a/x b/x b/x b/x\nnew file mode 100644', 'x b/x', 'x b/x'],
   ['"a/\\344\\270\\255.bin" "b/\\344\\270\\255.bin"\nBinary files differ', '中.bin', '中.bin'],

@@ -11,6 +11,7 @@ export interface FileDiff {
   patch: { type: 'hunk' | 'add' | 'delete' | 'context'; content: string }[];
   change_type: 'added' | 'deleted' | 'renamed' | 'modified' | 'unmerged';
   truncated?: true;
+  note?: string;
   original_lines?: number;
 }
 
