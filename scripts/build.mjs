@@ -56,7 +56,12 @@ function pageScripts() {
     plugins: [noMainCode],
     outdir: pages,
   };
-  const scripts = ['src/entry/page/early.ts', 'src/entry/page/float.ts', 'src/shell/backup/page/stress-test.ts'];
+  const scripts = [
+    'src/entry/page/early.ts',
+    'src/entry/page/float.ts',
+    'src/shell/backup/page/stress-test.ts',
+    'src/companion/retired/page/feel-pals.ts',
+  ];
   return [
     ...scripts.map((script) => build({ ...page, entryPoints: [script] })),
     buildPageScript('src/entry/page/main-window.ts', page),
