@@ -82,7 +82,7 @@ test('cards are dragged onto the grid, joined, cut apart and deleted', async () 
 });
 
 test('the canvas is moved and scaled, and each project keeps its own view', async () => {
-  const { page } = await openCanvas([project('旅行', [node('a', 0, 0)]), project('读书', [])]);
+  const { page, main } = await openCanvas([project('旅行', [node('a', 0, 0)]), project('读书', [])]);
   await page.mouse.move(700, 400);
   await page.keyboard.down('Control');
   await page.mouse.wheel(0, -500);
@@ -93,6 +93,11 @@ test('the canvas is moved and scaled, and each project keeps its own view', asyn
   expect(await page.locator('#wm-empty-hint').isVisible()).toBe(true);
   await page.click('.wm-project-item >> text=旅行');
   expect(await page.textContent('#wm-zoom-display')).toBe('130%');
+
+  // While a task runs, these keys reload no page; here they show all cards.
+  main.life.tasks.begin();
+  await page.keyboard.press('Control+r');
+  await page.waitForSelector('#wm-zoom-display >> text=150%');
 
   await page.click('.wm-project-item >> text=旅行', { button: 'right' });
   await page.click('#wm-project-ctx-menu >> text=删除');

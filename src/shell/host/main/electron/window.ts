@@ -54,9 +54,10 @@ export function openElectronWindow(
     if (/^https?:\/\//i.test(url)) void shell.openExternal(url);
     return { action: 'deny' };
   });
-  page.on('before-input-event', (event, { type, key, control, meta }) => {
+  page.on('before-input-event', (_event, { key, control, meta }) => {
     const refresh = key === 'F5' || (key.toLowerCase() === 'r' && (control || meta));
-    if (refreshKeysLocked && type === 'keyDown' && refresh) event.preventDefault();
+    // Only the menu reloads. The page itself still hears these keys: they mean something else on some pages.
+    page.setIgnoreMenuShortcuts(refreshKeysLocked && refresh);
   });
 
   return {
