@@ -68,13 +68,19 @@ test('a grant holds for the conversation, for running tasks at once, and ends wi
   await page.evaluate(() => window.Store!.save('agentConfig', { autonomyLevel: 'cautious' }));
   await expect.poll(() => agent.grants.at(-1)).toEqual({ category: 'exec', granted: false });
   await page.evaluate(() => window.Store!.save('agentConfig', { autonomyLevel: 'normal' }));
+  agent.play([ask('4b', { toolName: 'mcp__a__b', category: 'mcp:my_notes', server: '我的笔记' })]);
+  await card().getByText('本次会话均允许 我的笔记').click();
+  await expect.poll(() => agent.grants.at(-1)).toEqual({ category: 'mcp:my_notes', granted: true });
+  await page.fill('#agent-input', '/permissions ');
+  await page.press('#agent-input', 'Enter');
+  await page.getByText('本次会话已授权: MCP 服务器 我的笔记').waitFor();
   agent.end({ result: '好了' });
 
   await page.click('#agent-one-click-auth');
   await page.click('#agent-one-click-confirm');
   await expect.poll(() => page.textContent('#agent-one-click-auth')).toBe('已一键授权');
   await work('还有一遍');
-  expect(agent.requests.at(-1)!.sessionPermissions).toEqual({ write: true, exec: true });
+  expect(agent.requests.at(-1)!.sessionPermissions).toEqual({ write: true, exec: true, 'mcp:my_notes': true });
   agent.end({ result: '好了' });
   await page.reload();
   await page.locator('#agent-input').waitFor();
@@ -92,6 +98,17 @@ test('a question takes a choice or a few words; what comes too late is said', as
   await field.fill('  都要  ');
   await field.press('Enter');
   await expect.poll(() => agent.answers.at(-1)).toEqual({ confirmId: '5', confirmed: true, answer: '都要' });
+
+  // The second of two presses finds the empty box, where Enter stops the task.
+  agent.play([ask('7')]);
+  await card().getByText('取消', { exact: true }).focus();
+  await app.page.evaluate(() => {
+    (document.activeElement as HTMLElement).click();
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  });
+  await expect.poll(() => agent.answers.at(-1)).toEqual({ confirmId: '7', confirmed: false });
+  expect(await app.page.evaluate(() => document.activeElement?.id)).toBe('agent-input');
+  expect(agent.cancelled).toEqual([]);
 
   agent.isLate = true;
   agent.play([ask('6')]);

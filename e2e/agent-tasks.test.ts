@@ -181,6 +181,24 @@ test('a reloaded page takes up its task, and says what was typed', async () => {
   expect(await page.locator('#agent-stranded-prompt').count()).toBe(0);
 });
 
+test('what is sent before the page knows what runs is a remark to it, not another task', async () => {
+  const { page, send, started, box } = await open();
+  await send(PROMPT);
+  await started(1);
+  let tell = (): void => {};
+  agent.tells = new Promise((done) => {
+    tell = done;
+  });
+  page.on('dialog', (dialog) => void dialog.accept());
+  await page.reload();
+  await expect.poll(() => page.locator('#agent-messages .user').count()).toBe(1);
+  await send('别忘了图片');
+  expect(await box.inputValue()).toBe('别忘了图片');
+  tell();
+  await expect.poll(() => page.locator('#agent-interrupt-bar').textContent()).toContain('别忘了图片');
+  expect(agent.requests).toHaveLength(1);
+});
+
 test('what was cut off is offered, one after the other, and goes on without touching the box', async () => {
   const cut = (taskId: string, prompt: string) => ({ ...ARCHIVE, taskId, prompt, sessionId: 'session_gone' });
   agent.archives = [cut('msg_2', '新的'), cut('msg_1', '旧的')];

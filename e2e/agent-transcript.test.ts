@@ -182,6 +182,9 @@ test('commands run at once, also beside a task, and never reach the model', asyn
   await command('/Nothing', '· 未知命令: /nothing。输入 /help 查看可用命令。');
   await command('/compact', '· > /compact');
   await expect.poll(() => page.locator('#agent-status-bar').textContent()).toBe('命令 /compact 已执行');
+  await command('/clear', '· > /clear');
+  await page.getByText('请等待完成后再清空会话').waitFor();
+  expect(await texts('.user')).toContain('慢慢来');
   // From the list, Escape leads back to the box and no further.
   await box.press('ArrowUp');
   await page.keyboard.press('Escape');

@@ -95,3 +95,24 @@ test('a page that is reloaded in mid-task shows the reply', async () => {
   await expect.poll(replies).toEqual([expect.stringContaining('看完了')]);
   await expect.poll(() => button.textContent()).toBe('发送');
 });
+
+test('a question that was open when the page was reloaded can still be answered', async () => {
+  const { box, replies, page } = await open({
+    data: {
+      aiConfig: { baseUrl: server.url, apiKey: 'k', model: 'test-model' } as never,
+      agentCurrentWorkspace: workDir,
+    },
+  });
+  server.answer(write('one.txt', '一'), { text: ['写好了'] });
+  await box.fill('写一个文件');
+  await box.press('Enter');
+  const card = page.locator('.agent-confirm');
+  await card.waitFor();
+  page.on('dialog', (dialog) => void dialog.accept());
+  await page.reload();
+  await page.locator('#agent-stranded-prompt').waitFor();
+  expect(await card.count()).toBe(1);
+  await card.getByText('✓ 执行').click();
+  await expect.poll(replies).toEqual([expect.stringContaining('写好了')]);
+  expect(readFileSync(join(workDir, 'one.txt'), 'utf8')).toBe('一');
+});

@@ -40,6 +40,8 @@ export class RecordedAgent {
   stopsLate = false;
   /** Nobody waits for answers any more. */
   isLate = false;
+  /** The page hears what runs only after this. */
+  tells: Promise<void> = Promise.resolve();
   private readonly running = new Map<AgentRunRequest, (result: AgentRunResult) => void>();
   private context?: MainContext;
 
@@ -60,7 +62,10 @@ export class RecordedAgent {
       this.grants.push(grant);
       return { success: true };
     });
-    bridge.handle('agent-is-running', () => ({ running: this.taskIds.length > 0, tasks: this.taskIds }));
+    bridge.handle('agent-is-running', async () => {
+      await this.tells;
+      return { running: this.taskIds.length > 0, tasks: this.taskIds };
+    });
     bridge.handle('agent-list-resumable-sessions', () => ({
       success: true,
       sessions: this.archives.map(({ messages: _messages, ...session }) => ({

@@ -50,7 +50,7 @@ async function start(): Promise<void> {
   showWork();
   initTakingBack();
   workspace.onChange.add(greet);
-  initInputBox({ act: submit, action: nextAction });
+  initInputBox({ act: submitWhenReady, action: nextAction });
   initModelChoice();
   initToolbar();
   initTaskChoice();
@@ -80,11 +80,29 @@ async function start(): Promise<void> {
   tasks.onEvent.add((event) => event.type === 'token_usage' && accumulateAgentCost(event));
   // The last: what waits begins when all others have heard of an end.
   followEnds();
+  await goOnWhereLeft().finally(beReady);
+}
+
+async function goOnWhereLeft(): Promise<void> {
   await openLastConversation();
   archiveStaleSessions();
   followSkills();
   await takeUpTasks();
   await offerUnfinished();
+}
+
+let isReady = false;
+let isAwaited = false;
+
+/** What is sent before the page knows its conversation, and what runs in it, goes out as soon as it does. */
+function submitWhenReady(): void {
+  if (isReady) submit();
+  else isAwaited = true;
+}
+
+function beReady(): void {
+  isReady = true;
+  if (isAwaited) submit();
 }
 
 async function openLastConversation(): Promise<void> {

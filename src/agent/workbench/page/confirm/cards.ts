@@ -29,6 +29,10 @@ interface Card {
 let cards: readonly Card[] = [];
 let shown: Card | undefined;
 let shownAt = 0;
+let leftAt = Number.NEGATIVE_INFINITY;
+
+/** The second of two quick presses was still meant for the card, not for the box that has the focus now. */
+export const isJustAnswered = (): boolean => performance.now() - leftAt < SETTLING_MS;
 
 const place = (): HTMLElement => byId('agent-confirm-place')!;
 
@@ -73,7 +77,10 @@ async function answer({ request }: Card, given: Omit<AgentConfirmAnswer, 'confir
   const { confirmId } = request;
   const hadFocus = place().contains(document.activeElement);
   keep((card) => card.request !== request);
-  if (hadFocus) composer.box.focus();
+  if (hadFocus) {
+    composer.box.focus();
+    leftAt = performance.now();
+  }
   const { grantSession } = given;
   if (grantSession) await grants.set(grantSession, true, request.server);
   const reply = await bridge!.ipc.invoke('agent-confirm-response', { ...given, confirmId }).catch(() => null);

@@ -1,6 +1,7 @@
 import type { ComposerAction } from '../../../../shell/ui/page/conversation/composer';
 import { isCommand, runCommand } from '../commands/run-command';
 import { clearSent, composer, typedContent } from '../composer/input-box';
+import { isJustAnswered } from '../confirm/cards';
 import { queueTask } from './queue';
 import { MAX_RUNNING, tasks } from './running-tasks';
 import { startTask } from './start-task';
@@ -16,8 +17,9 @@ export function submit(): void {
   const { text, pictures, quotes } = content;
   const { focused, list } = tasks;
   const carries = pictures.length > 0 || quotes.length > 0;
-  if (!text && !carries) stopFocused();
-  else if (isCommand(text)) {
+  if (!text && !carries) {
+    if (!isJustAnswered()) stopFocused();
+  } else if (isCommand(text)) {
     clearSent(textOnly(text));
     void runCommand(text);
   } else if (focused && !carries) {
