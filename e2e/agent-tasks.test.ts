@@ -171,7 +171,7 @@ test('a reloaded page takes up its task, and says what was typed', async () => {
   await started(1);
   await box.fill('别忘了图片');
   await box.press('Enter');
-  page.on('dialog', (dialog) => void dialog.accept());
+  page.once('dialog', (dialog) => void dialog.accept());
   await page.reload();
   await page.locator('#agent-stranded-prompt').waitFor();
   expect(await box.inputValue()).toBe('别忘了图片');
@@ -179,6 +179,23 @@ test('a reloaded page takes up its task, and says what was typed', async () => {
   await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
   await expect.poll(() => button.textContent()).toBe('发送');
   expect(await page.locator('#agent-stranded-prompt').count()).toBe(0);
+});
+
+test('a task that has answered is done, also when the page is reloaded during its memory work', async () => {
+  const { page, send, started, messages, button } = await open();
+  await send(PROMPT);
+  await started(1);
+  const [complete, stats] = finish('整理好了');
+  agent.play([...begin(), complete!]);
+  await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
+  page.once('dialog', (dialog) => void dialog.accept());
+  await page.reload();
+  await page.locator('#agent-stranded-prompt').waitFor();
+  agent.play([stats!]);
+  await expect.poll(() => button.textContent()).toBe('发送');
+  await send('继续');
+  await started(2);
+  expect(ids()[1]).not.toBe(ids()[0]);
 });
 
 test('what is sent before the page knows what runs is a remark to it, not another task', async () => {
@@ -189,7 +206,7 @@ test('what is sent before the page knows what runs is a remark to it, not anothe
   agent.tells = new Promise((done) => {
     tell = done;
   });
-  page.on('dialog', (dialog) => void dialog.accept());
+  page.once('dialog', (dialog) => void dialog.accept());
   await page.reload();
   await expect.poll(() => page.locator('#agent-messages .user').count()).toBe(1);
   await send('别忘了图片');

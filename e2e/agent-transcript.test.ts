@@ -91,6 +91,30 @@ test('two tasks and their helpers think, work and end each in cards of its own',
   expect(agent.requests[2]!.startMessageId).not.toBe(second);
 });
 
+test('stopped at any event, the line and the panel tell the truth about both tasks', async () => {
+  const { start, page, texts } = await open();
+  const tasks = [await start('第一件'), await start('第二件')].map((id) => ({ id, done: 0, failed: 0, turn: 0 }));
+  await page.click('#agent-toolbar-trigger');
+  await page.locator('#agent-toolbar-dropdown').getByText('状态', { exact: true }).click();
+  const figures = () => page.locator('#agent-status-panel dd').allTextContents();
+  const work = PLAN_AND_EDITS.slice(0, -2);
+  // The second is five events behind the first.
+  for (const at of Array.from({ length: work.length + 5 }, (_, index) => index))
+    for (const [index, task] of tasks.entries()) {
+      const event = work[at - 5 * index];
+      if (!event) continue;
+      agent.play([event], task.id);
+      if (event.type === 'tool_complete') task.done++;
+      if (event.type === 'tool_error') task.failed++;
+      if (event.type === 'turn_start') task.turn = event.turns;
+      for (const { done, failed } of tasks)
+        await expect.poll(figures).toContainEqual(expect.stringContaining(`（成功 ${done} / 失败 ${failed}）`));
+      if (!/^(tool_|turn_)/.test(event.type)) continue;
+      await expect.poll(() => texts('.agent-inline-text')).toEqual([expect.stringContaining(`第 ${task.turn}/200 步`)]);
+      expect(await page.locator('#agent-progress .agent-badge').textContent()).toBe(index === 0 ? '任务A' : '任务B');
+    }
+});
+
 test('whoever reads further up keeps their line in place, whatever comes in', async () => {
   const { start, page, texts } = await open(longTalk(60));
   await start('看看');

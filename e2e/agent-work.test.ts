@@ -88,7 +88,7 @@ test('a page that is reloaded in mid-task shows the reply', async () => {
   await box.fill('看看');
   await box.press('Enter');
   await expect.poll(() => server.requests.length).toBe(1);
-  page.on('dialog', (dialog) => void dialog.accept());
+  page.once('dialog', (dialog) => void dialog.accept());
   await page.reload();
   await page.locator('#agent-stranded-prompt').waitFor();
   answer();
@@ -108,7 +108,7 @@ test('a question that was open when the page was reloaded can still be answered'
   await box.press('Enter');
   const card = page.locator('.agent-confirm');
   await card.waitFor();
-  page.on('dialog', (dialog) => void dialog.accept());
+  page.once('dialog', (dialog) => void dialog.accept());
   await page.reload();
   await page.locator('#agent-stranded-prompt').waitFor();
   expect(await card.count()).toBe(1);

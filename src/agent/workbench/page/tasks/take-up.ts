@@ -2,6 +2,7 @@ import { byId, el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentProcessEntry } from '../../../../shell/store/shared/records';
 import { showToast } from '../../../../shell/ui/page/toast';
+import { hasReply } from '../../shared/history';
 import { conversation } from '../conversations/conversation';
 import { workspace } from '../workspace/workspace';
 import { hearAll } from './progress';
@@ -40,6 +41,9 @@ function takeUp(id: string): void {
     workspace: workspace.path ?? '',
   });
   Object.assign(task.stats, { status: 'running', startedAt: record.timestamp });
+  // Only its memory work went on.
+  task.hasReply = hasReply(entries, record);
+  task.isComplete = task.hasReply;
   tasks.add(task);
 }
 
