@@ -58,6 +58,36 @@ test('cards are answered by the keyboard, one after the other, and never by a st
   agent.end();
 });
 
+test('a key that was on its way when a dangerous card came up allows nothing', async () => {
+  const { page } = app;
+  await work('删掉它');
+  await page.locator('#agent-messages').focus();
+  const pressed = page.evaluate(
+    () =>
+      new Promise<void>((done) => {
+        new MutationObserver((_changes, observer) => {
+          if (!document.querySelector('.agent-confirm.delete')) return;
+          observer.disconnect();
+          document.dispatchEvent(new KeyboardEvent('keydown', { key: 'y', bubbles: true }));
+          done();
+        }).observe(document.body, { childList: true, subtree: true });
+      }),
+  );
+  const deletion = { toolName: 'file_delete', category: 'delete', args: { path: 'a' } };
+  agent.play([ask('8', { ...deletion, riskLevel: 'high' })]);
+  await pressed;
+  expect(await card().count()).toBe(1);
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('n');
+      return agent.answers.at(-1);
+    })
+    .toEqual({ confirmId: '8', confirmed: false });
+  expect(agent.answers.filter(({ confirmId }) => confirmId === '8')).toHaveLength(1);
+  await page.fill('#agent-input', '');
+  agent.end({ result: '好了' });
+});
+
 test('a grant holds for the conversation, for running tasks at once, and ends with the page', async () => {
   const { page } = app;
   await work('再跑一遍');
