@@ -29,7 +29,12 @@ class Day {
       document.documentElement.dataset.theme = skin;
       window.Router!.navigateTo('agent');
     }, this.skin);
-    await this.page.locator('#agent-input').focus();
+    // The page takes no keys before it can answer.
+    const focused = async () => {
+      await this.page.locator('#agent-input').focus();
+      return this.page.evaluate(() => document.activeElement?.id);
+    };
+    await expect.poll(focused).toBe('agent-input');
   }
 
   get page() {
