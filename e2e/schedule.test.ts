@@ -70,6 +70,9 @@ test('a run that nobody watched becomes a conversation, and one that was deleted
     { role: 'assistant', content: '看《天堂电影院》' },
   ]);
   await expect.poll(() => (app.stored('cronSessionRuns') as string[]).length).toBe(2);
+  const loaded = await app.page.evaluate(() => window.lorwen.ipc.invoke('store-load-all'));
+  expect(Object.keys(loaded.data)).toContain('cronJobs');
+  expect(Object.keys(loaded.data)).not.toContain('cronRuns');
 
   await app.page.evaluate((id) => {
     const { [id]: _gone, ...others } = window.Store!.load('agentSessions')!;

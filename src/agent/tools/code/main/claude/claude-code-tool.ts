@@ -55,14 +55,14 @@ async function delegate(
   args: JsonRecord,
   context: ToolContext,
   options: ClaudeCodeOptions,
-  settings: string | null,
+  settings: string,
 ): Promise<JsonRecord> {
   const cwd = args.work_dir ? guardedPath(context, String(args.work_dir), 'write') : context.workDir;
   const cli = options.cliPath ? { path: options.cliPath, args: [] } : await findClaudeCli();
   const systemPrompt = [String(args.system_prompt ?? ''), dataNote(context.appDataDir)].filter(Boolean).join('\n\n');
   const cliArgs = [
     ...(options.cliArgs ?? STREAM_ARGS),
-    ...(settings ? ['--settings', settings] : []),
+    ...['--settings', settings],
     ...(systemPrompt ? ['--append-system-prompt', systemPrompt] : []),
   ];
   const prompt = String(args.prompt);

@@ -8,7 +8,7 @@ import type { AgentProgressEvent } from '../../../../../shell/bridge/shared/type
 import { RuleEngine } from '../../../../security/main/rules/rule-engine';
 import type { ToolContext } from '../../../main/context';
 import { type ClaudeCodeOptions, ClaudeCodeTool } from './claude-code-tool';
-import { cliEnvironment, cliPermissions, rulePath } from './cli-settings';
+import { cliEnvironment, cliPermissions, rulePath, writeSettings } from './cli-settings';
 
 const rules = vi.hoisted(() => ({ file: [] as object[] }));
 vi.mock('../../../../security/main/security', async (original) => ({
@@ -150,4 +150,11 @@ test("the user's rules for files reach the CLI, which reads its folder without a
     ...['Edit(//work/plan.md)', 'Edit(//d/taxes/**)'],
   ]);
   expect(ask).toEqual(['Read(~/notes/**)', 'Read(//work/draft.md)', 'Edit(~/notes/**)']);
+});
+
+test('without its permissions the CLI does not start', () => {
+  const context = toolContext({ appDataDir: null });
+  vi.stubEnv('TMPDIR', '/nowhere');
+  expect(() => writeSettings(context)).toThrow('Claude Code 没有启动');
+  vi.unstubAllEnvs();
 });

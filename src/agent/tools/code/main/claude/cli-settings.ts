@@ -66,21 +66,20 @@ export function cliPermissions(context: ToolContext): Permissions & { allow: str
   return { allow: ALLOWED, ask, deny: [...blocked.flatMap((path) => [`Read(${path})`, `Edit(${path})`]), ...deny] };
 }
 
-/** A file that only this user reads; null when it can't be written. */
-export function writeSettings(context: ToolContext): string | null {
+/** A file that only this user reads. Throws when it can't be written: without it the CLI would read what is forbidden. */
+export function writeSettings(context: ToolContext): string {
   const path = join(tmpdir(), `claude-settings-${process.pid}-${Date.now()}.json`);
   try {
     writeFileSync(path, JSON.stringify({ permissions: cliPermissions(context) }), { flag: 'wx', mode: 0o600 });
     return path;
   } catch (error) {
-    console.warn('[ClaudeCode] 临时设置无法写入:', errorMessage(error));
-    return null;
+    throw new Error(`Claude Code 没有启动：它的权限设置没能写下（${errorMessage(error)}）`);
   }
 }
 
-export function removeSettings(path: string | null): void {
+export function removeSettings(path: string): void {
   try {
-    if (path) rmSync(path, { force: true });
+    rmSync(path, { force: true });
   } catch (error) {
     console.warn('[ClaudeCode] 临时设置无法删除:', errorMessage(error));
   }
