@@ -12,6 +12,7 @@ import { registerWeb } from '../../agent/tools/web/main/register';
 import { registerFilePanel } from '../../agent/workbench/main/register';
 import { registerPersona } from '../../chat/context/main/persona-file';
 import { registerFloatWindow } from '../../companion/float-window/main/register';
+import { registerPhoneSync } from '../../desk/phone-sync/main/register';
 import { registerPictures } from '../../desk/work-mode/main/register';
 import { registerBackups } from '../../shell/backup/main/register';
 import { registerMusic, seedBuiltinBgm } from '../../shell/settings/main/music';
@@ -48,6 +49,7 @@ export const START_STEPS: readonly StartStep[] = [
   { name: 'Agent 记忆', run: registerMemory },
   { name: '数据存储', run: registerStore },
   { name: '数据备份', run: registerBackups },
+  { name: '手机同步', run: registerPhoneSync },
   { name: '人格文件', run: registerPersona },
   { name: '定时任务', run: registerSchedule },
   { name: '文件对话框', run: registerFileChannels },

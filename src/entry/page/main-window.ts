@@ -22,6 +22,8 @@ import { registerFloatLinks } from '../../companion/float-window/page/register';
 import { registerGacha } from '../../companion/gacha/page/register';
 import { registerPet } from '../../companion/pet/page/register';
 import { registerHome } from '../../desk/home/page/register';
+import { registerPhoneSync } from '../../desk/phone-sync/page/register';
+import { UserID } from '../../desk/phone-sync/page/user-id';
 import { registerSearch } from '../../desk/search/page/register';
 import { registerWeather } from '../../desk/weather/page/register';
 import { registerWorkMode } from '../../desk/work-mode/page/register';
@@ -66,6 +68,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '安全中心', register: registerSecurity },
   { name: '定时任务', register: registerSchedule },
   { name: '记忆', register: registerMemory },
+  { name: '手机同步', register: registerPhoneSync, prepare: UserID.init },
   { name: '首页', register: registerHome },
   { name: '天气', register: registerWeather },
   { name: '搜索', register: registerSearch },

@@ -1,10 +1,7 @@
+import type { UserID } from './user-id';
+
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
-    UserID: {
-      init(): Promise<string>; // before the router and the home page
-      getId(): string; // "" before the first start has made it
-    };
+    UserID: typeof UserID;
   }
 }
-
-export {};

@@ -20,9 +20,6 @@ const utf8 = new TextEncoder();
 
 export const randBytes = (count: number): Uint8Array<ArrayBuffer> => crypto.getRandomValues(new Uint8Array(count));
 
-export const toHex = (bytes: Uint8Array): string =>
-  Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
-
 export const webBase64: Base64 = {
   b64encode(bytes) {
     let text = '';

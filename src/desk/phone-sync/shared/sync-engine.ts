@@ -1,5 +1,6 @@
 import { SYNC_KEYS } from '../../../shell/store/shared/keys';
 import { stableStringify } from './canonical-text';
+import { toHex } from './hex';
 import {
   type Hashes,
   type HashValue,
@@ -9,7 +10,7 @@ import {
   mergeKey,
   mergeRecords,
 } from './merge';
-import { type Base64, randBytes, Sealing, toHex, webBase64 } from './sealing';
+import { type Base64, randBytes, Sealing, webBase64 } from './sealing';
 
 const keys: ReadonlySet<string> = new Set(SYNC_KEYS);
 

@@ -77,6 +77,11 @@ export class DataFiles {
     }
   }
 
+  /** The names of all damaged files that were set aside, `<key>.corrupt-<time>`. */
+  setAsideCopies(): string[] {
+    return readdirSync(this.dir).filter((name) => name.includes('.corrupt-'));
+  }
+
   private path(key: string): string {
     return join(this.dir, key + ENDING);
   }

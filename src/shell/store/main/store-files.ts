@@ -147,6 +147,11 @@ export class StoreFiles {
     this.disk.setTime(checked(key), ms);
   }
 
+  /** The names of all damaged files that were set aside, `<key>.corrupt-<time>`. */
+  setAsideCopies(): string[] {
+    return this.files.setAsideCopies();
+  }
+
   /** Puts a value in the place of all that is stored under a key. Its parts may be encrypted already, as in a backup. */
   replaceWhole(key: string, content: unknown): void {
     if (content === null) {

@@ -96,7 +96,7 @@ function compareRecords(old: JsonRecord, next: JsonRecord, parts: Parts): Compar
   return fields.length === 0 ? { value: old, change: null } : { value: recordFrom(value, parts), change: { fields } };
 }
 
-function recordFrom(fields: ReadonlyMap<string, unknown>, { made = {} }: Parts): JsonRecord {
+export function recordFrom(fields: ReadonlyMap<string, unknown>, { made = {} }: Parts): JsonRecord {
   const record = Object.fromEntries(fields);
   for (const [name, make] of Object.entries(made)) {
     const field = make(record);

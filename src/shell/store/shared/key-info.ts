@@ -16,6 +16,8 @@ export interface KeyInfo {
   secret?: readonly SecretForm[];
   /** The list stands newest first by these fields: whoever adds or merges records puts it through `inKeyOrder`. */
   newestBy?: readonly string[];
+  /** The same, oldest first. */
+  oldestBy?: readonly string[];
   /** What a value must have to reach the features. What doesn't stays in the file, in backups and in exports. */
   form?: Form;
   /** What changes apart, where it isn't the elements of a list by their `id`, or the fields of a record. */

@@ -100,6 +100,7 @@ export const STORE_KEYS = {
     exported: 40,
     synced: [12, 'records'],
     secret: ['arrayItem'],
+    newestBy: ['deletedAt'],
     form: [{ id: 'text', type: 'text', item: {} }],
   }), // newest first, 30 days
   // chat/models
@@ -172,12 +173,14 @@ export const STORE_KEYS = {
     migrated: 3,
     exported: 3,
     synced: [9, 'records'],
+    oldestBy: ['ts'],
     form: [{ id: 'text', role: 'text', content: 'text' }],
   }), // oldest first, at most 200
   aiChatHistoryArchive: key<ChatMessage[]>({
     migrated: 4,
     exported: 4,
     synced: [10, 'records'],
+    oldestBy: ['ts'],
     form: [{ id: 'text', role: 'text', content: 'text' }],
   }), // oldest first, at most 2000
   aiInputDraft: key<string>({ migrated: 63, exported: 20, form: 'text' }), // at most 10000 characters

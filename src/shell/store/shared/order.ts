@@ -18,14 +18,14 @@ function compare(a: Field, b: Field): number {
  * A merge with the phone appends what only the phone had, and readers take the first records for the newest.
  */
 export function inKeyOrder<T>(key: StoreKey, list: T[]): T[] {
-  const fields = keyInfo(key).newestBy ?? [];
-  const newestFirst = (a: T, b: T): number => {
-    for (const name of fields) {
-      const order = compare(field(b, name), field(a, name));
-      if (order !== 0) return order;
+  const { newestBy = [], oldestBy } = keyInfo(key);
+  const inOrder = (a: T, b: T): number => {
+    for (const name of oldestBy ?? newestBy) {
+      const order = compare(field(a, name), field(b, name));
+      if (order !== 0) return oldestBy ? order : -order;
     }
     return 0;
   };
-  const isOrdered = list.every((item, index) => index === 0 || newestFirst(list[index - 1]!, item) <= 0);
-  return isOrdered ? list : [...list].sort(newestFirst);
+  const isOrdered = list.every((item, index) => index === 0 || inOrder(list[index - 1]!, item) <= 0);
+  return isOrdered ? list : [...list].sort(inOrder);
 }

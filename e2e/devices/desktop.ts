@@ -1,0 +1,68 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { SyncServer } from '../../src/desk/phone-sync/main/sync-server';
+import { StoreFiles } from '../../src/shell/store/main/store-files';
+import { Phone } from './phone';
+
+const log = { info() {}, warn() {}, error() {} };
+const codec = { encode: (_key: string, value: unknown) => value, decode: (_key: string, value: unknown) => value };
+const secrets = {
+  encrypt: (text: string) => `sealed ${text}`,
+  decrypt: (text: string) => text.slice('sealed '.length),
+};
+
+/** The desktop's store and sync server, without the application around them. */
+export class Desktop {
+  readonly userData = mkdtempSync(join(tmpdir(), 'lorwen-sync-'));
+  store!: StoreFiles;
+  server!: SyncServer;
+  /** Where new connections seem to come from. */
+  from = '127.0.0.1';
+  /** How far the clock is ahead of the real one. */
+  ahead = 0;
+  readonly heard: string[] = [];
+
+  async start(): Promise<void> {
+    this.store = new StoreFiles({ dir: join(this.userData, 'data'), log, codec });
+    this.server = new SyncServer({
+      userData: this.userData,
+      store: this.store,
+      secrets,
+      log,
+      now: () => Date.now() + this.ahead,
+      interfaces: () => ({}),
+      onUpdate: (key) => this.heard.push(key),
+      onPaired: ({ name }) => this.heard.push(name),
+      ports: [0],
+      addressOf: () => this.from,
+    });
+    await this.server.setEnabled(true);
+  }
+
+  get port(): number {
+    return this.server.getStatus().port!;
+  }
+
+  async restart(between = (): void => {}): Promise<void> {
+    await this.server.close();
+    this.store.flush();
+    between();
+    await this.start();
+  }
+
+  damage(key: string): void {
+    writeFileSync(join(this.userData, 'data', `${key}.json`), '[{"id":');
+  }
+
+  async paired(id: string, clock?: () => number): Promise<Phone> {
+    const phone = new Phone(id, this.port, clock);
+    await phone.pair(this.server.beginPairing().code);
+    return phone;
+  }
+
+  async remove(): Promise<void> {
+    await this.server.close();
+    rmSync(this.userData, { recursive: true });
+  }
+}

@@ -1,0 +1,62 @@
+import { afterEach, expect, test } from 'vitest';
+import { Phone } from './devices/phone';
+import { type App, startApp } from './harness/app';
+
+let app: App;
+
+afterEach(() => app.remove());
+
+const openCard = () => app.page.evaluate(() => window.Router?.navigateTo('settings', 'data'));
+
+async function picture(name: string): Promise<void> {
+  const folder = process.env.PICTURES;
+  if (folder) await app.page.locator('#settings-sync').screenshot({ path: `${folder}/${name}.png` });
+}
+
+test('a phone pairs through the card, and from then on both have what either writes', async () => {
+  app = await startApp({ data: { tasks: [{ id: 'a', text: '买菜', completed: false, createdAt: 1 }] as never } });
+  const { page } = app;
+  await expect.poll(() => app.stored('userId')).toMatch(/^[0-9A-F]{8}$/);
+  const id = app.stored('userId');
+  await openCard();
+  expect(await page.isVisible('#sync-body')).toBe(false);
+  await page.locator('#settings-sync .switch').click();
+  await page.click('#sync-pair-btn');
+  await expect.poll(() => page.innerText('#sync-pair-count')).toMatch(/^1[12]\d 秒后过期$/);
+  await picture('pairing');
+  const [, port, code] = (await page.innerText('#sync-pair-string')).split(':');
+  expect(await page.innerText('#sync-pair-code')).toBe(code);
+
+  const phone = new Phone('mi', Number(port));
+  await phone.pair(code!);
+  await expect.poll(() => page.innerText('#sync-devices')).toContain('mi 的手机');
+  await expect.poll(() => page.isVisible('#sync-pair-active')).toBe(false);
+  await picture('paired');
+
+  await phone.sync();
+  expect(phone.values.get('userId')?.value).toBe(id);
+  const tasks = phone.values.get('tasks')!.value as object[];
+  phone.edit('tasks', [...tasks, { id: 'b', text: '在手机上写的', completed: false, createdAt: 2 }]);
+  phone.edit('userName', '阿满');
+  await page.evaluate(() => {
+    const mine = { id: 'c', text: '在电脑上写的', completed: false, createdAt: 3 };
+    void window.Store?.save('tasks', [...(window.Store.load('tasks') ?? []), mine] as never);
+  });
+  await phone.sync();
+  const ids = (list: unknown) => (list as { id: string }[]).map((task) => task.id).sort();
+  expect(ids(phone.values.get('tasks')?.value)).toEqual(['a', 'b', 'c']);
+  await expect.poll(async () => ids(await page.evaluate(() => window.Store?.load('tasks')))).toEqual(['a', 'b', 'c']);
+  expect(await page.evaluate(() => window.Store?.load('userName'))).toBe('阿满');
+
+  // The switch stays on: the next start listens again.
+  await app.quit();
+  app = await startApp({ userData: app.userData });
+  await openCard();
+  await expect.poll(() => app.page.isVisible('#sync-body')).toBe(true);
+  expect(app.stored('userId')).toBe(id);
+  await app.page.evaluate(() => window.Store?.save('appTheme', 'journal'));
+  await picture('journal');
+  await app.page.click('#sync-devices button');
+  await expect.poll(() => app.page.innerText('#sync-devices')).toBe('还没有配对过的手机');
+  expect(app.errors).toEqual([]);
+});

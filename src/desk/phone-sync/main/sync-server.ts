@@ -1,0 +1,328 @@
+import { randomBytes, type webcrypto } from 'node:crypto';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
+import type { NetworkInterfaceInfo, networkInterfaces } from 'node:os';
+import { join } from 'node:path';
+import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { JsonFile } from '../../../base/files/main/json-file';
+import { isBlockedIP } from '../../../base/net/main/address-guard';
+import type { Ok, SyncStatus } from '../../../shell/bridge/shared/types';
+import type { Log } from '../../../shell/log/main/log';
+import type { Secrets } from '../../../shell/store/main/secrets';
+import type { StoreFiles } from '../../../shell/store/main/store-files';
+import type { StoreKey } from '../../../shell/store/shared/keys';
+import { SyncEngine } from '../shared/sync-engine';
+import { type Answer, refuse } from './answer';
+import { Bodies, PAIRING_LIMIT, PUSH_LIMIT } from './bodies';
+import { Devices, hashOfToken, type SyncDevice } from './devices';
+import { Envelopes } from './envelopes';
+import { Failures } from './failures';
+import { type NewDevice, PAIR_MS, Pairing, TOO_MANY } from './pairing';
+import { Pushes, UnreadableError } from './push';
+import { SyncState } from './sync-state';
+import { ValueHashes } from './value-hashes';
+
+const PORT_CANDIDATES = [37215, 37216, 37217, 37218, 37219];
+const SERVER_ID = 'desktop';
+const MAX_CONNECTIONS = 64;
+const SILENT_MS = 10_000;
+const KEY_ROUTE = /^\/key\/([\w-]+)$/;
+const HEADERS = {
+  'Access-Control-Allow-Origin': '*', // the phone's own page asks from another origin
+  'Access-Control-Allow-Headers': 'Authorization, Content-Type',
+  'Access-Control-Allow-Methods': 'GET, POST, PUT, OPTIONS',
+};
+
+export interface SyncServerOptions {
+  userData: string;
+  store: StoreFiles;
+  secrets: Pick<Secrets, 'encrypt' | 'decrypt'>;
+  log: Log;
+  now: () => number;
+  interfaces: typeof networkInterfaces;
+  /** Hears what a phone changed; `undefined`: it removed the key. */
+  onUpdate: (key: StoreKey, value: unknown) => void;
+  onPaired: (device: { name: string }) => void;
+  /** 0: any free one. */
+  ports?: readonly number[];
+  addressOf?: (socket: Socket) => string | undefined;
+}
+
+/** Lets paired phones in the home network read and change what is synced. */
+export class SyncServer {
+  private readonly hashes = new ValueHashes();
+  private readonly engine = new SyncEngine({
+    hashValue: this.hashes.hashValue,
+    b64encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
+    b64decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
+  });
+  private readonly devices: Devices;
+  private readonly state: SyncState;
+  private readonly envelopes: Envelopes;
+  private readonly pairing: Pairing;
+  private readonly pushes: Pushes;
+  private readonly tokenFailures: Failures;
+  private readonly bodies = new Bodies();
+  private readonly queue = new KeyedQueue();
+  private readonly keys = new Map<string, webcrypto.CryptoKey>();
+  private server: Server | null = null;
+  private starting: Promise<boolean> | null = null;
+
+  constructor(private readonly options: SyncServerOptions) {
+    const { userData, log, now, store } = options;
+    const file = (name: string): JsonFile =>
+      new JsonFile(join(userData, name), {
+        mode: 0o600,
+        onDamaged: (aside) => log.warn('[sync] 文件已损坏，已隔离为:', aside),
+      });
+    this.devices = new Devices(file('syncDevices.json'));
+    this.state = new SyncState(file('syncState.json'), now);
+    for (const { id } of this.devices.list) if (!this.state.shareOf(id)) this.state.addDevice(id);
+    this.envelopes = new Envelopes(this.engine, this.state, now);
+    this.pairing = new Pairing(this.engine, this.envelopes, log, now);
+    this.pushes = new Pushes(this.engine, this.hashes, store);
+    this.tokenFailures = new Failures(log, now);
+    this.state.noteSetAside(store.setAsideCopies());
+    store.damaged.add(() => this.state.noteSetAside(store.setAsideCopies()));
+  }
+
+  /** Listens again when the switch was on at the last end. */
+  async resume(): Promise<void> {
+    if (this.devices.enabled && !(await this.start())) this.options.log.error('[sync] 恢复同步服务失败（端口被占用）');
+  }
+
+  async setEnabled(on: boolean): Promise<Ok<{ port?: number; hosts?: string[] }>> {
+    const runs = on && (await this.start());
+    if (!on) await this.stop();
+    this.devices.enabled = runs;
+    this.devices.save();
+    if (!on) return { ok: true };
+    if (runs) return { ok: true, port: this.port!, hosts: this.hosts };
+    return { ok: false, error: `同步服务启动失败：端口 ${this.ports.join(' / ')} 都被占用` };
+  }
+
+  getStatus(): SyncStatus {
+    const devices = this.devices.list.map(({ id, name, createdAt, lastSeen }) => ({ id, name, createdAt, lastSeen }));
+    return { enabled: !!this.server, port: this.port, hosts: this.hosts, devices, pairing: this.pairing.status };
+  }
+
+  beginPairing(): { code: string; hosts: string[]; port: number | null; expiresIn: 120000 } {
+    this.options.log.info('[sync] 配对窗口已打开，120 秒内有效');
+    return { code: this.pairing.begin(), hosts: this.hosts, port: this.port, expiresIn: PAIR_MS };
+  }
+
+  endPairing(): { ok: true } {
+    this.pairing.end();
+    return { ok: true };
+  }
+
+  removeDevice(id: string): { ok: true } {
+    this.devices.remove(id);
+    this.keys.delete(id);
+    this.state.removeDevice(id);
+    this.state.save();
+    return { ok: true };
+  }
+
+  /** When quitting: keeps when the phones were here last. */
+  async close(): Promise<void> {
+    await this.stop();
+    if (this.devices.list.length > 0) this.devices.save();
+  }
+
+  private get ports(): readonly number[] {
+    return this.options.ports ?? PORT_CANDIDATES;
+  }
+
+  private get port(): number | null {
+    const address = this.server?.address();
+    return typeof address === 'object' && address ? address.port : null;
+  }
+
+  /** The addresses under which phones in the home network find this computer. */
+  private get hosts(): string[] {
+    const all = Object.values(this.options.interfaces()).flat() as NetworkInterfaceInfo[];
+    return all
+      .filter(({ family, internal }) => family === 'IPv4' && !internal)
+      .map(({ address }) => address)
+      .filter((address) => /^(10|192\.168|172\.(1[6-9]|2\d|3[01]))\./.test(address));
+  }
+
+  private start(): Promise<boolean> {
+    if (this.server) return Promise.resolve(true);
+    this.starting ??= this.listen().finally(() => {
+      this.starting = null;
+    });
+    return this.starting;
+  }
+
+  private async listen(): Promise<boolean> {
+    const { log } = this.options;
+    for (const port of this.ports) {
+      const server = this.create();
+      const error = await new Promise<NodeJS.ErrnoException | null>((done) => {
+        server.once('error', done).listen(port, '0.0.0.0', () => done(null));
+      });
+      if (!error) {
+        server.on('error', (failure) => log.error('[sync] 服务出错:', errorMessage(failure)));
+        this.server = server;
+        log.info(`[sync] 服务已启动，端口 ${this.port}，候选地址 ${this.hosts.join('/')}`);
+        return true;
+      }
+      if (error.code === 'EADDRINUSE') continue;
+      log.error(`[sync] 服务启动失败: ${errorMessage(error)}`);
+      return false;
+    }
+    return false;
+  }
+
+  private async stop(): Promise<void> {
+    await this.starting;
+    const { server } = this;
+    this.server = null;
+    server?.close();
+    server?.closeAllConnections();
+  }
+
+  private create(): Server {
+    const server = createServer((request, response) => void this.serve(request, response));
+    server.maxConnections = MAX_CONNECTIONS;
+    server.timeout = SILENT_MS;
+    server.headersTimeout = SILENT_MS;
+    return server.on('connection', (socket) => {
+      if (!isBlockedIP(this.addressOf(socket))) socket.destroy();
+    });
+  }
+
+  private addressOf(socket: Socket): string {
+    return (this.options.addressOf ?? (({ remoteAddress }: Socket) => remoteAddress))(socket) ?? '?';
+  }
+
+  private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    let answer: Answer;
+    try {
+      answer = await this.answer(request);
+    } catch (error) {
+      this.options.log.error(`[sync] 请求处理异常: ${errorMessage(error)}`);
+      answer = error instanceof UnreadableError ? refuse(500, '读取失败') : refuse(500, '服务内部错误');
+    }
+    if (request.socket.destroyed) return;
+    request.socket.setTimeout(SILENT_MS);
+    // What was not read is not waited for.
+    const ending = request.complete ? {} : { Connection: 'close' };
+    const isEmpty = answer.status === 204;
+    response.writeHead(answer.status, {
+      ...HEADERS,
+      ...ending,
+      ...(!isEmpty && { 'Content-Type': 'application/json' }),
+    });
+    response.end(isEmpty ? undefined : JSON.stringify(answer.body));
+  }
+
+  private async answer(request: IncomingMessage): Promise<Answer> {
+    const route = `${request.method} ${request.url?.split('?')[0]}`;
+    const address = this.addressOf(request.socket);
+    const read = () => this.bodies.read(request, PAIRING_LIMIT);
+    if (request.method === 'OPTIONS') return { status: 204, body: {} };
+    if (route === 'GET /discover')
+      return { status: 200, body: { lorwen: 1, serverId: SERVER_ID, pairing: this.pairing.isOpen } };
+    if (route === 'POST /pair') return this.pairing.pair(address, read);
+    if (route === 'POST /confirm') {
+      const paired = await this.pairing.confirm(address, read);
+      return 'status' in paired ? paired : this.welcome(paired);
+    }
+    const device = this.devices.ofToken(request.headers.authorization);
+    if (!device) return this.tokenFailures.add(address, 'token') ? TOO_MANY : refuse(401, '未授权');
+    const key = await this.keyOf(device);
+    device.lastSeen = this.options.now();
+    const message = await this.answerDevice(device, key, route, request);
+    return 'status' in message ? (message as Answer) : { status: 200, body: await this.envelopes.seal(key, message) };
+  }
+
+  private async welcome({ id, name, secret }: NewDevice): Promise<Answer> {
+    const { now, log, secrets, onPaired } = this.options;
+    const token = randomBytes(24).toString('hex');
+    const key = await this.engine.importLongKey(secret);
+    const keyEnc = secrets.encrypt(secret);
+    this.state.addDevice(id);
+    this.state.save();
+    this.devices.put({ id, name, tokenHash: hashOfToken(token), keyEnc, createdAt: now(), lastSeen: now() });
+    this.keys.set(id, key);
+    log.info(`[sync] 设备已配对：${name}（${id}）`);
+    onPaired({ name });
+    return { status: 200, body: await this.envelopes.seal(key, { ok: true, token, serverId: SERVER_ID }) };
+  }
+
+  private async keyOf({ id, keyEnc }: SyncDevice): Promise<webcrypto.CryptoKey> {
+    const known = this.keys.get(id);
+    if (known) return known;
+    const secret = this.options.secrets.decrypt(keyEnc);
+    if (!secret) throw new Error('长期密钥解密失败（可能换了系统钥匙串）');
+    const key = await this.engine.importLongKey(secret);
+    this.keys.set(id, key);
+    return key;
+  }
+
+  /** The message to seal, or a refusal. */
+  private async answerDevice(
+    device: SyncDevice,
+    key: webcrypto.CryptoKey,
+    route: string,
+    request: IncomingMessage,
+  ): Promise<object> {
+    if (route === 'GET /ping') return { ok: true, now: this.options.now(), serverId: SERVER_ID };
+    if (route === 'GET /manifest') return this.queue.run(`device ${device.id}`, () => this.manifest(device));
+    const [method, path = ''] = route.split(' ');
+    const name = KEY_ROUTE.exec(path)?.[1];
+    if (name === undefined || (method !== 'GET' && method !== 'PUT')) return refuse(404, 'not found');
+    if (!this.engine.isSyncKey(name)) return refuse(400, '该键不在同步范围');
+    if (method === 'GET') return this.queue.run(`device ${device.id}`, () => this.pull(device, name));
+    const body = await this.bodies.read(request, PUSH_LIMIT);
+    request.socket.setTimeout(0);
+    const message = await this.envelopes.open(key, body);
+    return this.queue.run(`key ${name}`, () => this.push(device, name, message));
+  }
+
+  private shareOf({ id, tokenHash }: SyncDevice) {
+    const share = this.state.shareOf(id);
+    // Removed or paired anew while the request was under way.
+    if (!share || !this.devices.list.some((device) => device.tokenHash === tokenHash)) throw new Error('设备已移除');
+    return share;
+  }
+
+  private async manifest(device: SyncDevice): Promise<object> {
+    const keys: Record<string, object> = {};
+    for (const key of this.engine.SYNC_KEYS) {
+      try {
+        const { value, time } = this.pushes.read(key);
+        if (this.shareOf(device).lost.has(key)) keys[key] = { error: true };
+        else if (value !== undefined) keys[key] = { hash: await this.engine.hashValue(value), mtime: time };
+      } catch (error) {
+        if (!(error instanceof UnreadableError)) throw error;
+        keys[key] = { error: true };
+      }
+    }
+    return { keys };
+  }
+
+  private pull(device: SyncDevice, key: StoreKey): object {
+    const { value, time } = this.pushes.read(key);
+    const share = this.shareOf(device);
+    if (share.lost.has(key)) return refuse(500, '读取失败');
+    // From now on its base is what it gets here.
+    if (share.pushes.delete(key)) this.state.save();
+    return value === undefined ? { key, missing: true } : { key, value, mtime: time };
+  }
+
+  private async push(device: SyncDevice, key: StoreKey, message: Record<string, unknown>): Promise<object> {
+    try {
+      const { hash, conflicts, changed, value } = await this.pushes.take(this.shareOf(device), key, message);
+      if (changed) this.options.onUpdate(key, value);
+      return { ok: true, key, hash, conflicts };
+    } finally {
+      // The message counts as seen also when it failed.
+      this.state.save();
+    }
+  }
+}

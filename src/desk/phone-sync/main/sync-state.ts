@@ -1,0 +1,97 @@
+import { isRecord, recordOf } from '../../../base/data/shared/objects';
+import type { JsonFile } from '../../../base/files/main/json-file';
+import type { Hashes } from '../shared/merge';
+
+const SEEN_MS = 600_000;
+const SEEN_COUNT = 512;
+
+/** What a device pushed last, in case it never hears the answer and comes again with its old base. */
+export interface LastPush {
+  /** Hash of the base that came with it; null: none did. */
+  base: string | null;
+  /** Of the value, and of its records or parts; null: the device had removed the key. */
+  value: string | null;
+  hashes: Hashes;
+}
+
+/** What the merges must know of one device. */
+export interface DeviceShare {
+  /** Keys whose damaged file was set aside since the device pushed them last: with its base, all in it would count as deleted. */
+  lost: Set<string>;
+  pushes: Map<string, LastPush>;
+}
+
+/** Survives a restart: bases of the last pushes, keys set aside, and the messages seen. */
+export class SyncState {
+  private readonly shares = new Map<string, DeviceShare>();
+  /** Copies of damaged files that the devices' lists take into account. */
+  private copies = new Set<string>();
+  /** Ids of messages, with the time at which each came. */
+  private readonly seen = new Map<string, number>();
+
+  constructor(
+    private readonly file: JsonFile,
+    private readonly now: () => number,
+  ) {
+    const stored = recordOf(file.read());
+    for (const [id, share] of Object.entries(recordOf(stored.devices))) {
+      const { lost, pushes } = recordOf(share);
+      this.shares.set(id, {
+        lost: new Set(Array.isArray(lost) ? lost.map(String) : []),
+        pushes: new Map(Object.entries(recordOf(pushes)).filter(([, push]) => isRecord(push)) as [string, LastPush][]),
+      });
+    }
+    if (Array.isArray(stored.copies)) this.copies = new Set(stored.copies.map(String));
+    for (const [jti, time] of Object.entries(recordOf(stored.seen))) this.seen.set(jti, Number(time));
+  }
+
+  save(): void {
+    const devices = [...this.shares].map(([id, { lost, pushes }]) => [
+      id,
+      { lost: [...lost], pushes: Object.fromEntries(pushes) },
+    ]);
+    this.forgetOld();
+    this.file.write({
+      devices: Object.fromEntries(devices),
+      copies: [...this.copies],
+      seen: Object.fromEntries(this.seen),
+    });
+  }
+
+  shareOf(device: string): DeviceShare | undefined {
+    return this.shares.get(device);
+  }
+
+  addDevice(device: string): void {
+    this.shares.set(device, { lost: new Set(), pushes: new Map() });
+  }
+
+  removeDevice(device: string): void {
+    this.shares.delete(device);
+  }
+
+  /** Takes in the names of all copies of damaged files, `<key>.corrupt-<time>`. */
+  noteSetAside(copies: readonly string[]): void {
+    const fresh = copies.filter((copy) => !this.copies.has(copy));
+    if (fresh.length === 0) return;
+    for (const copy of fresh) for (const { lost } of this.shares.values()) lost.add(copy.slice(0, copy.indexOf('.')));
+    this.copies = new Set(copies);
+    this.save();
+  }
+
+  /** False for a message that came before. */
+  isFresh(jti: unknown): jti is string {
+    if (typeof jti !== 'string' || !jti || this.seen.has(jti)) return false;
+    this.seen.set(jti, this.now());
+    if (this.seen.size > SEEN_COUNT) this.forgetOld();
+    return true;
+  }
+
+  forget(jti: string): void {
+    this.seen.delete(jti);
+  }
+
+  private forgetOld(): void {
+    for (const [jti, time] of this.seen) if (this.now() - time > SEEN_MS) this.seen.delete(jti);
+  }
+}

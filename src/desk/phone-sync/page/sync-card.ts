@@ -1,0 +1,100 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { byId, setText } from '../../../base/dom/page/elements';
+import { bridge } from '../../../shell/bridge/page/bridge';
+import type { SyncStatus } from '../../../shell/bridge/shared/types';
+import { showToast } from '../../../shell/ui/page/toast';
+import { sinceText } from '../shared/since';
+
+const PAIRING_SECONDS = 120;
+const NOT_READY = '同步服务未就绪——请关闭再重新打开上方「开启」开关后重试';
+
+let countdown: ReturnType<typeof setInterval> | undefined;
+
+function stopCountdown(): void {
+  clearInterval(countdown);
+  countdown = undefined;
+}
+
+function hidePairing(): void {
+  stopCountdown();
+  byId('sync-pair-active')!.hidden = true;
+}
+
+function deviceRow({ id, name, lastSeen }: SyncStatus['devices'][number]): TemplateResult {
+  const remove = async (): Promise<void> => {
+    await bridge?.ipc.invoke('sync-manage-device', { id }).catch(() => {});
+    await renderSyncCard();
+  };
+  return html`<div class="list-row">
+    <span class="sync-device">${name}</span>
+    <span class="hint">最近连接 ${sinceText(lastSeen, Date.now())}</span>
+    <button class="btn btn-sm" type="button" @click=${remove}>移除</button>
+  </div>`;
+}
+
+/** Shows how things stand. What can't be asked leaves the card as it is. */
+export async function renderSyncCard(): Promise<void> {
+  const status = await bridge?.ipc.invoke('sync-get-status').catch(() => null);
+  const toggle = byId('sync-enabled', HTMLInputElement);
+  if (!status || !toggle) return;
+  const { enabled, devices, pairing } = status;
+  toggle.checked = enabled;
+  byId('sync-body')!.hidden = !enabled;
+  if (!pairing.active) hidePairing();
+  render(
+    devices.length > 0 ? devices.map(deviceRow) : html`<p class="hint">还没有配对过的手机</p>`,
+    byId('sync-devices')!,
+  );
+  if (enabled) setText('sync-hint', '手机和电脑连同一 WiFi 时自动同步；电脑需保持Lorwen开启');
+}
+
+export async function switchSync(toggle: HTMLInputElement): Promise<void> {
+  const on = toggle.checked;
+  try {
+    const answer = await bridge?.ipc.invoke('sync-set-enabled', on);
+    if (answer && !answer.ok) {
+      toggle.checked = false;
+      showToast(answer.error || '同步服务启动失败', 'error');
+    }
+    await renderSyncCard();
+  } catch {
+    toggle.checked = !on;
+  }
+}
+
+export async function startPairing(): Promise<void> {
+  if (!bridge) return;
+  try {
+    const { code } = await bridge.ipc.invoke('sync-begin-pairing');
+    const { hosts, port } = await bridge.ipc.invoke('sync-get-status');
+    setText('sync-pair-code', code);
+    setText('sync-pair-string', port ? `${hosts[0] ?? '192.168.0.1'}:${port}:${code}` : NOT_READY);
+    setText('sync-pair-link', port ? `lorwen://sync?h=${encodeURIComponent(hosts.join(','))}&p=${port}&c=${code}` : '');
+    byId('sync-pair-active')!.hidden = false;
+    stopCountdown();
+    setText('sync-pair-count', '');
+    if (port) countDown();
+  } catch (error) {
+    showToast(`配对启动失败：${errorMessage(error)}`, 'error');
+  }
+}
+
+function countDown(): void {
+  let left = PAIRING_SECONDS;
+  const show = (): void => setText('sync-pair-count', `${left} 秒后过期`);
+  show();
+  countdown = setInterval(() => {
+    left--;
+    show();
+    if (left > 0) return;
+    hidePairing();
+    void renderSyncCard();
+  }, 1000);
+}
+
+export async function endPairing(): Promise<void> {
+  await bridge?.ipc.invoke('sync-end-pairing').catch(() => {});
+  hidePairing();
+  await renderSyncCard();
+}

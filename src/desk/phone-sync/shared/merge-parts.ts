@@ -1,0 +1,84 @@
+import { isRecord, ownValue } from '../../../base/data/shared/objects';
+import { namesOf, type Parts, partsOf, recordFrom } from '../../../shell/store/shared/changes';
+import { keyInfo } from '../../../shell/store/shared/keys';
+import type { Hashes, HashValue } from './merge';
+
+/** Records whose fields change apart. All other values without parts of their own are merged as a whole. */
+const BY_FIELD = new Set([
+  'checkInData',
+  'budgets',
+  'userData',
+  'learningRewardSettings',
+  'lifeSimStats',
+  'lifeSimProfile',
+]);
+
+/** Into which parts a merge divides a key's value; undefined: into none. */
+export function mergedParts(key: string): Parts | undefined {
+  return BY_FIELD.has(key) ? {} : keyInfo(key).parts;
+}
+
+/** The parts of a value by name; null for one that has none. */
+function divide(value: unknown, parts: Parts | undefined): Map<string, unknown> | null {
+  if (!parts) return null;
+  if (!Array.isArray(value)) return isRecord(value) ? new Map(Object.entries(value)) : null;
+  const names = namesOf(value, parts);
+  return new Map(value.map((element, place) => [names[place]!, element]));
+}
+
+const partsWithin = (value: unknown, parts: Parts, name: string): Parts | undefined =>
+  Array.isArray(value) ? parts.each : partsOf(parts, name);
+
+const pathOf = (path: string, name: string): string => `${path}/${JSON.stringify(name)}`;
+
+/** The hashes of a value and of all its parts, by their path; the value's own is "". `leaves`: only of what has no parts. */
+export async function partHashes(
+  hashValue: HashValue,
+  value: unknown,
+  parts: Parts | undefined,
+  leaves = false,
+  path = '',
+): Promise<Hashes> {
+  const divided = divide(value, parts);
+  const hashes: [string, string][] = divided && leaves ? [] : [[path, await hashValue(value)]];
+  for (const [name, part] of divided ?? []) {
+    const within = partsWithin(value, parts!, name);
+    const inside = await partHashes(hashValue, part, within, leaves, pathOf(path, name));
+    for (const entry of Object.entries(inside)) hashes.push(entry);
+  }
+  return Object.fromEntries(hashes);
+}
+
+interface PartMerge {
+  hashValue: HashValue;
+  /** Of the value that both sides had; undefined: there was none. */
+  base: Hashes | undefined;
+  /** Of a part that both have changed, the later side's stays. */
+  remoteIsLater: boolean;
+}
+
+/** Each part as the side has it that changed it. */
+export async function mergeParts(
+  merge: PartMerge,
+  local: unknown,
+  remote: unknown,
+  parts: Parts | undefined,
+  path = '',
+): Promise<unknown> {
+  const { hashValue, base = {}, remoteIsLater } = merge;
+  const ours = local === undefined ? undefined : await hashValue(local);
+  const theirs = remote === undefined ? undefined : await hashValue(remote);
+  const before = ownValue(base, path);
+  if (ours === theirs || before === theirs) return local;
+  if (before === ours) return remote;
+  const ourParts = divide(local, parts);
+  const theirParts = divide(remote, parts);
+  if (!ourParts || !theirParts || Array.isArray(local) !== Array.isArray(remote)) return remoteIsLater ? remote : local;
+  const merged = new Map<string, unknown>();
+  for (const name of new Set([...ourParts.keys(), ...theirParts.keys()])) {
+    const within = partsWithin(local, parts!, name);
+    const part = await mergeParts(merge, ourParts.get(name), theirParts.get(name), within, pathOf(path, name));
+    if (part !== undefined) merged.set(name, part);
+  }
+  return Array.isArray(local) ? [...merged.values()] : recordFrom(merged, parts!);
+}
