@@ -29,6 +29,7 @@ test.each<[string, Script[], { result: string; ran?: number; told?: string }]>([
   ['a cut answer is given again', [{ text: ['很长'], stopReason: 'length' }, answer], { result: '好了', told: '更短' }],
   ['replies that are always cut', [{ text: ['很长'], stopReason: 'length' }], { result: '模型的回复总是太长，写不完' }],
   ['an empty reply', [{}, answer], { result: '好了', told: '刚才的回复是空的' }],
+  ['two empty replies with work between them', [{}, call, {}, answer], { result: '好了', ran: 1, told: '是空的' }],
   ['thoughts alone count the second time', [{ thinking: ['想'] }], { result: '想', told: '刚才的回复是空的' }],
   ['nothing at all', [{}], { result: '模型没有给出回答' }],
   ['arguments that nobody can read', [unreadable, answer], { result: '好了', told: '不是完整的 JSON' }],

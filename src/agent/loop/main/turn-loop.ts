@@ -106,6 +106,7 @@ export class TurnLoop {
 
   private async takeCalls(reply: ModelReply, tools: readonly ApiTool[]): Promise<null> {
     const { calls, conversation, save } = this.options;
+    this.wasEmpty = false;
     const tool_calls = reply.calls.map(wireToolCall) as unknown as ToolCall[];
     const asked: ChatMessage = { role: 'assistant', content: reply.text, ...reply.thinkingFields, tool_calls };
     const offered = new Set(tools.map((tool) => tool.function.name));
