@@ -4,6 +4,8 @@ export default defineConfig({
   test: {
     // Business dates are local: the tests live where most users do.
     env: { TZ: 'Asia/Shanghai' },
+    // The application answers in milliseconds, but a machine may be busy.
+    expect: { poll: { timeout: 15_000 } },
     projects: [
       {
         extends: true,
@@ -16,8 +18,6 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           testTimeout: 180_000,
           hookTimeout: 180_000,
-          // The application answers in milliseconds, but a machine may be busy.
-          expect: { poll: { timeout: 15_000 } },
           maxWorkers: 4,
           sequence: { groupOrder: 1 },
         },
