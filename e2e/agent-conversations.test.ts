@@ -5,6 +5,7 @@ import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type App, startApp } from './harness/app';
 import { RecordedAgent } from './harness/recorded-agent';
+import { without } from './harness/without';
 
 let app: App;
 const agent = new RecordedAgent();
@@ -58,7 +59,18 @@ test('the conversation used last is open; others are a click away, old ones are 
   await page.fill('#session-rename', '一个超过二十个字的名字会被截到二十个字为止不多不少');
   await page.press('#session-rename', 'Enter');
   await expect.poll(() => page.textContent('#agent-session-status')).toBe('一个超过二十个字的名字会被截到二十个字为');
-  await rows.locator('.list-row', { hasText: '写周报' }).getByText('删除').click();
+  await expect.poll(() => JSON.stringify(app.stored('agentSessions'))).toContain('一个超过二十个字');
+  const remove = () => rows.locator('.list-row', { hasText: '写周报' }).getByText('删除').click();
+  await without(app, 'agentSessions', async () => {
+    await remove();
+    await page.waitForSelector('.toast.error');
+  });
+  await list().getByText('写周报').click();
+  await expect.poll(said).toEqual(['这周做了什么']);
+  await list().getByText('一个超过二十个字').click();
+  await expect.poll(said).toEqual([]);
+  await page.click('#agent-session-status');
+  await remove();
   await expect.poll(() => list().textContent()).not.toContain('写周报');
 });
 

@@ -1,10 +1,9 @@
-import { existsSync, mkdirSync, renameSync, rmdirSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { EXPORT_KEY_WHITELIST, type LoadedKey, type StoreKey } from '../src/shell/store/shared/keys';
 import type { Route } from '../src/shell/ui/page/api';
 import { type App, startApp } from './harness/app';
+import { without } from './harness/without';
 
 interface Form {
   name: string;
@@ -301,6 +300,15 @@ const FORMS: Form[] = [
     typed: { '#task-quick-text': '浇花', '#task-quick-start': '08:00' },
     press: ['#task-quick-save'],
   },
+  { name: '新建会话', at: ['agent'], files: ['agentSessions'], press: ['#agent-toolbar-new-session'] },
+  {
+    name: '删除会话',
+    at: ['agent'],
+    files: ['agentSessions'],
+    open: ['#agent-session-status'],
+    press: ['#session-list-rows >> text=删除'],
+  },
+  { name: 'Agent 恢复默认', at: ['settings', 'agent-run'], files: ['agentConfig'], press: ['#agent-config-reset'] },
   { name: '抽扭蛋', at: ['pet'], files: ['petState'], press: ['#pet-gacha-draw-btn'] },
   { name: '摸摸宠物', at: ['pet'], files: ['petState'], press: ['#pet-stage-btns button >> nth=1'] },
   {
@@ -316,16 +324,13 @@ const FORMS: Form[] = [
 const data = {
   sfxHintShown: true,
   // Without a conversation, the Agent's page makes its first one.
-  agentSessions: {
-    session_1: {
-      id: 'session_1',
-      name: '会话 1',
-      createdAt: now.toISOString(),
-      lastActiveAt: now.toISOString(),
-      messageCount: 0,
-      permissions: { write: false, exec: false },
-    },
-  },
+  agentSessions: Object.fromEntries(
+    ['session_1', 'session_2'].map((id) => {
+      const times = { createdAt: now.toISOString(), lastActiveAt: now.toISOString() };
+      return [id, { id, name: id, ...times, messageCount: 0, permissions: { write: false, exec: false } }];
+    }),
+  ),
+  agentConfig: { maxTurns: 30 },
   diaries: [{ id: 'diary_1', date: '2026-03-04', content: '昨天', timestamp: 1 }],
   tasks: [
     { id: 'task_1', text: '交房租', period: 'daily', completed: false, createdAt: 1 },
@@ -397,17 +402,6 @@ const possessions = (page: Page): Promise<Record<string, string>> =>
     const values = keys.map((key) => [key, key === 'petState' ? coins : window.Store!.load(key as LoadedKey)]);
     return Object.fromEntries(values.map(([key, value]) => [key, JSON.stringify(value)]));
   }, EXPORT_KEY_WHITELIST);
-
-/** Puts a folder in the place of a data file while `act` runs. */
-async function without({ userData }: App, key: string, act: () => Promise<void>): Promise<void> {
-  const file = join(userData, 'data', `${key}.json`);
-  const isThere = existsSync(file);
-  if (isThere) renameSync(file, `${file}.kept`);
-  mkdirSync(file);
-  await act();
-  rmdirSync(file);
-  if (isThere) renameSync(`${file}.kept`, file);
-}
 
 const textIn = (page: Page, field: string): Promise<string> =>
   page.$eval(field, (element) => ('value' in element ? String(element.value) : element.textContent!.trim()));

@@ -92,14 +92,14 @@ function isRefused(what: string, how: string): boolean {
 /** undefined: the main model. */
 function choosePreset(modelPresetId: string | undefined): void {
   if (isRefused('切换模型', '切换')) return;
-  changeSession(conversation.id, { modelPresetId });
   const name = modelPresetId && findPreset(Store.load('aiModelPresets'), modelPresetId)?.name;
-  showToast(modelPresetId ? `本会话已切换：${name || '预置模型'}` : '本会话已切回主模型');
+  const done = modelPresetId ? `本会话已切换：${name || '预置模型'}` : '本会话已切回主模型';
+  changeSession(conversation.id, { modelPresetId }, () => showToast(done));
 }
 
 function toggleThinking(): void {
   const { meta, enabled } = thinking();
   if (!meta || isRefused('切换思考模式', '设置')) return;
-  changeSession(conversation.id, { thinkingOverride: !enabled });
-  showToast(`本会话思考已${enabled ? '关闭' : '开启'}`);
+  const done = `本会话思考已${enabled ? '关闭' : '开启'}`;
+  changeSession(conversation.id, { thinkingOverride: !enabled }, () => showToast(done));
 }

@@ -76,8 +76,7 @@ const menuOf = (id: string, name: string, isCurrent: boolean): MenuRow[] => [
 async function askForName(id: string, name: string): Promise<void> {
   const answer = await showPrompt('重命名会话', name || '未命名', '', '输入新的会话名称');
   if (!answer?.trim() || answer.trim() === name) return;
-  renameSession(id, answer);
-  showToast('已重命名');
+  renameSession(id, answer, () => showToast('已重命名'));
 }
 
 async function askToDelete(id: string, name: string): Promise<void> {

@@ -1,5 +1,6 @@
 import { msId } from '../../../../base/data/shared/ids';
 import { cutText } from '../../../../base/data/shared/text';
+import { keep, keeping } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord, SessionId } from '../../../../shell/store/shared/records';
 import { showToast } from '../../../../shell/ui/page/toast';
@@ -15,13 +16,13 @@ type Sessions = Readonly<Record<SessionId, AgentSessionRecord>>;
 /** By id. "default" has none. */
 export const getSessions = (): Sessions => Store.load('agentSessions', {});
 
-const save = (sessions: Sessions): void => void Store.save('agentSessions', sessions);
+const save = (agentSessions: Sessions, then?: () => void): void => void keep({ agentSessions }, then);
 
-/** A field set to undefined is removed. */
-export function changeSession(id: SessionId, change: Partial<AgentSessionRecord>): void {
+/** A field set to undefined is removed. `then` waits for the disk. */
+export function changeSession(id: SessionId, change: Partial<AgentSessionRecord>, then?: () => void): void {
   const sessions = getSessions();
   const session = sessions[id];
-  if (session) save({ ...sessions, [id]: { ...session, ...change } });
+  if (session) save({ ...sessions, [id]: { ...session, ...change } }, then);
 }
 
 const byLastUse = (isWanted: (session: AgentSessionRecord) => boolean): AgentSessionRecord[] =>
@@ -57,9 +58,9 @@ function isBusy(what: string): boolean {
   return tasks.isLocked;
 }
 
-async function open(id: SessionId, done: string): Promise<void> {
+async function open(id: SessionId, done: string, kept?: Promise<boolean>): Promise<void> {
   try {
-    if (await conversation.open(id)) showToast(done);
+    if ((await conversation.open(id)) && (await kept) !== false) showToast(done);
   } catch (error) {
     console.warn('[Agent] 读取会话失败:', error);
     showToast('这个会话没能读出来，请再试一次', 'error');
@@ -74,7 +75,11 @@ export async function switchSession(id: SessionId): Promise<void> {
 }
 
 export async function startNewSession(): Promise<void> {
-  if (!isBusy('创建新会话')) await open(createSession(), '新会话已创建');
+  if (isBusy('创建新会话')) return;
+  const { id: last } = conversation;
+  const { answer: id, kept } = keeping(() => createSession());
+  await open(id, '新会话已创建', kept);
+  if (!(await kept) && conversation.id === id) await conversation.open(last);
 }
 
 export async function clearSession(): Promise<void> {
@@ -84,28 +89,28 @@ export async function clearSession(): Promise<void> {
   await open(id, '会话已清空');
 }
 
-export function renameSession(id: SessionId, name: string): void {
-  if (name.trim()) changeSession(id, { name: cutText(name.trim(), NAME_LENGTH) });
+export function renameSession(id: SessionId, name: string, then?: () => void): void {
+  if (name.trim()) changeSession(id, { name: cutText(name.trim(), NAME_LENGTH) }, then);
 }
 
 export function archiveSession(id: SessionId): void {
   if (isCurrent(id, '归档')) return;
-  changeSession(id, { archived: true, archivedAt: new Date().toISOString() });
-  showToast('会话已归档');
+  changeSession(id, { archived: true, archivedAt: new Date().toISOString() }, () => showToast('会话已归档'));
 }
 
 export function unarchiveSession(id: SessionId): void {
-  changeSession(id, { archived: false, archivedAt: undefined });
-  showToast('会话已恢复');
+  changeSession(id, { archived: false, archivedAt: undefined }, () => showToast('会话已恢复'));
 }
 
 export function deleteSession(id: SessionId, done = '会话已删除'): void {
   if (isCurrent(id, '删除')) return;
   const { [id]: _gone, ...others } = getSessions();
-  save(others);
-  void Store.invalidate(`agentChatHistory_${id}`);
-  void Store.invalidate(`agentLastTaskState_${id}`);
-  showToast(done);
+  // A conversation that stays in the list keeps what was said in it.
+  save(others, () => {
+    void Store.invalidate(`agentChatHistory_${id}`);
+    void Store.invalidate(`agentLastTaskState_${id}`);
+    showToast(done);
+  });
 }
 
 function isCurrent(id: SessionId, what: string): boolean {

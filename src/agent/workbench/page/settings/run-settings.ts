@@ -1,6 +1,7 @@
 import { clamp } from '../../../../base/data/shared/numbers';
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import { onChoice, setChoice } from '../../../../shell/settings/page/choices';
+import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { AgentConfig } from '../../../../shell/store/shared/records';
 import { Autosave } from '../../../../shell/ui/page/autosave';
@@ -78,9 +79,9 @@ function bind(): void {
   onClick('file-backup-refresh', () => void loadFileBackupList());
   onClick('agent-config-reset', () => {
     typing.cancel();
-    void Store.save('agentConfig', {});
+    const kept = keep({ agentConfig: {} }, () => showToast('已恢复默认配置'));
     fillAgentSettings();
-    showToast('已恢复默认配置');
+    void kept.then((isKept) => isKept || fillAgentSettings());
   });
   onClick('agent-prompt-example', insertExample);
 }
