@@ -198,6 +198,56 @@ test('a task that has answered is done, also when the page is reloaded during it
   expect(ids()[1]).not.toBe(ids()[0]);
 });
 
+test('stopped after its answer a task is done, and the box stays as it is', async () => {
+  const { send, started, messages, box, button } = await open();
+  await send(PROMPT);
+  await started(1);
+  agent.play([...begin(), finish('整理好了')[0]!]);
+  await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
+  await box.press('Escape');
+  await expect.poll(() => button.textContent()).toBe('发送');
+  expect(await box.inputValue()).toBe('');
+  await send('继续');
+  await started(2);
+  expect(ids()[1]).not.toBe(ids()[0]);
+});
+
+test('in another folder the same prompt is another task', async () => {
+  const { page, send, started, box, app } = await open();
+  await send(PROMPT);
+  await started(1);
+  agent.archives = [{ ...ARCHIVE, taskId: ids()[0]! }];
+  await box.press('Escape');
+  await expect.poll(() => box.inputValue()).toBe(PROMPT);
+  app.main.host.dialog.open = async () => import.meta.dirname;
+  await page.click('#agent-workspace-badge');
+  await page.click('#confirm-ok');
+  await expect.poll(() => page.textContent('#agent-workspace-path')).toBe('e2e');
+  await box.press('Enter');
+  await started(2);
+  expect(agent.requests[1]).toMatchObject({ workDir: import.meta.dirname, prompt: PROMPT });
+  expect(agent.requests[1]!.resume).toBeUndefined();
+  expect(ids()[1]).not.toBe(ids()[0]);
+});
+
+test('a restored task that can’t begin waits in its own conversation, which keeps all that was said', async () => {
+  agent.archives = [{ ...ARCHIVE, taskId: 'msg_1', sessionId: SESSION }];
+  const { aiConfig } = DATA;
+  const history = [{ type: 'message' as const, role: 'user' as const, content: '早上好', timestamp: 1 }];
+  const data = { aiConfig: { ...aiConfig!, baseUrl: '' }, [CONVERSATION]: history };
+  const { page, send, started, messages } = await open({ data });
+  await page.locator('.agent-offer').getByText('恢复任务').click();
+  await page.getByText('任务未完成').waitFor();
+  expect(await messages()).toContainEqual('早上好');
+  await page.evaluate((config) => window.Store!.save('aiConfig', config!), aiConfig);
+  await page.click('#agent-toolbar-new-session');
+  await expect.poll(messages).toEqual([]);
+  await send('你好');
+  await started(1);
+  expect(agent.requests[0]).toMatchObject({ prompt: '你好' });
+  expect(ids()).not.toContain('msg_1');
+});
+
 test('what is sent before the page knows what runs is a remark to it, not another task', async () => {
   const { page, send, started, box } = await open();
   await send(PROMPT);
