@@ -115,6 +115,8 @@ test('two Enters while pictures are being read send one task; what is typed mean
   await page.keyboard.press('Enter');
   await page.keyboard.press('End');
   await page.keyboard.type('，再想想');
+  await page.click('#agent-toolbar-new-session');
+  await page.getByText('请等待完成后再创建新会话').waitFor();
   see();
   await started(2);
   expect(agent.requests[1]).toMatchObject({ prompt: '记一下\n\n【附带 4 张图片识别结果】\n一张发票', images: [] });

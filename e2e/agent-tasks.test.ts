@@ -198,6 +198,31 @@ test('a task that has answered is done, also when the page is reloaded during it
   expect(ids()[1]).not.toBe(ids()[0]);
 });
 
+test('a reload finds both tasks again, and what waited behind them in the conversation', async () => {
+  const { page, send, started, messages, button } = await open();
+  await send('第一件');
+  await started(1);
+  for (const text of ['第二件', '第三件']) {
+    await page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
+    await send(text);
+    if (text === '第二件') await started(2);
+  }
+  await expect.poll(() => page.locator('#agent-task-queue-bar').textContent()).toContain('第三件');
+  page.once('dialog', (dialog) => void dialog.accept());
+  await page.reload();
+  await page.locator('#agent-stranded-prompt').waitFor();
+  expect(await messages()).toContainEqual(expect.stringContaining('第三件'));
+  for (const [index, id] of ids().entries()) {
+    agent.play(finish(`好了 ${index}`), id);
+    agent.end({}, agent.requests[index]);
+  }
+  await expect.poll(() => button.textContent()).toBe('发送');
+  for (const reply of ['好了 0', '好了 1']) expect(await messages()).toContainEqual(expect.stringContaining(reply));
+  await send('接下来呢');
+  await started(3);
+  expect(agent.requests[2]!.history!.map(({ content }) => content)).toContain('（这个任务中断了，没有做完。）');
+});
+
 test('stopped after its answer a task is done, and the box stays as it is', async () => {
   const { send, started, messages, box, button } = await open();
   await send(PROMPT);
