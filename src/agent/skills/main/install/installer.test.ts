@@ -142,6 +142,19 @@ test('a download that never ends is given up', async () => {
   expect(await failure()).toContain('跳转超过 5 次');
 });
 
+test('a download never goes on in the clear', async () => {
+  const asked: string[] = [];
+  const fetch = async (url: unknown) => {
+    asked.push(String(url));
+    return new Response(null, { status: 302, headers: { location: 'http://b.example/' } });
+  };
+  const download = downloadFile('https://a.example/', join(newFolder(), 'x'), {
+    fetch: fetch as typeof globalThis.fetch,
+  });
+  await expect(download).rejects.toThrow('不加密的链接');
+  expect(asked).toEqual(['https://a.example/']);
+});
+
 test('archives of all kinds are unpacked, none beyond its folder', async () => {
   const into = () => newFolder();
   const packed = newFolder();

@@ -103,3 +103,10 @@ test('a real suite is run and told as it went', async () => {
   for (const test_file of ['-x', 'a/../b', '/etc/x', 'c:x', 'a"b'])
     expect((await call(tool, { test_file })).error).toMatch(/^test_file 被安全策略拒绝/);
 });
+
+test('a script neither waits for changes nor has its package manager fetch anything', async () => {
+  const names = ['CI', 'pnpm_config_verify_deps_before_run', 'pnpm_config_pm_on_fail'];
+  const tell = `node -p "${names.map((name) => `process.env.${name}`).join("+'/'+")}"`;
+  const { call } = workspace({ 'package.json': node(tell) });
+  expect((await call(new TestRunnerTool(), {})).raw_output).toContain('\n1/false/ignore\n');
+});
