@@ -1,8 +1,10 @@
+import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { collectAssetRefs } from '../src/desk/work-mode/shared/graph';
 import { bundle, startChild } from './harness/child';
 import { openLedger } from './harness/ledger';
 import { openStore } from './harness/store';
@@ -47,6 +49,34 @@ test('killed at any moment under a stream of saves, the data files lose nothing 
 
 test('nor does the whole application', async () => {
   await killAgainAndAgain(await bundle('e2e/killed/app.ts'), 3);
+}, 120_000);
+
+test('a canvas keeps what was drawn and written on it, and every picture that its cards name', async () => {
+  const script = await bundle('e2e/killed/canvas.ts');
+  const folder = mkdtempSync(join(tmpdir(), 'lorwen-killed-'));
+  for (let round = 0; round < 3; round++) {
+    let answered: Record<string, number> = {};
+    let left = 2 + Math.floor(Math.random() * 12);
+    const child = startChild(script, [folder], (line) => {
+      answered = JSON.parse(line);
+      if (--left === 0) setTimeout(() => child.process.kill('SIGKILL'), Math.random() * 20);
+    });
+    await child.ended;
+    expect(left).toBeLessThanOrEqual(0);
+    const cards = openStore(folder)
+      .read('workModeProjects')!
+      .flatMap(({ nodes }) => nodes);
+    for (const [id, size] of Object.entries(answered)) {
+      const { title = '', content = '' } = cards.find((card) => card.id === id) ?? {};
+      expect(title.replace(/^新.*/, '').length + content.length, `round ${round}`).toBeGreaterThanOrEqual(size);
+    }
+    for (const name of collectAssetRefs(cards)) {
+      const bytes = readFileSync(join(folder, 'workmode-assets', name));
+      expect(`${createHash('sha256').update(bytes).digest('hex')}.png`).toBe(name);
+    }
+  }
+  // The killed application's browser may still write its last files.
+  await rm(folder, { recursive: true, force: true, maxRetries: 20 });
 }, 120_000);
 
 test('a record that is being deleted is in its list or in the recycle bin', async () => {
