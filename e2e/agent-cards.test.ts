@@ -62,6 +62,14 @@ test('a key that was on its way when a dangerous card came up allows nothing', a
   const { page } = app;
   await work('删掉它');
   await page.locator('#agent-messages').focus();
+  // A warning sounds lower than a question.
+  await page.evaluate(() => {
+    const { start } = OscillatorNode.prototype;
+    OscillatorNode.prototype.start = function (...when) {
+      document.body.dataset.tone = String(Math.round(this.frequency.value));
+      start.apply(this, when);
+    };
+  });
   const pressed = page.evaluate(
     () =>
       new Promise<void>((done) => {
@@ -77,6 +85,7 @@ test('a key that was on its way when a dangerous card came up allows nothing', a
   agent.play([ask('8', { ...deletion, riskLevel: 'high' })]);
   await pressed;
   expect(await card().count()).toBe(1);
+  await expect.poll(() => page.evaluate(() => document.body.dataset.tone)).toBe('660');
   await expect
     .poll(async () => {
       await page.keyboard.press('n');

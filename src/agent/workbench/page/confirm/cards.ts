@@ -59,7 +59,11 @@ function keep(stays: (card: Card) => boolean, ...added: Card[]): void {
 
 function announce(card: Card | undefined): void {
   shown = card;
-  shownAt = performance.now();
+  // Nobody has seen it before the next picture, which a busy page may draw late.
+  shownAt = Number.POSITIVE_INFINITY;
+  requestAnimationFrame(() => {
+    shownAt = performance.now();
+  });
   if (!card) return;
   const isHigh = card.request.riskLevel === 'high';
   const text = card.request.askOptions
