@@ -81,6 +81,43 @@ test('the very first start: a letter, then a page that is whole and stands still
   expect(await text('gf-line')).toBe('今天还没开始，先来 25 分钟？');
 });
 
+test('once the start picture begins to fade, nothing on the page moves down or up, whatever comes later', async () => {
+  const services = new WeatherServices(() => MONDAY.getTime());
+  const card = (id: string) => ({ id, title: id, points: ['一条'], tags: [], createdAt: 1 });
+  await start({
+    weather: services.answer,
+    data: {
+      knowledgeCards: ['a', 'b', 'c'].map(card) as never,
+      tasks: [task(1, '2026-03-01')],
+      checkInData: { '2026-02-28': true },
+      pomodoroHistory: [round('a', hoursAgo(30))],
+    },
+  });
+  await page.addInitScript(() => {
+    const moved: string[] = [];
+    Object.assign(window, { moved });
+    type Shift = PerformanceEntry & {
+      sources: { node: Element | null; previousRect: DOMRect; currentRect: DOMRect }[];
+    };
+    new PerformanceObserver((list) => {
+      const splash = document.getElementById('splash-screen');
+      if (splash && splash.style.opacity !== '0') return;
+      for (const { sources } of list.getEntries() as Shift[])
+        for (const { node, previousRect, currentRect } of sources)
+          if (previousRect.y !== currentRect.y) moved.push(node?.id || String(node?.nodeName));
+    }).observe({ type: 'layout-shift' });
+  });
+  // Both were seen just now, which is once a day.
+  await save('freshStartShownOn', '2026-02-23');
+  await save('quizInviteDismissedOn', '2026-02-23');
+  await page.reload();
+  for (const id of ['overdue-banner', 'fresh-start-banner', 'checkin-grace-card', 'gf-invite-text', 'zodiac-entry'])
+    await page.waitForSelector(`#${id}`, { state: 'visible' });
+  await page.waitForSelector('.weather-day');
+  await page.clock.runFor(5000);
+  expect(await page.evaluate(() => (window as unknown as { moved: string[] }).moved)).toEqual([]);
+});
+
 test('left alone for an hour, the page writes its clock and asks for the weather, nothing else', async () => {
   const services = new WeatherServices(() => MONDAY.getTime());
   // The record in the top bar turns while music plays.

@@ -54,6 +54,15 @@ test('the present weather of the own city; an old record says when it was the pr
   await shows('weather-desc', '☀️ 晴');
   expect(await text('weather-temp')).toBe('--°');
   expect(await page.locator('#weather-updated').count()).toBe(0);
+
+  // Nobody waits for half an hour once the network is back.
+  services.answers.forecast = () => 500;
+  await pass(31);
+  await page.waitForSelector('#weather-updated');
+  services.answers.forecast = () => openMeteo(clock);
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
+  await shows('weather-temp', '18°');
+  expect(await page.locator('#weather-updated').count()).toBe(0);
 });
 
 test('another city: its weather or none, also when the old answer is still on its way', async () => {
