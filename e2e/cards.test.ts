@@ -245,6 +245,38 @@ test('without a model, and with one that fails, nothing that was given is lost',
   await app.remove();
 });
 
+test('grades for a quiz that was left change no card and disturb no later one', async () => {
+  const app = await openCards({ data: { knowledgeCards: [card('kcard_a', { title: '番茄', mastery: 40 })] } });
+  const { page } = app;
+  let letGo = (): void => {};
+  const left = new Promise<void>((go) => {
+    letGo = go;
+  });
+  server.answer(answerAsModel, async (request) => left.then(() => answerAsModel(request)), answerAsModel);
+  const begin = async (): Promise<void> => {
+    await openCard(page, '番茄');
+    await press(page, '考考这张卡');
+    await page.click('text=开考（1 题）');
+    await page.waitForSelector('#kq-answer:focus');
+  };
+  await begin();
+  await page.keyboard.type('答案');
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(() => server.requests.length).toBe(2);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#knowledge-quiz-modal', { state: 'hidden' });
+  await begin();
+  await page.keyboard.type('新的答案');
+  const graded = page.waitForEvent('requestfinished');
+  letGo();
+  await graded;
+  await page.evaluate(() => new Promise((next) => setTimeout(next)));
+  expect(await page.inputValue('#kq-answer')).toBe('新的答案');
+  expect(await page.isVisible('#kq-rows')).toBe(false);
+  expect(cardsOf(app)[0]).toMatchObject({ mastery: 40 });
+  await app.remove();
+});
+
 test('the home page invites to a quiz, and the drawer leads to the cards', async () => {
   const knowledgeCards = ['kcard_a', 'kcard_b', 'kcard_c'].map((id) => card(id));
   const app = await openCards({ data: { knowledgeCards } });
