@@ -239,6 +239,35 @@ test('the profile is changed where it stands; a picture from elsewhere is never 
   expect(app.stored('userData')).toMatchObject({ signature: '慢慢来', mbti: 'INFP', city: '杭州' });
 });
 
+test('every card, entry and key of the day leads where it says', async () => {
+  const services = new WeatherServices(() => MONDAY.getTime());
+  await start({ data: { tasks: [task(1, '2026-03-01')] }, weather: services.answer });
+  const ways: [way: string, press: () => Promise<void>, address: string, dialog?: string][] = [
+    ['任务', () => page.click('[data-nav=tasks]'), '#memo/task'],
+    ['日记', () => page.click('[data-nav=diary]'), '#memo/diary'],
+    ['支出', () => page.click('[data-nav=finance]'), '#finance/monthly'],
+    ['学习', () => page.click('[data-nav=study]'), '#study'],
+    ['逾期', () => page.click('#overdue-banner >> text=查看'), '#memo/task/daily'],
+    ['时钟', () => page.click('#navbar-time-clock'), '#calendar'],
+    ['头像', () => page.click('#navbar-avatar'), '#settings/profile'],
+    ['Ctrl+1', () => page.keyboard.press('Control+1'), '#calendar'],
+    ['Ctrl+N', () => page.keyboard.press('Control+n'), '#welcome', 'search-modal'],
+    ['星座', () => page.click('#zodiac-entry'), '#welcome', 'zodiac-modal'],
+    ['签到', () => page.click('#mood-checkin-btn'), '#welcome', 'mood-select-modal'],
+  ];
+  for (const [way, press, address, dialog] of ways) {
+    await press();
+    await expect.poll(() => page.evaluate(() => location.hash), { message: way }).toBe(address);
+    if (dialog) {
+      await page.waitForSelector(`#${dialog}.show`);
+      await page.keyboard.press('Escape');
+      await page.waitForSelector(`#${dialog}`, { state: 'hidden' });
+    }
+    await go('welcome');
+    await page.waitForSelector('#welcome-section', { state: 'visible' });
+  }
+});
+
 test('the help opens where it is asked to, and Escape leaves it', async () => {
   await start();
   await page.click('#help-open-btn');
