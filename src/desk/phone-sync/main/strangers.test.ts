@@ -148,3 +148,9 @@ test('a phone can remove a key, and the key and the token of a phone lie nowhere
   expect(devices).not.toContain(phone.token);
   expect(JSON.parse(devices).devices[0].keyEnc).toMatch(/^sealed /);
 });
+
+test('once switched off, not even an open connection is served', async () => {
+  expect((await phone.send('GET', '/ping')).status).toBe(200);
+  await desktop.server.setEnabled(false);
+  await expect(phone.send('GET', '/ping')).rejects.toThrow();
+});

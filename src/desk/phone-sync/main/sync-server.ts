@@ -271,6 +271,8 @@ export class SyncServer {
     route: string,
     request: IncomingMessage,
   ): Promise<object> {
+    // Working out the hashes of ten years may take longer than a silent connection lives.
+    if (request.method === 'GET') request.socket.setTimeout(0);
     if (route === 'GET /ping') return { ok: true, now: this.options.now(), serverId: SERVER_ID };
     if (route === 'GET /manifest') return this.queue.run(`device ${device.id}`, () => this.manifest(device));
     const [method, path = ''] = route.split(' ');
