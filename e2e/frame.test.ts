@@ -380,14 +380,6 @@ test('the marker stands on the page that is shown, and a narrow bar folds its pa
 });
 
 test('a celebration that cuts off another leaves nothing of it behind', async () => {
-  await page.evaluate(() => {
-    const part = (id: string, text = '') => Object.assign(document.createElement('div'), { id, textContent: text });
-    const overlay = part('checkin-celebrate-overlay');
-    overlay.style.cssText = 'position:fixed;inset:0;visibility:hidden;opacity:0';
-    const names = ['emoji', 'text', 'streak', 'quote', 'particles'];
-    overlay.append(...names.map((name) => part(`checkin-celebrate-${name}`, name === 'particles' ? '' : name)));
-    document.body.append(overlay);
-  });
   const celebrate = (count: number) =>
     page.evaluate((count) => {
       window.Motion?.checkinCelebrate(document.getElementById('checkin-celebrate-overlay'), { count, hold: 0.3 });

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { ALLOWED_ON_CHANNELS } from './bridge/shared/channels';
 
 const source = join(import.meta.dirname, '..');
 const files = readdirSync(source, { recursive: true, encoding: 'utf8' }).map((file) => file.replaceAll('\\', '/'));
@@ -33,5 +34,7 @@ test('the shell imports no feature, calls none by its name, and looks up none of
 
   const ids = features.filter((file) => file.endsWith('.html')).flatMap((file) => found(read(file), /\bid="([^"]+)"/g));
   expect(ids).toContain('task-list');
-  expect(usedIn(ids, (text) => found(text, /['"#`]([a-z][\w-]+)/g))).toEqual({});
+  // Channels are contracts; one bears the name of an element.
+  const own = ids.filter((id) => !ALLOWED_ON_CHANNELS.has(id));
+  expect(usedIn(own, (text) => found(text, /['"#`]([a-z][\w-]+)/g))).toEqual({});
 });

@@ -1,5 +1,5 @@
 import { gsap } from 'gsap';
-import { byId, el } from '../../../../base/dom/page/elements';
+import { el } from '../../../../base/dom/page/elements';
 import { clear, dur, E_BACK, E_BACK2, E_IN, E_OUT, reducedMotion, SOFT_IN, SOFT_OUT } from './core';
 
 export interface CelebrateOptions {
@@ -25,18 +25,21 @@ interface Celebration {
 
 let current: Celebration | null = null;
 
-function emptyParticles(): void {
-  const layer = byId('checkin-celebrate-particles');
+const partOf = (overlay: HTMLElement, name: string): HTMLElement | null =>
+  overlay.querySelector(`.checkin-celebrate-${name}`);
+
+function emptyParticles(overlay: HTMLElement): void {
+  const layer = partOf(overlay, 'particles');
   if (!layer) return;
   gsap.killTweensOf([...layer.children]);
   layer.replaceChildren();
 }
 
-function cutOff(): void {
+function cutOff(overlay: HTMLElement): void {
   current?.timeline.kill();
   current?.listening.abort();
   current = null;
-  emptyParticles();
+  emptyParticles(overlay);
 }
 
 interface Part {
@@ -48,16 +51,16 @@ interface Part {
 }
 
 /** What the caller has filled: the emoji and the text, and the streak and the quote when they are to be seen. */
-function partsOf(emoji: HTMLElement, text: HTMLElement): Part[] {
+function partsOf(overlay: HTMLElement, emoji: HTMLElement, text: HTMLElement): Part[] {
   const parts: Part[] = [
     { element: emoji, at: 0.05, duration: 0.5, from: { scale: 0, rotation: -15 }, ease: E_BACK },
     { element: text, at: 0.22, duration: 0.35, from: { y: 10 }, ease: E_OUT },
   ];
-  const streak = byId('checkin-celebrate-streak');
+  const streak = partOf(overlay, 'streak');
   const hasStreak = streak?.classList.contains('show') ?? false;
   if (streak && hasStreak)
     parts.push({ element: streak, at: 0.36, duration: 0.3, from: { y: 8, scale: 0.9 }, ease: E_BACK2 });
-  const quote = byId('checkin-celebrate-quote');
+  const quote = partOf(overlay, 'quote');
   if (quote?.textContent?.trim() && quote.style.display !== 'none')
     parts.push({ element: quote, at: hasStreak ? 0.5 : 0.36, duration: 0.4, from: { y: 8 }, ease: E_OUT });
   return parts;
@@ -66,14 +69,14 @@ function partsOf(emoji: HTMLElement, text: HTMLElement): Part[] {
 /** The mood check-in's celebration. Fill the overlay's texts first; a click ends it early. */
 export function checkinCelebrate(overlay: HTMLElement | null | undefined, options: CelebrateOptions = {}): void {
   if (!overlay) return;
-  const emoji = byId('checkin-celebrate-emoji');
-  const text = byId('checkin-celebrate-text');
+  const emoji = partOf(overlay, 'emoji');
+  const text = partOf(overlay, 'text');
   if (!emoji || !text) {
     console.warn('[Motion] checkinCelebrate: emojiEl/textEl 缺失');
     return;
   }
-  cutOff();
-  const parts = partsOf(emoji, text);
+  cutOff(overlay);
+  const parts = partsOf(overlay, emoji, text);
   const elements = parts.map(({ element }) => element);
   gsap.killTweensOf([overlay, ...elements]);
   clear([overlay, ...elements], 'transform,opacity,visibility');
@@ -88,7 +91,7 @@ export function checkinCelebrate(overlay: HTMLElement | null | undefined, option
     const to = { x: 0, y: 0, scale: 1, rotation: 0, autoAlpha: 1, duration: dur(duration), ease };
     timeline.fromTo(element, { ...from, autoAlpha: 0 }, to, dur(at));
   }
-  timeline.call(() => spawn(emoji, { ...options, count }), [], dur(0.12)).to({}, { duration: hold });
+  timeline.call(() => spawn(overlay, emoji, { ...options, count }), [], dur(0.12)).to({}, { duration: hold });
   const listening = new AbortController();
   overlay.addEventListener('click', close, { signal: listening.signal });
   current = { overlay, timeline, parts: elements, listening };
@@ -101,7 +104,7 @@ function close(): void {
   timeline.kill();
   const end = (): void => {
     current = null;
-    emptyParticles();
+    emptyParticles(overlay);
     clear(parts, 'transform,opacity,visibility');
   };
   const exit = { y: 6, scale: 0.94, autoAlpha: 0, duration: dur(0.2), stagger: dur(0.02), ease: E_IN };
@@ -111,8 +114,12 @@ function close(): void {
     .to(overlay, { autoAlpha: 0, duration: dur(0.26), ease: SOFT_IN }, dur(0.06));
 }
 
-function spawn(emoji: HTMLElement, { type = 'confetti', colors, count = 0 }: CelebrateOptions): void {
-  const layer = byId('checkin-celebrate-particles');
+function spawn(
+  overlay: HTMLElement,
+  emoji: HTMLElement,
+  { type = 'confetti', colors, count = 0 }: CelebrateOptions,
+): void {
+  const layer = partOf(overlay, 'particles');
   if (!layer) return;
   const palette = colors?.length ? colors : COLORS;
   const box = emoji.getBoundingClientRect();
@@ -137,7 +144,7 @@ function spawn(emoji: HTMLElement, { type = 'confetti', colors, count = 0 }: Cel
   const fly = type === 'confetti' ? flyConfetti : type === 'bubble' ? riseBubble : driftGlow;
   for (let index = 0; index < count; index++) fly(add, palette[index % palette.length]!);
   const mine = current;
-  setTimeout(() => mine === current && emptyParticles(), PARTICLES_GONE_MS);
+  setTimeout(() => mine === current && emptyParticles(overlay), PARTICLES_GONE_MS);
 }
 
 type Add = (size: number, style: Partial<CSSStyleDeclaration>) => HTMLElement;
