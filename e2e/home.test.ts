@@ -76,7 +76,7 @@ test('the very first start: a letter, then a page that is whole and stands still
   expect(await text('profile-name')).toBe('朋友');
   expect(await text('navbar-time-date')).toBe('3月2日 周一');
   expect(await text('navbar-time-clock')).toMatch(/^09:05:\d\d$/);
-  await expect.poll(() => text('user-id-badge')).toMatch(/^ID [0-9A-F]{8}$/);
+  await expect.poll(() => text('user-id-badge')).toMatch(/^ID\s[0-9A-F]{8}$/);
   for (const id of ['profile-badge', 'overdue-banner', 'checkin-grace-card', 'gf-invite-slot'])
     expect(await shown(id), id).toBe(false);
   expect(await text('gf-line')).toBe('今天还没开始，先来 25 分钟？');
