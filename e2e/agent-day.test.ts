@@ -80,6 +80,12 @@ class Day {
     await this.press('/');
     await this.page.keyboard.type('workspace');
     await this.press('Enter', 'Enter');
+    // While the page starts, the question comes a little later.
+    const answer = async () => {
+      if (await this.page.locator('#confirm-ok').isVisible()) await this.press('Enter');
+      return this.page.textContent('#agent-workspace-path');
+    };
+    await expect.poll(answer).toBe('shop');
     await this.see('选好了文件夹', /shop/, '#agent-workspace-path');
     await this.send('把总价算对');
     await road.does('把总价算对', { asks: '用整数还是小数？', options: ['整数', '小数'] });
