@@ -139,17 +139,21 @@ test('the model is passed on only where the CLI can speak with it', () => {
 test("the user's rules for files reach the CLI, which reads its folder without asking", () => {
   const rule = (matcher: string, action = 'deny', more = {}) => ({ id: matcher, matcher, action, ...more });
   rules.file = [
-    ...[rule('/work/plan.md'), rule('**/*.pem', 'deny', { op: 'read' }), rule('**salary**', 'deny', { op: 'read' })],
+    ...[
+      rule('/projects/plan.md'),
+      rule('**/*.pem', 'deny', { op: 'read' }),
+      rule('**salary**', 'deny', { op: 'read' }),
+    ],
     ...[rule('C:\\off', 'deny', { enabled: false }), rule('D:\\taxes\\**', 'deny', { op: 'write' })],
-    ...[rule('~/notes/open.md', 'allow'), rule('~/notes/**'), rule('/work/draft.md', 'ask', { op: 'read' })],
+    ...[rule('~/notes/open.md', 'allow'), rule('~/notes/**'), rule('/projects/draft.md', 'ask', { op: 'read' })],
   ];
   const { deny, ask } = cliPermissions(toolContext({ appDataDir: null }));
   rules.file = [];
   expect(deny.slice(deny.indexOf('Edit(//**/.ssh/**)') + 1)).toEqual([
-    ...['Read(//work/plan.md)', 'Read(//**/*.pem)', 'Read(//**/*salary*)'],
-    ...['Edit(//work/plan.md)', 'Edit(//d/taxes/**)'],
+    ...['Read(//projects/plan.md)', 'Read(//**/*.pem)', 'Read(//**/*salary*)'],
+    ...['Edit(//projects/plan.md)', 'Edit(//d/taxes/**)'],
   ]);
-  expect(ask).toEqual(['Read(~/notes/**)', 'Read(//work/draft.md)', 'Edit(~/notes/**)']);
+  expect(ask).toEqual(['Read(~/notes/**)', 'Read(//projects/draft.md)', 'Edit(~/notes/**)']);
 });
 
 test('without its permissions the CLI does not start', () => {
