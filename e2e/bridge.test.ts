@@ -13,18 +13,18 @@ beforeAll(async () => {
 });
 afterAll(() => app.remove());
 
-test('channels that are not listed lead nowhere, and unbuilt ones say so', async () => {
+test('channels that are not listed lead nowhere, and those of a feature that is missing say so', async () => {
   const answers = await app.page.evaluate(async () => {
     const ipc = window.lorwen.ipc as unknown as Record<keyof PageBridge['ipc'], (...args: unknown[]) => unknown>;
     const failed = async (channel: string) =>
       String(await Promise.resolve(ipc.invoke(channel)).catch((e) => e.message));
     ipc.send('store-save', 'userName', 'x');
     const stop = ipc.on('unknown-event', () => {}) as () => void;
-    return [await failed('get-app-versions'), await failed('sync-get-status'), typeof stop, stop()];
+    return [await failed('get-app-versions'), await failed('float-get-settings'), typeof stop, stop()];
   });
   expect(answers).toEqual([
     'Blocked invoke: get-app-versions',
-    'No handler for: sync-get-status',
+    'No handler for: float-get-settings',
     'function',
     undefined,
   ]);
