@@ -92,6 +92,7 @@ class Desk {
     for (const [key, value] of Object.entries(data)) this.store.write(key, value as never);
     this.life.mainWindow = this.main as unknown as HostWindow;
     const host = {
+      app: { isPackaged: true },
       can: { transparentWindows: true, tray: true },
       system: { cursor: () => this.cursor, displays: () => this.displays },
       createWindow: (options: { x: number; y: number }) => {
@@ -175,7 +176,7 @@ test('it is carried to another screen by the pointer alone, and its place is wri
   expect(desk.store.read('floatSettings')?.pos).toEqual({ x: 3060, y: 510 });
 });
 
-test.each(['start-loading', 'gone'])('a drag ends with the page that began it: %s', (event) => {
+test.each(['start-loading', 'closed', 'gone'])('a drag ends with the page that began it: %s', (event) => {
   const desk = new Desk(ONE, { floatSettings: { pos: { x: 1000, y: 300 } } });
   desk.drag(100, 0);
   desk.float.happen(event);

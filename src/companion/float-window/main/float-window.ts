@@ -42,7 +42,7 @@ export class FloatWindow {
     this.window = window;
     window.setAlwaysOnTop(this.settings.isOnTop);
     window.on('moved', () => this.savePlaceSoon(window.position()));
-    window.on('start-loading', () => this.endDrag());
+    for (const event of ['start-loading', 'closed'] as const) window.on(event, () => this.endDrag());
     window.on('finish-load', () => {
       this.showOrHide();
       if (!window.isVisible()) window.show();
@@ -57,6 +57,7 @@ export class FloatWindow {
       this.setShown(false);
     });
     window.loadPage('float.html');
+    if (!host.app.isPackaged) window.openDevTools();
     setInterval(() => this.sendGaze(), GAZE_MS).unref();
   }
 

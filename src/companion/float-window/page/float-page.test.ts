@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Mate } from '../../engine/page/api';
+import type { hoverProbe, theaterProbe } from './probes';
 
 const heard = new Map<string, (...args: unknown[]) => void>();
 const sent: string[] = [];
@@ -111,6 +112,12 @@ test('carried about, it shows how it feels, and the click at the end is none', (
   expect(news(300)).toEqual(['03', 'dragstart', 'dragend']);
 });
 
+test('a menu that opens during a press ends it', () => {
+  press('pointerdown');
+  press('contextmenu');
+  expect([active, news(2000)]).toEqual([true, ['dragstart', 'dragend', 'float-show-menu']]);
+});
+
 test('treats come now and then, and during a quiet focus not at all', () => {
   tell('float-interact', 'candy');
   tell('float-interact', 'tickle');
@@ -162,6 +169,42 @@ test('in quiet hours it holds nothing up, and greets nobody', () => {
   tell('float-gaze', 1, 0, 600);
   tell('float-gaze', 0.1, 0, 60);
   expect(news()).toEqual(['looks 1', 'looks 0.1', '10', 'greet']);
+});
+
+test('a task whose end it never heard of is forgotten when it is shown again', async () => {
+  tell('agent-progress', { type: 'start', taskId: 'lost' });
+  tell('float-visible', false);
+  tell('float-visible', true);
+  await vi.advanceTimersByTimeAsync(0);
+  tell('float-gaze', 0.1, 0, 60);
+  expect(news()).toEqual(['30', 'looks 0.1', '10', 'greet']);
+});
+
+test('its habits can be tried out without waiting for them', () => {
+  const { __hover, __theater } = globalThis as unknown as {
+    __hover: ReturnType<typeof hoverProbe>;
+    __theater: ReturnType<typeof theaterProbe>;
+  };
+  __theater.setNow(() => new Date('2026-07-06T06:00').getTime());
+  __theater.forceTick();
+  expect([__theater.bucketNow(), news(2500)]).toEqual(['morning', ['01', '02']]);
+  __theater.forceNext();
+  __theater.forceTick();
+  const [scene] = news(2000);
+  expect(__theater.buckets().morning.map(([face]) => face as string)).toContain(scene);
+  expect([__theater.forcePlay('focus') === scene, __theater.hourCount(), __theater.forcePlay('night')]).toEqual([
+    false,
+    2,
+    null,
+  ]);
+
+  __hover.setNow(() => 5_000_000);
+  tell('float-gaze', 0.1, 0, 60);
+  tell('float-gaze', 0.2, 0, 120);
+  expect(__hover.analyze()).toEqual({ legs: 1, rev: 0 });
+  expect(__hover.state()).toMatchObject({ near: true, lastApproachAt: 5_000_000 });
+  __hover.reset();
+  expect([__hover.state().near, __hover.analyze().legs]).toEqual([false, 0]);
 });
 
 test('hidden, it rests: neither motion nor scenes', () => {

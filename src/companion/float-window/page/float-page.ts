@@ -8,15 +8,16 @@ import { sleepAfterOf } from '../../engine/shared/idle-times';
 import { inDnd, readBehavior } from '../../pet/shared/behavior';
 import { agentStatus, THINKING } from '../shared/agent-status';
 import { GAZE_REACH } from '../shared/gaze';
-import { HoverWatch } from '../shared/hover';
+import { FloatHover } from '../shared/hover';
 import { FEAST, type Reaction, SPARKLE, STAR_EYES } from '../shared/reactions';
 import { type Sign, signOf, TASK_DONE } from '../shared/signs';
-import { Theater } from '../shared/theater';
+import { FloatTheater, type Stage } from '../shared/theater';
 import { Character } from './character';
 import { drawTomatoHat } from './drawings';
 import { Gestures } from './gestures';
 import { fadeOut, Placard } from './placard';
 import { watchPresses } from './press';
+import { hoverProbe, theaterProbe } from './probes';
 import { Situation } from './situation';
 
 const SCENE_CHECK_MS = 30_000;
@@ -37,8 +38,8 @@ export class FloatPage {
   private readonly character: Character;
   private readonly gestures: Gestures;
   private readonly placard: Placard;
-  private readonly hover = new HoverWatch();
-  private readonly theater = new Theater(Date.now(), Math.random);
+  private readonly hover = new FloatHover();
+  private readonly theater = new FloatTheater(Date.now(), Math.random);
   private hat: SVGElement | null = null;
 
   constructor(private readonly element: HTMLElement) {
@@ -56,6 +57,19 @@ export class FloatPage {
       event.preventDefault();
       bridge?.ipc.send('float-show-menu');
     });
+    this.publishProbes();
+  }
+
+  private publishProbes(): void {
+    const { theater, situation, character } = this;
+    const __theater = theaterProbe({
+      theater,
+      situation,
+      stage: () => this.stage,
+      show: (scene) => character.play(scene),
+      check: () => this.playScene(),
+    });
+    Object.assign(globalThis, { __hover: hoverProbe(this.hover), __theater });
   }
 
   async start(): Promise<void> {
@@ -109,9 +123,9 @@ export class FloatPage {
   /** Nobody tells a window that has just opened of tasks that run already. */
   private async askForTasks(): Promise<void> {
     const answer = await bridge?.ipc.invoke('agent-is-running').catch(() => null);
-    if (!answer?.running) return;
-    for (const id of answer.tasks) this.situation.tasks.add(id);
-    this.character.show(THINKING.face);
+    if (!answer) return;
+    this.situation.tasks = new Set(answer.tasks);
+    if (answer.running) this.character.show(THINKING.face);
   }
 
   private followAgent(event: AgentProgressEvent): void {
@@ -168,6 +182,7 @@ export class FloatPage {
   private followPointer(x: number, y: number, distance: number): void {
     const { character, situation, placard } = this;
     const mayPlay = (): boolean =>
+      character.face !== undefined &&
       !character.isAsleep &&
       !character.isResting &&
       !character.isPressed &&
@@ -175,17 +190,20 @@ export class FloatPage {
       !situation.isAgentBusy &&
       !situation.isQuiet &&
       !this.isLeftAlone;
-    const sample = { at: Date.now(), x: x * GAZE_REACH.x, y: y * GAZE_REACH.y };
+    const sample = { at: this.hover.now(), x: x * GAZE_REACH.x, y: y * GAZE_REACH.y };
     const reaction = this.hover.move(sample, distance, situation.behavior.interact, mayPlay);
     if (!reaction) return;
     character.mark();
     character.react(reaction);
   }
 
+  private get stage(): Stage {
+    const { isShown, isAgentBusy, isFocusing } = this.situation;
+    return { face: this.character.face, isShown, isBusy: isAgentBusy || isFocusing };
+  }
+
   private playScene(): void {
-    const { behavior, isShown, isAgentBusy, isFocusing } = this.situation;
-    const stage = { face: this.character.face, isShown, isBusy: isAgentBusy || isFocusing };
-    const scene = this.theater.check(Date.now(), behavior, stage);
+    const scene = this.theater.check(Date.now(), this.situation.behavior, this.stage);
     if (scene) this.character.play(scene);
   }
 }

@@ -69,7 +69,8 @@ export function watchPresses(element: HTMLElement, holder: Holder): void {
 
   element.addEventListener('pointerdown', begin);
   element.addEventListener('pointermove', follow);
-  for (const name of ['pointerup', 'pointercancel'] as const) window.addEventListener(name, end);
+  // The system's menu may keep the release to itself, as after Ctrl and a click on macOS.
+  for (const name of ['pointerup', 'pointercancel', 'contextmenu'] as const) window.addEventListener(name, end, true);
   element.addEventListener('click', () => {
     if (Date.now() >= noClickUntil) holder.onClick();
   });

@@ -5,7 +5,7 @@ import { readFloatBehavior } from '../shared/behavior';
 export class Situation {
   behavior: FloatBehavior = readFloatBehavior(null);
   /** The agent's running tasks by their ids. */
-  readonly tasks = new Set<string>();
+  tasks = new Set<string>();
   /** A focus timer of the user runs. */
   isFocusing = false;
   isShown = true;

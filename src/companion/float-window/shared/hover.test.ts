@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { HoverWatch } from './hover';
+import { FloatHover } from './hover';
 
 const ALL = { poke: true, pokeCombo: true, hold: true, approach: true, tease: true };
 const START = 1_800_000_000_000;
 
 /** What the companion shows while the pointer is at these distances, each with its second. */
 function approach(way: [second: number, distance: number, mayPlay?: false][], on = ALL): string[] {
-  const watch = new HoverWatch();
+  const watch = new FloatHover();
   return way.flatMap(([second, distance, mayPlay]) => {
     const sample = { at: START + second * 1000, x: distance, y: 0 };
     const shown = watch.move(sample, distance, on, () => mayPlay !== false);
@@ -73,7 +73,7 @@ test.each([
 
 /** Waves the pointer at each of these seconds, ten samples a second. */
 function wave(seconds: number[], xs = [0, 60, 0, 60], distance = 300): string[] {
-  const watch = new HoverWatch();
+  const watch = new FloatHover();
   return seconds.flatMap((second) =>
     xs.flatMap((x, step) => {
       const sample = { at: START + second * 1000 + step * 100, x, y: 0 };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readFloatBehavior } from './behavior';
-import { sceneTime, Theater } from './theater';
+import { FloatTheater, sceneTime } from './theater';
 
 const MINUTE = 60_000;
 const AWAKE = { face: '02', isShown: true, isBusy: false };
@@ -12,7 +12,7 @@ function watch(
   { behavior = {}, stage = {}, random = () => 0.5 }: { behavior?: object; stage?: object; random?: () => number } = {},
 ): { face: string; at: string }[] {
   const start = new Date(from).getTime();
-  const theater = new Theater(start, random);
+  const theater = new FloatTheater(start, random);
   const shown: { face: string; at: string }[] = [];
   for (let now = start; now <= start + hours * 60 * MINUTE; now += MINUTE / 2) {
     const scene = theater.check(now, readFloatBehavior(behavior), { ...AWAKE, ...stage });

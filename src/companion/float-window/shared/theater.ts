@@ -7,7 +7,7 @@ const SHORTEST_GAP = 8 * MINUTE;
 const LONGEST_GAP = 15 * MINUTE;
 const SCENE_MS: Ms = 2000;
 
-const PACE = {
+export const PACE = {
   quiet: { gaps: 2, perHour: 3 },
   normal: { gaps: 1, perHour: 6 },
   drama: { gaps: 0.5, perHour: 12 },
@@ -16,7 +16,7 @@ const PACE = {
 type Scenes = readonly (readonly [face: string, weight: number])[];
 
 /** Mostly calm faces, and never a cross one. */
-const SCENES = {
+export const SCENES = {
   morning: [
     ['02', 40],
     ['35', 16],
@@ -53,7 +53,9 @@ const SCENES = {
   ],
 } satisfies Record<string, Scenes>;
 
-export function sceneTime(date: Date, isBusy: boolean): keyof typeof SCENES {
+export type Bucket = keyof typeof SCENES;
+
+export function sceneTime(date: Date, isBusy: boolean): Bucket {
   const hour = date.getHours();
   if (isBusy) return 'focus';
   if (hour >= 23 || hour < 6) return 'night';
@@ -76,7 +78,7 @@ export interface Scene {
   isFirm?: true;
 }
 
-interface Stage {
+export interface Stage {
   /** What the character shows; undefined: there is none. */
   face: string | undefined;
   isShown: boolean;
@@ -84,31 +86,34 @@ interface Stage {
   isBusy: boolean;
 }
 
+const isAwake = ({ face }: Stage): boolean => face !== undefined && face !== ASLEEP;
+
 /** What the companion does of its own accord. */
-export class Theater {
-  private nextAt: Ms;
+export class FloatTheater {
+  nextPlayAt: Ms;
   private played: Ms[] = [];
   private lastFace = '';
   private day = '';
   private readonly felt = new Set<object>();
+  /** What a time is by the calendar. */
+  dateOf = (now: Ms): Date => new Date(now);
 
   constructor(
     now: Ms,
     private readonly random: () => number,
   ) {
-    this.nextAt = now + this.gap('normal');
+    this.nextPlayAt = now + this.gap('normal');
   }
 
   /** Asked every half minute. A feeling comes before a scene. */
   check(now: Ms, { theater, liveliness, timeAware }: FloatBehavior, stage: Stage): Scene | null {
     if (!theater) return null;
-    const date = new Date(now);
+    const date = this.dateOf(now);
     if (this.day !== date.toDateString()) this.felt.clear();
     this.day = date.toDateString();
     if (!stage.isShown) return null;
-    const isAwake = stage.face !== undefined && stage.face !== ASLEEP;
-    const feeling = timeAware && isAwake ? this.feel(date) : null;
-    return feeling ?? this.scene(now, liveliness, stage, isAwake);
+    const feeling = timeAware && isAwake(stage) ? this.feel(date) : null;
+    return feeling ?? this.nextScene(now, liveliness, stage);
   }
 
   private feel(date: Date): Scene | null {
@@ -119,16 +124,33 @@ export class Theater {
     return { face: feeling.face, lasts: feeling.lasts, isFirm: true };
   }
 
-  private scene(now: Ms, liveliness: FloatBehavior['liveliness'], { isBusy }: Stage, isAwake: boolean): Scene | null {
-    const scenes: Scenes = SCENES[sceneTime(new Date(now), isBusy)];
-    if (scenes.length === 0 || now < this.nextAt) return null;
-    this.played = this.played.filter((at) => now - at <= HOUR);
-    if (this.played.length >= PACE[liveliness].perHour) return null;
-    this.nextAt = now + this.gap(liveliness);
-    if (!isAwake) return null;
+  private nextScene(now: Ms, liveliness: FloatBehavior['liveliness'], stage: Stage): Scene | null {
+    const bucket = sceneTime(this.dateOf(now), stage.isBusy);
+    if (SCENES[bucket].length === 0 || now < this.nextPlayAt) return null;
+    if (this.hourCount(now) >= PACE[liveliness].perHour) return null;
+    this.nextPlayAt = now + this.gap(liveliness);
+    return this.play(now, bucket, stage);
+  }
+
+  /** A scene of these, whether or not it is time for one. */
+  play(now: Ms, bucket: Bucket, stage: Stage): Scene | null {
+    const scenes: Scenes = SCENES[bucket];
+    if (scenes.length === 0 || !isAwake(stage)) return null;
     this.played.push(now);
     this.lastFace = this.choose(scenes.filter(([face]) => face !== this.lastFace));
     return { face: this.lastFace, lasts: SCENE_MS };
+  }
+
+  hourCount(now: Ms): number {
+    this.played = this.played.filter((at) => now - at <= HOUR);
+    return this.played.length;
+  }
+
+  /** Forgets what was played; the next scene may come at once. */
+  reset(): void {
+    this.played = [];
+    this.lastFace = '';
+    this.nextPlayAt = 0;
   }
 
   private choose(scenes: Scenes): string {

@@ -1,7 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { FloatBehaviorPatch, FloatInteract } from '../../../shell/bridge/shared/types';
-import type { PetBehavior } from '../../../shell/store/shared/records';
+import type { FloatBehavior, PetBehavior } from '../../../shell/store/shared/records';
 import { Router } from '../../../shell/ui/page/router';
 import { isClock, MAX_NAME } from '../shared/behavior';
 import { currentPet, setPet } from './pet';
@@ -31,10 +31,12 @@ function saveBehavior(patch: Partial<PetBehavior>): void {
 async function fillFloatSwitches(): Promise<void> {
   const settings = await bridge?.ipc.invoke('float-get-settings').catch(() => null);
   for (const section of document.querySelectorAll<HTMLElement>('.pet-manual-float')) section.hidden = !settings;
-  if (!settings?.interact) return;
-  for (const [name, id] of Object.entries(FLOAT_SWITCHES))
-    box(id).checked = settings.interact[name as keyof FloatInteract] !== false;
-  box(TIME_AWARE).checked = settings.timeAware !== false;
+  if (settings) showFloatSwitches(settings);
+}
+
+function showFloatSwitches({ interact, timeAware }: FloatBehavior): void {
+  for (const [name, id] of Object.entries(FLOAT_SWITCHES)) box(id).checked = interact[name as keyof FloatInteract];
+  box(TIME_AWARE).checked = timeAware;
 }
 
 /** The manual's controls, as they are stored. */
@@ -64,7 +66,8 @@ function saveQuietHours(): void {
 
 export function bindBehaviorControls(): void {
   const setFloat = (patch: FloatBehaviorPatch): void => {
-    bridge?.ipc.invoke('float-set-settings', patch).catch(() => {});
+    // The answer is what is stored, also when the change couldn't be.
+    bridge?.ipc.invoke('float-set-settings', patch).then(showFloatSwitches, () => {});
   };
   for (const [name, id] of Object.entries(FLOAT_SWITCHES))
     onChange(id, ({ checked }) => setFloat({ interact: { [name]: checked } }));
