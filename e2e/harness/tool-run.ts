@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, realpathSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -31,4 +32,15 @@ export function workspace(files: Record<string, string | Uint8Array> = {}) {
       return result.data as T;
     },
   };
+}
+
+/** The same with its files committed to `git`. */
+export function repository(files: Record<string, string> = { 'a.txt': '1\n2\n3\n' }) {
+  const place = workspace(files);
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=t', '-c', 'user.email=t@t', ...args], { cwd: place.workDir, stdio: 'pipe' });
+  git('init', '-q', '-b', 'main');
+  git('add', '.');
+  git('commit', '-qm', 'first');
+  return { ...place, git };
 }

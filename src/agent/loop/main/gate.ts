@@ -11,6 +11,7 @@ import type { ToolResult } from '../../tools/main/tool';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { Cards } from './cards';
 import { cutTexts } from './events';
+import { showsHiddenContents } from './hidden-contents';
 import type { Judge, JudgeSettings } from './judge';
 import type { Verdict } from './operation';
 import type { Secrets } from './secrets';
@@ -119,11 +120,18 @@ export class Gate {
   }
 
   private async judge(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<Verdict> {
-    const { judge, settings, toolContext } = this.options;
-    const searches =
-      typeof args.command === 'string' ? (judgeReadOnly(args.command, process.platform)?.searches ?? []) : [];
-    const secretsBelow = await hasSecretFileBelow(searches, toolContext.workDir, homedir());
-    return judge.verdict(name, args, targets, secretsBelow, settings());
+    const { judge, settings } = this.options;
+    const showsSecrets = typeof args.command === 'string' && (await this.showsSecrets(args.command));
+    return judge.verdict(name, args, targets, showsSecrets, settings());
+  }
+
+  private async showsSecrets(command: string): Promise<boolean> {
+    const { judge, toolContext } = this.options;
+    const searches = judgeReadOnly(command, process.platform)?.searches ?? [];
+    return (
+      (await hasSecretFileBelow(searches, toolContext.workDir, homedir())) ||
+      (await showsHiddenContents(command, toolContext, (path) => judge.isHidden(path)))
+    );
   }
 
   /** null: the user allows it. */

@@ -33,22 +33,27 @@ export class Judge {
     this.guard = new PathGuard({ workDir, appDataDir, platform, homeDir, silent: true });
   }
 
-  /** `secretsBelow`: a secret file lies where a command searches. */
+  /** `showsSecrets`: a command prints what stands in files that the agent may not read. */
   verdict(
     tool: string,
     args: JsonRecord,
     targets: readonly TargetPath[],
-    secretsBelow: boolean,
+    showsSecrets: boolean,
     settings: JudgeSettings,
   ): Verdict {
     const { workDir, platform = process.platform } = this.options;
     return classifyOperation(tool, args, {
-      ...{ platform, workDir: resolveRealPath(workDir) ?? workDir, targets, secretsBelow, ...settings },
+      ...{ platform, workDir: resolveRealPath(workDir) ?? workDir, targets, showsSecrets, ...settings },
       refusalOfPath: (target) => this.refusalOfPath(target),
       refusalOfCommand: (command) => refusalOfCommand(command, this.guard, this.commandRule(command)),
       pathsOfCommand: (command) => this.pathsOfCommand(command, platform),
       ruleFor: (category, target, operation) => this.ruleFor(category, target, operation),
     });
+  }
+
+  /** Whether neither zones nor the user's rules let the agent read a file. */
+  isHidden(path: string): boolean {
+    return this.refusalOfPath({ path, operation: 'read' }) !== null || this.ruleFor('file', path)?.action === 'deny';
   }
 
   private refusalOfPath({ path, operation: op }: TargetPath): Refusal | null {

@@ -46,8 +46,8 @@ export interface OperationState {
   refusalOfCommand(command: string): Refusal | null;
   pathsOfCommand(command: string): readonly TargetPath[];
   ruleFor(category: RuleCategory, target: string, operation?: FileOperation): RuleAnswer | null;
-  /** A secret file lies below a folder that the command searches. */
-  secretsBelow: boolean;
+  /** The command prints files that the agent may not read: from a folder that it searches, or out of git. */
+  showsSecrets: boolean;
   /** What the user allows without being asked. */
   grants: SessionGrants;
   requireConfirmWrite: boolean;
@@ -217,7 +217,7 @@ function askBySecretOrRule(call: Call): Verdict | null {
   const { command, category, state } = call;
   const credential = command && containsCredential(command);
   if (credential) return call.ask({ reason: `命令里带有凭据（${credential}）` });
-  if (command && state.secretsBelow) return call.ask({ reason: '会搜索存放密钥的文件' });
+  if (command && state.showsSecrets) return call.ask({ reason: '会显示存放密钥或你不让看的文件' });
 
   const isGranted = Boolean(state.grants[category as 'write' | 'exec']);
   const rule = call.rules.find(

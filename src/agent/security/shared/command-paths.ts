@@ -85,7 +85,8 @@ function pathWords({ commands, understood }: ShellLine, platform: string): PathW
   });
 }
 
-function folderAfter({ words: [program, target, more] }: ShellCommand, folder: string): string {
+/** The folder in which the next command works. */
+export function folderAfter({ words: [program, target, more] }: ShellCommand, folder: string): string {
   if (program?.text !== 'cd' || !target || more || target.live.includes('$')) return folder;
   return target.text === '-' ? '.' : below(folder, target.text);
 }

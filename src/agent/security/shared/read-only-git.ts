@@ -1,4 +1,5 @@
 import { allowedOptions } from './allowed-options';
+import { below } from './searched-folders';
 import type { ShellWord } from './shell-line';
 
 /** What the commands that show history and files have in common; "--output", "--ext-diff" and their like are missing. */
@@ -50,23 +51,29 @@ function readsRemote(words: readonly ShellWord[]): boolean {
   return (first === 'show' || first === 'get-url') && showOptions(words);
 }
 
-const shows = (words: readonly ShellWord[]): boolean =>
-  showOptions(words) && !words.some(({ text }) => /:(?:.*\/)?\.env(?:\.[^/]*)?$/i.test(text));
-
 /** `reflog` also takes commands that drop entries. */
 const readsReflog = (words: readonly ShellWord[]): boolean =>
-  shows(words) && /^(?:show|list|HEAD.*)?$/.test(operands(words)[0] ?? '');
+  showOptions(words) && /^(?:show|list|HEAD.*)?$/.test(operands(words)[0] ?? '');
 
 /** Other addresses than a remote's name can start programs. */
 const asksRemote = (words: readonly ShellWord[]): boolean =>
   allowedOptions({ short: 'htq', long: 'heads tags branches refs symref' })(words) &&
   operands(words).every((name) => /^[\w.*-]+$/.test(name));
 
+/** Only a file that is named by its path: a bare object could be any file. */
+const readsObject = (words: readonly ShellWord[]): boolean =>
+  showOptions(words) && words.every((word) => isOption(word) || word.text.includes(':'));
+
+const readsStash = ([verb, ...rest]: readonly ShellWord[]): boolean =>
+  /^(?:show|list)$/.test(verb?.text ?? '') && showOptions(rest);
+
 const SUBCOMMANDS = new Map<string, (words: readonly ShellWord[]) => boolean>([
-  ...'status log diff show blame rev-parse describe shortlog ls-files whatchanged annotate'
+  ...'status log diff show blame rev-parse describe shortlog ls-files whatchanged annotate grep'
     .split(' ')
-    .map((name) => [name, shows] as const),
+    .map((name) => [name, showOptions] as const),
   ['reflog', readsReflog],
+  ['stash', readsStash],
+  ['cat-file', readsObject],
   ['ls-remote', asksRemote],
   ['remote', readsRemote],
   ['branch', lists],
@@ -76,13 +83,28 @@ const SUBCOMMANDS = new Map<string, (words: readonly ShellWord[]) => boolean>([
   ['version', noOptions],
 ]);
 
-/** Whether a call of `git` with these words only reads. */
-export function isReadOnlyGit(words: readonly ShellWord[]): boolean {
+/** A call of `git` that only reads. */
+export interface GitCall {
+  /** Where it works, as written; "." unless given. */
+  folder: string;
+  subcommand: string;
+  words: readonly ShellWord[];
+}
+
+/** null when a call of `git` with these words may do more than read. */
+export function readOnlyGitCall(words: readonly ShellWord[]): GitCall | null {
+  let folder = '.';
   let at = 0;
   for (; at < words.length && isOption(words[at]!); at++) {
     const { text } = words[at]!;
-    if (text === '-C' && words[at + 1] && noOptions([words[at + 1]!])) at++;
-    else if (!/^(?:--no-pager|-P|--no-optional-locks)$/.test(text)) return false;
+    if (text === '-C' && words[at + 1] && noOptions([words[at + 1]!])) folder = below(folder, words[++at]!.text);
+    else if (!/^(?:--no-pager|-P|--no-optional-locks)$/.test(text)) return null;
   }
-  return SUBCOMMANDS.get(words[at]?.text ?? '')?.(words.slice(at + 1)) ?? false;
+  const call = { folder, subcommand: words[at]?.text ?? '', words: words.slice(at + 1) };
+  return SUBCOMMANDS.get(call.subcommand)?.(call.words) ? call : null;
 }
+
+const isSecretVersion = ({ text }: ShellWord): boolean => /:(?:.*\/)?\.env(?:\.[^/]*)?$/i.test(text);
+
+export const isReadOnlyGit = (words: readonly ShellWord[]): boolean =>
+  readOnlyGitCall(words) !== null && !words.some(isSecretVersion);

@@ -36,6 +36,9 @@ find src \\( -name '*.ts' -o -size +10k \\) -type f -print0
 git log -5 --pretty=format:%h -- src
 git diff HEAD~1 -U3 --stat src/a.ts
 git show HEAD:src/a.ts
+git grep -n TODO -- src
+git stash show -p
+git cat-file -p HEAD:src/a.ts
 rg -n --type ts 'a|b' -g '*.ts' src
 date -d yesterday +%F
 tree -L 2 -I node_modules`;
@@ -105,6 +108,10 @@ git config edit
 git reflog expire --all
 git ls-remote 'ext::sh -c id'
 git show HEAD:.env
+git grep -O TODO
+git stash
+git stash drop
+git cat-file -p 83baae6
 git log "--out"put=f
 printf -v PATH . && ls
 test -v 'a[$'"(id)]"

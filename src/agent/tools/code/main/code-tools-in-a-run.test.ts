@@ -3,9 +3,11 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { agentContext, agentRun } from '../../../../../e2e/harness/agent-run';
+import { repository } from '../../../../../e2e/harness/tool-run';
 import { startModelServer } from '../../../../../e2e/servers/chat-model';
 import { TASK_TOOLS } from '../../../tasks/main/task-tools';
 import { ToolRegistry } from '../../main/registry';
+import { BashTool } from '../../shell/main/bash-tool';
 
 const server = await startModelServer();
 afterAll(() => server.close());
@@ -49,4 +51,32 @@ test('a task looks at a project without a question, and asks before it runs or i
   expect(told[2]).toContain('"sum":7');
   expect(told[6]).toContain('"tests_passed":1');
   expect(told[7]).toContain('"denied":true');
+});
+
+test('a diff of the whole project runs without a question, unless a changed .env is part of it', async () => {
+  const { workDir, git, add } = repository({ '.env': 'KEY=1', 'a.txt': '1' });
+  const toolRegistry = new ToolRegistry();
+  toolRegistry.register(new BashTool());
+  const diff = { calls: [{ name: 'bash', args: { command: 'git diff' } }] };
+  add('a.txt', '2');
+  server.answer(diff, { text: ['好了'] });
+  const app = { ...agentContext(), workDir };
+  const grants = { exec: true };
+  const quiet = agentRun(server, { app, toolRegistry, sessionPermissions: grants });
+  await quiet.runtime.run('改了什么');
+  expect(quiet.all('confirm_request')).toEqual([]);
+  expect(JSON.stringify(server.requests.at(-1)!.body)).toContain('+2');
+
+  add('.env', 'KEY=2');
+  git('add', '.env');
+  server.answer({ calls: [{ name: 'bash', args: { command: 'git diff HEAD' } }] }, { text: ['好了'] });
+  const careful = agentRun(server, { app, toolRegistry, sessionPermissions: grants });
+  const run = careful.runtime.run('改了什么');
+  expect(await careful.next('confirm_request')).toMatchObject({
+    toolName: 'bash',
+    reason: expect.stringContaining('密钥'),
+  });
+  careful.runtime.resolveConfirmation(false);
+  await run;
+  expect(JSON.stringify(server.requests.at(-1)!.body)).not.toContain('KEY=');
 });

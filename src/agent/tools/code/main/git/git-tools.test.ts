@@ -1,8 +1,7 @@
-import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { workspace } from '../../../../../../e2e/harness/tool-run';
+import { repository, workspace } from '../../../../../../e2e/harness/tool-run';
 import { GitDiffTool } from './git-diff-tool';
 import { GitStatusTool } from './git-status-tool';
 import { parseDiff } from './parse-diff';
@@ -10,15 +9,6 @@ import { parseDiff } from './parse-diff';
 const status = new GitStatusTool();
 const diff = new GitDiffTool();
 
-function repository(files: Record<string, string> = { 'a.txt': '1\n2\n3\n' }) {
-  const place = workspace(files);
-  const git = (...args: string[]) =>
-    execFileSync('git', ['-c', 'user.name=t', '-c', 'user.email=t@t', ...args], { cwd: place.workDir, stdio: 'pipe' });
-  git('init', '-q', '-b', 'main');
-  git('add', '.');
-  git('commit', '-qm', 'first');
-  return { ...place, git };
-}
 const lines = (count: number) => Array.from({ length: count }, (_, i) => `${i}\n`).join('');
 
 afterEach(() => vi.unstubAllEnvs());

@@ -42,12 +42,12 @@ export class Repository {
     return code === 0 ? out.trim() : null;
   }
 
-  /** Throws git's reason. */
+  /** Throws git's reason. Code 1 without one only says that something differs, or that nothing was found. */
   async read(...args: string[]): Promise<string> {
     const { code, out, err, timedOut, cut } = await this.run(args);
     if (timedOut) throw new Error(`git ${args[0]} 超过 ${LIMIT_MS / 1000} 秒还没有完成`);
     if (cut) throw new Error('输出超过 10 MiB，请指定文件或只看统计');
-    if (code !== 0) throw new Error(reasonOf(err));
+    if (code !== 0 && (code !== 1 || err.trim())) throw new Error(reasonOf(err));
     return out;
   }
 
