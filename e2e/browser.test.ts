@@ -1,6 +1,7 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { BrowserManager } from '../src/agent/tools/browser/main/browser-manager';
 import { BrowserTool } from '../src/agent/tools/browser/main/browser-tool';
@@ -149,6 +150,9 @@ test('values and long texts are cut; an idle browser begins anew', async () => {
   end();
 });
 
+const profilesOf = (pid: number): string[] =>
+  readdirSync(tmpdir()).filter((name) => name.startsWith(`lorwen-agent-browser-${pid}-`));
+
 test.skipIf(process.platform === 'win32')('nothing of it is left when its application is killed', async () => {
   const script = await bundle('e2e/killed/browser.ts');
   const { process: owner, ended } = await new Promise<Child>((open) => {
@@ -173,4 +177,9 @@ test.skipIf(process.platform === 'win32')('nothing of it is left when its applic
     }
   };
   await expect.poll(() => started.filter(isAlive), { timeout: 15_000 }).toEqual([]);
+  expect(profilesOf(owner.pid!)).toHaveLength(1);
+  await manager.close();
+  expect(profilesOf(process.pid)).toEqual([]);
+  await task().act('state');
+  expect([profilesOf(owner.pid!), profilesOf(process.pid).length]).toEqual([[], 1]);
 });

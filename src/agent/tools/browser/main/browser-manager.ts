@@ -1,17 +1,19 @@
-import type { Browser, BrowserContext } from 'playwright-core';
+import { join } from 'node:path';
+import type { BrowserContext } from 'playwright-core';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import type { GuardNetwork } from '../../../../base/net/main/address-guard';
 import { type GuardProxy, startGuardProxy } from '../../../../base/net/main/guard-proxy';
 import { findBrowser } from '../../../../shell/host/main/chromium/browser';
 import { DrivenPage } from './driven-page';
+import { newProfile, removeProfile } from './profile';
 import { isInternalRequestUrl } from './url-guard';
 
 /** After so long without a call, the next one begins with a new browser. */
 const IDLE_TIMEOUT_MS = 600_000;
 
 interface Running {
-  browser: Browser;
   context: BrowserContext;
+  profile: string;
   proxy: GuardProxy;
   channel: 'chrome' | 'msedge';
   /** Outlives its task, for the next one to go on with. */
@@ -37,7 +39,7 @@ export class BrowserManager {
   }
 
   isRunning(): boolean {
-    return this.running?.browser.isConnected() === true;
+    return this.running?.context.browser()?.isConnected() === true;
   }
 
   /** The page for a task, told by the signal that ends it. While another running task has the lasting one, it gets its own. */
@@ -83,17 +85,19 @@ export class BrowserManager {
 
   private async start(): Promise<Running> {
     const proxy = await startGuardProxy(this.network);
+    const profile = await newProfile();
     try {
-      const { browser, channel } = await launch(proxy.address);
-      const context = await browser.newContext({ viewport: { width: 1280, height: 900 } });
+      const { context, channel } = await launch(profile, proxy.address);
       await context.route('**/*', (route) =>
         (isInternalRequestUrl(route.request().url()) ? route.abort('blockedbyclient') : route.continue()).catch(
           () => {},
         ),
       );
-      return { browser, context, proxy, channel, page: new DrivenPage(await context.newPage()) };
+      const page = new DrivenPage(context.pages()[0] ?? (await context.newPage()));
+      return { context, profile, proxy, channel, page };
     } catch (error) {
       proxy.close();
+      await removeProfile(profile);
       throw error;
     }
   }
@@ -106,8 +110,10 @@ export class BrowserManager {
     this.user = undefined;
     this.ownPages.clear();
     const old = await starting?.catch(() => null);
-    await old?.browser.close().catch(() => {});
-    old?.proxy.close();
+    if (!old) return;
+    await old.context.close().catch(() => {});
+    old.proxy.close();
+    await removeProfile(old.profile);
   }
 
   /** Ends a task's use of the browser, which goes on for other running tasks. */
@@ -126,14 +132,16 @@ export class BrowserManager {
   }
 }
 
-async function launch(proxy: string): Promise<Pick<Running, 'browser' | 'channel'>> {
+async function launch(profile: string, proxy: string): Promise<Pick<Running, 'context' | 'channel'>> {
   const program = findBrowser();
   const missing = '无法启动系统浏览器：未找到 Chrome 或 Edge。请先安装 Chrome/Edge 再使用浏览器工具';
   if (!program) throw new Error(missing);
   const { chromium } = await import('playwright-core');
   try {
-    const browser = await chromium.launch({
+    const context = await chromium.launchPersistentContext(profile, {
       executablePath: program,
+      artifactsDir: join(profile, 'artifacts'),
+      viewport: { width: 1280, height: 900 },
       headless: true,
       // Chromium refuses its sandbox to root.
       chromiumSandbox: process.getuid?.() !== 0,
@@ -146,7 +154,7 @@ async function launch(proxy: string): Promise<Pick<Running, 'browser' | 'channel
       // The application quits in its own time.
       ...{ handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false },
     });
-    return { browser, channel: /edge/i.test(program) ? 'msedge' : 'chrome' };
+    return { context, channel: /edge/i.test(program) ? 'msedge' : 'chrome' };
   } catch (error) {
     throw new Error(`${missing}（${errorMessage(error)}）`);
   }
