@@ -4,6 +4,7 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { McpServerInput } from '../../../shell/bridge/shared/types/agent';
 import { type Say, setStatus } from '../../../shell/settings/page/status-line';
+import { readArguments } from '../shared/argument-text';
 import { reportChange } from './changes';
 import { loadServers } from './servers';
 
@@ -37,7 +38,7 @@ function read(): McpServerInput {
   return {
     name,
     ...(url && { url }),
-    ...(command && { command, args: args ? args.split(/\s+/) : [] }),
+    ...(command && { command, args: readArguments(args!) }),
     ...(timeout && { timeout: Number(timeout) }),
   };
 }

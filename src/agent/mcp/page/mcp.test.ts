@@ -78,7 +78,7 @@ test('a preset gets the key that is its own', async () => {
 test('servers are added, switched off and deleted; a refusal is told in the words of the main process', async () => {
   type('mcp-server-name', 'my');
   type('mcp-server-command', 'npx');
-  type('mcp-server-args', '-y  x');
+  type('mcp-server-args', '-y  x "/我的 资料"');
   type('mcp-server-timeout', '300000');
   const save = document.getElementById('mcp-server-save')!;
   answers['mcp-server-add'] = { ok: false, message: '名字已被使用' };
@@ -89,7 +89,7 @@ test('servers are added, switched off and deleted; a refusal is told in the word
     name: 'my',
     segment: 'my',
     command: 'npx',
-    args: ['-y', 'x'],
+    args: ['-y', 'x', '/我的 资料'],
     envKeys: [],
     authType: 'none',
     oauth: null,
@@ -98,11 +98,11 @@ test('servers are added, switched off and deleted; a refusal is told in the word
   answers['mcp-server-add'] = { ok: true, message: '' };
   answers['mcp-server-list'] = { ok: true, servers: [my] };
   save.click();
-  await says('本地·npx -y x');
+  await says('本地·npx -y x "/我的 资料"');
   expect(invoke).toHaveBeenCalledWith('mcp-server-add', {
     name: 'my',
     command: 'npx',
-    args: ['-y', 'x'],
+    args: ['-y', 'x', '/我的 资料'],
     timeout: 300_000,
   });
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { McpServerSummary } from '../../../shell/bridge/shared/types/agent';
+import { readArguments, writeArguments } from './argument-text';
 import { serverSummary } from './server-summary';
 
 test.each<[Partial<McpServerSummary>, string]>([
@@ -9,4 +10,21 @@ test.each<[Partial<McpServerSummary>, string]>([
   [{}, '配置不完整'],
 ])('%j', (server, summary) => {
   expect(serverSummary({ args: [], ...server } as McpServerSummary)).toBe(summary);
+});
+
+test.each([
+  ['-y  x', ['-y', 'x']],
+  ['', []],
+  ['-y fs "D:\\我的 资料"', ['-y', 'fs', 'D:\\我的 资料']],
+  [`--root="/a b" '{"a": 1}' ""`, ['--root=/a b', '{"a": 1}', '']],
+  [`it's "open`, ["it's", '"open']],
+])('the arguments %j are held together by quotes, and shown so that they mean the same', (text, args) => {
+  expect(readArguments(text)).toEqual(args);
+  expect(readArguments(writeArguments(args))).toEqual(args);
+});
+
+test('quotes of both kinds stay what they are', () => {
+  const args = [`a "b" 'c'`, `"`, `''`, '-y'];
+  expect(readArguments(writeArguments(args))).toEqual(args);
+  expect(writeArguments(['npx', '-y', 'a b'])).toBe('npx -y "a b"');
 });
