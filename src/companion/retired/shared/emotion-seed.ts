@@ -1,7 +1,6 @@
 import type { EmotionGroup, EmotionRecord } from './emotion-records';
-import { AGENT_EMOTIONS } from './seed/agent';
-import { EMOTION_EMOTIONS } from './seed/emotion';
-import { LIFE_EMOTIONS } from './seed/life';
+import { EMOTION_MOVES } from './seed/moves';
+import { EMOTION_TEXTS } from './seed/texts';
 
 export const EMOTION_GROUPS: readonly EmotionGroup[] = [
   { key: 'life', name: '生命周期', en: 'Lifecycle' },
@@ -10,4 +9,14 @@ export const EMOTION_GROUPS: readonly EmotionGroup[] = [
   { key: 'custom', name: '自定义', en: 'Custom' },
 ];
 
-export const EMOTION_SEED: readonly EmotionRecord[] = [...LIFE_EMOTIONS, ...EMOTION_EMOTIONS, ...AGENT_EMOTIONS];
+const TEXTS = /^(\d\d) (\S+) (.+)\n(.+)\n(.+)$/gm;
+
+export const EMOTION_SEED: readonly EmotionRecord[] = Object.entries(EMOTION_TEXTS).flatMap(([group, texts]) =>
+  Array.from(texts.matchAll(TEXTS), ([, id, name, enName, desc, enDesc]) => ({
+    name: name!,
+    group,
+    desc,
+    en: { name: enName!, desc: enDesc! },
+    ...EMOTION_MOVES.find((moves) => moves.id === id)!,
+  })),
+);
