@@ -29,6 +29,11 @@ test.each([
   expect(review(text)).toEqual(found);
 });
 
+test('a very long word is read once, not from each of its letters on', () => {
+  const text = `eval(x)\n${'a'.repeat(100_000)}`;
+  expect(review(text)).toEqual(['critical 1 使用了 eval()，存在代码注入风险']);
+});
+
 test('a score is never below zero', () => {
   const of = (...counts: number[]) =>
     calculateScore(counts.flatMap((n, i) => Array(n).fill({ severity: ['critical', 'high', 'medium', 'low'][i] })));

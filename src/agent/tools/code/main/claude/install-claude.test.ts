@@ -1,21 +1,28 @@
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { delimiter, join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { Listeners } from '../../../../../base/data/shared/listeners';
 import type { CcState } from '../../../../../shell/bridge/shared/types';
-import { behindShim, cliCandidates, findClaudeCli, type Machine } from './find-claude';
+import type { MainContext } from '../../../../../shell/start/main/context';
+import { behindShim, cliCandidates, detectClaudeCliAvailable, findClaudeCli, type Machine } from './find-claude';
 import { ClaudeInstaller } from './install-claude';
+import { installCodingCli } from './register';
 
 const HOUR = 3_600_000;
 const NOW = 100 * HOUR;
 
-function installer(state: unknown, { isThere = false, node = 0, npm = 0 as number | 'late' | 'gone' } = {}) {
+function installer(
+  state: unknown,
+  { isThere = false, node = 0, npm = 0 as number | 'late' | 'gone', isWanted = true } = {},
+) {
   const userData = mkdtempSync(join(tmpdir(), 'lorwen-cc-'));
   const file = join(userData, 'ccAutoInstall.json');
   writeFileSync(file, JSON.stringify(state));
   const told: string[] = [];
   const installer = new ClaudeInstaller({
     ...{ userData, now: () => NOW, send: ({ status }) => told.push(status), detect: async () => isThere },
+    isWanted: () => isWanted,
     run: async (program) => {
       if (program === 'npm' && npm === 'gone') throw new Error('ENOENT');
       const code = program === 'node' ? node : npm === 'late' ? null : Number(npm);
@@ -52,10 +59,18 @@ test.each<[string, unknown, Parameters<typeof installer>[1], string[], Partial<C
   ['one of today', failed(23), {}, [], failed(23) as CcState],
   ['no Node.js', null, { node: 1 }, ['no-node'], { status: 'no-node', attempts: 1 }],
   ['no npm', null, { npm: 'gone' }, ['installing', 'failed'], { lastError: 'ENOENT' }],
+  ['a user who has not switched it on', failed(25), { isWanted: false }, [], failed(25) as CcState],
+  [
+    'one that the user has removed and not switched on',
+    { status: 'installed' },
+    { isWanted: false },
+    [],
+    { status: 'installed' },
+  ],
   ['no end', failed(25), { npm: 'late' }, ['installing', 'failed'], { lastError: 'old' }],
 ])('%s', async (_, state, machine, events, after) => {
   const { installer: target, told, read } = installer(state, machine);
-  await target.ensure();
+  await Promise.all([target.ensure(), target.ensure()]);
   expect(told).toEqual(events);
   expect(read()).toMatchObject(after);
 });
@@ -87,3 +102,51 @@ test('the program is found where its installers put it', async () => {
   expect(behind('"%~dp0\\x\\claude.exe"   %*')).toEqual({ path: 'C:\\npm\\x\\claude.exe', args: [] });
   expect(behind('echo')).toEqual({ path: 'C:\\npm\\claude.cmd', args: [] });
 });
+
+afterEach(() => vi.unstubAllEnvs());
+
+test.skipIf(process.platform === 'win32')(
+  'the search is remembered for ten minutes and renewed by an installation',
+  async () => {
+    const userData = mkdtempSync(join(tmpdir(), 'lorwen-cc-'));
+    const asked = join(userData, 'asked');
+    for (const name of ['claude', 'npm', 'node'])
+      writeFileSync(join(userData, name), `#!/bin/sh\necho ${name} $* >> '${asked}'\n`, { mode: 0o755 });
+    vi.stubEnv('PATH', `${userData}${delimiter}${process.env.PATH}`);
+    const searches = () =>
+      readFileSync(asked, 'utf8')
+        .split('\n')
+        .filter((line) => line === 'claude --version').length;
+    const clock = vi.spyOn(performance, 'now');
+    for (const [now, count] of [
+      [0, 1],
+      [599_999, 1],
+      [600_001, 2],
+      [700_000, 2],
+    ] as const) {
+      clock.mockReturnValue(now);
+      expect(await detectClaudeCliAvailable()).toBe(true);
+      expect(searches()).toBe(count);
+    }
+
+    const [pageSaves, life, store] = [
+      new Listeners<[key: string]>(),
+      { onQuit: [] as (() => void)[] },
+      { isOn: false },
+    ];
+    const broadcast = vi.fn();
+    installCodingCli({
+      ...{ userData, life, now: () => new Date(), bridge: { broadcast }, log: console },
+      store: { pageSaves, read: () => store.isOn },
+    } as unknown as MainContext);
+    pageSaves.emit('agentForceClaudeCode');
+    store.isOn = true;
+    pageSaves.emit('agentForceClaudeCode');
+    await vi.waitFor(() => expect(broadcast.mock.lastCall?.[1]).toMatchObject({ status: 'installed' }));
+    expect(await detectClaudeCliAvailable()).toBe(true);
+    expect(searches()).toBe(3);
+    expect(readFileSync(asked, 'utf8')).toContain('npm install -g');
+    for (const stop of life.onQuit) stop();
+    clock.mockRestore();
+  },
+);

@@ -11,6 +11,8 @@ type Status = Exclude<CcState['status'], 'pending'>;
 export interface InstallerOptions {
   userData: string;
   now(): number;
+  /** The user has switched the tool on: nobody gets a program for the whole computer unasked. */
+  isWanted(): boolean;
   send(progress: { status: Status; message: string }): void;
   /** Looks anew. */
   detect(): Promise<boolean>;
@@ -25,6 +27,7 @@ const NOTHING_YET: CcState = { status: 'pending', lastAttempt: 0, attempts: 0 };
 /** Gets the coding CLI with the user's own npm, at most once a day. */
 export class ClaudeInstaller {
   private readonly path: string;
+  private checking: Promise<void> | null = null;
 
   constructor(private readonly options: InstallerOptions) {
     this.path = join(options.userData, 'ccAutoInstall.json');
@@ -36,11 +39,19 @@ export class ClaudeInstaller {
     return state.status === 'installed' && !(await this.options.detect()) ? NOTHING_YET : state;
   }
 
-  async ensure(): Promise<void> {
-    const { now, detect } = this.options;
+  ensure(): Promise<void> {
+    this.checking ??= this.check().finally(() => {
+      this.checking = null;
+    });
+    return this.checking;
+  }
+
+  private async check(): Promise<void> {
+    const { now, detect, isWanted } = this.options;
     let state = this.read();
+    if (state.status === 'installed' && (await detect())) return this.tell('installed', '超级工具已就绪');
+    if (!isWanted()) return;
     if (state.status === 'installed') {
-      if (await detect()) return this.tell('installed', '超级工具已就绪');
       state = NOTHING_YET;
       this.write(state);
     }

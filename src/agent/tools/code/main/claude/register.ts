@@ -4,9 +4,12 @@ import { ClaudeInstaller } from './install-claude';
 
 const AFTER_START_MS = 3000;
 
-const installerOf = ({ userData, now, bridge }: MainContext): ClaudeInstaller =>
+const SWITCH = 'agentForceClaudeCode';
+
+const installerOf = ({ userData, now, bridge, store }: MainContext): ClaudeInstaller =>
   new ClaudeInstaller({
     ...{ userData, now: () => now().getTime(), detect: () => detectClaudeCliAvailable(true) },
+    isWanted: () => store.read(SWITCH) === true,
     send: (progress) => bridge.broadcast('cc-install-progress', progress),
   });
 
@@ -16,10 +19,13 @@ export function registerCodingCli(context: MainContext): void {
 
 /** Not among the steps of the start, which tests and measurements run, too: this one installs a program. */
 export function installCodingCli(context: MainContext): void {
-  const timer = setTimeout(() => {
-    installerOf(context)
-      .ensure()
-      .catch((error) => context.log.warn('[CC] 准备超级工具失败:', String(error)));
-  }, AFTER_START_MS);
-  context.life.onQuit.push(() => clearTimeout(timer));
+  const { life, log, store } = context;
+  const installer = installerOf(context);
+  const ensure = (): void =>
+    void installer.ensure().catch((error) => log.warn('[CC] 准备超级工具失败:', String(error)));
+  const timer = setTimeout(ensure, AFTER_START_MS);
+  life.onQuit.push(() => clearTimeout(timer));
+  store.pageSaves.add((key) => {
+    if (key === SWITCH && store.read(SWITCH) === true) ensure();
+  });
 }

@@ -72,7 +72,7 @@ ${table(
 
 ### 超级工具
 
-写代码的大活，可以交给 Claude Code。Lorwen会自己检查有没有装好，没有就帮你装；装它需要先有 Node.js，可以从 [nodejs.org](https://nodejs.org/) 或者[中文站](https://nodejs.org/zh-cn/download)下载。工具栏上的「超级工具」打开以后，所有任务都会交给它。
+写代码的大活，可以交给 Claude Code。打开工具栏上的「超级工具」，Lorwen会看看电脑上有没有它，没有就用 npm 帮你装上；装它需要先有 Node.js，可以从 [nodejs.org](https://nodejs.org/) 或者[中文站](https://nodejs.org/zh-cn/download)下载。开关开着的时候，所有任务都会交给它。
 
 ### 什么时候会问你
 
