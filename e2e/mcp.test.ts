@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { runTask } from './harness/agent-page';
@@ -21,6 +21,9 @@ afterAll(async () => {
 
 test('a server set up with the mouse serves the next task; others are switched, signed in to and deleted', async () => {
   const { page, main, errors } = app;
+  const manifest = join(app.userData, 'mcp-tools-manifest.json');
+  // A server whose tools are known isn't asked for them: this one is real.
+  writeFileSync(manifest, JSON.stringify({ context7: { savedAt: '', tools: [{ name: 'docs' }] } }));
   const login = await startOAuthServer({ hasResource: true, metadataAt: '/.well-known/oauth-authorization-server' });
   main.host.system.openExternal = (address) => void fetch(address);
   await page.evaluate(() => window.Router?.navigateTo('settings', 'extensions'));
@@ -48,15 +51,10 @@ test('a server set up with the mouse serves the next task; others are switched, 
   await row('notes').locator('text=去授权').click();
   await row('notes').locator('.tag', { hasText: 'OAuth 已授权' }).waitFor();
 
-  // The first task learns in the background what there is.
-  const manifest = join(app.userData, 'mcp-tools-manifest.json');
-  const known = () => (existsSync(manifest) ? Object.keys(JSON.parse(readFileSync(manifest, 'utf8'))) : []);
+  // Nobody has to run a task first.
+  const known = () => Object.keys(JSON.parse(readFileSync(manifest, 'utf8'))).sort();
+  await expect.poll(known, { timeout: 30_000 }).toEqual(['context7', 'notes', '演示']);
   const task = { workDir: app.userData, prompt: '试试', startMessageId: 'msg_1' };
-  model.answer(async () => {
-    await expect.poll(() => known().sort(), { timeout: 30_000 }).toEqual(['notes', '演示']);
-    return { text: ['好'] };
-  });
-  expect((await runTask(app, model, task)).result.success).toBe(true);
   model.answer(
     ({ body }) => {
       const echoes = body.tools!.map((tool) => tool.function.name).filter((name) => name.endsWith('__echo'));
@@ -64,7 +62,7 @@ test('a server set up with the mouse serves the next task; others are switched, 
     },
     { text: ['好了'] },
   );
-  const { result, cards } = await runTask(app, model, { ...task, startMessageId: 'msg_2' });
+  const { result, cards } = await runTask(app, model, task);
   expect(result.success).toBe(true);
   expect(cards.map(({ server }) => server)).toEqual(['演示', 'notes']);
   const read = JSON.stringify(model.requests.at(-1)!.body.messages);

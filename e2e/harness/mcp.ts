@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { McpManager, type McpManagerOptions } from '../../src/agent/mcp/main/mcp-manager';
 import type { AgentProgressEvent } from '../../src/shell/bridge/shared/types';
-import type { MainContext } from '../../src/shell/start/main/context';
+import { Lifecycle, type MainContext } from '../../src/shell/start/main/context';
 import { Secrets } from '../../src/shell/store/main/secrets';
 
 const log = { info() {}, warn() {}, error() {} };
@@ -19,6 +19,7 @@ export function mcpApp(mcpServers: Record<string, object> = {}) {
   const userData = mkdtempSync(join(tmpdir(), 'lorwen-mcp-'));
   const app = {
     ...{ userData, log, secrets: new Secrets(cipher, log), store: { read: () => null } },
+    life: new Lifecycle(),
     host: { session: { resolveProxy: async () => 'DIRECT' } },
   } as unknown as MainContext;
   const path = join(userData, 'mcp-config.json');

@@ -1,10 +1,13 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { mcpApp } from '../../../../e2e/harness/mcp';
+import { offerMcpTools } from '../../tasks/main/mcp-tools';
 import type { ToolContext } from '../../tools/main/context';
+import { ToolRegistry } from '../../tools/main/registry';
 import type { McpManager } from './mcp-manager';
+import { McpSettings } from './settings-channels';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/server');
 const context = {} as ToolContext;
@@ -92,6 +95,38 @@ test('a task that ends while a server is still starting ends that, too', async (
   await manager.disconnectAll();
   await expect(connecting).rejects.toThrow('取消连接：任务已结束');
   await expect.poll(() => isAlive(server.pids()[0]!), { timeout: 10_000 }).toBe(false);
+}, 60_000);
+
+test('a new server that starts slowly has its tools ready for the next task, however short those before it were', async () => {
+  const downloaded = join(mkdtempSync(join(tmpdir(), 'lorwen-mcp-')), 'downloaded');
+  const server = localServer(`import { existsSync } from 'node:fs';
+while (!existsSync(${JSON.stringify(downloaded)})) await new Promise((done) => setTimeout(done, 20));`);
+  const { app, path } = mcpApp();
+  const { command, args } = server.entry;
+  expect(await new McpSettings(app).add({ name: 'slow', command, args })).toMatchObject({ ok: true });
+  await expect.poll(() => server.pids().length, { timeout: 10_000 }).toBe(1);
+
+  const offer = () => {
+    const registry = new ToolRegistry();
+    const manager = offerMcpTools(app, registry, { ofMcp() {} })!;
+    managers.push(manager);
+    return { manager, tools: () => [...registry.tools.keys()] };
+  };
+  const [short, long] = [offer(), offer()];
+  await short.manager.disconnectAll();
+  expect(server.pids()).toHaveLength(1);
+  writeFileSync(downloaded, '');
+  await expect.poll(long.tools, { timeout: 20_000 }).toEqual(['mcp__slow__env', 'mcp__slow__grow']);
+  expect(short.tools()).toEqual([]);
+  expect(offer().tools()).toEqual(['mcp__slow__env', 'mcp__slow__grow']);
+  expect(isAlive(server.pids()[0]!)).toBe(false);
+
+  writeFileSync(path, '{}');
+  rmSync(downloaded);
+  await new McpSettings(app).add({ name: 'other', command, args });
+  await expect.poll(() => server.pids().length, { timeout: 10_000 }).toBe(3);
+  for (const stop of app.life.onQuit) await stop();
+  await expect.poll(() => isAlive(server.pids()[2]!), { timeout: 10_000 }).toBe(false);
 }, 60_000);
 
 test.each([

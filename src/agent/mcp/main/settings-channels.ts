@@ -9,6 +9,7 @@ import { MCPManageTool } from '../../tools/mcp/main/mcp-manage-tool';
 import { buildPresetEntry, getPresetById, MCP_PRESETS } from '../shared/presets';
 import { shownAddress } from '../shared/server-address';
 import { McpConfigFile, type McpServerConfig } from './config-file';
+import { type FirstStarts, firstStartsOf } from './first-starts';
 import { maskArgs, maskHeaders } from './masked';
 import { McpManager } from './mcp-manager';
 import { ServerSegments } from './tool-names';
@@ -17,12 +18,17 @@ type Failure = { ok: false; error: string };
 
 const missing = (name: string): Error => new Error(`服务器 "${name}" 不存在`);
 
-/** What the settings do with MCP servers: they change the configuration, which the next task reads. */
+/**
+ * What the settings do with MCP servers: they change the configuration, which the next task reads. Only a server that is
+ * new to the application is started, so that its tools are known by then.
+ */
 export class McpSettings {
   private readonly file: McpConfigFile;
+  private readonly firstStarts: FirstStarts;
 
   constructor(private readonly context: MainContext) {
     this.file = new McpConfigFile(context);
+    this.firstStarts = firstStartsOf(context);
   }
 
   async presets(): Promise<{ ok: true; presets: McpPresetSummary[] }> {
@@ -46,6 +52,7 @@ export class McpSettings {
     await this.file.change(({ mcpServers }) => {
       mcpServers[id] = entry;
     });
+    this.firstStarts.begin(id);
     const login = `。该服务器需 OAuth 授权：设置页「我的服务器」点「去授权」，或让 Agent 执行 mcp_manage oauth_login server_name="${id}"`;
     const message = `「${name}」已配置，下次 Agent 任务即生效${authType === 'oauth' ? login : ''}`;
     return { serverName: id, message };
@@ -66,6 +73,7 @@ export class McpSettings {
     const args = { action: 'add', server_name: name, ...settings };
     const context = { mcpManager: new McpManager(this.context) } as ToolContext;
     const { success, message, error } = await new MCPManageTool().call(args, context);
+    if (success) this.firstStarts.begin(String(name));
     return { ok: success, message: message || error || '', ...(error && { error }) };
   }
 
@@ -73,6 +81,7 @@ export class McpSettings {
     const name = nameOf(wanted);
     const manager = new McpManager(this.context);
     if (!manager.config.mcpServers[name]) throw missing(name);
+    await this.firstStarts.end(name);
     await manager.removeServer(name);
     return { message: `已删除 ${name}（运行中的任务不受影响，下次任务起不再连接）` };
   }
@@ -85,6 +94,8 @@ export class McpSettings {
       if (disabled) entry.disabled = true;
       else delete entry.disabled;
     });
+    if (disabled) void this.firstStarts.end(name);
+    else this.firstStarts.begin(name);
     const message = disabled ? `已禁用 ${name}：下次任务起跳过连接（启动更快）` : `已启用 ${name}：下次任务起恢复连接`;
     return { message };
   }
@@ -100,8 +111,10 @@ export class McpSettings {
         host.system.openExternal(address);
       },
     });
-    const result = await manager.oauth.startOAuthLogin(nameOf(wanted));
+    const name = nameOf(wanted);
+    const result = await manager.oauth.startOAuthLogin(name);
     const { manual = false, message } = result;
+    if (!manual) this.firstStarts.begin(name);
     return { manual, authUrl: result.manual ? result.authUrl : '', message };
   }
 }

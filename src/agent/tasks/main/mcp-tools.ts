@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { MainContext } from '../../../shell/start/main/context';
+import { firstStartsOf } from '../../mcp/main/first-starts';
 import type { McpManager } from '../../mcp/main/mcp-manager';
 import type { ToolRegistry } from '../../tools/main/registry';
 import { neighbours } from './neighbours';
@@ -30,23 +31,28 @@ export function offerMcpTools(
     onProgress: (event) => progress.ofMcp(event, neighbours.isMcpNews?.(event) ?? true),
   });
   try {
-    if (manager) seed(manager, registry, log);
+    if (manager) seed(context, manager, registry);
   } catch (error) {
     log.warn('[MCP] 工具桩注册失败:', errorMessage(error));
   }
   return manager;
 }
 
-function seed(manager: McpManager, registry: ToolRegistry, log: MainContext['log']): void {
+function seed(context: MainContext, manager: McpManager, registry: ToolRegistry): void {
+  const { log } = context;
   const registerNew = (): void => {
     for (const tool of manager.getTools()) if (!registry.get(tool.name)) registry.register(tool);
   };
   const count = manager.registerCachedTools();
   if (count > 0) log.info(`[MCP] 已从缓存注册 ${count} 个工具桩（懒连接：首次调用时才连服务器）`);
   registerNew();
-  const missing = Object.entries(manager.config.mcpServers)
+  const firstStarts = firstStartsOf(context);
+  const unknown = Object.entries(manager.config.mcpServers)
     .filter(([name, { disabled }]) => !disabled && !manager.manifest[name]?.tools?.length)
     .map(([name]) => name);
+  // Two downloads of one server at a time get into each other's way.
+  for (const name of unknown) void firstStarts.endOf(name)?.then(() => manager.connectServers([name]));
+  const missing = unknown.filter((name) => !firstStarts.endOf(name));
   if (missing.length === 0) return;
   const { onProgress } = manager;
   manager.onProgress = () => {};
