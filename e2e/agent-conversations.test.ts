@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type App, startApp } from './harness/app';
 import { RecordedAgent } from './harness/recorded-agent';
 import { without } from './harness/without';
+import { startModelServer } from './servers/chat-model';
 
 let app: App;
 const agent = new RecordedAgent();
@@ -92,6 +93,54 @@ test('a folder is chosen, and a task gets it; meanwhile neither folder nor conve
   agent.play([{ type: 'token_usage', model: 'gpt-4o', prompt: 1e6, completion: 0, total: 1e6 }]);
   await expect.poll(() => page.evaluate(() => window.Store!.load('agentCostStats')?.totalCostUSD)).toBe(2.5);
   agent.end({ result: '好了' });
+});
+
+test('the Enter that sends /workspace leaves the question about the folder to the next one', async () => {
+  const { page } = app;
+  await list().getByText('整理照片').click();
+  await expect.poll(said).toEqual(['照片在哪']);
+  let asked = 0;
+  app.main.host.dialog.open = async () => {
+    asked++;
+    return null;
+  };
+  await page.fill('#agent-input', '/workspace ');
+  await page.press('#agent-input', 'Enter');
+  await page.locator('#confirm-message', { hasText: '是否切换？' }).waitFor();
+  expect(asked).toBe(0);
+  await page.keyboard.press('Enter');
+  await expect.poll(() => asked).toBe(1);
+  await page.locator('.toast', { hasText: '请选择一个文件夹' }).waitFor();
+});
+
+test('what may be done unasked ends when another conversation opens', async () => {
+  const { page } = app;
+  const button = page.locator('#agent-one-click-auth');
+  await button.click();
+  await page.click('#agent-one-click-confirm');
+  await expect.poll(() => button.textContent()).toBe('已一键授权');
+  await page.click('#agent-toolbar-new-session');
+  await expect.poll(() => button.textContent()).toBe('一键授权');
+  await list().getByText('整理照片').click();
+  await expect.poll(said).toContain('照片在哪');
+  expect(await button.textContent()).toBe('一键授权');
+});
+
+test('under the Agent’s name stands whether its model answers, also one on this computer without a key', async () => {
+  const { page } = app;
+  const status = async (aiConfig: object) => {
+    await page.evaluate((config) => {
+      window.Store!.save('aiConfig', config as never);
+      window.Router!.navigateTo('memo');
+      window.Router!.navigateTo('agent');
+    }, aiConfig);
+    return expect.poll(() => page.textContent('#agent-session-status'));
+  };
+  const server = await startModelServer();
+  await (await status({ baseUrl: server.url, apiKey: '', model: 'm' })).toBe('在线');
+  await server.close();
+  await (await status({ baseUrl: 'https://models.example/v1', apiKey: '', model: 'm' })).toBe('未配置');
+  await (await status({ baseUrl: server.url, apiKey: '', model: 'm' })).toBe('离线');
 });
 
 test('what was put away comes back from the settings', async () => {

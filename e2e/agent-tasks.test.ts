@@ -1,3 +1,5 @@
+import { renameSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { DATA, RecordedAgent, SESSION } from './harness/recorded-agent';
@@ -271,6 +273,31 @@ test('a restored task that can’t begin waits in its own conversation, which ke
   await started(1);
   expect(agent.requests[0]).toMatchObject({ prompt: '你好' });
   expect(ids()).not.toContain('msg_1');
+});
+
+test('a cut off task whose conversation can’t be read waits, and the open one stays as it is', async () => {
+  const other = 'session_2';
+  agent.archives = [{ ...ARCHIVE, taskId: 'msg_1', sessionId: other }];
+  const agentSessions = {
+    ...DATA.agentSessions,
+    [other]: { ...DATA.agentSessions![SESSION]!, id: other, name: '下载' },
+  };
+  const history = (content: string) => [{ type: 'message' as const, role: 'user' as const, content, timestamp: 1 }];
+  const data = { agentSessions, [CONVERSATION]: history('早上好'), [`agentChatHistory_${other}`]: history('下载太乱') };
+  const { page, messages, started, app } = await open({ data });
+  const restore = page.locator('.agent-offer').getByText('恢复任务');
+  const file = join(app.userData, 'data', `agentChatHistory_${other}.json`);
+  renameSync(file, `${file}.kept`);
+  symlinkSync(file, file); // can't be followed
+  await page.reload();
+  await restore.click();
+  await page.getByText('这个会话没能读出来').waitFor();
+  expect(await messages()).toEqual(['早上好']);
+  renameSync(`${file}.kept`, file);
+  await restore.click();
+  await started(1);
+  expect(agent.requests[0]).toMatchObject({ prompt: PROMPT, sessionId: other, resume: { taskId: 'msg_1' } });
+  expect(await messages()).toContain('下载太乱');
 });
 
 test('what is sent before the page knows what runs is a remark to it, not another task', async () => {

@@ -16,6 +16,11 @@ function ask<T>(question: () => Promise<T>): Promise<T> {
   return answer;
 }
 
+let askedAt = Number.NEGATIVE_INFINITY;
+
+/** True for the key press that has led to the question on the screen: it was meant for what was there before. */
+export const hasAsked = ({ timeStamp }: KeyboardEvent): boolean => timeStamp <= askedAt;
+
 /** Gives the answer to the question that is shown. */
 let settle: (isYes: boolean) => void = () => {};
 const refuse = (): void => settle(false);
@@ -45,6 +50,7 @@ function answerFrom<T>({ dialog, prefix, focused, yes, no }: Question<T>): Promi
     };
     onPress('ok', true);
     onPress('cancel', false);
+    askedAt = performance.now();
     dialog.open(focused, ['title', 'message', 'input', 'cancel', 'ok'].map((part) => `#${prefix}-${part}`).join());
   });
 }

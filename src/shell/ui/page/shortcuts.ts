@@ -1,6 +1,7 @@
 import { byId } from '../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
 import { modules } from '../../modules/page/modules';
+import { hasAsked } from './dialogs';
 import { closeTopLayer, dismissAll, isAnythingOpen } from './outside';
 import { askPage, factOf, pageExists, parseHash, type Route, tellPage } from './pages';
 import { Router } from './router';
@@ -91,7 +92,7 @@ function find(event: KeyboardEvent): Shortcut['act'] | undefined {
 }
 
 function onKey(event: KeyboardEvent): void {
-  if (isComposing(event)) return;
+  if (isComposing(event) || hasAsked(event)) return;
   if (event.key === 'Escape') {
     if (!closeTopLayer()) askPage((part) => part.escape?.());
     return;

@@ -58,13 +58,19 @@ function isBusy(what: string): boolean {
   return tasks.isLocked;
 }
 
-async function open(id: SessionId, done: string, kept?: Promise<boolean>): Promise<void> {
+/** false: another one was asked for meanwhile, or it can't be read, which the user is told. */
+export async function openSession(id: SessionId): Promise<boolean> {
   try {
-    if ((await conversation.open(id)) && (await kept) !== false) showToast(done);
+    return await conversation.open(id);
   } catch (error) {
     console.warn('[Agent] 读取会话失败:', error);
     showToast('这个会话没能读出来，请再试一次', 'error');
+    return false;
   }
+}
+
+async function open(id: SessionId, done: string, kept?: Promise<boolean>): Promise<void> {
+  if ((await openSession(id)) && (await kept) !== false) showToast(done);
 }
 
 export async function switchSession(id: SessionId): Promise<void> {

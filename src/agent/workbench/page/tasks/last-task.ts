@@ -5,6 +5,12 @@ import type { Interrupted } from './interrupted';
 import { askedText, type Task } from './task';
 
 const keyOf = (id: SessionId) => `agentLastTaskState_${id}` as const;
+/** One that can't be read keeps nothing else from being offered. */
+const read = (id: SessionId): Promise<LastTaskState | null> =>
+  Store.read(keyOf(id)).then(
+    (state) => state ?? null,
+    () => null,
+  );
 
 /** The unfinished task of the conversation on the page: "继续", or its prompt once more, goes on with it. */
 class LastTask {
@@ -35,8 +41,8 @@ class LastTask {
   /** Of the conversation that was opened. */
   async load(): Promise<void> {
     const round = this.change(null);
-    const stored = await Store.read(keyOf(conversation.id));
-    if (round === this.round) this.shown = stored ?? null;
+    const stored = await read(conversation.id);
+    if (round === this.round) this.shown = stored;
   }
 
   /** Settles once it is on the disk. */
@@ -60,7 +66,7 @@ class LastTask {
   /** When that is the last one of its conversation. */
   async forget(taskId: string, sessionId: SessionId | null): Promise<void> {
     if (this.task?.id === taskId) return this.drop();
-    const stored = sessionId && (await Store.read(keyOf(sessionId)));
+    const stored = sessionId && (await read(sessionId));
     if (stored && stored.completedWork?.messageId === taskId) void Store.invalidate(keyOf(sessionId));
   }
 

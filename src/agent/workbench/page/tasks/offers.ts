@@ -8,7 +8,7 @@ import { agoText } from '../../shared/continuing';
 import { hasReply } from '../../shared/history';
 import { formatTime } from '../../shared/labels';
 import { conversation } from '../conversations/conversation';
-import { getSessions } from '../conversations/sessions';
+import { getSessions, openSession } from '../conversations/sessions';
 import { workspace } from '../workspace/workspace';
 import { discardArchive, type Interrupted } from './interrupted';
 import { lastTask } from './last-task';
@@ -147,7 +147,11 @@ async function offerArchive(except?: string): Promise<void> {
 /** The application ended between the reply and the end of its memory work. */
 async function isAnswered({ taskId, sessionId }: ResumableSession): Promise<boolean> {
   const isElsewhere = sessionId && sessionId !== conversation.id;
-  const entries = (isElsewhere ? await Store.read(`agentChatHistory_${sessionId}`) : conversation.entries) ?? [];
+  // Whoever wants to go on in a conversation that can't be read is told then.
+  const stored = isElsewhere
+    ? await Store.read(`agentChatHistory_${sessionId}`).catch(() => null)
+    : conversation.entries;
+  const entries = stored ?? [];
   const record = entries.findLast((entry) => entry.type === 'process' && entry.messageId === taskId);
   return record?.type === 'process' && hasReply(entries, record);
 }
@@ -159,8 +163,9 @@ async function restoreArchive(task: Interrupted, sessionId: string | null, turns
     .catch((error) => ({ success: false as const, error: `读取存档失败：${error.message}` }));
   if (!answer.success) return showToast(answer.error || '读取存档失败', 'error');
   if (answer.messages.length === 0) return showToast('存档损坏（无对话记录），请忽略该任务', 'error');
+  const isElsewhere = sessionId && sessionId !== conversation.id && getSessions()[sessionId];
+  if (isElsewhere && !(await openSession(sessionId))) return;
   archive = undefined;
-  if (sessionId && sessionId !== conversation.id && getSessions()[sessionId]) await conversation.open(sessionId);
   removeCard();
   conversation.say(
     'system',

@@ -1,6 +1,7 @@
 import { showToast } from '../../../../shell/ui/page/toast';
 import { composer, giveContentBack } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
+import { openSession } from '../conversations/sessions';
 import { workspace } from '../workspace/workspace';
 import { queue, type WaitingTask } from './queue';
 import { tasks } from './running-tasks';
@@ -49,7 +50,8 @@ function startNext(): void {
 }
 
 async function begin(next: WaitingTask): Promise<void> {
-  if (next.conversation !== conversation.id) await conversation.open(next.conversation);
+  if (next.conversation !== conversation.id && !(await openSession(next.conversation)))
+    return giveContentBack(next.content);
   workspace.path = next.workspace;
   await startOrGiveBack(next.content, next);
 }
