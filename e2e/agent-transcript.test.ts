@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { toolLabel } from '../src/agent/tools/shared/tool-card';
+import type { AgentProgressEvent } from '../src/shell/bridge/shared/types';
 import type { AgentHistoryEntry } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { DATA, RecordedAgent, SESSION } from './harness/recorded-agent';
@@ -91,28 +93,108 @@ test('two tasks and their helpers think, work and end each in cards of its own',
   expect(agent.requests[2]!.startMessageId).not.toBe(second);
 });
 
-test('stopped at any event, the line and the panel tell the truth about both tasks', async () => {
-  const { start, page, texts } = await open();
-  const tasks = [await start('第一件'), await start('第二件')].map((id) => ({ id, done: 0, failed: 0, turn: 0 }));
+/** What is known of a task from its events alone. */
+interface Told {
+  id: string;
+  badge: string;
+  done: number;
+  failed: number;
+  turn: number;
+  tokens: number;
+  status: string;
+  /** Names of calls by their id. */
+  open: Map<string, string>;
+}
+
+function tell(task: Told, event: AgentProgressEvent): void {
+  if (event.type === 'start') task.status = '运行中';
+  if (event.type === 'turn_start') task.turn = event.turns;
+  if (event.type === 'token_usage') task.tokens = event.cumulativeTotal!;
+  if (event.type === 'complete') task.status = '完成';
+  // A plan is shown as it stands.
+  if (event.type === 'tool_start' && event.toolName !== 'todo_write')
+    task.open.set(event.toolCallId, toolLabel(event.toolName));
+  if (event.type !== 'tool_complete' && event.type !== 'tool_error') return;
+  task.open.delete(event.toolCallId);
+  if (event.type === 'tool_complete') task.done++;
+  else task.failed++;
+}
+
+const REPLY_CARD = '✓ 任务完成 1 个文件已更改 +1 -1';
+
+test('stopped at any event, cards, line, panel, reports and replies tell the truth about two tasks', async () => {
+  const { start, page, texts, box } = await open();
+  const ids = [await start('第一件'), await start('第二件')];
+  const told = ids.map((id, index): Told => {
+    return { id, badge: `任务${'AB'[index]}`, done: 0, failed: 0, turn: 0, tokens: 0, status: '空闲', open: new Map() };
+  });
   await page.click('#agent-toolbar-trigger');
   await page.locator('#agent-toolbar-dropdown').getByText('状态', { exact: true }).click();
-  const figures = () => page.locator('#agent-status-panel dd').allTextContents();
-  const work = PLAN_AND_EDITS.slice(0, -2);
-  // The second is five events behind the first.
-  for (const at of Array.from({ length: work.length + 5 }, (_, index) => index))
-    for (const [index, task] of tasks.entries()) {
-      const event = work[at - 5 * index];
+  /** A command's answer stands there at once. */
+  const ask = (command: string): Promise<string> =>
+    box.evaluate((field: HTMLTextAreaElement, text) => {
+      field.value = text;
+      field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+      return [...document.querySelectorAll('#agent-messages > .system')].at(-1)!.textContent!;
+    }, command);
+  let running = told;
+  let granted = '无';
+  const badgeOf = ({ badge }: Told) => (running.length > 1 ? badge : '');
+
+  const check = async (): Promise<void> => {
+    const calls = running.flatMap((task) => [...task.open.values()].map((name) => `${badgeOf(task)}${name}`));
+    const shownCalls = () =>
+      page
+        .locator('.agent-tool-details:has(.agent-tool-running-dot)')
+        .evaluateAll((all) =>
+          all.map((card) => ['.agent-badge', 'b'].map((part) => card.querySelector(part)!.textContent)),
+        );
+    await expect.poll(async () => (await shownCalls()).map((parts) => parts.join('')).sort()).toEqual(calls.sort());
+    const panel = () => page.locator('#agent-status-panel section:has(dl)').allTextContents();
+    for (const { done, failed, status, turn } of running) {
+      const line = new RegExp(
+        `当前状态${status}[^]*（成功 ${done} / 失败 ${failed}）${turn ? `[^]*当前轮次${turn}/200` : ''}`,
+      );
+      await expect.poll(panel).toContainEqual(expect.stringMatching(line));
+    }
+    const { turn, tokens } = running.at(-1)!;
+    const report = await ask('/cost ');
+    expect(report).toContain(tokens > 0 ? `累计消耗: ~${tokens} tokens` : '累计消耗: 暂无数据');
+    expect(report).toContain(`剩余轮次: ${200 - turn}/200`);
+    expect(await ask('/permissions ')).toContain(`本次会话已授权: ${granted}\n`);
+    const replies = told.filter(({ status }) => status === '完成').map(() => REPLY_CARD);
+    await expect.poll(() => texts('.agent-done')).toEqual(replies);
+  };
+
+  // The second is five events ahead of the first.
+  for (let at = 0; at < PLAN_AND_EDITS.length + 5; at++)
+    for (const [index, task] of told.entries()) {
+      const event = PLAN_AND_EDITS[at - (index === 0 ? 5 : 0)];
       if (!event) continue;
       agent.play([event], task.id);
-      if (event.type === 'tool_complete') task.done++;
-      if (event.type === 'tool_error') task.failed++;
-      if (event.type === 'turn_start') task.turn = event.turns;
-      for (const { done, failed } of tasks)
-        await expect.poll(figures).toContainEqual(expect.stringContaining(`（成功 ${done} / 失败 ${failed}）`));
-      if (!/^(tool_|turn_)/.test(event.type)) continue;
-      await expect.poll(() => texts('.agent-inline-text')).toEqual([expect.stringContaining(`第 ${task.turn}/200 步`)]);
-      expect(await page.locator('#agent-progress .agent-badge').textContent()).toBe(index === 0 ? '任务A' : '任务B');
+      tell(task, event);
+      await check();
+      if (/^(tool_|turn_)/.test(event.type)) {
+        expect(await texts('.agent-inline-text')).toEqual([expect.stringContaining(`第 ${task.turn}/200 步`)]);
+        expect(await page.locator('#agent-progress .agent-badge').allTextContents()).toEqual(
+          running.length > 1 ? [task.badge] : [],
+        );
+      }
+      if (event.type === 'stats') {
+        agent.end({}, agent.requests[index]);
+        if (running.length > 1) running = running.filter((other) => other !== task);
+        await expect.poll(() => texts('.agent-badge:not(:empty)')).toEqual([]);
+        await check();
+      }
+      if (index === 1 && event.type === 'turn_start' && event.turns === 3) {
+        const request = { confirmId: 'c', toolName: 'bash', args: { command: 'node total.test.mjs' }, reason: '' };
+        agent.play([{ type: 'confirm_request', ...request, category: 'exec', riskLevel: 'medium' }], task.id);
+        await page.getByText('本次会话均允许执行').click();
+        granted = '执行';
+        await check();
+      }
     }
+  expect(await texts('.agent-tool-details')).toEqual([]);
 });
 
 test('whoever reads further up keeps their line in place, whatever comes in', async () => {

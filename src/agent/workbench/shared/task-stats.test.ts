@@ -48,6 +48,11 @@ test.each<[string, AgentProgressEvent[], object]>([
     { totalCalls: 1, successCalls: 1 },
   ],
   [
+    'which leave out what sub-agents called',
+    [start, ...[1, 2].flatMap(() => called('glob', {}, {}, { agentId: 'a', success: false })), end('complete', 1, 0)],
+    { totalCalls: 2, successCalls: 0, errorCalls: 2 },
+  ],
+  [
     'the first end counts',
     [start, { type: 'complete', message: 'x', turns: 2 }, end('complete', 0, 0)],
     { status: 'complete', completedAt: 1001 },

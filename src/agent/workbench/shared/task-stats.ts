@@ -120,10 +120,11 @@ function countCall(stats: AgentTaskStats, event: CallEvent, now: Ms): void {
 function takeFinalStats(stats: AgentTaskStats, event: Extract<AgentProgressEvent, { type: 'stats' }>, now: Ms): void {
   const { status, perfStats, memoryLoaded, turns, maxTurns } = event;
   endStats(stats, status, now);
-  if (perfStats) {
-    stats.totalCalls = perfStats.totalCalls || stats.totalCalls;
-    stats.errorCalls = perfStats.totalErrors || stats.errorCalls;
-    stats.successCalls = Math.max(0, stats.totalCalls - (perfStats.totalErrors || 0));
+  // They leave out what sub-agents called; then the page's own counts tell more.
+  if (perfStats && perfStats.totalCalls >= stats.totalCalls) {
+    stats.totalCalls = perfStats.totalCalls;
+    stats.errorCalls = perfStats.totalErrors;
+    stats.successCalls = Math.max(0, stats.totalCalls - stats.errorCalls);
   }
   stats.memoryLoaded = memoryLoaded ?? stats.memoryLoaded;
   if (!turns) return;

@@ -57,3 +57,8 @@ test.each<[string, Answer, object]>([
   server.answer(answer);
   expect(await describe('', [picture], { timeoutMs: 200 })).toEqual({ ok: false, ...failure });
 });
+
+test('a service that can’t be reached is told in plain words', async () => {
+  const failure = { ok: false, error: '连不上模型服务，请检查网络和接口地址' };
+  expect(await describeImages({ baseUrl: 'http://localhost:9', apiKey: 'k', model: 'm' }, [picture])).toEqual(failure);
+});

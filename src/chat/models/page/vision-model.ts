@@ -1,6 +1,6 @@
-import { errorMessage } from '../../../base/data/shared/objects';
 import { modules } from '../../../shell/modules/page/modules';
 import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
+import { failureReason } from '../../conversation/shared/failure-reason';
 import { ModelError } from '../shared/model-error';
 import { type ModelCall, speaksAnthropic } from '../shared/model-request';
 import { isEndpointComplete, trimEndpoint } from '../shared/presets';
@@ -86,6 +86,6 @@ export async function describeImages(
   } catch (error) {
     if (error instanceof ModelError && error.status) return refusal(error.status, error.body);
     const aborted = signal.aborted && '图片识别请求已取消或超时';
-    return { ok: false, error: aborted || errorMessage(error) || '图片识别请求失败' };
+    return { ok: false, error: aborted || failureReason(error) };
   }
 }
