@@ -24,7 +24,7 @@ export class CallCard implements ShownCall {
   ) {
     const { label, main } = callTitle(toolName, args);
     const badge = el('span', { class: 'agent-badge' });
-    this.head = el('summary', { class: 'agent-tool-summary' }, badge, this.mark, ' ', el('b', {}, label), ' ');
+    this.head = el('summary', { class: 'agent-tool-summary' }, this.mark, badge, el('b', {}, label), ' ');
     this.head.append(el('span', { class: 'agent-tool-main', title: main }, main));
     this.element = el('details', { class: 'agent-tool-details' }, this.head, this.body);
     this.element.addEventListener('toggle', () => this.element.open && this.draw());

@@ -31,8 +31,12 @@ function plainMessage(
   { id, role, content, displayContent, meta }: Shown,
   pictures: readonly string[] = [],
 ): HTMLElement {
-  // Reports of several lines stand in columns.
-  if (role !== 'user') return messageElement(content.includes('\n') ? 'system report' : 'system', id, `· ${content}`);
+  if (role !== 'user') {
+    // Reports of several lines stand in columns.
+    const isReport = content.includes('\n');
+    const mark = isReport ? el('span', { class: 'agent-report-mark' }, '· ') : '· ';
+    return messageElement(isReport ? 'system report' : 'system', id, mark, content);
+  }
   const images = pictures.map((src) => el('img', { src, alt: '附带图片' }));
   const count = images.length === 0 && meta?.imageCount;
   return messageElement(

@@ -34,8 +34,13 @@ export class PlanCard implements ShownCall {
 
   constructor(todos: readonly unknown[]) {
     const items = recordsOf<PlanItem>(todos);
-    const head = el('summary', { class: 'agent-todo-summary' }, el('span', { class: 'agent-badge' }), '◫ ');
-    head.append(el('b', {}, '任务计划'), ' ', el('span', { class: 'agent-todo-sum-badge' }, planProgress(items)));
+    const head = el('summary', {}, el('span', { class: 'agent-todo-icon' }, '◫'));
+    head.append(
+      el('span', { class: 'agent-badge' }),
+      el('b', {}, '任务计划'),
+      ' ',
+      el('span', { class: 'agent-todo-sum-badge' }, planProgress(items)),
+    );
     this.element = el('details', { class: 'agent-tool-details agent-todo-details', open: true }, head, this.body);
     const tasks = Store.load('tasks', []);
     this.body.append(...items.map((item) => this.row(item, isTransferred(tasks, item.content))));

@@ -9,7 +9,7 @@ export class Thinking {
   readonly element = el(
     'div',
     { class: 'agent-thinking-live' },
-    el('p', { class: 'agent-thinking-live-header' }, this.badge, el('i', { class: 'agent-inline-dot' }), '思考中'),
+    el('p', { class: 'agent-thinking-live-header' }, el('i', { class: 'agent-inline-dot' }), this.badge, '思考中'),
     this.body,
   );
   private readonly since = Date.now();
@@ -29,7 +29,8 @@ export class Thinking {
     this.isRunning = false;
     const seconds = Math.max(1, Math.round((Date.now() - this.since) / 1000));
     this.element.classList.add('agent-thinking-settled');
-    this.element.replaceChildren(this.badge, `✓ 已思考 ${seconds}s · ${this.length} 字`);
+    const mark = el('span', { class: 'agent-tool-mark' }, '✓');
+    this.element.replaceChildren(mark, this.badge, ` 已思考 ${seconds}s · ${this.length} 字`);
   }
 
   private draw(): void {
