@@ -19,7 +19,7 @@ function ask<T>(question: () => Promise<T>): Promise<T> {
 let askedAt = Number.NEGATIVE_INFINITY;
 
 /** True for the key press that has led to the question on the screen: it was meant for what was there before. */
-export const hasAsked = ({ timeStamp }: KeyboardEvent): boolean => timeStamp <= askedAt;
+export const hasAsked = ({ timeStamp }: KeyboardEvent): boolean => timeStamp < askedAt;
 
 /** Gives the answer to the question that is shown. */
 let settle: (isYes: boolean) => void = () => {};
