@@ -5,14 +5,14 @@ import type { MoodKey } from '../../../shell/store/shared/records';
 export const MOOD_QUOTES: Readonly<Record<MoodKey, readonly string[]>> = {
   happy: [
     '今天的开心，记下来，以后还能再开心一次。',
-    '笑起来的你，特别好看。',
+    '你笑起来特别好看。',
     '春风得意马蹄疾，一日看尽长安花。 - 孟郊',
     '好心情会传染，去分给身边的人一点吧。',
     'Happiness is only real when shared. - Christopher McCandless',
   ],
   sad: [
     '难过的时候，不用急着好起来。',
-    '哭过的眼睛，看东西会清楚一些。',
+    '想哭就哭一会儿，哭完会松快些。',
     '今天先到这里也可以，明天再说。',
     '山重水复疑无路，柳暗花明又一村。 - 陆游',
     '给自己倒杯热水，坐一会儿，我陪着你。',
@@ -21,18 +21,18 @@ export const MOOD_QUOTES: Readonly<Record<MoodKey, readonly string[]>> = {
     '生气说明你在乎，这没有错。',
     '先深呼吸三次，话可以晚一点再说。',
     '出门走十分钟，风会带走一些火气。',
-    '你的感受是真的，不用向谁证明。',
+    '气就气了，不用跟谁解释。',
     'This too shall pass.',
   ],
   fear: [
     '害怕的时候还往前走，就叫勇敢。',
     '先看清脚下这一步，远处的事慢慢来。',
-    '你已经熬过了以前每一个害怕的日子。',
+    '以前那些怕过的事，你也都过来了。',
     '把担心的事写下来，它会变小一点。',
     'Courage is grace under pressure. - Ernest Hemingway',
   ],
   surprised: [
-    '生活偶尔拐个弯，风景就不一样了。',
+    '原来今天还能这么过。',
     '没料到的事，往往最值得记一笔。',
     '今天的意外，说不定是以后的故事。',
     '忽如一夜春风来，千树万树梨花开。 - 岑参',
@@ -43,7 +43,7 @@ export const MOOD_QUOTES: Readonly<Record<MoodKey, readonly string[]>> = {
     '离让你不舒服的东西远一点，没关系的。',
     '打开窗，换换空气，也换换心情。',
     '会觉得反感，是因为你心里有分寸。',
-    '把今天留给值得的人和事。',
+    '今天剩下的时间，留给喜欢的人和事。',
   ],
   anxious: [
     '先做最小的那一件，其他的排队等着。',
@@ -103,10 +103,10 @@ export const MOOD_QUOTES: Readonly<Record<MoodKey, readonly string[]>> = {
   ],
   positive: [
     '你最近的状态真好，是你一天天攒下来的。',
-    '心里有光的人，走到哪儿都亮堂。',
+    '你今天走路都带着风。',
     '这样的日子，值得多记几笔。',
     '会当凌绝顶，一览众山小。 - 杜甫',
-    '把好状态用在真正喜欢的事情上吧。',
+    '趁着这股劲儿，去做那件一直想做的事。',
   ],
   negative: [
     '最近辛苦了，能来签到就很了不起。',
@@ -117,16 +117,16 @@ export const MOOD_QUOTES: Readonly<Record<MoodKey, readonly string[]>> = {
   ],
   love: [
     '被人惦记着，也惦记着人，真好。',
-    '爱他，就今天告诉他。',
+    '喜欢谁，今天就告诉他。',
     '但愿人长久，千里共婵娟。 - 苏轼',
-    '别忘了，也分一点爱给自己。',
+    '对别人那么好，也对自己好一点。',
     'All you need is love. - The Beatles',
   ],
   grateful: [
     '记得别人的好，自己也会暖起来。',
     '谁言寸草心，报得三春晖。 - 孟郊',
     '说一声谢谢，对方能高兴一整天。',
-    '今天的小幸运，你都看见了。',
+    '这点小运气，被你记住了。',
     '也谢谢你自己，一路走到这里。',
   ],
   ashamed: [
@@ -134,7 +134,7 @@ export const MOOD_QUOTES: Readonly<Record<MoodKey, readonly string[]>> = {
     '谁都有脸红的时候，这很平常。',
     '一次没做好，不等于你不好。',
     '过几年再想起来，大概会笑出声。',
-    '抬起头，明天又是新的一天。',
+    '睡一觉，明天又是新的一天。',
   ],
 };
 

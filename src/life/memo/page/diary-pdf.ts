@@ -24,7 +24,7 @@ function paper(diary: DiaryRecord): HTMLElement {
     el('h1', { style: HEADING }, `Lorwen日记 · ${diary.date}`),
     el('div', { style: TIME }, writingTime(diary)),
     body,
-    el('div', { style: FOOTER }, 'Lorwen · 记录生活，遇见更好的自己'),
+    el('div', { style: FOOTER }, 'Lorwen · 日子慢慢过，小事好好记'),
   );
 }
 
