@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage, KnowledgeCard } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { type Answer, type ModelRequest, type ModelServer, startModelServer } from './servers/chat-model';
@@ -301,16 +301,28 @@ test('the home page invites to a quiz, and the drawer leads to the cards', async
 const card = (id: string, more: Partial<KnowledgeCard> = {}): KnowledgeCard =>
   ({ id, title: id, points: ['一条'], tags: [], createdAt: 1, ...more }) as KnowledgeCard;
 
+test('the source of a card opens in the browser, and only where it is a web page', async () => {
+  const script = card('kcard_a', { sourceUrl: 'javascript:alert(1)' });
+  const web = card('kcard_b', { sourceUrl: 'https://e.com/feynman?page=1#end' });
+  const { page, main, errors, remove } = await openCards({ data: { knowledgeCards: [script, web] } });
+  const openExternal = vi.spyOn(main.host.system, 'openExternal').mockReturnValue();
+  // Fails if there are two.
+  await page.locator('.knowledge-card >> text=原文').click();
+  await expect.poll(() => openExternal.mock.calls).toEqual([['https://e.com/feynman?page=1#end']]);
+  expect(await page.locator('#knowledge-view-modal.show').count()).toBe(0);
+  expect(await page.evaluate(() => location.hash)).toBe('#knowledge');
+  expect(errors).toEqual([]);
+  await remove();
+});
+
 test('an edit changes what the user has changed, and never goes under', async () => {
   const odd = card('kcard_odd', {
     title: 'AI 卡',
     tags: ['AI Agent'],
     points: ['两行\n一条'],
-    sourceUrl: 'javascript:alert(1)',
   });
   const app = await openCards({ data: { knowledgeCards: [odd, card('kcard_b')] } });
   const { page } = app;
-  expect(await page.locator('.knowledge-source').count()).toBe(0);
   await openCard(page, 'AI 卡');
   await press(page, '编辑');
   await page.fill('#knowledge-mylink', '写周报');

@@ -80,6 +80,36 @@ test('the very first start: a letter, then a page that is whole and stands still
   for (const id of ['profile-badge', 'overdue-banner', 'checkin-grace-card', 'gf-invite-slot'])
     expect(await shown(id), id).toBe(false);
   expect(await text('gf-line')).toBe('今天还没开始，先来 25 分钟？');
+
+  // Read once, it is still there for the bell.
+  await page.click('#navbar-bell');
+  await page.clock.runFor(1000);
+  await page.mouse.click(5, 5);
+  await list.waitFor({ state: 'hidden' });
+});
+
+test('at the start the page is drawn once, however many records are there', async () => {
+  await start({ data: { tasks: [task(1, '2026-03-01')], pomodoroHistory: [round('a', hoursAgo(1))] } });
+  await page.addInitScript(() => {
+    const drawings: number[] = [];
+    Object.assign(window, { drawings });
+    // Whatever is drawn in one go is heard of in one go.
+    const count = new MutationObserver(() => drawings.push(performance.now()));
+    const wait = new MutationObserver(() => {
+      const line = document.getElementById('completed-goals');
+      if (!line) return;
+      wait.disconnect();
+      count.observe(line, { childList: true });
+    });
+    wait.observe(document, { childList: true, subtree: true });
+  });
+  await page.reload();
+  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+  const drawings = () => page.evaluate(() => (window as unknown as { drawings: number[] }).drawings.length);
+  await page.clock.runFor(10_000);
+  expect(await drawings()).toBe(1);
+  await save('tasks', []);
+  await expect.poll(drawings).toBe(2);
 });
 
 test('once the start picture begins to fade, nothing on the page moves down or up, whatever comes later', async () => {
@@ -151,7 +181,7 @@ test('a window that stays open over midnight has the new day without a click', a
     now: new Date(2026, 2, 1, 23, 58),
     data: { tasks: [task(1, '2026-03-01')], pomodoroHistory: [round('a', new Date(2026, 2, 1, 20).getTime())] },
   });
-  expect(await text('gf-pomo-num')).toBe('1');
+  await expect.poll(() => text('gf-pomo-num')).toBe('1');
   expect(await shown('overdue-banner')).toBe(false);
   await page.clock.runFor(180_000);
   expect(await text('navbar-time-date')).toBe('3月2日 周一');
@@ -251,6 +281,7 @@ test('every card, entry and key of the day leads where it says', async () => {
     ['逾期', () => page.click('#overdue-banner >> text=查看'), '#memo/task/daily'],
     ['时钟', () => page.click('#navbar-time-clock'), '#calendar'],
     ['头像', () => page.click('#navbar-avatar'), '#settings/profile'],
+    ['标志', () => go('study').then(() => page.click('.navbar-logo')), '#welcome'],
     ['Ctrl+1', () => page.keyboard.press('Control+1'), '#calendar'],
     ['Ctrl+N', () => page.keyboard.press('Control+n'), '#welcome', 'search-modal'],
     ['星座', () => page.click('#zodiac-entry'), '#welcome', 'zodiac-modal'],

@@ -87,7 +87,7 @@ function updateSoon(): void {
 /** The page comes into view. */
 export function showHome(): void {
   if (!isPageSeen('welcome')) return;
-  if (isStale) drawCards();
+  if (isStale) updateWelcomeData();
   else run(VISIT);
 }
 
