@@ -1,13 +1,17 @@
-import { html, nothing, render } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import type { ForecastDay } from '../../../shell/store/shared/records';
 import { presentWeather } from '../shared/present';
 
-const dayRow = ({ date, min, max }: ForecastDay) => html`
-  <span class="weather-day"><span>${weekdayOf(parseDay(date)!)}</span><span>${min}~${max}°</span></span>
-`;
+/** Two weeks hold each weekday twice: a gap before Monday tells them apart. */
+function dayRow({ date, min, max }: ForecastDay): TemplateResult {
+  const weekday = weekdayOf(parseDay(date)!);
+  return html`<span class="weather-day ${weekday === '周一' ? 'new-week' : ''}"
+    ><span>${weekday}</span><span>${min}~${max}°</span></span
+  >`;
+}
 
 /** Draws what is stored. `status` is what the last refresh came to. */
 export function renderWeather(status?: 'asking' | 'failed'): void {
