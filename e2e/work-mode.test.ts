@@ -121,6 +121,28 @@ test('a card shows a picture from the disk, small and large', async () => {
   await page.waitForSelector('#wm-picture', { state: 'detached' });
 });
 
+test('a double click opens a file once, and says why where it cannot', async () => {
+  const { page, main } = await openCanvas([
+    project('p', [node('a', 200, 96, { type: 'file', content: '/gone/计划.txt' }), node('b', 480, 96)]),
+  ]);
+  const opened: string[] = [];
+  main.host.system.openPath = async (path) => {
+    opened.push(path);
+    return '';
+  };
+  await page.locator(`${card('a')} .wm-node-type`).dblclick();
+  await page.waitForSelector('.toast.error >> text=打开失败');
+  const file = join(main.userData, 'plan.txt');
+  writeFileSync(file, '');
+  await page.evaluate((path) => {
+    window.WM!.updateNode(null, 'a', { files: [{ path, name: 'plan.txt' }] });
+    window.WM!.updateNode('gone', 'b', { title: 'no' });
+  }, file);
+  await page.locator('.wm-node-files button').dblclick();
+  await expect.poll(() => opened).toEqual([file]);
+  expect((await nodes(page))[1]?.title).toBe('b');
+});
+
 test('old pictures move out of their cards into files, and files that nobody names go', async () => {
   const content = `data:image/png;base64,${readFileSync('assets/icon.png').toString('base64')}`;
   const { page, userData } = await openCanvas([project('p', [node('a', 200, 96, { type: 'image', content })])]);

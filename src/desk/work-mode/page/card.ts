@@ -1,12 +1,15 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { cutText } from '../../../base/data/shared/text';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
+import { isValidAssetName } from '../shared/graph';
 import { PORT_POSITIONS, TYPE_META, WM_COLORS } from '../shared/records';
 import { type Edit, marks } from './marks';
 
 export const PREVIEW_LENGTH = 50;
+const ASSET = 'wmasset://';
 /** Other addresses would tell somebody that the card is looked at. */
-const PICTURE = /^(?:wmasset:\/\/|data:image\/)/;
+export const isPicture = (content: string): boolean =>
+  content.startsWith('data:image/') || (content.startsWith(ASSET) && isValidAssetName(content.slice(ASSET.length)));
 
 export const filesOf = ({ files, content }: wmNode): { path: string; name: string }[] => {
   if (files?.length) return files;
@@ -37,7 +40,7 @@ function body(node: wmNode, edit: Edit | null): TemplateResult | typeof nothing 
     return html`<textarea class="wm-node-text wm-editing" rows="1" aria-label="内容" .value=${edit.before.content}></textarea>`;
   if (collapsed)
     return content ? html`<p class="wm-node-preview">${cutText(content, PREVIEW_LENGTH, '…')}</p>` : nothing;
-  if (type === 'image' && !PICTURE.test(content)) return upload('picture', '点击上传图片');
+  if (type === 'image' && !isPicture(content)) return upload('picture', '点击上传图片');
   if (type === 'file' && !content) return upload('files', '点击上传文件');
   if (type === 'image') return html`<img class="wm-node-image" src=${content} alt=${node.title} draggable="false" />`;
   if (type === 'file')

@@ -116,16 +116,16 @@ async function drawProject(nodes: readonly wmNode[]): Promise<HTMLCanvasElement>
   return canvas;
 }
 
-/** The whole project as one picture, wherever the canvas stands. */
+/** The whole project as one picture, wherever the canvas stands. A shell that shares pictures its own way gets it instead. */
 export async function exportProjectPNG(): Promise<void> {
   const project = currentProject();
   if (!project?.nodes.length) return showToast('当前画布没有节点，先添加内容再导出', 'info');
   try {
     const dataUrl = (await drawProject(project.nodes)).toDataURL('image/png');
-    const answer = await bridge?.ipc.invoke('wm-export-png', {
-      dataUrl,
-      filename: `${project.name.replaceAll('/', '_') || '思维链'}.png`,
-    });
+    const filename = `${project.name.replaceAll('/', '_') || '思维链'}.png`;
+    const { wmSharePng } = globalThis as { wmSharePng?: (dataUrl: string, filename: string) => void };
+    if (wmSharePng) return wmSharePng(dataUrl, filename);
+    const answer = await bridge?.ipc.invoke('wm-export-png', { dataUrl, filename });
     if (answer?.ok) showToast(`已导出：${answer.path}`);
     else if (answer && 'cancelled' in answer) showToast('已取消导出', 'info');
     else showToast(`导出失败：${answer?.error ?? '未知错误'}`, 'error');

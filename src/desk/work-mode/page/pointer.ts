@@ -71,6 +71,11 @@ function gestureAt(event: PointerEvent, from: Point): Gesture | undefined {
 
 export function onMove(event: PointerEvent): void {
   if (!gesture) return;
+  // The button was let go where nobody heard it.
+  if (event.pointerType === 'mouse' && !event.buttons) {
+    onRelease(event);
+    return;
+  }
   const at = pointOf(event);
   if (touches.has(event.pointerId)) touches.set(event.pointerId, at);
   if (gesture.kind === 'pinch') {

@@ -1,11 +1,13 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { isTyping } from '../../../base/dom/page/keys';
-import { bridge } from '../../../shell/bridge/page/bridge';
+import { publish } from '../../../shell/modules/page/modules';
+import { openPath } from '../../../shell/ui/page/open-path';
 import { isAnythingOpen } from '../../../shell/ui/page/outside';
 import { parseHash, registerPage } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { disconnectNodes } from '../shared/operations';
 import { cardAt, draw, fitView, getView, pointOf, schedule, takeView, viewport, zoomTo } from './canvas';
+import { filesOf, isPicture } from './card';
 import { endEdit, startEdit } from './edit';
 import { chooseFiles, choosePicture, showPicture } from './files';
 import { dropMarks, marks } from './marks';
@@ -21,8 +23,9 @@ import {
 } from './menus';
 import { holdSpace, onMove, onPress, onRelease, onWheel } from './pointer';
 import { askForProject, drawProjects } from './project-list';
-import { changeNodes, loadProjects, onProjects, redoOne, undoOne } from './projects';
+import { changeNodes, findNode, loadProjects, onProjects, redoOne, undoOne } from './projects';
 import { tidyPictures } from './tidy-pictures';
+import { WM } from './wm';
 
 function onClickInside(event: MouseEvent): void {
   const target = event.target as Element;
@@ -31,19 +34,31 @@ function onClickInside(event: MouseEvent): void {
   const id = cardAt(event);
   if (act === 'menu') showNodeMenu(pressed as HTMLElement, id!);
   else if (act === 'collapse') toggleCollapsed(id!);
+  // A double click opens no second file, and asks for none.
+  else if ((act || open) && event.detail > 1) return;
   else if (act === 'picture') void choosePicture(id!);
   else if (act === 'files') void chooseFiles(id!);
-  else if (open) void bridge?.ipc.invoke('open-file', open);
+  else if (open) void openPath(open);
   else if (from && to && changeNodes((nodes) => disconnectNodes(nodes, from, to)))
     showToast('连线已删除，Ctrl+Z 可撤销');
+}
+
+/** The text to write on, the picture in large, or the first file; where there is none yet, it is asked for. */
+function openContent(id: string): void {
+  const node = findNode(id)!;
+  const [file] = filesOf(node);
+  if (node.type === 'text') startEdit(id, 'content');
+  else if (node.type === 'file') void (file ? openPath(file.path) : chooseFiles(id));
+  else if (isPicture(node.content)) showPicture(node.content);
+  else void choosePicture(id);
 }
 
 function onDoubleClick(event: MouseEvent): void {
   const target = event.target as Element;
   if (target.closest('.wm-editing, button, .line-hitarea, #wm-toolbar')) return;
   const id = cardAt(event);
-  if (target instanceof HTMLImageElement) showPicture(target.src);
-  else if (id) startEdit(id, target.closest('.wm-node-title') ? 'title' : 'content');
+  if (id && target.closest('.wm-node-title')) startEdit(id, 'title');
+  else if (id) openContent(id);
   else if (!marks.chain) addCard('text', pointOf(event));
 }
 
@@ -147,6 +162,7 @@ function closeMarks(): boolean {
 }
 
 export function registerWorkModePage(): void {
+  publish('WM', WM);
   registerPage({
     route: 'workmode',
     start,

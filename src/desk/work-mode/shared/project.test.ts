@@ -67,6 +67,9 @@ test('old edges get their ports once, and what an import has left out is complet
     nodes: [{ connections: [{ nodeId: 'b', fromPort: 'bottom', toPort: 'top' }] }, { connections: [] }],
   });
   const bare = readProjects([{ id: 'p' }, { id: 'q', nodes: [{ id: 'a' }] }], 9);
-  expect(bare).toMatchObject({ isMigrated: false, projects: [{ nodes: [] }, { nodes: [{ connections: [] }] }] });
+  expect(bare).toMatchObject({
+    isMigrated: false,
+    projects: [{ nodes: [] }, { nodes: [{ title: '', content: '', connections: [] }] }],
+  });
   expect(readProjects('damaged', 9)).toEqual({ isMigrated: false, projects: [] });
 });

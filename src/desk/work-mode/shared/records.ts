@@ -59,13 +59,20 @@ function readConnection(stored: unknown): wmConnection[] {
 
 const isOld = (node: wmNode): boolean => node.connections.some((connection) => typeof connection === 'string');
 
-/** Lists that an import has left out are completed; what is whole stays the same object. */
+const isWhole = ({ title, content, connections }: wmNode): boolean =>
+  typeof title === 'string' && typeof content === 'string' && Array.isArray(connections);
+
+/** What an import has left out is completed; what is whole stays the same object. */
 function completed(project: wmProject): wmProject {
   const nodes = recordsOf<wmNode>(project.nodes);
-  const isWhole = nodes.length === project.nodes?.length && nodes.every((node) => Array.isArray(node.connections));
-  if (isWhole) return project;
-  const complete = (node: wmNode): wmNode => (Array.isArray(node.connections) ? node : { ...node, connections: [] });
-  return { ...project, nodes: nodes.map(complete) };
+  if (nodes.length === project.nodes?.length && nodes.every(isWhole)) return project;
+  const complete = (node: wmNode): wmNode => ({
+    ...node,
+    title: String(node.title ?? ''),
+    content: String(node.content ?? ''),
+    connections: Array.isArray(node.connections) ? node.connections : [],
+  });
+  return { ...project, nodes: nodes.map((node) => (isWhole(node) ? node : complete(node))) };
 }
 
 /** The stored projects as the canvas needs them. `isMigrated`: old edges were among them, and the new form is to be saved. */

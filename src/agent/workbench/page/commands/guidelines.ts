@@ -1,10 +1,10 @@
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
+import { revealPath } from '../../../../shell/ui/page/open-path';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { conversation } from '../conversations/conversation';
 import { showLine, transcript } from '../transcript/message-list';
-import { revealPath } from '../workspace/open-path';
 import { workspace } from '../workspace/workspace';
 
 const FILE = 'LORWEN.md';

@@ -2,11 +2,11 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
+import { openPath } from '../../../../shell/ui/page/open-path';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { conversation } from '../conversations/conversation';
 import { tasks } from '../tasks/running-tasks';
 import { syncMemory } from './memory-sync';
-import { openPath } from './open-path';
 import { workspace } from './workspace';
 
 export function initWorkspace(): void {

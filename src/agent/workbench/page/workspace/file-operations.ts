@@ -3,8 +3,8 @@ import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { FileEntry, Success } from '../../../../shell/bridge/shared/types';
 import { showConfirm, showPrompt } from '../../../../shell/ui/page/dialogs';
 import type { MenuRow } from '../../../../shell/ui/page/item-menu';
+import { revealPath } from '../../../../shell/ui/page/open-path';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { revealPath } from './open-path';
 import { workspace } from './workspace';
 
 /** One change at a time; questions may stay open meanwhile. */

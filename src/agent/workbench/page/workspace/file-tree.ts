@@ -7,13 +7,13 @@ import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { FileEntry } from '../../../../shell/bridge/shared/types';
 import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
 import { showItemMenu } from '../../../../shell/ui/page/item-menu';
+import { openPath } from '../../../../shell/ui/page/open-path';
 import { getToolMeta } from '../../../tools/shared/tool-meta';
 import { fileIcon } from '../../shared/file-icon';
 import { composer } from '../composer/input-box';
 import { tasks } from '../tasks/running-tasks';
 import { selectWorkspace } from './choose';
 import { entryMenu, folderMenu } from './file-operations';
-import { openPath } from './open-path';
 import { workspace } from './workspace';
 
 const KEPT_MS = 5 * 60 * 1000;

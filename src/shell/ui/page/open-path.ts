@@ -1,6 +1,6 @@
-import { errorMessage } from '../../../../base/data/shared/objects';
-import { bridge } from '../../../../shell/bridge/page/bridge';
-import { showToast } from '../../../../shell/ui/page/toast';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { bridge } from '../../bridge/page/bridge';
+import { showToast } from './toast';
 
 async function ask(channel: 'open-file' | 'show-item-in-folder', path: string): Promise<void> {
   const answer = await bridge!.ipc
