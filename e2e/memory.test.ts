@@ -50,6 +50,7 @@ test('what a task was told is known three weeks later, and the user finds and de
 
   await openMemory(later);
   const { page } = later;
+  await page.waitForSelector(`.memory-fact-card:has-text("${FACT}")`);
   await page.fill('#memory-fact-query', '乌龙');
   await page.press('#memory-fact-query', 'Enter');
   await page.click(`.memory-fact-card:has-text("${FACT}") .memory-fact-delete`);

@@ -29,6 +29,7 @@ const jobs = () => app.stored('cronJobs') as CronJob[];
 
 test('a job is made from a template, changed without losing what the form does not show, and switched off', async () => {
   const page = await openPage({ data: { cronJobs: [job({})] } });
+  await page.click('#cron-templates-all');
   await page.click('.cron-template:has-text("每日 5 个英语单词")');
   await page.click('#cron-modal button:text-is("每周")');
   await page.click('#cron-modal button:text-is("周三")');

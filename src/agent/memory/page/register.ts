@@ -11,7 +11,7 @@ export function registerMemory(): void {
   });
   registerSettingsCards({
     page: 'memory',
-    fill: () => modules.renderMemoryBank?.(),
+    fill: () => Promise.all([modules.renderMemoryBank?.(), modules.renderFactMemory?.()]),
     words: {
       'settings-memory-bank': ['记忆银行', '记忆、memory、ai记忆、事实记忆、对话记忆'],
     },

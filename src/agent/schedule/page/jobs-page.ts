@@ -16,12 +16,17 @@ const SHOWN_RUNS = 50;
 const MAX_RESULT = 100; // characters
 
 let isBound = false;
+let showsAllTemplates = false;
 
 /** Whenever the page is shown: jobs run and change without it. */
 export async function showJobs(): Promise<void> {
   if (!isBound) {
     isBound = true;
     onClick('cron-add', () => openEditor({ onSaved: showJobList }));
+    onClick('cron-templates-all', () => {
+      showsAllTemplates = true;
+      byId('cron-templates')!.classList.remove('few');
+    });
     onClick('cron-runs-refresh', () => void whileBusy(byId('cron-runs-refresh')!, showRunList));
     onClick('cron-runs-clear', () => void clearRuns());
     showTemplates();
@@ -49,6 +54,7 @@ async function showJobList(): Promise<void> {
   const list = byId('cron-jobs-list')!;
   try {
     const answer = await bridge!.ipc.invoke('cron-list');
+    if (answer.success) byId('cron-templates')!.classList.toggle('few', answer.jobs.length > 0 && !showsAllTemplates);
     if (!answer.success) render(note(`加载失败：${answer.error}`), list);
     else if (answer.jobs.length === 0) render(note('暂无定时任务'), list);
     else

@@ -15,9 +15,9 @@ export const statusOf = ({ status }: CronRun) => STATUS[status] ?? { mark: '?', 
 
 export const timeText = (time: Ms): string => new Date(time).toLocaleString('zh-CN');
 
-/** Whole seconds; null for a run without an end. */
-export const durationOf = ({ startedAt, finishedAt }: CronRun): number | null =>
-  finishedAt ? Math.round((finishedAt - startedAt) / 1000) : null;
+/** Whole seconds; null for a run without an end. One that never ran, or was cut off, has only the time when that was seen. */
+export const durationOf = ({ startedAt, finishedAt, status }: CronRun): number | null =>
+  finishedAt && status !== 'missed' && status !== 'interrupted' ? Math.round((finishedAt - startedAt) / 1000) : null;
 
 const dialog = new Dialog('cron-run-modal');
 
