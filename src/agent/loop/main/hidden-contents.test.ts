@@ -44,8 +44,15 @@ test('what git would print of hidden files is known in advance, and other change
   ];
   expect(await asked([...always, ...never])).toEqual(always);
 
-  add('.env', 'KEY=2\n');
-  const changed = ['git diff', 'git diff -- .', 'git diff HEAD -U3 --stat', 'npm test; git --no-pager diff | less'];
+  add('.env', 'KEY=--stat\n');
+  const changed = [
+    'git diff -S --stat',
+    'git diff -- .env --name-only',
+    'git diff',
+    'git diff -- .',
+    'git diff HEAD -U3 --stat',
+    'npm test; git --no-pager diff | less',
+  ];
   expect(await asked([...changed, 'git diff --stat', 'git diff --name-only', 'git diff a.txt'])).toEqual(changed);
   git('stash');
   expect(await asked(['git stash show -p', 'git stash show', 'git diff'])).toEqual(['git stash show -p']);

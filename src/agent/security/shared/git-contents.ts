@@ -9,7 +9,7 @@ import { readShellLine } from './shell-line';
 export interface GitContents {
   /** Where it works, relative to the workspace or absolute. */
   folder: string;
-  /** The files that its words may name, seen from `folder` or from the top of the repository. */
+  /** Words that may name files, also behind a version: "HEAD:a.txt". Seen from `folder` or the top of the repository. */
   names: string[];
   /** With these arguments `git` lists the files instead of printing what stands in them; null when the words tell all. */
   listing: string[] | null;
@@ -37,19 +37,25 @@ const IN_THE_WAY = /^--(?:check|exit-code)$/;
 
 function contentsOf({ subcommand, words }: GitCall): Omit<GitContents, 'folder'> | null {
   const texts = textsOf(words);
-  const names = texts.filter((text) => !text.startsWith('-')).map((text) => text.replace(/^[^:]*:/, ''));
+  const names = texts.filter((text) => !text.startsWith('-'));
   if (/^(?:blame|annotate|cat-file)$/.test(subcommand)) return { names, listing: null };
   if (subcommand === 'grep') return { names: [], listing: ['grep', '-l', ...texts] };
 
   if (!/^(?:diff|show|log|whatchanged|reflog|stash)$/.test(subcommand)) return null;
-  const printsPatch =
-    !texts.some((text) => NAMES_ONLY.test(text)) &&
-    (texts.some((text) => PATCH.test(text)) ||
-      (/^(?:diff|show)$/.test(subcommand) && !texts.some((text) => SUMMARY.test(text))));
-  if (!printsPatch) return null;
+  const options = optionsIn(texts);
+  const has = (pattern: RegExp): boolean => [...options].some((at) => pattern.test(texts[at]!));
+  const isPatch = has(PATCH) || (/^(?:diff|show)$/.test(subcommand) && !has(SUMMARY));
+  if (!isPatch || has(NAMES_ONLY)) return null;
   // Options come before names. "show" and "list" of a stash or a reflog belong to the subcommand.
   const verbs = /^(?:reflog|stash)$/.test(subcommand) && /^(?:show|list)$/.test(texts[0] ?? '') ? 1 : 0;
-  const rest = texts.slice(verbs).filter((text) => !IN_THE_WAY.test(text));
+  const rest = texts.filter((text, at) => at >= verbs && !(options.has(at) && IN_THE_WAY.test(text)));
   const listing = [subcommand, ...texts.slice(0, verbs), '--name-status', ...rest];
   return { names: subcommand === 'show' ? names : [], listing };
+}
+
+/** Where options stand: behind "--" come names, and behind "-S" a text to look for. */
+function optionsIn(texts: readonly string[]): Set<number> {
+  const end = texts.indexOf('--');
+  const places = [...texts.keys()].slice(0, end < 0 ? undefined : end);
+  return new Set(places.filter((at) => texts[at]!.startsWith('-') && !/^-[SGL]$/.test(texts[at - 1] ?? '')));
 }
