@@ -1,10 +1,11 @@
+import { existsSync } from 'node:fs';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import type { RuleCategory } from '../../../shell/bridge/shared/types';
 import { type PathCheck, PathGuard } from '../../security/main/path-guard';
 import type { RuleEngine, RuleVerdict } from '../../security/main/rules/rule-engine';
 import { CommandDecisionCache } from '../../security/shared/command-decision-cache';
-import { type FileOperation, pathsOfCommand } from '../../security/shared/command-paths';
+import { type FileOperation, pathsOfCommand, wordsAsPaths } from '../../security/shared/command-paths';
 import { OP_LABELS } from '../../security/shared/path-denials';
 import { realTarget, type TargetPath } from '../../tools/main/target-paths';
 import { type Refusal, refusalOfCommand } from '../../tools/shell/main/command-refusal';
@@ -42,8 +43,10 @@ export class Judge {
     settings: JudgeSettings,
   ): Verdict {
     const { workDir, platform = process.platform } = this.options;
+    const namesDenied = typeof args.command === 'string' && this.namesDenied(args.command, platform);
     return classifyOperation(tool, args, {
-      ...{ platform, workDir: resolveRealPath(workDir) ?? workDir, targets, showsSecrets, ...settings },
+      ...{ platform, workDir: resolveRealPath(workDir) ?? workDir, targets, ...settings },
+      showsSecrets: showsSecrets || namesDenied,
       refusalOfPath: (target) => this.refusalOfPath(target),
       refusalOfCommand: (command) => refusalOfCommand(command, this.guard, this.commandRule(command)),
       pathsOfCommand: (command) => this.pathsOfCommand(command, platform),
@@ -51,9 +54,18 @@ export class Judge {
     });
   }
 
-  /** Whether neither zones nor the user's rules let the agent read a file. */
+  /** Whether zones or the user's rules keep the agent from reading a file. */
   isHidden(path: string): boolean {
     return this.refusalOfPath({ path, operation: 'read' }) !== null || this.ruleFor('file', path)?.action === 'deny';
+  }
+
+  /** Whether a command names a file that only the user's rules keep from the agent: zones refuse theirs by themselves. */
+  private namesDenied(command: string, platform: string): boolean {
+    return wordsAsPaths(command, platform).some((word) => {
+      const path = this.guard.resolveCommandPath(word);
+      if (path === null || !(word.includes('/') || existsSync(path))) return false;
+      return this.checkTarget(path, 'read').allowed && this.ruleFor('file', path)?.action === 'deny';
+    });
   }
 
   private refusalOfPath({ path, operation: op }: TargetPath): Refusal | null {

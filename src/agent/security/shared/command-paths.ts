@@ -42,6 +42,17 @@ export function pathsOfCommand(command: string, platform: string): CommandPath[]
   }));
 }
 
+/** Every word of a line that may name a file, options left out. */
+export function wordsAsPaths(line: string, platform: string): string[] {
+  let folder = '.';
+  return readShellLine(line, platform).commands.flatMap((command) => {
+    const words = command.words.slice(1).filter(({ text }) => text && !text.startsWith('-'));
+    const paths = words.map(({ text }) => below(folder, text));
+    folder = folderAfter(command, folder);
+    return paths;
+  });
+}
+
 const DELETES = /\b(?:rm|del|erase|rd|rmdir|unlink|shred)\b|remove-item|clear-recyclebin/;
 const MOVES = /\b(?:mv|move)\b/;
 const COPIES = /\b(?:cp|copy|xcopy|robocopy)\b/;
