@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Limits } from '../../src/desk/phone-sync/main/limits';
 import { SyncServer } from '../../src/desk/phone-sync/main/sync-server';
 import { StoreFiles } from '../../src/shell/store/main/store-files';
 import { Phone } from './phone';
@@ -23,6 +24,8 @@ export class Desktop {
   ahead = 0;
   readonly heard: string[] = [];
 
+  constructor(private readonly limits: Partial<Limits> = {}) {}
+
   async start(): Promise<void> {
     this.store = new StoreFiles({ dir: join(this.userData, 'data'), log, codec });
     this.server = new SyncServer({
@@ -35,6 +38,7 @@ export class Desktop {
       onUpdate: (key) => this.heard.push(key),
       onPaired: ({ name }) => this.heard.push(name),
       ports: [0],
+      limits: this.limits,
       addressOf: () => this.from,
     });
     await this.server.setEnabled(true);

@@ -1,10 +1,6 @@
 import type { IncomingMessage } from 'node:http';
+import type { Limits } from './limits';
 
-const MIB = 1024 * 1024;
-export const PUSH_LIMIT = 48 * MIB;
-export const PAIRING_LIMIT = 16 * 1024;
-/** Of all unfinished bodies together. */
-const TOTAL_LIMIT = 96 * MIB;
 /** An envelope has a few. Texts with millions would hold up the whole process while they are parsed. */
 const MARKS_LIMIT = 100;
 
@@ -17,6 +13,8 @@ interface Body {
 /** Reads what is sent to the sync server, within limits. */
 export class Bodies {
   private readonly unfinished = new Set<Body>();
+
+  constructor(private readonly totalLimit: Limits['unfinished']) {}
 
   async read(request: IncomingMessage, limit: number): Promise<unknown> {
     const body: Body = { request, chunks: [], size: 0 };
@@ -38,7 +36,7 @@ export class Bodies {
     let total = 0;
     for (const { size } of this.unfinished) total += size;
     for (const body of this.unfinished) {
-      if (total <= TOTAL_LIMIT) return;
+      if (total <= this.totalLimit) return;
       total -= body.size;
       this.drop(body);
     }

@@ -1,13 +1,13 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
-import { seenPart } from '../../../shell/store/shared/forms';
-import { keyInfo, type StoreKey } from '../../../shell/store/shared/keys';
+import type { StoreKey } from '../../../shell/store/shared/keys';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import { type Hashes, isRecordArray, type MergeTimes, recordBaseOf, recordHashes } from '../shared/merge';
 import { mergedParts, mergeParts, partHashes } from '../shared/merge-parts';
 import { withWinningTimes } from '../shared/one-sided';
 import type { SyncEngine } from '../shared/sync-engine';
-import type { DeviceShare, LastPush } from './sync-state';
+import type { LastPush } from './last-pushes';
+import type { DeviceShare } from './sync-state';
 import type { ValueHashes } from './value-hashes';
 
 export class UnreadableError extends Error {}
@@ -26,6 +26,8 @@ interface Base {
   hashes: Hashes | undefined;
 }
 
+type Described = Omit<LastPush, 'result'>;
+
 interface Merged {
   value: unknown;
   conflicts: number;
@@ -39,8 +41,9 @@ export class Pushes {
     private readonly store: StoreFiles,
   ) {}
 
-  /** One at a time for each key. Whoever saves during the merge is merged in, too. */
-  async take(share: DeviceShare, key: StoreKey, message: JsonRecord): Promise<PushResult> {
+  /** One at a time for each key. Whoever saves during the merge is merged in, too. `shareNow` throws once the device is gone. */
+  async take(shareNow: () => DeviceShare, key: StoreKey, message: JsonRecord): Promise<PushResult> {
+    const share = shareNow();
     const remote = message.value ?? undefined;
     const mtime = typeof message.mtime === 'number' && message.mtime > 0 ? message.mtime : 0;
     const push = await this.describe(key, remote, message.base);
@@ -50,11 +53,12 @@ export class Pushes {
       const merged = await this.merge(key, local.value, remote, base, { localMtime: local.time, remoteMtime: mtime });
       const before = local.value === undefined ? null : await this.engine.hashValue(local.value);
       const after = merged.value === undefined ? null : await this.engine.hashValue(merged.value);
+      await share.pushes.announce(key, { ...push, result: after });
       if (this.read(key).value !== local.value) continue;
+      shareNow();
       const changed = before !== after;
       if (changed) this.write(key, merged.value, after === push.value ? mtime : Math.max(local.time, mtime));
-      share.lost.delete(key);
-      share.pushes.set(key, push);
+      share.pushes.settle(key);
       return { hash: after, conflicts: merged.conflicts, changed, value: merged.value };
     }
   }
@@ -68,19 +72,20 @@ export class Pushes {
     }
   }
 
-  private write(key: StoreKey, value: unknown, time: number): void {
-    if (value === undefined) {
-      this.store.remove(key);
-      return;
-    }
-    const { form } = keyInfo(key);
-    // The store would take it for a damaged file.
-    if (form && seenPart(form, value) === undefined) throw new TypeError(`No value of ${key}`);
-    this.store.replaceWhole(key, value);
-    if (time > 0) this.store.setTime(key, time);
+  /** After a kill: a push that was cut off counts if the data file has what came of it. */
+  async settleLeft({ pushes }: DeviceShare): Promise<void> {
+    // All values first, since a page may change them soon.
+    const held = pushes.unsettled().map((key) => [key, this.store.readWhole(key)] as const);
+    for (const [key, value] of held)
+      await pushes.settleLeft(key, value === null ? null : await this.engine.hashValue(value));
   }
 
-  private async describe(key: StoreKey, remote: unknown, base: unknown): Promise<LastPush> {
+  private write(key: StoreKey, value: unknown, time: number): void {
+    if (value === undefined) this.store.remove(key);
+    else this.store.replaceOpened(key, value, time);
+  }
+
+  private async describe(key: StoreKey, remote: unknown, base: unknown): Promise<Described> {
     const { hashValue } = this.engine;
     return {
       base: base == null ? null : await hashValue(base),
@@ -96,8 +101,8 @@ export class Pushes {
   }
 
   /** The phone comes with the same base again when it missed the answer: then both had what it pushed before. */
-  private async baseOf(share: DeviceShare, key: StoreKey, push: LastPush, sent: unknown): Promise<Base | undefined> {
-    const last = share.pushes.get(key);
+  private async baseOf(share: DeviceShare, key: StoreKey, push: Described, sent: unknown): Promise<Base | undefined> {
+    const last = await share.pushes.get(key);
     if (!last || last.base !== push.base) {
       if (sent == null) return undefined;
       return { value: sent, hashes: recordBaseOf(sent) ?? (await this.hashesOf(key, sent)) };

@@ -1,12 +1,11 @@
 import { randomBytes, type webcrypto } from 'node:crypto';
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import type { NetworkInterfaceInfo, networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { JsonFile } from '../../../base/files/main/json-file';
-import { isBlockedIP } from '../../../base/net/main/address-guard';
 import type { Ok, SyncStatus } from '../../../shell/bridge/shared/types';
 import type { Log } from '../../../shell/log/main/log';
 import type { Secrets } from '../../../shell/store/main/secrets';
@@ -14,10 +13,12 @@ import type { StoreFiles } from '../../../shell/store/main/store-files';
 import type { StoreKey } from '../../../shell/store/shared/keys';
 import { SyncEngine } from '../shared/sync-engine';
 import { type Answer, refuse } from './answer';
-import { Bodies, PAIRING_LIMIT, PUSH_LIMIT } from './bodies';
+import { Bodies } from './bodies';
 import { Devices, hashOfToken, type SyncDevice } from './devices';
 import { Envelopes } from './envelopes';
 import { Failures } from './failures';
+import { LIMITS, type Limits } from './limits';
+import { Listener } from './listener';
 import { type NewDevice, PAIR_MS, Pairing, TOO_MANY } from './pairing';
 import { Pushes, UnreadableError } from './push';
 import { SyncState } from './sync-state';
@@ -25,8 +26,6 @@ import { ValueHashes } from './value-hashes';
 
 const PORT_CANDIDATES = [37215, 37216, 37217, 37218, 37219];
 const SERVER_ID = 'desktop';
-const MAX_CONNECTIONS = 64;
-const SILENT_MS = 10_000;
 const KEY_ROUTE = /^\/key\/([\w-]+)$/;
 const HEADERS = {
   'Access-Control-Allow-Origin': '*', // the phone's own page asks from another origin
@@ -46,6 +45,7 @@ export interface SyncServerOptions {
   onPaired: (device: { name: string }) => void;
   /** 0: any free one. */
   ports?: readonly number[];
+  limits?: Partial<Limits>;
   addressOf?: (socket: Socket) => string | undefined;
 }
 
@@ -63,11 +63,13 @@ export class SyncServer {
   private readonly pairing: Pairing;
   private readonly pushes: Pushes;
   private readonly tokenFailures: Failures;
-  private readonly bodies = new Bodies();
+  private readonly limits: Limits;
+  private readonly bodies: Bodies;
+  private readonly listener: Listener;
+  /** Settles once it is known what a kill has left half done. */
+  private readonly ready: Promise<unknown>;
   private readonly queue = new KeyedQueue();
   private readonly keys = new Map<string, webcrypto.CryptoKey>();
-  private server: Server | null = null;
-  private starting: Promise<boolean> | null = null;
 
   constructor(private readonly options: SyncServerOptions) {
     const { userData, log, now, store } = options;
@@ -77,14 +79,27 @@ export class SyncServer {
         onDamaged: (aside) => log.warn('[sync] 文件已损坏，已隔离为:', aside),
       });
     this.devices = new Devices(file('syncDevices.json'));
-    this.state = new SyncState(file('syncState.json'), now);
+    this.state = new SyncState(file('syncState.json'), join(userData, 'syncPushes'), now);
     for (const { id } of this.devices.list) if (!this.state.shareOf(id)) this.state.addDevice(id);
     this.envelopes = new Envelopes(this.engine, this.state, now);
     this.pairing = new Pairing(this.engine, this.envelopes, log, now);
     this.pushes = new Pushes(this.engine, this.hashes, store);
     this.tokenFailures = new Failures(log, now);
+    this.limits = { ...LIMITS, ...options.limits };
+    this.bodies = new Bodies(this.limits.unfinished);
+    this.listener = new Listener({
+      ports: this.ports,
+      limits: this.limits,
+      addressOf: (socket) => this.addressOf(socket),
+      log,
+      serve: (request, response) => this.serve(request, response),
+    });
     this.state.noteSetAside(store.setAsideCopies());
     store.damaged.add(() => this.state.noteSetAside(store.setAsideCopies()));
+    const shares = this.devices.list.map(({ id }) => this.state.shareOf(id)!);
+    this.ready = Promise.all(shares.map((share) => this.pushes.settleLeft(share))).catch((error) =>
+      log.error('[sync] 中断的同步无法核对:', errorMessage(error)),
+    );
   }
 
   /** Listens again when the switch was on at the last end. */
@@ -94,7 +109,7 @@ export class SyncServer {
 
   async setEnabled(on: boolean): Promise<Ok<{ port?: number; hosts?: string[] }>> {
     const runs = on && (await this.start());
-    if (!on) await this.stop();
+    if (!on) await this.listener.stop();
     this.devices.enabled = runs;
     this.devices.save();
     if (!on) return { ok: true };
@@ -104,7 +119,7 @@ export class SyncServer {
 
   getStatus(): SyncStatus {
     const devices = this.devices.list.map(({ id, name, createdAt, lastSeen }) => ({ id, name, createdAt, lastSeen }));
-    return { enabled: !!this.server, port: this.port, hosts: this.hosts, devices, pairing: this.pairing.status };
+    return { enabled: this.port !== null, port: this.port, hosts: this.hosts, devices, pairing: this.pairing.status };
   }
 
   beginPairing(): { code: string; hosts: string[]; port: number | null; expiresIn: 120000 } {
@@ -127,7 +142,7 @@ export class SyncServer {
 
   /** When quitting: keeps when the phones were here last. */
   async close(): Promise<void> {
-    await this.stop();
+    await this.listener.stop();
     if (this.devices.list.length > 0) this.devices.save();
   }
 
@@ -136,8 +151,7 @@ export class SyncServer {
   }
 
   private get port(): number | null {
-    const address = this.server?.address();
-    return typeof address === 'object' && address ? address.port : null;
+    return this.listener.port;
   }
 
   /** The addresses under which phones in the home network find this computer. */
@@ -149,50 +163,12 @@ export class SyncServer {
       .filter((address) => /^(10|192\.168|172\.(1[6-9]|2\d|3[01]))\./.test(address));
   }
 
-  private start(): Promise<boolean> {
-    if (this.server) return Promise.resolve(true);
-    this.starting ??= this.listen().finally(() => {
-      this.starting = null;
-    });
-    return this.starting;
-  }
-
-  private async listen(): Promise<boolean> {
-    const { log } = this.options;
-    for (const port of this.ports) {
-      const server = this.create();
-      const error = await new Promise<NodeJS.ErrnoException | null>((done) => {
-        server.once('error', done).listen(port, '0.0.0.0', () => done(null));
-      });
-      if (!error) {
-        server.on('error', (failure) => log.error('[sync] 服务出错:', errorMessage(failure)));
-        this.server = server;
-        log.info(`[sync] 服务已启动，端口 ${this.port}，候选地址 ${this.hosts.join('/')}`);
-        return true;
-      }
-      if (error.code === 'EADDRINUSE') continue;
-      log.error(`[sync] 服务启动失败: ${errorMessage(error)}`);
-      return false;
-    }
-    return false;
-  }
-
-  private async stop(): Promise<void> {
-    await this.starting;
-    const { server } = this;
-    this.server = null;
-    server?.close();
-    server?.closeAllConnections();
-  }
-
-  private create(): Server {
-    const server = createServer((request, response) => void this.serve(request, response));
-    server.maxConnections = MAX_CONNECTIONS;
-    server.timeout = SILENT_MS;
-    server.headersTimeout = SILENT_MS;
-    return server.on('connection', (socket) => {
-      if (!isBlockedIP(this.addressOf(socket))) socket.destroy();
-    });
+  private async start(): Promise<boolean> {
+    await this.ready;
+    const wasOn = this.port !== null;
+    if (!(await this.listener.start())) return false;
+    if (!wasOn) this.options.log.info(`[sync] 服务已启动，端口 ${this.port}，候选地址 ${this.hosts.join('/')}`);
+    return true;
   }
 
   private addressOf(socket: Socket): string {
@@ -200,6 +176,16 @@ export class SyncServer {
   }
 
   private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const device = request.method === 'GET' && this.devices.ofToken(request.headers.authorization);
+    if (!device) return this.respond(request, response);
+    // It may wait for others, and then for the hashes of ten years.
+    request.socket.setTimeout(0);
+    // Whoever overhears a token can ask without end: there is never more than one long answer in memory.
+    return this.queue.run(`device ${device.id}`, () => this.respond(request, response));
+  }
+
+  private async respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (request.socket.destroyed) return;
     let answer: Answer;
     try {
       answer = await this.answer(request);
@@ -208,22 +194,21 @@ export class SyncServer {
       answer = error instanceof UnreadableError ? refuse(500, '读取失败') : refuse(500, '服务内部错误');
     }
     if (request.socket.destroyed) return;
-    request.socket.setTimeout(SILENT_MS);
+    request.socket.setTimeout(this.limits.silentMs);
     // What was not read is not waited for.
     const ending = request.complete ? {} : { Connection: 'close' };
-    const isEmpty = answer.status === 204;
-    response.writeHead(answer.status, {
-      ...HEADERS,
-      ...ending,
-      ...(!isEmpty && { 'Content-Type': 'application/json' }),
-    });
-    response.end(isEmpty ? undefined : JSON.stringify(answer.body));
+    const { status, body } = answer;
+    const isEmpty = status === 204;
+    response.writeHead(status, { ...HEADERS, ...ending, ...(!isEmpty && { 'Content-Type': 'application/json' }) });
+    if (Array.isArray(body)) for (const piece of body) response.write(piece);
+    response.end(isEmpty || Array.isArray(body) ? undefined : JSON.stringify(body));
+    await closed(response, request.socket);
   }
 
   private async answer(request: IncomingMessage): Promise<Answer> {
     const route = `${request.method} ${request.url?.split('?')[0]}`;
     const address = this.addressOf(request.socket);
-    const read = () => this.bodies.read(request, PAIRING_LIMIT);
+    const read = () => this.bodies.read(request, this.limits.pairing);
     if (request.method === 'OPTIONS') return { status: 204, body: {} };
     if (route === 'GET /discover')
       return { status: 200, body: { lorwen: 1, serverId: SERVER_ID, pairing: this.pairing.isOpen } };
@@ -271,18 +256,18 @@ export class SyncServer {
     route: string,
     request: IncomingMessage,
   ): Promise<object> {
-    // Working out the hashes of ten years may take longer than a silent connection lives.
-    if (request.method === 'GET') request.socket.setTimeout(0);
     if (route === 'GET /ping') return { ok: true, now: this.options.now(), serverId: SERVER_ID };
-    if (route === 'GET /manifest') return this.queue.run(`device ${device.id}`, () => this.manifest(device));
+    if (route === 'GET /manifest') return this.manifest(device);
     const [method, path = ''] = route.split(' ');
     const name = KEY_ROUTE.exec(path)?.[1];
     if (name === undefined || (method !== 'GET' && method !== 'PUT')) return refuse(404, 'not found');
     if (!this.engine.isSyncKey(name)) return refuse(400, '该键不在同步范围');
-    if (method === 'GET') return this.queue.run(`device ${device.id}`, () => this.pull(device, name));
-    const body = await this.bodies.read(request, PUSH_LIMIT);
+    if (method === 'GET') return this.pull(device, name);
+    const body = await this.bodies.read(request, this.limits.push);
     request.socket.setTimeout(0);
     const message = await this.envelopes.open(key, body);
+    // Before anything changes: a kill must not let the message pass again.
+    this.state.save();
     return this.queue.run(`key ${name}`, () => this.push(device, name, message));
   }
 
@@ -313,18 +298,35 @@ export class SyncServer {
     const share = this.shareOf(device);
     if (share.lost.has(key)) return refuse(500, '读取失败');
     // From now on its base is what it gets here.
-    if (share.pushes.delete(key)) this.state.save();
+    share.pushes.forget(key);
     return value === undefined ? { key, missing: true } : { key, value, mtime: time };
   }
 
   private async push(device: SyncDevice, key: StoreKey, message: Record<string, unknown>): Promise<object> {
+    const { hash, conflicts, changed, value } = await this.pushes.take(() => this.shareOf(device), key, message);
+    if (changed) this.tell(key, value);
+    if (this.shareOf(device).lost.delete(key)) this.state.save();
+    return { ok: true, key, hash, conflicts };
+  }
+
+  private tell(key: StoreKey, value: unknown): void {
     try {
-      const { hash, conflicts, changed, value } = await this.pushes.take(this.shareOf(device), key, message);
-      if (changed) this.options.onUpdate(key, value);
-      return { ok: true, key, hash, conflicts };
-    } finally {
-      // The message counts as seen also when it failed.
-      this.state.save();
+      this.options.onUpdate(key, value);
+    } catch (error) {
+      this.options.log.warn(`[sync] 通知渲染层失败: ${errorMessage(error)}`);
     }
   }
+}
+
+/** Settles when all is sent or nobody is there any more. An answer that still waits for its turn never closes by itself. */
+function closed(response: ServerResponse, socket: Socket): Promise<void> {
+  return new Promise((done) => {
+    const end = (): void => {
+      response.off('close', end);
+      socket.off('close', end);
+      done();
+    };
+    response.on('close', end);
+    socket.on('close', end);
+  });
 }

@@ -1,27 +1,18 @@
-import { isRecord, recordOf } from '../../../base/data/shared/objects';
+import { recordOf } from '../../../base/data/shared/objects';
 import type { JsonFile } from '../../../base/files/main/json-file';
-import type { Hashes } from '../shared/merge';
+import { LastPushes } from './last-pushes';
 
 const SEEN_MS = 600_000;
 const SEEN_COUNT = 512;
-
-/** What a device pushed last, in case it never hears the answer and comes again with its old base. */
-export interface LastPush {
-  /** Hash of the base that came with it; null: none did. */
-  base: string | null;
-  /** Of the value, and of its records or parts; null: the device had removed the key. */
-  value: string | null;
-  hashes: Hashes;
-}
 
 /** What the merges must know of one device. */
 export interface DeviceShare {
   /** Keys whose damaged file was set aside since the device pushed them last: with its base, all in it would count as deleted. */
   lost: Set<string>;
-  pushes: Map<string, LastPush>;
+  pushes: LastPushes;
 }
 
-/** Survives a restart: bases of the last pushes, keys set aside, and the messages seen. */
+/** What survives a restart: keys set aside, the messages seen, and in a folder of their own the last pushes. */
 export class SyncState {
   private readonly shares = new Map<string, DeviceShare>();
   /** Copies of damaged files that the devices' lists take into account. */
@@ -31,28 +22,26 @@ export class SyncState {
 
   constructor(
     private readonly file: JsonFile,
+    private readonly pushesFolder: string,
     private readonly now: () => number,
   ) {
     const stored = recordOf(file.read());
     for (const [id, share] of Object.entries(recordOf(stored.devices))) {
-      const { lost, pushes } = recordOf(share);
-      this.shares.set(id, {
-        lost: new Set(Array.isArray(lost) ? lost.map(String) : []),
-        pushes: new Map(Object.entries(recordOf(pushes)).filter(([, push]) => isRecord(push)) as [string, LastPush][]),
-      });
+      const { lost } = recordOf(share);
+      this.shares.set(id, this.share(id, Array.isArray(lost) ? lost.map(String) : []));
     }
     if (Array.isArray(stored.copies)) this.copies = new Set(stored.copies.map(String));
     for (const [jti, time] of Object.entries(recordOf(stored.seen))) this.seen.set(jti, Number(time));
   }
 
+  private share(device: string, lost: Iterable<string> = []): DeviceShare {
+    return { lost: new Set(lost), pushes: new LastPushes(this.pushesFolder, device) };
+  }
+
   save(): void {
-    const devices = [...this.shares].map(([id, { lost, pushes }]) => [
-      id,
-      { lost: [...lost], pushes: Object.fromEntries(pushes) },
-    ]);
     this.forgetOld();
     this.file.write({
-      devices: Object.fromEntries(devices),
+      devices: Object.fromEntries([...this.shares].map(([id, { lost }]) => [id, { lost: [...lost] }])),
       copies: [...this.copies],
       seen: Object.fromEntries(this.seen),
     });
@@ -63,10 +52,12 @@ export class SyncState {
   }
 
   addDevice(device: string): void {
-    this.shares.set(device, { lost: new Set(), pushes: new Map() });
+    this.removeDevice(device);
+    this.shares.set(device, this.share(device));
   }
 
   removeDevice(device: string): void {
+    this.shares.get(device)?.pushes.forgetAll();
     this.shares.delete(device);
   }
 

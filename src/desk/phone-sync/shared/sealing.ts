@@ -75,16 +75,24 @@ export class Sealing {
   }
 
   async sealPayload(key: CryptoKey, message: JsonRecord): Promise<Sealed> {
+    const { n, c } = await this.sealBytes(key, utf8.encode(JSON.stringify(message)));
+    return { n, c: this.base64.b64encode(c) };
+  }
+
+  /** The same for a message that is UTF-8 JSON already. Gives the ciphertext as it is. */
+  async sealBytes(key: CryptoKey, message: Uint8Array<ArrayBuffer>): Promise<{ n: string; c: Uint8Array }> {
     const iv = randBytes(12);
-    const text = utf8.encode(JSON.stringify(message));
-    const sealed = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, text);
-    return { n: this.base64.b64encode(iv), c: this.base64.b64encode(new Uint8Array(sealed)) };
+    const sealed = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, message);
+    return { n: this.base64.b64encode(iv), c: new Uint8Array(sealed) };
   }
 
   async openPayload(key: CryptoKey, sealed: unknown): Promise<JsonRecord> {
+    return JSON.parse(new TextDecoder().decode(await this.openBytes(key, sealed))) as JsonRecord;
+  }
+
+  async openBytes(key: CryptoKey, sealed: unknown): Promise<ArrayBuffer> {
     if (!isRecord(sealed) || typeof sealed.c !== 'string') throw new Error('密文载荷格式不对');
     const iv = this.base64.b64decode(String(sealed.n));
-    const text = await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, this.base64.b64decode(sealed.c));
-    return JSON.parse(new TextDecoder().decode(text)) as JsonRecord;
+    return crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, this.base64.b64decode(sealed.c));
   }
 }

@@ -236,11 +236,16 @@ test('the phone gets all of a value, or nothing while a part of it stays sealed'
     },
   });
   expect(store.readOpened('tasks')).toEqual({ value: [null, task('a')], time: 1_699_999_940_000 });
-  const told = vi.fn();
-  store.updates.add(told);
-  store.setTime('tasks', 1_600_000_000_000);
-  expect(store.readOpened('tasks').time).toBe(1_600_000_000_000);
-  expect(told).not.toHaveBeenCalled();
+  const told: unknown[] = [];
+  store.updates.add(({ values }) => told.push(...values[0]!.steps));
+  const at = (updatedAt: number) => ({ ...task('b'), updatedAt });
+  store.replaceOpened('tasks', [null, at(5), task('a')], 1_600_000_000_000);
+  expect(store.readOpened('tasks')).toEqual({ value: [null, at(5), task('a')], time: 1_600_000_000_000 });
+  expect(store.read('tasks')).toEqual([at(5), task('a')]);
+  // Pages let no record's time go back, so they must read this one anew.
+  store.replaceOpened('tasks', [at(3)], 0);
+  expect(told).toEqual([{ change: expect.anything() }, {}]);
+  expect(() => store.replaceOpened('tasks', {}, 0)).toThrow('No value of tasks');
 
   put('aiConfig.json', '{"apiKey":"sealed"}');
   expect(() => store.readOpened('aiConfig')).toThrow('无法解密');

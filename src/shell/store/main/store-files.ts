@@ -2,7 +2,7 @@ import { Listeners } from '../../../base/data/shared/listeners';
 import { deepFreeze, type JsonRecord } from '../../../base/data/shared/objects';
 import { isValidStoreKey } from '../../../base/files/main/paths';
 import type { Log } from '../../log/main/log';
-import { compare } from '../shared/changes';
+import { compare, isSame } from '../shared/changes';
 import { type AnyStoreValue, keyInfo, partsOfKey } from '../shared/keys';
 import type { LoadedData, NumberedValue, PageSave, StoreUpdate, UpdateStep } from '../shared/updates';
 import { DataFiles } from './data-files';
@@ -142,9 +142,19 @@ export class StoreFiles {
     return { value: whole, time: this.files.time(key) };
   }
 
-  /** Says when a value changed last. Nobody is told. */
-  setTime(key: string, ms: number): void {
-    this.disk.setTime(checked(key), ms);
+  /**
+   * Puts what became of such a value in its place, as if it had changed at `time`; 0 stands for now. What both share is
+   * neither encrypted nor sent anew.
+   */
+  replaceOpened(key: string, content: unknown, time: number): void {
+    this.waiting.settle(checked(key));
+    const before = this.disk.get(key);
+    const after = before.withWhole(content);
+    this.disk.put(key, after);
+    if (time > 0) this.disk.setTime(key, time);
+    const { value, change } = compare(before.seen, after.seen, partsOfKey(key));
+    // Whoever applies a change lets no record's time go back, but here it may.
+    if (change) this.tell([{ key, steps: [isSame(value, after.seen) ? { change } : {}] }]);
   }
 
   /** The names of all damaged files that were set aside, `<key>.corrupt-<time>`. */

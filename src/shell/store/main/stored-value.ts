@@ -60,16 +60,29 @@ export class StoredValue {
     if (content == null) return StoredValue.none(this.codec, this.key);
     const { form } = keyInfo(this.key);
     const whole = form ? withUnseen(form, this.whole, this.seen, content, partsOfKey(this.key)) : content;
-    const former = this.list || this.stored ? this : this.former;
-    return new StoredValue(this.codec, this.key, whole, seen, this.sealedParts === 0 ? 0 : undefined, former);
+    return this.next(whole, seen);
   }
 
   /** The same for a content from outside. What lacks its form is stored, too, but reaches no feature. */
   withEntering(content: unknown): StoredValue {
+    return this.with(content, this.seenOf(content));
+  }
+
+  /** The same for all that is stored, what features don't see included. */
+  withWhole(content: unknown): StoredValue {
+    return this.next(content, this.seenOf(content));
+  }
+
+  private next(whole: unknown, seen: unknown): StoredValue {
+    const former = this.list || this.stored ? this : this.former;
+    return new StoredValue(this.codec, this.key, whole, seen, this.sealedParts === 0 ? 0 : undefined, former);
+  }
+
+  private seenOf(content: unknown): unknown {
     const { form } = keyInfo(this.key);
     const seen = form && content != null ? seenPart(form, content) : content;
     if (seen === undefined && content != null) throw new TypeError(`No value of ${this.key}`);
-    return this.with(content, seen);
+    return seen;
   }
 
   /** What its data file holds. */

@@ -1,0 +1,76 @@
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
+import { moveFileSync, removeFileSync, replaceFile } from '../../../base/files/main/atomic';
+import type { Hashes } from '../shared/merge';
+
+/** What a device pushed last, in case it never hears the answer and comes again with its old base. */
+export interface LastPush {
+  /** Hash of the base that came with it; null: none did. */
+  base: string | null;
+  /** Of the value, and of its records or parts; null: the device had removed the key. */
+  value: string | null;
+  hashes: Hashes;
+  /** Hash of what this computer held afterwards; null: nothing. */
+  result: string | null;
+}
+
+async function readPush(path: string): Promise<LastPush | undefined> {
+  const text = await readFile(path, 'utf8').catch(() => '');
+  const push = recordOf(parseJson(text));
+  return isRecord(push.hashes) ? (push as unknown as LastPush) : undefined;
+}
+
+/** Ends the name of a push that counts as soon as the data file has what came of it. */
+const NEXT = '.next';
+
+/** The last pushes of one device, each key's in a file of its own: after ten years there are some MB of hashes. */
+export class LastPushes {
+  private readonly folder: string;
+
+  constructor(parent: string, device: string) {
+    this.folder = join(parent, createHash('sha256').update(device).digest('hex').slice(0, 16));
+  }
+
+  get(key: string): Promise<LastPush | undefined> {
+    return readPush(this.path(key));
+  }
+
+  /** Before the data file is written: a kill after that finds it. */
+  announce(key: string, push: LastPush): Promise<void> {
+    return replaceFile(this.path(key) + NEXT, Buffer.from(JSON.stringify(push)));
+  }
+
+  /** After the data file is written. */
+  settle(key: string): void {
+    moveFileSync(this.path(key) + NEXT, this.path(key));
+  }
+
+  forget(key: string): void {
+    removeFileSync(this.path(key));
+  }
+
+  forgetAll(): void {
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  /** After a kill, with the hash of what this computer holds: whether the announced push counts. */
+  async settleLeft(key: string, held: string | null): Promise<void> {
+    const path = this.path(key) + NEXT;
+    if ((await readPush(path))?.result === held) this.settle(key);
+    else removeFileSync(path);
+  }
+
+  /** Keys of which a kill, or a disk that refused them, has left an announced push. */
+  unsettled(): string[] {
+    if (!existsSync(this.folder)) return [];
+    const names = readdirSync(this.folder).filter((name) => name.endsWith(NEXT));
+    return names.map((name) => name.slice(0, -NEXT.length - '.json'.length));
+  }
+
+  private path(key: string): string {
+    return join(this.folder, `${key}.json`);
+  }
+}
