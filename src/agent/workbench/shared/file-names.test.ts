@@ -8,6 +8,7 @@ const names = (text: string): string[] =>
 
 test.each([
   ['改了 main.cpp 和 setup.cfg', ['main.cpp', 'setup.cfg']],
+  ['改了 src/total.ts、src/total.test.ts', ['src/total.ts', 'src/total.test.ts']],
   ['在 E:\\work\\report.docx 里', ['E:\\work\\report.docx']],
   ['已保存到E:\\work\\a.md', ['E:\\work\\a.md']],
   ['见：周报-2026-01-05.md。', ['周报-2026-01-05.md']],

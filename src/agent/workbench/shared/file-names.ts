@@ -11,13 +11,13 @@ const KINDS = [
 const ENDING = `\\.(?:${KINDS.sort((a, b) => b.length - a.length).join('|')})`;
 const HAS_ENDING = new RegExp(ENDING, 'i');
 const ENDINGS = new RegExp(ENDING, 'gi');
-const BETWEEN = '\\s"\'`*?<>|,;:!()[\\]{}，。；：！？（）【】「」『』《》…·';
+const BETWEEN = '\\s"\'`*?<>|,;:!()[\\]{}，、。；：！？（）【】「」『』《》…·';
 /** A colon ends a name, but for that of a drive. */
 const RUN = new RegExp(`(?:[a-z]:)?(?:(?![a-z]:[\\\\/])[^${BETWEEN}])+`, 'gi');
 const [SHORTEST, LONGEST] = [3, 240];
 
 export function isFileName(text: string): boolean {
-  if (text.length < SHORTEST || text.length > LONGEST || /\s/.test(text)) return false;
+  if (text.length < SHORTEST || text.length > LONGEST || /[\s、]/.test(text)) return false;
   return HAS_ENDING.test(text) && !/^(?:https?:\/\/|\/\/|@)|:\/\//i.test(text);
 }
 
