@@ -50,8 +50,9 @@ const open = (name: string): Promise<number> =>
   }, name);
 const openings: number[] = [];
 for (const name of LONG) openings.push(await open(name));
+reportLimit({ name: '从点击到第一次看见长对话', value: openings[0]!, unit: 'ms', goal: 100 });
 // The one that the rest of the machine has disturbed least.
-reportLimit({ name: '从点击到看见长对话', value: Math.min(...openings), unit: 'ms', goal: 100 });
+reportLimit({ name: '从点击到看见下一个长对话', value: Math.min(...openings.slice(1)), unit: 'ms', goal: 100 });
 
 const scrolled = await trace(page, () =>
   page.evaluate(async () => {

@@ -9,9 +9,10 @@ import { conversation } from '../conversations/conversation';
 import { replyElement, typedReply } from './reply';
 import { showSuggestions } from './suggestions';
 
-/** What fills the first picture, and how many there are after a moment of rest. */
-const FIRST = 8;
+/** So many messages there are after a moment of rest; the first picture has those that are seen. */
 const ENOUGH = 30;
+/** A line of text in the list: its characters, and its height in px. Rather too low: then one message more is drawn. */
+const LINE = { length: 50, height: 24 };
 /** So many messages and lines stay on the page, and so many are left when there are more. */
 const MOST = 100;
 const KEPT = 80;
@@ -86,8 +87,20 @@ function leaveWithCards(list: HTMLElement): void {
 
 /** Shows the conversation as it is when it opens. */
 export function redraw(): void {
-  transcript.show(FIRST);
+  transcript.show(Math.min(ENOUGH, countSeen()));
   requestIdleCallback(() => transcript.addEarlier(ENOUGH - transcript.messages.length));
+}
+
+/** How many messages fill the list. */
+function countSeen(): number {
+  let room = transcript.list.clientHeight || window.innerHeight;
+  let count = 0;
+  for (const { content } of conversation.messages.toReversed()) {
+    if (room <= 0) break;
+    for (const line of content.split('\n')) room -= Math.ceil(line.length / LINE.length) * LINE.height;
+    count++;
+  }
+  return count;
 }
 
 function showWelcome(on: boolean): void {
