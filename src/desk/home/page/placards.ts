@@ -1,8 +1,10 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { isTaskDueToday, isTaskOverdue } from '../../../life/memo/shared/tasks';
+import { birthdayIn } from '../../../life/calendar/shared/birthday';
+import { isTaskDueToday } from '../../../life/memo/shared/tasks';
 import { modules } from '../../../shell/modules/page/modules';
 import { storedUser } from '../../../shell/settings/page/profile';
 import { Store } from '../../../shell/store/page/store';
+import { overdueTasks } from '../shared/overview';
 
 /** True once until the application quits. */
 function isFirst(placard: 'task' | 'today' | 'birthday'): boolean {
@@ -18,14 +20,13 @@ export function checkPlacards(): void {
   if (!bus) return;
   const today = localDateStr();
   const tasks = Store.load('tasks', []);
-  const overdue = tasks.filter((task) => isTaskOverdue(task, today)).length;
+  const overdue = overdueTasks(tasks, today);
   if (overdue > 0 && isFirst('task')) bus.emit('placard_task', { count: overdue });
   const due = tasks.filter((task) => isTaskDueToday(task, today)).length;
   if (due > 0 && isFirst('today')) bus.emit('placard_today', { count: due });
 }
 
 export function checkBirthdayPlacard(): void {
-  const now = new Date();
-  const isToday = storedUser().birthday === `${now.getMonth() + 1}-${now.getDate()}`;
+  const isToday = birthdayIn(new Date().getFullYear(), storedUser().birthday) === localDateStr();
   if (isToday && modules.PetBus && isFirst('birthday')) modules.PetBus.emit('placard_birthday');
 }

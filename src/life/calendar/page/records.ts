@@ -2,7 +2,7 @@ import { modules } from '../../../shell/modules/page/modules';
 import { storedUser } from '../../../shell/settings/page/profile';
 import type { Day } from '../../../shell/store/shared/records';
 import { yearOf } from '../../accounting/shared/months';
-import { birthdayIn } from '../shared/check-ins';
+import { birthdayIn } from '../shared/birthday';
 import { type DayRecords, recordsOfDays } from '../shared/day-records';
 
 /** What the user's tools hold; one that is missing holds nothing. */

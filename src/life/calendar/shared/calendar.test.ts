@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { getLocalHuangliData, localAlmanac, readActivities, withAlmanac } from './almanac';
-import { birthdayIn, checkinStreak, graceState } from './check-ins';
+import { birthdayIn } from './birthday';
+import { checkinStreak, graceState } from './check-ins';
 import { byUrgency } from './day-records';
 import { daysOfMonth, shiftDay, shiftDayByMonths } from './days';
 import { freshHolidays, getHolidays, readHolidays } from './holidays';
@@ -10,8 +11,13 @@ const DAY_MS = 86_400_000;
 
 test('the almanac of a day follows from its pillar and its lunar month', () => {
   expect(getLocalHuangliData(2026, 2, 17)).toEqual({
-    ...{ lunar: '农历1月壬戌日', ganZhi: '壬戌', jianChu: '成', jiri: true },
-    ...{ yi: '嫁娶 出行 开业', ji: '诉讼 争斗', chong: '冲辰煞南' },
+    lunar: '农历1月壬戌日',
+    ganZhi: '壬戌',
+    jianChu: '成',
+    jiri: true,
+    yi: '嫁娶 出行 开业',
+    ji: '诉讼 争斗',
+    chong: '冲辰煞南',
   });
   expect(localAlmanac('2025-07-25')).toMatchObject({ lunar: '农历闰6月乙未日', jianChu: '建' });
 });

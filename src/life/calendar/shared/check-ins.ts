@@ -1,10 +1,10 @@
 import { addDays, localDateStr } from '../../../base/data/shared/dates';
-import type { Day } from '../../../shell/store/shared/records';
+import type { Day, Ms } from '../../../shell/store/shared/records';
 
 /** The days with a check-in; "repaired": made up for on the day after. */
-export type CheckIns = Readonly<Record<Day, true | 'repaired'>>;
+type CheckIns = Readonly<Record<Day, true | 'repaired'>>;
 
-export type GraceState =
+type GraceState =
   | { show: true; yesterday: Day }
   | { show: false; reason: 'signed' | 'no-streak' | 'dismissed' | 'used-this-month'; usedOn?: Day };
 
@@ -18,8 +18,8 @@ export function checkinStreak(checkIns: CheckIns, now: Date): number {
 }
 
 /** Whether a missed yesterday may be made up for: once a month, and only when it alone broke the streak. */
-export function graceState(checkIns: CheckIns, now?: number, dismissedOn: Day | '' = ''): GraceState {
-  const date = typeof now === 'number' ? new Date(now) : new Date();
+export function graceState(checkIns: CheckIns, now: Ms = Date.now(), dismissedOn: Day | '' = ''): GraceState {
+  const date = new Date(now);
   const [today, yesterday, before] = [0, -1, -2].map((days) => localDateStr(addDays(date, days))) as [Day, Day, Day];
   if (checkIns[today] || checkIns[yesterday]) return { show: false, reason: 'signed' };
   if (!checkIns[before]) return { show: false, reason: 'no-streak' };
@@ -39,13 +39,3 @@ const MILESTONES: Readonly<Record<number, string>> = {
 
 /** What a streak of exactly so many days is called. */
 export const checkinMilestone = (days: number): string | undefined => MILESTONES[days];
-
-/** A birthday ("M-D") as a date of a year, "" when it is none. 29 February is one in every year: others lack the day. */
-export function birthdayIn(year: number, birthday: unknown): string {
-  const [month = 0, day = 0] = String(birthday ?? '')
-    .split('-')
-    .map((part) => Number.parseInt(part, 10) || 0);
-  const longest = month === 2 ? 29 : [4, 6, 9, 11].includes(month) ? 30 : 31;
-  if (month < 1 || month > 12 || day < 1 || day > longest) return '';
-  return [year, month, day].map((part) => String(part).padStart(2, '0')).join('-');
-}

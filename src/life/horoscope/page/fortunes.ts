@@ -39,10 +39,10 @@ const ask = async (prompt: string): Promise<object | null> =>
 
 async function writtenFortune(date: Day, sign: SignInfo): Promise<FortuneEntry | null> {
   if (!modules.backgroundModel?.()) return null;
-  const permissions = modules.getAIConfig?.().permissions ?? DEFAULT_PERMISSIONS;
-  const context = buildContext(new UserRecords(Store.load, new Date(), permissions));
-  const prompt = buildPrompt(date, sign, context);
   try {
+    const permissions = modules.getAIConfig?.().permissions ?? DEFAULT_PERMISSIONS;
+    const context = buildContext(new UserRecords(Store.load, new Date(), permissions));
+    const prompt = buildPrompt(date, sign, context);
     const answer = (await ask(prompt)) ?? (await ask(prompt + ONCE_MORE));
     return normalizeFortune(answer, date, sign.key, context.level);
   } catch (error) {

@@ -58,9 +58,7 @@ function renderFortune(entry: FortuneEntry): void {
   setText('zodiac-study-source', SOURCES[entry.level] ?? SOURCES.new);
 }
 
-type Part = 'loading' | 'body' | 'none';
-
-function showPart(part: Part): void {
+function showPart(part: 'loading' | 'body' | 'none'): void {
   byId('zodiac-loading')!.hidden = part !== 'loading';
   byId('zodiac-body')!.hidden = part !== 'body';
 }

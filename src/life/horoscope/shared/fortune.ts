@@ -1,7 +1,8 @@
-import { parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { isRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import { hash, type Rand, rng } from '../../../companion/engine/shared/sketch';
 import type { Day, FortuneEntry, ZodiacSign } from '../../../shell/store/shared/records';
+import { jsonIn } from '../../knowledge/shared/json-reply';
 import {
   ASPECT_DEFS,
   HEADLINE_POOL,
@@ -69,9 +70,8 @@ export function localFortune(date: Day, sign: string): FortuneEntry {
 
 /** The object in a model's answer, whatever stands around it. */
 export function parseFortuneJSON(answer: string): object | null {
-  const text = /```(?:json)?([\s\S]*?)```/i.exec(answer)?.[1] ?? answer;
-  const value = parseJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1));
-  return typeof value === 'object' ? value : null;
+  const value = jsonIn(answer, '{}');
+  return isRecord(value) ? value : null;
 }
 
 const texts = (value: unknown, max: number): string[] =>

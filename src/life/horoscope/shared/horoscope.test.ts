@@ -79,7 +79,7 @@ test('what a model leaves out or may not say is filled up', () => {
 const data = {
   tasks: [{ text: '交报告', completed: false }],
   studyGoals: [{ title: '读完《三体》', completed: 1, total: 3 }],
-  knowledgeCards: [{ title: '间隔重复', mastery: 20 }],
+  knowledgeCards: [{ title: '间隔重复', mastery: 20 }, { id: 'kcard_1' }],
   mediaCollection: [{ title: '百年孤独', status: 'doing' }],
   userData: { birthday: '3-6', birthYear: 1996, mbti: 'INFP' },
 };
@@ -98,4 +98,5 @@ test('the model hears only of what the user lets it read', () => {
   expect(none).not.toMatch(/交报告|三体/);
   expect(none).toContain('大约 29 岁，MBTI 是 INFP');
   expect(promptFor([], {})).toContain('刚来的新用户');
+  expect(promptFor(['study'], { knowledgeCards: [{ id: 'kcard_1' }] })).toContain('刚来的新用户');
 });

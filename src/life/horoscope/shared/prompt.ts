@@ -1,11 +1,12 @@
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { UserRecords } from '../../../chat/context/shared/user-records';
 import type { Day, FortuneEntry, KnowledgeCard } from '../../../shell/store/shared/records';
+import { birthdayParts } from '../../calendar/shared/birthday';
 import { focusStats } from '../../focus/shared/focus-stats';
 import type { SignInfo } from './signs';
 
 /** What the model is told of the user. */
-export interface StudyContext {
+interface StudyContext {
   level: FortuneEntry['level'];
   goals: string[];
   tasks: string[];
@@ -25,16 +26,17 @@ const WEAK_MASTERY = 50;
 function ageOf(birthYear: unknown, birthday: unknown, now: Date): number {
   const year = Number(birthYear);
   if (!(year >= 1900 && year <= 2200)) return 0;
-  const [month = 0, day = 0] = trimmed(birthday).split('-').map(Number);
+  const [month, day] = birthdayParts(birthday);
   const isAhead = month > now.getMonth() + 1 || (month === now.getMonth() + 1 && day > now.getDate());
   const age = now.getFullYear() - year - (isAhead ? 1 : 0);
   return age >= 1 && age <= 129 ? age : 0;
 }
 
-const titles = (items: readonly { title: string }[], count: number): string[] =>
+/** Cards of the phone may have none. */
+const titles = (items: readonly { title?: string }[], count: number): string[] =>
   items
     .slice(0, count)
-    .map(({ title }) => cutText(title, MAX_TITLE))
+    .map(({ title }) => cutText(trimmed(title), MAX_TITLE))
     .filter(Boolean);
 
 const weakest = (cards: readonly KnowledgeCard[]): KnowledgeCard[] =>

@@ -1,5 +1,6 @@
 import { ownValue } from '../../../base/data/shared/objects';
 import type { UserData, ZodiacSign } from '../../../shell/store/shared/records';
+import { birthdayParts } from '../../calendar/shared/birthday';
 
 export interface SignInfo {
   key: ZodiacSign;
@@ -9,9 +10,11 @@ export interface SignInfo {
   start: readonly [month: number, day: number];
 }
 
-const sign = (key: ZodiacSign, name: string, range: string, month: number, day: number): SignInfo => ({
-  ...{ key, name, range },
-  start: [month, day],
+const sign = (key: ZodiacSign, name: string, range: string, ...start: SignInfo['start']): SignInfo => ({
+  key,
+  name,
+  range,
+  start,
 });
 
 /** In the order of the picker. */
@@ -43,8 +46,5 @@ export function signFromDate(month: number, day: number): ZodiacSign | null {
 
 /** The one that the user has chosen, else that of the birthday. */
 export function resolveSign({ zodiacSign, birthday }: UserData): SignInfo | null {
-  const [month = 0, day = 0] = String(birthday ?? '')
-    .split('-')
-    .map((part) => Number.parseInt(part, 10) || 0);
-  return signInfo(zodiacSign) ?? signInfo(signFromDate(month, day));
+  return signInfo(zodiacSign) ?? signInfo(signFromDate(...birthdayParts(birthday)));
 }

@@ -1,0 +1,15 @@
+/** Month and day of a birthday ("M-D"); 0 for what isn't there. */
+export function birthdayParts(birthday: unknown): [month: number, day: number] {
+  const [month = 0, day = 0] = String(birthday ?? '')
+    .split('-')
+    .map((part) => Number.parseInt(part, 10) || 0);
+  return [month, day];
+}
+
+/** A birthday as a date of a year, "" when it is none. 29 February is one in every year: others lack the day. */
+export function birthdayIn(year: number, birthday: unknown): string {
+  const [month, day] = birthdayParts(birthday);
+  const longest = month === 2 ? 29 : [4, 6, 9, 11].includes(month) ? 30 : 31;
+  if (month < 1 || month > 12 || day < 1 || day > longest) return '';
+  return [year, month, day].map((part) => String(part).padStart(2, '0')).join('-');
+}
