@@ -43,9 +43,12 @@ export function addDays(date: Date, count: number): Date {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + count);
 }
 
+/** From Sunday, as `getDay` counts. */
+export const WEEKDAYS = '日一二三四五六';
+
 /** "周二". */
 export function weekdayOf(date: Date): string {
-  return `周${'日一二三四五六'[date.getDay()]}`;
+  return `周${WEEKDAYS[date.getDay()]}`;
 }
 
 /** "6月3日". */

@@ -27,7 +27,7 @@ function letterBody(text: string): TemplateResult {
     <p class="changelog-sign-off">—— ${signOff}</p>`;
 }
 
-export function renderChangelog(): void {
+function renderChangelog(): void {
   const list = byId('changelog-list');
   if (!list) return;
   const body =
@@ -41,7 +41,7 @@ export function openChangelog(): void {
   dialog.open(byId('changelog-close'));
 }
 
-export function closeChangelog(): void {
+function closeChangelog(): void {
   dialog.close();
   void Store.save(READ_VERSION_KEY, newest.version);
   showDot(false);

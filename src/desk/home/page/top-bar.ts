@@ -4,7 +4,7 @@ import { pageExists } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import { checkUnreadChangelog, openChangelog } from './changelog';
 
-export function initNavbarTime(): void {
+function initNavbarTime(): void {
   const date = byId('navbar-time-date');
   const clock = byId('navbar-time-clock');
   if (!date || !clock) return;

@@ -8,7 +8,7 @@ export interface GrowthRecords {
   cards: readonly KnowledgeCard[];
 }
 
-export interface Footprint {
+interface Footprint {
   rounds: number;
   tasks: number;
   cards: number;

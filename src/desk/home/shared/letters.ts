@@ -1,5 +1,5 @@
 /** What a release tells the user: a letter of the companion, or a few short notes. */
-export type ChangelogEntry = { version: string; date: string } & ({ text: string } | { items: readonly string[] });
+type ChangelogEntry = { version: string; date: string } & ({ text: string } | { items: readonly string[] });
 
 /** The letter of the release that ships comes first, and only that one is shown. */
 export const CHANGELOG: readonly [ChangelogEntry, ...ChangelogEntry[]] = [
@@ -28,7 +28,7 @@ Agent 帮你动电脑之前，哪些可以直接做、哪些要先问你、哪�
   },
 ];
 
-export interface Letter {
+interface Letter {
   paragraphs: string[];
   /** Without the dashes before it. */
   signOff: string;

@@ -3,7 +3,7 @@ import { isTaskOverdue } from '../../../life/memo/shared/tasks';
 import type { Day, DiaryRecord, StudyGoal, TaskRecord, TransactionRecord } from '../../../shell/store/shared/records';
 
 /** A card of the day: its number, a line that explains it, and a word from the companion. */
-export interface DayCard {
+interface DayCard {
   value: number;
   hint: string;
   comment: string;
@@ -12,7 +12,7 @@ export interface DayCard {
 export const overdueTasks = (tasks: readonly TaskRecord[], today: Day): number =>
   tasks.filter((task) => isTaskOverdue(task, today)).length;
 
-export function generateTaskComment(openCount: number): string {
+function generateTaskComment(openCount: number): string {
   if (openCount === 0) return '今天清闲啦，好好享受吧 ✨';
   if (openCount <= 3) return '任务不多，轻松搞定 💪';
   if (openCount <= 6) return '任务有点多，记得合理安排时间哦';
@@ -25,7 +25,7 @@ export function tasksCard(tasks: readonly TaskRecord[], today: Day): DayCard {
   return { value, hint: overdue > 0 ? `已过期 ${overdue} 项` : '', comment: generateTaskComment(value) };
 }
 
-export function generateDiaryComment(count: number): string {
+function generateDiaryComment(count: number): string {
   if (count === 0) return '今天的点滴，值得被记录下来 ✍️';
   if (count === 1) return '记录了一篇，今天的你很认真呢';
   if (count === 2) return '写了两篇，今天一定有很多感触吧';
@@ -37,7 +37,7 @@ export function diaryCard(diaries: readonly DiaryRecord[], today: Day): DayCard 
   return { value, hint: value > 0 ? '今日已记录' : '还没有今日日记', comment: generateDiaryComment(value) };
 }
 
-export function generateFinanceComment(expense: number, income: number): string {
+function generateFinanceComment(expense: number, income: number): string {
   if (income > 0) return '有收入进账，日子越过越好 🎉';
   if (expense === 0) return '今天理性消费，为你点赞 👍';
   if (expense <= 50) return '今天花费不多，继续保持';
@@ -63,7 +63,7 @@ const ratioOf = ({ completed, total }: Progress): number => (total > 0 ? complet
 const meanPercent = (goals: readonly Progress[]): number =>
   Math.round((goals.reduce((sum, goal) => sum + ratioOf(goal), 0) / goals.length) * 100);
 
-export function generateStudyComment(goals: readonly Progress[], inProgress: readonly Progress[]): string {
+function generateStudyComment(goals: readonly Progress[], inProgress: readonly Progress[]): string {
   if (goals.length === 0) return '还没有学习目标，要不要定一个小目标？';
   if (inProgress.length === 0) return '全部达成！你真的很棒 🎉';
   const percent = meanPercent(inProgress);

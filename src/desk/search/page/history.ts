@@ -3,7 +3,7 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import { withQuery } from '../shared/history';
 
-export const loadSearchHistory = (): string[] => Store.load('searchHistory', []);
+const loadSearchHistory = (): string[] => Store.load('searchHistory', []);
 
 export function addToSearchHistory(query: string): void {
   const history = withQuery(loadSearchHistory(), query);

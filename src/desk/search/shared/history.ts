@@ -1,4 +1,4 @@
-export const SEARCH_HISTORY_MAX = 10;
+const SEARCH_HISTORY_MAX = 10;
 
 /** The queries with a new one in front. One that was typed on takes the place of its beginning. */
 export function withQuery(history: readonly string[], typed: string): string[] {

@@ -1,12 +1,12 @@
 import { KINDS, type KindId, type Searched, type SearchFilterState, type SearchHit } from './kinds';
 
-export const MAX_RESULTS_PER_MODULE = 20;
+const MAX_RESULTS_PER_MODULE = 20;
 /** How many records are read at a stretch: well below a frame. */
 const PIECE = 200;
 
 export type SearchRecords = { readonly [K in KindId]: readonly Searched[K][] };
 
-export interface SearchGroup {
+interface SearchGroup {
   module: KindId;
   title: string;
   items: SearchHit[];

@@ -15,7 +15,7 @@ export const loadWeatherConfig = (): SourceConfig => ({
 });
 
 /** QWeather needs key and host. */
-export function getWeatherSourceConfig(): SourceConfig {
+function getWeatherSourceConfig(): SourceConfig {
   const config = loadWeatherConfig();
   const isComplete = config.source === 'qweather' && config.key && config.host;
   return { ...config, source: isComplete ? 'qweather' : 'open-meteo' };

@@ -1,4 +1,4 @@
-export interface WeatherSign {
+interface WeatherSign {
   icon: string;
   desc: string;
 }

@@ -1,11 +1,12 @@
 import { html, render } from 'lit-html';
-import { isDay, localDateStr } from '../../../base/data/shared/dates';
+import { isDay, localDateStr, WEEKDAYS } from '../../../base/data/shared/dates';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import type { Day } from '../../../shell/store/shared/records';
 import { popupAt, watchPopup } from '../../../shell/ui/page/popups';
+import { yearOf } from '../../accounting/shared/months';
 import { daysOfMonth, longDay, shiftDay, shiftDayByMonths, weekdayIndex } from '../shared/days';
-import { MONTHS } from './month-picker';
+import { monthButtons } from './month-buttons';
 
 /** The field that is being filled; it keeps the focus, so that a date can also be typed. */
 let field: HTMLInputElement | null = null;
@@ -34,13 +35,6 @@ function goTo(date: Day): void {
 
 function draw(): void {
   setText('dp-year', `${day.slice(0, 4)}年`);
-  const shown = day.slice(0, 5);
-  const months = MONTHS.map((name, index) => {
-    const month = shown + String(index + 1).padStart(2, '0');
-    return html`<button class=${day.startsWith(month) ? 'active' : ''} type="button" @click=${() => goTo(`${month}-01`)}>
-      ${name}
-    </button>`;
-  });
   const today = localDateStr();
   const days = daysOfMonth(day.slice(0, 7));
   const cells = days.map((date) => {
@@ -56,9 +50,12 @@ function draw(): void {
       ${Number(date.slice(8))}
     </button>`;
   });
-  const head = [...'日一二三四五六'].map((name) => html`<span class="dp-weekday">${name}</span>`);
+  const head = [...WEEKDAYS].map((name) => html`<span class="dp-weekday">${name}</span>`);
   const gap = Array.from({ length: weekdayIndex(days[0]!) }, () => html`<span></span>`);
-  render(months, byId('dp-month-grid')!);
+  render(
+    monthButtons(yearOf(day), day, (month) => goTo(`${month}-01`)),
+    byId('dp-month-grid')!,
+  );
   render([...head, ...gap, ...cells], byId('dp-day-grid')!);
   byId('dp-clear')!.hidden = field?.required === true;
 }

@@ -26,7 +26,7 @@ async function fetchHolidays(year: number): Promise<HolidaySet | null> {
 }
 
 /** Asks the service for a year that wasn't stored lately. Whoever shows holidays follows the key. */
-export async function syncHolidays(year: number): Promise<void> {
+async function syncHolidays(year: number): Promise<void> {
   if (freshHolidays(Store.load('holidayCache'), year, Date.now())) return;
   const set = await fetchHolidays(year);
   if (!set) return;

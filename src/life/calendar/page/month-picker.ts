@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { render } from 'lit-html';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { clamp } from '../../../base/data/shared/numbers';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
@@ -6,9 +6,8 @@ import type { Month } from '../../../shell/store/shared/records';
 import { placeOf, watchPopup } from '../../../shell/ui/page/popups';
 import { yearOf } from '../../accounting/shared/months';
 import { sameDayIn } from '../shared/days';
+import { monthButtons } from './month-buttons';
 import { goToDay, shownDay } from './view';
-
-export const MONTHS = [...'一二三四五六七八九十', '十一', '十二'].map((name) => `${name}月`);
 
 /** px, with its border. */
 const SIZE = { width: 280, height: 300 };
@@ -31,14 +30,7 @@ function choose(month: Month): void {
 
 function renderMonthPickerGrid(): void {
   setText('mp-year', `${pickerYear}年`);
-  const buttons = MONTHS.map((name, index) => {
-    const month = `${pickerYear}-${String(index + 1).padStart(2, '0')}`;
-    const isActive = shownDay().startsWith(month);
-    return html`<button class=${isActive ? 'active' : ''} type="button" aria-pressed=${isActive} @click=${() => choose(month)}>
-      ${name}
-    </button>`;
-  });
-  render(buttons, byId('month-picker-grid')!);
+  render(monthButtons(pickerYear, shownDay(), choose), byId('month-picker-grid')!);
 }
 
 function openMonthPicker(event: MouseEvent): void {

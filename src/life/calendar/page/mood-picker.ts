@@ -9,7 +9,7 @@ import { MOOD_KEYS, MOODS, type Mood } from '../shared/moods';
 import { randomQuote } from '../shared/quotes';
 import { CalendarMood } from './moods';
 
-export interface MoodPickerOptions {
+interface MoodPickerOptions {
   title?: string;
   /** Runs last, once the mood is stored. */
   onSaved?: (streak: number) => void;
@@ -27,8 +27,15 @@ const BRIGHT: Burst = {
 const CALM: Burst = { type: 'bubble', colors: ['#7EB8D8', '#A8D8EA', '#B8D4E3', '#9CC3D5', '#C5E1F0'] };
 const LOW: Burst = { type: 'glow', colors: ['#B8A99A', '#C4B5A6', '#D4C5B6', '#A89888', '#C9BAA8'] };
 const BURSTS: { [key in MoodKey]?: Burst } = {
-  ...{ happy: BRIGHT, surprised: BRIGHT, expectant: BRIGHT, positive: BRIGHT, love: BRIGHT, grateful: BRIGHT },
-  ...{ calm: CALM, bored: CALM, confused: CALM },
+  happy: BRIGHT,
+  surprised: BRIGHT,
+  expectant: BRIGHT,
+  positive: BRIGHT,
+  love: BRIGHT,
+  grateful: BRIGHT,
+  calm: CALM,
+  bored: CALM,
+  confused: CALM,
 };
 
 const dialog = new Dialog('mood-select-modal');

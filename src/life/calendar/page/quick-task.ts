@@ -6,7 +6,7 @@ import { keeping } from '../../../shell/store/page/keep';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
-import { longDay, weekdayIndex } from '../shared/days';
+import { longDay, weekdayName } from '../shared/days';
 
 type Field = HTMLInputElement | HTMLSelectElement;
 const fieldOf = (name: string): Field => document.querySelector<Field>(`#task-quick-${name}`)!;
@@ -17,7 +17,7 @@ let date: Day;
 /** For a task that is due that day, or today. */
 export function openTaskQuickModal(day: Day = localDateStr()): void {
   date = day;
-  setText('task-quick-day', `${longDay(day)} 周${'日一二三四五六'[weekdayIndex(day)]}`);
+  setText('task-quick-day', `${longDay(day)} ${weekdayName(day)}`);
   for (const name of ['text', 'start', 'end', 'priority']) fieldOf(name).value = '';
   fieldOf('repeat').value = 'none';
   dialog.open(fieldOf('text'));

@@ -4,10 +4,7 @@ import { Motion } from '../../../shell/ui/page/motion/motion';
 import { partsOf } from '../shared/days';
 import { formatLunarMonth, solarToLunar } from '../shared/lunar';
 
-const MONTH_NAMES = [
-  ...['JANUARY', 'FEBRUARY', 'MARCH', 'APRIL', 'MAY', 'JUNE'],
-  ...['JULY', 'AUGUST', 'SEPTEMBER', 'OCTOBER', 'NOVEMBER', 'DECEMBER'],
-];
+const MONTH_NAMES = 'JANUARY FEBRUARY MARCH APRIL MAY JUNE JULY AUGUST SEPTEMBER OCTOBER NOVEMBER DECEMBER'.split(' ');
 
 let shownMonth = '';
 let roll: { kill(): void } | undefined;

@@ -26,11 +26,13 @@ let pending: ReturnType<typeof setTimeout> | undefined;
 
 export const shownDay = (): Day => currentDate;
 
+const shownDays = (): Day[] => (viewMode === 'month' ? daysOfMonth(currentDate.slice(0, 7)) : weekOf(currentDate));
+
 function draw(): void {
   clearTimeout(pending);
   pending = undefined;
   if (parseHash().module !== 'calendar') return;
-  const days = viewMode === 'month' ? daysOfMonth(currentDate.slice(0, 7)) : weekOf(currentDate);
+  const days = shownDays();
   const records = recordsOf(days);
   setMonthTitle(currentDate);
   if (viewMode === 'month') drawMonth(days, records, today);
@@ -40,12 +42,12 @@ function draw(): void {
 /** The page as it is entered, or turned to other days. */
 export function showCalendar(): void {
   draw();
-  storeMissing(viewMode === 'month' ? daysOfMonth(currentDate.slice(0, 7)) : weekOf(currentDate));
+  storeMissing(shownDays());
   void loadHolidaysAround(yearOf(currentDate));
 }
 
 /** Follows a change of the data. */
-export function renderCalendar(): void {
+function renderCalendar(): void {
   pending ??= setTimeout(draw, RENDER_PAUSE_MS);
 }
 

@@ -7,7 +7,7 @@ import type { Day, TaskRecord, TransactionRecord } from '../../../shell/store/sh
 import { yearOf } from '../../accounting/shared/months';
 import { progressOf } from '../../study/shared/goals';
 import { byUrgency, type DayRecords } from '../shared/day-records';
-import { longDay, partsOf, weekdayIndex } from '../shared/days';
+import { longDay, partsOf, weekdayName } from '../shared/days';
 import { moodEmojis } from '../shared/moods';
 import { almanacOf } from './almanac';
 import { openDayDetail } from './day-detail';
@@ -30,7 +30,7 @@ function headerOf(day: Day, mood: string | undefined, isToday: boolean): Templat
   const holiday = holidaysOf(yearOf(day)).holidays[day];
   return html`<div class="week-day-head ${isToday ? 'today' : ''}">
     <span class="week-day-number">${partsOf(day)[2]}</span>
-    <span class="week-day-name">周${'日一二三四五六'[weekdayIndex(day)]}</span>
+    <span class="week-day-name">${weekdayName(day)}</span>
     <span class="week-day-marks">
       ${mood ? html`<span>${mood}</span>` : nothing}${isBirthday(day) ? html`<span title="生日">🎂</span>` : nothing}
     </span>

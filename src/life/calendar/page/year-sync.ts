@@ -3,15 +3,12 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { yearOf } from '../../accounting/shared/months';
 import { localAlmanac, readActivities } from '../shared/almanac';
-import { daysOfMonth } from '../shared/days';
+import { daysOfMonth, monthsOfYear } from '../shared/days';
 import { almanacOf, cacheAlmanac } from './almanac';
 import { forgetAskedHolidays, loadHolidaysAround } from './holidays';
 import { shownDay } from './view';
 
 const LABEL = '黄历同步';
-
-const monthsOf = (year: number): string[] =>
-  Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, '0')}`);
 
 /** Holidays and the whole year's almanac anew; what a model can add to it follows later. */
 async function syncFullYear(button: HTMLElement): Promise<void> {
@@ -21,7 +18,7 @@ async function syncFullYear(button: HTMLElement): Promise<void> {
     forgetAskedHolidays();
     await loadHolidaysAround(yearOf(shownDay()));
     const year = yearOf(shownDay());
-    for (const [index, month] of monthsOf(year).entries()) {
+    for (const [index, month] of monthsOfYear(year).entries()) {
       void cacheAlmanac(Object.fromEntries(daysOfMonth(month).map((day) => [day, localAlmanac(day)])));
       button.textContent = `${Math.round(((index + 1) / 12) * 100)}%`;
       await new Promise((painted) => setTimeout(painted));
@@ -39,7 +36,7 @@ async function enrichHuangliWithAI(year: number): Promise<void> {
   if (!modules.backgroundModel?.()) return;
   const prompt = [
     '请给出下面 12 个日期在传统黄历里的宜和忌，每项之间用“、”隔开，每个日期一行，格式为“日期: 宜=事项1、事项2; 忌=事项1、事项2”：',
-    ...monthsOf(year).map((month) => `${month}-01`),
+    ...monthsOfYear(year).map((month) => `${month}-01`),
     '请只返回上述格式，不要其他内容。',
   ].join('\n');
   try {

@@ -29,7 +29,7 @@ const OFFICERS = [
 const MAX_DATES = 800;
 
 /** The first lunar month stands on 寅, whatever the solar terms say. */
-export const getJianChuIndex = (lunarMonth: number, dayZhiIdx: number): number =>
+const getJianChuIndex = (lunarMonth: number, dayZhiIdx: number): number =>
   (dayZhiIdx - ((lunarMonth + 1) % 12) + 12) % 12;
 
 /** The month from 1 to 12. */

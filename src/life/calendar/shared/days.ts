@@ -1,3 +1,4 @@
+import { WEEKDAYS } from '../../../base/data/shared/dates';
 import type { Day, Month } from '../../../shell/store/shared/records';
 import { numberOf, shiftMonth, yearOf } from '../../accounting/shared/months';
 
@@ -10,6 +11,12 @@ export const shiftDay = (day: Day, count: number): Day =>
 
 /** 0 for Sunday. */
 export const weekdayIndex = (day: Day): number => utc(day).getUTCDay();
+
+/** "周四". */
+export const weekdayName = (day: Day): string => `周${WEEKDAYS[weekdayIndex(day)]}`;
+
+export const monthsOfYear = (year: number): Month[] =>
+  Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, '0')}`);
 
 export function daysOfMonth(month: Month): Day[] {
   const count = new Date(Date.UTC(yearOf(month), numberOf(month), 0)).getUTCDate();

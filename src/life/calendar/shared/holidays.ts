@@ -3,7 +3,7 @@ import type { Day, HolidayCache, HolidaySet } from '../../../shell/store/shared/
 import { shiftDay } from './days';
 
 /** How long a stored year is used, in ms since the last of any year was stored. */
-export const CACHE_TTL = 7 * 86_400_000;
+const CACHE_TTL = 7 * 86_400_000;
 const WORKDAY = '班';
 
 type YearTable = { holidays: Readonly<Record<string, string>>; workdays: string };
@@ -48,7 +48,7 @@ const TABLES: Readonly<Record<number, YearTable>> = {
   },
 };
 
-export function getLocalHolidays(year: number): Record<Day, string> {
+function getLocalHolidays(year: number): Record<Day, string> {
   const holidays: Record<Day, string> = {};
   for (const [name, range] of Object.entries(TABLES[year]?.holidays ?? {})) {
     const [first, last = first] = range.split(' ').map((day) => `${year}-${day}`) as [Day, Day?];
@@ -57,7 +57,7 @@ export function getLocalHolidays(year: number): Record<Day, string> {
   return holidays;
 }
 
-export function getLocalWorkdays(year: number): Record<Day, string> {
+function getLocalWorkdays(year: number): Record<Day, string> {
   const days = TABLES[year]?.workdays.split(' ') ?? [];
   return Object.fromEntries(days.map((day) => [`${year}-${day}`, WORKDAY]));
 }

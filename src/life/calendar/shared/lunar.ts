@@ -9,14 +9,14 @@ export interface LunarDate {
   leap: boolean;
 }
 
-export interface DayPillar {
+interface DayPillar {
   gan: string;
   zhi: string;
   ganIdx: number;
   zhiIdx: number;
 }
 
-export const TIAN_GAN = [...'甲乙丙丁戊己庚辛壬癸'];
+const TIAN_GAN = [...'甲乙丙丁戊己庚辛壬癸'];
 export const DI_ZHI = [...'子丑寅卯辰巳午未申酉戌亥'];
 const LUNAR_NAMES = [...' 一二三四五六七八九'];
 const LUNAR_TEN = [...'初十廿'];
@@ -71,7 +71,7 @@ function monthsOf(year: number): LunarMonth[] {
   return months;
 }
 
-export const getLunarYearDays = (year: number): number => monthsOf(year).reduce((sum, { days }) => sum + days, 0);
+const getLunarYearDays = (year: number): number => monthsOf(year).reduce((sum, { days }) => sum + days, 0);
 
 /** Calendar days since the first day of 1900. Local midnights would not do: some days have none. */
 const dayNumber = (year: number, month: number, day: number): number =>

@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { WEEKDAYS } from '../../../base/data/shared/dates';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
@@ -12,7 +13,6 @@ const LENGTHS = [1, 15, 25, 45, 60];
 const RING_RADIUS = 52;
 const RING_LENGTH = 2 * Math.PI * RING_RADIUS;
 const BAR_HEIGHT = 44;
-const WEEKDAYS = '日一二三四五六';
 const GAP = 8;
 
 const two = (value: number): string => String(value).padStart(2, '0');

@@ -14,7 +14,7 @@ const POINT_LENGTH = 30;
 const SUMMARY_LENGTH = 300;
 
 type Entry = Omit<ReflectionRecord, 'createdAt' | 'updatedAt'>;
-export type AskModel = (prompt: string, done: (error: Error | null, text?: string) => void) => void;
+type AskModel = (prompt: string, done: (error: Error | null, text?: string) => void) => void;
 
 let askModel: AskModel | undefined;
 

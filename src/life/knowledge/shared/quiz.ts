@@ -10,7 +10,7 @@ export const QUIZ_MAX = 5;
 export const MAX_ANSWER = 2000;
 const MAX_MATERIAL = 1200;
 
-export const VERDICT_DELTA = { 对: 3, 半对: 1, 错: -2 } as const;
+const VERDICT_DELTA = { 对: 3, 半对: 1, 错: -2 } as const;
 const MARKS = { 对: 1, 半对: 0.5, 错: 0 } as const;
 export type Verdict = keyof typeof VERDICT_DELTA;
 /** How far one quiz moves a card. */

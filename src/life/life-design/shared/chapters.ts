@@ -2,7 +2,7 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { type Random, randomText } from '../../../base/data/shared/ids';
 import type { BlueprintChapter, BlueprintRecord, Ms } from '../../../shell/store/shared/records';
 
-export const BLUEPRINT_TITLE = '个人人生设计蓝图';
+const BLUEPRINT_TITLE = '个人人生设计蓝图';
 
 interface ChapterPlan {
   key: string;

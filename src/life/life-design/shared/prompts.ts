@@ -9,7 +9,7 @@ const QUOTED_LENGTH = 200;
 /** Of the blueprint, when the model looks for what is worth remembering. */
 const INSIGHT_SOURCE = 20_000;
 
-export interface Speaker {
+interface Speaker {
   /** How Lorwen speaks today. */
   tone: string;
   facts: readonly string[];

@@ -5,7 +5,7 @@ import { amountOf, yuan } from '../../accounting/shared/transactions';
 import { isPetDiary } from '../../memo/shared/diaries';
 
 /** Monday's first moment and Sunday's last. */
-export interface Week {
+interface Week {
   start: Date;
   end: Date;
 }
@@ -15,7 +15,7 @@ export function getWeekRange(now: Date = new Date()): Week {
   return { start, end: new Date(addDays(start, 7).getTime() - 1) };
 }
 
-export const isInWeek = (time: Ms | undefined, { start, end }: Week): boolean =>
+const isInWeek = (time: Ms | undefined, { start, end }: Week): boolean =>
   time !== undefined && start.getTime() <= time && time <= end.getTime();
 
 /** "3/3 - 3/9" */
