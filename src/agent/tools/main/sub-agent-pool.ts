@@ -143,7 +143,10 @@ export class SubAgentPool {
   getStatus() {
     const { maxConcurrency, runningAgents, completedAgents, agentCounter } = this;
     return {
-      ...{ maxConcurrency, running: runningAgents.size, completed: completedAgents.size, total: agentCounter },
+      maxConcurrency,
+      running: runningAgents.size,
+      completed: completedAgents.size,
+      total: agentCounter,
       agents: [...runningAgents].map(([id, { task, startTime }]) => {
         return { id, prompt: cutText(task.prompt, 80), elapsed: Date.now() - startTime };
       }),
@@ -167,7 +170,10 @@ export class SubAgentPool {
     const task = { ...asked, prompt: String(asked.prompt) };
     const { onProgress } = this.options;
     const runtime = this.options.createRuntime({
-      ...{ apiConfig, workDir, hiddenSkills: [...hiddenSkills], maxTurns: task.maxTurns },
+      apiConfig,
+      workDir,
+      hiddenSkills: [...hiddenSkills],
+      maxTurns: task.maxTurns,
       systemPrompt: task.systemPrompt || DEFAULT_PROMPT,
       timeout: task.timeout || DEFAULT_TIMEOUT_MS,
       onProgress: (event, logged) => onProgress?.({ agentId: id, ...event }, { agentId: id, ...logged }),

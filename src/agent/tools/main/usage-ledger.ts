@@ -49,7 +49,10 @@ export class UsageLedger {
   /** Latest use first. */
   getUsage(): UsageEntry[] {
     const entries = [...this.open().values()].map(({ kind, name, lastUsed, count }) => ({
-      ...{ kind, name, lastUsed: lastUsed || 0, count: count || 1 },
+      kind,
+      name,
+      lastUsed: lastUsed || 0,
+      count: count || 1,
     }));
     return entries.sort((a, b) => b.lastUsed - a.lastUsed);
   }

@@ -152,7 +152,9 @@ async function launch(profile: string, proxy: string): Promise<Pick<Running, 'co
       ],
       proxy: { server: proxy, bypass: '<-loopback>' },
       // The application quits in its own time.
-      ...{ handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false },
+      handleSIGINT: false,
+      handleSIGTERM: false,
+      handleSIGHUP: false,
     });
     return { context, channel: /edge/i.test(program) ? 'msedge' : 'chrome' };
   } catch (error) {

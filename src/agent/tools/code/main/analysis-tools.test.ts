@@ -45,7 +45,9 @@ test('a folder is reviewed once, also when links lead around in it or out to wha
   symlinkSync('..', path('src/up'));
   symlinkSync('/etc', path('src/etc'));
   expect(await call(new CodeReviewTool(), { path: 'src', focus: ['security'] })).toMatchObject({
-    ...{ files_reviewed: 1, score: 85, findings: [{ file: 'src/a.ts', line: 1, code: 'eval(x)' }] },
+    files_reviewed: 1,
+    score: 85,
+    findings: [{ file: 'src/a.ts', line: 1, code: 'eval(x)' }],
   });
   expect((await call(new CodeReviewTool(), { path: 'none' })).error).toBe('路径不存在: none');
 });
@@ -65,7 +67,10 @@ test('dependencies are compared with what the code imports', async () => {
   symlinkSync('.', path('loop'));
   const ask = (action: string, more = {}) => call(new DependencyTreeTool(), { action, ...more });
   expect(await ask('summary')).toMatchObject({
-    ...{ total_deps: 3, total_dev_deps: 2, total_all: 4, has_node_modules: true },
+    total_deps: 3,
+    total_dev_deps: 2,
+    total_all: 4,
+    has_node_modules: true,
     version_format: { exact: 1, caret: 0, tilde: 1, range: 1, other: 1 },
   });
   expect(await ask('unused')).toMatchObject({ unused: [{ name: 'alpha' }, { name: '../../x' }, { name: 'gamma' }] });

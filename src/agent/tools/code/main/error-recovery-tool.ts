@@ -47,10 +47,12 @@ function analyzeError({ tool_name, error, context }: JsonRecord): JsonRecord {
     success: true,
     classification: { type, severity, message, severity_label: severityLabel(severity) },
     suggestions: [...suggestions, ...(ownValue(HINTS, tool_name) ?? [])],
-    ...{ tool_name, error_original: cutText(String(error), 500) },
+    tool_name,
+    error_original: cutText(String(error), 500),
     ...(autoFix && {
       auto_fix: {
-        ...{ available: true, ...autoFix },
+        available: true,
+        ...autoFix,
         instruction: `可以自动修复: 调用 ${autoFix.tool}(${JSON.stringify(autoFix.args)})`,
       },
     }),

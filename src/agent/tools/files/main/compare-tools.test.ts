@@ -11,7 +11,13 @@ test('file_stat tells what a path is', async () => {
   const stat = new FileStatTool();
   expect(await call(stat, { path: 'b' })).toMatchObject({ success: true, exists: false, message: '路径不存在: b' });
   expect(await call(stat, { path: 'a.MD' })).toMatchObject({
-    ...{ type: 'file', size: 4, size_human: '4 B', extension: '.MD', basename: 'a', line_count: 3, char_count: 4 },
+    type: 'file',
+    size: 4,
+    size_human: '4 B',
+    extension: '.MD',
+    basename: 'a',
+    line_count: 3,
+    char_count: 4,
     ...{
       is_readable: true,
       modified: expect.stringMatching(/T.*\.\d{3}Z$/),
@@ -20,7 +26,8 @@ test('file_stat tells what a path is', async () => {
   });
   expect(await call(stat, { path: 'src/b.png' })).not.toHaveProperty('line_count');
   expect(await call(stat, { path: '.', recursive_count: true })).toMatchObject({
-    ...{ type: 'directory', item_count: 5 },
+    type: 'directory',
+    item_count: 5,
     recursive_stats: { fileCount: 3, dirCount: 1, totalSize: 7, totalSize_human: '7 B' },
   });
 });
@@ -59,7 +66,9 @@ test('file_compare tells files apart', async () => {
   });
   const compare = (left: string, right: string, more = {}) => call(new FileCompareTool(), { left, right, ...more });
   expect(await compare('a.txt', 'b.txt', { context_lines: 1 })).toMatchObject({
-    ...{ identical: false, message: '1 处变更: +0 -0 ~1', stats: { unchanged: 19, similarity: 95 } },
+    identical: false,
+    message: '1 处变更: +0 -0 ~1',
+    stats: { unchanged: 19, similarity: 95 },
     changes: [{ type: 'modify', left_line: 10, right_line: 10, old: 'line 10', new: 'other' }],
     diff_preview: [{ content: 'line 9' }, { type: 'modify' }, { content: 'line 11' }],
   });
@@ -85,7 +94,11 @@ test('file_compare tells folders apart, also pictures, and leaves loops of links
   symlinkSync(path('b'), path('b/sub/deep/back'));
   const args = { left: 'a', right: 'b' };
   expect(await call(new FileCompareTool(), args)).toMatchObject({
-    ...{ type: 'directory', added: ['sub/new.md'], deleted: ['old.txt'], modified: ['x.png'], unchanged: ['same.txt'] },
+    type: 'directory',
+    added: ['sub/new.md'],
+    deleted: ['old.txt'],
+    modified: ['x.png'],
+    unchanged: ['same.txt'],
     message: '目录对比: 1 新增, 1 删除, 1 修改, 1 相同',
   });
 });

@@ -53,8 +53,13 @@ export function compareFiles({ left, right, contextLines, ignoreWhitespace, stat
   const similarity = Math.round((unchanged / Math.max(old.length, now.length)) * 100);
   const counts = `+${additions} -${deletions} ~${modifications}`;
   const stats = {
-    ...{ left_lines: old.length, right_lines: now.length, additions, deletions },
-    ...{ unchanged, modifications, similarity },
+    left_lines: old.length,
+    right_lines: now.length,
+    additions,
+    deletions,
+    unchanged,
+    modifications,
+    similarity,
   };
   if (statOnly) return { stats, identical, message: `相同度 ${similarity}%: ${counts}` };
   const message = identical
@@ -63,7 +68,9 @@ export function compareFiles({ left, right, contextLines, ignoreWhitespace, stat
       ? '两个文件不同，但不是 UTF-8 文本，看不出差别在哪一行'
       : `${changes} 处变更: ${counts}`;
   return {
-    ...{ stats, identical, message },
+    stats,
+    identical,
+    message,
     changes: diff.filter(({ type }) => type !== 'context').slice(0, MAX_CHANGES),
     diff_preview: addContext(diff, contextLines, MAX_PREVIEW),
   };
@@ -79,8 +86,12 @@ export function compareFolders({ left, right, statOnly }: Comparison): object {
   const isSame = new Set(both.filter((path) => holdSame(old.get(path)!, now.get(path)!)));
   const modified = both.filter((path) => !isSame.has(path));
   const stats = {
-    ...{ total_left: old.size, total_right: now.size, added: added.length, deleted: deleted.length },
-    ...{ modified: modified.length, unchanged: isSame.size },
+    total_left: old.size,
+    total_right: now.size,
+    added: added.length,
+    deleted: deleted.length,
+    modified: modified.length,
+    unchanged: isSame.size,
   };
   const message = `目录对比: ${added.length} 新增, ${deleted.length} 删除, ${modified.length} 修改, ${isSame.size} 相同`;
   return statOnly

@@ -68,7 +68,10 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
   const ended = text.includes('\r\n') ? edited.replaceAll('\n', '\r\n') : edited;
   return {
     bytes: encodeLossless({ text: (text.startsWith('\uFEFF') ? '\uFEFF' : '') + ended, strays }),
-    ...{ oldString: actualString, newString: fitting, replacements, matchStrategy: strategy },
+    oldString: actualString,
+    newString: fitting,
+    replacements,
+    matchStrategy: strategy,
     changes: countChanges(inFile, edited),
   };
 }

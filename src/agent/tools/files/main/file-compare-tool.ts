@@ -34,7 +34,9 @@ export class FileCompareTool extends Tool {
         const type = kinds[0];
         if (type === 'other' || type !== kinds[1]) throw new Error('类型不匹配：不能比较文件和目录');
         const comparison: Comparison = {
-          ...{ left: roots[0], right: roots[1], statOnly: args.stat_only === true },
+          left: roots[0],
+          right: roots[1],
+          statOnly: args.stat_only === true,
           contextLines: Math.max(0, Math.floor(Number(args.context_lines ?? DEFAULT_CONTEXT_LINES))),
           ignoreWhitespace: args.ignore_whitespace === true,
         };

@@ -73,12 +73,22 @@ test('stray bytes stay as they were, also in a line that changes', async () => {
 test('creates a file, and says what it replaced; the old file lies in the backups', async () => {
   const { data, path, appDataDir } = workspace({ 'b.txt': 'a a' });
   expect(await data(tool, { file_path: 'a.txt', old_string: '', new_string: 'a' })).toEqual({
-    ...{ filePath: 'a.txt', oldString: '', newString: 'a', replaceAll: false, message: '已创建新文件' },
+    filePath: 'a.txt',
+    oldString: '',
+    newString: 'a',
+    replaceAll: false,
+    message: '已创建新文件',
   });
   const args = { file_path: 'b.txt', old_string: 'a', new_string: 'b\nb', replace_all: true };
   expect(await data(tool, args)).toEqual({
-    ...{ filePath: 'b.txt', oldString: 'a', newString: 'b\nb', replaceAll: true, replacements: 2, changes: 4 },
-    ...{ matchStrategy: 'exact', message: '已替换 2 处' },
+    filePath: 'b.txt',
+    oldString: 'a',
+    newString: 'b\nb',
+    replaceAll: true,
+    replacements: 2,
+    changes: 4,
+    matchStrategy: 'exact',
+    message: '已替换 2 处',
   });
   expect(listBackups(appDataDir)).toMatchObject([{ task: 'talk', originalPath: path('b.txt') }]);
 });

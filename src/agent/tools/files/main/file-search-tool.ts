@@ -68,8 +68,13 @@ export class FileSearchTool extends Tool {
         const more = ` — 已达上限 ${maxResults}，可能还有更多，请用更精确的查询词/目录/file_pattern 缩小范围`;
         const where = truncated ? more : ending && ` in ${ending} files`;
         return {
-          ...{ query, dir_path, file_pattern: ending || 'all files', total_files_found: results.length },
-          ...{ truncated, results, message: `Found ${results.length} files containing "${query}"${where}` },
+          query,
+          dir_path,
+          file_pattern: ending || 'all files',
+          total_files_found: results.length,
+          truncated,
+          results,
+          message: `Found ${results.length} files containing "${query}"${where}`,
         };
       },
     });

@@ -10,7 +10,9 @@ test('writes a file with its folders, then over it, and keeps the old one in the
   const { data, path, appDataDir } = workspace();
   expect(await data(tool, { file_path: 'a/b/c.txt', content: '' })).toMatchObject({ size: 0, action: 'created' });
   expect(await data(tool, { path: 'a/b/c.txt', content: '日记本' })).toEqual({
-    ...{ file_path: 'a/b/c.txt', size: 9, action: 'overwritten' },
+    file_path: 'a/b/c.txt',
+    size: 9,
+    action: 'overwritten',
     message: 'Successfully overwritten a/b/c.txt (9 bytes)',
   });
   expect(readFileSync(path('a/b/c.txt'), 'utf8')).toBe('日记本');

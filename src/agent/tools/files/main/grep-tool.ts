@@ -116,7 +116,10 @@ const REPORTS: Record<Mode, (hits: FileHits[], limit: number, note: string) => o
     const numMatches = files.reduce((sum, { count }) => sum + count, 0);
     const isFull = files.length >= limit;
     return {
-      ...{ mode: 'count', numFiles: files.length, numMatches, truncated: isFull || note !== '' },
+      mode: 'count',
+      numFiles: files.length,
+      numMatches,
+      truncated: isFull || note !== '',
       content: files.map(({ path, count }) => `${path}:${count}`).join('\n'),
       message: `共 ${numMatches} 处匹配，分布在 ${files.length} 个文件中${limitNote(isFull, limit)}${note}`,
     };

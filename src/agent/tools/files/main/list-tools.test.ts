@@ -48,7 +48,9 @@ test('glob looks in a folder by the paths of the workspace, and stops at 200 fil
   const { data, add } = workspace();
   for (let i = 0; i < 205; i++) add(`src/${i}.md`, '');
   expect(await data(new GlobTool(), { pattern: 'src/*.md', path: 'src' })).toMatchObject({
-    ...{ numFiles: 200, truncated: true, message: '找到 200+ 个文件（已截断，结果可能不完整）' },
+    numFiles: 200,
+    truncated: true,
+    message: '找到 200+ 个文件（已截断，结果可能不完整）',
   });
   expect((await tree.call(new GlobTool(), { pattern: '*', path: 'no' })).error).toBe('目录不存在: no');
 });

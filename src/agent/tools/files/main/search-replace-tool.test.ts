@@ -27,7 +27,8 @@ test('counts and previews without writing', async () => {
   const args = { path: 'a.txt', search: 'x', replace: 'y', dry_run: true };
   expect(await call(tool, { ...args, count_only: true })).toMatchObject({ message: '在 a.txt 中找到 25 个匹配' });
   expect(await call(tool, args)).toMatchObject({
-    ...{ matches: 25, message: '预览：将替换 25 处（25 行变更）' },
+    matches: 25,
+    message: '预览：将替换 25 处（25 行变更）',
     changes: expect.objectContaining({ length: 20, 0: { line: 1, old: 'x', new: 'y' } }),
   });
   expect(readFileSync(path('a.txt'), 'utf8')).toBe(text);
@@ -41,8 +42,14 @@ test('counts and previews without writing', async () => {
 test('a folder call changes what was asked for and leaves alone what it would destroy', async () => {
   const foreign = Buffer.from('78ff', 'hex');
   const { call, path, context, appDataDir } = workspace({
-    ...{ 'src/a.md': 'x x', 'src/b/c.md': 'x', 'src/NOTES.MD': 'x', 'src/late.md': 'x', 'src/empty.md': '' },
-    ...{ 'src/.git/c.md': 'x', 'src/node_modules/d.md': 'x', 'src/foreign.md': foreign },
+    'src/a.md': 'x x',
+    'src/b/c.md': 'x',
+    'src/NOTES.MD': 'x',
+    'src/late.md': 'x',
+    'src/empty.md': '',
+    'src/.git/c.md': 'x',
+    'src/node_modules/d.md': 'x',
+    'src/foreign.md': foreign,
   });
   symlinkSync(appDataDir, path('src/link'));
   const args = { directory: 'src', path: 'ignored', file_pattern: '*.md', search: 'x', replace: 'y' };
@@ -52,7 +59,10 @@ test('a folder call changes what was asked for and leaves alone what it would de
   );
   context.targets = targets.filter((target) => target.path !== path('src/late.md'));
   expect(await call(tool, args)).toMatchObject({
-    ...{ files_scanned: 5, files_affected: 2, total_matches: 3, dry_run: false },
+    files_scanned: 5,
+    files_affected: 2,
+    total_matches: 3,
+    dry_run: false,
     results: expect.arrayContaining([{ file: 'src/a.md', matches: 2, sample: 'x' }]),
     message: expect.stringMatching(/^已在 2 个文件中替换 3 处（1 个文件不是 UTF-8/),
   });

@@ -116,8 +116,12 @@ async function replaceInDirectory(args: JsonRecord, replacement: Replacement, co
       ? `在 ${found.scanned} 个文件中找到 ${total} 个匹配（${files.length} 个文件有匹配）`
       : `${args.dry_run === true ? '预览：将' : '已'}在 ${files.length} 个文件中替换 ${total} 处`;
   return {
-    ...{ success: true, directory: args.directory, files_scanned: found.scanned, files_affected: files.length },
-    ...{ total_matches: total, dry_run: args.dry_run === true },
+    success: true,
+    directory: args.directory,
+    files_scanned: found.scanned,
+    files_affected: files.length,
+    total_matches: total,
+    dry_run: args.dry_run === true,
     results: files.slice(0, MAX_RESULTS).map(({ file, matches, sample }) => ({ file, matches, sample })),
     message: said + (found.leftAlone > 0 ? `（${found.leftAlone} 个文件${LEFT_ALONE}）` : ''),
   };

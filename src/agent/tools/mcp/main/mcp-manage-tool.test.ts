@@ -80,6 +80,7 @@ test('a login is for remote servers', async () => {
   const { act } = start({ local: { command: 'npx' } });
   for (const action of ['oauth_login', 'oauth_exchange', 'oauth_logout'])
     expect(await act(action, { server_name: action === 'oauth_logout' ? 'nobody' : 'local' })).toMatchObject({
-      ...{ success: false, error: expect.any(String) },
+      success: false,
+      error: expect.any(String),
     });
 });

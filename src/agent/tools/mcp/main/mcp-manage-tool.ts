@@ -82,7 +82,9 @@ const ACTIONS: Record<string, Action> = {
   list(manager) {
     const servers = manager.listServers();
     const tools = manager.getTools().map(({ name, description, mcpServerName }) => ({
-      ...{ name, description: description.slice(0, 80), server: mcpServerName },
+      name,
+      description: description.slice(0, 80),
+      server: mcpServerName,
     }));
     const counts = `${servers.length} 个服务器, ${tools.length} 个工具`;
     const message = servers.length > 0 ? counts : '暂无 MCP 服务器。使用 action: "add" 添加。';

@@ -43,7 +43,11 @@ export async function execCommandAsync(
   const err = new CappedText(ERR_MARK);
   try {
     const end = await runProgram(program, args, {
-      ...{ cwd, timeoutMs, signal, openInput: true, verbatim: true },
+      cwd,
+      timeoutMs,
+      signal,
+      openInput: true,
+      verbatim: true,
       env: { ...env, PYTHONIOENCODING: 'utf-8' },
       onOut: (text) => out.add(text),
       onErr: (text) => err.add(text),

@@ -47,7 +47,9 @@ export class CreateSkillTool extends Tool {
         const path = skillFile(name, content, context);
         replaceFileSync(path, content);
         return {
-          ...{ skill_name: name, path, message: `技能「${name}」已创建并保存，立即可被识别和调用` },
+          skill_name: name,
+          path,
+          message: `技能「${name}」已创建并保存，立即可被识别和调用`,
           hint: `用户可在 Agent 技能库中看到这个新技能，或直接说「请用「${name}」完成：」来调用`,
         };
       },

@@ -29,7 +29,10 @@ export class SkillTool extends Tool {
         recordUse(context, skill);
         const label = sourceToLabel(skill.source);
         return {
-          ...{ skill_name: name, description: skill.description, instructions, source: label },
+          skill_name: name,
+          description: skill.description,
+          instructions,
+          source: label,
           message: `已加载技能「${name}」（来源：${label}，约 ${tokens} tokens）。已识别全部步骤，将完整执行。`,
         };
       },

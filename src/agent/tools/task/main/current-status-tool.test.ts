@@ -23,6 +23,7 @@ test('the present in one line: time, workspace, sub-agents', async () => {
   expect((await status({ workDir: join(workDir, 'gone') })).message).toMatch(/；工作区 .*gone 不存在$/);
   expect((await status({ workDir: undefined })).message).toMatch(/；未设置工作区$/);
   expect((await status({ workDir: join(workDir, '1.txt') })).data).toMatchObject({
-    ...{ files: null, filesError: expect.stringContaining('ENOTDIR') },
+    files: null,
+    filesError: expect.stringContaining('ENOTDIR'),
   });
 });

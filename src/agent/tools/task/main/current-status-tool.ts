@@ -69,8 +69,10 @@ function summarizeEntries(entries: readonly Dirent[]) {
       .sort((a, b) => a.localeCompare(b, 'zh'));
   const [dirs, files] = [names(true), names(false)];
   return {
-    ...{ dirs: dirs.slice(0, MAX_PER_TYPE), files: files.slice(0, MAX_PER_TYPE) },
-    ...{ totalDirs: dirs.length, totalFiles: files.length },
+    dirs: dirs.slice(0, MAX_PER_TYPE),
+    files: files.slice(0, MAX_PER_TYPE),
+    totalDirs: dirs.length,
+    totalFiles: files.length,
     truncated: dirs.length > MAX_PER_TYPE || files.length > MAX_PER_TYPE,
   };
 }

@@ -13,7 +13,8 @@ const tasks = (...prompts: unknown[]) => prompts.map((prompt) => ({ prompt }));
 
 test('each sub-task has its entry, in the order of the tasks', async () => {
   const { success, summary, message, results } = await run({
-    ...{ mode: 'parallel', tasks: tasks('one', 'fail', 'long', 'whole', 'mute') },
+    mode: 'parallel',
+    tasks: tasks('one', 'fail', 'long', 'whole', 'mute'),
   });
   expect([success, summary, message]).toEqual([
     ...[false, { total: 5, success: 4, failed: 1 }, '并行执行完成: 4 成功, 1 失败'],

@@ -68,7 +68,11 @@ async function single(args: JsonRecord, pool: SubAgentPool, context: ToolContext
   }
   const { success, result, error, turns, elapsedTime } = await pool.runSingle(`single-${Date.now()}`, task, context);
   return {
-    ...{ success, mode: 'single', result: result || error, turns, elapsed_ms: elapsedTime },
+    success,
+    mode: 'single',
+    result: result || error,
+    turns,
+    elapsed_ms: elapsedTime,
     message: success ? '子任务完成' : `子任务失败: ${error}`,
   };
 }
@@ -86,7 +90,10 @@ async function parallel(args: JsonRecord, pool: SubAgentPool, context: ToolConte
   const success = results.filter((entry) => entry.success).length;
   const failed = total - success;
   return {
-    ...{ success: failed === 0, mode: 'parallel', results, summary: { total, success, failed } },
+    success: failed === 0,
+    mode: 'parallel',
+    results,
+    summary: { total, success, failed },
     message: `并行执行完成: ${success} 成功, ${failed} 失败`,
   };
 }
@@ -97,7 +104,10 @@ async function pipeline(args: JsonRecord, pool: SubAgentPool, context: ToolConte
   const { success, result } = await pool.runPipeline(tasks, context);
   const steps = tasks.length;
   return {
-    ...{ success, mode: 'pipeline', result: shorten(result ?? ''), steps },
+    success,
+    mode: 'pipeline',
+    result: shorten(result ?? ''),
+    steps,
     message: success ? `管道执行完成（${steps} 步）` : '管道执行失败',
   };
 }

@@ -57,8 +57,18 @@ const [HEADING, ITEM, BOLD, ITALIC, CODE] = [
   pair('`', '`'),
 ];
 const MARKS: Readonly<Record<string, readonly [Mark, Mark]>> = {
-  ...{ h1: HEADING, h2: HEADING, h3: HEADING, h4: HEADING, h5: HEADING, h6: HEADING },
-  ...{ li: ITEM, strong: BOLD, b: BOLD, em: ITALIC, i: ITALIC, code: CODE },
+  h1: HEADING,
+  h2: HEADING,
+  h3: HEADING,
+  h4: HEADING,
+  h5: HEADING,
+  h6: HEADING,
+  li: ITEM,
+  strong: BOLD,
+  b: BOLD,
+  em: ITALIC,
+  i: ITALIC,
+  code: CODE,
 };
 const LINK: Mark = { open: '[' };
 export const LINE_END: Mark = {};

@@ -34,7 +34,9 @@ function checkRules(url: string): void {
   if (verdict?.action !== 'deny') return;
   const { ruleId = null, note = null } = verdict;
   auditRecord({
-    ...{ category: 'network', eventType: 'network.rule-denied', decision: 'denied' },
+    category: 'network',
+    eventType: 'network.rule-denied',
+    decision: 'denied',
     detail: { tool: 'web_fetch', url: t1k(url), ruleId, note },
   });
   throw new RuleDenied(`安全规则拒绝访问该域名${note ? `：${note}` : ''}。如需调整请到 设置 → 安全审计 修改规则。`);
@@ -66,7 +68,10 @@ export class WebFetchTool extends Tool {
         checkRules(url);
         try {
           const response = await safeFetch(url, {
-            ...{ headers: PAGE_HEADERS, timeoutMs: TIMEOUT_MS, signal, network },
+            headers: PAGE_HEADERS,
+            timeoutMs: TIMEOUT_MS,
+            signal,
+            network,
             beforeHop: ({ href }) => checkRules(href),
           });
           if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);

@@ -172,7 +172,10 @@ class CliRun {
     const note = this.killNote() ?? (isError ? 'Claude Code 报告任务没有完成' : null);
     if (finalText)
       return {
-        ...{ success: false, result: finalText, toolCalls, warning: `退出码 ${code}` },
+        success: false,
+        result: finalText,
+        toolCalls,
+        warning: `退出码 ${code}`,
         error: note ?? `Claude Code 退出码 ${code}（非零），执行可能不完整`,
       };
     const details = [this.errors && `stderr: ${this.errors}`, plain && `stdout 末尾: ${plain.slice(-300)}`];

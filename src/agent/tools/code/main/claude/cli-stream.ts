@@ -58,7 +58,10 @@ export class CliStream {
   private takeToolResult({ type, content, is_error }: JsonRecord): void {
     if (type !== 'tool_result') return;
     this.options.onProgress({
-      ...{ type: 'cc_progress', subtype: 'tool_result', toolName: 'claude_tool', success: is_error !== true },
+      type: 'cc_progress',
+      subtype: 'tool_result',
+      toolName: 'claude_tool',
+      success: is_error !== true,
       content: typeof content === 'string' ? content : JSON.stringify(content ?? ''),
     });
   }

@@ -14,8 +14,11 @@ export interface Machine {
 }
 
 const thisMachine = (): Machine => ({
-  ...{ platform: process.platform, env: process.env, home: homedir() },
-  ...{ exists: existsSync, list: (folder) => readdirSync(folder) },
+  platform: process.platform,
+  env: process.env,
+  home: homedir(),
+  exists: existsSync,
+  list: (folder) => readdirSync(folder),
 });
 
 const PROBE_MS = 5000;

@@ -21,7 +21,10 @@ function installer(
   writeFileSync(file, JSON.stringify(state));
   const told: string[] = [];
   const installer = new ClaudeInstaller({
-    ...{ userData, now: () => NOW, send: ({ status }) => told.push(status), detect: async () => isThere },
+    userData,
+    now: () => NOW,
+    send: ({ status }) => told.push(status),
+    detect: async () => isThere,
     isWanted: () => isWanted,
     run: async (program) => {
       if (program === 'npm' && npm === 'gone') throw new Error('ENOENT');
@@ -82,7 +85,10 @@ test('an installation that is gone counts as none', async () => {
 });
 
 const mac: Machine = {
-  ...{ platform: 'darwin', env: {}, home: '/h', exists: () => false },
+  platform: 'darwin',
+  env: {},
+  home: '/h',
+  exists: () => false,
   list: () => ['v18.17.0', 'v20.1.0', 'v20.10.0', 'x'],
 };
 
@@ -97,7 +103,8 @@ test('the program is found where its installers put it', async () => {
   expect(await findClaudeCli(mac)).toEqual({ path: 'claude', args: [] });
   const behind = (text: string) => behindShim('C:\\npm\\claude.cmd', () => text);
   expect(behind('"%_prog%"  "%dp0%\\node_modules\\x\\cli.js" %*')).toEqual({
-    ...{ path: 'node', args: ['C:\\npm\\node_modules\\x\\cli.js'] },
+    path: 'node',
+    args: ['C:\\npm\\node_modules\\x\\cli.js'],
   });
   expect(behind('"%~dp0\\x\\claude.exe"   %*')).toEqual({ path: 'C:\\npm\\x\\claude.exe', args: [] });
   expect(behind('echo')).toEqual({ path: 'C:\\npm\\claude.cmd', args: [] });
@@ -136,7 +143,11 @@ test.skipIf(process.platform === 'win32')(
     ];
     const broadcast = vi.fn();
     installCodingCli({
-      ...{ userData, life, now: () => new Date(), bridge: { broadcast }, log: console },
+      userData,
+      life,
+      now: () => new Date(),
+      bridge: { broadcast },
+      log: console,
       store: { pageSaves, read: () => store.isOn },
     } as unknown as MainContext);
     pageSaves.emit('agentForceClaudeCode');

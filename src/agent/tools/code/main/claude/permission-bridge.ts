@@ -62,7 +62,9 @@ export class PermissionBridge {
     }
     this.seen.add(requestId);
     this.queue.push({
-      ...{ requestId, toolName: String(request.tool_name), toolUseId: request.tool_use_id },
+      requestId,
+      toolName: String(request.tool_name),
+      toolUseId: request.tool_use_id,
       input: recordOf(request.input ?? request.tool_input),
     });
     void this.work();

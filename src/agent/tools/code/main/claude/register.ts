@@ -8,7 +8,9 @@ const SWITCH = 'agentForceClaudeCode';
 
 const installerOf = ({ userData, now, bridge, store }: MainContext): ClaudeInstaller =>
   new ClaudeInstaller({
-    ...{ userData, now: () => now().getTime(), detect: () => detectClaudeCliAvailable(true) },
+    userData,
+    now: () => now().getTime(),
+    detect: () => detectClaudeCliAvailable(true),
     isWanted: () => store.read(SWITCH) === true,
     send: (progress) => bridge.broadcast('cc-install-progress', progress),
   });

@@ -81,7 +81,10 @@ const REPORTS: Record<Analysis, (project: Project, includeDev: boolean) => objec
     const listed = (versions: Map<string, string>, type: string) =>
       [...versions].map(([name, version]) => ({ name, version, type }));
     return {
-      ...{ name: name || undefined, version, total_deps: production.size, total_dev_deps: dev.size },
+      name: name || undefined,
+      version,
+      total_deps: production.size,
+      total_dev_deps: dev.size,
       total_all: all.size,
       lock_files: ['package-lock.json', 'yarn.lock', 'pnpm-lock.yaml'].filter((name) => existsSync(join(folder, name))),
       has_node_modules: existsSync(join(folder, 'node_modules')),

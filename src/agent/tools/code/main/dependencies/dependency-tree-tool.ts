@@ -25,7 +25,9 @@ export class DependencyTreeTool extends Tool {
         const root = searchRoot(context, path);
         const action = (args.action as Analysis | 'outdated' | null | undefined) ?? 'summary';
         const request: DependencyRequest = {
-          ...{ root, path, includeDev: args.include_dev !== false },
+          root,
+          path,
+          includeDev: args.include_dev !== false,
           action: action === 'outdated' ? 'summary' : action,
         };
         // A folder without a manifest has nothing that could be out of date.

@@ -43,9 +43,18 @@ async function statusOf(path: string, args: JsonRecord, context: ToolContext): P
   );
   const isClean = staged === 0 && unstaged === 0 && fresh === 0 && conflicted === 0;
   return {
-    ...{ success: true, is_git_repo: true, path, branch, remote, is_clean: isClean, ...files },
+    success: true,
+    is_git_repo: true,
+    path,
+    branch,
+    remote,
+    is_clean: isClean,
+    ...files,
     summary: {
-      ...{ staged_count: staged, unstaged_count: unstaged, untracked_count: fresh, conflicted_count: conflicted },
+      staged_count: staged,
+      unstaged_count: unstaged,
+      untracked_count: fresh,
+      conflicted_count: conflicted,
     },
     message: isClean ? '工作区干净' : `有 ${staged} 个已暂存、${unstaged} 个未暂存、${fresh} 个未跟踪文件`,
   };

@@ -86,7 +86,10 @@ const reasonOf = (err: string): string => err.trim() || 'git 没有说明原因'
 function settings(values: readonly (readonly [string, string])[]): NodeJS.ProcessEnv {
   const env: NodeJS.ProcessEnv = {
     ...process.env,
-    ...{ LC_ALL: 'C', GIT_OPTIONAL_LOCKS: '0', GIT_NO_LAZY_FETCH: '1', GIT_CONFIG_COUNT: String(values.length) },
+    LC_ALL: 'C',
+    GIT_OPTIONAL_LOCKS: '0',
+    GIT_NO_LAZY_FETCH: '1',
+    GIT_CONFIG_COUNT: String(values.length),
   };
   for (const [i, [key, value]] of values.entries()) {
     env[`GIT_CONFIG_KEY_${i}`] = key;

@@ -36,7 +36,13 @@ function parseFile(piece: string): FileDiff | null {
   const patch = start < 0 ? [] : lines.slice(start).flatMap((line) => entryOf(line) ?? []);
   const count = (wanted: string): number => patch.filter(({ type }) => type === wanted).length;
   return {
-    ...{ ...paths, additions: count('add'), deletions: count('delete'), is_new, is_deleted, is_renamed, patch },
+    ...paths,
+    additions: count('add'),
+    deletions: count('delete'),
+    is_new,
+    is_deleted,
+    is_renamed,
+    patch,
     change_type: is_new ? 'added' : is_deleted ? 'deleted' : is_renamed ? 'renamed' : 'modified',
   };
 }
@@ -77,6 +83,13 @@ function pathsOfFirstLine(line: string): Pick<FileDiff, 'old_path' | 'new_path'>
 }
 
 const unmergedFile = (path: string): FileDiff => ({
-  ...{ old_path: path, new_path: path, additions: 0, deletions: 0, is_new: false, is_deleted: false },
-  ...{ is_renamed: false, patch: [], change_type: 'unmerged' },
+  old_path: path,
+  new_path: path,
+  additions: 0,
+  deletions: 0,
+  is_new: false,
+  is_deleted: false,
+  is_renamed: false,
+  patch: [],
+  change_type: 'unmerged',
 });

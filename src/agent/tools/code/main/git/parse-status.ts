@@ -9,7 +9,13 @@ export interface StatusFiles {
 }
 
 const STATUS_WORDS = {
-  ...{ M: 'modified', A: 'added', D: 'deleted', R: 'renamed', C: 'copied', U: 'unmerged', T: 'type-changed' },
+  M: 'modified',
+  A: 'added',
+  D: 'deleted',
+  R: 'renamed',
+  C: 'copied',
+  U: 'unmerged',
+  T: 'type-changed',
 };
 const statusCode = (letter: string): string => ownValue(STATUS_WORDS, letter) ?? letter;
 

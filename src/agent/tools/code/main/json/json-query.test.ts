@@ -48,11 +48,14 @@ test.each<[string, unknown]>([
 test('lists are sorted, grouped, counted and cut', () => {
   expect(ask([1, 5, null, 3], { sort: { order: 'desc' } }).data).toEqual([5, 3, 1, null]);
   expect(ask(bills, { sort: { field: 'type' }, select: ['id'], limit: 2.5 })).toMatchObject({
-    ...{ data: [{ id: 4 }, { id: 2 }], stats: { limited: { from: 4, to: 2 } } },
+    data: [{ id: 4 }, { id: 2 }],
+    stats: { limited: { from: 4, to: 2 } },
   });
   expect(ask([...bills, 7], { group_by: 'type', aggregate: { field: 'amount' } }).groups).toEqual({
-    ...{ 饭: { count: 2, sum: 30, avg: 30, min: 30, max: 30 }, 车: { count: 1, sum: 10, avg: 10, min: 10, max: 10 } },
-    ...{ '(空)': { count: 1, sum: 100, avg: 100, min: 100, max: 100 }, '(非对象)': { count: 1 } },
+    饭: { count: 2, sum: 30, avg: 30, min: 30, max: 30 },
+    车: { count: 1, sum: 10, avg: 10, min: 10, max: 10 },
+    '(空)': { count: 1, sum: 100, avg: 100, min: 100, max: 100 },
+    '(非对象)': { count: 1 },
   });
   const amounts = [1, 2, 3, 4].map((amount) => ({ amount }));
   expect(ask(amounts, { aggregate: { field: 'amount', ops: ['median', 'x'] } }).result).toEqual({

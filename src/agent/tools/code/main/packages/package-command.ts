@@ -69,7 +69,9 @@ const PACKAGE_NAME = /^[A-Za-z0-9@][A-Za-z0-9@._/+^~:*[\]-]*$/;
 const NODE_NAME = /^(?:@[\w.-]+\/)?\w[\w.-]*(?:@[\w.+^~*-]+)?$/;
 /** What a registry knows. Anything else would fetch code from an address that nobody was shown. */
 const REGISTRY_NAMES: Record<Manager, RegExp> = {
-  ...{ npm: NODE_NAME, yarn: NODE_NAME, pnpm: NODE_NAME },
+  npm: NODE_NAME,
+  yarn: NODE_NAME,
+  pnpm: NODE_NAME,
   pip: /^\w[\w.-]*(?:\[[\w.-]+\])?$/,
   go: /^\w[\w.~-]*(?:\/\w[\w.~-]*)*(?:@[\w.+-]+)?$/,
 };

@@ -57,7 +57,8 @@ async function handlePackages(args: JsonRecord, context: ToolContext): Promise<J
   const folder = projectFolder(context.workDir, args.path);
   if (args.global)
     return {
-      ...{ success: false, error: 'package_install 只管项目里的依赖，不做全局安装' },
+      success: false,
+      error: 'package_install 只管项目里的依赖，不做全局安装',
       hint: '确实需要全局安装时，请用 bash 运行安装命令，由用户确认',
     };
   const packages = (args.packages ?? []) as string[];
@@ -66,7 +67,9 @@ async function handlePackages(args: JsonRecord, context: ToolContext): Promise<J
   if (refusal) return { success: false, ...refusal };
   if (!manager)
     return {
-      ...{ success: false, error: '无法检测包管理器', hint: '请用 manager 参数指定 (npm/yarn/pnpm/pip/go)' },
+      success: false,
+      error: '无法检测包管理器',
+      hint: '请用 manager 参数指定 (npm/yarn/pnpm/pip/go)',
       detected_files: detectFiles(folder),
     };
   const action = (args.action as Action | null | undefined) ?? 'install';
@@ -77,8 +80,14 @@ async function handlePackages(args: JsonRecord, context: ToolContext): Promise<J
   const word = ACTION_WORDS[action];
   if (!word) return { success: code === 0, manager, action, elapsed_ms: elapsed, output: output.trim() };
   return {
-    ...{ success: code === 0, exit_code: code, manager, action, packages, command: [manager, ...command].join(' ') },
-    ...{ elapsed_ms: elapsed, elapsed_human: elapsedText(elapsed) },
+    success: code === 0,
+    exit_code: code,
+    manager,
+    action,
+    packages,
+    command: [manager, ...command].join(' '),
+    elapsed_ms: elapsed,
+    elapsed_human: elapsedText(elapsed),
     message: code === 0 ? `${word}完成` : `操作可能失败（退出码 ${code}）`,
     output: output.length > MAX_SHOWN ? cutText(output, MAX_SHOWN, '\n... (截断)') : output.trim(),
   };

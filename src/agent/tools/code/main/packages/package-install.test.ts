@@ -69,7 +69,10 @@ test('a call runs the manager with a list of arguments and tells how it went', a
     },
   });
   expect(await call(tool, { action: 'install', packages: ['bad'] })).toMatchObject({
-    ...{ success: false, exit_code: 3, message: '操作可能失败（退出码 3）', output: '2:install bad\n\noops' },
+    success: false,
+    exit_code: 3,
+    message: '操作可能失败（退出码 3）',
+    output: '2:install bad\n\noops',
   });
   expect(await call(tool, { action: 'outdated' })).toMatchObject({ success: true, output: '1:outdated' });
   expect(await call(tool, { action: 'install', path: 'pip' })).toMatchObject({ detected_files: ['Pipfile'] });

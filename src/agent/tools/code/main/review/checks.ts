@@ -25,7 +25,9 @@ function complexity(text: string, lines: readonly string[]): Found[] {
   return [
     ...findLongFunctions(text).map(
       ({ line, lines }): Found => ({
-        ...{ severity: lines > 100 ? 'high' : 'medium', line, message: `函数过长（${lines} 行），建议拆分` },
+        severity: lines > 100 ? 'high' : 'medium',
+        line,
+        message: `函数过长（${lines} 行），建议拆分`,
         suggestion: '将长函数拆分为多个小函数，每个函数只做一件事',
       }),
     ),
@@ -34,7 +36,9 @@ function complexity(text: string, lines: readonly string[]): Found[] {
       if (depth <= 5) return [];
       return [
         {
-          ...{ severity: depth > 7 ? 'high' : 'medium', line: i + 1, message: `嵌套过深（${depth} 层），可读性差` },
+          severity: depth > 7 ? 'high' : 'medium',
+          line: i + 1,
+          message: `嵌套过深（${depth} 层），可读性差`,
           suggestion: '使用 early return、提取函数、或策略模式减少嵌套',
         },
       ];
@@ -42,8 +46,10 @@ function complexity(text: string, lines: readonly string[]): Found[] {
     ...(length > 500
       ? [
           {
-            ...{ severity: length > 1000 ? ('high' as const) : ('medium' as const), line: 1 },
-            ...{ message: `文件过长（${length} 行），建议拆分`, suggestion: '按功能模块拆分为多个文件' },
+            severity: length > 1000 ? ('high' as const) : ('medium' as const),
+            line: 1,
+            message: `文件过长（${length} 行），建议拆分`,
+            suggestion: '按功能模块拆分为多个文件',
           },
         ]
       : []),
@@ -103,19 +109,27 @@ const maintainability = (_: string, lines: readonly string[]): Found[] =>
     const found: Found[] = [];
     if (marker)
       found.push({
-        ...{ severity: 'info', line: i + 1, message: `代码中包含标记: ${marker}`, code: codeOf(line) },
+        severity: 'info',
+        line: i + 1,
+        message: `代码中包含标记: ${marker}`,
+        code: codeOf(line),
         suggestion: '及时处理 TODO/FIXME，避免技术债务积累',
       });
     if (number)
       found.push({
-        ...{ severity: 'low', line: i + 1, message: `疑似魔法数字: ${number}` },
+        severity: 'low',
+        line: i + 1,
+        message: `疑似魔法数字: ${number}`,
         suggestion: '将数字提取为命名常量',
       });
     return found;
   });
 
 const CHECKS: Record<Group, (text: string, lines: readonly string[]) => Found[]> = {
-  ...{ complexity, security, performance, maintainability },
+  complexity,
+  security,
+  performance,
+  maintainability,
 };
 
 export function reviewText(text: string, file: string, groups: readonly Group[], maxLines: number): Finding[] {

@@ -27,7 +27,9 @@ export function reviewCode({ root, path, groups, maxLines }: ReviewRequest): obj
   const [critical, high, medium, low, info] = SEVERITIES.map(count);
   const total = findings.length;
   return {
-    ...{ success: true, files_reviewed: files.length, findings },
+    success: true,
+    files_reviewed: files.length,
+    findings,
     stats: { total, critical, high, medium, low, info },
     score: calculateScore(findings),
     message: `审查了 ${files.length} 个文件，发现 ${total} 个问题（${critical} 严重, ${high} 高, ${medium} 中）`,

@@ -76,7 +76,10 @@ export function parseTestOutput(output: string): TestCounts {
   if (found.length === 0) return parseSentence(lines);
   const all = (name: keyof Counts): number => found.reduce((total, counts) => total + (counts[name] ?? 0), 0);
   return {
-    ...{ tests_passed: all('passed'), tests_total: all('total'), tests_failed: all('failed'), tests_skipped: null },
+    tests_passed: all('passed'),
+    tests_total: all('total'),
+    tests_failed: all('failed'),
+    tests_skipped: null,
     summary: found.map(({ line }) => line.trim()).join('\n'),
   };
 }

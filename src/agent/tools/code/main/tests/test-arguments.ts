@@ -48,7 +48,8 @@ const RUNNERS: readonly Runner[] = [
   { form: /^npx\s+mocha(?=\s|$)/i, flags: words(MOCHA), short: /^-(?:[bi]+|[fgjst])$/ },
   {
     form: /^(?:npm\s+test|yarn\s+test|pnpm\s+(?:run\s+)?test)(?=\s|$)/i,
-    ...{ flags: words('--', JEST, VITEST, MOCHA), short: /^-[bgt]$/ },
+    flags: words('--', JEST, VITEST, MOCHA),
+    short: /^-[bgt]$/,
   },
   {
     form: /^pytest(?=\s|$)/i,

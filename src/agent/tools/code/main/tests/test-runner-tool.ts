@@ -90,8 +90,12 @@ async function report(
   const elapsed = Math.round(performance.now() - start);
   const output = stripVTControlCharacters([out, err].filter(Boolean).join('\n'));
   return {
-    ...{ success: code === 0, exit_code: code, command: [command.program, ...command.args].join(' ') },
-    ...{ elapsed_ms: elapsed, elapsed_human: elapsedText(elapsed), ...parseTestOutput(output) },
+    success: code === 0,
+    exit_code: code,
+    command: [command.program, ...command.args].join(' '),
+    elapsed_ms: elapsed,
+    elapsed_human: elapsedText(elapsed),
+    ...parseTestOutput(output),
     raw_output: cutText(output, MAX_SHOWN, '\n... (输出被截断)'),
     ...(note && { note }),
   };
@@ -106,7 +110,11 @@ async function runCommand(
   const given = program.toLowerCase() === 'npx' ? ['--no-install', ...args] : args;
   try {
     const result = await runProgram(program, runs ?? given, {
-      ...{ cwd, timeoutMs, signal, maxBytes: MAX_CAPTURED, env: { ...process.env, ...NO_DOWNLOADS, ...env } },
+      cwd,
+      timeoutMs,
+      signal,
+      maxBytes: MAX_CAPTURED,
+      env: { ...process.env, ...NO_DOWNLOADS, ...env },
     });
     const late = `测试运行超过 ${elapsedText(timeoutMs)}，已停止`;
     return result.timedOut ? { ...result, code: null, note: late } : { ...result, note };

@@ -93,7 +93,12 @@ test('a real suite is run and told as it went', async () => {
   const { call, workDir } = workspace({ 'app/package.json': node('node --test'), 'app/a.test.js': suite, 'b/x': '' });
   const tool = new TestRunnerTool();
   expect(await call(tool, { path: 'app', test_name: 'a' })).toMatchObject({
-    ...{ success: false, exit_code: 1, command: 'npm test', tests_passed: 1, tests_failed: 1, tests_total: 2 },
+    success: false,
+    exit_code: 1,
+    command: 'npm test',
+    tests_passed: 1,
+    tests_failed: 1,
+    tests_total: 2,
     note: expect.stringContaining('运行了全部测试'),
   });
   expect(await call(tool, { path: 'b' })).toMatchObject({ success: false, detected_files: [] });

@@ -37,7 +37,9 @@ export class PlanFiles {
       try {
         const { task_summary, steps, complexity } = this.loadPlan(filename);
         return {
-          ...{ filename, task_summary: textOf(task_summary) || '（无标题）', steps: steps.length },
+          filename,
+          task_summary: textOf(task_summary) || '（无标题）',
+          steps: steps.length,
           complexity: textOf(complexity) || 'unknown',
         };
       } catch (error) {

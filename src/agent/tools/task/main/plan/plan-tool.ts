@@ -85,8 +85,11 @@ function execute(args: JsonRecord, context: ToolContext): ToolResult {
   for (const [i, { title, description }] of plan.steps.entries())
     if (i + 1 >= first)
       context.onProgress({
-        ...{ type: 'plan_execute_step', step: i + 1, total },
-        ...{ title: textOf(title), description: textOf(description) },
+        type: 'plan_execute_step',
+        step: i + 1,
+        total,
+        title: textOf(title),
+        description: textOf(description),
       });
   const steps = plan.steps.map((step, i) => {
     const { id, title, description, tools = [], expected_result, files_involved = [] } = step;
@@ -94,7 +97,8 @@ function execute(args: JsonRecord, context: ToolContext): ToolResult {
     return { id, title, description, tools, expected_result, files_involved, status };
   });
   return {
-    ...{ success: true, action: 'execute' },
+    success: true,
+    action: 'execute',
     plan: { task_summary: plan.task_summary, total_steps: total, start_from: first, steps },
     message: `计划已准备就绪，共 ${total} 步。请按顺序执行每个步骤，每步完成后标记状态。`,
   };

@@ -77,7 +77,10 @@ export async function runPlanViaWorkflow(options: PlanRunOptions): Promise<PlanR
     return result.success ? '' : FAILED;
   };
   const end = await executeWorkflow({
-    ...{ script: buildPlanScript(plan, startFrom), name: 'plan-execute', runAgent, clock: context.clock },
+    script: buildPlanScript(plan, startFrom),
+    name: 'plan-execute',
+    runAgent,
+    clock: context.clock,
     scriptTimeout: STEP_MS * Math.max(1, steps.length),
     signal: AbortSignal.any([context.abortSignal, subAgentPool.stopSignal]),
     onProgress: (event) => onProgress?.(event.type === 'workflow_agent' ? { ...event, type: 'plan_run_step' } : event),

@@ -32,8 +32,12 @@ function taskWith(answer: (prompt: string) => Partial<AgentRunResult> = () => ({
     return answer(prompt);
   });
   const context = toolContext({
-    ...{ workDir: mkdtempSync(join(tmpdir(), 'lorwen-plan-')), apiConfig: apiConfigOf(server) },
-    ...{ subAgentPool, _currentPlan: plan, onProgress: (event) => events.push(event), ...parts },
+    workDir: mkdtempSync(join(tmpdir(), 'lorwen-plan-')),
+    apiConfig: apiConfigOf(server),
+    subAgentPool,
+    _currentPlan: plan,
+    onProgress: (event) => events.push(event),
+    ...parts,
   });
   return { context, events, prompts, call: (args: object) => new PlanTool().call({ ...args }, context) };
 }
@@ -83,7 +87,11 @@ test('a planner that stops in mid-answer ends with its task', async () => {
 test('steps run one after the other, from where they should', async () => {
   const { events, prompts, call } = taskWith(() => ({ result: '【子代理失败】是我查到的报错' }));
   expect(await call({ action: 'run', current_step: 2 })).toMatchObject({
-    ...{ success: true, aborted: false, failed_step: null, agents: 2, message: '计划执行完成：共 2 步全部执行。' },
+    success: true,
+    aborted: false,
+    failed_step: null,
+    agents: 2,
+    message: '计划执行完成：共 2 步全部执行。',
     completed: [{ step: '2', title: '改', result: '【子代理失败】是我查到的报错' }, { step: '3' }],
   });
   expect(prompts[0]).toMatch(/^你在执行计划「修好它」的第 2\/3 步。\n步骤标题：改\n请完成这一步/);
@@ -138,7 +146,9 @@ test('a run has ten minutes for each step; when they are over, what is done stay
     return new Promise(() => {});
   };
   expect(await call({ action: 'run' })).toMatchObject({
-    ...{ success: true, aborted: true, failed_step: '2' },
+    success: true,
+    aborted: true,
+    failed_step: '2',
     completed: [{ step: '1' }, { failed: true, error: expect.stringContaining('执行超时（1800 秒）') }],
   });
 });

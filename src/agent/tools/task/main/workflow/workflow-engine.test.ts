@@ -47,7 +47,9 @@ test('the limit of sub-agents is an error that the script may catch', async () =
   expect(result).toMatchObject({ success: false, agents: 21, error: expect.stringContaining('总数上限（20 个）') });
   expect([events.length, cancelled]).toEqual([20, 1]);
   expect((await run(`try { ${script} } catch { return "enough" }`)).result).toMatchObject({
-    ...{ success: true, result: 'enough', agents: 21 },
+    success: true,
+    result: 'enough',
+    agents: 21,
   });
 });
 

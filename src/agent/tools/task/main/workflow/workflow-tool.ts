@@ -42,7 +42,9 @@ async function runWorkflow({ script, name, args, timeout }: JsonRecord, context:
   if (!subAgentPool) return { success: false, error: '子 Agent 系统未初始化。请重启Lorwen以启用 workflow 编排能力。' };
   const agents = new ScriptAgents(subAgentPool, context, 'wf');
   const result = await executeWorkflow({
-    ...{ script: String(script), onProgress, clock },
+    script: String(script),
+    onProgress,
+    clock,
     ...(trimmed(name) && { name: trimmed(name) }),
     ...(args ? { args } : {}),
     ...(Number(timeout) ? { scriptTimeout: Number(timeout) } : {}),
