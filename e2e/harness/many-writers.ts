@@ -1,49 +1,94 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import type { TaskRecord } from '../../src/shell/store/shared/records';
 import { type App, startApp } from './app';
 
 /** Within so many milliseconds each writer saves once, whenever it likes. */
 const ROUND_MS = 100;
-const WRITERS = ['page', 'second page', 'main'] as const;
-type Writer = (typeof WRITERS)[number];
+/** Two pages and the main process. The record that a writer changes has its number, those that it adds the next ones. */
+const WRITERS = [1_000_000, 2_000_000, 3_000_000] as const;
+/** The record that all of them change. */
+const COMMON = 999_999;
 
-/** A round's change: the writer's own record, the one that belongs to all, a new one; and every other time one goes. */
-function changed(tasks: TaskRecord[], writer: string, round: number): TaskRecord[] {
-  const text = `${writer} ${round}`;
-  const gone = round % 2 === 0 ? `${writer} ${round - 1}` : '';
-  return [
-    ...tasks
-      .filter(({ id }) => id !== gone)
-      .map((task) => (task.id === writer || task.id === 'common' ? { ...task, text } : task)),
-    { id: text, text } as TaskRecord,
-  ];
+interface List {
+  key: string;
+  /** The field that tells the records apart. */
+  by: 'id' | 'date' | 'timestamp';
+  /** The field that changes. */
+  text: string;
+  /** Where the list isn't the value itself: by their ids in a record, or the cards of one project. */
+  within?: 'record' | 'project';
+  more?: object;
 }
 
-async function writeInPage(page: Page, writer: Writer, rounds: number): Promise<boolean> {
-  await page.evaluate(`globalThis.changed = ${changed}`);
+/** One of each kind of list that pages and main process, or several windows, change at the same time. */
+const LISTS: List[] = [
+  { key: 'tasks', by: 'id', text: 'text' },
+  { key: 'knowledgeCards', by: 'id', text: 'title' },
+  { key: 'moodRecords', by: 'date', text: 'mood' },
+  { key: 'workModeProjects', by: 'id', text: 'title', within: 'project' },
+  { key: 'cronJobs', by: 'id', text: 'name', more: { type: 'every', spec: '60', enabled: false } },
+  { key: 'agentSessions', by: 'id', text: 'name', within: 'record' },
+  { key: 'agentChatHistory_session_1', by: 'timestamp', text: 'content', more: { type: 'message', role: 'user' } },
+];
+
+type Item = Record<string, unknown>;
+type Values = Record<string, unknown>;
+
+/** Runs in the pages, too. */
+const tools = {
+  listOf(value: unknown, { within }: List): Item[] {
+    if (within === 'project') return (value as { nodes: Item[] }[])[0]!.nodes;
+    return within === 'record' ? Object.values(value as Record<string, Item>) : (value as Item[]);
+  },
+  valueOf(items: Item[], { within, by }: List): unknown {
+    if (within === 'project') return [{ id: 'project', name: '新书', nodes: items }];
+    return within === 'record' ? Object.fromEntries(items.map((item) => [item[by], item])) : items;
+  },
+  item({ by, text, more }: List, number: number, said: string): Item {
+    return { ...more, [by]: by === 'timestamp' ? number : String(number), [text]: said };
+  },
+  /** A round's change: the writer's own record, the one that belongs to all, a new one; and every other time one goes. */
+  changed(value: unknown, list: List, writer: number, common: number, round: number): unknown {
+    const { by, text } = list;
+    const said = `${writer} ${round}`;
+    const gone = round % 2 === 0 ? writer + round - 1 : 0;
+    const items = tools.listOf(value, list).filter((item) => Number(item[by]) !== gone);
+    const next = items.map((item) => ([writer, common].includes(Number(item[by])) ? { ...item, [text]: said } : item));
+    return tools.valueOf([...next, tools.item(list, writer + round, said)], list);
+  },
+};
+
+async function writeInPage(page: Page, writer: number, rounds: number): Promise<boolean> {
+  await page.evaluate(`globalThis.tools = { ${Object.values(tools).join(', ')} }`);
   return page.evaluate(
-    async ([name, count, ms]) => {
-      const store = window.Store!;
+    async ([lists, own, common, count, ms]) => {
+      const store = window.Store as unknown as {
+        read(key: string): Promise<unknown>;
+        save(values: Values): Promise<unknown>;
+      };
+      const { changed } = (globalThis as unknown as { tools: typeof tools }).tools;
       const saves: Promise<unknown>[] = [];
+      for (const { key } of lists) await store.read(key);
       for (let round = 1; round <= count; round++) {
         const wait = Math.random() * ms;
         await new Promise((done) => setTimeout(done, wait));
-        const tasks = (globalThis as unknown as { changed: typeof changed }).changed(store.load('tasks')!, name, round);
-        saves.push(store.save({ tasks, budgets: { ...store.load('budgets'), [name]: round } }));
+        const values: Values = {};
+        for (const list of lists) values[list.key] = changed(await store.read(list.key), list, own, common, round);
+        saves.push(store.save({ ...values, budgets: { ...window.Store!.load('budgets'), [own]: round } }));
         await new Promise((done) => setTimeout(done, ms - wait));
       }
       return (await Promise.all(saves)).every(Boolean);
     },
-    [writer, rounds, ROUND_MS] as const,
+    [LISTS, writer, COMMON, rounds, ROUND_MS] as const,
   );
 }
 
-async function writeInMain({ main: { store } }: App, writer: Writer, rounds: number): Promise<boolean> {
+async function writeInMain({ main: { store } }: App, writer: number, rounds: number): Promise<boolean> {
   for (let round = 1; round <= rounds; round++) {
     const wait = Math.random() * ROUND_MS;
     await pause(wait);
-    store.update('tasks', (tasks) => changed(tasks!, writer, round));
+    for (const list of LISTS)
+      store.update<string>(list.key, (value) => tools.changed(value, list, writer, COMMON, round));
     store.update('budgets', (budgets) => ({ ...budgets, [writer]: round }));
     await pause(ROUND_MS - wait);
   }
@@ -60,53 +105,76 @@ async function openSecondPage({ main, page }: App): Promise<Page> {
   return second;
 }
 
+/** What the record that belongs to all should say in the end, by list: what reached the store last. */
+function followCommon({ main: { store } }: App): Map<string, unknown> {
+  const last = new Map<string, unknown>();
+  const take = (key: string, value: unknown): void => {
+    const list = LISTS.find((other) => other.key === key);
+    const common = list && tools.listOf(value, list).find((item) => Number(item[list.by]) === COMMON);
+    if (common) last.set(key, common[list.text]);
+  };
+  store.pageSaves.add(take);
+  store.updates.add(({ values }) => {
+    for (const { key, steps } of values) if (steps.some(({ page }) => !page)) take(key, store.read<string>(key));
+  });
+  return last;
+}
+
 /**
- * Two pages and the main process change one list and one value at random moments. Gives what each of them has in the
- * end, and what they should have: of changes to the same record the one that came last.
+ * Two pages and the main process change the same lists and one value at random moments. Gives what each of them has in
+ * the end, and what they should have: of changes to the same record the one that came last.
  */
 export async function writeTogether({ records, rounds }: { records: number; rounds: number }) {
-  const first = Array.from({ length: records }, (_, index) => ({ id: `old ${index}`, text: '浇花' }));
-  const own = [...WRITERS, 'common'].map((id) => ({ id, text: '' }));
-  const app = await startApp({ data: { tasks: [...first, ...own] as never, budgets: {} } });
+  const old = Array.from({ length: records }, (_, index) => index + 1);
+  const first = (list: List): unknown =>
+    tools.valueOf(
+      [...old, COMMON, ...WRITERS].map((number) => tools.item(list, number, '')),
+      list,
+    );
+  const data = { ...Object.fromEntries(LISTS.map((list) => [list.key, first(list)])), budgets: {} };
+  const app = await startApp({ data: data as never });
   const second = await openSecondPage(app);
-  let last = '';
-  app.main.store.pageSaves.add((key, value) => {
-    if (key === 'tasks') last = (value as TaskRecord[]).find(({ id }) => id === 'common')!.text;
-  });
-  app.main.store.updates.add(({ values }) => {
-    const isMains = values.some(({ key, steps }) => key === 'tasks' && steps.some(({ page }) => !page));
-    if (isMains) last = app.main.store.read('tasks')!.find(({ id }) => id === 'common')!.text;
-  });
+  const last = followCommon(app);
+  const [own, others, mains] = WRITERS;
   const written = await Promise.all([
-    writeInPage(app.page, 'page', rounds),
-    writeInPage(second, 'second page', rounds),
-    writeInMain(app, 'main', rounds),
+    writeInPage(app.page, own, rounds),
+    writeInPage(second, others, rounds),
+    writeInMain(app, mains, rounds),
   ]);
 
   const isLeft = (round: number): boolean => round % 2 === 0 || round === rounds;
-  const added = WRITERS.flatMap((writer) =>
-    Array.from({ length: rounds }, (_, index) => index + 1)
-      .filter(isLeft)
-      .map((round) => `${writer} ${round}`),
-  );
-  const texts = (tasks: readonly TaskRecord[]): string[] => tasks.map(({ id, text }) => `${id}: ${text}`).sort();
-  const expected = {
-    tasks: texts([
-      ...(first as TaskRecord[]),
-      ...WRITERS.map((writer) => ({ id: writer, text: `${writer} ${rounds}` }) as TaskRecord),
-      { id: 'common', text: last } as TaskRecord,
-      ...added.map((id) => ({ id, text: id }) as TaskRecord),
-    ]),
-    budgets: Object.fromEntries(WRITERS.map((writer) => [writer, rounds])),
-  };
+  const left = Array.from({ length: rounds }, (_, index) => index + 1).filter(isLeft);
+  const texts = (value: unknown, list: List): string[] =>
+    tools
+      .listOf(value, list)
+      .map((item) => `${item[list.by]}: ${item[list.text]}`)
+      .sort();
+  const wanted = (list: List): string[] =>
+    [
+      ...old.map((number) => `${number}: `),
+      `${COMMON}: ${last.get(list.key)}`,
+      ...WRITERS.map((writer) => `${writer}: ${writer} ${rounds}`),
+      ...WRITERS.flatMap((writer) => left.map((round) => `${writer + round}: ${writer} ${round}`)),
+    ].sort();
+  const all = (values: Values): Values => ({
+    ...Object.fromEntries(LISTS.map((list) => [list.key, texts(values[list.key], list)])),
+    budgets: values.budgets,
+  });
+  const keys = Object.keys(data);
   const inPage = async (page: Page) => {
-    const [tasks, budgets] = await page.evaluate(() => [window.Store!.load('tasks')!, window.Store!.load('budgets')]);
-    return { tasks: texts(tasks as TaskRecord[]), budgets };
+    const values = await page.evaluate(
+      (names) => Promise.all(names.map((key) => window.Store!.read(key as never) as Promise<unknown>)),
+      keys,
+    );
+    return all(Object.fromEntries(keys.map((key, place) => [key, values[place]])));
   };
   return {
     isWritten: written.every(Boolean),
-    expected,
-    onDisk: () => ({ tasks: texts(app.stored('tasks') as TaskRecord[]), budgets: app.stored('budgets') }),
+    expected: {
+      ...Object.fromEntries(LISTS.map((list) => [list.key, wanted(list)])),
+      budgets: Object.fromEntries(WRITERS.map((writer) => [writer, rounds])),
+    },
+    onDisk: () => all(Object.fromEntries(keys.map((key) => [key, app.stored(key)]))),
     inPages: () => Promise.all([app.page, second].map(inPage)),
     remove: app.remove,
   };

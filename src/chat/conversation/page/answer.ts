@@ -33,8 +33,11 @@ export function keepUnfinishedReply(): void {
   current?.keepSoFar();
 }
 
-/** Lets the model answer the newest message of the transcript. Everything ends in the transcript or in a notice. */
-export async function answer(sent: string): Promise<void> {
+/**
+ * Lets the model answer the newest message of the transcript, once the disk has that. Everything ends in the transcript
+ * or in a notice.
+ */
+export async function answer(sent: string, kept?: Promise<boolean>): Promise<void> {
   const controller = new AbortController();
   holdReplySlot(controller);
   for (const ways of document.querySelectorAll('.ai-ways-on')) ways.remove();
@@ -44,6 +47,7 @@ export async function answer(sent: string): Promise<void> {
   modules.LorwenAvatar?.setEmotionForAI('thinking');
   let isAnswered = false;
   try {
+    if ((await kept) === false) return reply.remove();
     const explanation = explanationUnderway();
     const { raw, search } = await ask(sent, reply, controller, explanation);
     await conclude(reply, raw, search);

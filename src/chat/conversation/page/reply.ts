@@ -61,6 +61,12 @@ export class Reply {
     else this.id = storeMessage({ role: 'assistant', ...fields }).id;
   }
 
+  /** Nothing was asked. */
+  remove(): void {
+    this.message.remove();
+    modules.LorwenAvatar?.setEmotionForAI('idle');
+  }
+
   /** In place of a text; stored nowhere. */
   note(text: string): void {
     cancelAnimationFrame(this.frame);

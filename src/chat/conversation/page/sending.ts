@@ -1,4 +1,5 @@
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { giveBack } from '../../../shell/ui/page/conversation/box-text';
 import { withQuotes } from '../../../shell/ui/page/conversation/quotes';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -9,7 +10,7 @@ import { chatState } from './chat-state';
 import { sendRefusal } from './configuration';
 import { composer, quotes } from './input-box';
 import { queueAIInterrupt } from './interrupts';
-import { appendBubble } from './message-list';
+import { appendBubble, deleteMessages } from './message-list';
 import { addMessage } from './transcript';
 
 /** The one road of a message into the chat. Settles when its turn is over, and never rejects. */
@@ -19,7 +20,19 @@ export async function sendMessage(text: string): Promise<void> {
   else if (modules.LifeDesign?.isActive()) await modules.handleLifeDesignInput?.(text);
   else if (chatState._aiStreaming) queueAIInterrupt(text);
   else if (sendRefusal()) showToast(sendRefusal(), 'warning');
-  else if (!offerQuickAction(text)) await answer(say(withQuotes(text, quotes.take())));
+  else if (!offerQuickAction(text)) await ask(text);
+}
+
+/** What the disk doesn't take is there to be sent again. */
+async function ask(text: string): Promise<void> {
+  const quoted = quotes.take();
+  const content = withQuotes(text, quoted);
+  const { id, kept } = say(content);
+  await answer(content, kept);
+  if (await kept) return;
+  deleteMessages(new Set([id]));
+  giveBack(composer.box, text);
+  quotes.add(...quoted);
 }
 
 /** What comes while the guide puts the answers together isn't one of them. */
@@ -35,10 +48,10 @@ function answerGuide(text: string): void {
 }
 
 /** Stores and shows what the user said. */
-function say(text: string): string {
-  const { id, ts } = addMessage('user', text);
-  appendBubble('user', text, ts, id);
-  return text;
+function say(text: string): { id: string; kept: Promise<boolean> } {
+  const { answer: message, kept } = keeping(() => addMessage('user', text));
+  appendBubble('user', text, message.ts, message.id);
+  return { id: message.id, kept };
 }
 
 /** "@quick 午饭35" needs no model. false: it isn't one, or says nothing that we understand. */

@@ -11,14 +11,15 @@ export function getChatHistory(): ChatMessage[] {
   return Store.load('aiChatHistory', []);
 }
 
-/** Messages beyond the newest 200 move to the archive. */
+/** Messages beyond the newest 200 move to the archive: there first. */
 function saveChatHistory(history: ChatMessage[]): void {
   const overflow = history.slice(0, -MAX_HISTORY);
-  if (overflow.length > 0) {
+  const aiChatHistory = history.slice(-MAX_HISTORY);
+  if (overflow.length === 0) void keep({ aiChatHistory });
+  else {
     const archive = Store.load('aiChatHistoryArchive', []);
-    void Store.save('aiChatHistoryArchive', [...archive, ...overflow].slice(-MAX_ARCHIVE));
+    void keep({ aiChatHistoryArchive: [...archive, ...overflow].slice(-MAX_ARCHIVE), aiChatHistory });
   }
-  void Store.save('aiChatHistory', history.slice(-MAX_HISTORY));
 }
 
 export function storeMessage(fields: Pick<ChatMessage, 'role' | 'content' | 'sources'>): ChatMessage {
@@ -60,6 +61,5 @@ export function giveMissingIds(): void {
 
 /** The archive, too. */
 export function emptyTranscript(): void {
-  void Store.invalidate('aiChatHistoryArchive');
-  void keep({ aiChatHistory: [] });
+  void keep({ aiChatHistoryArchive: [], aiChatHistory: [] });
 }

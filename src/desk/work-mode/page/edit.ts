@@ -3,7 +3,7 @@ import { Autosave } from '../../../shell/ui/page/autosave';
 import { updateNode } from '../shared/operations';
 import { draw, world } from './canvas';
 import { type Edit, marks } from './marks';
-import { changeQuietly, currentNodes, findNode, recordBefore } from './projects';
+import { changeQuietly, currentNodes, findNode, recordBefore, whenKept } from './projects';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -20,13 +20,20 @@ function store(): void {
   if (findNode(before.id)?.[name] !== text) changeQuietly((nodes) => updateNode(nodes, before.id, { [name]: text }));
 }
 
-/** Keeps what was typed, as one step that can be taken back. */
+/** Keeps what was typed, as one step that can be taken back. What the disk doesn't take is there to be typed on. */
 export function endEdit(): void {
   if (!marks.edit) return;
   autosave.cancel();
+  const typed = fieldOf()?.value;
   store();
   const { before, field } = marks.edit;
   marks.edit = null;
+  void whenKept().then((isKept) => {
+    if (isKept || typed === undefined || marks.edit) return;
+    startEdit(before.id, field);
+    const again = fieldOf();
+    if (again) again.value = typed;
+  });
   const now = findNode(before.id);
   if (now && now[field] !== before[field])
     recordBefore(updateNode(currentNodes(), before.id, { [field]: before[field] }));

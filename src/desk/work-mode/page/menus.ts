@@ -1,4 +1,5 @@
 import { byId, el } from '../../../base/dom/page/elements';
+import { keeping } from '../../../shell/store/page/keep';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { showPrompt } from '../../../shell/ui/page/dialogs';
 import { type MenuRow, showItemMenu } from '../../../shell/ui/page/item-menu';
@@ -61,11 +62,10 @@ function showUndoToast(): void {
   setTimeout(() => toast.remove(), UNDO_TOAST_MS);
 }
 
-export function deleteCard(id: string): void {
+export async function deleteCard(id: string): Promise<void> {
   if (!findNode(id)) return;
   if (marks.selectedId === id) marks.selectedId = null;
-  changeNodes((nodes) => deleteNode(nodes, id));
-  showUndoToast();
+  if (await keeping(() => changeNodes((nodes) => deleteNode(nodes, id))).kept) showUndoToast();
 }
 
 export function toggleCollapsed(id: string): void {
@@ -86,9 +86,9 @@ async function rename(id: string): Promise<void> {
   if (title && title !== findNode(id)?.title) changeNodes((nodes) => updateNode(nodes, id, { title }));
 }
 
-function isolate(id: string): void {
-  changeNodes((nodes) => isolateNode(nodes, id));
-  showToast('已断开所有连线，Ctrl+Z 可撤销');
+async function isolate(id: string): Promise<void> {
+  const { kept } = keeping(() => changeNodes((nodes) => isolateNode(nodes, id)));
+  if (await kept) showToast('已断开所有连线，Ctrl+Z 可撤销');
 }
 
 function colorsOf(id: string): MenuRow {
@@ -132,11 +132,11 @@ function nodeRows(id: string): readonly MenuRow[] {
     { label: '顺着看：由它推出 ↓', title: '顺着连线方向：这个想法推出了什么', act: () => highlight(id, 'down') },
     { label: '逆着看：从哪来 ↑', title: '逆着连线方向：它是从哪来的', act: () => highlight(id, 'up') },
     { label: '高亮：全部关联', act: () => highlight(id, 'all') },
-    { label: '断开所有连线', act: () => isolate(id) },
+    { label: '断开所有连线', act: () => void isolate(id) },
     'line',
     colorsOf(id),
     'line',
-    { label: '删除节点', icon: '#i-trash-2', danger: true, act: () => deleteCard(id) },
+    { label: '删除节点', icon: '#i-trash-2', danger: true, act: () => void deleteCard(id) },
   ];
 }
 

@@ -39,6 +39,9 @@ function saveProjects(next: readonly wmProject[], isOther = false): void {
   onProjects.emit(isOther);
 }
 
+/** Whether the disk takes what is on its way there. */
+export const whenKept = (): Promise<boolean> => keep({ workModeProjects: Store.load('workModeProjects', []) });
+
 export function loadProjects(): void {
   const read = readProjects(Store.load('workModeProjects', []), Date.now());
   projects = read.projects;

@@ -1,6 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { isTyping } from '../../../base/dom/page/keys';
 import { publish } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { openPath } from '../../../shell/ui/page/open-path';
 import { isAnythingOpen } from '../../../shell/ui/page/outside';
 import { parseHash, registerPage } from '../../../shell/ui/page/pages';
@@ -39,8 +40,12 @@ function onClickInside(event: MouseEvent): void {
   else if (act === 'picture') void choosePicture(id!);
   else if (act === 'files') void chooseFiles(id!);
   else if (open) void openPath(open);
-  else if (from && to && changeNodes((nodes) => disconnectNodes(nodes, from, to)))
-    showToast('连线已删除，Ctrl+Z 可撤销');
+  else if (from && to) void disconnect(from, to);
+}
+
+async function disconnect(from: string, to: string): Promise<void> {
+  const { answer, kept } = keeping(() => changeNodes((nodes) => disconnectNodes(nodes, from, to)));
+  if (answer && (await kept)) showToast('连线已删除，Ctrl+Z 可撤销');
 }
 
 /** The text to write on, the picture in large, or the first file; where there is none yet, it is asked for. */
@@ -81,7 +86,7 @@ function onKey(event: KeyboardEvent): void {
   const { key, ctrlKey, metaKey, shiftKey } = event;
   if (key === ' ') holdSpace(true);
   else if (key === 'r' && (ctrlKey || metaKey) && !shiftKey) fitView();
-  else if ((key === 'Delete' || key === 'Backspace') && marks.selectedId) deleteCard(marks.selectedId);
+  else if ((key === 'Delete' || key === 'Backspace') && marks.selectedId) void deleteCard(marks.selectedId);
   else return;
   event.preventDefault();
 }

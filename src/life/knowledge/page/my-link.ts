@@ -34,6 +34,10 @@ async function note(): Promise<void> {
   const { answer, kept } = keeping(() => upsertCard({ id, myLink }));
   if (!answer) showToast('这张卡已经删掉了，没能记下', 'warning');
   else if (await kept) showToast('已记下这条知识与你的关联 💡');
+  else if (!asked) {
+    promptMyLink(id);
+    field().value = myLink;
+  }
 }
 
 export function bindMyLink(): void {

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId, setText } from '../../../base/dom/page/elements';
+import { keeping } from '../../../shell/store/page/keep';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { pointLines, signed } from '../shared/card';
@@ -11,8 +12,18 @@ type Result = QuizQuestion & { grade?: QuizGrade };
 
 const FRUITS = { 对: 'lit', 半对: 'half', 错: '' } as const;
 
-/** Moves the cards' mastery, and shows how it went. */
-export function showResults(results: readonly Result[]): void {
+/** Moves the cards' mastery, and shows how it went once the disk has that. */
+export async function showResults(results: readonly Result[]): Promise<void> {
+  const ids = [...new Set(results.map(({ cardId }) => cardId))];
+  const { answer: moves, kept } = keeping(() =>
+    ids.flatMap((id) =>
+      moveCard(
+        id,
+        results.filter(({ cardId }) => cardId === id),
+      ),
+    ),
+  );
+  const isKept = await kept;
   const verdicts = results.map(({ grade }) => grade?.verdict);
   const allRight = verdicts.every((verdict) => verdict === '对');
   const someRight = verdicts.includes('对');
@@ -22,14 +33,8 @@ export function showResults(results: readonly Result[]): void {
   );
   render(fruits, byId('kq-fruits')!);
   setText('kq-summary', wordsFor(allRight, someRight || verdicts.includes('半对')));
-  const cards = new Set(results.map(({ cardId }) => cardId));
   render(
-    [...cards].map((id) =>
-      cardResult(
-        id,
-        results.filter(({ cardId }) => cardId === id),
-      ),
-    ),
+    moves.map((move) => resultRow(move, isKept)),
     byId('kq-rows')!,
   );
 }
@@ -39,21 +44,29 @@ function wordsFor(allRight: boolean, someCounts: boolean): string {
   return someCounts ? '答对的部分都算数，瞄一眼要点下次就全对了' : '没关系，看一眼要点，下次就熟了';
 }
 
+interface Move {
+  /** As it was. */
+  card: KnowledgeCard;
+  mastery: number;
+  results: readonly Result[];
+}
+
 /** Nothing for a card that was deleted during the quiz. */
-function cardResult(id: string, results: readonly Result[]): TemplateResult | typeof nothing {
+function moveCard(id: string, results: readonly Result[]): Move[] {
   const card = findCardById(id);
-  if (!card) return nothing;
+  if (!card) return [];
   const after = applyQuizResult(
     card,
     results.flatMap(({ grade }) => grade?.verdict ?? []),
   );
   upsertCard({ id, ...after });
-  return resultRow(card, after.mastery, results);
+  return [{ card, mastery: after.mastery, results }];
 }
 
-function resultRow({ title, mastery }: KnowledgeCard, after: number, results: readonly Result[]): TemplateResult {
+function resultRow({ card: { title, mastery: before }, mastery, results }: Move, isKept: boolean): TemplateResult {
+  const move = isKept ? `${before} → ${mastery}（${signed(mastery - before)}）` : `${before}（这次没能记下）`;
   return html`<section class="kq-row">
-    <header><b class="grow">《${title}》</b><span>掌握度 ${mastery} → ${after}（${signed(after - mastery)}）</span></header>
+    <header><b class="grow">《${title}》</b><span>掌握度 ${move}</span></header>
     ${results.map(questionRow)}
   </section>`;
 }

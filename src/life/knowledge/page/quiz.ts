@@ -108,8 +108,11 @@ async function grade(questions: readonly QuizQuestion[], answers: readonly strin
   if (round !== step) return;
   if (!grades) return giveUp('判卷失败，本局未回写掌握度');
   const left = [...grades];
+  await showResults(
+    questions.map((question, index) => ({ ...question, grade: answers[index] ? left.shift() : undefined })),
+  );
+  if (round !== step) return;
   enter({ phase: 'result' });
-  showResults(questions.map((question, index) => ({ ...question, grade: answers[index] ? left.shift() : undefined })));
   byId('kq-done-btn')?.focus({ preventScroll: true });
 }
 

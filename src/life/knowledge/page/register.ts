@@ -2,6 +2,7 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
 import { bindSwitch } from '../../../shell/settings/page/choices';
+import { keeping } from '../../../shell/store/page/keep';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -45,8 +46,8 @@ function bindButtons(): void {
 
 /** The setting "考我邀请". */
 function bindInvitation(): void {
-  bindSwitch('settings-quiz-invite-on', Sfx.update()?.quizInviteOn !== false, (on) => {
-    Sfx.update({ quizInviteOn: on });
-    showToast(on ? '考我邀请已开' : '考我邀请已关，那行小字不会再出现', 'info');
+  bindSwitch('settings-quiz-invite-on', Sfx.update()?.quizInviteOn !== false, async (on) => {
+    const { kept } = keeping(() => Sfx.update({ quizInviteOn: on }));
+    if (await kept) showToast(on ? '考我邀请已开' : '考我邀请已关，那行小字不会再出现', 'info');
   });
 }

@@ -1,6 +1,7 @@
 import { byId } from '../../../base/dom/page/elements';
 import type { ChatAction } from '../../../chat/actions/shared/actions';
 import { modules } from '../../../shell/modules/page/modules';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { LifeDesignSession } from '../../../shell/store/shared/records';
 import { giveBack } from '../../../shell/ui/page/conversation/box-text';
@@ -115,8 +116,13 @@ export async function handleLifeDesignInput(text: string): Promise<void> {
     return;
   }
   const content = withQuotes(text, chat.takeQuotes());
-  chat.appendBubble('user', content);
-  addToSession(session.id, { role: 'user', content });
+  const bubble = chat.appendBubble('user', content);
+  const { kept } = keeping(() => addToSession(session.id, { role: 'user', content }));
+  if (!(await kept)) {
+    bubble?.remove();
+    giveBack(byId('ai-input', HTMLTextAreaElement)!, text);
+    return;
+  }
   if (isInterrupted(session) && asksToGoOn(text)) await runLifeDesignBlueprint();
   else await converse(storedSession()!);
 }

@@ -26,11 +26,24 @@ class Conversation {
     return this.list;
   }
 
-  /** Stores other contents; what is on the page stays. */
+  /** Stores other contents; what is on the page stays. What the disk doesn't take goes there with the next ones. */
   set entries(entries: readonly AgentHistoryEntry[]) {
-    if (entries === this.list) return;
+    if (entries !== this.list) void this.save(entries);
+  }
+
+  /** The same for what only counts once it is stored. false: the disk didn't take it, and the old contents are back. */
+  async keep(entries: readonly AgentHistoryEntry[]): Promise<boolean> {
+    const before = this.list;
+    const saved = this.save(entries);
+    const { list } = this;
+    if (await saved) return true;
+    if (this.list === list) this.list = before;
+    return false;
+  }
+
+  private save(entries: readonly AgentHistoryEntry[]): ReturnType<typeof Store.save> {
     this.list = entries.slice(-MAX_ENTRIES);
-    void Store.save(`agentChatHistory_${this.shown}`, this.list);
+    return Store.save(`agentChatHistory_${this.shown}`, this.list);
   }
 
   get messages(): readonly AgentHistoryMessage[] {

@@ -91,8 +91,10 @@ export async function startNewSession(): Promise<void> {
 export async function clearSession(): Promise<void> {
   if (isBusy('清空会话')) return;
   const { id } = conversation;
-  await Promise.all([Store.invalidate(`agentChatHistory_${id}`), Store.invalidate(`agentLastTaskState_${id}`)]);
-  await open(id, '会话已清空');
+  const keys = [`agentChatHistory_${id}`, `agentLastTaskState_${id}`] as const;
+  const removed = await Promise.all(keys.map((key) => Store.invalidate(key)));
+  if (removed.every(Boolean)) await open(id, '会话已清空');
+  else showToast('会话没能清空，请再试一次', 'error');
 }
 
 export function renameSession(id: SessionId, name: string, then?: () => void): void {
@@ -133,7 +135,8 @@ export function archiveStaleSessions(): void {
   );
   if (stale.length === 0) return;
   const archived = { archived: true, archivedAt: now.toISOString(), autoArchived: true };
-  save({ ...sessions, ...Object.fromEntries(stale.map((session) => [session.id, { ...session, ...archived }])) });
   const notice = `已自动归档 ${stale.length} 个超过 ${AUTO_ARCHIVE_DAYS} 天未活跃的对话 · 设置 → Agent → 已归档对话 可恢复`;
-  setTimeout(() => showToast(notice, 'info'), ARCHIVE_NOTICE_MS);
+  save({ ...sessions, ...Object.fromEntries(stale.map((session) => [session.id, { ...session, ...archived }])) }, () =>
+    setTimeout(() => showToast(notice, 'info'), ARCHIVE_NOTICE_MS),
+  );
 }

@@ -10,16 +10,16 @@ interface AskedMessage {
   pictures: readonly string[];
 }
 
-/** `messageId` is "" while the task waits. */
-export function storeTask(
+/** `messageId` is "" while the task waits. null: the disk didn't take it, and it stands nowhere. */
+export async function storeTask(
   { content, displayContent, pictures }: AskedMessage,
   about: Pick<AgentProcessEntry, 'prompt' | 'messageId'>,
-): AgentProcessEntry {
+): Promise<AgentProcessEntry | null> {
   const timestamp = conversation.nextTimestamp();
   const meta = pictures.length > 0 ? { imageCount: pictures.length } : {};
   const message: AgentHistoryMessage = { type: 'message', role: 'user', content, meta, timestamp, displayContent };
   const record: AgentProcessEntry = { type: 'process', timestamp: timestamp + 1, ...about, steps: [] };
-  conversation.entries = [...conversation.entries, message, record];
+  if (!(await conversation.keep([...conversation.entries, message, record]))) return null;
   conversation.onMessage.emit(message, pictures);
   return record;
 }

@@ -8,6 +8,7 @@ import { composer } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
 import { workspace } from '../workspace/workspace';
 import { storeTask } from './entries';
+import { tasks } from './running-tasks';
 import { askedText, type TaskContent } from './task';
 
 const MAX_WAITING = 3;
@@ -42,15 +43,18 @@ function labelOf(content: TaskContent): string {
 
 export const waitingRecords = (): AgentProcessEntry[] => queue.items.map(({ record }) => record);
 
-/** false: too many wait already. */
-export function queueTask(content: TaskContent): boolean {
+/** false: refused, and the user was told. */
+export async function queueTask(content: TaskContent): Promise<boolean> {
+  if (tasks.isPreparing) return false;
   if (queue.items.length >= MAX_WAITING) {
     showToast(`排队已满（最多 ${MAX_WAITING} 个），请等当前任务结束`, 'warning');
     return false;
   }
   const shown = withQuotes(askedText(content), content.quotes);
   const pictures = content.pictures.map(({ dataUrl }) => dataUrl);
-  const record = storeTask({ content: shown, displayContent: shown, pictures }, { prompt: shown, messageId: '' });
+  const message = { content: shown, displayContent: shown, pictures };
+  const record = await tasks.prepare(() => storeTask(message, { prompt: shown, messageId: '' }));
+  if (!record) return false;
   queue.add({ content, conversation: conversation.id, workspace: workspace.path, record });
   showToast(`已排队（第 ${queue.items.length} 位），当前任务结束后自动发送`);
   return true;

@@ -32,14 +32,21 @@ class RunningTasks {
     return this.isRunning || this.preparing;
   }
 
-  /** What was sent isn't a task yet: pictures are being read, or an archive. One at a time. */
+  /** What was sent isn't a task yet: pictures are being read, an archive, or the disk has still to take it. One at a time. */
   get isPreparing(): boolean {
     return this.preparing;
   }
 
-  set isPreparing(preparing: boolean) {
-    this.preparing = preparing;
+  /** Until `act` has ended nothing else begins or changes the conversation. */
+  async prepare<T>(act: () => Promise<T>): Promise<T> {
+    this.preparing = true;
     this.onChange.emit();
+    try {
+      return await act();
+    } finally {
+      this.preparing = false;
+      this.onChange.emit();
+    }
   }
 
   byId(id: string): Task | undefined {

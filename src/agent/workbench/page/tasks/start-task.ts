@@ -36,16 +36,12 @@ export async function startTask(content: TaskContent, options: StartOptions = {}
     showToast('请先选择工作区：点击上方徽章或输入 /workspace', 'warning');
     return false;
   }
-  tasks.isPreparing = true;
-  try {
+  return tasks.prepare(async () => {
     const description = await describePictures(content.pictures);
     if (description === null) return false;
     const archive = earlier && (await readArchive(earlier.id, conversation.id));
-    begin(content, description, options, earlier && ((asked) => goOnWith(earlier, archive, content, asked)));
-    return true;
-  } finally {
-    tasks.isPreparing = false;
-  }
+    return begin(content, description, options, earlier && ((asked) => goOnWith(earlier, archive, content, asked)));
+  });
 }
 
 /** The unfinished task that a text means: that of its own prompt, of the card on the page, or the last one. */
@@ -55,12 +51,13 @@ function earlierTask(text: string): Interrupted | null {
   return earlier && !tasks.byId(earlier.id) ? earlier : null;
 }
 
-function begin(
+/** false: the disk didn't take its message. */
+async function begin(
   content: TaskContent,
   description: string,
   { waiting, restores }: StartOptions,
   goOn: ((asked: string) => Beginning) | null,
-): void {
+): Promise<boolean> {
   const shown = withQuotes(askedText(content), content.quotes);
   const task = withQuotes(skillTask(content.text) ?? askedText(content), content.quotes);
   const behind = description && `\n\n${description}`;
@@ -70,7 +67,8 @@ function begin(
   const pictures = content.pictures.map(({ dataUrl }) => dataUrl);
   const record = waiting
     ? beginWaiting(waiting, about)
-    : storeTask({ content: shown + behind, displayContent: shown, pictures }, about);
+    : await storeTask({ content: shown + behind, displayContent: shown, pictures }, about);
+  if (!record) return false;
   const pasted = description ? [] : content.pictures.map(({ dataUrl, mediaType }) => ({ dataUrl, mediaType }));
   const images = [...request.images, ...pasted];
   const place = { conversation: conversation.id, workspace: workspace.path! };
@@ -88,6 +86,7 @@ function begin(
   changeSession(conversation.id, { lastActiveAt: new Date().toISOString() });
   tasks.add(started);
   void runTask(started, { ...request, images });
+  return true;
 }
 
 const beginAnew = (typed: string, asked: string): Beginning => ({

@@ -25,13 +25,11 @@ export function submit(): void {
   } else if (focused && !carries) {
     addRemark(text, focused);
     clearSent(content);
-  } else if (list.length === MAX_RUNNING) {
-    if (queueTask(content)) clearSent(content);
-  } else void send(content);
+  } else void send(content, list.length === MAX_RUNNING ? queueTask : startTask);
 }
 
-async function send(content: TaskContent): Promise<void> {
-  if (await startTask(content)) clearSent(content);
+async function send(content: TaskContent, take: (content: TaskContent) => Promise<boolean>): Promise<void> {
+  if (await take(content)) clearSent(content);
 }
 
 /** Esc in the box. false: nothing runs. */

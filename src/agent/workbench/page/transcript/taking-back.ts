@@ -35,19 +35,20 @@ function entriesOf(timestamp: number): MenuEntry[] {
 }
 
 const unlessBusy =
-  (act: (index: number) => unknown) =>
+  (act: (index: number) => Promise<void>) =>
   (index: number): unknown =>
-    tasks.isLocked ? showToast('Agent 正在运行中，请等待完成', 'warning') : act(index);
+    tasks.isLocked ? showToast('Agent 正在运行中，请等待完成', 'warning') : tasks.prepare(() => act(index));
 
-function cut(index: number, isUndone = false): void {
-  conversation.entries = cutBehind(conversation.entries, index, isUndone);
+/** Whether the disk has it. */
+async function cut(index: number, isUndone = false): Promise<boolean> {
+  const isKept = await conversation.keep(cutBehind(conversation.entries, index, isUndone));
   redraw();
   estimateContext();
+  return isKept;
 }
 
-function rewindChat(index: number): void {
-  cut(index);
-  showToast('对话已回退到选定位置');
+async function rewindChat(index: number): Promise<void> {
+  if (await cut(index)) showToast('对话已回退到选定位置');
 }
 
 /** The files first: the way back to them is in what would be cut. */
@@ -57,16 +58,10 @@ async function rewindAll(index: number): Promise<void> {
     showToast(ids ? '该消息没有文件快照，仅回退对话' : '更早的任务当时还在改文件，没法分开恢复，仅回退对话', 'info');
     return rewindChat(index);
   }
-  // Nothing begins while files go back.
-  tasks.isPreparing = true;
-  try {
-    const restored = await restoreFiles(ids);
-    if (!restored) return;
-    cut(index, restored.isUndone);
-    if (restored.isUndone) await forgetTasks(ids, conversation.id);
-  } finally {
-    tasks.isPreparing = false;
-  }
+  const restored = await restoreFiles(ids);
+  if (!restored) return;
+  await cut(index, restored.isUndone);
+  if (restored.isUndone) await forgetTasks(ids, conversation.id);
 }
 
 /** By the first task that has kept them. null: they can't be restored, and the user was told why. */
