@@ -1,22 +1,30 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { EXPORT_KEY_WHITELIST, type LoadedKey, type StoreKey } from '../src/shell/store/shared/keys';
+import {
+  EXPORT_KEY_WHITELIST,
+  type LoadedKey,
+  type SessionStoreKey,
+  type StoreKey,
+} from '../src/shell/store/shared/keys';
 import type { Route } from '../src/shell/ui/page/api';
 import { type App, startApp } from './harness/app';
 import { without } from './harness/without';
+import { startModelServer } from './servers/chat-model';
 
 interface Form {
   name: string;
   /** Where it stands. */
   at: [module: Route, subModule?: string];
   /** The data files that it writes: without one of them it has failed. */
-  files: StoreKey[];
+  files: (StoreKey | SessionStoreKey)[];
   /** What is pressed before the typing. */
   open?: string[];
   /** Texts by their fields. They must be there again. */
   typed?: Record<string, string>;
-  /** Buttons and keys. */
+  /** Buttons and keys; "menu" before a button opens its menu. */
   press: string[];
+  /** How the notice begins, if it isn't the store's; "" for a dialog that says it. */
+  says?: string;
 }
 
 const now = new Date(2026, 2, 5, 9);
@@ -81,6 +89,21 @@ const FORMS: Form[] = [
     press: ['#budget-save-btn'],
   },
   { name: '添加目标', at: ['study'], files: ['studyGoals'], typed: newGoal, press: ['#add-goal'] },
+  {
+    name: '添加分类',
+    at: ['settings', 'data'],
+    files: ['customCategories'],
+    open: ['#settings-manage-categories'],
+    typed: { '#categories-expense-input': '养猫' },
+    press: ['#categories-expense-add'],
+  },
+  {
+    name: '删除分类',
+    at: ['settings', 'data'],
+    files: ['customCategories'],
+    open: ['#settings-manage-categories'],
+    press: ['#categories-expense-tags button'],
+  },
   { name: '推进目标', at: ['study'], files: ['studyGoals'], press: ['.goal-card [aria-label="加 1"]'] },
   {
     name: '填写进度',
@@ -179,6 +202,13 @@ const FORMS: Form[] = [
     open: ['.reflection-card', '#reflection-add-good'],
     typed: { '#reflection-point-input': '早睡了' },
     press: ['Enter'],
+  },
+  {
+    name: '删除反省要点',
+    at: ['memo', 'reflection'],
+    files: ['dailyReflections'],
+    open: ['.reflection-card'],
+    press: ['.reflection-points [aria-label="删除"]'],
   },
   {
     name: '挑战打卡',
@@ -300,6 +330,118 @@ const FORMS: Form[] = [
     typed: { '#task-quick-text': '浇花', '#task-quick-start': '08:00' },
     press: ['#task-quick-save'],
   },
+  {
+    name: '写节点',
+    at: ['workmode'],
+    files: ['workModeProjects'],
+    open: ['.workmode-node [data-act=menu]', '#wm-node-menu >> text=编辑内容'],
+    typed: { '.wm-editing': '爬山' },
+    press: ['Escape'],
+  },
+  {
+    name: '删除节点',
+    at: ['workmode'],
+    files: ['workModeProjects'],
+    press: ['.workmode-node [data-act=menu]', 'text=删除节点'],
+  },
+  {
+    name: '断开连线',
+    at: ['workmode'],
+    files: ['workModeProjects'],
+    press: ['.workmode-node [data-act=menu]', 'text=断开所有连线'],
+  },
+  {
+    name: '删除项目',
+    at: ['workmode'],
+    files: ['trash', 'workModeProjects'],
+    press: ['menu .wm-project-item', '#wm-project-ctx-menu >> text=删除', '#confirm-ok'],
+  },
+  { name: '聊天', at: ['ai'], files: ['aiChatHistory'], typed: { '#ai-input': '你好' }, press: ['Enter'] },
+  {
+    name: '清除聊天',
+    at: ['ai'],
+    files: ['aiChatHistoryArchive', 'aiChatHistory'],
+    press: ['#ai-clear-btn', '#confirm-ok'],
+  },
+  {
+    name: '人生设计',
+    at: ['ai'],
+    files: ['lifeDesignSession'],
+    // Lorwen speaks first.
+    open: ['#ai-life-design-btn', '#ai-messages >> text=嗯，接着说。', '#ai-send-btn:text-is("发送")'],
+    typed: { '#ai-input': '健康 6 分' },
+    press: ['Enter'],
+  },
+  {
+    name: '交给 Agent',
+    at: ['agent'],
+    files: ['agentChatHistory_session_1'],
+    typed: { '#agent-input': '把总价算对' },
+    press: ['Enter'],
+  },
+  {
+    name: '对话回退',
+    at: ['agent'],
+    files: ['agentChatHistory_session_1'],
+    press: ['menu #agent-messages .user', 'text=对话回退到此处'],
+  },
+  {
+    name: '隐藏技能',
+    at: ['agent'],
+    files: ['agentHiddenSkills'],
+    open: ['#agent-toolbar-skills', '.skill-card'],
+    press: ['#skill-detail-modal >> text=隐藏'],
+  },
+  {
+    name: '新建定时任务',
+    at: ['settings', 'cron'],
+    files: ['cronJobs'],
+    open: ['#cron-add'],
+    typed: { '#cron-name': '喝水', '#cron-title': '该喝水了' },
+    press: ['#cron-save'],
+    says: '',
+  },
+  {
+    name: '停用定时任务',
+    at: ['settings', 'cron'],
+    files: ['cronJobs'],
+    press: ['.cron-job .switch'],
+    says: '更新失败',
+  },
+  {
+    name: '删除定时任务',
+    at: ['settings', 'cron'],
+    files: ['cronJobs'],
+    press: ['.cron-job >> text=删除', '#confirm-ok'],
+    says: '删除失败',
+  },
+  {
+    name: 'Agent 指令',
+    at: ['settings', 'agent-run'],
+    files: ['agentConfig'],
+    typed: { '#agent-system-prompt': '说中文' },
+    press: ['Tab'],
+  },
+  {
+    name: '天气来源',
+    at: ['settings', 'weather'],
+    files: ['qweatherApiHost', 'qweatherApiKey'],
+    typed: { '#qweather-api-host': 'a.example', '#qweather-api-key': 'k' },
+    press: ['Tab'],
+  },
+  {
+    name: '考我邀请',
+    at: ['settings', 'general'],
+    files: ['learningRewardSettings'],
+    press: ['.switch:has(#settings-quiz-invite-on)'],
+  },
+  {
+    name: '联网搜索',
+    at: ['settings', 'extensions'],
+    files: ['searchConfig'],
+    typed: { '#search-api-key': 'k' },
+    press: ['Tab'],
+  },
   { name: '新建会话', at: ['agent'], files: ['agentSessions'], press: ['#agent-toolbar-new-session'] },
   {
     name: '删除会话',
@@ -310,6 +452,13 @@ const FORMS: Form[] = [
   },
   { name: 'Agent 恢复默认', at: ['settings', 'agent-run'], files: ['agentConfig'], press: ['#agent-config-reset'] },
   { name: '抽扭蛋', at: ['pet'], files: ['petState'], press: ['#pet-gacha-draw-btn'] },
+  {
+    name: '打扮',
+    at: ['pet'],
+    files: ['petAppearance'],
+    open: ['[aria-label^="角色形象定制"]', '.pet-room-tiles button:not(.active)'],
+    press: ['text=保存形象'],
+  },
   { name: '摸摸宠物', at: ['pet'], files: ['petState'], press: ['#pet-stage-btns button >> nth=1'] },
   {
     name: '宠物改名',
@@ -331,6 +480,42 @@ const data = {
     }),
   ),
   agentConfig: { maxTurns: 30 },
+  agentCurrentSession: 'session_1',
+  agentCurrentWorkspace: '/projects/shop',
+  agentChatHistory_session_1: ['user', 'assistant'].map((role, n) => ({
+    ...{ type: 'message', role, content: '算总价', timestamp: n + 1 },
+  })),
+  weatherSource: 'qweather',
+  qweatherApiHost: 'b.example',
+  qweatherApiKey: 'x',
+  aiChatHistory: [{ id: 'msg_1', role: 'user', content: '早上好', ts: now.getTime() }],
+  aiChatHistoryArchive: [{ id: 'msg_0', role: 'user', content: '你是谁', ts: 1 }],
+  customCategories: [{ type: 'expense', name: '养花' }],
+  cronJobs: [
+    {
+      ...{ id: 'cj_1', name: '早报', type: 'every', spec: '60', enabled: true, executor: 'notify' },
+      ...{
+        payload: { title: '早报' },
+        createdAt: 1,
+        lastRunAt: null,
+        nextRunAt: now.getTime() * 2,
+        runningSince: null,
+      },
+    },
+  ],
+  lifeDesignSession: {
+    ...{ id: 'ld_1', createdAt: 1, updatedAt: 1, stage: 'design', blueprint: null },
+    messages: [{ id: 'ldm_1', role: 'user', content: '开始吧', ts: 1 }],
+  },
+  workModeProjects: [
+    {
+      ...{ id: 'wmproj_1', name: '新书', viewport: { x: 0, y: 0, zoom: 1 }, createdAt: 1, updatedAt: 1 },
+      nodes: ['开头', '结尾'].map((title, n) => ({
+        ...{ id: `wmnode_${n}`, type: 'text', title, content: '', x: 300 * n, y: 200, width: 220, height: 120 },
+        ...{ collapsed: false, connections: n ? [] : [{ nodeId: 'wmnode_1' }], createdAt: 1 },
+      })),
+    },
+  ],
   diaries: [{ id: 'diary_1', date: '2026-03-04', content: '昨天', timestamp: 1 }],
   tasks: [
     { id: 'task_1', text: '交房租', period: 'daily', completed: false, createdAt: 1 },
@@ -354,7 +539,12 @@ const data = {
       deletedAt: now.getTime(),
     },
   ],
-  dailyReflections: [{ id: 'r', date: '2026-03-04', qaList: [], reflectionList: [], createdAt: 1, updatedAt: 1 }],
+  dailyReflections: [
+    {
+      ...{ id: 'r', date: '2026-03-04', qaList: [], createdAt: 1, updatedAt: 1 },
+      reflectionList: [{ type: 'good', text: '早睡了' }],
+    },
+  ],
   // Without any growth, opening its page would make some of the records above.
   lifeSimStats: { strength: { level: 1, exp: 1 } },
   challengeInstances: [
@@ -395,13 +585,19 @@ async function watchNotices(page: Page): Promise<() => Promise<string[]>> {
   return () => page.evaluate(() => (window as never as { notices: string[] }).notices.splice(0));
 }
 
+/** Whatever becomes of the disk, what is being typed is a draft, and models cost what they cost. */
+const PASSING: string[] = ['aiInputDraft', 'agentInputDraft', 'chatCostStats', 'agentCostStats'];
+
 /** All that the user owns and has earned, by key. */
 const possessions = (page: Page): Promise<Record<string, string>> =>
-  page.evaluate((keys) => {
-    const { coins } = window.Store!.load('petState', {} as never);
-    const values = keys.map((key) => [key, key === 'petState' ? coins : window.Store!.load(key as LoadedKey)]);
-    return Object.fromEntries(values.map(([key, value]) => [key, JSON.stringify(value)]));
-  }, EXPORT_KEY_WHITELIST);
+  page.evaluate(
+    (keys) => {
+      const { coins } = window.Store!.load('petState', {} as never);
+      const values = keys.map((key) => [key, key === 'petState' ? coins : window.Store!.load(key as LoadedKey)]);
+      return Object.fromEntries(values.map(([key, value]) => [key, JSON.stringify(value)]));
+    },
+    EXPORT_KEY_WHITELIST.filter((key) => !PASSING.includes(key)),
+  );
 
 const textIn = (page: Page, field: string): Promise<string> =>
   page.$eval(field, (element) => ('value' in element ? String(element.value) : element.textContent!.trim()));
@@ -413,9 +609,15 @@ interface Outcome {
   typed: Record<string, string>;
 }
 
-async function useInVain(app: App, form: Form, file: StoreKey): Promise<Outcome> {
+async function press(page: Page, button: string): Promise<void> {
+  if (/^[A-Z]/.test(button)) await page.keyboard.press(button);
+  else if (button.startsWith('menu ')) await page.click(button.slice(5), { button: 'right' });
+  else await page.click(button);
+}
+
+async function useInVain(app: App, form: Form, file: string): Promise<Outcome> {
   const { page } = app;
-  const { at, open = [], typed = {}, press } = form;
+  const { at, open = [], typed = {} } = form;
   // Without what the last form has left behind.
   await page.reload();
   await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
@@ -427,8 +629,8 @@ async function useInVain(app: App, form: Form, file: StoreKey): Promise<Outcome>
   await without(app, file, async () => {
     for (const button of open) await page.click(button);
     for (const [field, text] of Object.entries(typed)) await page.fill(field, text);
-    for (const button of press) await (/^[A-Z]/.test(button) ? page.keyboard.press(button) : page.click(button));
-    await page.waitForSelector('.toast.error');
+    for (const button of form.press) await press(page, button);
+    await page.waitForSelector('.toast.error, #confirm-message:text("失败")');
     await page.clock.runFor(1000);
     outcome.said = (await notices()).map((notice) => notice.split('：')[0]!);
     const after = await possessions(page);
@@ -438,22 +640,30 @@ async function useInVain(app: App, form: Form, file: StoreKey): Promise<Outcome>
   return outcome;
 }
 
-const PARTS = 3;
+const PARTS = 5;
 
 // Each part has an application of its own.
 test.concurrent.each([...Array(PARTS).keys()])(
   'what the disk did not take is no success: nothing is earned or praised, and what was typed is there again (%i)',
   async (part) => {
-    const app = await startApp({ now, data: data as never });
+    const server = await startModelServer({ text: ['嗯，接着说。'] });
+    const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
+    const app = await startApp({ now, data: { ...data, aiConfig } as never });
+    app.page.setDefaultTimeout(10_000);
     const outcomes: Record<string, unknown> = {};
     const wanted: Record<string, Outcome> = {};
     for (const form of FORMS.filter((_, place) => place % PARTS === part))
       for (const file of form.files) {
         const name = `${form.name} without ${file}`;
         outcomes[name] = await useInVain(app, form, file).catch(String);
-        wanted[name] = { said: ['数据保存到磁盘失败'], changed: [], typed: form.typed ?? {} };
+        wanted[name] = {
+          said: form.says === '' ? [] : [form.says ?? '数据保存到磁盘失败'],
+          changed: [],
+          typed: form.typed ?? {},
+        };
       }
     expect(outcomes).toEqual(wanted);
     await app.remove();
+    await server.close();
   },
 );

@@ -81,7 +81,10 @@ export async function recordedRoad(folder: string): Promise<Road> {
       },
     },
     async does(topic, step) {
-      const find = () => agent.requests.findLast(({ prompt }) => prompt.includes(topic));
+      const find = () =>
+        agent.requests.findLast(
+          ({ prompt, startMessageId }) => prompt.includes(topic) && agent.taskIds.includes(startMessageId!),
+        );
       await expect.poll(find, { message: `a task about ${topic} is running` }).toBeDefined();
       const request = find()!;
       const taskId = request.startMessageId!;

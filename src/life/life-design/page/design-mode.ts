@@ -13,7 +13,7 @@ import { goingOnNotice, OPENING, welcomeBack } from '../shared/prompts';
 import { asksToGoOn, isInterrupted, messagesOf, writtenChapters } from '../shared/session';
 import { dropBlueprintRun, isBlueprintUnderway, runLifeDesignBlueprint, showBlueprintRun } from './blueprint-run';
 import { chat } from './chat';
-import { ldModelTurn } from './design-turn';
+import { ldModelTurn, type TurnOptions } from './design-turn';
 import { ldAssistantNotice, renderLifeDesignMessages, setLifeDesignUI } from './design-view';
 import { showEntryMenu } from './entry-menu';
 import { freeInsightSlot } from './insights';
@@ -71,7 +71,7 @@ async function goOn(session: LifeDesignSession): Promise<void> {
   else if (isInterrupted(session) && writtenChapters(session).length > 0) {
     ldAssistantNotice(session.id, goingOnNotice(session));
     await runLifeDesignBlueprint();
-  } else await converse(session, messagesOf(session).length > 0 ? welcomeBack(session) : OPENING);
+  } else await converse(session, { instruction: messagesOf(session).length > 0 ? welcomeBack(session) : OPENING });
 }
 
 export function exitLifeDesign(tellsUser = false): void {
@@ -118,17 +118,15 @@ export async function handleLifeDesignInput(text: string): Promise<void> {
   const content = withQuotes(text, chat.takeQuotes());
   const bubble = chat.appendBubble('user', content);
   const { kept } = keeping(() => addToSession(session.id, { role: 'user', content }));
-  if (!(await kept)) {
-    bubble?.remove();
-    giveBack(byId('ai-input', HTMLTextAreaElement)!, text);
-    return;
-  }
   if (isInterrupted(session) && asksToGoOn(text)) await runLifeDesignBlueprint();
-  else await converse(storedSession()!);
+  else await converse(storedSession()!, { kept });
+  if (await kept) return;
+  bubble?.remove();
+  giveBack(byId('ai-input', HTMLTextAreaElement)!, text);
 }
 
-function converse(session: LifeDesignSession, instruction?: string): Promise<void> {
-  return ldModelTurn(session, (actions) => ldDispatchActions(session.id, actions), instruction);
+function converse(session: LifeDesignSession, turn: TurnOptions): Promise<void> {
+  return ldModelTurn(session, (actions) => ldDispatchActions(session.id, actions), turn);
 }
 
 /** The few things that a reply can want here. */

@@ -25,14 +25,21 @@ function buildLifeDesignSystemPrompt({ persona }: AiConfig): string {
   });
 }
 
+export interface TurnOptions {
+  /** For the model alone. */
+  instruction?: string;
+  /** Whether the disk has what the user said: otherwise nothing is asked. */
+  kept?: Promise<boolean>;
+}
+
 /**
- * One reply to what the session holds; an `instruction` is for the model alone. `act` gets what the reply wants done.
- * Whatever happens ends in the session or in a notice.
+ * One reply to what the session holds. `act` gets what the reply wants done. Whatever happens ends in the session or in a
+ * notice.
  */
 export async function ldModelTurn(
   session: LifeDesignSession,
   act: (actions: readonly ChatAction[]) => void,
-  instruction?: string,
+  { instruction, kept }: TurnOptions,
 ): Promise<void> {
   const controller = new AbortController();
   chat.holdReplySlot(controller);
@@ -40,6 +47,7 @@ export async function ldModelTurn(
   const reply = new Reply(session.id);
   let isAnswered = false;
   try {
+    if ((await kept) === false) return reply.remove();
     const { text, actions, emotionId } = chat.parseReply(withEnds(await ask(session, instruction, controller, reply)));
     reply.settle(text);
     isAnswered = true;
@@ -88,6 +96,11 @@ class Reply {
     // Some replies are made of actions alone.
     if (text) this.shown.finish(text);
     else this.shown.remove();
+  }
+
+  remove(): void {
+    this.shown.remove();
+    modules.LorwenAvatar?.setEmotionForAI('idle');
   }
 
   stop(): void {
