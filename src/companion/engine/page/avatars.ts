@@ -101,9 +101,9 @@ export function updateActivity(): void {
   activityTimer = setTimeout(() => keepAwake(isInSight), ACTIVITY_MS);
 }
 
-/** At most once a frame, however often the mouse reports. */
+/** Once a frame, however often the mouse reports, and after its picture: where everybody stands is known then. */
 export function followPointer(event: MouseEvent): void {
-  if (!pointer) requestAnimationFrame(lookAtPointer);
+  if (!pointer) requestAnimationFrame(() => setTimeout(lookAtPointer));
   pointer = event;
 }
 
