@@ -70,6 +70,7 @@ test('cards are dragged onto the grid, joined, cut apart and deleted', async () 
   await drag(page, `${card('a')} [data-port="bottom"]`, { x: top.x - bottom.x + 20, y: top.y - bottom.y - 10 });
   expect((await nodes(page))[0]?.connections).toEqual([{ nodeId: 'b', fromPort: 'bottom', toPort: 'top' }]);
 
+  await page.waitForSelector('.line-hitarea', { state: 'attached' });
   const [x, y] = [(bottom.x + top.x) / 2 + 11, (bottom.y + top.y) / 2 + 11];
   await page.mouse.click(x, y);
   expect((await nodes(page))[0]?.connections).toEqual([]);

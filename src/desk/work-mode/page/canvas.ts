@@ -1,21 +1,14 @@
-import { html, render, svg, type TemplateResult } from 'lit-html';
+import { html, render, svg } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { byId, setText } from '../../../base/dom/page/elements';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
-import { type Curve, computeEdgeGeometry, type Point } from '../shared/graph';
-import {
-  fitTo,
-  GRID_SIZE,
-  getPortPosition,
-  type Size,
-  storedSize,
-  toCanvas,
-  type View,
-  zoomAbout,
-} from '../shared/view';
-import { cardOf } from './card';
+import type { Curve, Point } from '../shared/graph';
+import { fitTo, GRID_SIZE, type Size, storedSize, toCanvas, type View, zoomAbout } from '../shared/view';
+import { cardOf, classesOf } from './card';
+import { drawLine, type Line, linesOf, pathOf, touches } from './lines';
 import { editOf, marks, searchHits } from './marks';
-import { DRAWN_MARGIN, drawPlain, type Line, movePlain } from './plain';
+import { DRAWN_MARGIN, drawPlain, movePlain } from './plain';
 import { currentNodes, currentProject, saveView } from './projects';
 
 /** With more cards than this, only those near what is seen stand in the page. */
@@ -23,10 +16,10 @@ const MANY_CARDS = 200;
 /** With more of them near, they are drawn plain, and until they are much fewer: the change itself takes time. */
 const MANY_NEAR = 250;
 const FEW_NEAR = 150;
+/** So many that can't be seen yet come with each picture: to make one takes its time. */
+const NEW_CARDS = 4;
 /** After the last step of zooming. */
 const SHARPEN_MS = 120;
-/** Of a card, in canvas units. */
-const MAX_WIDTH = 320;
 
 let view: View = { x: 0, y: 0, zoom: 1 };
 /** What was seen when cards were last drawn. */
@@ -38,6 +31,8 @@ let sharpening: ReturnType<typeof setTimeout> | undefined;
 let isPlain = false;
 const sizes = new Map<string, Size>();
 let windowSize: Size = { width: 0, height: 0 };
+/** Where the canvas begins in the window. */
+let corner: Point = { x: 0, y: 0 };
 
 /** What the pointer does before it lets go. */
 export const held = {
@@ -52,21 +47,34 @@ export const getView = (): View => view;
 export const middle = (): Point => ({ x: windowSize.width / 2, y: windowSize.height / 2 });
 
 export function pointOf({ clientX, clientY }: { clientX: number; clientY: number }): Point {
-  const { left, top } = viewport().getBoundingClientRect();
-  return { x: clientX - left, y: clientY - top };
+  return { x: clientX - corner.x, y: clientY - corner.y };
+}
+
+/** Where the page stands once it has slid in. */
+function findCorner(): void {
+  corner = { x: 0, y: 0 };
+  for (let box: HTMLElement | null = viewport(); box; box = box.offsetParent as HTMLElement | null) {
+    corner.x += box.offsetLeft + box.clientLeft;
+    corner.y += box.offsetTop + box.clientTop;
+  }
 }
 
 export const sizeOf = (node: wmNode): Size => sizes.get(node.id) ?? storedSize(node);
 
 /** Tells what cards measure, so that no frame has to ask. */
 const observer = new ResizeObserver((entries) => {
+  const changed = new Set<string>();
   for (const { target, borderBoxSize } of entries) {
     const [box] = borderBoxSize;
     if (!box?.inlineSize || !box.blockSize) continue;
     const size = { width: box.inlineSize, height: box.blockSize };
-    if (target === viewport()) windowSize = size;
-    else sizes.set((target as HTMLElement).dataset.id!, size);
+    const { id } = (target as HTMLElement).dataset;
+    if (id) sizes.set(id, size);
+    else windowSize = size;
+    if (id) changed.add(id);
   }
+  for (const line of lines) if (changed.has(line.from.id) || changed.has(line.to.id)) line.curve = undefined;
+  findCorner();
   schedule();
 });
 const observed = new WeakSet<Element>();
@@ -81,55 +89,27 @@ export function schedule(): void {
   frame ||= requestAnimationFrame(draw);
 }
 
+/** After a save, which has taken its share of this frame: a picture of thousands of cards follows in the next. */
+export function scheduleChanged(): void {
+  if (isPlain) requestAnimationFrame(schedule);
+  else schedule();
+}
+
 /** A card that is being dragged stands where the pointer has it. */
 const placed = (node: wmNode): wmNode => (held.card?.id === node.id ? { ...node, ...held.card } : node);
 
-/** Whether a part of the canvas lies in what is seen or near it. */
-function seen(): (left: number, top: number, right: number, bottom: number) => boolean {
-  const from = toCanvas(view, { x: 0, y: 0 });
-  const to = toCanvas(view, { x: windowSize.width, y: windowSize.height });
-  const margin = DRAWN_MARGIN / view.zoom;
-  return (left, top, right, bottom) =>
-    right > from.x - margin && left < to.x + margin && bottom > from.y - margin && top < to.y + margin;
+type IsSeen = (left: number, top: number, right: number, bottom: number) => boolean;
+
+/** Tells whether a part of the canvas lies in what is seen, or less than that many pixels beside it. */
+function seen(margin: number): IsSeen {
+  const from = toCanvas(view, { x: -margin, y: -margin });
+  const to = toCanvas(view, { x: windowSize.width + margin, y: windowSize.height + margin });
+  return (left, top, right, bottom) => right > from.x && left < to.x && bottom > from.y && top < to.y;
 }
 
-const pathOf = ([from, first, second, to]: Curve): string =>
-  `M${from.x} ${from.y}C${first.x} ${first.y} ${second.x} ${second.y} ${to.x} ${to.y}`;
-
-let indexed: readonly wmNode[] = [];
-let index = new Map<string, wmNode>();
-
-function byIdentity(nodes: readonly wmNode[]): ReadonlyMap<string, wmNode> {
-  if (nodes !== indexed) index = new Map(nodes.map((node) => [node.id, node]));
-  indexed = nodes;
-  return index;
-}
-
-export function linesOf(nodes: readonly wmNode[], isSeen: ReturnType<typeof seen> = () => true): Line[] {
-  const known = byIdentity(nodes);
-  const { chain } = marks;
-  return nodes.flatMap((node) =>
-    node.connections.flatMap(({ nodeId, fromPort, toPort }) => {
-      const target = known.get(nodeId);
-      if (!target) return [];
-      // Most lines are out of sight, and need no more than this to be known as such.
-      const [west, east] = node.x < target.x ? [node.x, target.x] : [target.x, node.x];
-      if (!isSeen(west, Math.min(node.y, target.y), east + MAX_WIDTH, Number.POSITIVE_INFINITY)) return [];
-      const start = getPortPosition(node, fromPort, sizeOf);
-      const end = getPortPosition(target, toPort, sizeOf);
-      const [left, right] = start.x < end.x ? [start.x, end.x] : [end.x, start.x];
-      const [top, bottom] = start.y < end.y ? [start.y, end.y] : [end.y, start.y];
-      if (!isSeen(left, top, right, bottom)) return [];
-      const curve = computeEdgeGeometry(start, end, fromPort, toPort);
-      const mark = !chain ? '' : chain.has(node.id) && chain.has(nodeId) ? 'highlighted' : 'dimmed';
-      return [{ fromId: node.id, toId: nodeId, curve, mark }];
-    }),
-  );
-}
-
-function lineOf({ fromId, toId, curve, mark }: Line): TemplateResult {
-  const path = pathOf(curve);
-  return svg`<path class="line-hitarea" d=${path} data-from=${fromId} data-to=${toId}><title>点击删除连线</title></path><path class="wm-line ${mark}" d=${path}></path>`;
+function isCardSeen(node: wmNode, isSeen: IsSeen): boolean {
+  const { width, height } = sizeOf(node);
+  return isSeen(node.x, node.y, node.x + width, node.y + height);
 }
 
 /** The card under the pointer, also where cards are drawn plain. */
@@ -145,37 +125,34 @@ export function cardAt(event: MouseEvent): string | undefined {
   return currentNodes().findLast((node) => isUnder(node) && marks.chain?.has(node.id) !== false)?.id;
 }
 
+/** Of the cards in `linesFrom`. */
+let lines: readonly Line[] = [];
+let linesFrom: readonly wmNode[] = [];
+
+/** Whether the box around its two cards is seen: no line needs its curve for that. */
+function isLineSeen({ from, to }: Line, isSeen: IsSeen): boolean {
+  const [west, east] = from.x < to.x ? [from, to] : [to, from];
+  const [north, south] = from.y < to.y ? [from, to] : [to, from];
+  return isSeen(west.x, north.y, east.x + sizeOf(east).width, south.y + sizeOf(south).height);
+}
+
 /** Draws cards and lines; what hasn't changed stays as it is. */
 export function draw(): void {
   cancelAnimationFrame(frame);
   frame = 0;
   drawnView = view;
-  const nodes = held.card ? currentNodes().map(placed) : currentNodes();
+  const nodes = currentNodes();
   const hits = searchHits();
-  const isSeen = nodes.length > MANY_CARDS ? seen() : () => true;
-  const near = nodes.filter((node) => {
-    const { width, height } = sizeOf(node);
-    return isSeen(node.x, node.y, node.x + width, node.y + height);
-  });
-  const nearIds = new Set(near.map(({ id }) => id));
-  const lines = linesOf(nodes, isSeen);
+  const isSeen = nodes.length > MANY_CARDS ? seen(DRAWN_MARGIN) : () => true;
+  const near = nodes.filter((node) => isCardSeen(node, isSeen));
+  if (linesFrom !== nodes) lines = linesOf(nodes);
+  linesFrom = nodes;
+  const nearLines = lines.filter((line) => isLineSeen(line, isSeen) && !touches(line, held.card?.id));
   isPlain = near.length > (isPlain ? FEW_NEAR : MANY_NEAR);
-  const isInHand = ({ id }: wmNode): boolean => held.card?.id === id || marks.selectedId === id || !!editOf(id);
-  const shown = isPlain ? nodes.filter(isInHand) : nodes.filter((node) => isInHand(node) || nearIds.has(node.id));
   plain().hidden = !isPlain;
-  if (isPlain) {
-    const isFaint = (id: string): boolean => marks.chain?.has(id) === false || hits?.has(id) === false;
-    drawPlain(plain(), { view, size: windowSize, cards: near, sizeOf, lines, isFaint });
-    movePlain(plain(), view, view);
-  }
-  const card = (node: wmNode): TemplateResult => cardOf(node, hits, editOf(node.id));
-  render(html`${repeat(shown, ({ id }) => id, card)}`, byId('wm-nodes')!);
-  const preview = held.line ? svg`<path class="workmode-temp-line" d=${pathOf(held.line)}></path>` : '';
-  render(
-    svg`${isPlain ? '' : lines.map(lineOf)}${preview}`,
-    document.getElementById('wm-svg-layer') as unknown as HTMLElement,
-  );
-  for (const element of byId('wm-nodes')!.children) observe(element);
+  if (isPlain) drawPicture(near, nearLines, hits);
+  drawLines(isPlain ? [] : nearLines);
+  drawCards(nodes, isPlain ? [] : near, hits);
   observe(viewport());
   world().classList.toggle('highlight-mode', marks.chain !== null);
   viewport().classList.toggle('connecting', held.line !== null);
@@ -183,6 +160,56 @@ export function draw(): void {
   const count = byId('wm-search-count')!;
   count.hidden = !hits;
   count.textContent = `${hits?.size ?? 0}/${nodes.length}`;
+}
+
+let pictureFrom: readonly unknown[] = [];
+
+/** Without the card that is being dragged: so the picture stays as it is until that is dropped. */
+function drawPicture(near: readonly wmNode[], nearLines: readonly Line[], hits: ReadonlySet<string> | null): void {
+  const { theme } = document.documentElement.dataset;
+  const from = [currentNodes(), view, windowSize, held.card?.id, marks.chain, marks.query, theme];
+  if (from.every((part, index) => part === pictureFrom[index])) return;
+  pictureFrom = from;
+  const cards = near.filter(({ id }) => id !== held.card?.id);
+  const isFaint = (id: string): boolean => marks.chain?.has(id) === false || hits?.has(id) === false;
+  drawPlain(plain(), { view, size: windowSize, cards, sizeOf, lines: nearLines, isFaint });
+  movePlain(plain(), view, view);
+}
+
+function drawLines(still: readonly Line[]): void {
+  const moved = lines.filter((line) => held.card && touches(line, held.card.id));
+  const moving = moved.map((line) => {
+    const [from, to] = [placed(line.from), placed(line.to)];
+    return drawLine({ edge: line.edge, from, to }, sizeOf);
+  });
+  const preview = held.line && svg`<path class="workmode-temp-line" d=${pathOf(held.line)}></path>`;
+  const each = (line: Line): unknown => guard([line.curve, marks.chain], () => drawLine(line, sizeOf));
+  render(
+    svg`<g>${repeat(still, ({ edge }) => edge, each)}</g><g>${moving}${preview}</g>`,
+    document.getElementById('wm-svg-layer') as unknown as HTMLElement,
+  );
+}
+
+let shownIds: ReadonlySet<string> = new Set();
+
+/** Those given, and whichever is being dragged, written on or selected. */
+function drawCards(nodes: readonly wmNode[], near: readonly wmNode[], hits: ReadonlySet<string> | null): void {
+  const isInView = nodes.length > MANY_CARDS ? seen(0) : () => true;
+  const isReady = (node: wmNode): boolean => shownIds.has(node.id) || isCardSeen(node, isInView);
+  const coming = near.filter((node) => !isReady(node));
+  if (coming.length > NEW_CARDS) schedule();
+  const ready = near.filter(isReady);
+  shownIds = new Set([...ready, ...coming.slice(0, NEW_CARDS)].map(({ id }) => id));
+  const inHand = new Set([held.card?.id, marks.selectedId, marks.edit?.before.id]);
+  const shown = nodes.filter(({ id }) => shownIds.has(id) || inHand.has(id)).map(placed);
+  const card = (node: wmNode): unknown => {
+    const classes = classesOf(node, hits);
+    const edit = editOf(node.id);
+    return guard([node, classes, edit], () => cardOf(node, classes, edit));
+  };
+  const list = byId('wm-nodes')!;
+  render(html`${repeat(shown, ({ id }) => id, card)}`, list);
+  for (const element of list.children) observe(element);
 }
 
 function applyView(): void {
@@ -196,12 +223,13 @@ function applyView(): void {
   setText('wm-zoom-display', `${Math.round(zoom * 100)}%`);
 }
 
-/** What was drawn last serves until an edge of it shows, or until it is stretched too far. */
+/** What was drawn last serves until an edge of it shows, or until it is stretched too far. Cards come in good time. */
 function drawWhereNeeded(next: View): void {
   const scale = next.zoom / drawnView.zoom;
+  const spare = isPlain ? 0 : DRAWN_MARGIN / 2;
   const covers = (from: number, to: number, room: number): boolean => {
     const start = to - (from + DRAWN_MARGIN) * scale;
-    return start <= 0 && start + (room + 2 * DRAWN_MARGIN) * scale >= room;
+    return start <= -spare && start + (room + 2 * DRAWN_MARGIN) * scale >= room + spare;
   };
   const { width, height } = windowSize;
   clearTimeout(sharpening);

@@ -16,7 +16,7 @@ export const filesOf = ({ files, content }: wmNode): { path: string; name: strin
   return content ? [{ path: content, name: content.split(/[/\\]/).at(-1)! }] : [];
 };
 
-function classesOf({ id, type, collapsed }: wmNode, hits: ReadonlySet<string> | null): string {
+export function classesOf({ id, type, collapsed }: wmNode, hits: ReadonlySet<string> | null): string {
   const states = {
     'wm-node-collapsed': collapsed,
     selected: marks.selectedId === id,
@@ -59,11 +59,11 @@ const title = (node: wmNode, edit: Edit | null): TemplateResult =>
     ? html`<input class="wm-node-title wm-editing" type="text" aria-label="标题" autocomplete="off" .value=${edit.before.title} />`
     : html`<h3 class="wm-node-title" title=${node.title}>${node.title}</h3>`;
 
-export function cardOf(node: wmNode, hits: ReadonlySet<string> | null, edit: Edit | null): TemplateResult {
+export function cardOf(node: wmNode, classes: string, edit: Edit | null): TemplateResult {
   const { fill, border } = WM_COLORS.find(({ key }) => key === node.color) ?? WM_COLORS[0]!;
   const colors = node.color ? `; --node-fill: ${fill}; --node-border: ${border}` : '';
   return html`<article
-    class=${classesOf(node, hits)}
+    class=${classes}
     data-id=${node.id}
     style="translate: ${node.x}px ${node.y}px; width: ${node.width || 220}px${colors}"
   >

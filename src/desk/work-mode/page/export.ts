@@ -7,8 +7,9 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { wrapText } from '../shared/graph';
 import { WM_COLORS } from '../shared/records';
 import { boxOf } from '../shared/view';
-import { linesOf, sizeOf } from './canvas';
+import { sizeOf } from './canvas';
 import { filesOf, PREVIEW_LENGTH } from './card';
+import { curveOf, linesOf } from './lines';
 import { currentProject } from './projects';
 
 const MARGIN = 40;
@@ -105,8 +106,8 @@ async function drawProject(nodes: readonly wmNode[]): Promise<HTMLCanvasElement>
   pen.textBaseline = 'top';
   pen.strokeStyle = 'rgba(139,90,74,0.55)';
   pen.lineWidth = 2;
-  for (const { curve } of linesOf(nodes)) {
-    const [from, first, second, to] = curve;
+  for (const line of linesOf(nodes)) {
+    const [from, first, second, to] = curveOf(line, sizeOf);
     pen.beginPath();
     pen.moveTo(from.x, from.y);
     pen.bezierCurveTo(first.x, first.y, second.x, second.y, to.x, to.y);

@@ -1,20 +1,14 @@
 import { cutText } from '../../../base/data/shared/text';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
-import type { Curve } from '../shared/graph';
 import { WM_COLORS } from '../shared/records';
 import type { Size, View } from '../shared/view';
+import { curveOf, type Line, markOf } from './lines';
+import { marks } from './marks';
 
 /** Pixels drawn beyond each edge, so that not every frame of panning draws anew. */
 export const DRAWN_MARGIN = 160;
 /** Below this scale a title can't be read. */
 const READABLE = 0.5;
-
-export interface Line {
-  fromId: string;
-  toId: string;
-  curve: Curve;
-  mark: '' | 'highlighted' | 'dimmed';
-}
 
 export interface PlainPicture {
   view: View;
@@ -26,19 +20,18 @@ export interface PlainPicture {
   isFaint: (id: string) => boolean;
 }
 
-function drawLines(pen: CanvasRenderingContext2D, lines: readonly Line[], color: string): void {
+const LINE_LOOKS = { '': [0.45, 2], dimmed: [0.04, 2], highlighted: [1, 3] } as const;
+
+function drawLines(pen: CanvasRenderingContext2D, { lines, sizeOf }: PlainPicture, color: string): void {
   pen.strokeStyle = color;
-  for (const [mark, alpha, width] of [
-    ['', 0.45, 2],
-    ['dimmed', 0.04, 2],
-    ['highlighted', 1, 3],
-  ] as const) {
+  for (const [mark, [alpha, width]] of Object.entries(LINE_LOOKS)) {
+    const alike = marks.chain ? lines.filter((line) => markOf(line) === mark) : mark ? [] : lines;
+    if (alike.length === 0) continue;
     pen.globalAlpha = alpha;
     pen.lineWidth = width;
     pen.beginPath();
-    for (const { curve, mark: own } of lines) {
-      if (own !== mark) continue;
-      const [from, first, second, to] = curve;
+    for (const line of alike) {
+      const [from, first, second, to] = curveOf(line, sizeOf);
       pen.moveTo(from.x, from.y);
       pen.bezierCurveTo(first.x, first.y, second.x, second.y, to.x, to.y);
     }
@@ -46,25 +39,35 @@ function drawLines(pen: CanvasRenderingContext2D, lines: readonly Line[], color:
   }
 }
 
+function clear(canvas: HTMLCanvasElement, size: Size): CanvasRenderingContext2D {
+  const pen = canvas.getContext('2d')!;
+  const [width, height] = [size.width + 2 * DRAWN_MARGIN, size.height + 2 * DRAWN_MARGIN];
+  const [across, down] = [Math.round(width * devicePixelRatio), Math.round(height * devicePixelRatio)];
+  if (canvas.width === across && canvas.height === down) {
+    pen.resetTransform();
+    pen.clearRect(0, 0, across, down);
+  } else {
+    // Takes new memory.
+    Object.assign(canvas, { width: across, height: down });
+    Object.assign(canvas.style, { width: `${width}px`, height: `${height}px` });
+  }
+  return pen;
+}
+
 /** Draws cards and lines as plain shapes: hundreds of elements would be too slow to move. */
 export function drawPlain(canvas: HTMLCanvasElement, picture: PlainPicture): void {
-  const { view, size, cards, sizeOf, lines, isFaint } = picture;
-  const scale = devicePixelRatio;
-  const [width, height] = [size.width + 2 * DRAWN_MARGIN, size.height + 2 * DRAWN_MARGIN];
-  canvas.width = width * scale;
-  canvas.height = height * scale;
-  canvas.style.width = `${width}px`;
-  canvas.style.height = `${height}px`;
-  const pen = canvas.getContext('2d')!;
+  const { view, size, cards, sizeOf, isFaint } = picture;
   const style = getComputedStyle(canvas);
-  const token = (name: string): string => style.getPropertyValue(name);
+  const [line, surface, edge, ink, font] = [
+    ...['--color-primary', '--color-surface', '--color-border-strong', '--color-text', '--font-ui'],
+  ].map((name) => style.getPropertyValue(name)) as [string, string, string, string, string];
+  const pen = clear(canvas, size);
+  const scale = devicePixelRatio;
   const zoom = view.zoom * scale;
   pen.setTransform(zoom, 0, 0, zoom, (view.x + DRAWN_MARGIN) * scale, (view.y + DRAWN_MARGIN) * scale);
-  drawLines(pen, lines, token('--color-primary'));
+  drawLines(pen, picture, line);
   pen.lineWidth = 1 / view.zoom;
-  pen.font = `600 14px ${token('--font-ui')}`;
-  const surface = token('--color-surface');
-  const edge = token('--color-border-strong');
+  pen.font = `600 14px ${font}`;
   const colors = new Map(WM_COLORS.map((color) => [color.key as string | undefined, color]));
   for (const node of cards) {
     const color = node.color && colors.get(node.color);
@@ -75,7 +78,7 @@ export function drawPlain(canvas: HTMLCanvasElement, picture: PlainPicture): voi
     pen.fillRect(node.x, node.y, box.width, box.height);
     pen.strokeRect(node.x, node.y, box.width, box.height);
     if (view.zoom < READABLE) continue;
-    pen.fillStyle = token('--color-text');
+    pen.fillStyle = ink;
     pen.fillText(cutText(node.title, 12, '…'), node.x + 12, node.y + 24);
   }
 }

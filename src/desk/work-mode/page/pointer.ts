@@ -2,7 +2,7 @@ import type { Port, wmNode } from '../../../shell/store/shared/records/desk';
 import { awayFrom, type Point } from '../shared/graph';
 import { connectNodes, updateNode } from '../shared/operations';
 import { findNearestPort, getPortPosition, onGrid, toCanvas, type View } from '../shared/view';
-import { cardAt, draw, getView, held, pointOf, schedule, setView, sizeOf, viewport, zoomTo } from './canvas';
+import { cardAt, getView, held, pointOf, schedule, setView, sizeOf, viewport, zoomTo } from './canvas';
 import { endEdit } from './edit';
 import { marks } from './marks';
 import { changeNodes, currentNodes, findNode } from './projects';
@@ -29,13 +29,17 @@ export function holdSpace(isDown: boolean): void {
   if (!isDown && gesture?.kind === 'pan') drop();
 }
 
-/** Ends what the pointer does, without keeping it. */
-function drop(): void {
+function letGo(): void {
   gesture = undefined;
   held.card = null;
   held.line = null;
   viewport().classList.remove('grabbing');
-  draw();
+}
+
+/** Ends what the pointer does, without keeping it. */
+function drop(): void {
+  letGo();
+  schedule();
 }
 
 function between(): { distance: number; centre: Point } {
@@ -65,7 +69,7 @@ function gestureAt(event: PointerEvent, from: Point): Gesture | undefined {
   const port = target.closest<HTMLElement>('.wm-port')?.dataset.port as Port | undefined;
   if (port) return { kind: 'connect', node, port };
   marks.selectedId = node.id;
-  draw();
+  schedule();
   return target.closest('[data-act], [data-open]') ? undefined : { kind: 'drag', from, node };
 }
 
@@ -135,22 +139,27 @@ export function onRelease(event: PointerEvent): void {
   if (!gesture || (gesture.kind === 'pinch' && touches.size > 1)) return;
   const done = gesture;
   const place = held.card;
-  gesture = undefined;
   markTarget();
-  if (event.type !== 'pointercancel') finish(done, place);
-  drop();
+  letGo();
+  // What was changed is drawn by itself.
+  if (event.type === 'pointercancel' || !finish(done, place)) schedule();
 }
 
-function finish(done: Gesture, place: typeof held.card): void {
+/** Whether it has changed a card. */
+function finish(done: Gesture, place: typeof held.card): boolean {
   if (done.kind === 'connect' && done.to) {
     const { node, port, to } = done;
-    changeNodes((nodes) => connectNodes(nodes, node.id, to.nodeId, port, to.port));
-  } else if (done.kind === 'drag' && place && (place.x !== done.node.x || place.y !== done.node.y)) {
-    changeNodes((nodes) => updateNode(nodes, place.id, { x: place.x, y: place.y, ...sizeOf(done.node) }));
-  } else if (done.kind === 'pan' && done.isClick) {
+    return changeNodes((nodes) => connectNodes(nodes, node.id, to.nodeId, port, to.port));
+  }
+  if (done.kind === 'drag' && place && (place.x !== done.node.x || place.y !== done.node.y)) {
+    const { width, height } = sizeOf(done.node);
+    return changeNodes((nodes) => updateNode(nodes, place.id, { x: place.x, y: place.y, width, height }));
+  }
+  if (done.kind === 'pan' && done.isClick) {
     marks.selectedId = null;
     marks.chain = null;
   }
+  return false;
 }
 
 export function onWheel(event: WheelEvent): void {

@@ -7,7 +7,7 @@ import { isAnythingOpen } from '../../../shell/ui/page/outside';
 import { parseHash, registerPage } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { disconnectNodes } from '../shared/operations';
-import { cardAt, draw, fitView, getView, pointOf, schedule, takeView, viewport, zoomTo } from './canvas';
+import { cardAt, draw, fitView, getView, pointOf, scheduleChanged, takeView, viewport, zoomTo } from './canvas';
 import { filesOf, isPicture } from './card';
 import { endEdit, startEdit } from './edit';
 import { chooseFiles, choosePicture, showPicture } from './files';
@@ -140,7 +140,7 @@ function start(): void {
       takeView();
     }
     drawProjects();
-    schedule();
+    scheduleChanged();
   });
   bindCanvas();
   bindSearch();

@@ -21,10 +21,8 @@ export interface Size {
 /** What a card measures where it is drawn. */
 export type SizeOf = (node: wmNode) => Size;
 
-export const storedSize: SizeOf = ({ width, height }) => ({
-  width: width || CARD_SIZE.width,
-  height: height || CARD_SIZE.height,
-});
+export const storedSize: SizeOf = (node) =>
+  node.width && node.height ? node : { width: node.width || CARD_SIZE.width, height: node.height || CARD_SIZE.height };
 
 export const toCanvas = ({ x, y, zoom }: View, point: Point): Point => ({
   x: (point.x - x) / zoom,
