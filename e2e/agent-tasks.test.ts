@@ -40,7 +40,11 @@ test('a task goes out with what was said before, works, and answers', async () =
   await send('把总价算对');
   await started(1);
   expect(agent.requests[0]).toMatchObject({
-    ...{ prompt: '把总价算对', workDir: '/projects/shop', maxTurns: 200, timeout: 4_200_000, sessionId: SESSION },
+    prompt: '把总价算对',
+    workDir: '/projects/shop',
+    maxTurns: 200,
+    timeout: 4_200_000,
+    sessionId: SESSION,
     history: [{ role: 'user', content: '把总价算对' }],
   });
   await expect.poll(() => button.textContent()).toBe('停止');

@@ -64,8 +64,13 @@ test('what a task was told is known three weeks later, and the user finds and de
 
 test('memories of the chat are looked through, changed and deleted', async () => {
   const memory = (i: number) => ({
-    ...{ id: `mem_${i}`, type: i === 9 ? '<b>' : 'preference', content: `第 ${i} 件事`, valence: 'positive' },
-    ...{ importance: 2, emotion_tags: [], created_at: Date.now() - (10 - i) * 60_000 },
+    id: `mem_${i}`,
+    type: i === 9 ? '<b>' : 'preference',
+    content: `第 ${i} 件事`,
+    valence: 'positive',
+    importance: 2,
+    emotion_tags: [],
+    created_at: Date.now() - (10 - i) * 60_000,
   });
   const aiMemories = Array.from({ length: 9 }, (_, i) => memory(i + 1));
   const server = await startModelServer({ text: ['你好'] });

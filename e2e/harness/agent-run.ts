@@ -27,7 +27,10 @@ export function agentContext(
   const clock = { now: new Date('2026-03-05T10:00:00') };
   const log = { info() {}, warn() {}, error() {} };
   const context = {
-    ...{ userData, log, life: new Lifecycle(), now: () => new Date(clock.now) },
+    userData,
+    log,
+    life: new Lifecycle(),
+    now: () => new Date(clock.now),
     store: { read: (key: string) => stored[key] ?? null },
     host: {
       session: { resolveProxy: async () => 'DIRECT' },
@@ -38,8 +41,13 @@ export function agentContext(
 }
 
 export const apiConfigOf = ({ url }: ModelServer): AgentApiConfig => ({
-  ...{ baseUrl: url, apiKey: 'key', model: 'lorwen-chat', utilityModel: null },
-  ...{ thinkingEnabled: false, thinkingProvider: '', qwenWebSearch: false },
+  baseUrl: url,
+  apiKey: 'key',
+  model: 'lorwen-chat',
+  utilityModel: null,
+  thinkingEnabled: false,
+  thinkingProvider: '',
+  qwenWebSearch: false,
 });
 
 /** A run against a scripted model, with tools that are a function each. */
@@ -59,14 +67,20 @@ export function agentRun(
     toolRegistry.register(new Tool({ name, description: name, implementation }));
   const events: AgentProgressEvent[] = [];
   const runtime = new AgentRuntime(app.context, {
-    ...{ apiConfig: apiConfigOf(server), workDir: app.workDir, toolRegistry, startMessageId: 'msg_1' },
+    apiConfig: apiConfigOf(server),
+    workDir: app.workDir,
+    toolRegistry,
+    startMessageId: 'msg_1',
     onProgress: (event) => events.push(event),
     ...options,
   });
   const all = <T extends AgentProgressEvent['type']>(type: T): AgentEvent<T>[] =>
     events.filter((event): event is AgentEvent<T> => event.type === type);
   return {
-    ...{ app, runtime, events, all },
+    app,
+    runtime,
+    events,
+    all,
     types: () => events.map((event) => event.type),
     /** Waits for the next event of a kind. */
     async next<T extends AgentProgressEvent['type']>(type: T): Promise<AgentEvent<T>> {
@@ -89,7 +103,13 @@ export function scriptedPool(answer: (prompt: string) => Partial<AgentRunResult>
 /** What a tool finds around it when it is called outside a run. */
 export const toolContext = (parts: Partial<ToolContext> = {}): ToolContext =>
   ({
-    ...{ workDir: tmpdir(), hiddenSkills: [], abortSignal: new AbortController().signal, clock: new TaskClock() },
-    ...{ now: () => new Date(), fetch, onProgress() {}, maskForModel: async (text: string) => text },
+    workDir: tmpdir(),
+    hiddenSkills: [],
+    abortSignal: new AbortController().signal,
+    clock: new TaskClock(),
+    now: () => new Date(),
+    fetch,
+    onProgress() {},
+    maskForModel: async (text: string) => text,
     ...parts,
   }) as unknown as ToolContext;

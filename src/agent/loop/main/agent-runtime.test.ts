@@ -100,7 +100,9 @@ test('the user is asked before it matters; a no is their decision, not a failure
 test('without anybody to ask, every question is a no', async () => {
   server.answer(calls('file_write'), { text: ['好'] });
   const headless = agentRun(server, {
-    ...{ tools: { file_write: () => expect.unreachable() }, requireConfirmWrite: true, headlessAutoDeny: true },
+    tools: { file_write: () => expect.unreachable() },
+    requireConfirmWrite: true,
+    headlessAutoDeny: true,
   });
   expect(await headless.runtime.run('写')).toMatchObject({ success: true });
   expect(await headless.runtime.getToolContext().askUser!('哪个？', ['甲', '乙'], false)).toBe('甲');

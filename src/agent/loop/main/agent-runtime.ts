@@ -79,7 +79,14 @@ export class AgentRuntime implements PublicRuntime {
     this.gate = this.makeGate();
     const { toolContext, events, secrets, fetch, maxTurns } = this;
     this.work = new TaskWork({
-      ...{ context, options, toolContext, events, secrets, fetch, maxTurns, signal: this.ending.signal },
+      context,
+      options,
+      toolContext,
+      events,
+      secrets,
+      fetch,
+      maxTurns,
+      signal: this.ending.signal,
       admit: (name, args) => this.gate.admit(name, args),
     });
   }
@@ -174,8 +181,13 @@ export class AgentRuntime implements PublicRuntime {
   private sendStats(status: 'complete' | 'error' | 'cancelled'): void {
     const { loop, calls } = this.work;
     this.events.send({
-      ...{ type: 'stats', status, elapsedTime: this.elapsed, perfStats: { ...calls.counts } },
-      ...{ turns: loop.turns, maxTurns: this.maxTurns, memoryLoaded: this.work.memoryLoaded },
+      type: 'stats',
+      status,
+      elapsedTime: this.elapsed,
+      perfStats: { ...calls.counts },
+      turns: loop.turns,
+      maxTurns: this.maxTurns,
+      memoryLoaded: this.work.memoryLoaded,
     });
   }
 
@@ -241,8 +253,13 @@ export class AgentRuntime implements PublicRuntime {
     if (this.options.headlessAutoDeny) return askOptions[0] ?? null;
     const answer = await this.cards.ask(
       {
-        ...{ toolName: 'ask_user', args: { question }, askOptions, allowText },
-        ...{ category: 'read', riskLevel: 'low', reason: '' },
+        toolName: 'ask_user',
+        args: { question },
+        askOptions,
+        allowText,
+        category: 'read',
+        riskLevel: 'low',
+        reason: '',
       },
       this.ending.signal,
     );
@@ -260,7 +277,12 @@ export class AgentRuntime implements PublicRuntime {
     const { options, context, toolContext, secrets, cards, ending } = this;
     const { workDir, requireConfirmWrite = false, requireConfirmExec = false, headlessAutoDeny = false } = options;
     return new Gate({
-      ...{ toolContext, secrets, cards, audit: auditRecord, holder: this.runtimeId, signal: ending.signal },
+      toolContext,
+      secrets,
+      cards,
+      audit: auditRecord,
+      holder: this.runtimeId,
+      signal: ending.signal,
       judge: new Judge({
         workDir,
         appDataDir: context.userData,
@@ -269,7 +291,10 @@ export class AgentRuntime implements PublicRuntime {
           auditRecord({ category: 'command', eventType: 'command.cache-hit', decision: 'info', detail: { command } }),
       }),
       settings: () => ({
-        ...{ grants: this.sessionPermissions, requireConfirmWrite, requireConfirmExec, headless: headlessAutoDeny },
+        grants: this.sessionPermissions,
+        requireConfirmWrite,
+        requireConfirmExec,
+        headless: headlessAutoDeny,
       }),
       keep: async (targets) => {
         if (this.taskId) await fileHistoryOf(context).keep(this.taskId, targets);

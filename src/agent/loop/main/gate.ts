@@ -167,7 +167,11 @@ export class Gate {
     record('confirm-asked', 'asked');
     const answer = await cards.ask(
       {
-        ...{ toolName, args: cutTexts(args) as JsonRecord, category, riskLevel: risk, reason: warning + reason },
+        toolName,
+        args: cutTexts(args) as JsonRecord,
+        category,
+        riskLevel: risk,
+        reason: warning + reason,
         ...(category.startsWith('mcp:') && { server: server ?? category.slice('mcp:'.length) }),
       },
       signal,

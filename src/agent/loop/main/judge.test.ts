@@ -140,7 +140,10 @@ test('a workspace among the documents asks for writing, but not a job that nobod
   const judged = new Judge({ workDir: documents, appDataDir, homeDir: root, rules: () => rules, onCacheHit() {} });
   const write = (settings: Partial<JudgeSettings>) =>
     judged.verdict('file_write', {}, [{ path: join(documents, 'a.md'), operation: 'write' }], false, {
-      ...{ grants: {}, requireConfirmWrite: false, requireConfirmExec: false, headless: false },
+      grants: {},
+      requireConfirmWrite: false,
+      requireConfirmExec: false,
+      headless: false,
       ...settings,
     }).action;
   expect([write({}), write({ grants: { write: true } }), write({ headless: true })]).toEqual(['ask', 'run', 'run']);

@@ -45,7 +45,10 @@ export class Judge {
     const { workDir, platform = process.platform } = this.options;
     const namesDenied = typeof args.command === 'string' && this.namesDenied(args.command, platform);
     return classifyOperation(tool, args, {
-      ...{ platform, workDir: resolveRealPath(workDir) ?? workDir, targets, ...settings },
+      platform,
+      workDir: resolveRealPath(workDir) ?? workDir,
+      targets,
+      ...settings,
       showsSecrets: showsSecrets || namesDenied,
       refusalOfPath: (target) => this.refusalOfPath(target),
       refusalOfCommand: (command) => refusalOfCommand(command, this.guard, this.commandRule(command)),

@@ -35,8 +35,13 @@ async function ask(scripts: Script[], config = {}, longReplies = false) {
   const heard: string[] = [];
   const model = new MainModel({
     apiConfig: {
-      ...{ baseUrl: `${server.url}/anthropic`, apiKey: '', model: 'GPT-4o', utilityModel: null },
-      ...{ thinkingEnabled: false, thinkingProvider: '', qwenWebSearch: true },
+      baseUrl: `${server.url}/anthropic`,
+      apiKey: '',
+      model: 'GPT-4o',
+      utilityModel: null,
+      thinkingEnabled: false,
+      thinkingProvider: '',
+      qwenWebSearch: true,
       ...config,
     },
     client: new ModelClient({ fetch, book() {} }),

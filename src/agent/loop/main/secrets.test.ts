@@ -106,8 +106,13 @@ test('a text that only stands for something is written nowhere', async () => {
 
 test('the user decides once a task about what a rule asks for', async () => {
   const rule: SensitiveRule = {
-    ...{ id: 'own', name: '项目代号', capability: 'keyword', keywords: ['青鸟'] },
-    ...{ decision: 'ask', enabled: true, source: 'user' },
+    id: 'own',
+    name: '项目代号',
+    capability: 'keyword',
+    keywords: ['青鸟'],
+    decision: 'ask',
+    enabled: true,
+    source: 'user',
   };
   guard.saveUserRule(rule);
   const { at, run, logged } = setUp();

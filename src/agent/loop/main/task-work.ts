@@ -74,12 +74,21 @@ export class TaskWork {
     });
     this.memory = sessionsDir ? this.makeMemory(sessionsDir) : null;
     this.calls = new ToolCalls({
-      ...{ registry, toolContext, send, signal },
+      registry,
+      toolContext,
+      send,
+      signal,
       admit: (name, args) => this.admit(name, args),
       mask: (result) => secrets.mask(result),
     });
     this.loop = new TurnLoop({
-      ...{ conversation: this.conversation, model, registry, calls: this.calls, send, maxTurns, signal },
+      conversation: this.conversation,
+      model,
+      registry,
+      calls: this.calls,
+      send,
+      maxTurns,
+      signal,
       save: (messages, isTurnFinished) => this.save(messages, isTurnFinished),
       news: () => secrets.mask(this.prompt.takeChanges()),
       reveal: (text) => secrets.reveal(text),

@@ -107,7 +107,10 @@ export class ToolCalls {
     this.counts.totalCalls++;
     const paths = changedIn(toolContext);
     send({
-      ...{ type: 'tool_start', toolName, toolCallId, args: cutTexts(args) as JsonRecord },
+      type: 'tool_start',
+      toolName,
+      toolCallId,
+      args: cutTexts(args) as JsonRecord,
       ...(paths.length > 1 && { paths }),
     });
     // A call that is given up may still write: it keeps its files until it has really ended.
@@ -149,7 +152,10 @@ function endOf(toolName: string, toolCallId: string, result: ToolResult, elapsed
     const text = error ?? '未知错误';
     const { type, severity, message, suggestions } = classify(text);
     return {
-      ...{ type: 'tool_error', toolName, toolCallId, error: text },
+      type: 'tool_error',
+      toolName,
+      toolCallId,
+      error: text,
       analysis: { type, severity, message, suggestions },
     };
   }

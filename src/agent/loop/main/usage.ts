@@ -18,7 +18,13 @@ export class TokenCount {
     this.total += total;
     this.cached += cached;
     return {
-      ...{ type: 'token_usage', model, baseUrl, prompt, completion, total, cached },
+      type: 'token_usage',
+      model,
+      baseUrl,
+      prompt,
+      completion,
+      total,
+      cached,
       cumulativePrompt: this.prompt,
       cumulativeCompletion: this.completion,
       cumulativeTotal: this.total,

@@ -33,7 +33,9 @@ test('each file counts by what really changed in it', () => {
   call('search_replace', { path: '.' }, () => writeFileSync(at('old.txt'), '1\n3\n'), [at('old.txt'), at('new.txt')]);
   call('file_delete', { path: 'old.txt' }, () => rmSync(at('old.txt')));
   expect(changes.summary()).toEqual({
-    ...{ count: 2, added: 3, deleted: 4 },
+    count: 2,
+    added: 3,
+    deleted: 4,
     files: [
       { path: at('new.txt'), added: 2, deleted: 1 },
       { path: at('old.txt'), added: 1, deleted: 3 },

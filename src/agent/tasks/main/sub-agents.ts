@@ -16,8 +16,12 @@ export function subAgentFactory(context: MainContext, task: RunningTask, registr
       if (!getToolMeta(tool.name)?.mainOnly && !tool.name.startsWith('mcp__')) tools.register(tool);
     const { request, runtime: parent } = task;
     return new AgentRuntime(context, {
-      ...{ apiConfig: apiConfig ?? request.apiConfig, workDir: workDir ?? request.workDir, toolRegistry: tools },
-      ...{ maxTurns: maxTurns || parent?.maxTurns, timeout, systemPrompt: `${systemPrompt}\n\n${RESTRICTION}` },
+      apiConfig: apiConfig ?? request.apiConfig,
+      workDir: workDir ?? request.workDir,
+      toolRegistry: tools,
+      maxTurns: maxTurns || parent?.maxTurns,
+      timeout,
+      systemPrompt: `${systemPrompt}\n\n${RESTRICTION}`,
       requireConfirmWrite: request.requireConfirmWrite,
       requireConfirmExec: request.requireConfirmExec,
       hiddenSkills: request.hiddenSkills,

@@ -38,8 +38,14 @@ export async function runTask(context: MainContext, host: TaskHost, task: Runnin
   const { prompt, history = [], images = [], ...options } = task.request;
   const runtime = new AgentRuntime(context, {
     ...options,
-    ...{ toolRegistry: registry, subAgentPool, mcpManager, hasClaudeCode, sessionsDir: getArchiveDir(context) },
-    ...{ startMessageId: task.id, sessionPermissions: task.grants, onProgress: progress.own },
+    toolRegistry: registry,
+    subAgentPool,
+    mcpManager,
+    hasClaudeCode,
+    sessionsDir: getArchiveDir(context),
+    startMessageId: task.id,
+    sessionPermissions: task.grants,
+    onProgress: progress.own,
   });
   task.begin(runtime);
   try {

@@ -7,11 +7,16 @@ test("the user's records leave as a summary, other results as they are", () => {
   expect(summarizeToolData('read_app_data', '秘密日记')).toBe('[string len=4]');
   expect(
     summarizeToolData('read_app_data', {
-      ...{ key: 'diaries', exists: true, data: records },
+      key: 'diaries',
+      exists: true,
+      data: records,
       overview: { type: 'array', total_count: 12, sample: records },
     }),
   ).toEqual({
-    ...{ key: 'diaries', exists: true, data_count: 12, fields: ['id', 'text'] },
+    key: 'diaries',
+    exists: true,
+    data_count: 12,
+    fields: ['id', 'text'],
     overview: { type: 'array', total_count: 12 },
   });
   expect(summarizeToolData('read_app_data', { data: { a: '秘密' } })).toEqual({

@@ -95,7 +95,10 @@ class Changes {
     const isTurned = typeof completed === 'boolean' && completed !== before.completed;
     const task = {
       ...before,
-      ...{ text: text === undefined ? before.text : String(text).trim(), dueDate, time, priority },
+      text: text === undefined ? before.text : String(text).trim(),
+      dueDate,
+      time,
+      priority,
       ...(isTurned && { completed, completedAt: completed ? this.now : null }),
       updatedAt: this.now,
     } as TaskRecord;
@@ -185,7 +188,10 @@ function answerOf({ added, updated, skipped }: Changes): ToolResult {
 /** One line for each call, beside the data. */
 function recordWrite(appDataDir: string | null, action: Action, { added, updated, skipped }: Changes, now: Date): void {
   const line = {
-    ...{ ts: now.toISOString(), actor: 'agent', dataset: 'tasks', action },
+    ts: now.toISOString(),
+    actor: 'agent',
+    dataset: 'tasks',
+    action,
     added: added.map(({ id, text, dueDate }) => ({ id, text: cutText(text, 60), dueDate })),
     updated: updated.map(({ id }) => id),
     skippedCount: skipped.length,

@@ -22,7 +22,9 @@ function memory(files: Record<string, string> = {}, ...answers: (string | null)[
   for (const [name, text] of Object.entries(files)) write(name, text);
   const model = scriptedUtility(answers);
   return {
-    ...{ memoryDir, write, asked: model.asked },
+    memoryDir,
+    write,
+    asked: model.asked,
     read: (name: string): string => readFileSync(join(memoryDir, name), 'utf8'),
     has: (name: string): boolean => existsSync(join(memoryDir, name)),
     names: (): string[] => readdirSync(join(memoryDir, 'daily')).sort(),

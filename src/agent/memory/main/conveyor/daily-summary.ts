@@ -64,7 +64,11 @@ async function summarize(
 
   const { fetch, signal } = options;
   const reply = await callUtilityModel(apiConfig, messagesFor(before, fragment), {
-    ...{ fetch, signal, temperature: 0, maxTokens: MAX_TOKENS, purpose: '记忆传送带·当日摘要' },
+    fetch,
+    signal,
+    temperature: 0,
+    maxTokens: MAX_TOKENS,
+    purpose: '记忆传送带·当日摘要',
   });
   if (!reply.ok) return { ok: false, error: reply.error || '摘要模型调用失败' };
   const { usage, model, local, source } = reply;

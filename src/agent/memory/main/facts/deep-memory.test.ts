@@ -20,7 +20,9 @@ function sessions(...answers: (string | null)[]) {
   const clock = { now: NOW };
   const path = (taskId: string): string => join(sessionsDir, `${taskId}.archive.jsonl`);
   return {
-    ...{ clock, asked: model.asked, store: getFactStore(memoryDir) },
+    clock,
+    asked: model.asked,
+    store: getFactStore(memoryDir),
     path,
     /** `age`: how many minutes before the first scan it was written. */
     archive(taskId: string, said: string, age = 1): void {
@@ -51,8 +53,14 @@ test('a scan keeps what a task tells of the user, also when its archive goes at 
   expect(await scan()).toMatchObject({ ok: true, skipped: true, reason: 'throttled' });
   expect(await scan({ force: true })).toMatchObject({ ok: true, skipped: true, reason: 'already-running' });
   expect(await scanning).toMatchObject({
-    ...{ ok: true, inserted: 1, duplicates: 0, errors: 0, archivesProcessed: 2 },
-    ...{ usage: { prompt: 1, completion: 2, total: 3 }, model: 'small', local: true },
+    ok: true,
+    inserted: 1,
+    duplicates: 0,
+    errors: 0,
+    archivesProcessed: 2,
+    usage: { prompt: 1, completion: 2, total: 3 },
+    model: 'small',
+    local: true,
   });
   expect(asked).toEqual([`请从以下对话中提取事实：\n\n用户：${LONG}`]);
   expect(store.listFacts().facts).toMatchObject([

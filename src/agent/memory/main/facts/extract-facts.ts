@@ -80,7 +80,11 @@ export async function extractFacts(
     { role: 'user', content: `请从以下对话中提取事实：\n\n${transcript}` },
   ];
   const reply = await callUtilityModel(apiConfig, messages, {
-    ...{ fetch, signal, temperature: 0, maxTokens: EXTRACT_MAX_TOKENS, purpose: 'deep-memory·事实提取' },
+    fetch,
+    signal,
+    temperature: 0,
+    maxTokens: EXTRACT_MAX_TOKENS,
+    purpose: 'deep-memory·事实提取',
   });
   if (!reply.ok) throw new Error(reply.error || '事实提取模型调用失败');
   const facts = recordsOf(parseFactsFromLLM(reply.text))

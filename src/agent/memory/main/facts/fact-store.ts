@@ -116,7 +116,13 @@ export class FactStore {
       id = factId(content, tags, copy);
     }
     const fact: FactRecord = {
-      ...{ id, content, tags, source, createdAt: createdAt || localDateStr(), lastAccessed: null, accessCount: 0 },
+      id,
+      content,
+      tags,
+      source,
+      createdAt: createdAt || localDateStr(),
+      lastAccessed: null,
+      accessCount: 0,
     };
     facts.push(fact);
     this.byId.set(id, fact);

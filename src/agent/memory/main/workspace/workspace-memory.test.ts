@@ -32,7 +32,8 @@ function memories(files: Record<string, string> = {}) {
   const dirPath = place.path('.lorwen/memory');
   life.workspacePicked.emit(place.workDir);
   return {
-    ...{ ...place, dirPath },
+    ...place,
+    dirPath,
     save: (args: object) => place.call(new SaveMemoryTool(), { type: 'user', content: '正文', ...args }),
     recall: (name: string) => place.call(new ReadMemoryTool(), { name }),
     names: () => readdirSync(dirPath).sort(),
@@ -69,7 +70,10 @@ test('memories without an English name are kept side by side, and never in the p
   await save({ name: '周报', description: '不喜欢长会' });
   expect(names()).toEqual(['MEMORY.md', 'memory-2.md', 'memory-3.md', 'memory-4.md', 'memory-5.md']);
   expect(await save({ description: '不喜欢长会，尤其是早上' })).toMatchObject({
-    ...{ success: true, deduplicated: true, name: 'memory-5', existing_content: '\n正文' },
+    success: true,
+    deduplicated: true,
+    name: 'memory-5',
+    existing_content: '\n正文',
   });
   expect(names()).toHaveLength(5);
 });

@@ -36,7 +36,9 @@ const request = (exportTasks: DiagnosticsRequest['exportTasks'] = null): Diagnos
   ({
     sessionHistory: [{ role: 'user', content: `用 ${KEY}` }],
     agentStats: { tokenUsage: { total: 5 }, toolStates: Object.fromEntries(Array(100).fill(1).entries()) },
-    ...{ sessionPermissions: { write: true, exec: false }, sessionId: 's', exportTasks },
+    sessionPermissions: { write: true, exec: false },
+    sessionId: 's',
+    exportTasks,
   }) as unknown as DiagnosticsRequest;
 
 /** Text by file name. */
@@ -85,7 +87,10 @@ test('chosen tasks bring their journal and their stretch of the log, without key
   expect(files['tasks-msg_1.jsonl']).toContain('"args":{"apiKey":"***","note":"sk-***"}');
   expect(files['main.log']).toBe(`${line(start, '在')}\n`);
   expect(JSON.parse(files['env.json']!)).toMatchObject({
-    ...{ appVersion: '1.2.3', exportMode: 'selected', exportTasks: tasks, exportTimelineCount: 1 },
+    appVersion: '1.2.3',
+    exportMode: 'selected',
+    exportTasks: tasks,
+    exportTimelineCount: 1,
   });
   const stats = JSON.parse(files['perfStats.json']!);
   expect([stats.tokenUsage, Object.keys(stats.toolStates).length]).toEqual([{ total: 5 }, 100]);
@@ -101,7 +106,9 @@ test('chosen tasks bring their journal and their stretch of the log, without key
 test('where no package can be written, a text file takes its place', async () => {
   mkdirSync(path!);
   expect(await exportDiagnostics(app.context, host, request())).toEqual({
-    ...{ success: true, path: path!.replace('.zip', '.txt'), fallback: true },
+    success: true,
+    path: path!.replace('.zip', '.txt'),
+    fallback: true,
   });
   const text = readFileSync(path!.replace('.zip', '.txt'), 'utf8');
   expect(text).toContain('=== 任务统计 ===');
@@ -111,13 +118,19 @@ test('where no package can be written, a text file takes its place', async () =>
 test('of an MCP server only names leave, no values', () => {
   const secret = 'hunter2';
   const config = {
-    ...{ url: `https://mcp.example/?token=${secret}&v=1`, headers: { 'X-Key': secret }, env: { KEY: secret } },
-    ...{ clientSecret: secret, oauth: { accessToken: secret, refreshToken: '', scope: 'read' } },
+    url: `https://mcp.example/?token=${secret}&v=1`,
+    headers: { 'X-Key': secret },
+    env: { KEY: secret },
+    clientSecret: secret,
+    oauth: { accessToken: secret, refreshToken: '', scope: 'read' },
   };
   const masked = maskMcpServerConfig('docs', config);
   expect(JSON.stringify(masked)).not.toContain(secret);
   expect(masked).toMatchObject({
-    ...{ transport: 'http', headerKeys: ['X-Key'], envKeys: ['KEY'], url: 'https://mcp.example/?token=***&v=1' },
+    transport: 'http',
+    headerKeys: ['X-Key'],
+    envKeys: ['KEY'],
+    url: 'https://mcp.example/?token=***&v=1',
     oauth: { hasToken: true, hasRefreshToken: false, scope: 'read' },
   });
   expect(maskMcpServerConfig('odd', 'x')).toEqual({ name: 'odd', error: 'invalid-config' });

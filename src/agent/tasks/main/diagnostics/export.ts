@@ -93,7 +93,9 @@ function chosenTasks(tasks: DiagnosticsRequest['exportTasks']): ChosenTask[] {
   return recordsOf<ChosenTask>(tasks)
     .filter(({ taskId }) => typeof taskId === 'string' && /^[\w.-]+$/.test(taskId) && !taskId.includes('..'))
     .map(({ taskId, ts, prompt }) => ({
-      ...{ taskId, ts: typeof ts === 'number' ? ts : null, prompt: cutText(String(prompt ?? ''), 200) },
+      taskId,
+      ts: typeof ts === 'number' ? ts : null,
+      prompt: cutText(String(prompt ?? ''), 200),
     }));
 }
 
