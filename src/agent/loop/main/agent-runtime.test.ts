@@ -5,6 +5,7 @@ import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
 import { type ModelServer, type SentMessage, startModelServer } from '../../../../e2e/servers/chat-model';
 import type { ModelMessage } from '../../../shell/bridge/shared/types';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
+import { rewindFiles } from './rewind';
 
 let server: ModelServer;
 beforeAll(async () => {
@@ -206,11 +207,13 @@ test('files are given back as they were before a task', async () => {
   );
   await agentRun(server, { app, tools: { file_write: write } }).runtime.run('写');
   expect(readFileSync(at('a.txt'), 'utf8')).toBe('after');
-  const rewind = agentRun(server, { app }).runtime;
   const end = app.context.life.tasks.begin();
-  expect(await rewind.rewindFiles('msg_1')).toMatchObject({ error: 'Agent 正在运行中，请等待完成' });
+  expect(await rewindFiles(app.context, 'msg_1')).toMatchObject({ error: 'Agent 正在运行中，请等待完成' });
   end();
-  expect(await rewind.rewindFiles('msg_1')).toEqual({ success: true, filesChanged: [at('a.txt'), at('new.txt')] });
+  expect(await rewindFiles(app.context, 'msg_1')).toEqual({
+    success: true,
+    filesChanged: [at('a.txt'), at('new.txt')],
+  });
   expect([readFileSync(at('a.txt'), 'utf8'), existsSync(at('new.txt'))]).toEqual(['before', false]);
-  expect(await rewind.rewindFiles('msg_2')).toMatchObject({ success: false, error: '快照未找到' });
+  expect(await rewindFiles(app.context, 'msg_2')).toMatchObject({ success: false, error: '快照未找到' });
 });

@@ -10,10 +10,8 @@ import type { SessionGrants } from '../../../shell/store/shared/records';
 import type { RuleEngine } from '../../security/main/rules/rule-engine';
 import { auditRecord, getRulesSnapshot } from '../../security/main/security';
 import type { ToolContext } from '../../tools/main/context';
-import { backupFileBeforeModify } from '../../tools/main/file-backups';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { jobList } from '../../tools/main/job-list';
-import type { ToolRegistry } from '../../tools/main/registry';
 import type { AgentRuntimeOptions, AgentRuntime as PublicRuntime } from '../../tools/main/runtime';
 import { TaskClock } from '../../tools/main/task-clock';
 import { getToolMeta } from '../../tools/shared/tool-meta';
@@ -208,13 +206,12 @@ export class AgentRuntime implements PublicRuntime {
     };
   }
 
-  /** Also for a run that is given no registry to speak of, as a rewind of files is. */
   private addOwnTools(): void {
     const { toolRegistry, headlessAutoDeny } = this.options;
     for (const OwnTool of OWN_TOOLS) {
       const tool = new OwnTool();
       const needsUser = headlessAutoDeny && getToolMeta(tool.name)?.needsUser;
-      if (!needsUser && !toolRegistry.get?.(tool.name)) toolRegistry.register?.(tool);
+      if (!needsUser && !toolRegistry.get(tool.name)) toolRegistry.register(tool);
     }
   }
 
@@ -235,7 +232,7 @@ export class AgentRuntime implements PublicRuntime {
       clock,
       fetch: this.fetch,
       trash: (path) => context.host.system.trash(path),
-      toolRegistry: options.toolRegistry as ToolRegistry,
+      toolRegistry: options.toolRegistry,
       subAgentPool: options.subAgentPool,
       mcpManager: options.mcpManager,
       jobs: jobList(),
@@ -336,32 +333,5 @@ export class AgentRuntime implements PublicRuntime {
     if (!this.shouldRefreshCompact()) return { ok: false, reason: '系统状态未变' };
     await this.work.conversation.compact(reason);
     return { ok: true };
-  }
-
-  private hasBackup(path: string): boolean {
-    const { userData, now } = this.context;
-    const outcome = attempt('[Agent] 备份文件', () =>
-      backupFileBeforeModify(path, { userDataPath: userData, now: now() }),
-    );
-    return outcome?.backedUp === true || outcome?.reason === 'unchanged';
-  }
-
-  async rewindFiles(messageId: string): Promise<{ success: boolean; error?: string; filesChanged: string[] }> {
-    const { life, host } = this.context;
-    const history = fileHistoryOf(this.context);
-    const paths = history.pathsSince(messageId);
-    if (!paths) return { success: false, error: '快照未找到', filesChanged: [] };
-    if (life.tasks.any) return { success: false, error: 'Agent 正在运行中，请等待完成', filesChanged: [] };
-    await fileWriteLock.acquire(paths, this.runtimeId);
-    try {
-      const { changed, failures } = await history.rewind(messageId, {
-        backUp: (path) => this.hasBackup(path),
-        trash: (path) => host.system.trash(path),
-      });
-      const error = failures.length > 0 ? `有 ${failures.length} 个文件没能恢复：${failures.join('；')}` : undefined;
-      return { success: !error, ...(error && { error }), filesChanged: changed };
-    } finally {
-      fileWriteLock.releaseAll(this.runtimeId);
-    }
   }
 }

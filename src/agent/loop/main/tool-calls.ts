@@ -23,7 +23,7 @@ const NOT_BEGUN = '还没有执行';
 export type Admission = { args: JsonRecord; afterword?: string; release(): void } | { instead: ToolResult };
 
 export interface ToolCallsOptions {
-  registry: Pick<ToolRegistry, 'execute'> & Partial<ToolRegistry>;
+  registry: ToolRegistry;
   toolContext: ToolContext;
   send(event: AgentProgressEvent, logged?: AgentProgressEvent): void;
   admit(name: string, args: JsonRecord): Promise<Admission>;
@@ -117,7 +117,7 @@ export class ToolCalls {
     const ended = registry.execute(toolName, args, toolContext).finally(release);
     this.underWay.set(toolCallId, { toolName, ended });
     const outcome = await orAbort(toolName === 'claude_code' ? this.orGiveUp(ended) : ended, signal);
-    if (!getToolMeta(toolName)?.parallelSafe) registry.clearCache?.();
+    if (!getToolMeta(toolName)?.parallelSafe) registry.clearCache();
     const elapsed = Math.round(performance.now() - start);
     const failed = outcome.success === false;
     if (failed) this.counts.totalErrors++;

@@ -18,7 +18,7 @@ const EMPTY = '刚才的回复是空的。请继续：调用工具，或者给�
 export interface TurnLoopOptions {
   conversation: Conversation;
   model: MainModel;
-  registry: Pick<ToolRegistry, 'getAllAPIFormat'> & Partial<ToolRegistry>;
+  registry: ToolRegistry;
   calls: ToolCalls;
   send(event: AgentProgressEvent): void;
   /** Hears the list whenever an interrupted task should go on from it. */
@@ -59,7 +59,7 @@ export class TurnLoop {
     if (this.turns >= maxTurns) throw new RunEnd('本次任务的轮数已用完', 'paused');
     send({ type: 'turn_start', turns: ++this.turns, maxTurns });
     // Whatever has changed a file since, nobody told the registry.
-    registry.clearCache?.();
+    registry.clearCache();
     const told = await news();
     await conversation.settled();
     if (told) conversation.add({ role: 'system', content: told });

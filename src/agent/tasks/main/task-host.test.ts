@@ -6,8 +6,8 @@ import { type Answer, type ModelServer, startModelServer } from '../../../../e2e
 import { Listeners } from '../../../base/data/shared/listeners';
 import type { AgentProgressEvent, AgentRunRequest } from '../../../shell/bridge/shared/types';
 import type { HostWindow } from '../../../shell/host/main/host';
+import { rewindFiles } from '../../loop/main/rewind';
 import { Tool, type ToolConfig } from '../../tools/main/tool';
-import { rewindFiles } from './rewind';
 import { TaskHost } from './task-host';
 
 const scripted = (name: string, implementation: ToolConfig['implementation']) =>

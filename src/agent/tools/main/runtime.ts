@@ -15,7 +15,7 @@ import type { SubAgentPool } from './sub-agent-pool';
 export interface AgentRuntimeOptions {
   apiConfig: AgentApiConfig;
   workDir: string;
-  toolRegistry: Pick<ToolRegistry, 'getAllAPIFormat' | 'execute'> & Partial<ToolRegistry>;
+  toolRegistry: ToolRegistry;
   maxTurns?: number; // 25
   timeout?: number; // ms, 300000
   /** Behind the runtime's own prompt. */
@@ -68,9 +68,6 @@ export interface AgentRuntime {
   /** Whether something that the prompt tells has changed since it was built. */
   shouldRefreshCompact(): boolean;
   refreshCompact(reason: string): Promise<{ ok: boolean; reason?: string }>;
-
-  /** Takes the files back to what they were before a task. */
-  rewindFiles(messageId: string): Promise<{ success: boolean; error?: string; filesChanged: string[] }>;
 }
 
 /** Starts the run of a sub-agent; handed to the pool, which comes before the loop. */

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { agentContext, agentRun } from '../../../../../e2e/harness/agent-run';
 import { startModelServer } from '../../../../../e2e/servers/chat-model';
+import { rewindFiles } from '../../../loop/main/rewind';
 import { TASK_TOOLS } from '../../../tasks/main/task-tools';
 import { ToolRegistry } from '../../main/registry';
 
@@ -59,6 +60,6 @@ test('whatever the file tools change in a task can be taken back, byte for byte'
   expect(readFileSync(join(app.workDir, 'src/a.ts'), 'utf8')).toBe('\uFEFFnewer\r\n');
   expect(readFileSync(join(app.workDir, 'lib/b/c.ts'), 'utf8')).toBe('new new');
 
-  expect(await runtime.rewindFiles('msg_1')).toMatchObject({ success: true });
+  expect(await rewindFiles(app.context, 'msg_1')).toMatchObject({ success: true });
   expect(contentsOf(app.workDir)).toEqual(before);
 });
