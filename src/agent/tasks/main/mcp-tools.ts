@@ -1,10 +1,13 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { MainContext } from '../../../shell/start/main/context';
 import { firstStartsOf } from '../../mcp/main/first-starts';
-import type { McpManager } from '../../mcp/main/mcp-manager';
+import { McpManager } from '../../mcp/main/mcp-manager';
+import { McpStatusDedup } from '../../mcp/main/status-dedup';
 import type { ToolRegistry } from '../../tools/main/registry';
-import { neighbours } from './neighbours';
 import type { TaskProgress } from './task-progress';
+
+/** For all tasks: the windows hear of each server once. */
+const serverNews = new McpStatusDedup();
 
 /**
  * Gives a task the tools of the user's MCP servers. Servers whose tools are known from an earlier time start with the
@@ -14,9 +17,9 @@ export function offerMcpTools(
   context: MainContext,
   registry: ToolRegistry,
   progress: Pick<TaskProgress, 'ofMcp'>,
-): McpManager | undefined {
+): McpManager {
   const { log, host } = context;
-  const manager = neighbours.makeMcpManager?.(context, {
+  const manager = new McpManager(context, {
     async openExternal(address) {
       if (!/^https?:\/\//.test(address)) {
         log.warn('[MCP] 已拒绝打开授权地址:', address);
@@ -28,10 +31,10 @@ export function offerMcpTools(
       for (const tool of added) registry.register(tool);
       for (const tool of removed) if (registry.get(tool.name) === tool) registry.unregister(tool.name);
     },
-    onProgress: (event) => progress.ofMcp(event, neighbours.isMcpNews?.(event) ?? true),
+    onProgress: (event) => progress.ofMcp(event, serverNews.shouldBroadcast(event as { server?: unknown })),
   });
   try {
-    if (manager) seed(context, manager, registry);
+    seed(context, manager, registry);
   } catch (error) {
     log.warn('[MCP] 工具桩注册失败:', errorMessage(error));
   }

@@ -9,7 +9,7 @@ export class RunningTask {
   /** What the user allows without being asked, for the run to begin with. */
   readonly grants: SessionGrants;
   isStopped = false;
-  private run: AgentRuntime | null = null;
+  runtime: AgentRuntime | null = null;
 
   constructor(
     readonly id: string,
@@ -18,23 +18,15 @@ export class RunningTask {
     this.grants = { ...request.sessionPermissions };
   }
 
-  get runtime(): AgentRuntime | null {
-    return this.run;
-  }
-
-  begin(runtime: AgentRuntime): void {
-    this.run = runtime;
-  }
-
   stop(): void {
     this.isStopped = true;
-    this.run?.stop();
+    this.runtime?.stop();
   }
 
   grant(category: GrantCategory, granted: boolean): void {
     if (!isGrantCategory(category)) return;
     this.grants[category] = granted;
-    this.run?.setSessionPermission(category, granted);
+    this.runtime?.setSessionPermission(category, granted);
   }
 
   /** The name of its archive, without the ending. */

@@ -6,11 +6,10 @@ import type { AgentRunResult } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import { AgentRuntime } from '../../loop/main/agent-runtime';
 import { CANCELLED } from '../../loop/main/run-end';
-import type { McpManager } from '../../mcp/main/mcp-manager';
+import { detectClaudeCliAvailable } from '../../tools/code/main/claude/find-claude';
 import { ToolRegistry } from '../../tools/main/registry';
 import { SubAgentPool } from '../../tools/main/sub-agent-pool';
 import { offerMcpTools } from './mcp-tools';
-import { findClaudeCode } from './neighbours';
 import type { RunningTask } from './running-task';
 import { subAgentFactory } from './sub-agents';
 import type { TaskHost } from './task-host';
@@ -20,7 +19,7 @@ import { ARCHIVE_END, cleanupOldTimelineFiles, getArchiveDir } from './timeline'
 
 /** Runs a task that has its place, from the making of its tools to the end of its servers. */
 export async function runTask(context: MainContext, host: TaskHost, task: RunningTask): Promise<AgentRunResult> {
-  const hasClaudeCode = await findClaudeCode();
+  const hasClaudeCode = await detectClaudeCliAvailable();
   context.log.info('[agent-run] Claude Code CLI 可用:', hasClaudeCode);
   if (task.isStopped) return { success: false, error: CANCELLED, turns: 0, elapsedTime: 0 };
   const progress = new TaskProgress(context, host, task);
@@ -47,7 +46,7 @@ export async function runTask(context: MainContext, host: TaskHost, task: Runnin
     sessionPermissions: task.grants,
     onProgress: progress.own,
   });
-  task.begin(runtime);
+  task.runtime = runtime;
   try {
     const result = await runtime.run(prompt, history, images);
     if (result.success && !host.isReplaced(task)) deleteArchive(context, task);
@@ -55,7 +54,7 @@ export async function runTask(context: MainContext, host: TaskHost, task: Runnin
   } finally {
     // Its place is free before its servers have ended.
     host.leave(task);
-    await endServers(context, mcpManager);
+    await mcpManager.disconnectAll().catch((error) => context.log.warn('[MCP] 断开失败:', errorMessage(error)));
     void cleanupOldTimelineFiles(context);
   }
 }
@@ -64,8 +63,4 @@ export async function runTask(context: MainContext, host: TaskHost, task: Runnin
 function deleteArchive(context: MainContext, { archiveName }: RunningTask): void {
   const path = join(getArchiveDir(context), archiveName + ARCHIVE_END);
   attempt('[agent-run] 删除任务存档', () => removeFileSync(path));
-}
-
-async function endServers({ log }: MainContext, manager: McpManager | undefined): Promise<void> {
-  await manager?.disconnectAll().catch((error) => log.warn('[MCP] 断开失败:', errorMessage(error)));
 }

@@ -13,8 +13,8 @@ import type { DiagnosticsRequest } from '../../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../../shell/start/main/context';
 import { getSensitiveGuard } from '../../../security/main/security';
 import { newSessionMap } from '../../../security/shared/session-map';
+import { detectClaudeCliAvailable } from '../../../tools/code/main/claude/find-claude';
 import { slimSessionHistory } from '../../shared/tool-data';
-import { findClaudeCode } from '../neighbours';
 import type { TaskHost } from '../task-host';
 import { getArchiveDir } from '../timeline';
 import type { Collected, CollectRequest } from './collect';
@@ -108,7 +108,7 @@ async function environmentOf({ host, now }: MainContext, workDir: string | null)
     arch: process.arch,
     packaged: host.app.isPackaged,
     workDir,
-    hasClaudeCode: await findClaudeCode(),
+    hasClaudeCode: await detectClaudeCliAvailable(),
     exportedAt: now().toISOString(),
   };
 }
