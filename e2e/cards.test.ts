@@ -213,7 +213,10 @@ test('without a model, and with one that fails, nothing that was given is lost',
     await page.click('text=开考（1 题）');
     await toast(page, round === 0 ? '请先在设置页配置 AI 模型' : '出题失败，稍后再试');
     await page.evaluate((config) => window.Store?.save('aiConfig', config), {
-      ...{ baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] },
+      baseUrl: server.url,
+      apiKey: 'k',
+      model: 'm',
+      permissions: [],
     });
   }
 
@@ -340,7 +343,10 @@ test('an edit changes what the user has changed, and never goes under', async ()
   await expect
     .poll(() => cardsOf(app)[0])
     .toMatchObject({
-      ...{ tags: ['AI Agent'], points: ['两行\n一条'], summary: '刚蒸好', myLink: '写周报' },
+      tags: ['AI Agent'],
+      points: ['两行\n一条'],
+      summary: '刚蒸好',
+      myLink: '写周报',
     });
 
   await press(page, '编辑');

@@ -1,3 +1,4 @@
+import { shuffled } from '../../../base/data/shared/shuffle';
 import { type Rand, rng } from '../../../companion/engine/shared/sketch';
 import type { Day, ReflectionAnswer } from '../../../shell/store/shared/records';
 
@@ -71,12 +72,8 @@ function seededBy(text: string): Rand {
 /** Three questions of different categories: the same ones for a date, on every device and whenever it is asked. */
 export function questionsOf(date: Day): ReflectionQuestion[] {
   const random = seededBy(date);
-  const categories = [...REFLECTION_CATEGORIES];
-  for (let last = categories.length - 1; last > 0; last--) {
-    const other = Math.floor(random() * (last + 1));
-    [categories[last], categories[other]] = [categories[other]!, categories[last]!];
-  }
-  return categories.slice(0, QUESTIONS_A_DAY).map((category) => {
+  const categories = shuffled(REFLECTION_CATEGORIES, random).slice(0, QUESTIONS_A_DAY);
+  return categories.map((category) => {
     const choices = REFLECTION_QUESTION_BANK.filter((question) => question.category === category);
     return choices[Math.floor(random() * choices.length)]!;
   });

@@ -1,9 +1,10 @@
 import type { inviteInfo } from '../shared/invitation';
 import type { detectUrl, isVideoUrl } from '../shared/links';
 import type { loadCards } from './cards';
-import type { collectChatText, runFromUrl } from './distill';
+import type { runFromUrl } from './distill';
 import type { activeMessage } from './exercise';
 import type { onAssistantReply } from './feynman';
+import type { collectChatText } from './intake';
 import type { callModel } from './models';
 import type { bumpNewBadge } from './new-badge';
 import type { openPicker } from './picker';

@@ -1,3 +1,4 @@
+import { trimmed } from '../../../base/data/shared/text';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { keeping } from '../../../shell/store/page/keep';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
@@ -6,65 +7,46 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { LIMITS, MAX_TAGS } from '../shared/card';
 import { findCardById, upsertCard } from './cards';
 
-type Edited = 'title' | 'tags' | 'sourceUrl' | 'curiosityHook' | 'myLink' | 'points' | 'rawText';
-
-interface EditedField<Name extends Edited = Edited> {
-  name: Name;
+interface EditedField {
   id: string;
   /** How a card's value stands in the field, and what is made of the field's text. */
   write: (card: KnowledgeCard) => string;
-  read: (text: string) => KnowledgeCard[Name];
+  read: (text: string) => Partial<KnowledgeCard>;
 }
 
-const trim = (text: string): string => text.trim();
-const parts = (text: string, between: RegExp): string[] => text.split(between).map(trim).filter(Boolean);
-const field = <Name extends Edited>(
-  name: Name,
-  id: string,
-  write: (card: KnowledgeCard) => string,
-  read: (text: string) => KnowledgeCard[Name],
-): EditedField => ({ name, id, write, read }) as EditedField;
+const parts = (text: string, between: RegExp): string[] => text.split(between).map(trimmed).filter(Boolean);
 
 const FIELDS: readonly EditedField[] = [
-  field('title', 'knowledge-title', ({ title }) => title, trim),
-  field(
-    'tags',
-    'knowledge-tags',
-    ({ tags }) => tags.join(', '),
-    (text) => parts(text, /[,，\s]+/).slice(0, MAX_TAGS),
-  ),
-  field('sourceUrl', 'knowledge-source-url', ({ sourceUrl }) => sourceUrl, trim),
-  field(
-    'curiosityHook',
-    'knowledge-hook',
-    ({ curiosityHook }) => curiosityHook,
-    (text) => text.trim().slice(0, LIMITS.hook),
-  ),
-  field(
-    'myLink',
-    'knowledge-mylink',
-    ({ myLink }) => myLink,
-    (text) => text.trim().slice(0, LIMITS.myLink),
-  ),
-  field(
-    'points',
-    'knowledge-points',
-    ({ points }) => points.join('\n'),
-    (text) => parts(text, /\n/),
-  ),
-  field(
-    'rawText',
-    'knowledge-raw-text',
-    ({ rawText }) => rawText,
-    (text) => text.slice(0, LIMITS.source),
-  ),
+  { id: 'knowledge-title', write: ({ title }) => title, read: (text) => ({ title: text.trim() }) },
+  {
+    id: 'knowledge-tags',
+    write: ({ tags }) => tags.join(', '),
+    read: (text) => ({ tags: parts(text, /[,，\s]+/).slice(0, MAX_TAGS) }),
+  },
+  { id: 'knowledge-source-url', write: ({ sourceUrl }) => sourceUrl, read: (text) => ({ sourceUrl: text.trim() }) },
+  {
+    id: 'knowledge-hook',
+    write: ({ curiosityHook }) => curiosityHook,
+    read: (text) => ({ curiosityHook: text.trim() }),
+  },
+  { id: 'knowledge-mylink', write: ({ myLink }) => myLink, read: (text) => ({ myLink: text.trim() }) },
+  {
+    id: 'knowledge-points',
+    write: ({ points }) => points.join('\n'),
+    read: (text) => ({ points: parts(text, /\n/) }),
+  },
+  {
+    id: 'knowledge-raw-text',
+    write: ({ rawText }) => rawText,
+    read: (text) => ({ rawText: text.slice(0, LIMITS.source) }),
+  },
 ];
 
 const dialog = new Dialog('knowledge-modal');
 /** The card in edit, "" for a new one. */
 let edited = '';
 /** What the fields held at first: only what the user has changed is saved. */
-let before = new Map<Edited, string>();
+let before = new Map<string, string>();
 
 const input = (id: string): HTMLInputElement | HTMLTextAreaElement => byId(id) as HTMLInputElement;
 
@@ -77,9 +59,9 @@ export function openCardEditor(id: string, then: (id: string) => void): void {
   edited = id;
   showSaved = then;
   setText('knowledge-modal-title', id ? '编辑知识卡' : '新建知识卡');
-  for (const { id: place, write } of FIELDS) input(place).value = card ? write(card) : '';
+  for (const field of FIELDS) input(field.id).value = card ? field.write(card) : '';
   // A text area has its own way with line breaks.
-  before = new Map(FIELDS.map(({ name, id: place }) => [name, input(place).value]));
+  before = new Map(FIELDS.map((field) => [field.id, input(field.id).value]));
   dialog.open(input('knowledge-title'));
 }
 
@@ -91,11 +73,11 @@ async function save(): Promise<void> {
     return;
   }
   const id = edited;
-  const changed = FIELDS.filter(({ name, id: place }) => !id || input(place).value !== before.get(name));
-  const changes = Object.fromEntries(changed.map(({ name, id: place, read }) => [name, read(input(place).value)]));
-  const write = (): KnowledgeCard | null =>
-    id && changed.length === 0 ? findCardById(id) : upsertCard({ id, ...changes });
-  const { answer: card, kept } = keeping(write);
+  const changed = FIELDS.filter((field) => !id || input(field.id).value !== before.get(field.id));
+  const changes = changed.map((field) => field.read(input(field.id).value));
+  const { answer: card, kept } = keeping(() =>
+    id && changed.length === 0 ? findCardById(id) : upsertCard(Object.assign({ id }, ...changes)),
+  );
   if (!card) return showToast('这张卡已经被删掉了，没能保存。先去回收站恢复它，再回来保存', 'error');
   if (!(await dialog.closeWhen(kept))) return;
   showToast(id ? '已保存' : '已加入知识库');

@@ -1,24 +1,18 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
-import { byId } from '../../../base/dom/page/elements';
-import { bridge } from '../../../shell/bridge/page/bridge';
-import type { ExtractedArticle } from '../../../shell/bridge/shared/types';
 import { keeping } from '../../../shell/store/page/keep';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
-import { setBoxText } from '../../../shell/ui/page/conversation/box-text';
 import { IMAGE_LIMITS } from '../../../shell/ui/page/images';
-import { showToast } from '../../../shell/ui/page/toast';
 import { keepUnderway } from '../../../shell/ui/page/underway';
 import { isVideo, LIMITS } from '../shared/card';
-import { type DistillRunResult, distillNotice } from '../shared/distill-result';
+import type { DistillRunResult } from '../shared/distill-result';
 import { type DistillFields, distillPrompt, ONLY_OBJECT, parseDistillJSON } from '../shared/distillation';
-import { assertSafeUrlLite, detectUrl, isVideoUrl, isWeixinArticle, shortHost } from '../shared/links';
+import { isVideoUrl, isWeixinArticle, shortHost } from '../shared/links';
 import { findCardById, upsertCard } from './cards';
 import { askFor, getDistillConfig } from './models';
 import { promptMyLink } from './my-link';
-import { bumpNewBadge } from './new-badge';
 import { describeArticle, describeImages, readPictures } from './pictures';
-import { within } from './within';
+import { webFetch } from './web-fetch';
 
 const FETCH_MS = 60_000;
 /** Begins the titles of cards that wait for their content. */
@@ -80,16 +74,6 @@ async function distillInto(draft: Draft, title: string, imageDescs?: readonly st
   return { ok: true, card: { title: result.data.title } };
 }
 
-async function fetchArticle(url: string): Promise<ExtractedArticle | { error: string }> {
-  const check = assertSafeUrlLite(url);
-  if (!check.ok) return { error: check.error };
-  const asked = bridge?.ipc.invoke('web-fetch', { url, mode: 'article' });
-  const answer = await within(FETCH_MS, asked).catch((error) => ({ success: false as const, ...failed(error) }));
-  const article = answer?.success ? answer.result : null;
-  if (typeof article === 'object' && article && 'text' in article && (article.text || article.title)) return article;
-  return { error: (answer && !answer.success && answer.error) || '抓取失败' };
-}
-
 export async function runFromUrl(link: string): Promise<DistillRunResult> {
   const sourceUrl = link.trim();
   const title = WAITING + shortHost(sourceUrl);
@@ -99,8 +83,9 @@ export async function runFromUrl(link: string): Promise<DistillRunResult> {
   }
   const sourceType = isWeixinArticle(sourceUrl) ? 'weixin' : 'article';
   return whileUnderway({ title, sourceType, sourceUrl }, async (draft) => {
-    const article = await fetchArticle(sourceUrl);
+    const article = await webFetch(sourceUrl, 'article', FETCH_MS).catch(failed);
     if ('error' in article) return storePending(draft, article.error);
+    if (!article.text && !article.title) return storePending(draft, '抓取失败');
     if (article.title) draft.title = WAITING + cutText(article.title, 16);
     draft.rawText = cutText(article.text, LIMITS.source);
     draft.imageDescs = await describeArticle(article.imageUrls);
@@ -145,20 +130,4 @@ export async function retryDistill(id: string): Promise<DistillRunResult> {
   const { answer, kept } = keeping(() => upsertCard({ id, ...result.data, contentState: 'full' }));
   if (!answer) return { ok: false, error: '卡片不存在' };
   return (await kept) ? { ok: true, card: { title: answer.title } } : NOT_STORED;
-}
-
-/** Makes a card of what stands in the chat's box, unasked: pressing its button was the word. */
-export async function collectChatText(): Promise<void> {
-  const box = byId('ai-input', HTMLTextAreaElement);
-  const typed = box?.value ?? '';
-  const text = typed.trim();
-  if (!box || !text) return showToast('先在输入框里写点内容，再收进知识库', 'info');
-  showToast('正在蒸馏，完成后告诉你…', 'info');
-  const link = detectUrl(text);
-  const result = await (link === text ? runFromUrl(link) : runFromText(text));
-  showToast(...distillNotice(result));
-  if (!result.ok) return;
-  bumpNewBadge();
-  // The user may have typed on meanwhile, and a card keeps no more than this.
-  if (box.value === typed && text.length <= LIMITS.source) setBoxText(box, '');
 }

@@ -1,11 +1,13 @@
-import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { setBoxText } from '../../../shell/ui/page/conversation/box-text';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showPrompt } from '../../../shell/ui/page/dialogs';
 import type { MenuEntry } from '../../../shell/ui/page/item-menu';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
+import { LIMITS } from '../shared/card';
 import { type DistillRunResult, distillNotice } from '../shared/distill-result';
+import { detectUrl } from '../shared/links';
 import { openCardEditor } from './card-editor';
 import { openCardView } from './card-view';
 import { runFromFiles, runFromText, runFromUrl } from './distill';
@@ -25,10 +27,10 @@ export const ADD_MENU: readonly MenuEntry[] = [
   { label: '各平台怎么蒸？看对照表', icon: '#i-circle-question-mark', act: () => guide.open() },
 ];
 
-/** Runs a distillation and tells what became of it. */
-async function distil(run: () => Promise<DistillRunResult>, notice = '正在蒸馏，完成后告诉你…'): Promise<boolean> {
+/** Tells of a distillation as it begins, and what became of it. */
+async function announce(run: Promise<DistillRunResult>, notice = '正在蒸馏，完成后告诉你…'): Promise<boolean> {
   showToast(notice, 'info');
-  const result = await run().catch((error): DistillRunResult => ({ ok: false, error: errorMessage(error) }));
+  const result = await run;
   showToast(...distillNotice(result));
   if (result.ok) bumpNewBadge();
   return result.ok;
@@ -42,7 +44,7 @@ async function takeLink(): Promise<void> {
     '公众号文章、博客等普通网页直接蒸；抖音/B站/视频号只收不炼；小红书、微博等抓不到正文，改用截图或复制文字（＋菜单里有对照表）',
   );
   if (!link) return;
-  if (/^https?:\/\//i.test(link)) await distil(() => runFromUrl(link));
+  if (/^https?:\/\//i.test(link)) await announce(runFromUrl(link));
   else showToast('请以 http/https 开头', 'warning');
 }
 
@@ -56,12 +58,23 @@ async function takeText(): Promise<void> {
   const text = textField().value.trim();
   if (!text) return showToast('先粘贴一段文字', 'warning');
   textDialog.close();
-  if (!(await distil(() => runFromText(text)))) refused = text;
+  if (!(await announce(runFromText(text)))) refused = text;
 }
 
 function takePictures(files: Iterable<File>): void {
-  const pictures = [...files];
-  void distil(() => runFromFiles(pictures), '正在读图蒸馏，完成后告诉你…');
+  void announce(runFromFiles([...files]), '正在读图蒸馏，完成后告诉你…');
+}
+
+/** Makes a card of what stands in the chat's box, unasked: pressing its button was the word. */
+export async function collectChatText(): Promise<void> {
+  const box = byId('ai-input', HTMLTextAreaElement);
+  const typed = box?.value ?? '';
+  const text = typed.trim();
+  if (!box || !text) return showToast('先在输入框里写点内容，再收进知识库', 'info');
+  const link = detectUrl(text);
+  const isStored = await announce(link === text ? runFromUrl(link) : runFromText(text));
+  // The user may have typed on meanwhile, and a card keeps no more than this.
+  if (isStored && box.value === typed && text.length <= LIMITS.source) setBoxText(box, '');
 }
 
 const picturesIn = (transfer: DataTransfer | null): File[] =>
@@ -83,31 +96,18 @@ function takeDropped(board: HTMLElement): void {
     depth = Math.max(0, depth + change);
     board.classList.toggle('knowledge-drop', depth > 0);
   };
-  const whileFiles = (act: (event: DragEvent) => void) => (event: DragEvent) => {
+  const onDrag = (event: DragEvent): void => {
     if (!event.dataTransfer?.types.includes('Files')) return;
     event.preventDefault();
-    act(event);
-  };
-  board.addEventListener(
-    'dragenter',
-    whileFiles(() => show(1)),
-  );
-  board.addEventListener(
-    'dragleave',
-    whileFiles(() => show(-1)),
-  );
-  board.addEventListener(
-    'dragover',
-    whileFiles(() => {}),
-  );
-  board.addEventListener(
-    'drop',
-    whileFiles(({ dataTransfer }) => {
+    if (event.type === 'dragenter') show(1);
+    else if (event.type === 'dragleave') show(-1);
+    else if (event.type === 'drop') {
       show(-depth);
-      const pictures = picturesIn(dataTransfer);
+      const pictures = picturesIn(event.dataTransfer);
       if (pictures.length > 0) takePictures(pictures);
-    }),
-  );
+    }
+  };
+  for (const type of ['dragenter', 'dragleave', 'dragover', 'drop'] as const) board.addEventListener(type, onDrag);
 }
 
 export function startIntake(): void {

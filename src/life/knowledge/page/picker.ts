@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { shuffled } from '../../../base/data/shared/shuffle';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { LongList } from '../../../base/dom/page/long-list';
@@ -83,11 +84,7 @@ function toggle(id: string): void {
 }
 
 function chooseAtRandom(): void {
-  const cards = listed().filter(isAttachable);
-  for (let last = cards.length - 1; last > 0; last--) {
-    const other = Math.floor(Math.random() * (last + 1));
-    [cards[last], cards[other]] = [cards[other]!, cards[last]!];
-  }
+  const cards = shuffled(listed().filter(isAttachable));
   chosen.clear();
   for (const { id } of cards.slice(0, AT_RANDOM)) chosen.add(id);
   draw(true);

@@ -1,11 +1,9 @@
 import { errorMessage } from '../../../base/data/shared/objects';
-import { bridge } from '../../../shell/bridge/page/bridge';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { drawScaled, IMAGE_LIMITS, loadImageFromDataURL, readFileAsDataURL } from '../../../shell/ui/page/images';
 import { splitImageDescs, VISION_PROMPT } from '../shared/distillation';
-import { assertSafeUrlLite } from '../shared/links';
-import { within } from './within';
+import { webFetch } from './web-fetch';
 
 const FETCH_MS = 25_000;
 /** Of the pictures that an article lists. */
@@ -45,10 +43,8 @@ export async function describeArticle(links: readonly string[]): Promise<string[
 }
 
 async function fetchPicture(url: string): Promise<string> {
-  if (!assertSafeUrlLite(url).ok) return '';
-  const answer = await within(FETCH_MS, bridge?.ipc.invoke('web-fetch', { url, mode: 'image' })).catch(() => null);
-  const picture = answer?.success ? answer.result : null;
-  return typeof picture === 'object' && picture && 'dataUrl' in picture ? picture.dataUrl : '';
+  const picture = await webFetch(url, 'image', FETCH_MS).catch(() => null);
+  return picture?.dataUrl ?? '';
 }
 
 /** Small enough for a request with several pictures. */

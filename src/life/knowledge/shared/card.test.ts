@@ -9,10 +9,26 @@ const many = Array.from({ length: 25 }, (_, at) => ({ at }));
 test('whatever an earlier version or the phone has stored becomes a whole card', () => {
   expect(normalizeCard('x', 1000)).toEqual({
     id: expect.stringMatching(/^kcard_1000_[0-9a-z]{6}$/),
-    ...{ title: '未命名卡片', points: [], summary: '', tags: [], sourceType: 'text', sourceUrl: '', rawText: '' },
-    ...{ imageDescs: [], contentState: 'full', createdAt: 1000, updatedAt: 1000 },
-    ...{ stage: 0, nextReviewAt: 86_401_000, reviewedCount: 0, status: 'active' },
-    ...{ mastery: 0, feynmanLog: [], curiosityHook: '', myLink: '', quizLog: [] },
+    title: '未命名卡片',
+    points: [],
+    summary: '',
+    tags: [],
+    sourceType: 'text',
+    sourceUrl: '',
+    rawText: '',
+    imageDescs: [],
+    contentState: 'full',
+    createdAt: 1000,
+    updatedAt: 1000,
+    stage: 0,
+    nextReviewAt: 86_401_000,
+    reviewedCount: 0,
+    status: 'active',
+    mastery: 0,
+    feynmanLog: [],
+    curiosityHook: '',
+    myLink: '',
+    quizLog: [],
   });
   const odd = { points: ['a', '', ' ', 7], tags: [...'abcde'], mastery: 130, stage: 9, status: 'x', extra: 1 };
   expect(read(odd)).toMatchObject({ points: ['a'], tags: ['a', 'b', 'c'], mastery: 100, stage: 5, status: 'active' });

@@ -6,9 +6,13 @@ const TRAILING = /[.,;!?}」』]+$/;
 
 /** Their pages hold no text to read. */
 const VIDEO_HOSTS = [
-  ...['douyin.com', 'iesdouyin.com', 'amemv.com'],
-  ...['bilibili.com', 'b23.tv'],
-  ...['channels.weixin.qq.com', 'finder.video.qq.com'],
+  'douyin.com',
+  'iesdouyin.com',
+  'amemv.com',
+  'bilibili.com',
+  'b23.tv',
+  'channels.weixin.qq.com',
+  'finder.video.qq.com',
 ];
 const WEIXIN_HOST = 'mp.weixin.qq.com';
 

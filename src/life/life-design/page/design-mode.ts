@@ -15,7 +15,7 @@ import { dropBlueprintRun, isBlueprintUnderway, runLifeDesignBlueprint, showBlue
 import { chat } from './chat';
 import { ldModelTurn, type TurnOptions } from './design-turn';
 import { ldAssistantNotice, renderLifeDesignMessages, setLifeDesignUI } from './design-view';
-import { showEntryMenu } from './entry-menu';
+import { entryMenu } from './entry-menu';
 import { freeInsightSlot } from './insights';
 import { modes } from './modes';
 import { addToSession, openSession, sessionOf, storedSession } from './stored-session';
@@ -88,7 +88,7 @@ export function exitLifeDesign(tellsUser = false): void {
 export async function ldSidebarClick(): Promise<void> {
   if (modes.isDesigning) exitLifeDesign(true);
   else if (storedSession()?.stage !== 'done') await enterLifeDesign();
-  else if (isReady()) showEntryMenu();
+  else if (isReady()) entryMenu.open();
 }
 
 export async function ldStartNewRound(): Promise<void> {

@@ -4,7 +4,7 @@ import { keepUnderway } from '../../../shell/ui/page/underway';
 import { openArchive } from './blueprint-archive';
 import { isBlueprintUnderway } from './blueprint-run';
 import { enterLifeDesign, exitLifeDesign, handleLifeDesignInput, ldSidebarClick, ldStartNewRound } from './design-mode';
-import { closeEntryMenu } from './entry-menu';
+import { entryMenu } from './entry-menu';
 import { modes } from './modes';
 import { endDailyReflection, handleReflectionAnswer, startDailyReflection } from './reflection-guide';
 import { generateWeeklyReport } from './weekly-report';
@@ -32,7 +32,7 @@ export function registerLifeDesignMode(): void {
   onClick('ld-banner-exit', () => exitLifeDesign(true));
   for (const [id, act] of Object.entries(MENU))
     onClick(id, () => {
-      closeEntryMenu();
+      entryMenu.close();
       void act();
     });
 }

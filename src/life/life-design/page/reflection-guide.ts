@@ -27,7 +27,7 @@ function readyBox(): void {
 }
 
 /** Asks the day's three questions, one after the other; pressed again, from the first one on. */
-export async function startDailyReflection(): Promise<void> {
+export function startDailyReflection(): void {
   const { ReflectionModule } = modules;
   if (modes.guide.stage === 'finishing') showToast(chat.sendRefusal(), 'info');
   else if (modes.isDesigning) showToast('人生设计模式进行中，请先退出再开始每日一省', 'warning');
