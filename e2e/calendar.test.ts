@@ -42,8 +42,17 @@ const dots = (day: string) =>
   page.$$eval(`${cell(day)} i`, (marks) => marks.map((mark) => (mark as HTMLElement).title));
 
 const task = (id: number, dueDate: string, more = {}) => ({
-  ...{ id: `task_${id}_1`, text: `任务 ${id}`, completed: false, completedAt: null, dueDate, createdAt: id },
-  ...{ period: 'daily' as const, time: null, priority: null, repeat: null, ...more },
+  id: `task_${id}_1`,
+  text: `任务 ${id}`,
+  completed: false,
+  completedAt: null,
+  dueDate,
+  createdAt: id,
+  period: 'daily' as const,
+  time: null,
+  priority: null,
+  repeat: null,
+  ...more,
 });
 const oneOfEach = {
   tasks: [task(1, TODAY), task(2, '2026-03-04'), task(3, TODAY, { priority: 'high' })],

@@ -35,8 +35,16 @@ const save = <K extends StoreKey>(key: K, value: StoreValue<K>) =>
   page.evaluate(([name, content]) => window.Store?.save(name, content as never), [key, value] as const);
 
 const task = (id: number, dueDate: string, completedAt: number | null = null) => ({
-  ...{ id: `task_${id}_1`, text: `任务 ${id}`, completed: completedAt !== null, completedAt, dueDate },
-  ...{ period: 'daily' as const, time: null, createdAt: hoursAgo(200), priority: null, repeat: null },
+  id: `task_${id}_1`,
+  text: `任务 ${id}`,
+  completed: completedAt !== null,
+  completedAt,
+  dueDate,
+  period: 'daily' as const,
+  time: null,
+  createdAt: hoursAgo(200),
+  priority: null,
+  repeat: null,
 });
 const round = (id: string, endedAt: number) => ({ id, minutes: 25, endedAt });
 

@@ -8,14 +8,27 @@ const DATA: AppOptions['data'] = {
   diaries: [{ id: 'diary_1_1', date: '2026-03-02', content: '和小林在山顶看日出，冷得发抖。', timestamp: ms }],
   tasks: [
     {
-      ...{ id: 'task_1_1', text: '把日出的照片洗出来', completed: false, completedAt: null, period: 'daily' },
-      ...{ dueDate: '2026-03-05', time: null, createdAt: ms, priority: 'high', repeat: null },
+      id: 'task_1_1',
+      text: '把日出的照片洗出来',
+      completed: false,
+      completedAt: null,
+      period: 'daily',
+      dueDate: '2026-03-05',
+      time: null,
+      createdAt: ms,
+      priority: 'high',
+      repeat: null,
     },
   ],
   stickynotes: [
     {
-      ...{ id: 'sticky_1_a', title: '日出几点', content: '六点二十', color: 'yellow', folderId: null },
-      ...{ createdAt: ms, updatedAt: ms },
+      id: 'sticky_1_a',
+      title: '日出几点',
+      content: '六点二十',
+      color: 'yellow',
+      folderId: null,
+      createdAt: ms,
+      updatedAt: ms,
     },
   ],
   transactions: [

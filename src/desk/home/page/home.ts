@@ -40,9 +40,20 @@ const FRAME: Steps = { 个人档案: loadUserData, 逾期提醒: updateOverdueBa
 
 /** Whatever the cards tell of. */
 const SHOWN_KEYS: readonly StoreKey[] = [
-  ...(['tasks', 'diaries', 'transactions', 'studyGoals', 'pomodoroHistory', 'knowledgeCards', 'checkInData'] as const),
-  ...(['userData', 'userName', 'userId', 'userAchievements', 'learningRewardSettings'] as const),
-  ...(['lifeSimStats', 'lifeSimEvents'] as const),
+  'tasks',
+  'diaries',
+  'transactions',
+  'studyGoals',
+  'pomodoroHistory',
+  'knowledgeCards',
+  'checkInData',
+  'userData',
+  'userName',
+  'userId',
+  'userAchievements',
+  'learningRewardSettings',
+  'lifeSimStats',
+  'lifeSimEvents',
 ];
 
 function renderHoroscope(): void {

@@ -1,4 +1,4 @@
-import { localTimeStr, monthDay, weekdayOf } from '../../../base/data/shared/dates';
+import { localStamp, monthDay, weekdayOf } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { pageExists } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
@@ -12,7 +12,7 @@ function initNavbarTime(): void {
     const now = new Date();
     const day = `${monthDay(now)} ${weekdayOf(now)}`;
     if (date.textContent !== day) date.textContent = day;
-    clock.textContent = `${localTimeStr(now)}:${String(now.getSeconds()).padStart(2, '0')}`;
+    clock.textContent = localStamp(now).slice(11);
   };
   tick();
   setInterval(tick, 1000);

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
-import { onEnter } from '../../../base/dom/page/keys';
+import { isComposing, onEnter } from '../../../base/dom/page/keys';
 import { LongList } from '../../../base/dom/page/long-list';
 import { modules, publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
@@ -165,7 +165,7 @@ function bindChips(): void {
 /** From the box into the hits and back. */
 function walk(event: KeyboardEvent): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  if (!step || event.isComposing) return;
+  if (!step || isComposing(event)) return;
   const stops = [box, ...dialog.element.querySelectorAll<HTMLElement>('.search-hit')];
   const place = stops.indexOf(document.activeElement as HTMLElement);
   if (place < 0) return;

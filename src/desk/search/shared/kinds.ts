@@ -107,8 +107,11 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
         ((filter.taskStatus === 'all' || completed === (filter.taskStatus === 'completed')) &&
           (!filter.taskPriority || priority === filter.taskPriority))),
     hit: ({ text, dueDate, priority, completed }) => ({
-      ...{ text, fullContent: text, date: dueDate ?? '' },
-      ...{ priority, completed },
+      text,
+      fullContent: text,
+      date: dueDate ?? '',
+      priority,
+      completed,
     }),
   },
   stickynote: {

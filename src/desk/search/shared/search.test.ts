@@ -5,8 +5,12 @@ import type { SearchFilterState } from './kinds';
 import { RecordSearch, type SearchRecords, splitAtMatches } from './search';
 
 const ALL: SearchFilterState = {
-  ...{ kind: 'all', start: '', end: '' },
-  ...{ taskStatus: 'all', taskPriority: '', financeType: '' },
+  kind: 'all',
+  start: '',
+  end: '',
+  taskStatus: 'all',
+  taskPriority: '',
+  financeType: '',
 };
 const noon = (day: number): number => new Date(2026, 2, day, 12).getTime();
 
@@ -21,7 +25,10 @@ const RECORDS: SearchRecords = {
     { id: 'task_2', text: '爬山前查天气', dueDate: null, completed: false, priority: null },
   ] as TaskRecord[],
   stickynote: Array.from({ length: 25 }, (_, index) => ({
-    ...{ id: `sticky_${index}`, title: '', content: 'Chapter one', createdAt: noon(1 + index) },
+    id: `sticky_${index}`,
+    title: '',
+    content: 'Chapter one',
+    createdAt: noon(1 + index),
   })) as StickyNote[],
   transaction: [
     { id: 'txn_1', type: 'expense', category: '运动', amount: 35.5, date: '2026-03-01', note: '爬山', timestamp: 1 },
@@ -64,10 +71,16 @@ test.each<[filter: Partial<SearchFilterState>, found: string]>([
 test('rows and previews', () => {
   const hits = find('爬山').groups.flatMap(({ items }) => items);
   expect(hits.map(({ text }) => text)).toEqual([
-    ...['今天和小林去爬山，晚上喝了姜茶', '买爬山鞋', '爬山前查天气', '运动 35.5 爬山', '爬山十次 (1/3 次)', '日记本'],
+    '今天和小林去爬山，晚上喝了姜茶',
+    '买爬山鞋',
+    '爬山前查天气',
+    '运动 35.5 爬山',
+    '爬山十次 (1/3 次)',
+    '日记本',
   ]);
   expect(hits.slice(3).map(({ fullContent }) => fullContent)).toEqual([
-    ...['支出 运动 ¥35.5 爬山', '进度 33% | 分类: 未分类'],
+    '支出 运动 ¥35.5 爬山',
+    '进度 33% | 分类: 未分类',
     `…${'前'.repeat(60)}爬山${'后'.repeat(60)}…`,
   ]);
 });

@@ -82,7 +82,8 @@ function buildHourlyForecast(answer: JsonRecord, now: Ms) {
     const probability = whole(value('precipitation_probability'));
     return [
       {
-        ...{ at, local },
+        at,
+        local,
         temp: whole(value('temperature_2m')),
         ...getWeatherDesc(value('weather_code')),
         visibility: reading(value('visibility'), (metres) => Math.round(metres / 1000)),

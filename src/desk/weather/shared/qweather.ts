@@ -101,7 +101,8 @@ function buildQWeatherHourlyForecast(list: unknown, now: Ms) {
     const probability = integer(hour.pop);
     return [
       {
-        ...{ at, local },
+        at,
+        local,
         temp: whole(hour.temp),
         ...sign(hour.icon),
         visibility: whole(hour.vis),

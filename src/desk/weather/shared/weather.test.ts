@@ -81,8 +81,15 @@ test('a reading of 0 is one, a missing one is none', async () => {
   const { data, ts, source } = await ask();
   expect([source, ts]).toEqual(['open-meteo', expect.any(Number)]);
   expect(data).toMatchObject({
-    ...{ desc: '大雪', icon: '❄️', temp: 0, apparent_temp: '--', cloud_cover: 0, humidity: '--', sunrise: '--' },
-    ...{ city: '北京', sunset: '2026-03-04T18:04' },
+    desc: '大雪',
+    icon: '❄️',
+    temp: 0,
+    apparent_temp: '--',
+    cloud_cover: 0,
+    humidity: '--',
+    sunrise: '--',
+    city: '北京',
+    sunset: '2026-03-04T18:04',
   });
   expect(data!.forecast).toEqual([
     { date: '2026-03-05', icon: '🌡', desc: '未知', max: '--', min: '--', uv_index: 0 },
@@ -164,7 +171,10 @@ const qweather = (url: URL): Answer =>
     '24h': {
       code: '200',
       hourly: ['2026-03-04T20:00+08:00', 'x', '2026-03-04T21:00+08:00', '2026-03-05T00:00+08:00'].map((fxTime) => ({
-        ...{ fxTime, temp: '1', icon: '400', pop: '20' },
+        fxTime,
+        temp: '1',
+        icon: '400',
+        pop: '20',
       })),
     },
     '7d': {
@@ -178,8 +188,17 @@ test('QWeather tells the same in its own words', async () => {
   const { data, standsIn } = await ask({ source: 'qweather' });
   expect(standsIn).toBeUndefined();
   expect(data).toMatchObject({
-    ...{ source: 'qweather', code: 100, desc: '晴', temp: 0, apparent_temp: -3, precip: 0, vis: '--' },
-    ...{ wind_dir: '东风', wind_direction: 90, sunrise: '06:31', sunset: '--' },
+    source: 'qweather',
+    code: 100,
+    desc: '晴',
+    temp: 0,
+    apparent_temp: -3,
+    precip: 0,
+    vis: '--',
+    wind_dir: '东风',
+    wind_direction: 90,
+    sunrise: '06:31',
+    sunset: '--',
     forecast: [{ date: '2026-03-05', icon: '🌦', desc: '小雨', max: 9, min: 2, uv_index: 3 }],
   });
   expect(data!.hourly.map(({ time, date_label }) => time + date_label)).toEqual(['21:00', '00:00明天']);
@@ -219,7 +238,7 @@ test('an old record says its age, without the hours and days that have passed', 
 
 test('gauge, ranges and curve', () => {
   expect([-20, -10, 18, 45, 60, '--' as const].map((temp) => Number(fractionOf(temp).toFixed(3)))).toEqual([
-    ...[0, 0, 0.509, 1, 1, 0],
+    0, 0, 0.509, 1, 1, 0,
   ]);
   expect(ticks(fractionOf(18)).filter(({ isLit }) => isLit)).toHaveLength(6);
   expect(arcPath(1)).toBe('M20.00 86.00A64 64 0 0 1 148.00 86.00');

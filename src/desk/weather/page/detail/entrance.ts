@@ -26,20 +26,28 @@ export function animateWeatherDetail(view: HTMLElement, temp: Reading): { kill()
   return Motion.play([...entrance(view, temp, turn), ...loops(view, turn)], { speed: SPEED });
 }
 
-const drawn = (from: string): Pick<MotionStep, 'from' | 'to'> => ({
-  from: { strokeDasharray: '1 1', strokeDashoffset: from },
+type Move = Pick<MotionStep, 'from' | 'to'>;
+
+const drawn: Move = {
+  from: { strokeDasharray: '1 1', strokeDashoffset: 1 },
   to: { strokeDashoffset: 0, clearProps: 'all' },
-});
-const risen = (y: number): Pick<MotionStep, 'from' | 'to'> => ({
+};
+const risen = (y: number): Move => ({
   from: { y, opacity: 0 },
   to: { y: 0, opacity: 1, clearProps: 'all' },
 });
-const slidIn: Pick<MotionStep, 'from' | 'to'> = {
+const slidIn: Move = {
   from: { x: -12, opacity: 0 },
   to: { x: 0, opacity: 1, clearProps: 'all' },
 };
-const fadedIn: Pick<MotionStep, 'from' | 'to'> = { from: { opacity: 0 }, to: { opacity: 1, clearProps: 'all' } };
-const grownFromLeft: Pick<MotionStep, 'from' | 'to'> = {
+const fadedIn: Move = { from: { opacity: 0 }, to: { opacity: 1, clearProps: 'all' } };
+const grown: Move = { from: { scale: 0, opacity: 0 }, to: { scale: 1, opacity: 1 } };
+const spunIn: Move = { from: { scale: 0, rotation: -40, opacity: 0 }, to: { scale: 1, rotation: 0, opacity: 1 } };
+const tiltedUp: Move = {
+  from: { y: 18, opacity: 0, scale: 0.94, rotationX: -12, transformPerspective: 600 },
+  to: { y: 0, opacity: 1, scale: 1, rotationX: 0, clearProps: 'all' },
+};
+const grownFromLeft: Move = {
   from: { scaleX: 0, transformOrigin: 'left' },
   to: { scaleX: 1, clearProps: 'transform,transformOrigin' },
 };
@@ -51,37 +59,22 @@ function entrance(view: HTMLElement, temp: Reading, turn: number): MotionStep[] 
   const count = (): void => {
     number.textContent = temp === '--' ? temp : String(Math.round(counted.value));
   };
+  const counting = { to: { value: temp === '--' ? 0 : temp }, onUpdate: count };
   const turned = { from: { turn: 180 }, to: { turn }, onUpdate: () => placeSun(view, needle.turn) };
   return [
     { target: all('#weather-head'), ...fadedIn, duration: 0.5, ease: 'power3.out', at: 0 },
     { target: all('.wx-kicker'), ...slidIn, duration: 0.4, at: '-=0.2' },
-    { target: all('.wx-value'), ...drawn('1'), duration: 1.1, ease: 'power3.inOut', at: '-=0.1' },
+    { target: all('.wx-value'), ...drawn, duration: 1.1, ease: 'power3.inOut', at: '-=0.1' },
     { target: all('.wx-tick'), ...fadedIn, duration: 0.3, stagger: 0.08, ease: 'power2.out', at: '-=1' },
     { target: needle, ...turned, duration: 1.2, ease: 'back.out(1.3)', at: '-=1.1' },
-    {
-      ...{ target: counted, to: { value: temp === '--' ? 0 : temp }, onUpdate: count },
-      ...{ duration: 1.1, ease: 'power2.out', at: '-=1.1' },
-    },
-    {
-      ...{ target: all('#wx-emoji'), from: { scale: 0, rotation: -40, opacity: 0 } },
-      ...{ to: { scale: 1, rotation: 0, opacity: 1 }, duration: 0.6, ease: 'back.out(1.8)', at: '-=0.8' },
-    },
-    {
-      ...{ target: all('#wx-eg'), from: { scale: 0, opacity: 0 }, to: { scale: 1, opacity: 1 } },
-      ...{ duration: 0.6, ease: 'back.out(1.6)', at: '<' },
-    },
+    { target: counted, ...counting, duration: 1.1, ease: 'power2.out', at: '-=1.1' },
+    { target: all('#wx-emoji'), ...spunIn, duration: 0.6, ease: 'back.out(1.8)', at: '-=0.8' },
+    { target: all('#wx-eg'), ...grown, duration: 0.6, ease: 'back.out(1.6)', at: '<' },
     { target: all('.wx-meta > *'), ...risen(6), duration: 0.4, stagger: 0.08, ease: 'power3.out', at: '-=0.7' },
-    {
-      ...{
-        target: all('.wx-card'),
-        from: { y: 18, opacity: 0, scale: 0.94, rotationX: -12, transformPerspective: 600 },
-      },
-      ...{ to: { y: 0, opacity: 1, scale: 1, rotationX: 0, clearProps: 'all' } },
-      ...{ duration: 0.5, stagger: 0.04, ease: 'back.out(1.2)', at: '-=0.4' },
-    },
+    { target: all('.wx-card'), ...tiltedUp, duration: 0.5, stagger: 0.04, ease: 'back.out(1.2)', at: '-=0.4' },
     { target: all('.wx-bar > i'), ...grownFromLeft, duration: 0.7, stagger: 0.04, ease: 'power3.out', at: '-=0.4' },
     { target: all('.wx-heading'), ...slidIn, duration: 0.4, stagger: 0.08, ease: 'power3.out', at: '-=0.6' },
-    { target: all('.wx-line'), ...drawn('1'), duration: 1, ease: 'power3.inOut', at: '-=0.5' },
+    { target: all('.wx-line'), ...drawn, duration: 1, ease: 'power3.inOut', at: '-=0.5' },
     { target: all('.wx-area'), ...fadedIn, duration: 0.6, ease: 'power2.out', at: '-=0.5' },
     { target: all('.wx-dot'), ...fadedIn, duration: 0.3, stagger: 0.03, ease: 'power2.out', at: '-=0.4' },
     { target: all('.wx-hour'), ...risen(12), duration: 0.35, stagger: 0.025, ease: 'power3.out', at: '-=0.5' },

@@ -99,6 +99,6 @@ export function readings({ record, updated }: PresentWeather) {
           )
         : nothing
     }
-    ${days.length > 0 ? section('03', `未来${days.length}天区间`, html`<ul class="wx-days">${days.map(dayLine)}</ul>`) : nothing}
+    ${days.length > 0 ? section('03', `未来${days.length}天区间`, html`<ul>${days.map(dayLine)}</ul>`) : nothing}
   `;
 }
