@@ -1,16 +1,19 @@
 // The application as its users start it, without a display, on the user folder given. Prints "ready" on `store-ready`,
 // and what its main process holds in memory 10 s later, when the start is long over.
 import { join } from 'node:path';
-import { startLorwen } from '../../src/entry/main/lorwen';
+import { startOnChromium } from '../../src/entry/main/on-chromium';
 import { findBrowser } from '../../src/shell/host/main/chromium/browser';
-import { createChromiumHost } from '../../src/shell/host/main/chromium/host';
-import { startProcessLog } from '../../src/shell/log/main/process-log';
 
 const REST_MS = 10_000;
 
 const [userData = ''] = process.argv.slice(2);
 const dist = join(import.meta.dirname, '../../dist');
-const host = createChromiumHost({
+function onReady(): void {
+  console.log('ready');
+  setTimeout(() => console.log(`memory ${process.memoryUsage.rss()}`), REST_MS);
+}
+
+await startOnChromium({
   version: '0.0.0-bench',
   userData,
   resourcesDir: dist,
@@ -24,10 +27,3 @@ const host = createChromiumHost({
     void page.send('Page.addScriptToEvaluateOnNewDocument', { source });
   },
 });
-function onReady(): void {
-  console.log('ready');
-  setTimeout(() => console.log(`memory ${process.memoryUsage.rss()}`), REST_MS);
-}
-
-process.on('SIGTERM', () => host.app.quit());
-await startLorwen(host, startProcessLog(userData));

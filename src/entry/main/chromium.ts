@@ -1,13 +1,11 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { installCodingCli } from '../../agent/tools/code/main/claude/register';
 import { findBrowser } from '../../shell/host/main/chromium/browser';
 import { showFailure } from '../../shell/host/main/chromium/failure';
-import { type ChromiumHostOptions, createChromiumHost } from '../../shell/host/main/chromium/host';
-import { startProcessLog } from '../../shell/log/main/process-log';
+import type { ChromiumHostOptions } from '../../shell/host/main/chromium/host';
 import { startFailureText } from '../../shell/start/main/failure';
 import { expandMacPath } from '../../shell/start/main/mac-path';
-import { startLorwen } from './lorwen';
+import { startOnChromium } from './on-chromium';
 
 declare const VERSION: string;
 
@@ -31,7 +29,6 @@ const browser =
 
 const folder = import.meta.dirname;
 const userData = userDataFolder();
-const log = startProcessLog(userData);
 const options: ChromiumHostOptions = {
   version: VERSION,
   userData,
@@ -41,10 +38,8 @@ const options: ChromiumHostOptions = {
   headless: process.env.LORWEN_HEADLESS === '1',
   onExit: () => process.exit(),
 };
-const host = createChromiumHost(options);
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => host.app.quit());
 
-const started = await startLorwen(host, log).catch(async (error) => {
+const started = await startOnChromium(options).catch(async (error) => {
   const text = startFailureText(userData, error);
   console.error(text);
   await showFailure(options, text).catch(() => {});
@@ -54,4 +49,5 @@ if (!started) {
   console.log('Lorwen 已经在运行，窗口已调到前面。');
   process.exit(0);
 }
+const { installCodingCli } = await import('../../agent/tools/code/main/claude/register');
 installCodingCli(started);

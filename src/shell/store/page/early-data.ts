@@ -10,7 +10,8 @@ export interface EarlyData {
   stopListening: () => void;
 }
 
-if (bridge) {
+// The store is there already when this script came late.
+if (bridge && !('Store' in globalThis)) {
   const updates: StoreUpdate[] = [];
   const stopListening = bridge.ipc.on('store-external-update', (update) => updates.push(update));
   const answer = bridge.ipc.invoke('store-load-all');

@@ -490,9 +490,10 @@ export function isStoreKey(key: string): key is StoreKey {
 
 function keysByPlace(place: (info: KeyInfo) => number | undefined): StoreKey[] {
   return [...infos]
-    .filter(([, info]) => place(info) !== undefined)
-    .sort(([, a], [, b]) => place(a)! - place(b)!)
-    .map(([key]) => key as StoreKey);
+    .map(([key, info]) => ({ key: key as StoreKey, at: place(info) ?? 0 }))
+    .filter(({ at }) => at > 0)
+    .sort((a, b) => a.at - b.at)
+    .map(({ key }) => key);
 }
 
 export const MIGRATE_KEYS = keysByPlace((info) => info.migrated);

@@ -1,5 +1,6 @@
 import { homedir, tmpdir } from 'node:os';
 import { setTimeout as pause } from 'node:timers/promises';
+import type { Dispose } from '../../../../base/data/shared/disposers';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import type { UpdateSettings } from '../../../updates/main/settings';
@@ -24,10 +25,19 @@ export interface ChromiumHostOptions extends BrowserOptions {
   onExit?: () => void;
 }
 
+export interface ChromiumHost extends Host {
+  /**
+   * Starts the browser, which takes longer than all the rest, while the application is still being read. Not where
+   * another instance runs.
+   */
+  startBrowser(): Promise<void>;
+  closeBrowser(): Promise<void>;
+}
+
 /** A page that hangs can't save anything any more. */
 const CLOSE_LIMIT_MS = 2000;
 
-export function createChromiumHost(options: ChromiumHostOptions): Host {
+export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
   const windows = new Set<ChromiumWindow>();
   const network = new PageNetwork(options.pagesDir);
   const browser = new PageBrowser(options, (address) => host.system.openExternal(address));
@@ -41,7 +51,7 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     resume: new Listeners<[]>(),
   };
   let messages: PageMessageHandler | null = null;
-  let releaseLock = (): void => {};
+  let lock: Promise<Dispose | null> | null = null;
   let exiting = false;
 
   async function hear(window: ChromiumWindow, call: PageCall, context: number): Promise<void> {
@@ -62,7 +72,7 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
   }
 
   async function openPage(window: ChromiumWindow, options: WindowOptions): Promise<BrowserPage> {
-    const page = await browser.openPage(options, network.browserArguments());
+    const page = await browser.openPage(options, network.proxy);
     let joiner = new PieceJoiner();
     page.session.on('Runtime.executionContextsCleared', () => {
       joiner = new PieceJoiner();
@@ -82,11 +92,11 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     await Promise.race([closed, pause(CLOSE_LIMIT_MS, null, { ref: false })]);
     await browser.close();
     events['will-quit'].emit();
-    releaseLock();
+    (await lock)?.();
     options.onExit?.();
   }
 
-  const host: Host = {
+  const host: ChromiumHost = {
     can: { tray: false, transparentWindows: false, changeProxyWhileRunning: false, autostart: false },
     app: {
       isPackaged: false,
@@ -96,12 +106,11 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
       pagesDir: options.pagesDir,
       path: (name) => ({ userData: options.userData, home: homedir(), temp: tmpdir(), exe: process.execPath })[name],
       async requestSingleInstanceLock() {
-        const release = await holdInstanceLock(options.userData, () => {
+        lock ??= holdInstanceLock(options.userData, () => {
           if (!exiting) events['second-instance'].emit();
           return !exiting;
         });
-        if (release) releaseLock = release;
-        return release !== null;
+        return (await lock) !== null;
       },
       whenReady: async () => {},
       on: (event, listener) => events[event].add(listener),
@@ -171,6 +180,10 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     windows: () => [...windows],
     focusedWindow: () => [...windows].find((window) => window.isFocused()) ?? null,
     createTray: () => null,
+    async startBrowser() {
+      if (await host.app.requestSingleInstanceLock()) browser.startEarly();
+    },
+    closeBrowser: () => browser.close(),
   };
   return host;
 }

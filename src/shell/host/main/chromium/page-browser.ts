@@ -5,8 +5,10 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { WindowOptions } from '../host';
 import { installBridge } from './install-bridge';
+import { type BrowserStart, keepLastStart, readLastStart } from './last-start';
 import { type FirstPage, launchBrowser, type RunningBrowser } from './launch';
 import type { BrowserSession } from './pipe';
+import { type PageProxy, proxyArguments } from './requests';
 import type { BrowserPage } from './window';
 
 const BLANK_PAGE = 'blank.html';
@@ -37,6 +39,8 @@ type FreshPage = Omit<BrowserPage, 'screen'>;
 /** The browser process and its pages, one for each window. */
 export class PageBrowser {
   private running: Promise<RunningBrowser> | null = null;
+  /** A browser that no window has asked for yet. */
+  private early: { proxy: PageProxy; browser: Promise<RunningBrowser> } | null = null;
   /** Pages that no window has taken yet, and windows that wait for one. */
   private readonly fresh: FreshPage[] = [];
   private readonly takers: ((page: FreshPage) => void)[] = [];
@@ -51,10 +55,14 @@ export class PageBrowser {
     this.profile = profileFolder(options.userData);
   }
 
-  async openPage({ width, height, background }: WindowOptions, args: string[]): Promise<BrowserPage> {
-    const address = `${pathToFileURL(join(this.options.pagesDir, BLANK_PAGE)).href}${background}`;
-    const blank = { address, width, height };
-    const { running, page } = await this.blankPage(blank, args);
+  /** Starts the browser as last time, before its first window is asked for. */
+  startEarly(): void {
+    const start = readLastStart(this.profile);
+    if (start) this.early = { proxy: start.proxy, browser: this.launch(start) };
+  }
+
+  async openPage({ width, height, background }: WindowOptions, proxy: PageProxy): Promise<BrowserPage> {
+    const { running, page } = await this.blankPage({ window: { width, height, background }, proxy });
     const preload = readFileSync(join(this.options.pagesDir, 'chromium-preload.js'), 'utf8');
     const screen = installBridge(page.session, preload);
     screen.catch(() => {}); // The browser is gone; its window ends, too.
@@ -72,42 +80,52 @@ export class PageBrowser {
    * The browser starts with one window of its own, which becomes our first. On Windows, a Chrome that was updated while
    * it ran only puts the new version in place, and starts that without our pipes: it is started once more.
    */
-  private async blankPage(
-    blank: FirstPage,
-    args: string[],
-    tries = 2,
-  ): Promise<{ running: RunningBrowser; page: FreshPage }> {
+  private async blankPage(start: BrowserStart, tries = 2): Promise<{ running: RunningBrowser; page: FreshPage }> {
     const isFirst = !this.running;
-    this.running ??= this.start(blank, args);
+    this.running ??= this.start(start);
     const running = await this.running;
-    if (!isFirst) await running.openWindow(blank);
+    if (!isFirst) await running.openWindow(this.firstPage(start));
     const page = await Promise.race([this.nextPage(), running.gone]);
     if (typeof page !== 'string') return { running, page };
-    if (isFirst && tries > 1 && !this.closing) return this.blankPage(blank, args, tries - 1);
+    if (isFirst && tries > 1 && !this.closing) return this.blankPage(start, tries - 1);
     throw new Error(page || '浏览器已退出');
   }
 
   async close(): Promise<void> {
     this.closing = true;
-    const running = await this.running?.catch(() => null);
+    const running = await (this.running ?? this.early?.browser)?.catch(() => null);
     await running?.close();
   }
 
-  private async start(blank: FirstPage, args: string[]): Promise<RunningBrowser> {
-    const { program, headless = false, debuggingPort } = this.options;
-    const { profile } = this;
-    const preferences = join(profile, 'Default', 'Preferences');
-    mkdirSync(dirname(preferences), { recursive: true });
-    if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
-    rmSync(portFile(profile), { force: true });
-    const allArgs = debuggingPort ? [...args, '--remote-debugging-port=0'] : args;
-    const browser = await launchBrowser({ program, profile, headless, args: allArgs }, blank);
+  private async start(start: BrowserStart): Promise<RunningBrowser> {
+    const { early } = this;
+    this.early = null;
+    const isAsWanted = early && String(proxyArguments(early.proxy)) === String(proxyArguments(start.proxy));
+    if (early && !isAsWanted) await (await early.browser).close();
+    const browser = await (isAsWanted ? early.browser : this.launch(start));
+    keepLastStart(this.profile, start);
     this.watchPages(browser);
     browser.gone.then(() => {
       this.running = null;
       this.takers.length = 0;
     });
     return browser;
+  }
+
+  private firstPage({ window: { width, height, background } }: BrowserStart): FirstPage {
+    const address = `${pathToFileURL(join(this.options.pagesDir, BLANK_PAGE)).href}${background}`;
+    return { address, width, height };
+  }
+
+  private async launch(start: BrowserStart): Promise<RunningBrowser> {
+    const { program, headless = false, debuggingPort } = this.options;
+    const { profile } = this;
+    const preferences = join(profile, 'Default', 'Preferences');
+    mkdirSync(dirname(preferences), { recursive: true });
+    if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
+    rmSync(portFile(profile), { force: true });
+    const args = [...proxyArguments(start.proxy), ...(debuggingPort ? ['--remote-debugging-port=0'] : [])];
+    return launchBrowser({ program, profile, headless, args }, this.firstPage(start));
   }
 
   private watchPages({ pipe, gone }: RunningBrowser): void {

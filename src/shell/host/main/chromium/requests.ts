@@ -3,20 +3,21 @@ import { isPathInside } from '../../../../base/files/main/paths';
 import type { HostSession, SchemeResponse } from '../host';
 import type { BrowserSession } from './pipe';
 
+export type PageProxy = Parameters<HostSession['setProxy']>[0];
+
+export function proxyArguments({ mode, rules }: PageProxy): string[] {
+  if (mode === 'direct') return ['--no-proxy-server'];
+  return mode === 'fixed_servers' && rules ? [`--proxy-server=${rules}`] : [];
+}
+
 /** What the application told the host about its pages' network. */
 export class PageNetwork {
-  proxy: Parameters<HostSession['setProxy']>[0] = { mode: 'system' };
+  proxy: PageProxy = { mode: 'system' };
   proxyLogin: Parameters<HostSession['onProxyLogin']>[0] = () => null;
   allowFile: (path: string) => boolean = () => false;
   readonly schemes = new Map<string, (address: string) => Promise<SchemeResponse> | SchemeResponse>();
 
   constructor(private readonly pagesDir: string) {}
-
-  browserArguments(): string[] {
-    const { mode, rules } = this.proxy;
-    if (mode === 'direct') return ['--no-proxy-server'];
-    return mode === 'fixed_servers' && rules ? [`--proxy-server=${rules}`] : [];
-  }
 
   private isOpenFile(address: string): boolean {
     const path = fileURLToPath(address.split(/[?#]/)[0]!);
