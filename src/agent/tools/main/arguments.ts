@@ -14,6 +14,32 @@ export interface PropertySchema {
   [more: string]: unknown;
 }
 
+interface Values {
+  string: string;
+  number: number;
+  integer: number;
+  boolean: boolean;
+  array: unknown[];
+  object: JsonRecord;
+}
+
+type ValueOf<Property> = Property extends { enum: readonly (infer Choice)[] }
+  ? Choice
+  : Property extends { type: infer Type extends keyof Values }
+    ? Values[Type]
+    : unknown;
+
+type RequiredOf<Schema> = Schema extends { required: readonly (infer Name)[] } ? Name : never;
+
+/** The arguments of a call, checked and converted. Models also write null for what they leave out. */
+export type ArgumentsOf<Schema extends InputSchema> = InputSchema extends Schema
+  ? JsonRecord
+  : {
+      [Name in keyof Schema['properties']]:
+        | ValueOf<Schema['properties'][Name]>
+        | (Name extends RequiredOf<Schema> ? never : null | undefined);
+    };
+
 type Checked = { value: unknown } | { error: string };
 
 const MAX_SHOWN = 80; // characters

@@ -1,5 +1,5 @@
 import { errorMessage, isRecord, type JsonRecord } from '../../../base/data/shared/objects';
-import { coerceArguments, type InputSchema, validateArguments } from './arguments';
+import { type ArgumentsOf, coerceArguments, type InputSchema, validateArguments } from './arguments';
 import type { ToolContext } from './context';
 import type { TargetPath } from './target-paths';
 
@@ -15,15 +15,15 @@ export interface ToolResult {
   [more: string]: unknown;
 }
 
-export interface ToolConfig {
+export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   name: string;
   /** For the model. */
   description: string;
-  inputSchema?: InputSchema;
+  inputSchema?: Schema;
   /** A result with `success` is taken as it is; any other value is the data of a success, an error a failure. */
-  implementation(args: JsonRecord, context: ToolContext): unknown;
+  implementation(args: ArgumentsOf<Schema>, context: ToolContext): unknown;
   /** The files that a call touches, where the usual names of its arguments don't tell. */
-  targets?(args: JsonRecord, context: ToolContext): TargetPath[] | Promise<TargetPath[]>;
+  targets?(args: ArgumentsOf<Schema>, context: ToolContext): TargetPath[] | Promise<TargetPath[]>;
   /** Of a tool from an MCP server: the server as the user named it. */
   mcpServerName?: string;
 }
@@ -33,7 +33,7 @@ export interface ApiTool {
   function: { name: string; description: string; parameters: InputSchema };
 }
 
-/** One capability that the model can call. Each tool is a subclass that only passes its configuration on. */
+/** One capability that the model can call. */
 export class Tool {
   readonly name: string;
   readonly description: string;
@@ -85,3 +85,11 @@ export class Tool {
     };
   }
 }
+
+/** A tool that is all told by its configuration. */
+export const toolClass = <const Schema extends InputSchema>(config: ToolConfig<Schema>): (new () => Tool) =>
+  class extends Tool {
+    constructor() {
+      super(config as unknown as ToolConfig);
+    }
+  };

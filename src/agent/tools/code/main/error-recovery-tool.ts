@@ -1,6 +1,6 @@
 import { type JsonRecord, ownValue } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { classify, severityLabel } from '../../shared/error-classifier';
 
 const HINTS: Record<string, readonly string[]> = {
@@ -17,29 +17,25 @@ const HINTS: Record<string, readonly string[]> = {
   ],
 };
 
-export class ErrorRecoveryTool extends Tool {
-  constructor() {
-    super({
-      name: 'analyze_error',
-      description:
-        'Analyze an error from a failed tool call. Returns error classification, severity, and specific fix suggestions. Use this whenever a tool call fails to get actionable guidance.',
-      inputSchema: {
+export const ErrorRecoveryTool = toolClass({
+  name: 'analyze_error',
+  description:
+    'Analyze an error from a failed tool call. Returns error classification, severity, and specific fix suggestions. Use this whenever a tool call fails to get actionable guidance.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      tool_name: { type: 'string', description: 'Name of the failed tool (e.g. file_write, bash, file_edit)' },
+      error: { type: 'string', description: 'Error message (full text)' },
+      tool_args: {
         type: 'object',
-        properties: {
-          tool_name: { type: 'string', description: 'Name of the failed tool (e.g. file_write, bash, file_edit)' },
-          error: { type: 'string', description: 'Error message (full text)' },
-          tool_args: {
-            type: 'object',
-            description: 'Original arguments of the failed tool (optional, for more precise analysis)',
-          },
-          context: { type: 'string', description: 'Additional context (e.g. "while writing package.json")' },
-        },
-        required: ['tool_name', 'error'],
+        description: 'Original arguments of the failed tool (optional, for more precise analysis)',
       },
-      implementation: analyzeError,
-    });
-  }
-}
+      context: { type: 'string', description: 'Additional context (e.g. "while writing package.json")' },
+    },
+    required: ['tool_name', 'error'],
+  },
+  implementation: analyzeError,
+});
 
 function analyzeError({ tool_name, error, context }: JsonRecord): JsonRecord {
   const { type, severity, message, suggestions, autoFix } = classify(String(error));

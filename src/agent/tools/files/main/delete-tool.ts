@@ -3,58 +3,54 @@ import { join } from 'node:path';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { NoTrashError } from '../../../../shell/host/main/trash';
 import type { ToolContext } from '../../main/context';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { guardedEntry } from './work';
 
-export class DeleteTool extends Tool {
-  constructor() {
-    super({
-      name: 'file_delete',
-      description:
-        "Delete a file or directory. This is a dangerous operation that triggers the user's confirmation. Use dry_run to preview what would be deleted.",
-      inputSchema: {
-        type: 'object',
-        properties: {
-          path: { type: 'string', description: 'File/directory path to delete (relative to workspace)' },
-          recursive: { type: 'boolean', description: 'Recursively delete directories (default true)' },
-          dry_run: {
-            type: 'boolean',
-            description: 'Preview mode: list files that would be deleted without actually deleting (default false)',
-          },
-          force: { type: 'boolean', description: 'Forced delete (default false, not recommended)' },
-        },
-        required: ['path'],
+export const DeleteTool = toolClass({
+  name: 'file_delete',
+  description:
+    "Delete a file or directory. This is a dangerous operation that triggers the user's confirmation. Use dry_run to preview what would be deleted.",
+  inputSchema: {
+    type: 'object',
+    properties: {
+      path: { type: 'string', description: 'File/directory path to delete (relative to workspace)' },
+      recursive: { type: 'boolean', description: 'Recursively delete directories (default true)' },
+      dry_run: {
+        type: 'boolean',
+        description: 'Preview mode: list files that would be deleted without actually deleting (default false)',
       },
-      async implementation(args, context) {
-        const path = String(args.path);
-        const entry = guardedEntry(context, path);
-        const stats = await lstat(entry).catch(() => null);
-        if (!stats) throw new Error(`路径不存在: ${path}`);
-        const isFolder = stats.isDirectory();
-        if (isFolder && args.recursive === false) throw new Error('删除目录需要设置 recursive: true');
-        const type = isFolder ? 'directory' : 'file';
-        if (args.dry_run === true) {
-          const files = isFolder ? await listFiles(entry) : [entry];
-          const total = files.length;
-          return {
-            success: true,
-            dry_run: true,
-            path,
-            type,
-            files,
-            total,
-            message: `预览：将删除 ${total} 个文件/目录`,
-          };
-        }
-        const isInTrash = await remove(entry, context);
-        const message = isInTrash
-          ? `已移入回收站: ${path}（可从系统回收站恢复）`
-          : `已删除（回收站不可用，永久删除）: ${path}`;
-        return { success: true, path, type, message };
-      },
-    });
-  }
-}
+      force: { type: 'boolean', description: 'Forced delete (default false, not recommended)' },
+    },
+    required: ['path'],
+  },
+  async implementation(args, context) {
+    const path = String(args.path);
+    const entry = guardedEntry(context, path);
+    const stats = await lstat(entry).catch(() => null);
+    if (!stats) throw new Error(`路径不存在: ${path}`);
+    const isFolder = stats.isDirectory();
+    if (isFolder && args.recursive === false) throw new Error('删除目录需要设置 recursive: true');
+    const type = isFolder ? 'directory' : 'file';
+    if (args.dry_run === true) {
+      const files = isFolder ? await listFiles(entry) : [entry];
+      const total = files.length;
+      return {
+        success: true,
+        dry_run: true,
+        path,
+        type,
+        files,
+        total,
+        message: `预览：将删除 ${total} 个文件/目录`,
+      };
+    }
+    const isInTrash = await remove(entry, context);
+    const message = isInTrash
+      ? `已移入回收站: ${path}（可从系统回收站恢复）`
+      : `已删除（回收站不可用，永久删除）: ${path}`;
+    return { success: true, path, type, message };
+  },
+});
 
 /** Links among them stand for themselves. */
 async function listFiles(folder: string): Promise<string[]> {

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { ToolContext } from '../../main/context';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import type { Comparison } from './compare';
 import { type SearchRoot, searchRoot } from './walk';
 import { readBeside } from './work';
@@ -9,42 +9,38 @@ import { readBeside } from './work';
 const DEFAULT_CONTEXT_LINES = 3;
 const COMPARE_MS = 30_000;
 
-export class FileCompareTool extends Tool {
-  constructor() {
-    super({
-      name: 'file_compare',
-      description: 'Compare two files or directories: line-by-line diff, structural comparison, change statistics.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          left: { type: 'string', description: 'Left-side file/directory path' },
-          right: { type: 'string', description: 'Right-side file/directory path' },
-          context_lines: { type: 'number', description: 'Number of context lines around each change (default 3)' },
-          ignore_whitespace: { type: 'boolean', description: 'Ignore whitespace differences (default false)' },
-          stat_only: { type: 'boolean', description: 'Return statistics only, no detailed diff (default false)' },
-        },
-        required: ['left', 'right'],
-      },
-      targets: ({ left, right }, { workDir }) =>
-        [left, right].map((path) => ({ path: resolve(workDir, String(path)), operation: 'read' })),
-      async implementation(args, context) {
-        const [left, right] = [String(args.left), String(args.right)];
-        const roots = [searchRoot(context, left), searchRoot(context, right)] as const;
-        const kinds = [await kindOf(left, roots[0]), await kindOf(right, roots[1])];
-        const type = kinds[0];
-        if (type === 'other' || type !== kinds[1]) throw new Error('类型不匹配：不能比较文件和目录');
-        const comparison: Comparison = {
-          left: roots[0],
-          right: roots[1],
-          statOnly: args.stat_only === true,
-          contextLines: Math.max(0, Math.floor(Number(args.context_lines ?? DEFAULT_CONTEXT_LINES))),
-          ignoreWhitespace: args.ignore_whitespace === true,
-        };
-        return { success: true, type, left, right, ...(await compare(type, comparison, context)) };
-      },
-    });
-  }
-}
+export const FileCompareTool = toolClass({
+  name: 'file_compare',
+  description: 'Compare two files or directories: line-by-line diff, structural comparison, change statistics.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      left: { type: 'string', description: 'Left-side file/directory path' },
+      right: { type: 'string', description: 'Right-side file/directory path' },
+      context_lines: { type: 'number', description: 'Number of context lines around each change (default 3)' },
+      ignore_whitespace: { type: 'boolean', description: 'Ignore whitespace differences (default false)' },
+      stat_only: { type: 'boolean', description: 'Return statistics only, no detailed diff (default false)' },
+    },
+    required: ['left', 'right'],
+  },
+  targets: ({ left, right }, { workDir }) =>
+    [left, right].map((path) => ({ path: resolve(workDir, String(path)), operation: 'read' })),
+  async implementation(args, context) {
+    const [left, right] = [String(args.left), String(args.right)];
+    const roots = [searchRoot(context, left), searchRoot(context, right)] as const;
+    const kinds = [await kindOf(left, roots[0]), await kindOf(right, roots[1])];
+    const type = kinds[0];
+    if (type === 'other' || type !== kinds[1]) throw new Error('类型不匹配：不能比较文件和目录');
+    const comparison: Comparison = {
+      left: roots[0],
+      right: roots[1],
+      statOnly: args.stat_only === true,
+      contextLines: Math.max(0, Math.floor(Number(args.context_lines ?? DEFAULT_CONTEXT_LINES))),
+      ignoreWhitespace: args.ignore_whitespace === true,
+    };
+    return { success: true, type, left, right, ...(await compare(type, comparison, context)) };
+  },
+});
 
 const compare = (type: 'file' | 'directory', comparison: Comparison, context: ToolContext): Promise<object> =>
   readBeside(type === 'file' ? 'compare-files' : 'compare-folders', comparison, context, COMPARE_MS);

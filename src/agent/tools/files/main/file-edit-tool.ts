@@ -2,38 +2,34 @@ import { existsSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import type { JsonRecord } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../main/context';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import type { Edit, EditRequest } from './edit';
 import { backUp, guardedPath, readBeside } from './work';
 
-export class FileEditTool extends Tool {
-  constructor() {
-    super({
-      name: 'file_edit',
-      description:
-        'Precise file editing via search-and-replace. Supports exact matching, replace-all, and quote normalization. Use for single-file precise edits, use search_replace for cross-file bulk edits.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          file_path: { type: 'string', description: 'File path (relative to workspace)' },
-          old_string: {
-            type: 'string',
-            description:
-              'Original text to replace (exact match, including indentation and line breaks). Must be unique in the file unless replace_all=true',
-          },
-          new_string: { type: 'string', description: 'New text to replace with' },
-          replace_all: {
-            type: 'boolean',
-            description:
-              'Replace all matches or just the first one. Default false (replaces first match only, requires unique match)',
-          },
-        },
-        required: ['file_path', 'old_string', 'new_string'],
+export const FileEditTool = toolClass({
+  name: 'file_edit',
+  description:
+    'Precise file editing via search-and-replace. Supports exact matching, replace-all, and quote normalization. Use for single-file precise edits, use search_replace for cross-file bulk edits.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      file_path: { type: 'string', description: 'File path (relative to workspace)' },
+      old_string: {
+        type: 'string',
+        description:
+          'Original text to replace (exact match, including indentation and line breaks). Must be unique in the file unless replace_all=true',
       },
-      implementation: editFile,
-    });
-  }
-}
+      new_string: { type: 'string', description: 'New text to replace with' },
+      replace_all: {
+        type: 'boolean',
+        description:
+          'Replace all matches or just the first one. Default false (replaces first match only, requires unique match)',
+      },
+    },
+    required: ['file_path', 'old_string', 'new_string'],
+  },
+  implementation: editFile,
+});
 
 async function editFile(args: JsonRecord, context: ToolContext): Promise<object> {
   const filePath = String(args.file_path);

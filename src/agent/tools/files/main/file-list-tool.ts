@@ -2,7 +2,7 @@ import { readdirSync, statSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { sep } from 'node:path';
 import { PathGuard } from '../../../security/main/path-guard';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { isPassedEntry, type SearchRoot, searchRoot, walk } from './walk';
 import { readBeside } from './work';
 
@@ -17,40 +17,36 @@ interface ListedItem {
   size: number | null; // bytes
 }
 
-export class FileListTool extends Tool {
-  constructor() {
-    super({
-      name: 'file_list',
-      description: 'List files and directories in a given path. Returns file names, types, and sizes.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          dir_path: {
-            type: 'string',
-            description: 'Directory path relative to the workspace root ("." for the root itself), e.g. "src" or "."',
-          },
-          recursive: {
-            type: 'boolean',
-            description: 'Whether to list files recursively in subdirectories. Default: false',
-          },
-        },
+export const FileListTool = toolClass({
+  name: 'file_list',
+  description: 'List files and directories in a given path. Returns file names, types, and sizes.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      dir_path: {
+        type: 'string',
+        description: 'Directory path relative to the workspace root ("." for the root itself), e.g. "src" or "."',
       },
-      async implementation(args, context) {
-        const dir_path = (args.dir_path as string | null) ?? '.';
-        const recursive = args.recursive === true;
-        const root = searchRoot(context, dir_path);
-        const stats = await stat(root.folder).catch(() => null);
-        if (!stats) throw new Error(`Directory not found: ${dir_path}`);
-        if (!stats.isDirectory()) throw new Error(`Not a directory: ${dir_path}`);
-        const listed = await readBeside<ListedItem[]>('list-folder', { root, recursive }, context, LIST_MS);
-        const files = listed.slice(0, MAX_ITEMS);
-        const more = listed.length > MAX_ITEMS ? `，还有更多没有列出：请列更小的目录，或用 glob 查找` : '';
-        const message = `Listed ${files.length} items in ${dir_path}${recursive ? ' (recursive)' : ''}${more}`;
-        return { dir_path, total_count: files.length, files, message };
+      recursive: {
+        type: 'boolean',
+        description: 'Whether to list files recursively in subdirectories. Default: false',
       },
-    });
-  }
-}
+    },
+  },
+  async implementation(args, context) {
+    const dir_path = (args.dir_path as string | null) ?? '.';
+    const recursive = args.recursive === true;
+    const root = searchRoot(context, dir_path);
+    const stats = await stat(root.folder).catch(() => null);
+    if (!stats) throw new Error(`Directory not found: ${dir_path}`);
+    if (!stats.isDirectory()) throw new Error(`Not a directory: ${dir_path}`);
+    const listed = await readBeside<ListedItem[]>('list-folder', { root, recursive }, context, LIST_MS);
+    const files = listed.slice(0, MAX_ITEMS);
+    const more = listed.length > MAX_ITEMS ? `，还有更多没有列出：请列更小的目录，或用 glob 查找` : '';
+    const message = `Listed ${files.length} items in ${dir_path}${recursive ? ' (recursive)' : ''}${more}`;
+    return { dir_path, total_count: files.length, files, message };
+  },
+});
 
 /** A job. */
 export function listFolder({ root, recursive }: { root: SearchRoot; recursive: boolean }): ListedItem[] {

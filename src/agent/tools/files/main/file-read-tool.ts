@@ -2,7 +2,7 @@ import { type FileHandle, open, stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../main/context';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { looksForeign, withoutMark } from '../shared/encoding';
 import { extract, isSupported } from './office-extract';
 import { guardedPath } from './work';
@@ -13,25 +13,21 @@ const PROBE_BYTES = 512;
 const FOREIGN =
   ' ⚠️ 此文件可能是非 UTF-8 编码（如 GBK），内容为乱码，**编辑写回会永久破坏原始内容**，请建议用户先转换为 UTF-8';
 
-export class FileReadTool extends Tool {
-  constructor() {
-    super({
-      name: 'file_read',
-      description: 'Read the contents of a file in the workspace. Supports plain text files, .docx, .xlsx, and .pdf.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          file_path: {
-            type: 'string',
-            description: 'File path relative to the workspace root, e.g. src/index.html or report.pdf',
-          },
-        },
-        required: ['file_path'],
+export const FileReadTool = toolClass({
+  name: 'file_read',
+  description: 'Read the contents of a file in the workspace. Supports plain text files, .docx, .xlsx, and .pdf.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      file_path: {
+        type: 'string',
+        description: 'File path relative to the workspace root, e.g. src/index.html or report.pdf',
       },
-      implementation: ({ file_path }, context) => readDocument(String(file_path), context),
-    });
-  }
-}
+    },
+    required: ['file_path'],
+  },
+  implementation: ({ file_path }, context) => readDocument(String(file_path), context),
+});
 
 async function readDocument(file_path: string, context: ToolContext): Promise<object> {
   const path = guardedPath(context, file_path, 'read');

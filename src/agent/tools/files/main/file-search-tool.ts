@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { PathGuard } from '../../../security/main/path-guard';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { compilePattern } from '../shared/patterns';
 import { fittingLines, isSearchable, searchedText } from './search';
 import { denialCheck, isPassedEntry, type SearchRoot, searchRoot, walk } from './walk';
@@ -26,60 +26,56 @@ interface FileMatches {
   matches: { line_number: number; line_content: string }[];
 }
 
-export class FileSearchTool extends Tool {
-  constructor() {
-    super({
-      name: 'file_search',
-      description:
-        'Search file contents within the workspace. Supports simple string matching and regex. Returns matching file paths, line numbers, and content. Use grep for regex search, use glob for filename matching.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          query: {
-            type: 'string',
-            description:
-              'Search query. Defaults to case-insensitive string matching; enables regex when regex option is set.',
-          },
-          dir_path: {
-            type: 'string',
-            description: 'Directory to search (relative to workspace root). Defaults to entire workspace.',
-          },
-          file_pattern: {
-            type: 'string',
-            description: 'File name ending, such as .txt. Empty searches all files.',
-          },
-          regex: { type: 'boolean', description: 'Use regex matching, default false' },
-          max_results: { type: 'number', description: 'Maximum number of files to return, default 20' },
-        },
-        required: ['query'],
+export const FileSearchTool = toolClass({
+  name: 'file_search',
+  description:
+    'Search file contents within the workspace. Supports simple string matching and regex. Returns matching file paths, line numbers, and content. Use grep for regex search, use glob for filename matching.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      query: {
+        type: 'string',
+        description:
+          'Search query. Defaults to case-insensitive string matching; enables regex when regex option is set.',
       },
-      async implementation(args, context) {
-        const query = String(args.query);
-        const dir_path = (args.dir_path as string | null) ?? '.';
-        const ending = (args.file_pattern as string | null) ?? '';
-        const maxResults = Number(args.max_results ?? DEFAULT_FILES);
-        const regex = args.regex === true;
-        const root = searchRoot(context, dir_path);
-        if (!(await stat(root.folder).catch(() => null))) throw new Error(`Directory not found: ${dir_path}`);
-        if (regex) compileQuery(query);
-        const search: TextSearch = { root, query, regex, ending, maxResults };
-        const results = await readBeside<FileMatches[]>('file-search', search, context);
-        const truncated = results.length >= maxResults;
-        const more = ` — 已达上限 ${maxResults}，可能还有更多，请用更精确的查询词/目录/file_pattern 缩小范围`;
-        const where = truncated ? more : ending && ` in ${ending} files`;
-        return {
-          query,
-          dir_path,
-          file_pattern: ending || 'all files',
-          total_files_found: results.length,
-          truncated,
-          results,
-          message: `Found ${results.length} files containing "${query}"${where}`,
-        };
+      dir_path: {
+        type: 'string',
+        description: 'Directory to search (relative to workspace root). Defaults to entire workspace.',
       },
-    });
-  }
-}
+      file_pattern: {
+        type: 'string',
+        description: 'File name ending, such as .txt. Empty searches all files.',
+      },
+      regex: { type: 'boolean', description: 'Use regex matching, default false' },
+      max_results: { type: 'number', description: 'Maximum number of files to return, default 20' },
+    },
+    required: ['query'],
+  },
+  async implementation(args, context) {
+    const query = String(args.query);
+    const dir_path = (args.dir_path as string | null) ?? '.';
+    const ending = (args.file_pattern as string | null) ?? '';
+    const maxResults = Number(args.max_results ?? DEFAULT_FILES);
+    const regex = args.regex === true;
+    const root = searchRoot(context, dir_path);
+    if (!(await stat(root.folder).catch(() => null))) throw new Error(`Directory not found: ${dir_path}`);
+    if (regex) compileQuery(query);
+    const search: TextSearch = { root, query, regex, ending, maxResults };
+    const results = await readBeside<FileMatches[]>('file-search', search, context);
+    const truncated = results.length >= maxResults;
+    const more = ` — 已达上限 ${maxResults}，可能还有更多，请用更精确的查询词/目录/file_pattern 缩小范围`;
+    const where = truncated ? more : ending && ` in ${ending} files`;
+    return {
+      query,
+      dir_path,
+      file_pattern: ending || 'all files',
+      total_files_found: results.length,
+      truncated,
+      results,
+      message: `Found ${results.length} files containing "${query}"${where}`,
+    };
+  },
+});
 
 function compileQuery(query: string): RegExp {
   try {

@@ -3,7 +3,7 @@ import { extname, join, parse } from 'node:path';
 import { roundTo } from '../../../../base/data/shared/numbers';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import { PathGuard } from '../../../security/main/path-guard';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { type SearchRoot, searchRoot } from './walk';
 import { readBeside } from './work';
 
@@ -16,38 +16,34 @@ const TEXT_EXTENSIONS: ReadonlySet<string> = new Set(
 );
 const NOT_COUNTED: ReadonlySet<string> = new Set(['node_modules', '.git', 'dist', 'build']);
 
-export class FileStatTool extends Tool {
-  constructor() {
-    super({
-      name: 'file_stat',
-      description:
-        'Get file or directory metadata: size, modification time, permissions, type, etc. Useful for checking file existence, modification times, or counting directory contents.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          path: { type: 'string', description: 'File/directory path (relative to workspace)' },
-          recursive_count: {
-            type: 'boolean',
-            description: 'If directory, recursively count internal files (default false)',
-          },
-        },
-        required: ['path'],
+export const FileStatTool = toolClass({
+  name: 'file_stat',
+  description:
+    'Get file or directory metadata: size, modification time, permissions, type, etc. Useful for checking file existence, modification times, or counting directory contents.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      path: { type: 'string', description: 'File/directory path (relative to workspace)' },
+      recursive_count: {
+        type: 'boolean',
+        description: 'If directory, recursively count internal files (default false)',
       },
-      async implementation(args, context) {
-        const path = String(args.path);
-        const root = searchRoot(context, path);
-        const about = await readBeside<object | null>(
-          'file-stat',
-          { root, counts: args.recursive_count === true },
-          context,
-          COUNT_MS,
-        );
-        if (!about) return { success: true, path, exists: false, message: `路径不存在: ${path}` };
-        return { success: true, path, exists: true, ...about };
-      },
-    });
-  }
-}
+    },
+    required: ['path'],
+  },
+  async implementation(args, context) {
+    const path = String(args.path);
+    const root = searchRoot(context, path);
+    const about = await readBeside<object | null>(
+      'file-stat',
+      { root, counts: args.recursive_count === true },
+      context,
+      COUNT_MS,
+    );
+    if (!about) return { success: true, path, exists: false, message: `路径不存在: ${path}` };
+    return { success: true, path, exists: true, ...about };
+  },
+});
 
 /** A job: what there is to say about a path; null for a missing one. */
 export function describePath({ root, counts }: { root: SearchRoot; counts: boolean }): object | null {

@@ -4,7 +4,7 @@ import { dirname, relative } from 'node:path';
 import type { JsonRecord } from '../../../../base/data/shared/objects';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import type { ToolContext } from '../../main/context';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { CRITICAL_PATTERNS } from '../../shared/core-files';
 import { slashed } from './walk';
 import { backUp, guardedPath } from './work';
@@ -12,24 +12,20 @@ import { backUp, guardedPath } from './work';
 const MB = 1024 * 1024; // characters
 const MAX_MB = 5;
 
-export class FileWriteTool extends Tool {
-  constructor() {
-    super({
-      name: 'file_write',
-      description:
-        'Write or create a file in the workspace. Automatically creates parent directories if needed. Overwrites if file exists.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          file_path: { type: 'string', description: 'File path relative to the workspace root, e.g. src/main.js' },
-          content: { type: 'string', description: 'Full file content to write' },
-        },
-        required: [],
-      },
-      implementation: writeWhole,
-    });
-  }
-}
+export const FileWriteTool = toolClass({
+  name: 'file_write',
+  description:
+    'Write or create a file in the workspace. Automatically creates parent directories if needed. Overwrites if file exists.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      file_path: { type: 'string', description: 'File path relative to the workspace root, e.g. src/main.js' },
+      content: { type: 'string', description: 'Full file content to write' },
+    },
+    required: [],
+  },
+  implementation: writeWhole,
+});
 
 async function writeWhole(args: JsonRecord, context: ToolContext): Promise<object> {
   const file_path = [args.file_path, args.path].find((path) => typeof path === 'string' && path !== '') as string;

@@ -1,47 +1,43 @@
 import { stat } from 'node:fs/promises';
 import { PathGuard } from '../../../security/main/path-guard';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { pathGlob } from '../shared/patterns';
 import { isPassedFolder, type SearchRoot, searchRoot, walk } from './walk';
 import { readBeside } from './work';
 
 const MAX_FILES = 200;
 
-export class GlobTool extends Tool {
-  constructor() {
-    super({
-      name: 'glob',
-      description:
-        'Search files by glob pattern. Supports ** (any depth), * (any chars), ? (single char), {a,b} (alternatives). Returns a list of matching file paths.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          pattern: { type: 'string', description: 'Glob pattern, e.g. "**/*.py", "src/**/*.{ts,tsx}" or "*.md"' },
-          path: {
-            type: 'string',
-            description: 'Directory to search (relative to workspace). Defaults to entire workspace.',
-          },
-        },
-        required: ['pattern'],
+export const GlobTool = toolClass({
+  name: 'glob',
+  description:
+    'Search files by glob pattern. Supports ** (any depth), * (any chars), ? (single char), {a,b} (alternatives). Returns a list of matching file paths.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      pattern: { type: 'string', description: 'Glob pattern, e.g. "**/*.py", "src/**/*.{ts,tsx}" or "*.md"' },
+      path: {
+        type: 'string',
+        description: 'Directory to search (relative to workspace). Defaults to entire workspace.',
       },
-      async implementation(args, context) {
-        const start = performance.now();
-        const pattern = String(args.pattern);
-        const path = (args.path as string | null) ?? '.';
-        const root = searchRoot(context, path);
-        if (!(await stat(root.folder).catch(() => null))) throw new Error(`目录不存在: ${path}`);
-        const found = await readBeside<string[]>('glob', { root, pattern }, context);
-        const filenames = found.sort(byFolder);
-        const truncated = filenames.length >= MAX_FILES;
-        const message = truncated
-          ? `找到 ${filenames.length}+ 个文件（已截断，结果可能不完整）`
-          : `找到 ${filenames.length} 个文件`;
-        const durationMs = Math.round(performance.now() - start);
-        return { pattern, durationMs, numFiles: filenames.length, filenames, truncated, message };
-      },
-    });
-  }
-}
+    },
+    required: ['pattern'],
+  },
+  async implementation(args, context) {
+    const start = performance.now();
+    const pattern = String(args.pattern);
+    const path = (args.path as string | null) ?? '.';
+    const root = searchRoot(context, path);
+    if (!(await stat(root.folder).catch(() => null))) throw new Error(`目录不存在: ${path}`);
+    const found = await readBeside<string[]>('glob', { root, pattern }, context);
+    const filenames = found.sort(byFolder);
+    const truncated = filenames.length >= MAX_FILES;
+    const message = truncated
+      ? `找到 ${filenames.length}+ 个文件（已截断，结果可能不完整）`
+      : `找到 ${filenames.length} 个文件`;
+    const durationMs = Math.round(performance.now() - start);
+    return { pattern, durationMs, numFiles: filenames.length, filenames, truncated, message };
+  },
+});
 
 const { compare } = new Intl.Collator('zh-CN');
 

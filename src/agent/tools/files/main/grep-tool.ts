@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../main/context';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { compilePattern } from '../shared/patterns';
 import { type FileHits, type GrepCandidates, type GrepSearch, MAX_FOUND_CHARS } from './grep';
 import { searchRoot } from './walk';
@@ -14,47 +14,43 @@ const FILES_A_JOB = 700;
 type Mode = 'content' | 'files_with_matches' | 'count';
 const MODES: Mode[] = ['content', 'files_with_matches', 'count'];
 
-export class GrepTool extends Tool {
-  constructor() {
-    super({
-      name: 'grep',
-      description:
-        'Search file contents with regular expressions, with context lines, case sensitivity and file type filtering. Prefer it over file_search for text search in code.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          pattern: {
-            type: 'string',
-            description: 'Regular expression, e.g. "TODO|FIXME", "function\\\\s+\\\\w+" or "^import .*react"',
-          },
-          path: {
-            type: 'string',
-            description: 'File or directory to search (relative to workspace). Defaults to entire workspace.',
-          },
-          glob: { type: 'string', description: 'File name filter, e.g. "*.js" or "*.{ts,tsx}"' },
-          type: { type: 'string', description: 'File type filter (e.g. js, py, go, java, rust)' },
-          output_mode: {
-            type: 'string',
-            enum: MODES,
-            description:
-              'Output mode: content (show matching lines), files_with_matches (show file paths only), count (show match counts). Default files_with_matches.',
-          },
-          case_insensitive: { type: 'boolean', description: 'Case-insensitive search (like -i). Default false.' },
-          line_numbers: { type: 'boolean', description: 'Show line numbers (like -n). Default true.' },
-          context: { type: 'number', description: 'Show N lines of context before and after each match' },
-          context_before: { type: 'number', description: 'Show N lines before each match (like -B)' },
-          context_after: { type: 'number', description: 'Show N lines after each match (like -A)' },
-          head_limit: {
-            type: 'number',
-            description: 'Maximum number of results to return, default 250. Set to 0 for no limit.',
-          },
-        },
-        required: ['pattern'],
+export const GrepTool = toolClass({
+  name: 'grep',
+  description:
+    'Search file contents with regular expressions, with context lines, case sensitivity and file type filtering. Prefer it over file_search for text search in code.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      pattern: {
+        type: 'string',
+        description: 'Regular expression, e.g. "TODO|FIXME", "function\\\\s+\\\\w+" or "^import .*react"',
       },
-      implementation: grep,
-    });
-  }
-}
+      path: {
+        type: 'string',
+        description: 'File or directory to search (relative to workspace). Defaults to entire workspace.',
+      },
+      glob: { type: 'string', description: 'File name filter, e.g. "*.js" or "*.{ts,tsx}"' },
+      type: { type: 'string', description: 'File type filter (e.g. js, py, go, java, rust)' },
+      output_mode: {
+        type: 'string',
+        enum: MODES,
+        description:
+          'Output mode: content (show matching lines), files_with_matches (show file paths only), count (show match counts). Default files_with_matches.',
+      },
+      case_insensitive: { type: 'boolean', description: 'Case-insensitive search (like -i). Default false.' },
+      line_numbers: { type: 'boolean', description: 'Show line numbers (like -n). Default true.' },
+      context: { type: 'number', description: 'Show N lines of context before and after each match' },
+      context_before: { type: 'number', description: 'Show N lines before each match (like -B)' },
+      context_after: { type: 'number', description: 'Show N lines after each match (like -A)' },
+      head_limit: {
+        type: 'number',
+        description: 'Maximum number of results to return, default 250. Set to 0 for no limit.',
+      },
+    },
+    required: ['pattern'],
+  },
+  implementation: grep,
+});
 
 async function grep(args: JsonRecord, context: ToolContext): Promise<object> {
   const pattern = String(args.pattern);

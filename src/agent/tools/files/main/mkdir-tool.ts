@@ -1,37 +1,33 @@
 import { mkdir, stat } from 'node:fs/promises';
 import { errorMessage } from '../../../../base/data/shared/objects';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { guardedPath } from './work';
 
-export class MkdirTool extends Tool {
-  constructor() {
-    super({
-      name: 'file_mkdir',
-      description: 'Create a directory. Recursively creates parent directories by default (like mkdir -p).',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          path: { type: 'string', description: 'Directory path to create (relative to workspace)' },
-          recursive: { type: 'boolean', description: 'Recursively create parent directories (default true)' },
-        },
-        required: ['path'],
-      },
-      async implementation(args, context) {
-        const path = String(args.path);
-        const recursive = args.recursive !== false;
-        const folder = guardedPath(context, path, 'write');
-        const stats = await stat(folder).catch(() => null);
-        if (stats?.isDirectory()) return { success: true, path, already_exists: true, message: `目录已存在: ${path}` };
-        if (stats) throw new Error(`路径已存在且不是目录: ${path}`);
-        await mkdir(folder, { recursive }).catch((error: NodeJS.ErrnoException) => {
-          throw new Error(
-            error.code === 'ENOENT' && !recursive
-              ? `父目录不存在（设置 recursive: true 可自动创建）: ${path}`
-              : `创建目录失败: ${errorMessage(error)}`,
-          );
-        });
-        return { success: true, path, created: true, message: `已创建目录: ${path}` };
-      },
+export const MkdirTool = toolClass({
+  name: 'file_mkdir',
+  description: 'Create a directory. Recursively creates parent directories by default (like mkdir -p).',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      path: { type: 'string', description: 'Directory path to create (relative to workspace)' },
+      recursive: { type: 'boolean', description: 'Recursively create parent directories (default true)' },
+    },
+    required: ['path'],
+  },
+  async implementation(args, context) {
+    const path = String(args.path);
+    const recursive = args.recursive !== false;
+    const folder = guardedPath(context, path, 'write');
+    const stats = await stat(folder).catch(() => null);
+    if (stats?.isDirectory()) return { success: true, path, already_exists: true, message: `目录已存在: ${path}` };
+    if (stats) throw new Error(`路径已存在且不是目录: ${path}`);
+    await mkdir(folder, { recursive }).catch((error: NodeJS.ErrnoException) => {
+      throw new Error(
+        error.code === 'ENOENT' && !recursive
+          ? `父目录不存在（设置 recursive: true 可自动创建）: ${path}`
+          : `创建目录失败: ${errorMessage(error)}`,
+      );
     });
-  }
-}
+    return { success: true, path, created: true, message: `已创建目录: ${path}` };
+  },
+});

@@ -3,7 +3,7 @@ import { writeFile } from 'node:fs/promises';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../main/context';
 import { namedTargets, type TargetPath } from '../../main/target-paths';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { compilePattern, escapeRegex } from '../shared/patterns';
 import type { FolderMatches, ReplacedText, Replacement } from './replace';
 import { searchRoot } from './walk';
@@ -12,46 +12,42 @@ import { guardedPath, readBeside } from './work';
 const MAX_RESULTS = 30;
 const LEFT_ALONE = '不是 UTF-8 文本或超过 10MB，没有处理';
 
-export class SearchReplaceTool extends Tool {
-  constructor() {
-    super({
-      name: 'search_replace',
-      description:
-        'Search and replace text in files. Supports regex, multi-file, count-only mode. More powerful than file_edit for bulk operations. Use file_edit for single-file precise edits, use search_replace for cross-file bulk edits.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          path: { type: 'string', description: 'File path (relative to workspace)' },
-          search: { type: 'string', description: 'Search text, or a regular expression such as \\d+ with regex=true' },
-          replace: { type: 'string', description: 'Replacement text (supports regex capture group references $1, $2)' },
-          regex: { type: 'boolean', description: 'Treat search as a regex pattern (default false)' },
-          global: { type: 'boolean', description: 'Replace all matches (default true)' },
-          count_only: {
-            type: 'boolean',
-            description: 'Count matches only, do not actually replace (default false)',
-          },
-          directory: { type: 'string', description: 'Cross-file replace: specify directory path' },
-          file_pattern: {
-            type: 'string',
-            description: 'File name pattern for directory calls, e.g. "*.js" (default "*")',
-          },
-          dry_run: {
-            type: 'boolean',
-            description: 'Preview mode: show what would be replaced without actually replacing (default false)',
-          },
-        },
-        required: ['search'],
+export const SearchReplaceTool = toolClass({
+  name: 'search_replace',
+  description:
+    'Search and replace text in files. Supports regex, multi-file, count-only mode. More powerful than file_edit for bulk operations. Use file_edit for single-file precise edits, use search_replace for cross-file bulk edits.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      path: { type: 'string', description: 'File path (relative to workspace)' },
+      search: { type: 'string', description: 'Search text, or a regular expression such as \\d+ with regex=true' },
+      replace: { type: 'string', description: 'Replacement text (supports regex capture group references $1, $2)' },
+      regex: { type: 'boolean', description: 'Treat search as a regex pattern (default false)' },
+      global: { type: 'boolean', description: 'Replace all matches (default true)' },
+      count_only: {
+        type: 'boolean',
+        description: 'Count matches only, do not actually replace (default false)',
       },
-      targets,
-      implementation(args, context) {
-        const replacement = replacementOf(args);
-        if (args.directory) return replaceInDirectory(args, replacement, context);
-        if (!args.path) throw new Error('需要指定 path 或 directory 参数');
-        return replaceInFile(args, replacement, context);
+      directory: { type: 'string', description: 'Cross-file replace: specify directory path' },
+      file_pattern: {
+        type: 'string',
+        description: 'File name pattern for directory calls, e.g. "*.js" (default "*")',
       },
-    });
-  }
-}
+      dry_run: {
+        type: 'boolean',
+        description: 'Preview mode: show what would be replaced without actually replacing (default false)',
+      },
+    },
+    required: ['search'],
+  },
+  targets,
+  implementation(args, context) {
+    const replacement = replacementOf(args);
+    if (args.directory) return replaceInDirectory(args, replacement, context);
+    if (!args.path) throw new Error('需要指定 path 或 directory 参数');
+    return replaceInFile(args, replacement, context);
+  },
+});
 
 const onlyLooks = (args: JsonRecord): boolean => args.count_only === true || args.dry_run === true;
 

@@ -6,7 +6,7 @@ import { isSafeForLogin, shownAddress, validateMcpUrl } from '../../../mcp/share
 import { validateStdioServerConfig } from '../../../mcp/shared/start-gate';
 import type { ToolContext } from '../../main/context';
 import type { ToolRegistry } from '../../main/registry';
-import { Tool, type ToolResult } from '../../main/tool';
+import { type ToolResult, toolClass } from '../../main/tool';
 
 const EXAMPLE = 'https://example.com/mcp';
 const REMOTE_EXAMPLE = `url="${EXAMPLE}"（默认 streamable），旧版双端点 SSE 服务器需 type="sse"`;
@@ -58,23 +58,19 @@ const properties = {
 type Action = (manager: McpManager, args: JsonRecord, context: ToolContext) => ToolResult | Promise<ToolResult>;
 
 /** With it the model manages the servers of its own task. The user confirms each call. */
-export class MCPManageTool extends Tool {
-  constructor() {
-    super({
-      name: 'mcp_manage',
-      description:
-        'Manage MCP (Model Context Protocol) servers: list, add, connect, disconnect, remove. MCP lets you extend Lorwen with custom tools from external servers — local (stdio command) or remote (HTTP/SSE url).',
-      inputSchema: { type: 'object', properties, required: ['action'] },
-      implementation: (args, context) => {
-        if (!context.mcpManager) return refused('MCP 系统未初始化。请重启Lorwen以启用 MCP 支持。');
-        const action = String(args.action);
-        if (!['list', 'status', 'oauth_status'].includes(action) && !args.server_name)
-          return refused(`${action} 需要 server_name 参数`);
-        return ACTIONS[action]!(context.mcpManager, args, context);
-      },
-    });
-  }
-}
+export const MCPManageTool = toolClass({
+  name: 'mcp_manage',
+  description:
+    'Manage MCP (Model Context Protocol) servers: list, add, connect, disconnect, remove. MCP lets you extend Lorwen with custom tools from external servers — local (stdio command) or remote (HTTP/SSE url).',
+  inputSchema: { type: 'object', properties, required: ['action'] },
+  implementation: (args, context) => {
+    if (!context.mcpManager) return refused('MCP 系统未初始化。请重启Lorwen以启用 MCP 支持。');
+    const action = String(args.action);
+    if (!['list', 'status', 'oauth_status'].includes(action) && !args.server_name)
+      return refused(`${action} 需要 server_name 参数`);
+    return ACTIONS[action]!(context.mcpManager, args, context);
+  },
+});
 
 const refused = (error: string, hint?: string): ToolResult => ({ success: false, error, ...(hint && { hint }) });
 

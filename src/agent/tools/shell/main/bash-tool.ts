@@ -1,39 +1,35 @@
 import { guardFromContext } from '../../../security/main/path-guard';
 import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { refusalOfCommand } from './command-refusal';
 import { execCommandAsync } from './shell-command';
 
 const DEFAULT_TIMEOUT_MS = 600_000;
 
 /** Runs one command in the workspace to its end. */
-export class BashTool extends Tool {
-  constructor() {
-    super({
-      name: 'bash',
-      description:
-        'Execute a shell command in the workspace directory. Supports common development tools (npm, git, python, curl, grep, sed, etc.)',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          command: { type: 'string', description: 'The shell command to execute' },
-          timeout_ms: { type: 'number', description: 'Timeout in milliseconds, default 600000 (10 minutes)' },
-        },
-        required: ['command'],
-      },
-      implementation: async (args, context) => {
-        const command = args.command as string;
-        const rule = getRulesSnapshot()?.evaluateCommand(command) ?? null;
-        const refusal = refusalOfCommand(command, guardFromContext(context), rule);
-        if (refusal) {
-          auditRecord({ ...refusal.audit, decision: 'denied' });
-          throw new Error(refusal.reason);
-        }
-        const timeoutMs = (args.timeout_ms as number | null | undefined) ?? DEFAULT_TIMEOUT_MS;
-        const outcome = await execCommandAsync(command, context.workDir, timeoutMs, context.abortSignal);
-        const { output, exitCode, message, error } = outcome;
-        return { success: exitCode === 0, ...(error && { error }), data: { command, output, exitCode }, message };
-      },
-    });
-  }
-}
+export const BashTool = toolClass({
+  name: 'bash',
+  description:
+    'Execute a shell command in the workspace directory. Supports common development tools (npm, git, python, curl, grep, sed, etc.)',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      command: { type: 'string', description: 'The shell command to execute' },
+      timeout_ms: { type: 'number', description: 'Timeout in milliseconds, default 600000 (10 minutes)' },
+    },
+    required: ['command'],
+  },
+  implementation: async (args, context) => {
+    const command = args.command as string;
+    const rule = getRulesSnapshot()?.evaluateCommand(command) ?? null;
+    const refusal = refusalOfCommand(command, guardFromContext(context), rule);
+    if (refusal) {
+      auditRecord({ ...refusal.audit, decision: 'denied' });
+      throw new Error(refusal.reason);
+    }
+    const timeoutMs = (args.timeout_ms as number | null | undefined) ?? DEFAULT_TIMEOUT_MS;
+    const outcome = await execCommandAsync(command, context.workDir, timeoutMs, context.abortSignal);
+    const { output, exitCode, message, error } = outcome;
+    return { success: exitCode === 0, ...(error && { error }), data: { command, output, exitCode }, message };
+  },
+});

@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { clamp } from '../../../../base/data/shared/numbers';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
-import { Tool, type ToolResult } from '../../main/tool';
+import { type ToolResult, toolClass } from '../../main/tool';
 import { findSession, reapIdleSessions, sessionCount, startSession } from './terminal-session';
 
 const MAX_SESSIONS = 3;
@@ -22,44 +22,40 @@ const folderOf = (cwd: unknown, workDir: string): string => resolve(workDir, tri
 const nameOf = (sessionId: unknown): string => String(sessionId ?? '（未指定）');
 
 /** Drives programs that stop half-way and wait for an answer. */
-export class TerminalTool extends Tool {
-  constructor() {
-    super({
-      name: 'terminal',
-      description: DESCRIPTION,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          action: {
-            type: 'string',
-            enum: ['spawn', 'write', 'read', 'close'],
-            description: 'spawn=开新会话跑命令；write=往终端输入内容（如 y/n/回车）；read=读最新输出；close=关闭会话',
-          },
-          command: {
-            type: 'string',
-            description: '要运行的命令（spawn 时必填）。Windows 上如 "npm init"，会自动包进 cmd /c',
-          },
-          sessionId: { type: 'string', description: '会话 ID（write/read/close 时必填，来自 spawn 返回值）' },
-          input: { type: 'string', description: '要输入的内容（write 时必填）。回答 y/n 要带上回车，如 "y\\n"' },
-          wait_ms: {
-            type: 'integer',
-            description: 'read 前先等待的毫秒数（可选，默认 0。程序输出是异步的，等待一小段能拿到更完整的输出）',
-          },
-          timeout_ms: { type: 'integer', description: '会话空闲超时毫秒数（可选，默认 300000=5 分钟）' },
-          cwd: { type: 'string', description: '命令工作目录（可选，默认工作区目录）' },
-        },
-        required: ['action'],
+export const TerminalTool = toolClass({
+  name: 'terminal',
+  description: DESCRIPTION,
+  inputSchema: {
+    type: 'object',
+    properties: {
+      action: {
+        type: 'string',
+        enum: ['spawn', 'write', 'read', 'close'],
+        description: 'spawn=开新会话跑命令；write=往终端输入内容（如 y/n/回车）；read=读最新输出；close=关闭会话',
       },
-      // Its folder is judged like any path; what the command names is found in the command.
-      targets: ({ cwd }, { workDir }) => (trimmed(cwd) ? [{ path: folderOf(cwd, workDir), operation: 'read' }] : []),
-      implementation: (args, { workDir }) => {
-        reapIdleSessions();
-        const actions = { spawn: () => spawn(args, workDir), write, read, close };
-        return actions[args.action as keyof typeof actions](args);
+      command: {
+        type: 'string',
+        description: '要运行的命令（spawn 时必填）。Windows 上如 "npm init"，会自动包进 cmd /c',
       },
-    });
-  }
-}
+      sessionId: { type: 'string', description: '会话 ID（write/read/close 时必填，来自 spawn 返回值）' },
+      input: { type: 'string', description: '要输入的内容（write 时必填）。回答 y/n 要带上回车，如 "y\\n"' },
+      wait_ms: {
+        type: 'integer',
+        description: 'read 前先等待的毫秒数（可选，默认 0。程序输出是异步的，等待一小段能拿到更完整的输出）',
+      },
+      timeout_ms: { type: 'integer', description: '会话空闲超时毫秒数（可选，默认 300000=5 分钟）' },
+      cwd: { type: 'string', description: '命令工作目录（可选，默认工作区目录）' },
+    },
+    required: ['action'],
+  },
+  // Its folder is judged like any path; what the command names is found in the command.
+  targets: ({ cwd }, { workDir }) => (trimmed(cwd) ? [{ path: folderOf(cwd, workDir), operation: 'read' }] : []),
+  implementation: (args, { workDir }) => {
+    reapIdleSessions();
+    const actions = { spawn: () => spawn(args, workDir), write, read, close };
+    return actions[args.action as keyof typeof actions](args);
+  },
+});
 
 async function spawn({ command, cwd, timeout_ms }: JsonRecord, workDir: string): Promise<ToolResult> {
   if (!trimmed(command)) return failure('spawn 需要 command 参数（要运行的命令）');

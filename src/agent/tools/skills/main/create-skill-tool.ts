@@ -1,7 +1,7 @@
 import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { SkillLibrary } from '../../../skills/main/skill-library';
 import type { ToolContext } from '../../main/context';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 
 const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 
@@ -14,48 +14,44 @@ tags: [标签]
 
 正文内容`;
 
-export class CreateSkillTool extends Tool {
-  constructor() {
-    super({
-      name: 'create_skill',
-      description:
-        'Create a new skill and save it to the Lorwen skills directory. Use under the guidance of the "制作技能" skill. Saved skills are immediately available for discovery and invocation.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          skill_name: {
-            type: 'string',
-            description: 'Skill name (Chinese, concise summary of purpose, matching the frontmatter name field)',
-          },
-          content: {
-            type: 'string',
-            description:
-              'Complete skill file content, including YAML frontmatter (--- wrapped name/description/tags) and body instructions',
-          },
-        },
-        required: ['skill_name', 'content'],
+export const CreateSkillTool = toolClass({
+  name: 'create_skill',
+  description:
+    'Create a new skill and save it to the Lorwen skills directory. Use under the guidance of the "制作技能" skill. Saved skills are immediately available for discovery and invocation.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      skill_name: {
+        type: 'string',
+        description: 'Skill name (Chinese, concise summary of purpose, matching the frontmatter name field)',
       },
-      targets(args, context) {
-        const name = cleanName(args.skill_name);
-        return refusalOfName(name) ? [] : [{ path: skillFile(name, args.content, context), operation: 'write' }];
+      content: {
+        type: 'string',
+        description:
+          'Complete skill file content, including YAML frontmatter (--- wrapped name/description/tags) and body instructions',
       },
-      implementation(args, context) {
-        const name = cleanName(args.skill_name);
-        const refusal = refusalOfName(name);
-        if (refusal) throw new Error(refusal);
-        const content = checkedContent(args.content);
-        const path = skillFile(name, content, context);
-        replaceFileSync(path, content);
-        return {
-          skill_name: name,
-          path,
-          message: `技能「${name}」已创建并保存，立即可被识别和调用`,
-          hint: `用户可在 Agent 技能库中看到这个新技能，或直接说「请用「${name}」完成：」来调用`,
-        };
-      },
-    });
-  }
-}
+    },
+    required: ['skill_name', 'content'],
+  },
+  targets(args, context) {
+    const name = cleanName(args.skill_name);
+    return refusalOfName(name) ? [] : [{ path: skillFile(name, args.content, context), operation: 'write' }];
+  },
+  implementation(args, context) {
+    const name = cleanName(args.skill_name);
+    const refusal = refusalOfName(name);
+    if (refusal) throw new Error(refusal);
+    const content = checkedContent(args.content);
+    const path = skillFile(name, content, context);
+    replaceFileSync(path, content);
+    return {
+      skill_name: name,
+      path,
+      message: `技能「${name}」已创建并保存，立即可被识别和调用`,
+      hint: `用户可在 Agent 技能库中看到这个新技能，或直接说「请用「${name}」完成：」来调用`,
+    };
+  },
+});
 
 function skillFile(name: string, content: unknown, { appDataDir }: ToolContext): string {
   if (!appDataDir) throw new Error('无法获取用户数据目录');

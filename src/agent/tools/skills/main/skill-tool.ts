@@ -3,42 +3,38 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import { type FoundSkill, findSkill } from '../../../skills/main/skill-file';
 import { skillFolders, sourceToLabel } from '../../../skills/main/skill-folders';
 import type { ToolContext } from '../../main/context';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 
-export class SkillTool extends Tool {
-  constructor() {
-    super({
-      name: 'use_skill',
-      description:
-        'Load and apply a specified skill instruction set. Call this tool when the user requests to use a skill.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          skill_name: { type: 'string', description: 'Skill name (select from the available skills list)' },
-        },
-        required: ['skill_name'],
-      },
-      implementation(args, context) {
-        const { workDir, appDataDir, hiddenSkills } = context;
-        const name = String(args.skill_name);
-        const skill = findSkill(name, skillFolders(workDir, appDataDir), hiddenSkills);
-        if (!skill) throw new Error(`未找到技能：${name}。请检查技能名称是否正确。`);
-        const instructions = skill.content + executionDirective(skill);
-        const tokens = Math.ceil(instructions.length / 3);
-        if (tokens > 4000) console.info(`[SkillTool] 技能「${name}」较长，约 ${tokens} tokens`);
-        recordUse(context, skill);
-        const label = sourceToLabel(skill.source);
-        return {
-          skill_name: name,
-          description: skill.description,
-          instructions,
-          source: label,
-          message: `已加载技能「${name}」（来源：${label}，约 ${tokens} tokens）。已识别全部步骤，将完整执行。`,
-        };
-      },
-    });
-  }
-}
+export const SkillTool = toolClass({
+  name: 'use_skill',
+  description:
+    'Load and apply a specified skill instruction set. Call this tool when the user requests to use a skill.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      skill_name: { type: 'string', description: 'Skill name (select from the available skills list)' },
+    },
+    required: ['skill_name'],
+  },
+  implementation(args, context) {
+    const { workDir, appDataDir, hiddenSkills } = context;
+    const name = String(args.skill_name);
+    const skill = findSkill(name, skillFolders(workDir, appDataDir), hiddenSkills);
+    if (!skill) throw new Error(`未找到技能：${name}。请检查技能名称是否正确。`);
+    const instructions = skill.content + executionDirective(skill);
+    const tokens = Math.ceil(instructions.length / 3);
+    if (tokens > 4000) console.info(`[SkillTool] 技能「${name}」较长，约 ${tokens} tokens`);
+    recordUse(context, skill);
+    const label = sourceToLabel(skill.source);
+    return {
+      skill_name: name,
+      description: skill.description,
+      instructions,
+      source: label,
+      message: `已加载技能「${name}」（来源：${label}，约 ${tokens} tokens）。已识别全部步骤，将完整执行。`,
+    };
+  },
+});
 
 function executionDirective({ name, content }: FoundSkill): string {
   const isInteractive = /确认|询问|设计方向|风格/.test(content);

@@ -1,7 +1,7 @@
 import type { JsonRecord } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import type { ToolContext } from '../../main/context';
-import { Tool, type ToolResult } from '../../main/tool';
+import { type ToolResult, toolClass } from '../../main/tool';
 
 const MAX_QUESTION_LEN = 300;
 const MAX_OPTIONS = 4;
@@ -14,28 +14,24 @@ const DESCRIPTION = `弹出一张提问卡片，等用户选择，返回他选�
 参数：question 问题；options 选项；allow_text 是否允许用户自己写。`;
 
 /** Lets the user choose at a fork in the work. */
-export class AskUserTool extends Tool {
-  constructor() {
-    super({
-      name: 'ask_user',
-      description: DESCRIPTION,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          question: { type: 'string', description: '要问的问题，一句话。如“记账报告想要哪种风格？”' },
-          options: {
-            type: 'array',
-            items: { type: 'string' },
-            description: '选项，2 到 4 个短句。如 ["简洁表格", "图文并茂"]',
-          },
-          allow_text: { type: 'boolean', description: '是否允许自由填写，默认 false。选项已经够用时不需要' },
-        },
-        required: ['question', 'options'],
+export const AskUserTool = toolClass({
+  name: 'ask_user',
+  description: DESCRIPTION,
+  inputSchema: {
+    type: 'object',
+    properties: {
+      question: { type: 'string', description: '要问的问题，一句话。如“记账报告想要哪种风格？”' },
+      options: {
+        type: 'array',
+        items: { type: 'string' },
+        description: '选项，2 到 4 个短句。如 ["简洁表格", "图文并茂"]',
       },
-      implementation: askUser,
-    });
-  }
-}
+      allow_text: { type: 'boolean', description: '是否允许自由填写，默认 false。选项已经够用时不需要' },
+    },
+    required: ['question', 'options'],
+  },
+  implementation: askUser,
+});
 
 async function askUser(args: JsonRecord, context: ToolContext): Promise<ToolResult> {
   const question = textOf(args.question);

@@ -3,7 +3,7 @@ import { trimmed } from '../../../../base/data/shared/text';
 import type { CronJobInput } from '../../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../../shell/store/shared/records';
 import type { JobList } from '../../main/job-list';
-import { Tool, type ToolResult } from '../../main/tool';
+import { type ToolResult, toolClass } from '../../main/tool';
 
 const DESCRIPTION = `管理用户的定时任务：提醒和周期性的后台任务。
 【何时用】用户说“每天八点提醒我……”“每 30 分钟做一次……”“到某个时间跑一下……”时。
@@ -39,28 +39,24 @@ const JOB = {
 };
 
 /** Lets the agent look after the user's scheduled jobs. */
-export class AutomationTool extends Tool {
-  constructor() {
-    super({
-      name: 'automation',
-      description: DESCRIPTION,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          action: { type: 'string', enum: ['list', 'create', 'delete'], description: '要做的操作' },
-          jobId: { type: 'string', description: 'delete 时必填：任务 ID，list 里能看到' },
-          job: JOB,
-        },
-        required: ['action'],
-      },
-      implementation: (args, { jobs }) => {
-        if (!jobs) return failure('加载定时任务模块失败：这里没有定时任务');
-        const actions = { list, create, delete: remove };
-        return actions[args.action as keyof typeof actions](jobs, args);
-      },
-    });
-  }
-}
+export const AutomationTool = toolClass({
+  name: 'automation',
+  description: DESCRIPTION,
+  inputSchema: {
+    type: 'object',
+    properties: {
+      action: { type: 'string', enum: ['list', 'create', 'delete'], description: '要做的操作' },
+      jobId: { type: 'string', description: 'delete 时必填：任务 ID，list 里能看到' },
+      job: JOB,
+    },
+    required: ['action'],
+  },
+  implementation: (args, { jobs }) => {
+    if (!jobs) return failure('加载定时任务模块失败：这里没有定时任务');
+    const actions = { list, create, delete: remove };
+    return actions[args.action as keyof typeof actions](jobs, args);
+  },
+});
 
 const failure = (error: string): ToolResult => ({ success: false, error });
 

@@ -2,7 +2,7 @@ import type { Dirent } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { localStamp, weekdayOf } from '../../../../base/data/shared/dates';
 import { errorMessage } from '../../../../base/data/shared/objects';
-import { Tool, type ToolResult } from '../../main/tool';
+import { type ToolResult, toolClass } from '../../main/tool';
 
 const MAX_PER_TYPE = 50;
 
@@ -10,20 +10,16 @@ const DESCRIPTION = `返回现在的时间、工作区路径、其中的文件�
 【何时用】用户问现在几点、今天星期几、工作区里有什么、后台还有没有事在做时，用它查，不要猜。只读。`;
 
 /** Tells about the present. */
-export class CurrentStatusTool extends Tool {
-  constructor() {
-    super({
-      name: 'current_status',
-      description: DESCRIPTION,
-      inputSchema: { type: 'object', properties: {} },
-      implementation: async (_args, { workDir, subAgentPool }) => {
-        const { running, completed, total } = subAgentPool?.getStatus() ?? {};
-        const subAgents = subAgentPool ? { running, completed, total } : null;
-        return statusOf(await readWorkspace(workDir), subAgents, new Date());
-      },
-    });
-  }
-}
+export const CurrentStatusTool = toolClass({
+  name: 'current_status',
+  description: DESCRIPTION,
+  inputSchema: { type: 'object', properties: {} },
+  implementation: async (_args, { workDir, subAgentPool }) => {
+    const { running, completed, total } = subAgentPool?.getStatus() ?? {};
+    const subAgents = subAgentPool ? { running, completed, total } : null;
+    return statusOf(await readWorkspace(workDir), subAgents, new Date());
+  },
+});
 
 interface Workspace {
   path: string | null;

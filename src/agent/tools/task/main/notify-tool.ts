@@ -1,5 +1,5 @@
 import { cutText, trimmed } from '../../../../base/data/shared/text';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 
 const MAX_TITLE_LEN = 60;
 const MAX_BODY_LEN = 300;
@@ -9,42 +9,38 @@ const DESCRIPTION = `弹出一条桌面通知，有标题和正文。
 【何时不用】一步就完的小事，或者用户正看着对话。`;
 
 /** Puts a notice on the user's desktop. */
-export class NotifyTool extends Tool {
-  constructor() {
-    super({
-      name: 'notify',
-      description: DESCRIPTION,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          title: { type: 'string', description: '一句话说明发生了什么' },
-          body: { type: 'string', description: '补充说明，如结果摘要或下一步（可选）' },
-        },
-        required: ['title'],
-      },
-      implementation: (args, context) => {
-        const given = { title: trimmed(args.title), body: trimmed(args.body) };
-        if (!given.title) return { success: false, error: 'notify 需要非空的 title（通知标题），body 可选' };
-        const title = truncateText(given.title, MAX_TITLE_LEN);
-        const body = truncateText(given.body, MAX_BODY_LEN);
-        let delivered = false;
-        try {
-          context.onProgress({ type: 'notify', title, body });
-          delivered = true;
-        } catch (error) {
-          console.warn('[NotifyTool] 投递通知事件失败:', error);
-        }
-        return {
-          success: true,
-          data: { title, body, truncated: title !== given.title || body !== given.body, delivered },
-          message: delivered
-            ? `已发送桌面通知「${title}」`
-            : `通知内容已生成「${title}」，但当前环境无进度回调，未能投递到桌面`,
-        };
-      },
-    });
-  }
-}
+export const NotifyTool = toolClass({
+  name: 'notify',
+  description: DESCRIPTION,
+  inputSchema: {
+    type: 'object',
+    properties: {
+      title: { type: 'string', description: '一句话说明发生了什么' },
+      body: { type: 'string', description: '补充说明，如结果摘要或下一步（可选）' },
+    },
+    required: ['title'],
+  },
+  implementation: (args, context) => {
+    const given = { title: trimmed(args.title), body: trimmed(args.body) };
+    if (!given.title) return { success: false, error: 'notify 需要非空的 title（通知标题），body 可选' };
+    const title = truncateText(given.title, MAX_TITLE_LEN);
+    const body = truncateText(given.body, MAX_BODY_LEN);
+    let delivered = false;
+    try {
+      context.onProgress({ type: 'notify', title, body });
+      delivered = true;
+    } catch (error) {
+      console.warn('[NotifyTool] 投递通知事件失败:', error);
+    }
+    return {
+      success: true,
+      data: { title, body, truncated: title !== given.title || body !== given.body, delivered },
+      message: delivered
+        ? `已发送桌面通知「${title}」`
+        : `通知内容已生成「${title}」，但当前环境无进度回调，未能投递到桌面`,
+    };
+  },
+});
 
 /** The mark counts as well. */
 const truncateText = (text: string, max: number): string => (text.length > max ? cutText(text, max - 1, '…') : text);

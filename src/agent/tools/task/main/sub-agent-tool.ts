@@ -3,7 +3,7 @@ import { cutText, trimmed } from '../../../../base/data/shared/text';
 import type { AgentRunResult } from '../../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../main/context';
 import type { SubAgentPool, SubAgentTask } from '../../main/sub-agent-pool';
-import { Tool, type ToolResult } from '../../main/tool';
+import { type ToolResult, toolClass } from '../../main/tool';
 
 const MAX_TASKS = 5;
 const MAX_RESULT = 8000; // characters
@@ -18,40 +18,36 @@ Recommended for complex multi-step work whose sub-tasks are independent or form 
 const failure = (error: string): ToolResult => ({ success: false, error });
 
 /** Hands sub-tasks to sub-agents. */
-export class SubAgentTool extends Tool {
-  constructor() {
-    super({
-      name: 'run_subagent',
-      description: DESCRIPTION,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          mode: {
-            type: 'string',
-            enum: ['parallel', 'pipeline', 'single'],
-            default: 'single',
-            description: 'The execution mode',
-          },
-          tasks: {
-            description:
-              'parallel, pipeline: the sub-tasks in order, [{ "prompt": "...", "context": "optional" }], at most 5',
-          },
-          prompt: { type: 'string', description: 'single: the sub-task' },
-          wait: { type: 'boolean', description: 'Wait for completion, default true' },
-          max_turns: { type: 'number', description: "Turn limit of each sub-agent, default the parent agent's limit" },
-          timeout: { type: 'number', description: 'Time limit of each sub-agent in ms, default 1800000 (30 minutes)' },
-        },
-        required: ['mode'],
+export const SubAgentTool = toolClass({
+  name: 'run_subagent',
+  description: DESCRIPTION,
+  inputSchema: {
+    type: 'object',
+    properties: {
+      mode: {
+        type: 'string',
+        enum: ['parallel', 'pipeline', 'single'],
+        default: 'single',
+        description: 'The execution mode',
       },
-      implementation: (args, context) => {
-        const { subAgentPool } = context;
-        if (!subAgentPool) return failure('子 Agent 系统未初始化。请重启Lorwen以启用并行能力。');
-        const run = { single, parallel, pipeline }[args.mode as 'single'];
-        return run(args, subAgentPool, context);
+      tasks: {
+        description:
+          'parallel, pipeline: the sub-tasks in order, [{ "prompt": "...", "context": "optional" }], at most 5',
       },
-    });
-  }
-}
+      prompt: { type: 'string', description: 'single: the sub-task' },
+      wait: { type: 'boolean', description: 'Wait for completion, default true' },
+      max_turns: { type: 'number', description: "Turn limit of each sub-agent, default the parent agent's limit" },
+      timeout: { type: 'number', description: 'Time limit of each sub-agent in ms, default 1800000 (30 minutes)' },
+    },
+    required: ['mode'],
+  },
+  implementation: (args, context) => {
+    const { subAgentPool } = context;
+    if (!subAgentPool) return failure('子 Agent 系统未初始化。请重启Lorwen以启用并行能力。');
+    const run = { single, parallel, pipeline }[args.mode as 'single'];
+    return run(args, subAgentPool, context);
+  },
+});
 
 const taskOf = (prompt: unknown, { max_turns, timeout }: JsonRecord): SubAgentTask => ({
   prompt: trimmed(prompt),

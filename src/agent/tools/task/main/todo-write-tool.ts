@@ -1,6 +1,6 @@
 import { isRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
-import { Tool, type ToolResult } from '../../main/tool';
+import { type ToolResult, toolClass } from '../../main/tool';
 
 const MAX_TODO_ITEMS = 50;
 const TODO_STATUSES: readonly unknown[] = ['pending', 'in_progress', 'completed'];
@@ -19,31 +19,27 @@ const DESCRIPTION = `创建或更新当前任务的计划，用户会看到一�
 【注意】开始一步之前先标为 in_progress，做完马上标为 completed，不要攒到最后一起标；最后一步也要标为 completed，计划才算收尾。`;
 
 /** Publishes the agent's plan: the page draws its card from the arguments of the newest call. */
-export class TodoWriteTool extends Tool {
-  constructor() {
-    super({
-      name: 'todo_write',
-      description: DESCRIPTION,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          todos: {
-            type: 'array',
-            items: { type: 'object' },
-            description:
-              '完整的最新列表，会替换上一次的。每项为 {content, status: "pending"|"in_progress"|"completed", activeForm}',
-          },
-        },
-        required: ['todos'],
+export const TodoWriteTool = toolClass({
+  name: 'todo_write',
+  description: DESCRIPTION,
+  inputSchema: {
+    type: 'object',
+    properties: {
+      todos: {
+        type: 'array',
+        items: { type: 'object' },
+        description:
+          '完整的最新列表，会替换上一次的。每项为 {content, status: "pending"|"in_progress"|"completed", activeForm}',
       },
-      implementation: ({ todos }) => {
-        const items = todos as unknown[];
-        const error = validateTodoList(items);
-        return error ? { success: false, error } : buildTodoResult(items as TodoItem[]);
-      },
-    });
-  }
-}
+    },
+    required: ['todos'],
+  },
+  implementation: ({ todos }) => {
+    const items = todos as unknown[];
+    const error = validateTodoList(items);
+    return error ? { success: false, error } : buildTodoResult(items as TodoItem[]);
+  },
+});
 
 function validateTodoList(todos: readonly unknown[]): string | null {
   if (todos.length === 0) return 'todo 列表不能为空。若所有任务已完成，把全部项标为 completed 再提交；不要提交空列表';

@@ -1,39 +1,35 @@
 import { searchRoot } from '../../../files/main/walk';
 import { readBeside } from '../../../files/main/work';
-import { Tool } from '../../../main/tool';
+import { toolClass } from '../../../main/tool';
 import { ANALYSES, type Analysis, type DependencyRequest } from './dependencies-job';
 import { findOutdated } from './outdated';
 
 const LIMIT_MS = 30_000;
 
-export class DependencyTreeTool extends Tool {
-  constructor() {
-    super({
-      name: 'dep_tree',
-      description:
-        'Analyze project dependencies: list all deps, find unused/missing deps, check version health, and show dependency tree structure.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          path: { type: 'string', description: 'Project path (defaults to workspace root)' },
-          action: { type: 'string', enum: [...ANALYSES], default: 'summary', description: 'Analysis type' },
-          include_dev: { type: 'boolean', description: 'Include devDependencies (default true)' },
-        },
-      },
-      async implementation(args, context) {
-        const path = String(args.path || '.');
-        const root = searchRoot(context, path);
-        const action = (args.action as Analysis | 'outdated' | null | undefined) ?? 'summary';
-        const request: DependencyRequest = {
-          root,
-          path,
-          includeDev: args.include_dev !== false,
-          action: action === 'outdated' ? 'summary' : action,
-        };
-        // A folder without a manifest has nothing that could be out of date.
-        const report = await readBeside<object>('dependencies', request, context, LIMIT_MS);
-        return action === 'outdated' ? findOutdated(root.folder, context.abortSignal) : report;
-      },
-    });
-  }
-}
+export const DependencyTreeTool = toolClass({
+  name: 'dep_tree',
+  description:
+    'Analyze project dependencies: list all deps, find unused/missing deps, check version health, and show dependency tree structure.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      path: { type: 'string', description: 'Project path (defaults to workspace root)' },
+      action: { type: 'string', enum: [...ANALYSES], default: 'summary', description: 'Analysis type' },
+      include_dev: { type: 'boolean', description: 'Include devDependencies (default true)' },
+    },
+  },
+  async implementation(args, context) {
+    const path = String(args.path || '.');
+    const root = searchRoot(context, path);
+    const action = (args.action as Analysis | 'outdated' | null | undefined) ?? 'summary';
+    const request: DependencyRequest = {
+      root,
+      path,
+      includeDev: args.include_dev !== false,
+      action: action === 'outdated' ? 'summary' : action,
+    };
+    // A folder without a manifest has nothing that could be out of date.
+    const report = await readBeside<object>('dependencies', request, context, LIMIT_MS);
+    return action === 'outdated' ? findOutdated(root.folder, context.abortSignal) : report;
+  },
+});

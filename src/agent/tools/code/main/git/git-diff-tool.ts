@@ -4,7 +4,7 @@ import { guardFromContext } from '../../../../security/main/path-guard';
 import { getRulesSnapshot } from '../../../../security/main/security';
 import { denialCheck } from '../../../files/main/walk';
 import type { ToolContext } from '../../../main/context';
-import { Tool } from '../../../main/tool';
+import { toolClass } from '../../../main/tool';
 import { NoRepository, Repository } from './git';
 import { type FileDiff, parseDiff } from './parse-diff';
 
@@ -15,47 +15,43 @@ const LABELS = new Map([
   ['HEAD', '工作区'],
 ]);
 
-export class GitDiffTool extends Tool {
-  constructor() {
-    super({
-      name: 'git_diff',
-      description:
-        'Get Git diff info (staged/unstaged/between commits). Returns structured change list (file names, addition/deletion counts, change types), easier to parse than bash git diff.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          path: { type: 'string', description: 'Repository path (defaults to workspace root)' },
-          target: {
-            type: 'string',
-            description: 'Diff target: "staged" (staged changes), "HEAD" (unstaged vs HEAD), or a commit hash',
-          },
-          file_path: { type: 'string', description: 'Show diff for a specific file only' },
-          stat_only: {
-            type: 'boolean',
-            description: 'Return only change statistics (no diff content). Default false.',
-          },
-          max_lines: {
-            type: 'number',
-            description: 'Max diff lines per file (default 100, prevents excessive output)',
-          },
-        },
+export const GitDiffTool = toolClass({
+  name: 'git_diff',
+  description:
+    'Get Git diff info (staged/unstaged/between commits). Returns structured change list (file names, addition/deletion counts, change types), easier to parse than bash git diff.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      path: { type: 'string', description: 'Repository path (defaults to workspace root)' },
+      target: {
+        type: 'string',
+        description: 'Diff target: "staged" (staged changes), "HEAD" (unstaged vs HEAD), or a commit hash',
       },
-      targets({ path, file_path: file }, { workDir }) {
-        const folder = resolve(workDir, String(path || ''));
-        return [{ path: file ? resolve(folder, String(file)) : folder, operation: 'read' }];
+      file_path: { type: 'string', description: 'Show diff for a specific file only' },
+      stat_only: {
+        type: 'boolean',
+        description: 'Return only change statistics (no diff content). Default false.',
       },
-      implementation: async (args, context) => {
-        const path = String(args.path || '.');
-        try {
-          return await diffOf(await Repository.open(context, path), args, context);
-        } catch (error) {
-          if (error instanceof NoRepository) return { success: false, error: error.message, path };
-          throw error;
-        }
+      max_lines: {
+        type: 'number',
+        description: 'Max diff lines per file (default 100, prevents excessive output)',
       },
-    });
-  }
-}
+    },
+  },
+  targets({ path, file_path: file }, { workDir }) {
+    const folder = resolve(workDir, String(path || ''));
+    return [{ path: file ? resolve(folder, String(file)) : folder, operation: 'read' }];
+  },
+  implementation: async (args, context) => {
+    const path = String(args.path || '.');
+    try {
+      return await diffOf(await Repository.open(context, path), args, context);
+    } catch (error) {
+      if (error instanceof NoRepository) return { success: false, error: error.message, path };
+      throw error;
+    }
+  },
+});
 
 async function diffOf(repository: Repository, args: JsonRecord, context: ToolContext): Promise<JsonRecord> {
   const target = String(args.target || 'HEAD');

@@ -1,35 +1,31 @@
 import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import type { ToolContext } from '../../../main/context';
-import { Tool } from '../../../main/tool';
+import { toolClass } from '../../../main/tool';
 import { NoRepository, Repository } from './git';
 import { parseStatus } from './parse-status';
 
-export class GitStatusTool extends Tool {
-  constructor() {
-    super({
-      name: 'git_status',
-      description:
-        'Get Git repository status: current branch, staged files, unstaged files, etc. Returns structured data, easier to parse than running git status via bash.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          path: { type: 'string', description: 'Repository path (defaults to workspace root)' },
-          include_untracked: { type: 'boolean', description: 'Include untracked files (default true)' },
-        },
-      },
-      implementation: async (args, context) => {
-        const path = String(args.path || '.');
-        try {
-          return await statusOf(path, args, context);
-        } catch (error) {
-          if (!(error instanceof NoRepository)) throw error;
-          const { message } = error;
-          return { success: false, error: message, is_git_repo: false, path, message };
-        }
-      },
-    });
-  }
-}
+export const GitStatusTool = toolClass({
+  name: 'git_status',
+  description:
+    'Get Git repository status: current branch, staged files, unstaged files, etc. Returns structured data, easier to parse than running git status via bash.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      path: { type: 'string', description: 'Repository path (defaults to workspace root)' },
+      include_untracked: { type: 'boolean', description: 'Include untracked files (default true)' },
+    },
+  },
+  implementation: async (args, context) => {
+    const path = String(args.path || '.');
+    try {
+      return await statusOf(path, args, context);
+    } catch (error) {
+      if (!(error instanceof NoRepository)) throw error;
+      const { message } = error;
+      return { success: false, error: message, is_git_repo: false, path, message };
+    }
+  },
+});
 
 async function statusOf(path: string, args: JsonRecord, context: ToolContext): Promise<JsonRecord> {
   const repository = await Repository.open(context, path);

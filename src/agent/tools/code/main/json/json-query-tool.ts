@@ -1,58 +1,53 @@
 import { resolve } from 'node:path';
 import { guardedPath, readBeside } from '../../../files/main/work';
-import { Tool } from '../../../main/tool';
+import { toolClass } from '../../../main/tool';
 import { type JsonQuery, queryText } from './query';
 
 const LIMIT_MS = 60_000;
 const isInline = (source: string): boolean => /^[[{]/.test(source);
 
-export class JsonQueryTool extends Tool {
-  constructor() {
-    super({
-      name: 'json_query',
-      description:
-        'Query JSON files or JSON strings. Supports path access, filtering, sorting, aggregation, and grouped statistics without needing to remember jq syntax.',
-      inputSchema: {
+export const JsonQueryTool = toolClass({
+  name: 'json_query',
+  description:
+    'Query JSON files or JSON strings. Supports path access, filtering, sorting, aggregation, and grouped statistics without needing to remember jq syntax.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      source: { type: 'string', description: 'JSON file path (relative to workspace) or inline JSON string' },
+      path: {
+        type: 'string',
+        description:
+          'Dot-separated data path. E.g. "users" for top-level field, "users.0.name" for nested value. Supports * wildcard: "users.*.name"',
+      },
+      filter: {
         type: 'object',
-        properties: {
-          source: { type: 'string', description: 'JSON file path (relative to workspace) or inline JSON string' },
-          path: {
-            type: 'string',
-            description:
-              'Dot-separated data path. E.g. "users" for top-level field, "users.0.name" for nested value. Supports * wildcard: "users.*.name"',
-          },
-          filter: {
-            type: 'object',
-            description:
-              'Filter condition (object, key-value matching). E.g. {"type": "expense", "amount": {">=": 100}}',
-          },
-          sort: { type: 'object', description: 'Sort: {"field": "amount", "order": "desc"}' },
-          group_by: {
-            type: 'string',
-            description: 'Group by field and aggregate. E.g. "category" returns {food: {count: 10, total: 350}, ...}',
-          },
-          limit: { type: 'number', description: 'Return only the first N results' },
-          select: {
-            type: 'array',
-            description: 'Return only specified fields. E.g. ["date", "amount", "category"]',
-          },
-          aggregate: {
-            type: 'object',
-            description: 'Aggregate operations. E.g. {"field": "amount", "ops": ["sum", "avg", "min", "max", "count"]}',
-          },
-        },
-        required: ['source'],
+        description: 'Filter condition (object, key-value matching). E.g. {"type": "expense", "amount": {">=": 100}}',
       },
-      targets({ source }, { workDir }) {
-        const text = String(source ?? '');
-        return isInline(text) ? [] : [{ path: resolve(workDir, text), operation: 'read' }];
+      sort: { type: 'object', description: 'Sort: {"field": "amount", "order": "desc"}' },
+      group_by: {
+        type: 'string',
+        description: 'Group by field and aggregate. E.g. "category" returns {food: {count: 10, total: 350}, ...}',
       },
-      implementation({ source, ...query }, context) {
-        const text = String(source);
-        if (isInline(text)) return queryText(text, query as JsonQuery);
-        const file = guardedPath(context, text, 'read');
-        return readBeside('json-query', { file, source: text, query }, context, LIMIT_MS);
+      limit: { type: 'number', description: 'Return only the first N results' },
+      select: {
+        type: 'array',
+        description: 'Return only specified fields. E.g. ["date", "amount", "category"]',
       },
-    });
-  }
-}
+      aggregate: {
+        type: 'object',
+        description: 'Aggregate operations. E.g. {"field": "amount", "ops": ["sum", "avg", "min", "max", "count"]}',
+      },
+    },
+    required: ['source'],
+  },
+  targets({ source }, { workDir }) {
+    const text = String(source ?? '');
+    return isInline(text) ? [] : [{ path: resolve(workDir, text), operation: 'read' }];
+  },
+  implementation({ source, ...query }, context) {
+    const text = String(source);
+    if (isInline(text)) return queryText(text, query as JsonQuery);
+    const file = guardedPath(context, text, 'read');
+    return readBeside('json-query', { file, source: text, query }, context, LIMIT_MS);
+  },
+});

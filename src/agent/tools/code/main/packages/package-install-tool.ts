@@ -2,7 +2,7 @@ import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { cutText } from '../../../../../base/data/shared/text';
 import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
 import type { ToolContext } from '../../../main/context';
-import { Tool } from '../../../main/tool';
+import { toolClass } from '../../../main/tool';
 import { elapsedText } from '../elapsed-text';
 import { projectFolder } from '../project-folder';
 import {
@@ -21,37 +21,33 @@ const MAX_CAPTURED = 50 * 1024 * 1024; // bytes of each output
 const MAX_SHOWN = 3000; // characters
 const ACTION_WORDS: Partial<Record<Action, string>> = { install: '安装', uninstall: '卸载', update: '更新' };
 
-export class PackageInstallTool extends Tool {
-  constructor() {
-    super({
-      name: 'package_install',
-      description:
-        'Install, uninstall, or update project dependencies. Auto-detects package manager (npm/yarn/pnpm/pip/go). Supports version pinning and install scope (dependencies/devDependencies).',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          path: { type: 'string', description: 'Project path (defaults to workspace root)' },
-          action: { type: 'string', enum: [...ACTIONS], default: 'install', description: 'Action type' },
-          packages: {
-            type: 'array',
-            items: { type: 'string' },
-            description:
-              'Package name list. Install supports versioned names (e.g. "lodash@4.17.21"). Uninstall/update use plain names.',
-          },
-          dev: { type: 'boolean', description: 'Install as devDependencies (default false)' },
-          manager: {
-            type: 'string',
-            enum: [...MANAGERS],
-            description: 'Force package manager (overrides auto-detection)',
-          },
-          global: { type: 'boolean', description: 'Install globally (default false)' },
-        },
-        required: ['action'],
+export const PackageInstallTool = toolClass({
+  name: 'package_install',
+  description:
+    'Install, uninstall, or update project dependencies. Auto-detects package manager (npm/yarn/pnpm/pip/go). Supports version pinning and install scope (dependencies/devDependencies).',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      path: { type: 'string', description: 'Project path (defaults to workspace root)' },
+      action: { type: 'string', enum: [...ACTIONS], default: 'install', description: 'Action type' },
+      packages: {
+        type: 'array',
+        items: { type: 'string' },
+        description:
+          'Package name list. Install supports versioned names (e.g. "lodash@4.17.21"). Uninstall/update use plain names.',
       },
-      implementation: handlePackages,
-    });
-  }
-}
+      dev: { type: 'boolean', description: 'Install as devDependencies (default false)' },
+      manager: {
+        type: 'string',
+        enum: [...MANAGERS],
+        description: 'Force package manager (overrides auto-detection)',
+      },
+      global: { type: 'boolean', description: 'Install globally (default false)' },
+    },
+    required: ['action'],
+  },
+  implementation: handlePackages,
+});
 
 async function handlePackages(args: JsonRecord, context: ToolContext): Promise<JsonRecord> {
   const folder = projectFolder(context.workDir, args.path);

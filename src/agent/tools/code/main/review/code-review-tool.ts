@@ -1,40 +1,36 @@
 import { existsSync } from 'node:fs';
 import { searchRoot } from '../../../files/main/walk';
 import { readBeside } from '../../../files/main/work';
-import { Tool } from '../../../main/tool';
+import { toolClass } from '../../../main/tool';
 import { GROUPS } from './checks';
 import type { ReviewRequest } from './review-job';
 
 const LIMIT_MS = 60_000;
 
-export class CodeReviewTool extends Tool {
-  constructor() {
-    super({
-      name: 'code_review',
-      description:
-        'Review code quality: complexity, security issues, bad practices, and duplication. Analyzes a file or directory and returns structured findings with severity and fix suggestions.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          path: { type: 'string', description: 'File or directory path to review (relative to workspace)' },
-          focus: {
-            type: 'array',
-            items: { type: 'string', enum: [...GROUPS, 'all'] },
-            description: 'Review focus areas (optional)',
-          },
-          max_lines: { type: 'number', description: 'Max lines to analyze per file (default 500)' },
-        },
-        required: ['path'],
+export const CodeReviewTool = toolClass({
+  name: 'code_review',
+  description:
+    'Review code quality: complexity, security issues, bad practices, and duplication. Analyzes a file or directory and returns structured findings with severity and fix suggestions.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      path: { type: 'string', description: 'File or directory path to review (relative to workspace)' },
+      focus: {
+        type: 'array',
+        items: { type: 'string', enum: [...GROUPS, 'all'] },
+        description: 'Review focus areas (optional)',
       },
-      implementation(args, context) {
-        const path = String(args.path);
-        const root = searchRoot(context, path);
-        if (!existsSync(root.folder)) throw new Error(`路径不存在: ${path}`);
-        const focus = (args.focus as string[] | null | undefined) ?? ['all'];
-        const groups = GROUPS.filter((group) => focus.includes('all') || focus.includes(group));
-        const request: ReviewRequest = { root, path, groups, maxLines: Number(args.max_lines ?? 500) };
-        return readBeside('code-review', request, context, LIMIT_MS);
-      },
-    });
-  }
-}
+      max_lines: { type: 'number', description: 'Max lines to analyze per file (default 500)' },
+    },
+    required: ['path'],
+  },
+  implementation(args, context) {
+    const path = String(args.path);
+    const root = searchRoot(context, path);
+    if (!existsSync(root.folder)) throw new Error(`路径不存在: ${path}`);
+    const focus = (args.focus as string[] | null | undefined) ?? ['all'];
+    const groups = GROUPS.filter((group) => focus.includes('all') || focus.includes(group));
+    const request: ReviewRequest = { root, path, groups, maxLines: Number(args.max_lines ?? 500) };
+    return readBeside('code-review', request, context, LIMIT_MS);
+  },
+});

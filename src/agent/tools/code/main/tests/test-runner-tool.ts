@@ -3,7 +3,7 @@ import { errorMessage, type JsonRecord } from '../../../../../base/data/shared/o
 import { cutText } from '../../../../../base/data/shared/text';
 import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
 import type { ToolContext } from '../../../main/context';
-import { Tool } from '../../../main/tool';
+import { toolClass } from '../../../main/tool';
 import { elapsedText } from '../elapsed-text';
 import { projectFolder } from '../project-folder';
 import { parseTestOutput } from './parse-test-output';
@@ -15,42 +15,38 @@ const MAX_TIMEOUT_MS = 3_600_000;
 const MAX_CAPTURED = 50 * 1024 * 1024; // bytes of each output
 const MAX_SHOWN = 5000; // characters
 
-export class TestRunnerTool extends Tool {
-  constructor() {
-    super({
-      name: 'run_tests',
-      description:
-        'Run the project test suite. Auto-detects project type (Node/Python/Java/Go) and test framework, executes corresponding test commands. Supports specifying test files, filtering by test name, and coverage reports.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          path: {
-            type: 'string',
-            description: 'Project path (defaults to workspace root, must stay inside workspace)',
-          },
-          test_file: {
-            type: 'string',
-            description:
-              'Run a specific test file (relative to project path). 不允许以 - 开头，不允许引号与 shell 元字符。',
-          },
-          test_name: {
-            type: 'string',
-            description:
-              'Filter tests by name (substring recommended). 安全限制：不允许引号与 shell 元字符（含 ( ) | $），复杂正则可能被拒，建议用简单子串。',
-          },
-          coverage: { type: 'boolean', description: 'Generate coverage report (default false)' },
-          command: {
-            type: 'string',
-            description:
-              'Custom test command (overrides auto-detection). 仅允许白名单测试命令：npx jest/vitest/mocha、npm/yarn/pnpm test、pytest、go test、mvn test。禁止引号、shell 元字符与代码加载类 flag（--config/--globalSetup/--require/-p/-exec 等）；带空格的测试名请用 test_name 参数。',
-          },
-          timeout: { type: 'number', description: 'Timeout in milliseconds (default 600000 = 10 minutes)' },
-        },
+export const TestRunnerTool = toolClass({
+  name: 'run_tests',
+  description:
+    'Run the project test suite. Auto-detects project type (Node/Python/Java/Go) and test framework, executes corresponding test commands. Supports specifying test files, filtering by test name, and coverage reports.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      path: {
+        type: 'string',
+        description: 'Project path (defaults to workspace root, must stay inside workspace)',
       },
-      implementation: runTests,
-    });
-  }
-}
+      test_file: {
+        type: 'string',
+        description:
+          'Run a specific test file (relative to project path). 不允许以 - 开头，不允许引号与 shell 元字符。',
+      },
+      test_name: {
+        type: 'string',
+        description:
+          'Filter tests by name (substring recommended). 安全限制：不允许引号与 shell 元字符（含 ( ) | $），复杂正则可能被拒，建议用简单子串。',
+      },
+      coverage: { type: 'boolean', description: 'Generate coverage report (default false)' },
+      command: {
+        type: 'string',
+        description:
+          'Custom test command (overrides auto-detection). 仅允许白名单测试命令：npx jest/vitest/mocha、npm/yarn/pnpm test、pytest、go test、mvn test。禁止引号、shell 元字符与代码加载类 flag（--config/--globalSetup/--require/-p/-exec 等）；带空格的测试名请用 test_name 参数。',
+      },
+      timeout: { type: 'number', description: 'Timeout in milliseconds (default 600000 = 10 minutes)' },
+    },
+  },
+  implementation: runTests,
+});
 
 async function runTests(args: JsonRecord, context: ToolContext): Promise<JsonRecord> {
   const folder = projectFolder(context.workDir, args.path);

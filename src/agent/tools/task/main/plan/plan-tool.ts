@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs';
 import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { trimmed } from '../../../../../base/data/shared/text';
 import type { ToolContext } from '../../../main/context';
-import { Tool, type ToolResult } from '../../../main/tool';
+import { type ToolResult, toolClass } from '../../../main/tool';
 import { type ExecutionPlan, textOf } from './plan';
 import { PlanFiles } from './plan-files';
 import { PlanMode, type PlannerAnswer } from './plan-mode';
@@ -28,26 +28,22 @@ const currentPlan = ({ _currentPlan }: ToolContext): ExecutionPlan | null => (_c
 const startStep = ({ current_step }: JsonRecord): number => Math.max(1, Math.floor(Number(current_step) || 1));
 
 /** Writes, keeps and runs the task's plan. */
-export class PlanTool extends Tool {
-  constructor() {
-    super({
-      name: 'plan',
-      description: DESCRIPTION,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          action: { type: 'string', enum: Object.keys(ACTIONS), description: 'What to do, default start' },
-          task: { type: 'string', description: 'start: the task to plan' },
-          plan: { type: 'object', description: 'save: the whole plan to save' },
-          feedback: { type: 'string', description: "refine: the user's remarks on the plan" },
-          plan_file: { type: 'string', description: 'save, load: file name inside the plans folder' },
-          current_step: { type: 'number', description: 'execute, run: the step to start from, default 1' },
-        },
-      },
-      implementation: (args, context) => ACTIONS[String(args.action ?? 'start')]!(args, context),
-    });
-  }
-}
+export const PlanTool = toolClass({
+  name: 'plan',
+  description: DESCRIPTION,
+  inputSchema: {
+    type: 'object',
+    properties: {
+      action: { type: 'string', enum: Object.keys(ACTIONS), description: 'What to do, default start' },
+      task: { type: 'string', description: 'start: the task to plan' },
+      plan: { type: 'object', description: 'save: the whole plan to save' },
+      feedback: { type: 'string', description: "refine: the user's remarks on the plan" },
+      plan_file: { type: 'string', description: 'save, load: file name inside the plans folder' },
+      current_step: { type: 'number', description: 'execute, run: the step to start from, default 1' },
+    },
+  },
+  implementation: (args, context) => ACTIONS[String(args.action ?? 'start')]!(args, context),
+});
 
 async function start({ task }: JsonRecord, context: ToolContext): Promise<ToolResult> {
   if (!trimmed(task)) return failure('start 操作需要 task 参数');

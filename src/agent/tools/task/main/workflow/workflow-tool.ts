@@ -1,7 +1,7 @@
 import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { trimmed } from '../../../../../base/data/shared/text';
 import type { ToolContext } from '../../../main/context';
-import { Tool, type ToolResult } from '../../../main/tool';
+import { type ToolResult, toolClass } from '../../../main/tool';
 import { replyOf, ScriptAgents } from './script-agents';
 import { executeWorkflow } from './workflow-engine';
 
@@ -12,29 +12,25 @@ Primitives: agent(prompt) starts one sub-agent and returns its text; parallel([f
 Use it for fan-out research, cross-verification, staged aggregation and retry loops. Scripts cannot reach files or the network directly: hand such work to sub-agents.`;
 
 /** Runs a script of the model's that hands work to sub-agents. */
-export class WorkflowTool extends Tool {
-  constructor() {
-    super({
-      name: 'run_workflow',
-      description: DESCRIPTION,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          script: {
-            type: 'string',
-            description:
-              'The script. agent(prompt, {label?}) -> text, parallel([fn, ...]) -> array, pipeline(items, ...stages) -> array, log(msg), phase(title), args. Top-level await and return are allowed; there is no module loading, process, file or network access.',
-          },
-          name: { type: 'string', description: 'Labels the script in error positions, default "workflow"' },
-          args: { type: 'object', description: 'Visible to the script as args, e.g. {"files": ["a.md", "b.md"]}' },
-          timeout: { type: 'number', description: 'Time limit of the whole script in ms, default 600000 (10 minutes)' },
-        },
-        required: ['script'],
+export const WorkflowTool = toolClass({
+  name: 'run_workflow',
+  description: DESCRIPTION,
+  inputSchema: {
+    type: 'object',
+    properties: {
+      script: {
+        type: 'string',
+        description:
+          'The script. agent(prompt, {label?}) -> text, parallel([fn, ...]) -> array, pipeline(items, ...stages) -> array, log(msg), phase(title), args. Top-level await and return are allowed; there is no module loading, process, file or network access.',
       },
-      implementation: runWorkflow,
-    });
-  }
-}
+      name: { type: 'string', description: 'Labels the script in error positions, default "workflow"' },
+      args: { type: 'object', description: 'Visible to the script as args, e.g. {"files": ["a.md", "b.md"]}' },
+      timeout: { type: 'number', description: 'Time limit of the whole script in ms, default 600000 (10 minutes)' },
+    },
+    required: ['script'],
+  },
+  implementation: runWorkflow,
+});
 
 async function runWorkflow({ script, name, args, timeout }: JsonRecord, context: ToolContext): Promise<ToolResult> {
   const { subAgentPool, onProgress, abortSignal, clock } = context;
