@@ -12,7 +12,11 @@ const log = { info() {}, warn() {}, error() {} };
 let clock = new Date('2026-03-05T12:00').getTime();
 
 const scheduler = new Scheduler({
-  ...{ files: openStore(folder), log, now: () => new Date(clock), isQuitting: () => false, onRun() {} },
+  files: openStore(folder),
+  log,
+  now: () => new Date(clock),
+  isQuitting: () => false,
+  onRun() {},
   execute: () => Promise.reject(new Error('Nothing is due')),
 });
 const payload = { title: '喝水' };

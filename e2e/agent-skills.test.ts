@@ -7,8 +7,15 @@ import { type App, startApp } from './harness/app';
 import { DATA, RecordedAgent } from './harness/recorded-agent';
 
 const skill = (name: string, source: SkillRecord['source'], tags: string[], description = `${name}的说明`) => ({
-  ...{ name, source, tags, description, sourceLabel: source === 'external' ? '外部' : 'Lorwen' },
-  ...{ path: '', author: '', version: '', triggers: [] },
+  name,
+  source,
+  tags,
+  description,
+  sourceLabel: source === 'external' ? '外部' : 'Lorwen',
+  path: '',
+  author: '',
+  version: '',
+  triggers: [],
 });
 
 let app: App;

@@ -11,9 +11,17 @@ afterEach(async () => {
 
 const job = (more: Partial<CronJob>) =>
   ({
-    ...{ id: 'cj_1', name: '电影', type: 'cron', spec: '0 20 * * *', enabled: true, executor: 'agent_run' },
-    ...{ payload: { prompt: '推荐一部电影', workspace: '/films' } },
-    ...{ createdAt: 1, lastRunAt: null, nextRunAt: Date.now() + 1e9, runningSince: null },
+    id: 'cj_1',
+    name: '电影',
+    type: 'cron',
+    spec: '0 20 * * *',
+    enabled: true,
+    executor: 'agent_run',
+    payload: { prompt: '推荐一部电影', workspace: '/films' },
+    createdAt: 1,
+    lastRunAt: null,
+    nextRunAt: Date.now() + 1e9,
+    runningSince: null,
     ...more,
   }) as CronJob;
 
@@ -55,8 +63,14 @@ test('a job is made from a template, changed without losing what the form does n
 test('a run that nobody watched becomes a conversation, and one that was deleted stays away', async () => {
   const server = await startModelServer({ text: ['看《天堂电影院》'] });
   const old: CronRun = {
-    ...{ id: 'run_1', jobId: 'cj_1', jobName: '电影', executor: 'agent_run', status: 'failed', result: '没有网络' },
-    ...{ startedAt: Date.now() - 9 * 864e5, finishedAt: Date.now() - 9 * 864e5 },
+    id: 'run_1',
+    jobId: 'cj_1',
+    jobName: '电影',
+    executor: 'agent_run',
+    status: 'failed',
+    result: '没有网络',
+    startedAt: Date.now() - 9 * 864e5,
+    finishedAt: Date.now() - 9 * 864e5,
   };
   const aiConfig = { baseUrl: server.url, apiKey: '', model: 'lorwen-chat' };
   const due = job({ nextRunAt: Date.now() - 60_000 });

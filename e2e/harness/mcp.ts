@@ -18,14 +18,19 @@ const cipher = {
 export function mcpApp(mcpServers: Record<string, object> = {}) {
   const userData = mkdtempSync(join(tmpdir(), 'lorwen-mcp-'));
   const app = {
-    ...{ userData, log, secrets: new Secrets(cipher, log), store: { read: () => null } },
+    userData,
+    log,
+    secrets: new Secrets(cipher, log),
+    store: { read: () => null },
     life: new Lifecycle(),
     host: { session: { resolveProxy: async () => 'DIRECT' } },
   } as unknown as MainContext;
   const path = join(userData, 'mcp-config.json');
   writeFileSync(path, JSON.stringify({ mcpServers }));
   return {
-    ...{ app, userData, path },
+    app,
+    userData,
+    path,
     stored: () => JSON.parse(readFileSync(path, 'utf8')).mcpServers,
     /** The servers of one task, with all that it hears of them. */
     task(options: McpManagerOptions = {}) {

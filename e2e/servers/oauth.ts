@@ -69,7 +69,8 @@ export async function startOAuthServer(kind: LoginKind) {
       return json(response, { authorization_servers: ['', url + issuerPath], scopes_supported: ['read'] });
     if (pathname === metadataAt)
       return json(response, {
-        ...{ authorization_endpoint: `${url}${issuerPath}/authorize`, token_endpoint: `${url}${issuerPath}/token` },
+        authorization_endpoint: `${url}${issuerPath}/authorize`,
+        token_endpoint: `${url}${issuerPath}/token`,
         registration_endpoint: `${url}${issuerPath}/register`,
         ...(secretInHeader && { token_endpoint_auth_methods_supported: ['client_secret_basic'] }),
       });
@@ -77,7 +78,9 @@ export async function startOAuthServer(kind: LoginKind) {
     return end ? end(asked, response) : response.writeHead(404).end('<h1>Not here</h1>');
   });
   return {
-    ...{ url: `${server.url}/mcp`, requests: server.requests, close: server.close },
+    url: `${server.url}/mcp`,
+    requests: server.requests,
+    close: server.close,
     refreshes: () => refreshes,
     /** The access token is refused from now on. */
     expire: () => {

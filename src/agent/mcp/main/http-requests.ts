@@ -5,7 +5,7 @@ import { readLimited } from '../../../base/net/shared/read-limited';
 /** Asking again would bring the same. */
 export class TooLarge extends Error {}
 
-export const MAX_BODY_BYTES = 8 * 1024 * 1024;
+const MAX_BODY_BYTES = 8 * 1024 * 1024;
 const MAX_REDIRECTS = 5;
 const MAX_DETAIL_CHARS = 200;
 

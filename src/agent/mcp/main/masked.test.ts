@@ -23,6 +23,9 @@ test.each([
 test('headers show the beginning of the usual keys, and nothing of others that are secret', () => {
   const headers = { Authorization: 'Bearer SECRET', 'X-Key': 'SECRET', AppKey: 'SECRET', Accept: 'text/html' };
   expect(maskHeaders(headers)).toEqual({
-    ...{ Authorization: 'Bearer S***', 'X-Key': '***', AppKey: '***', Accept: 'text/html' },
+    Authorization: 'Bearer S***',
+    'X-Key': '***',
+    AppKey: '***',
+    Accept: 'text/html',
   });
 });

@@ -10,8 +10,8 @@ import { type JsonRpcMessage, type McpTransport, SessionGone } from './transport
 
 export const PROTOCOL_VERSION = '2025-11-25';
 export const CLIENT_INFO = { name: 'lorwen-agent', version: '1.0.0' };
-export const MAX_LIST_TOOLS_PAGES = 20;
-export const MAX_LIST_TOOLS_TOTAL = 2000;
+const MAX_LIST_TOOLS_PAGES = 20;
+const MAX_LIST_TOOLS_TOTAL = 2000;
 export const TOOLS_CHANGED = 'notifications/tools/list_changed';
 
 export interface McpClientConfig extends Partial<Omit<HttpServer, 'name' | 'timeout' | 'fetch'>> {
@@ -195,8 +195,12 @@ export class McpClient {
     const { connected, serverInfo, capabilities } = this;
     const { name } = this.config;
     return {
-      ...{ name, connected, serverInfo, capabilities },
-      ...{ transport: this.transport.mode, pendingRequests: this.pending.size },
+      name,
+      connected,
+      serverInfo,
+      capabilities,
+      transport: this.transport.mode,
+      pendingRequests: this.pending.size,
     };
   }
 }

@@ -33,7 +33,7 @@ export interface McpManagerOptions {
   onProgress?(event: AgentProgressEvent): void;
 }
 
-export interface ConnectResult {
+interface ConnectResult {
   name: string;
   serverInfo: unknown;
   tools: string[];
@@ -196,7 +196,15 @@ export class McpManager implements OAuthOwner {
   private makeClient(name: string, entry: McpServerConfig): McpClient {
     const { command, args, env, url, type, headers, timeout } = entry;
     const client: McpClient = new McpClient({
-      ...{ name, command, args, env, url, type, headers, fetch: this.fetch, log: this.log },
+      name,
+      command,
+      args,
+      env,
+      url,
+      type,
+      headers,
+      fetch: this.fetch,
+      log: this.log,
       timeout: Number(timeout) || REQUEST_MS,
       ...(isOAuthServer(entry) && {
         getAuthToken: () => this.oauth.getValidToken(name),
@@ -325,10 +333,16 @@ export class McpManager implements OAuthOwner {
   /** As the user and the model may see them: no secrets. */
   listServers() {
     return Object.entries(this.config.mcpServers).map(([name, entry]) => ({
-      ...{ name, command: entry.command, args: entry.args && maskArgs(entry.args.map(String)) },
-      ...{ url: entry.url && shownAddress(entry.url), type: entry.type, headers: maskHeaders(entry.headers) },
-      ...{ authType: authTypeOf(entry), oauth: maskOAuthState(entry.oauth, entry.clientId) },
-      ...{ disabled: entry.disabled === true, connected: this.clients.has(name) },
+      name,
+      command: entry.command,
+      args: entry.args && maskArgs(entry.args.map(String)),
+      url: entry.url && shownAddress(entry.url),
+      type: entry.type,
+      headers: maskHeaders(entry.headers),
+      authType: authTypeOf(entry),
+      oauth: maskOAuthState(entry.oauth, entry.clientId),
+      disabled: entry.disabled === true,
+      connected: this.clients.has(name),
     }));
   }
 

@@ -4,7 +4,7 @@ import { capMcpResult, MCP_DESCRIPTION_MAX, MCP_RESULT_MAX, mapMcpContentToText 
 import type { McpClient } from './mcp-client';
 import type { McpToolDefinition } from './tools-manifest';
 
-export interface McpToolOptions {
+interface McpToolOptions {
   /** As the user named it. */
   server: string;
   /** The full name that models see. */
@@ -34,7 +34,8 @@ export class McpTool extends Tool {
       inputSchema: definition.inputSchema ?? { type: 'object', properties: {} },
       implementation: async (args) => ({
         ...(await callTool(reach, definition.name, args)),
-        ...{ mcp_server: server, mcp_tool: definition.name },
+        mcp_server: server,
+        mcp_tool: definition.name,
       }),
     });
     this.mcpToolName = definition.name;

@@ -60,8 +60,14 @@ export function buildAuthorizationUrl(request: {
   const url = new URL(request.authorizationEndpoint);
   const { clientId, redirectUri, state, codeChallenge, scope, resource } = request;
   const parameters = {
-    ...{ response_type: 'code', client_id: clientId, redirect_uri: redirectUri, resource, scope, state },
-    ...{ code_challenge: codeChallenge, code_challenge_method: 'S256' },
+    response_type: 'code',
+    client_id: clientId,
+    redirect_uri: redirectUri,
+    resource,
+    scope,
+    state,
+    code_challenge: codeChallenge,
+    code_challenge_method: 'S256',
   };
   for (const [name, value] of Object.entries(parameters)) if (value) url.searchParams.set(name, value);
   return url.href;
@@ -77,8 +83,11 @@ export const exchangeOAuthCode = (
   request: TokenRequest & { code: string; redirectUri: string; codeVerifier: string },
 ): Promise<OAuthState> =>
   requestToken(fetchImpl, request, 'OAuth 授权码换 token', {
-    ...{ grant_type: 'authorization_code', code: request.code, redirect_uri: request.redirectUri },
-    ...{ client_id: request.clientId, code_verifier: request.codeVerifier },
+    grant_type: 'authorization_code',
+    code: request.code,
+    redirect_uri: request.redirectUri,
+    client_id: request.clientId,
+    code_verifier: request.codeVerifier,
   });
 
 export const refreshOAuthToken = (
@@ -86,7 +95,9 @@ export const refreshOAuthToken = (
   request: TokenRequest & { refreshToken: string; scope: string },
 ): Promise<OAuthState> =>
   requestToken(fetchImpl, request, 'OAuth token 刷新', {
-    ...{ grant_type: 'refresh_token', refresh_token: request.refreshToken, client_id: request.clientId },
+    grant_type: 'refresh_token',
+    refresh_token: request.refreshToken,
+    client_id: request.clientId,
     ...(request.scope && { scope: request.scope }),
   });
 
@@ -110,8 +121,13 @@ async function requestToken(
   const obtainedAt = Date.now();
   const expiresIn = Number(body.expires_in) || 0;
   return {
-    ...{ accessToken, refreshToken: trimmed(body.refresh_token), expiresIn, scope: trimmed(body.scope) },
-    ...{ tokenType: trimmed(body.token_type) || 'Bearer', tokenEndpoint, obtainedAt },
+    accessToken,
+    refreshToken: trimmed(body.refresh_token),
+    expiresIn,
+    scope: trimmed(body.scope),
+    tokenType: trimmed(body.token_type) || 'Bearer',
+    tokenEndpoint,
+    obtainedAt,
     expiresAt: expiresIn > 0 ? obtainedAt + expiresIn * 1000 : 0,
   };
 }

@@ -83,7 +83,9 @@ export async function discoverOAuth(
   for (const address of [authorizationEndpoint, tokenEndpoint, registrationEndpoint]) if (address) check(address);
   const methods = textsOf(metadata?.token_endpoint_auth_methods_supported);
   return {
-    ...{ authorizationEndpoint, tokenEndpoint, registrationEndpoint },
+    authorizationEndpoint,
+    tokenEndpoint,
+    registrationEndpoint,
     scope: hints.scope || textsOf(resource?.scopes_supported).join(' '),
     scopesSupported: textsOf(metadata?.scopes_supported),
     secretInHeader: methods.includes('client_secret_basic') && !methods.includes('client_secret_post'),
@@ -108,7 +110,8 @@ async function probe(fetchImpl: typeof fetch, url: string, own: Record<string, s
   const usual = { Accept: 'application/json, text/event-stream', 'Content-Type': 'application/json' };
   const headers = headersOf(usual, { headers: own });
   const params = {
-    ...{ protocolVersion: PROTOCOL_VERSION, capabilities: {} },
+    protocolVersion: PROTOCOL_VERSION,
+    capabilities: {},
     clientInfo: { name: CLIENT_INFO.name, title: 'Lorwen', version: CLIENT_INFO.version },
   };
   const body = JSON.stringify({ jsonrpc: '2.0', id: 1, method: 'initialize', params });

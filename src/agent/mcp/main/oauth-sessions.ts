@@ -21,12 +21,12 @@ export interface OAuthOwner {
   openExternal(address: string): Promise<void>;
 }
 
-export interface LoginOptions {
+interface LoginOptions {
   timeoutMs?: number;
   openExternal?: (address: string) => Promise<void>;
 }
 
-export type LoginResult =
+type LoginResult =
   | { success: true; manual: true; authUrl: string; message: string }
   | {
       success: true;
@@ -114,13 +114,18 @@ export class OAuthSessions {
     const refreshToken = trimmed(state.refreshToken);
     if (!refreshToken) throw new Error(`MCP 服务器 "${name}" 无 refresh token`);
     const answer = await oauth.refreshOAuthToken(fetch, {
-      ...{ refreshToken, tokenEndpoint: trimmed(state.tokenEndpoint), scope: trimmed(state.scope) },
-      ...{ ...clientOf(entry, state), resource: trimmed(entry.url) },
+      refreshToken,
+      tokenEndpoint: trimmed(state.tokenEndpoint),
+      scope: trimmed(state.scope),
+      ...clientOf(entry, state),
+      resource: trimmed(entry.url),
     });
     const next = {
-      ...{ ...state, ...answer },
+      ...state,
+      ...answer,
       // Servers need not give a new one, nor repeat the scope.
-      ...{ refreshToken: answer.refreshToken || refreshToken, scope: answer.scope || state.scope },
+      refreshToken: answer.refreshToken || refreshToken,
+      scope: answer.scope || state.scope,
     };
     newest.set(this.keyOf(name), next);
     await this.store(name, next).catch((error) =>
@@ -167,8 +172,12 @@ export class OAuthSessions {
       const isOwn = Boolean(trimmed(entry.clientId));
       await this.store(name, isOwn ? tokens : { ...tokens, clientId, clientSecret });
       return {
-        ...{ success: true, server_name: name, clientIdSource: isOwn ? 'manual' : 'dcr', scope },
-        ...{ expiresAt: tokens.expiresAt ?? 0, message: `OAuth 授权成功，token 已保存${validUntil(tokens)}` },
+        success: true,
+        server_name: name,
+        clientIdSource: isOwn ? 'manual' : 'dcr',
+        scope,
+        expiresAt: tokens.expiresAt ?? 0,
+        message: `OAuth 授权成功，token 已保存${validUntil(tokens)}`,
       };
     } finally {
       callback?.close();

@@ -17,7 +17,8 @@ async function start(kind: LoginKind = {}, entry: object = {}) {
   const app = mcpApp({ notes: { url: server.url, authType: 'oauth', ...entry } });
   ends.push(server.close);
   return {
-    ...{ server, app },
+    server,
+    app,
     task() {
       // The browser, with a user who agrees.
       const { manager } = app.task({ openExternal: async (address) => void fetch(address).catch(() => {}) });
@@ -142,6 +143,9 @@ test('asks for a login that lasts where that is offered; knows its own addresses
   expect(withOfflineAccess('a  b', ['offline_access'])).toBe('a b offline_access');
   expect(withOfflineAccess(' a  b ', [])).toBe('a  b');
   expect(['http://[::1]:5/x', 'http://localhost', 'https://a.example', 'x'].map(isLoopbackUri)).toEqual([
-    ...[true, true, false, false],
+    true,
+    true,
+    false,
+    false,
   ]);
 });

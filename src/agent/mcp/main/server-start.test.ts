@@ -28,11 +28,15 @@ test('the user’s rules can keep a server from starting; those that would ask l
   const detail = { source: 'mcp', server: 'a' };
   expect(audit).toEqual([
     {
-      ...{ category: 'command', eventType: 'command.rule-denied', decision: 'denied' },
+      category: 'command',
+      eventType: 'command.rule-denied',
+      decision: 'denied',
       detail: { ...detail, command: 'npx', ruleId: 'r1', note: '先不用 npx' },
     },
     {
-      ...{ category: 'command', eventType: 'command.blocked', decision: 'denied' },
+      category: 'command',
+      eventType: 'command.blocked',
+      decision: 'denied',
       detail: { ...detail, command: 'bash' },
     },
   ]);

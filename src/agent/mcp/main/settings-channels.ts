@@ -37,9 +37,16 @@ export class McpSettings {
       () => ({}),
     );
     const presets = MCP_PRESETS.map(({ id, name, tagline, tags, keyField, authType }) => ({
-      ...{ id, name, tagline, tags: [...tags], oauth: authType === 'oauth', configured: Object.hasOwn(servers, id) },
-      ...{ needsKey: keyField?.required === true, keyOptional: keyField?.required === false },
-      ...{ reuseSearchKey: keyField?.reuseSearchKey === true, keyLink: keyField?.link ?? '' },
+      id,
+      name,
+      tagline,
+      tags: [...tags],
+      oauth: authType === 'oauth',
+      configured: Object.hasOwn(servers, id),
+      needsKey: keyField?.required === true,
+      keyOptional: keyField?.required === false,
+      reuseSearchKey: keyField?.reuseSearchKey === true,
+      keyLink: keyField?.link ?? '',
     }));
     return { ok: true, presets };
   }
@@ -62,7 +69,9 @@ export class McpSettings {
     const { mcpServers } = await this.file.latest();
     const segments = new ServerSegments(Object.keys(mcpServers));
     const servers = Object.entries(mcpServers).map(([name, entry]) => ({
-      ...{ name, segment: segments.of(name).toLowerCase(), ...summary(entry) },
+      name,
+      segment: segments.of(name).toLowerCase(),
+      ...summary(entry),
     }));
     return { servers };
   }
@@ -128,14 +137,18 @@ function nameOf(wanted: unknown): string {
 function summary(entry: McpServerConfig): Omit<McpServerSummary, 'name' | 'segment'> {
   const { url, type, command, timeout, args, env, headers, oauth, authType = 'none', disabled } = entry;
   return {
-    ...{ command, timeout, type: type === 'http' ? 'streamable' : type, url: url && shownAddress(url) },
+    command,
+    timeout,
+    type: type === 'http' ? 'streamable' : type,
+    url: url && shownAddress(url),
     args: Array.isArray(args) ? maskArgs(args.map(String)) : [],
     envKeys: Object.keys(recordOf(env)),
     headers: maskHeaders(headers),
     authType,
     oauth: oauth
       ? {
-          ...{ hasToken: Boolean(oauth.accessToken), hasRefreshToken: Boolean(oauth.refreshToken) },
+          hasToken: Boolean(oauth.accessToken),
+          hasRefreshToken: Boolean(oauth.refreshToken),
           expiresAt: oauth.expiresAt || 0,
         }
       : null,

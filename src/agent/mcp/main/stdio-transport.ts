@@ -3,12 +3,13 @@ import { type Child, startChild } from '../../../base/process/main/start-child';
 import type { JsonRpcMessage, McpTransport, TransportEvents } from './transport';
 
 /** What a child gets of the application's environment, in upper case. Keys of other programs stay out. */
-const ENV_PASSTHROUGH: ReadonlySet<string> = new Set([
-  ...['PATH', 'HOME', 'TMPDIR', 'TEMP', 'TMP', 'LANG', 'LC_ALL', 'USER', 'SHELL'],
-  ...['SYSTEMROOT', 'WINDIR', 'COMSPEC', 'PATHEXT', 'USERPROFILE', 'HOMEDRIVE', 'HOMEPATH', 'APPDATA', 'LOCALAPPDATA'],
-  ...['PROGRAMFILES', 'PROGRAMFILES(X86)', 'SYSTEMDRIVE', 'OS', 'PROCESSOR_ARCHITECTURE', 'PUBLIC', 'DRIVERDATA'],
-  ...['NODE_EXTRA_CA_CERTS', 'SSL_CERT_FILE'],
-]);
+const ENV_PASSTHROUGH: ReadonlySet<string> = new Set(
+  (
+    'PATH HOME TMPDIR TEMP TMP LANG LC_ALL USER SHELL SYSTEMROOT WINDIR COMSPEC PATHEXT USERPROFILE HOMEDRIVE HOMEPATH ' +
+    'APPDATA LOCALAPPDATA PROGRAMFILES PROGRAMFILES(X86) SYSTEMDRIVE OS PROCESSOR_ARCHITECTURE PUBLIC DRIVERDATA ' +
+    'NODE_EXTRA_CA_CERTS SSL_CERT_FILE'
+  ).split(' '),
+);
 /** After its input is closed, the sign to go. */
 const PATIENCE_MS = 3000;
 const KEPT_ERROR_CHARS = 2000;
@@ -18,7 +19,7 @@ export function buildSpawnEnv(own: Record<string, string>, host: NodeJS.ProcessE
   return { ...Object.fromEntries(passed), ...own };
 }
 
-export interface StdioServer {
+interface StdioServer {
   name: string;
   command: string;
   args: string[];

@@ -10,7 +10,7 @@ export interface McpToolDefinition {
   inputSchema?: InputSchema;
 }
 
-export interface ManifestEntry {
+interface ManifestEntry {
   savedAt: string; // ISO 8601
   tools: McpToolDefinition[];
 }

@@ -5,7 +5,7 @@ import { filterEnv, validateStdioServerConfig } from './start-gate';
 /** Stands for a folder that is chosen when the preset is applied. */
 export const TARGET_DIR_PLACEHOLDER = '{TARGET_DIR}';
 
-export interface McpPreset {
+interface McpPreset {
   /** The server's name. */
   id: string;
   name: string;
@@ -36,7 +36,9 @@ const LOCAL = ['免 Key', '本地', '需 Node.js'];
 const OAUTH = { transport: 'streamable', authType: 'oauth', tags: ['需外网', 'OAuth 授权'] } as const;
 const AFTERWARDS = '（需外网环境，应用后在 Agent 里完成 OAuth 授权）';
 const npx = (name: string, ...more: string[]) => ({
-  ...{ transport: 'stdio' as const, command: 'npx', tags: LOCAL },
+  transport: 'stdio' as const,
+  command: 'npx',
+  tags: LOCAL,
   args: ['-y', `@modelcontextprotocol/server-${name}`, ...more],
 });
 

@@ -30,7 +30,9 @@ test.each<[string, string[], boolean]>([
 test('variables that could take over the program are left out and told', () => {
   const env = { node_options: '--import x', COMPlus: '1', PORT: 80 };
   expect(validateStdioServerConfig({ command: 'bash', env })).toMatchObject({
-    ...{ commandBase: 'bash', safeEnv: { PORT: '80' }, droppedEnvKeys: ['node_options', 'COMPlus'] },
+    commandBase: 'bash',
+    safeEnv: { PORT: '80' },
+    droppedEnvKeys: ['node_options', 'COMPlus'],
     error: expect.stringContaining('"bash" 已被拒绝'),
   });
 });

@@ -13,12 +13,13 @@ export const INLINE_EXEC_FLAGS: Readonly<Record<string, readonly string[]>> = {
 };
 
 /** Each can change how an interpreter, a shell or the dynamic linker behaves. In upper case. */
-export const DANGEROUS_ENV_KEYS: ReadonlySet<string> = new Set([
-  ...['NODE_OPTIONS', 'NODE_PATH', 'NODE_EXTRA_CA_CERTS', 'LD_PRELOAD', 'LD_LIBRARY_PATH', 'DYLD_INSERT_LIBRARIES'],
-  ...['DYLD_LIBRARY_PATH', 'DYLD_FALLBACK_LIBRARY_PATH', 'BASH_ENV', 'ENV', 'CDPATH', 'PYTHONSTARTUP', 'PYTHONPATH'],
-  ...['PYTHONHOME', 'PERL5OPT', 'PERLIO', 'RUBYOPT', 'RUBYLIB', 'JAVA_TOOL_OPTIONS', 'JDK_JAVA_OPTIONS', 'CLASSPATH'],
-  ...['COR_ENABLE_PROFILING', 'COMPLUS'],
-]);
+export const DANGEROUS_ENV_KEYS: ReadonlySet<string> = new Set(
+  (
+    'NODE_OPTIONS NODE_PATH NODE_EXTRA_CA_CERTS LD_PRELOAD LD_LIBRARY_PATH DYLD_INSERT_LIBRARIES DYLD_LIBRARY_PATH ' +
+    'DYLD_FALLBACK_LIBRARY_PATH BASH_ENV ENV CDPATH PYTHONSTARTUP PYTHONPATH PYTHONHOME PERL5OPT PERLIO RUBYOPT RUBYLIB ' +
+    'JAVA_TOOL_OPTIONS JDK_JAVA_OPTIONS CLASSPATH COR_ENABLE_PROFILING COMPLUS'
+  ).split(' '),
+);
 
 /** Further ways to hand code over: short flags in one word, and modules that are their own text. */
 const HIDDEN_CODE: Readonly<Record<string, RegExp>> = {
@@ -30,11 +31,18 @@ const HIDDEN_CODE: Readonly<Record<string, RegExp>> = {
 
 /** Programs that `uv run` and `npx` can start besides, with what makes them run a text. */
 const SHELL_CODE: Readonly<Record<string, RegExp>> = {
-  ...{ sh: /^-[a-z]*c/, bash: /^-[a-z]*c/, zsh: /^-[a-z]*c/, dash: /^-[a-z]*c/ },
-  ...{ cmd: /^\/[ck]/i, powershell: /^[-/](c|e)/i, pwsh: /^[-/](c|e)/i, perl: /^-\w*e/i, ruby: /^-\w*e/ },
+  sh: /^-[a-z]*c/,
+  bash: /^-[a-z]*c/,
+  zsh: /^-[a-z]*c/,
+  dash: /^-[a-z]*c/,
+  cmd: /^\/[ck]/i,
+  powershell: /^[-/](c|e)/i,
+  pwsh: /^[-/](c|e)/i,
+  perl: /^-\w*e/i,
+  ruby: /^-\w*e/,
 };
 
-export interface GateResult {
+interface GateResult {
   ok: boolean;
   /** For the user or the model; only when refused. */
   error?: string;
@@ -81,14 +89,16 @@ export function validateStdioServerConfig(config: { command?: unknown; args?: un
   const result = { commandBase, ...filterEnv(env) };
   if (!(ALLOWED_MCP_COMMANDS as readonly string[]).includes(commandBase))
     return {
-      ...{ ok: false, ...result },
+      ok: false,
+      ...result,
       error: `出于安全考虑，MCP 服务器启动命令只允许：${ALLOWED_MCP_COMMANDS.join(' / ')}。"${command ?? ''}" 已被拒绝。`,
       hint: '绝大多数 MCP 服务器可用 npx（Node 生态）或 uvx（Python 生态）启动',
     };
   const flags = codeFlags(commandBase, Array.isArray(args) ? args.map(String) : []);
   if (!flags) return { ok: true, ...result };
   return {
-    ...{ ok: false, ...result },
+    ok: false,
+    ...result,
     error: `检测到内联执行参数（${flags}）：MCP 服务器必须是独立脚本/包入口，禁止在参数里直接执行代码。`,
     hint: '请改为启动一个实际的服务器脚本或已发布的 MCP 包',
   };

@@ -26,8 +26,15 @@ export type Notify = (title: string, body?: string) => void;
 
 /** Nobody can be asked, and what is read here must not leave the computer: no web, no commands, no changed files. */
 const TOOLS = [
-  ...[FileReadTool, FileListTool, FileSearchTool, GlobTool, GrepTool, NotifyTool],
-  ...[ReadAppDataTool, ListAppDataKeysTool, WriteAppDataTool],
+  FileReadTool,
+  FileListTool,
+  FileSearchTool,
+  GlobTool,
+  GrepTool,
+  NotifyTool,
+  ReadAppDataTool,
+  ListAppDataKeysTool,
+  WriteAppDataTool,
 ];
 
 const RULES = `【后台定时任务】你是 Lorwen，正在替用户完成一件 ta 预先安排好的事。现在没有人守在屏幕前，不能提问，也没有人能点确认。
@@ -45,7 +52,11 @@ export async function runAgentJob(context: MainContext, job: AgentJob, notify: N
   for (const JobTool of TOOLS) toolRegistry.register(new JobTool());
   toolRegistry.register(new JobMemoryAppendTool(job.id));
   const runtime = new AgentRuntime(context, {
-    ...{ apiConfig, toolRegistry, maxTurns: MAX_TURNS, timeout: TIMEOUT_MS, headlessAutoDeny: true },
+    apiConfig,
+    toolRegistry,
+    maxTurns: MAX_TURNS,
+    timeout: TIMEOUT_MS,
+    headlessAutoDeny: true,
     workDir: job.payload.workspace || homedir(),
     systemPrompt: RULES + memoryOf(context, job.id),
     onProgress: (event) => {

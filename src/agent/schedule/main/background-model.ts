@@ -12,7 +12,9 @@ export function backgroundModel(store: Pick<StoreFiles, 'read'>): AgentApiConfig
   const { baseUrl, apiKey, model } = active;
   const thinking = resolveThinking(active, main, null);
   return {
-    ...{ baseUrl, apiKey, model },
+    baseUrl,
+    apiKey,
+    model,
     thinkingEnabled: thinking.supported,
     thinkingProvider: thinking.provider,
     qwenWebSearch: agentSettings(store.read('agentConfig') ?? undefined).qwenWebSearch,

@@ -14,7 +14,7 @@ export const isSafeJobId = (jobId: unknown): jobId is string =>
 export const jobMemoryFile = (userData: string, jobId: string): string =>
   join(userData, 'cron-job-memory', `${jobId}.md`);
 
-export type JobMemoryResult = { ok: true; totalBytes: number } | { ok: false; error: string };
+type JobMemoryResult = { ok: true; totalBytes: number } | { ok: false; error: string };
 
 /** Keeps what a job has produced, so that its later runs don't produce it again. The oldest lines make room. */
 export function appendJobMemory(

@@ -5,7 +5,7 @@ import { cutText } from '../../../base/data/shared/text';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 
-export const RUNS_LIMIT = 200;
+const RUNS_LIMIT = 200;
 const MAX_PROMPT = 8192; // characters, like the others
 const MAX_RESULT = 500;
 const MAX_DETAIL = 65_536;

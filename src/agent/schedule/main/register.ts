@@ -18,7 +18,9 @@ export function registerSchedule(context: MainContext): void {
   const { host, log, store, now, life } = context;
   const page = new MainPage(context);
   const scheduler = new Scheduler({
-    ...{ files: store, log, now },
+    files: store,
+    log,
+    now,
     execute: (job) => execute(context, page, job),
     isQuitting: () => life.quitting,
     onRun: (job, run) => tellOfRun(page, job, run),
@@ -39,7 +41,12 @@ export function registerSchedule(context: MainContext): void {
 function startHeartbeat(context: MainContext, notify: Notify): Heartbeat {
   const { store, log, now, life } = context;
   const heartbeat = new Heartbeat({
-    ...{ store, log, now, notify, isPicked: isUserPickedPath, isQuitting: () => life.quitting },
+    store,
+    log,
+    now,
+    notify,
+    isPicked: isUserPickedPath,
+    isQuitting: () => life.quitting,
     snapshot: (workspace) => runJob('workspace-snapshot', workspace, { timeoutMs: SNAPSHOT_MS }) as Promise<Files>,
     runNote: async (task) => (await import('./heartbeat/note-task')).runNoteTask(context, task, notify),
   });

@@ -36,7 +36,10 @@ function start(): Scheduler {
   } as JobFiles;
   const runs = open;
   scheduler = new Scheduler({
-    ...{ files, log, now: () => new Date(clock), isQuitting: () => false },
+    files,
+    log,
+    now: () => new Date(clock),
+    isQuitting: () => false,
     execute: (job) => new Promise((end) => runs.push({ job, end })),
     onRun: (_, run) => ended.push(run),
   });

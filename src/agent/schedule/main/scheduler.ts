@@ -29,7 +29,7 @@ export interface Outcome {
   detail: string;
 }
 
-export interface SchedulerOptions {
+interface SchedulerOptions {
   files: JobFiles;
   log: Log;
   now(): Date;
@@ -193,9 +193,15 @@ export class Scheduler implements JobList {
   private finish(job: CronJob, startedAt: number, { status, result, detail }: Outcome): void {
     const finishedAt = this.now;
     const run = makeRun({
-      ...{ jobId: job.id, jobName: job.name, executor: job.executor },
+      jobId: job.id,
+      jobName: job.name,
+      executor: job.executor,
       ...(job.executor === 'agent_run' && { prompt: job.payload.prompt }),
-      ...{ startedAt, finishedAt, status, result, detail: detail || result },
+      startedAt,
+      finishedAt,
+      status,
+      result,
+      detail: detail || result,
     });
     this.late.add(() => this.store.addRun(run));
     this.late.add(() => this.moveOn(job, startedAt, finishedAt), job.id);
@@ -253,8 +259,15 @@ export class Scheduler implements JobList {
     const plan = { type, spec: spec.trim() };
     const job = this.store.add(
       {
-        ...{ name: name.trim(), ...plan, enabled: enabled !== false, executor, payload },
-        ...{ createdAt: this.now, lastRunAt: null, nextRunAt: dueAfter(plan, this.now), runningSince: null },
+        name: name.trim(),
+        ...plan,
+        enabled: enabled !== false,
+        executor,
+        payload,
+        createdAt: this.now,
+        lastRunAt: null,
+        nextRunAt: dueAfter(plan, this.now),
+        runningSince: null,
       } as CronJob,
       this.options.now(),
     );

@@ -10,7 +10,7 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { compileSchedule, parseSpecToSchedule, type Schedule, WEEKDAY_NAMES } from '../shared/cron-format';
 import type { Template } from './templates';
 
-export interface EditorOptions {
+interface EditorOptions {
   /** Without one a new job is made, from the template if there is one. */
   job?: CronJob;
   template?: Template;
@@ -27,9 +27,21 @@ interface Form extends Schedule {
 }
 
 const NEW_FORM: Form = {
-  ...{ name: '', executor: 'notify', title: '', body: '', prompt: '' },
-  ...{ mode: 'daily', time: '09:00', weekdays: ['1'], monthDays: ['1'], month: '1', day: '1' },
-  ...{ intervalNum: '30', intervalUnit: '1', date: '', rawSpec: '' },
+  name: '',
+  executor: 'notify',
+  title: '',
+  body: '',
+  prompt: '',
+  mode: 'daily',
+  time: '09:00',
+  weekdays: ['1'],
+  monthDays: ['1'],
+  month: '1',
+  day: '1',
+  intervalNum: '30',
+  intervalUnit: '1',
+  date: '',
+  rawSpec: '',
 };
 
 const MODES: readonly [Schedule['mode'], label: string][] = [

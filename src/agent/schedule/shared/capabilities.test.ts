@@ -4,7 +4,9 @@ import { capabilities, isIdle, lastUseText, summaryOf } from './capabilities';
 const now = Date.parse('2026-03-05T12:00');
 const daysAgo = (days: number) => now - days * 86_400_000;
 const used = (kind: 'skill' | 'mcp' | 'tool', name: string, days: number) => ({
-  ...{ kind, name, count: 2 },
+  kind,
+  name,
+  count: 2,
   lastUsed: daysAgo(days),
 });
 

@@ -23,11 +23,16 @@ export function conversationOfRun(run: CronRun): RunConversation | null {
       lastActiveAt: new Date(end).toISOString(),
       messageCount: 2,
       permissions: { write: false, exec: false },
-      ...{ source: 'cron', cronJobId: jobId ?? null, cronRunId: id, cronStatus: status },
+      source: 'cron',
+      cronJobId: jobId ?? null,
+      cronRunId: id,
+      cronStatus: status,
     },
     history: [
       {
-        ...{ type: 'message', role: 'user', timestamp: startedAt },
+        type: 'message',
+        role: 'user',
+        timestamp: startedAt,
         content: `【定时任务】${jobName ?? ''}\n${prompt || '（任务提示词未记录）'}`,
       },
       // Timestamps name the messages of a conversation.

@@ -21,7 +21,7 @@ export type PathCheck = { level: AccessLevel; canonicalPath: string | null } & (
   | { allowed: false; reason: string; suggestion: string }
 );
 
-export type CommandCheck =
+type CommandCheck =
   | { allowed: true }
   | { allowed: false; path: string; op: FileOperation; level: AccessLevel; reason: string; suggestion: string };
 
@@ -40,13 +40,16 @@ export interface PathGuardOptions {
   silent?: boolean;
 }
 
-const POSIX_BLOCKED_DIRS = [
-  ...['/etc', '/usr', '/bin', '/sbin', '/boot', '/lib', '/lib64', '/dev', '/proc', '/sys', '/System', '/Library'],
-];
+const POSIX_BLOCKED_DIRS = '/etc /usr /bin /sbin /boot /lib /lib64 /dev /proc /sys /System /Library'.split(' ');
 
 /** What only the main process writes, in the user-data folder. */
 const AGENT_READ_ONLY = [
-  ...['logs', 'agent-sessions', 'security', '.agent-snapshots', 'backups', 'mcp-config.json'],
+  'logs',
+  'agent-sessions',
+  'security',
+  '.agent-snapshots',
+  'backups',
+  'mcp-config.json',
   'data/workspaceTrust.json',
 ];
 

@@ -21,7 +21,7 @@ export interface SecurityOptions {
 }
 
 /** The parts of the centre. One that failed to start is null, and the user's work goes on without it. */
-export interface SecurityCentre {
+interface SecurityCentre {
   audit: AuditLog;
   config: SecurityConfig | null;
   sensitive: SensitiveGuard | null;

@@ -98,10 +98,13 @@ function entryRow({ timestamp, category, eventType, decision = 'info', detail }:
 }
 
 /** What happened, in one line. */
-export function detailSummary(detail: unknown): string {
+function detailSummary(detail: unknown): string {
   const { tool, path, command, url, query: words, op, level, reason, error, ruleId } = recordOf(detail);
   const parts = [
-    ...[tool, path, command, url],
+    tool,
+    path,
+    command,
+    url,
     words && `「${words}」`,
     op && level && `${op}@${level}`,
     reason,

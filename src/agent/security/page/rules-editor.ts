@@ -39,7 +39,10 @@ export async function loadRules({ kept = false } = {}): Promise<void> {
       if (kept && sections.get(category)?.isTouched) continue;
       const { customized = false, rules: stored = [] } = rules[category] ?? {};
       const rows = stored.map(({ matcher, op = 'any', action, note = '', enabled }) => ({
-        ...{ matcher, op, action, note },
+        matcher,
+        op,
+        action,
+        note,
         enabled: enabled !== false,
       }));
       sections.set(category, { rows, isCustomized: customized, isTouched: false, isSaving: false });

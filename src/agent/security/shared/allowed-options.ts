@@ -3,7 +3,7 @@ import type { ShellWord } from './shell-line';
 /** Tells whether a program only reads when it is given these words. */
 export type ReadsWith = (words: readonly ShellWord[]) => boolean;
 
-export interface OptionRules {
+interface OptionRules {
   /** Letters of short options; several may stand in one word. */
   short?: string;
   /** Letters of short options that take the rest of their word, or the next one, as value. */

@@ -14,7 +14,7 @@ import {
 export type FileOperation = 'read' | 'write' | 'delete';
 
 /** A word of a command that names a file or folder, and what probably happens to it. */
-export interface CommandPath {
+interface CommandPath {
   /** As it stands in the command. */
   word: string;
   /** Absolute, relative to the workspace, or beginning with "~" or, on Windows, a variable. */

@@ -1,11 +1,13 @@
 /** Normalised names; every name that begins with "mkfs." counts, too. */
-export const PROGRAM_BLOCKLIST: ReadonlySet<string> = new Set([
-  ...['format', 'fdisk', 'diskpart', 'bcdedit', 'rawwrite', 'shred', 'wipefs', 'blkdiscard', 'mkfs'],
-  ...['regedit', 'reg'],
-]);
+export const PROGRAM_BLOCKLIST: ReadonlySet<string> = new Set(
+  'format fdisk diskpart bcdedit rawwrite shred wipefs blkdiscard mkfs regedit reg'.split(' '),
+);
 
 export const WINDOWS_RESERVED: ReadonlySet<string> = new Set([
-  ...['con', 'prn', 'aux', 'nul'],
+  'con',
+  'prn',
+  'aux',
+  'nul',
   ...Array.from({ length: 9 }, (_, at) => [`com${at + 1}`, `lpt${at + 1}`]).flat(),
 ]);
 
@@ -68,7 +70,7 @@ export function isProgramBlocked(program: unknown): boolean {
   return WINDOWS_RESERVED.has(name) || PROGRAM_BLOCKLIST.has(name) || name.startsWith('mkfs.');
 }
 
-export type HardSafety = { ok: true } | { ok: false; reason: string; program: string };
+type HardSafety = { ok: true } | { ok: false; reason: string; program: string };
 
 /** What no confirmation can lift. Only the first program of the line is judged. */
 export function checkCommandHardSafety(command: unknown): HardSafety {

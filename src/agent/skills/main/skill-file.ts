@@ -60,7 +60,7 @@ function nameOfFile(path: string): string {
 const firstLine = (body: string): string =>
   (body.split('\n').find((line) => line.trim()) ?? '').replace(/^#+\s*/, '').trim();
 
-export type SkillFileError = { name: null; error: string; filePath: string };
+type SkillFileError = { name: null; error: string; filePath: string };
 
 export function parseSkillFile(filePath: string): ParsedSkill | SkillFileError | null {
   try {

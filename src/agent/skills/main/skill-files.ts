@@ -8,10 +8,9 @@ export interface SkillFile {
   size: number; // bytes; 0 when it can't be read
 }
 
-const EXECUTABLE_EXTENSIONS: ReadonlySet<string> = new Set([
-  ...['.exe', '.bat', '.cmd', '.com', '.msi', '.scr', '.dll', '.ps1', '.vbs', '.wsf', '.hta', '.jar'],
-  ...['.sh', '.py', '.js'],
-]);
+const EXECUTABLE_EXTENSIONS: ReadonlySet<string> = new Set(
+  '.exe .bat .cmd .com .msi .scr .dll .ps1 .vbs .wsf .hta .jar .sh .py .js'.split(' '),
+);
 const MAX_NAMED = 5;
 
 /** All files of a skill by their paths. Links are neither listed nor followed. */

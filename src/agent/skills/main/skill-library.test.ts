@@ -35,7 +35,11 @@ afterEach(() => vi.unstubAllEnvs());
 
 test('a folder or a single file is a skill, a link is none', () => {
   const root = folderWith({
-    ...{ 'a/SKILL.md': '# 写诗 \n做', 'b/skill.md': 'x', 'notes-skill.md': skill(''), 'empty.md': ' \n', 'c.txt': 'x' },
+    'a/SKILL.md': '# 写诗 \n做',
+    'b/skill.md': 'x',
+    'notes-skill.md': skill(''),
+    'empty.md': ' \n',
+    'c.txt': 'x',
   });
   symlinkSync(join(root, 'a'), join(root, 'link'));
   mkdirSync(join(root, 'd'));
@@ -69,11 +73,9 @@ test('the first folder with a name counts, and a hidden name hides them all', ()
 
 test('a skill is changed by its name, wherever it lies', () => {
   const { root, library, names } = libraryWith({
-    ...{
-      'skills/weekly/SKILL.md': skill('周报'),
-      'skills/周报/SKILL.md': skill('日报'),
-      'skills/one.md': skill('单个'),
-    },
+    'skills/weekly/SKILL.md': skill('周报'),
+    'skills/周报/SKILL.md': skill('日报'),
+    'skills/one.md': skill('单个'),
   });
   library.delete('周报');
   expect(names()).toEqual(['单个', '日报']);

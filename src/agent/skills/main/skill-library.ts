@@ -7,7 +7,7 @@ import { isPathInside, normPath } from '../../../base/files/main/paths';
 import { parseSkillText, scanSkillsDirectory, updateSkillFrontmatter } from './skill-file';
 import { libraryDir } from './skill-folders';
 
-export interface SkillEdit {
+interface SkillEdit {
   oldName: string;
   newName: string;
   description?: string;

@@ -18,7 +18,8 @@ async function review(answer: Answer | null, paths: string[] = [], content = '# 
   if (answer) server.answer(answer);
   const model = answer && { baseUrl: server.url, apiKey: 'key', model: 'small' };
   const { verdict, reason } = await reviewSkillPackage({ name: '写诗', content, files: files(...paths) }, model, {
-    ...{ fetch, timeoutMs: 600 },
+    fetch,
+    timeoutMs: 600,
   });
   return [verdict, reason];
 }
@@ -80,7 +81,9 @@ test('a skill’s files are listed without following links', () => {
 test('only a complete utility model reviews', () => {
   const load = (value: unknown) => loadUtilityModelConfig({ read: () => value } as never);
   expect(load({ baseUrl: ' https://a.example ', apiKey: 'k', model: 'm', x: 1 })).toEqual({
-    ...{ baseUrl: 'https://a.example', apiKey: 'k', model: 'm' },
+    baseUrl: 'https://a.example',
+    apiKey: 'k',
+    model: 'm',
   });
   expect([load({ baseUrl: 'https://a.example', apiKey: '', model: 'm' }), load(null)]).toEqual([null, null]);
 });

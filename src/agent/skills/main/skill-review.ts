@@ -22,7 +22,7 @@ export interface SkillInfo {
   files: readonly SkillFile[];
 }
 
-export interface SkillReview {
+interface SkillReview {
   verdict: SkillVerdict;
   reason: string;
   llmVerdict: SkillVerdict;

@@ -46,7 +46,11 @@ interface State {
 const START: State = {
   type: 'github',
   sources: { github: '', url: '', file: '' },
-  ...{ review: null, isBusy: false, steps: 0, done: '', error: '' },
+  review: null,
+  isBusy: false,
+  steps: 0,
+  done: '',
+  error: '',
 };
 
 /** A turned wheel is too small a gesture to drop what was downloaded. */
@@ -143,13 +147,16 @@ function bodyView(): TemplateResult | typeof nothing {
 
 const ADDRESSES = {
   github: {
-    ...{ id: 'agent-install-github-url', label: '粘贴 GitHub 仓库地址' },
-    ...{ placeholder: 'https://github.com/用户名/仓库名' },
+    id: 'agent-install-github-url',
+    label: '粘贴 GitHub 仓库地址',
+    placeholder: 'https://github.com/用户名/仓库名',
     hint: '提示：GitHub 访问需要外网环境，国内用户建议用下载链接或本地文件安装。',
   },
   url: {
-    ...{ id: 'agent-install-direct-url', label: '粘贴压缩包（zip、tar、tar.gz）下载地址' },
-    ...{ placeholder: 'https://example.com/myskill.zip', hint: '' },
+    id: 'agent-install-direct-url',
+    label: '粘贴压缩包（zip、tar、tar.gz）下载地址',
+    placeholder: 'https://example.com/myskill.zip',
+    hint: '',
   },
 };
 
@@ -209,7 +216,8 @@ function actionsView(): TemplateResult {
   const { review, isBusy, done, error } = state;
   const confirm = (): unknown =>
     install({
-      ...{ type: 'confirm', pendingToken: review!.token },
+      type: 'confirm',
+      pendingToken: review!.token,
       selected: review!.entries.map(({ index }) => index).filter((index) => review!.chosen.has(index)),
     });
   const [label, act] = done

@@ -1,5 +1,5 @@
 /** The text of a skill: a header between two lines "---", then the instructions. */
-export interface SkillText {
+interface SkillText {
   /** null: the text has none. */
   header: string[] | null;
   body: string;

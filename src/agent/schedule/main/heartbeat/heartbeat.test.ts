@@ -41,7 +41,10 @@ function beat() {
     },
   } as typeof context.store;
   return new Heartbeat({
-    ...{ store, log: context.log, now: context.now, notify },
+    store,
+    log: context.log,
+    now: context.now,
+    notify,
     snapshot: async (workspace) => buildFileSnapshot(workspace),
     isPicked: () => isPicked,
     isQuitting: () => context.life.quitting,

@@ -14,7 +14,7 @@ const DEFAULT_MINUTES = 30;
 
 export type Files = [path: string, fingerprint: string][];
 
-export interface HeartbeatOptions {
+interface HeartbeatOptions {
   store: Pick<StoreFiles, 'read' | 'update'>;
   log: Log;
   now(): Date;

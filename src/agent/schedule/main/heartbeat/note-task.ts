@@ -26,10 +26,21 @@ const MAX_REASON = 80; // characters
 
 /** Files of the workspace and the user's records: nothing that runs commands, deletes, or leads out of the computer. */
 const TOOLS = [
-  ...[FileReadTool, FileListTool, FileSearchTool, GlobTool, GrepTool, FileStatTool],
-  ...[ReadAppDataTool, ListAppDataKeysTool],
-  ...[FileWriteTool, FileEditTool, SearchReplaceTool, MkdirTool, WriteAppDataTool],
-  ...[NotifyTool, CurrentStatusTool],
+  FileReadTool,
+  FileListTool,
+  FileSearchTool,
+  GlobTool,
+  GrepTool,
+  FileStatTool,
+  ReadAppDataTool,
+  ListAppDataKeysTool,
+  FileWriteTool,
+  FileEditTool,
+  SearchReplaceTool,
+  MkdirTool,
+  WriteAppDataTool,
+  NotifyTool,
+  CurrentStatusTool,
 ];
 
 const RULES =
@@ -53,8 +64,13 @@ export async function runNoteTask(context: MainContext, task: NoteTask, notify: 
   };
   toolRegistry.register(new JianStatusTool(path, instructions, onReport));
   const runtime = new AgentRuntime(context, {
-    ...{ apiConfig, toolRegistry, workDir: task.workspace, systemPrompt: RULES },
-    ...{ maxTurns: MAX_TURNS, timeout: TIMEOUT_MS, headlessAutoDeny: true },
+    apiConfig,
+    toolRegistry,
+    workDir: task.workspace,
+    systemPrompt: RULES,
+    maxTurns: MAX_TURNS,
+    timeout: TIMEOUT_MS,
+    headlessAutoDeny: true,
     onProgress: (event) => {
       if (event.type === 'notify') notify(event.title, event.body);
     },

@@ -13,7 +13,7 @@ const END = '<!-- /exec-log -->';
 const BLOCK = /<!-- exec-log -->([\s\S]*?)(?:<!-- \/exec-log -->|$)/g;
 const FILES_SHOWN = 40;
 
-export type NoteStatus = 'in_progress' | 'completed' | 'failed';
+type NoteStatus = 'in_progress' | 'completed' | 'failed';
 
 export interface StatusReport {
   status: NoteStatus;
@@ -41,8 +41,15 @@ const withoutMarkers = (text: string): string => text.replace(/<!--(?=\s*\/?exec
 export function writeNoteStatus(path: string, ran: string, { status, progress, note }: StatusReport): void {
   const { instructions } = splitNote(readTextFile(path));
   const block = [
-    ...['上次任务快照：', '```', ran.trim(), '```', '', '执行状态：'],
-    ...[`- 状态：${status}`, `- 进度：${trimmed(progress) || '无'}`, `- 说明：${trimmed(note) || '无'}`],
+    '上次任务快照：',
+    '```',
+    ran.trim(),
+    '```',
+    '',
+    '执行状态：',
+    `- 状态：${status}`,
+    `- 进度：${trimmed(progress) || '无'}`,
+    `- 说明：${trimmed(note) || '无'}`,
   ].join('\n');
   const content = `${instructions}\n\n${START}\n${withoutMarkers(block)}\n${END}\n`;
   // The user may keep the note elsewhere, with a link to it here.
@@ -64,8 +71,10 @@ export function notePrompt({ workspace, text, files, changes }: NoteTask): strin
   const shown = [...files].sort().slice(0, FILES_SHOWN);
   const rest = shown.length === FILES_SHOWN ? [`- …（仅列出前 ${FILES_SHOWN} 条）`] : [];
   return [
-    ...[`[笺任务] ${workspace}`, ''],
-    ...['**这是系统自动开始的笺任务，不是用户刚发来的消息。请独立完成，不要向用户提问，也不要等待回复。**', ''],
+    `[笺任务] ${workspace}`,
+    '',
+    '**这是系统自动开始的笺任务，不是用户刚发来的消息。请独立完成，不要向用户提问，也不要等待回复。**',
+    '',
     ...section('笺', instructions || '（空）'),
     ...section('上次执行状态', status),
     ...section('工作区文件变化', changes),

@@ -9,7 +9,7 @@ const SHOWN_PATHS = 20;
 /** By path below the workspace, with "/" on every system. */
 export type Snapshot = ReadonlyMap<string, string>;
 
-export interface SnapshotDiff {
+interface SnapshotDiff {
   added: string[];
   modified: string[];
   removed: string[];

@@ -16,7 +16,7 @@ import {
 
 // A ledger can hold 200 MB. What reads much of it runs beside the main process, and changes nothing there.
 
-export interface SearchRequest {
+interface SearchRequest {
   folder: string;
   /** Newest first. */
   segments: string[];

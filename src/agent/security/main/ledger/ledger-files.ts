@@ -21,7 +21,7 @@ import {
 } from './segments';
 
 /** How the stored state disagrees with the segment files. */
-export type StateFault = 'state-corrupt' | 'state-no-segment' | 'state-tail-mismatch';
+type StateFault = 'state-corrupt' | 'state-no-segment' | 'state-tail-mismatch';
 
 /**
  * The files of the ledger: segments, their manifest and the state. They are changed in an order that leaves nothing

@@ -1,6 +1,6 @@
 import { posix, win32 } from 'node:path';
 
-export interface FileMatchOptions {
+interface FileMatchOptions {
   caseInsensitive?: boolean;
   /** null where the system can't tell. */
   homeDir?: string | null;
@@ -12,7 +12,7 @@ const isSeparator = (character: string | undefined): boolean => character === '/
  * Whether a glob fits a whole text: "**" crosses folders, "*" and "?" don't, "/" stands for either separator. Takes time
  * by the product of both lengths, which no expression could promise.
  */
-export function matchesGlob(glob: string, text: string, caseInsensitive = false): boolean {
+function matchesGlob(glob: string, text: string, caseInsensitive = false): boolean {
   const [pattern, target] = caseInsensitive ? [glob.toLowerCase(), text.toLowerCase()] : [glob, text];
   /** The places in the text that the pattern has reached so far. */
   let reached = new Set([0]);

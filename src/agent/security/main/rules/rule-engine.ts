@@ -21,7 +21,7 @@ export interface RuleVerdict {
   reason?: 'pathguard-zone' | 'allow-downgraded-by-zone';
 }
 
-export interface FileRuleContext {
+interface FileRuleContext {
   /** The zone of the path. Without it, the caller keeps the zones by itself. */
   level?: AccessLevel;
   caseInsensitive?: boolean;

@@ -19,7 +19,7 @@ export const REQUIRED_TOOLS: readonly string[] = [
   'current_status',
 ];
 
-export interface SecurityConfigOptions {
+interface SecurityConfigOptions {
   userData: string;
   auditRecord?: (fields: AuditFields) => void;
   /** Hears of a damaged file that was set aside. */

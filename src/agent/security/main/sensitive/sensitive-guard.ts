@@ -47,7 +47,7 @@ export interface SensitiveGuardOptions {
   findPatterns?: (search: PatternSearch) => Promise<Span[][][]>;
 }
 
-export interface MaskOptions {
+interface MaskOptions {
   /** Rules with the decision "ask" that the user allowed to send as they are. */
   allowRuleIds?: readonly string[];
   /** Asked for each hit of a rule with that decision that isn't among them. */

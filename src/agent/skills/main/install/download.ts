@@ -3,7 +3,7 @@ import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 
-export interface DownloadOptions {
+interface DownloadOptions {
   fetch: typeof fetch;
   /** How long nothing may come; 60 s unless given. */
   silenceMs?: number;

@@ -51,14 +51,12 @@ function installer() {
   const temp = newFolder();
   const clock = { now: 1_000_000_000_000 };
   const installer = new SkillInstaller({
-    ...{
-      library: new SkillLibrary(root),
-      temp,
-      now: () => clock.now,
-      fetch,
-      utilityModel: () => null,
-      github: address,
-    },
+    library: new SkillLibrary(root),
+    temp,
+    now: () => clock.now,
+    fetch,
+    utilityModel: () => null,
+    github: address,
   });
   const library = join(root, 'skills');
   const names = () => (existsSync(library) ? readdirSync(library).sort() : []);
@@ -68,15 +66,20 @@ function installer() {
 test('skills come from an archive, and names that lead elsewhere are left out', async () => {
   const { installer: target, names, temp } = installer();
   const source = await zipOf({
-    ...{ 'SKILL.md': 'x', 'a/SKILL.md': skill('周报'), 'a/ref.md': 'x', 'b/SKILL.md': skill('../x') },
-    ...{ '1/2/3/4/SKILL.md': 'x', '.hidden/SKILL.md': 'x' },
+    'SKILL.md': 'x',
+    'a/SKILL.md': skill('周报'),
+    'a/ref.md': 'x',
+    'b/SKILL.md': skill('../x'),
+    '1/2/3/4/SKILL.md': 'x',
+    '.hidden/SKILL.md': 'x',
   });
   const result = await target.install({ type: 'file', source });
   expect(result).toMatchObject({ success: true, skipped: ['../x（名称包含非法字符）'] });
   expect([names(), temp()]).toEqual([['extracted', '周报'], []]);
   const only = await zipOf({ 'a/SKILL.md': skill('..') });
   expect(await target.install({ type: 'file', source: only })).toEqual({
-    ...{ success: false, error: '技能名包含非法字符：..（名称包含非法字符）' },
+    success: false,
+    error: '技能名包含非法字符：..（名称包含非法字符）',
   });
 });
 
