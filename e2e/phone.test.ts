@@ -13,6 +13,24 @@ async function picture(name: string): Promise<void> {
   if (folder) await app.page.locator('#settings-sync').screenshot({ path: `${folder}/${name}.png` });
 }
 
+test('a code that nobody uses disappears after its time, and a new one begins anew', async () => {
+  app = await startApp({ now: new Date('2026-03-03T10:00:00') });
+  const { page } = app;
+  await openCard();
+  await page.locator('#settings-sync .switch').click();
+  await page.click('#sync-pair-btn');
+  await expect.poll(() => page.innerText('#sync-pair-count')).toMatch(/^1[12]\d 秒后过期$/);
+  const code = await page.innerText('#sync-pair-code');
+  await page.clock.runFor(60_000);
+  expect(await page.innerText('#sync-pair-count')).toMatch(/^[56]\d 秒后过期$/);
+  await page.click('#sync-pair-btn');
+  await expect.poll(() => page.innerText('#sync-pair-count')).toMatch(/^1[12]\d 秒后过期$/);
+  expect(await page.innerText('#sync-pair-code')).not.toBe(code);
+  await page.clock.runFor(121_000);
+  await expect.poll(() => page.isVisible('#sync-pair-active')).toBe(false);
+  expect(app.errors).toEqual([]);
+});
+
 test('a phone pairs through the card, and from then on both have what either writes', async () => {
   app = await startApp({ data: { tasks: [{ id: 'a', text: '买菜', completed: false, createdAt: 1 }] as never } });
   const { page } = app;

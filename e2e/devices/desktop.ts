@@ -4,6 +4,8 @@ import { join } from 'node:path';
 import type { Limits } from '../../src/desk/phone-sync/main/limits';
 import { SyncServer } from '../../src/desk/phone-sync/main/sync-server';
 import { StoreFiles } from '../../src/shell/store/main/store-files';
+import { type Edit, edited } from './edit';
+import type { Desk } from './history';
 import { Phone } from './phone';
 
 const log = { info() {}, warn() {}, error() {} };
@@ -13,9 +15,12 @@ const secrets = {
   decrypt: (text: string) => text.slice('sealed '.length),
 };
 
+export function damageFile(userData: string, key: string): void {
+  writeFileSync(join(userData, 'data', `${key}.json`), '[{"id":');
+}
+
 /** The desktop's store and sync server, without the application around them. */
-export class Desktop {
-  readonly userData = mkdtempSync(join(tmpdir(), 'lorwen-sync-'));
+export class Desktop implements Desk {
   store!: StoreFiles;
   server!: SyncServer;
   /** Where new connections seem to come from. */
@@ -24,7 +29,10 @@ export class Desktop {
   ahead = 0;
   readonly heard: string[] = [];
 
-  constructor(private readonly limits: Partial<Limits> = {}) {}
+  constructor(
+    private readonly limits: Partial<Limits> = {},
+    readonly userData = mkdtempSync(join(tmpdir(), 'lorwen-sync-')),
+  ) {}
 
   async start(): Promise<void> {
     this.store = new StoreFiles({ dir: join(this.userData, 'data'), log, codec });
@@ -56,12 +64,25 @@ export class Desktop {
   }
 
   damage(key: string): void {
-    writeFileSync(join(this.userData, 'data', `${key}.json`), '[{"id":');
+    damageFile(this.userData, key);
+  }
+
+  async beginPairing(): Promise<string> {
+    return this.server.beginPairing().code;
+  }
+
+  async read(key: string): Promise<unknown> {
+    return this.store.readWhole(key);
+  }
+
+  async edit(edit: Edit): Promise<boolean> {
+    this.store.update(edit.key, (value) => edited(value, edit));
+    return true;
   }
 
   async paired(id: string, clock?: () => number): Promise<Phone> {
     const phone = new Phone(id, this.port, clock);
-    await phone.pair(this.server.beginPairing().code);
+    await phone.pair(await this.beginPairing());
     return phone;
   }
 

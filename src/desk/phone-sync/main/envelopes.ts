@@ -23,6 +23,7 @@ export class Envelopes {
   /** The JSON text of the envelope, in pieces. */
   async seal(key: webcrypto.CryptoKey, message: object): Promise<Buffer[]> {
     const text = await writeLongJson({ ts: this.now(), jti: randomUUID(), ...message });
+    await rest();
     const { n, c } = await this.engine.sealBytes(key, text);
     const envelope = JSON.stringify({ ts: this.now(), jti: randomUUID(), s: { n, c: '' } });
     const pieces = [Buffer.from(envelope.slice(0, -END.length))];
@@ -35,6 +36,7 @@ export class Envelopes {
 
   /** Throws for what is late, came before, or was sealed with another key. */
   async open(key: webcrypto.CryptoKey, envelope: unknown): Promise<JsonRecord> {
+    await rest();
     const outer = this.check(envelope);
     try {
       const text = await this.engine.openBytes(key, isRecord(envelope) ? envelope.s : undefined);

@@ -11,6 +11,7 @@ interface ListenerOptions {
   limits: Limits;
   addressOf: (socket: Socket) => string;
   log: Log;
+  onStart: (port: number) => void;
   serve: (request: IncomingMessage, response: ServerResponse) => unknown;
 }
 
@@ -37,7 +38,7 @@ export class Listener {
   }
 
   private async listen(): Promise<boolean> {
-    const { log, ports } = this.options;
+    const { log, ports, onStart } = this.options;
     for (const port of ports) {
       const server = this.create();
       const error = await new Promise<NodeJS.ErrnoException | null>((done) => {
@@ -46,6 +47,7 @@ export class Listener {
       if (!error) {
         server.on('error', (failure) => log.error('[sync] 服务出错:', errorMessage(failure)));
         this.server = server;
+        onStart(this.port!);
         return true;
       }
       if (error.code === 'EADDRINUSE') continue;

@@ -55,7 +55,7 @@ export class SyncServer {
   private readonly engine = new SyncEngine({
     hashValue: this.hashes.hashValue,
     b64encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
-    b64decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
+    b64decode: (text) => Buffer.from(text, 'base64'),
   });
   private readonly devices: Devices;
   private readonly state: SyncState;
@@ -92,6 +92,7 @@ export class SyncServer {
       limits: this.limits,
       addressOf: (socket) => this.addressOf(socket),
       log,
+      onStart: (port) => log.info(`[sync] 服务已启动，端口 ${port}，候选地址 ${this.hosts.join('/')}`),
       serve: (request, response) => this.serve(request, response),
     });
     this.state.noteSetAside(store.setAsideCopies());
@@ -165,10 +166,7 @@ export class SyncServer {
 
   private async start(): Promise<boolean> {
     await this.ready;
-    const wasOn = this.port !== null;
-    if (!(await this.listener.start())) return false;
-    if (!wasOn) this.options.log.info(`[sync] 服务已启动，端口 ${this.port}，候选地址 ${this.hosts.join('/')}`);
-    return true;
+    return this.listener.start();
   }
 
   private addressOf(socket: Socket): string {

@@ -6,7 +6,7 @@ import type { SyncStatus } from '../../../shell/bridge/shared/types';
 import { showToast } from '../../../shell/ui/page/toast';
 import { sinceText } from '../shared/since';
 
-const PAIRING_SECONDS = 120;
+const PAIRING_MS = 120_000;
 const NOT_READY = '同步服务未就绪——请关闭再重新打开上方「开启」开关后重试';
 
 let countdown: ReturnType<typeof setInterval> | undefined;
@@ -57,10 +57,10 @@ export async function switchSync(toggle: HTMLInputElement): Promise<void> {
       toggle.checked = false;
       showToast(answer.error || '同步服务启动失败', 'error');
     }
-    await renderSyncCard();
   } catch {
     toggle.checked = !on;
   }
+  await renderSyncCard();
 }
 
 export async function startPairing(): Promise<void> {
@@ -71,7 +71,9 @@ export async function startPairing(): Promise<void> {
     setText('sync-pair-code', code);
     setText('sync-pair-string', port ? `${hosts[0] ?? '192.168.0.1'}:${port}:${code}` : NOT_READY);
     setText('sync-pair-link', port ? `lorwen://sync?h=${encodeURIComponent(hosts.join(','))}&p=${port}&c=${code}` : '');
-    byId('sync-pair-active')!.hidden = false;
+    const box = byId('sync-pair-active')!;
+    box.hidden = false;
+    box.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
     stopCountdown();
     setText('sync-pair-count', '');
     if (port) countDown();
@@ -81,16 +83,17 @@ export async function startPairing(): Promise<void> {
 }
 
 function countDown(): void {
-  let left = PAIRING_SECONDS;
-  const show = (): void => setText('sync-pair-count', `${left} 秒后过期`);
-  show();
-  countdown = setInterval(() => {
-    left--;
-    show();
+  // A computer that slept in between has missed some beats.
+  const end = Date.now() + PAIRING_MS;
+  const show = (): void => {
+    const left = Math.ceil((end - Date.now()) / 1000);
+    setText('sync-pair-count', `${left} 秒后过期`);
     if (left > 0) return;
     hidePairing();
     void renderSyncCard();
-  }, 1000);
+  };
+  countdown = setInterval(show, 1000);
+  show();
 }
 
 export async function endPairing(): Promise<void> {

@@ -68,15 +68,20 @@ export async function recordHashes(list: readonly unknown[], hashValue: HashValu
   return hashesOf(versions);
 }
 
-const hashesOf = (versions: ReadonlyMap<string, Version>): Hashes =>
-  Object.fromEntries([...versions].flatMap(([id, { hash }]) => (id.startsWith(CONTENT) ? [] : [[id, hash]])));
+function hashesOf(versions: ReadonlyMap<string, Version>): Hashes {
+  const hashes = new Map<string, string>();
+  for (const [id, { hash }] of versions) if (!id.startsWith(CONTENT)) hashes.set(id, hash);
+  return Object.fromEntries(hashes);
+}
 
 const isIndex = (name: string): boolean => /^(0|[1-9]\d{0,9})$/.test(name) && Number(name) < 2 ** 32 - 1;
 
 /** Both ends visit the records in one order: ids that are whole numbers first, by their size. */
-function inVisitOrder(names: readonly string[]): string[] {
-  const indexes = names.filter(isIndex).sort((a, b) => Number(a) - Number(b));
-  return [...indexes, ...names.filter((name) => !isIndex(name))];
+function inVisitOrder(names: Iterable<string>): string[] {
+  const indexes: string[] = [];
+  const others: string[] = [];
+  for (const name of names) (isIndex(name) ? indexes : others).push(name);
+  return indexes.sort((a, b) => Number(a) - Number(b)).concat(others);
 }
 
 /** Which of two versions stays, and whether the other is a change that gives way without being older. */
@@ -100,7 +105,7 @@ export async function mergeRecords(
   const remote = await versionsOf(remoteList, hashValue);
   const kept = new Map<string, Version>();
   const conflicts: unknown[] = [];
-  for (const name of inVisitOrder([...new Set([...local.keys(), ...remote.keys()])])) {
+  for (const name of inVisitOrder(new Set([...local.keys(), ...remote.keys()]))) {
     const ours = local.get(name);
     const theirs = remote.get(name);
     const before = ownValue(base, name);

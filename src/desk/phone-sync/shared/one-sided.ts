@@ -17,13 +17,10 @@ export async function withWinningTimes(
   for (const record of list) {
     const id = recordId(record);
     const other = id === undefined ? undefined : byId.get(id);
-    const [time, otherTime] = [recTs(record), recTs(other)];
-    const mustWin =
-      isRecord(record) &&
-      time < otherTime &&
-      (await hashValue(other)) === ownValue(base, id) &&
-      (await hashValue(record)) !== ownValue(base, id);
-    result.push(mustWin ? { ...record, updatedAt: otherTime + 1 } : record);
+    const before = ownValue(base, id);
+    const isOurs = (await hashValue(record)) !== before && other !== undefined && (await hashValue(other)) === before;
+    const otherTime = isOurs ? recTs(other) : 0;
+    result.push(isRecord(record) && recTs(record) < otherTime ? { ...record, updatedAt: otherTime + 1 } : record);
   }
   return result;
 }

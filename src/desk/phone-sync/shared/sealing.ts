@@ -90,9 +90,12 @@ export class Sealing {
     return JSON.parse(new TextDecoder().decode(await this.openBytes(key, sealed))) as JsonRecord;
   }
 
+  /** The message as UTF-8 JSON. `c` may have been decoded already. */
   async openBytes(key: CryptoKey, sealed: unknown): Promise<ArrayBuffer> {
-    if (!isRecord(sealed) || typeof sealed.c !== 'string') throw new Error('密文载荷格式不对');
-    const iv = this.base64.b64decode(String(sealed.n));
-    return crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, this.base64.b64decode(sealed.c));
+    const { n, c } = isRecord(sealed) ? sealed : {};
+    const bytes = typeof c === 'string' ? this.base64.b64decode(c) : c;
+    if (!(bytes instanceof Uint8Array)) throw new Error('密文载荷格式不对');
+    const iv = this.base64.b64decode(String(n));
+    return crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, bytes as Uint8Array<ArrayBuffer>);
   }
 }
