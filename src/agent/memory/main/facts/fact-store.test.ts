@@ -92,6 +92,20 @@ test('odd facts cost themselves, a damaged file is set aside, and one that is bu
   expect(busy.store.size()).toBe(2);
 });
 
+test('what could not be written is neither known nor forgotten', () => {
+  const { path, store } = facts();
+  const { id } = store.insert('旧的') as { id: string };
+  const known = store.getMeta();
+  rmSync(path);
+  mkdirSync(path);
+  expect(() => store.insert('新的')).toThrow('EISDIR');
+  expect(() => store.remove(id)).toThrow('EISDIR');
+  expect(() => store.updateDeepMemoryMeta({ processedTasks: ['msg_1'] })).toThrow('EISDIR');
+  expect([store.listFacts().facts.map(({ content }) => content), store.getMeta()]).toEqual([['旧的'], known]);
+  rmSync(path, { recursive: true });
+  expect(store.insert('新的')).toMatchObject({ ok: true });
+});
+
 test('the agent reads what it finds', async () => {
   const { memoryDir } = facts();
   const search = (args: object) => new SearchMemoryTool().call({ ...args }, toolContext({ memoryDir }));

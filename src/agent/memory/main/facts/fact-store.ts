@@ -24,7 +24,7 @@ export interface ScanState {
   deepMemoryStats: DeepMemoryStats;
 }
 
-export interface SearchOptions {
+interface SearchOptions {
   /** A fact has to carry all of them. */
   tags?: readonly string[];
   dateFrom?: string;
@@ -32,7 +32,7 @@ export interface SearchOptions {
   limit?: number;
 }
 
-export type InsertResult =
+type InsertResult =
   | { ok: true; id: string }
   | { ok: false; duplicate: true; id: string }
   | { ok: false; duplicate?: false; error: string };
@@ -124,10 +124,10 @@ export class FactStore {
       lastAccessed: null,
       accessCount: 0,
     };
+    this.write([...facts, fact]);
     facts.push(fact);
     this.byId.set(id, fact);
     this.addToIndex(fact);
-    this.persist();
     return { ok: true, id };
   }
 
@@ -165,8 +165,9 @@ export class FactStore {
   remove(id: string): { ok: true } | { ok: false; error: string } {
     const facts = this.load();
     if (!this.byId.has(id)) return { ok: false, error: '未找到该事实' };
-    this.arrange(facts.filter((fact) => fact.id !== id));
-    this.persist();
+    const others = facts.filter((fact) => fact.id !== id);
+    this.write(others);
+    this.arrange(others);
     return { ok: true };
   }
 
@@ -180,13 +181,15 @@ export class FactStore {
   }
 
   updateDeepMemoryMeta(state: Partial<ScanState>): void {
-    this.load();
-    this.meta = { ...this.meta, ...state };
-    this.persist();
+    const facts = this.load();
+    const meta = { ...this.meta, ...state };
+    this.write(facts, meta);
+    this.meta = meta;
   }
 
-  private persist(): void {
-    this.file.write({ facts: this.facts, meta: { version: STORE_VERSION, ...this.meta } });
+  /** Comes first: what the file doesn't take, nobody is told. */
+  private write(facts: readonly FactRecord[], meta = this.meta): void {
+    this.file.write({ facts, meta: { version: STORE_VERSION, ...meta } });
   }
 }
 
