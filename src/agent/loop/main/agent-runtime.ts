@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
-import type { AgentRunRequest, AgentRunResult, GrantCategory } from '../../../shell/bridge/shared/types';
+import type { AgentRunResult, GrantCategory } from '../../../shell/bridge/shared/types';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { SessionGrants } from '../../../shell/store/shared/records';
@@ -24,6 +24,7 @@ import { fileHistoryOf } from './file-history';
 import { Gate } from './gate';
 import { Judge } from './judge';
 import { memoryDirOf } from './memory-work';
+import type { History, Images } from './opening';
 import { OWN_TOOLS } from './own-tools';
 import { stopWhenQuitting } from './quitting';
 import { reviewCall } from './review';
@@ -93,11 +94,7 @@ export class AgentRuntime implements PublicRuntime {
     return this.isAtWork && !this.isWaiting;
   }
 
-  async run(
-    prompt: string,
-    history: NonNullable<AgentRunRequest['history']> = [],
-    images: NonNullable<AgentRunRequest['images']> = [],
-  ): Promise<AgentRunResult> {
+  async run(prompt: string, history: History = [], images: Images = []): Promise<AgentRunResult> {
     if (this.context.life.quitting) this.stop();
     if (this.ending.signal.aborted) return this.result({ success: false, error: CANCELLED });
     this.startedAt = performance.now();

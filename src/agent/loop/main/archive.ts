@@ -5,9 +5,16 @@ import { moveFileSync } from '../../../base/files/main/atomic';
 import { readTextFile } from '../../../base/files/main/text-file';
 import type { SessionArchiveMeta } from '../../../shell/bridge/shared/types';
 import type { Log } from '../../../shell/log/main/log';
+import type { MainContext } from '../../../shell/start/main/context';
 import { type ChatMessage, remembered } from '../shared/messages';
 
 const MAX_BYTES = 16 * 1024 * 1024;
+
+/** Ends the names of archives; what stands before it is the task's id as a file name. */
+export const ARCHIVE_END = '.archive.jsonl';
+
+/** Timelines and archives of all tasks. */
+export const getArchiveDir = ({ userData }: Pick<MainContext, 'userData'>): string => join(userData, 'agent-sessions');
 
 /** A task's id as a file name; null when nothing is left of it. */
 export function sanitizeArchiveId(id: unknown): string | null {
@@ -38,7 +45,7 @@ export class SessionArchive {
     private readonly log: Log,
     private readonly now: () => Date,
   ) {
-    this.path = join(folder, `${sanitizeArchiveId(taskId)}.archive.jsonl`);
+    this.path = join(folder, sanitizeArchiveId(taskId) + ARCHIVE_END);
   }
 
   /** A resumed task writes on behind what is there, any other begins anew. */

@@ -9,7 +9,7 @@ export const MICROCOMPACT_PLACEHOLDER =
   '[旧工具结果已清理：内容过大已释放上下文，如需原文请用相应工具按已知参数重新获取]';
 
 /** An assistant message with calls and the tool messages behind it; both ends belong to it. */
-export interface CallGroup {
+interface CallGroup {
   start: number;
   end: number;
 }
@@ -70,7 +70,7 @@ const prefixEndOf = (messages: readonly ChatMessage[], length: number, groups: r
 const recentStartOf = (messages: readonly ChatMessage[], length: number, groups: readonly CallGroup[]): number =>
   safeCutBefore(clamp(messages.length - Math.max(1, length), Math.min(1, messages.length), messages.length), groups);
 
-export interface MicrocompactOptions {
+interface MicrocompactOptions {
   thresholdTokens: number;
   estimateTokens(messages: readonly ChatMessage[]): number;
   preservePrefixCount?: number;
@@ -78,7 +78,7 @@ export interface MicrocompactOptions {
   minSavings?: number; // tokens
 }
 
-export interface Microcompacted {
+interface Microcompacted {
   changed: boolean;
   /** The very list given when nothing changed. */
   messages: readonly ChatMessage[];

@@ -9,14 +9,14 @@ type ConfirmRequest = Extract<AgentProgressEvent, { type: 'confirm_request' }>;
 export type CardContent = Omit<ConfirmRequest, 'type' | 'confirmId' | 'taskId' | 'agentId'>;
 
 /** `late`: nobody answered a confirmation in time. `gone`: whoever asked ended first. */
-export type CardAnswer = { kind: 'yes'; text?: string } | { kind: 'no' | 'late' | 'gone' };
+type CardAnswer = { kind: 'yes'; text?: string } | { kind: 'no' | 'late' | 'gone' };
 
 interface Card {
   content: CardContent;
   settle(answer: CardAnswer): void;
 }
 
-export interface CardsOptions {
+interface CardsOptions {
   send(event: AgentProgressEvent): void;
   /** Called when a card opens; what it gives, when none is open any more. */
   onWait(): Dispose;

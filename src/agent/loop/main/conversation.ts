@@ -25,10 +25,10 @@ const messageTokens = remembered((message) => {
   return estimateTokensTextOnly([message, ...more.map((content) => ({ content }))]);
 });
 
-export const tokensOf = (messages: readonly ChatMessage[]): number =>
+const tokensOf = (messages: readonly ChatMessage[]): number =>
   messages.reduce((sum, message) => sum + messageTokens(message), 0);
 
-export interface ConversationOptions {
+interface ConversationOptions {
   /** Tokens that the model takes in. */
   window: number;
   /** Message 0 as it would be built now, and whether the present one says something else. */

@@ -1,4 +1,4 @@
-import { isRecord, recordOf } from '../../../base/data/shared/objects';
+import { mapStrings, recordOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 
@@ -8,15 +8,8 @@ const MAX_TEXT = 100_000; // characters
 type Delta = 'thinking_delta' | 'reasoning_delta';
 
 /** A copy in which no text is so long that it would block a page. */
-export function cutTexts(value: unknown): unknown {
-  if (typeof value === 'string')
-    return value.length <= MAX_TEXT
-      ? value
-      : cutText(value, MAX_TEXT, `\n...（已截断，完整内容共 ${value.length} 字）`);
-  if (Array.isArray(value)) return value.map(cutTexts);
-  if (!isRecord(value)) return value;
-  return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, cutTexts(member)]));
-}
+export const cutTexts = <T>(value: T): T =>
+  mapStrings(value, (text) => cutText(text, MAX_TEXT, `\n...（已截断，完整内容共 ${text.length} 字）`));
 
 /** What is typed into a terminal may be a password: only the card that asks for it shows it. */
 function withoutTyping(event: AgentProgressEvent): AgentProgressEvent {

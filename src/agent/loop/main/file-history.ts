@@ -34,13 +34,13 @@ interface WorkspaceHistory {
   lastActiveAt: string; // ISO
 }
 
-export interface AgentFileHistory {
+interface AgentFileHistory {
   version: number;
   workspaces: Record<string, WorkspaceHistory>;
 }
 
 /** Where a rewind puts what it replaces. */
-export interface Farewell {
+interface Farewell {
   /** Whether there is a copy of the file now. */
   backUp(path: string): boolean;
   trash(path: string): Promise<void>;

@@ -20,7 +20,7 @@ import type { Admission } from './tool-calls';
 const REFUSED_BY_USER = '用户没有同意这一步，它没有执行。这是他的决定：换一条路，或者在最后说明没有做。';
 const NOBODY_THERE = '现在没有人能确认，这一步没有执行。换一种不需要确认的做法，或者在最后说明没有做。';
 
-export interface GateOptions {
+interface GateOptions {
   toolContext: ToolContext;
   secrets: Secrets;
   judge: Judge;
@@ -69,6 +69,8 @@ export class Gate {
     const release = (): void => {
       callEnd.abort();
       fileWriteLock.release(changed, holder);
+      // A call that was given up may end during a later one.
+      if (this.callEnd !== callEnd) return;
       toolContext.forceWrite = undefined;
       toolContext.targets = undefined;
     };
@@ -168,7 +170,7 @@ export class Gate {
     const answer = await cards.ask(
       {
         toolName,
-        args: cutTexts(args) as JsonRecord,
+        args: cutTexts(args),
         category,
         riskLevel: risk,
         reason: warning + reason,

@@ -13,7 +13,7 @@ import { classifyOperation, type OperationState, type RuleAnswer, type Verdict }
 
 export type JudgeSettings = Pick<OperationState, 'grants' | 'requireConfirmWrite' | 'requireConfirmExec' | 'headless'>;
 
-export interface JudgeOptions {
+interface JudgeOptions {
   workDir: string;
   appDataDir: string | null;
   /** One snapshot for the whole task; null while rules are off. */

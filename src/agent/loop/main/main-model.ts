@@ -19,7 +19,7 @@ const WAITING_MS = 15_000;
 /** Asked for once a reply was cut by its length; before, the service decides. */
 const WIDE_REPLY_TOKENS = 32_768;
 
-export interface ModelEvents {
+interface ModelEvents {
   onText(piece: string): void;
   onThinking(piece: string): void;
   /** Nothing has come for so many seconds. */
@@ -28,7 +28,7 @@ export interface ModelEvents {
   onBroken(): void;
 }
 
-export interface MainModelOptions {
+interface MainModelOptions {
   apiConfig: AgentApiConfig;
   client: ModelClient;
   events: ModelEvents;

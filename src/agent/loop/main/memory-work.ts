@@ -19,7 +19,7 @@ const TURNS_BETWEEN = 10;
 
 export const memoryDirOf = ({ userData }: Pick<MainContext, 'userData'>): string => join(userData, 'memory');
 
-export interface MemoryWorkOptions {
+interface MemoryWorkOptions {
   call: MemoryCall;
   sessionsDir: string;
   conversation: Conversation;

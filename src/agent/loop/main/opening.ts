@@ -2,8 +2,8 @@ import type { AgentRunRequest } from '../../../shell/bridge/shared/types';
 import type { ChatMessage } from '../shared/messages';
 import { extractContentText } from '../shared/token-estimate';
 
-type History = NonNullable<AgentRunRequest['history']>;
-type Images = NonNullable<AgentRunRequest['images']>;
+export type History = NonNullable<AgentRunRequest['history']>;
+export type Images = NonNullable<AgentRunRequest['images']>;
 
 /** The earlier conversation. The page has put the task's own prompt into it, maybe before the replies to other tasks. */
 export function earlierMessages(history: History, prompt: string): ChatMessage[] {

@@ -1,6 +1,7 @@
-import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { relative, resolve, sep } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
+import { isPathInside } from '../../../base/files/main/paths';
 import type { Risk, RuleCategory, ToolCategory } from '../../../shell/bridge/shared/types';
 import type { SessionGrants } from '../../../shell/store/shared/records';
 import type { FileOperation } from '../../security/shared/command-paths';
@@ -197,12 +198,12 @@ function askAlways(call: Call): Verdict | null {
   const { name, category, action, args, command, state } = call;
   const high = (reason = call.reason, more: Partial<Verdict> = {}): Verdict =>
     call.ask({ risk: 'high', reason, ...more });
-  const places = call.changed.map(({ path }) => relative(state.workDir, path));
+  const { changed } = call;
+  const places = changed.map(({ path }) => relative(state.workDir, path));
   const core = places.find((place) => CRITICAL_PATTERNS.test(place.replaceAll(sep, '/')));
   if (core !== undefined) return high(`会改动项目的关键文件：${core}`, { category: 'critical_write' });
   if (category === 'delete' || ALWAYS_ASKED.has(name)) return high();
-  if (places.some((place) => place === '..' || place.startsWith(`..${sep}`) || isAbsolute(place)))
-    return high('会改动工作区之外的文件');
+  if (!changed.every(({ path }) => isPathInside(path, state.workDir))) return high('会改动工作区之外的文件');
   if (command && isRedLineCommand(command, state.platform))
     return high('这条命令可能删除内容、丢掉改动、影响整个系统或对外发布');
   if (name === 'automation' && action === 'create') return high('会创建一个定时任务');
@@ -224,13 +225,13 @@ function askBySecretOrRule(call: Call): Verdict | null {
     (answer) =>
       answer?.action === 'ask' &&
       !(answer.isPreset && isGranted) &&
-      !(state.headless && answer.ruleId === DOCUMENTS_RULE && call.changed.every((target) => isInside(target, state))),
+      !(
+        state.headless &&
+        answer.ruleId === DOCUMENTS_RULE &&
+        call.changed.every(({ path }) => isPathInside(path, state.workDir))
+      ),
   );
   return rule ? call.ask({ reason: rule.note ? `安全规则要求确认：${rule.note}` : '安全规则要求确认' }) : null;
-}
-
-function isInside({ path }: TargetPath, { workDir }: OperationState): boolean {
-  return path === workDir || path.startsWith(workDir + sep);
 }
 
 function runReaders(call: Call): Verdict | null {

@@ -16,7 +16,7 @@ import { loopRules, type RuleOptions } from './rules';
 
 const MAX_GUIDELINES = 50_000; // characters of one file
 
-export interface PromptOptions extends RuleOptions {
+interface PromptOptions extends RuleOptions {
   context: MainContext;
   workDir: string;
   hiddenSkills: readonly string[];

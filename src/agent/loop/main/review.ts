@@ -1,9 +1,8 @@
-import type { JsonRecord } from '../../../base/data/shared/objects';
+import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { callUtilityModel, type UtilityCallResult } from '../../../chat/models/main/utility-model';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
 import { buildBehaviorReviewMessages, parseBehaviorReview } from '../../security/shared/behavior-review';
-import { mapStrings } from './secrets';
 
 const LIMIT_MS = 20_000;
 const MAX_ARGUMENT = 300; // characters of each

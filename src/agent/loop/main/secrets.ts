@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import type { SensitiveRule } from '../../../shell/bridge/shared/types';
 import { getSensitiveGuard } from '../../security/main/security';
 import {
@@ -26,14 +26,6 @@ const LASTING: ReadonlySet<string> = new Set(['pin_memory', 'record_experience']
 
 const STALE = '内容里有已失效的占位符，请重新读取原文后再写';
 const WITHHELD = '文件里有一部分没有给你看，请用 file_edit 只改其余部分';
-
-/** A copy of a value in which every text went through a change. */
-export function mapStrings<T>(value: T, change: (text: string) => string): T {
-  if (typeof value === 'string') return change(value) as T;
-  if (Array.isArray(value)) return value.map((item) => mapStrings(item, change)) as T;
-  if (!isRecord(value)) return value;
-  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, mapStrings(item, change)])) as T;
-}
 
 /** The tokens of tasks that can go on, until the application ends. */
 const openTasks = new Map<string, SessionMap>();

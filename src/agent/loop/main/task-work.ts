@@ -2,7 +2,6 @@ import type { JsonRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { contextWindow } from '../../../chat/models/shared/context-window';
 import { ModelClient } from '../../../chat/models/shared/model-client';
-import type { AgentRunRequest } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { ToolContext } from '../../tools/main/context';
 import type { AgentRuntimeOptions } from '../../tools/main/runtime';
@@ -13,7 +12,7 @@ import { Conversation } from './conversation';
 import type { ProgressEvents } from './events';
 import { MainModel } from './main-model';
 import { MemoryWork, memoryDirOf } from './memory-work';
-import { answerIn, earlierMessages, isNewPrompt, promptMessage } from './opening';
+import { answerIn, earlierMessages, type History, type Images, isNewPrompt, promptMessage } from './opening';
 import { Prompt } from './prompt';
 import type { Secrets } from './secrets';
 import { summarize } from './summary';
@@ -23,10 +22,7 @@ import { TokenCount, type UtilityCost, utilityUsage } from './usage';
 
 const UNNAMED_TASK = 'unknown_task';
 
-type History = NonNullable<AgentRunRequest['history']>;
-type Images = NonNullable<AgentRunRequest['images']>;
-
-export interface TaskWorkOptions {
+interface TaskWorkOptions {
   context: MainContext;
   options: AgentRuntimeOptions;
   toolContext: ToolContext;

@@ -22,7 +22,7 @@ const NOT_BEGUN = '还没有执行';
 /** A call may run, or something takes its place: it was refused, or the user said no. Neither counts as a failure. */
 export type Admission = { args: JsonRecord; afterword?: string; release(): void } | { instead: ToolResult };
 
-export interface ToolCallsOptions {
+interface ToolCallsOptions {
   registry: ToolRegistry;
   toolContext: ToolContext;
   send(event: AgentProgressEvent, logged?: AgentProgressEvent): void;
@@ -32,7 +32,7 @@ export interface ToolCallsOptions {
   signal: AbortSignal;
 }
 
-export interface CallCounts {
+interface CallCounts {
   totalCalls: number;
   totalErrors: number;
 }
@@ -110,7 +110,7 @@ export class ToolCalls {
       type: 'tool_start',
       toolName,
       toolCallId,
-      args: cutTexts(args) as JsonRecord,
+      args: cutTexts(args),
       ...(paths.length > 1 && { paths }),
     });
     // A call that is given up may still write: it keeps its files until it has really ended.

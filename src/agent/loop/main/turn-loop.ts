@@ -15,7 +15,7 @@ const TOO_LONG =
   '刚才的回复太长，中途被截断了，其中的工具调用都没有执行。写文件时请分成几次、每次少写一些；如果那是最后的回答，请重新给一份完整但更短的，因为用户只看得到最后一条回复。';
 const EMPTY = '刚才的回复是空的。请继续：调用工具，或者给出回答。';
 
-export interface TurnLoopOptions {
+interface TurnLoopOptions {
   conversation: Conversation;
   model: MainModel;
   registry: ToolRegistry;

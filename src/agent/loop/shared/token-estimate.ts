@@ -1,7 +1,7 @@
 import { isRecord } from '../../../base/data/shared/objects';
 
 /** What the estimate reads of a message in chat-completions form. */
-export interface EstimatedMessage {
+interface EstimatedMessage {
   content?: unknown;
   tool_calls?: unknown;
 }

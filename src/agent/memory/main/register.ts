@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
+import { getArchiveDir } from '../../loop/main/archive';
 
 /** The pages' way to what the agent remembers. It is loaded when somebody asks. */
 export function registerMemory(context: MainContext): void {
@@ -64,7 +65,7 @@ export function registerMemory(context: MainContext): void {
         const { runDeepMemoryScan } = await import('./facts/deep-memory');
         const apiConfig = { ...store.read('aiConfig'), utilityModel: store.read('aiUtilityModel') };
         const fetch = proxiedFetch(context);
-        const sessionsDir = join(userData, 'agent-sessions');
+        const sessionsDir = getArchiveDir(context);
         return runDeepMemoryScan({ memoryDir, sessionsDir, apiConfig, fetch, now, force: true });
       },
       {},

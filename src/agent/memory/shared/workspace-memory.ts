@@ -1,5 +1,5 @@
 export const MEMORY_TYPES = ['user', 'feedback', 'project', 'reference'] as const;
-export type MemoryType = (typeof MEMORY_TYPES)[number];
+type MemoryType = (typeof MEMORY_TYPES)[number];
 
 export const parseMemoryType = (raw: unknown): MemoryType | undefined => MEMORY_TYPES.find((type) => type === raw);
 

@@ -2,7 +2,7 @@ import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import { firstLine, linesFromEnd } from '../../../base/files/main/text-file';
 import type { ModelMessage, SessionArchiveMeta } from '../../../shell/bridge/shared/types';
 
-export interface ArchiveTurn {
+interface ArchiveTurn {
   turn: number;
   ts: number; // ms
   messages: ModelMessage[];

@@ -7,9 +7,8 @@ import { removeFileSync } from '../../../base/files/main/atomic';
 import { runJob } from '../../../base/process/main/jobs';
 import type { ModelMessage, ResumableSession, SessionArchiveMeta, Success } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
-import { sanitizeArchiveId } from '../../loop/main/archive';
+import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId } from '../../loop/main/archive';
 import type { ArchiveHead, ParsedArchive } from './archive-jobs';
-import { ARCHIVE_END, getArchiveDir } from './timeline';
 
 const ARCHIVE_MAX_AGE_MS = 604_800_000; // 7 days
 const ARCHIVE_MAX_FILES = 30;

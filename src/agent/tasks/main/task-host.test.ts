@@ -205,8 +205,10 @@ test('an answer waits for what was handed over in the background, and is given a
     if (sent.includes('子任务执行者')) return finished.then(() => ({ text: ['找到了三处'] }));
     if (sent.includes('找到了三处')) return { text: ['一共三处'] };
     if (body.messages.at(-1)!.role !== 'tool') return handOver({ prompt: '数一数', wait: false });
-    setTimeout(finish, 20);
     return { text: ['还在数'] };
   });
-  expect(await run('msg_1')).toMatchObject({ success: true, result: '一共三处' });
+  const task = run('msg_1');
+  await expect.poll(() => all('thinking_delta').map(({ content }) => content)).toContain('还在数');
+  finish();
+  expect(await task).toMatchObject({ success: true, result: '一共三处' });
 });

@@ -5,6 +5,7 @@ import { removeFileSync } from '../../../base/files/main/atomic';
 import type { AgentRunResult } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import { AgentRuntime } from '../../loop/main/agent-runtime';
+import { ARCHIVE_END, getArchiveDir } from '../../loop/main/archive';
 import { CANCELLED } from '../../loop/main/run-end';
 import { detectClaudeCliAvailable } from '../../tools/code/main/claude/find-claude';
 import { ToolRegistry } from '../../tools/main/registry';
@@ -15,7 +16,7 @@ import { subAgentFactory } from './sub-agents';
 import type { TaskHost } from './task-host';
 import { TaskProgress } from './task-progress';
 import { TASK_TOOLS } from './task-tools';
-import { ARCHIVE_END, cleanupOldTimelineFiles, getArchiveDir } from './timeline';
+import { cleanupOldTimelineFiles } from './timeline';
 
 /** Runs a task that has its place, from the making of its tools to the end of its servers. */
 export async function runTask(context: MainContext, host: TaskHost, task: RunningTask): Promise<AgentRunResult> {

@@ -4,18 +4,13 @@ import { join } from 'node:path';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import { maskSecrets } from '../../../shell/log/shared/sanitize';
 import type { MainContext } from '../../../shell/start/main/context';
-import { sanitizeArchiveId } from '../../loop/main/archive';
+import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId } from '../../loop/main/archive';
 import { readableArgs } from '../shared/tool-data';
 
 const TIMELINE_RETENTION_DAYS = 30;
 const DAY_MS = 86_400_000;
 /** They come by the hundred, and `thinking` and `complete` hold their texts whole. */
 const LEFT_OUT: ReadonlySet<AgentProgressEvent['type']> = new Set(['thinking_delta', 'reasoning_delta', 'api_waiting']);
-
-export const ARCHIVE_END = '.archive.jsonl';
-
-/** Timelines and archives of all tasks. */
-export const getArchiveDir = ({ userData }: Pick<MainContext, 'userData'>): string => join(userData, 'agent-sessions');
 
 /** Adds an event to the journal of its task. A failure never disturbs the task. */
 export function appendToTimeline(context: Pick<MainContext, 'userData' | 'now'>, event: AgentProgressEvent): void {

@@ -19,6 +19,14 @@ export function ownValue<T>(table: Readonly<Record<string, T>>, id: unknown): T 
   return typeof id === 'string' && Object.hasOwn(table, id) ? table[id] : undefined;
 }
 
+/** A copy in which every text, at any depth, went through a change. */
+export function mapStrings<T>(value: T, change: (text: string) => string): T {
+  if (typeof value === 'string') return change(value) as T;
+  if (Array.isArray(value)) return value.map((item) => mapStrings(item, change)) as T;
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, mapStrings(item, change)])) as T;
+}
+
 /** A copy as it would come back from a file. */
 export function jsonCopy<T>(value: T): T {
   return value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T);

@@ -1,5 +1,6 @@
 import { isRecord, parseJson } from '../../../base/data/shared/objects';
 import { startedEnd } from '../../../base/data/shared/text';
+import { withoutThoughts } from '../../models/shared/thought-filter';
 import type { ChatAction } from './actions';
 
 export interface ParsedReply {
@@ -10,7 +11,6 @@ export interface ParsedReply {
   emotionId: string | null;
 }
 
-const THINKING = /<think>[\s\S]*?<\/think>/gi;
 const ACTION_START = '@@ACTION_START';
 const ACTION_END = '@@ACTION_END';
 const ACTIONS = /@@ACTION_START([\s\S]*?)@@ACTION_END/g;
@@ -29,7 +29,7 @@ const withoutMarkers = (text: string): string =>
 
 /** Takes a finished reply apart into its text, the actions that it proposes, and the companion's face. */
 export function parseReply(raw: string): ParsedReply {
-  const spoken = raw.replace(THINKING, '').trim();
+  const spoken = withoutThoughts(raw).trim();
   const lastEmotion = readBlock([...spoken.matchAll(EMOTION)].at(-1)?.[1] ?? '');
   const actions = [...spoken.matchAll(ACTIONS)].flatMap(([, json]) => readBlock(json!)).filter(isRecord);
   return {
@@ -47,7 +47,7 @@ export function withEnds(raw: string): string {
 
 /** Whether a reply holds an action block that nobody can read. */
 export function hasBrokenActions(raw: string): boolean {
-  return [...raw.replace(THINKING, '').matchAll(ACTIONS)].some(([, json]) => readBlock(json!) === null);
+  return [...withoutThoughts(raw).matchAll(ACTIONS)].some(([, json]) => readBlock(json!) === null);
 }
 
 /**
@@ -55,7 +55,7 @@ export function hasBrokenActions(raw: string): boolean {
  * that has no end yet, nor a marker of which only the first characters have arrived.
  */
 export function visibleText(soFar: string): string {
-  const closed = withoutMarkers(soFar.replace(THINKING, ''));
+  const closed = withoutMarkers(withoutThoughts(soFar));
   const lower = closed.toLowerCase();
   const cuts = OPENINGS.map((opening) => {
     const open = lower.indexOf(opening.toLowerCase());

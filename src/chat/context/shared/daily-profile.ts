@@ -1,5 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import type { AiUserProfileMeta } from '../../../shell/store/shared/records';
+import { withoutThoughts } from '../../models/shared/thought-filter';
 
 export const PROFILE_VERSION = 2;
 export const MAX_PROFILE = 1200; // characters
@@ -48,8 +49,7 @@ const ECHOES = [
 
 /** The profile in the model's answer; else why it can't be used, in words that hold nothing of the answer. */
 export function readProfile(answer: string): { profile: string } | { refused: string } {
-  const profile = answer
-    .replace(/<think>[\s\S]*?<\/think>/gi, '')
+  const profile = withoutThoughts(answer)
     .replace(/@@ACTION_START[\s\S]*?@@ACTION_END/g, '')
     .replace(/```[\w-]*\n?([\s\S]*?)```/g, '$1')
     .trim();

@@ -3,6 +3,9 @@ import { startedEnd } from '../../../base/data/shared/text';
 const OPEN = '<think>';
 const CLOSE = '</think>';
 
+/** A whole answer without what the model has put between such tags. */
+export const withoutThoughts = (answer: string): string => answer.replace(/<think>[\s\S]*?<\/think>/gi, '');
+
 /**
  * Separates what a model thinks from what it says, for services that send both as one text, with tags around the
  * thoughts. Some leave out the opening tag: then all before the first closing one was a thought, and the text begins

@@ -14,7 +14,7 @@ const SHORTEST_DAY = 40; // characters
 
 export const estTokens = (text: string): number => (text ? estimateTokens([{ content: text }]) : 0);
 
-export interface AssembleOptions {
+interface AssembleOptions {
   budget?: number; // tokens
   retentionDays?: number;
   /** Today. */

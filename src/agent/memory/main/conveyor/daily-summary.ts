@@ -30,7 +30,7 @@ ${WORTH_KEEPING}
 
 总共不超过 250 字。${FORM}`;
 
-export type SummaryResult = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 'local'>> & {
+type SummaryResult = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 'local'>> & {
   /** The day's summary holds the fragment. */
   ok: boolean;
   /** There was no need to ask a model. */

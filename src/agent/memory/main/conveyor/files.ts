@@ -5,6 +5,7 @@ import { KeyedQueue } from '../../../../base/data/shared/keyed-queue';
 import { cutText } from '../../../../base/data/shared/text';
 import { readTextFile } from '../../../../base/files/main/text-file';
 import type { UtilityConfig } from '../../../../chat/models/main/utility-model';
+import { withoutThoughts } from '../../../../chat/models/shared/thought-filter';
 
 const DAILY_FILE_RE = /^(\d{4}-\d{2}-\d{2})\.md$/;
 
@@ -56,7 +57,7 @@ export function readDailyBody(path: string, read = readTextFile): string {
 
 /** What a model wrote, without its thoughts and a title that nobody asked for. */
 export function normalizeLLMBody(text: string, maxChars: number): string {
-  const said = text.replace(/<think>[\s\S]*?<\/think>/gi, '').trimStart();
+  const said = withoutThoughts(text).trimStart();
   return cutText(said.replace(/^#{1,6}[^\n]*[\r\n]*/, '').trim(), maxChars);
 }
 

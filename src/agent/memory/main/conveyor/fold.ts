@@ -26,7 +26,7 @@ const MERGE_LONGTERM_PROMPT = `你替Lorwen整理记忆。下面是对用户已�
 
 总共不超过 400 字。每条一行，以“- ”开头；只输出内容本身，不要标题和开场白。没有的事不要编。`;
 
-export type FoldResult = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 'local'>> & {
+type FoldResult = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 'local'>> & {
   /** Days whose summaries are part of the long-term text now. */
   folded: string[];
   /** Days that stay for the next time. */

@@ -25,7 +25,7 @@ function writePinnedLines(memoryDir: string, lines: readonly string[]): void {
   replaceFileSync(getPaths(memoryDir).pinned, lines.map((line) => `- ${line}\n`).join(''));
 }
 
-export type PinResult =
+type PinResult =
   { ok: true; total: number } | { ok: false; total?: number; duplicate?: true; full?: true; error?: string };
 
 /** Keeps a fact for good. */

@@ -5,15 +5,15 @@ import { errorMessage, parseJson, recordOf } from '../../../../base/data/shared/
 import { linesFromEnd } from '../../../../base/files/main/text-file';
 import { isModelConfigComplete, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
 import type { DeepMemoryScanResult } from '../../../../shell/bridge/shared/types';
+import { ARCHIVE_END } from '../../../loop/main/archive';
 import type { MemoryCall } from '../conveyor/files';
 import { extractFacts, extractTranscript } from './extract-facts';
 import { type FactStore, getFactStore, type ScanState } from './fact-store';
 
 const MIN_SCAN_INTERVAL_MS = 3_600_000;
 const MAX_ARCHIVES_PER_SCAN = 20;
-const ARCHIVE_END = '.archive.jsonl';
 
-export interface DeepMemoryOptions extends MemoryCall {
+interface DeepMemoryOptions extends MemoryCall {
   /** Where the archives of the agent's tasks are. */
   sessionsDir: string;
   /** Also within an hour of the last scan. */

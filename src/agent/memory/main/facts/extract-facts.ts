@@ -1,6 +1,6 @@
 import { isRecord, parseJson, recordOf, recordsOf } from '../../../../base/data/shared/objects';
-import { cutText, trimmed } from '../../../../base/data/shared/text';
 import { type ChatTurn, callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
+import { withoutThoughts } from '../../../../chat/models/shared/thought-filter';
 import { type ChatMessage, COMPACTED, callsOf, ownMessages } from '../../../loop/shared/messages';
 import { hideTokens } from '../../../security/shared/session-map';
 import type { MemoryCall } from '../conveyor/files';
@@ -8,9 +8,7 @@ import type { MemoryCall } from '../conveyor/files';
 const MAX_TRANSCRIPT_CHARS = 6000;
 const MIN_TRANSCRIPT_CHARS = 20;
 const MAX_FAILURE = 200; // characters
-const MAX_FACT_CHARS = 500;
 const MAX_TAG_CHARS = 40;
-const MAX_TAGS = 8;
 const EXTRACT_MAX_TOKENS = 1500;
 
 const FAILURE = /错误|失败|error|fail|not found|不存在|拒绝/i;
@@ -25,7 +23,7 @@ const INSTRUCTION = `你是记忆提取助手。请从用户与Lorwen Agent 的�
 6. 输出 JSON 数组，每个元素形如 {"content": "事实", "tags": ["标签"]}，不要输出别的
 7. 无有价值事实时返回空数组 []`;
 
-export interface ExtractedFact {
+interface ExtractedFact {
   content: string;
   tags: string[];
 }
@@ -89,26 +87,15 @@ export async function extractFacts(
   if (!reply.ok) throw new Error(reply.error || '事实提取模型调用失败');
   const facts = recordsOf(parseFactsFromLLM(reply.text))
     .map(({ content, tags }: { content?: unknown; tags?: unknown }) => ({
-      content: normalizeFactContent(content),
-      tags: sanitizeTags(tags),
+      content: withoutThoughts(String(content ?? '')).trim(),
+      tags: (Array.isArray(tags) ? tags : []).map((tag) => String(tag).trim()).filter(isShort),
     }))
     .filter(({ content }) => content);
   return { ...reply, facts };
 }
 
-const normalizeFactContent = (content: unknown): string =>
-  cutText(
-    String(content ?? '')
-      .replace(/<think>[\s\S]*?<\/think>/gi, '')
-      .trim(),
-    MAX_FACT_CHARS,
-  );
-
-const sanitizeTags = (tags: unknown): string[] =>
-  (Array.isArray(tags) ? tags : [])
-    .map((tag) => trimmed(String(tag)))
-    .filter((tag) => tag.length > 0 && tag.length <= MAX_TAG_CHARS)
-    .slice(0, MAX_TAGS);
+/** Longer ones are no tags: they would be cut when they are kept. */
+const isShort = (tag: string): boolean => tag.length <= MAX_TAG_CHARS;
 
 /** The list in a model's answer, however it is wrapped. */
 export function parseFactsFromLLM(answer: string): unknown[] {

@@ -1,13 +1,12 @@
 import { join } from 'node:path';
 import { attempt } from '../../../../base/data/shared/attempt';
-import { isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, mapStrings, recordOf } from '../../../../base/data/shared/objects';
 import { readJsonFile } from '../../../../base/files/main/json-file';
 import type { DiagnosticsRequest } from '../../../../shell/bridge/shared/types';
 import { maskSecrets } from '../../../../shell/log/shared/sanitize';
 import type { MainContext } from '../../../../shell/start/main/context';
 import type { StoreKey } from '../../../../shell/store/shared/keys';
 import { isSealed } from '../../../../shell/store/shared/secret-parts';
-import { mapStrings } from '../../../loop/main/secrets';
 
 const SECRET_PARAMETER = /token|key|secret|password|auth/i;
 
