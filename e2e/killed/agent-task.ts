@@ -29,7 +29,13 @@ await page.evaluate(
     });
     const prompt = '一行一行写完';
     const { error } = (await ipc.invoke('agent-run', {
-      ...{ apiConfig, workDir, prompt, startMessageId: 'msg_1', sessionId: 's', maxTurns: 1000, timeout: 600_000 },
+      apiConfig,
+      workDir,
+      prompt,
+      startMessageId: 'msg_1',
+      sessionId: 's',
+      maxTurns: 1000,
+      timeout: 600_000,
       resume: archive && { taskId: 'msg_1', messages: archive.messages, turns: finished, prompt, sessionId: 's' },
     })) as { error?: string };
     if (error) console.log(`answer ${error}`);

@@ -182,7 +182,7 @@ export class AgentRuntime implements PublicRuntime {
       perfStats: { ...calls.counts },
       turns: loop.turns,
       maxTurns: this.maxTurns,
-      memoryLoaded: this.work.memoryLoaded,
+      memoryLoaded: this.work.prompt.memoryLoaded,
     });
   }
 
@@ -323,7 +323,7 @@ export class AgentRuntime implements PublicRuntime {
   }
 
   shouldRefreshCompact(): boolean {
-    return this.work.isPromptStale;
+    return this.work.prompt.isStale;
   }
 
   async refreshCompact(reason: string): Promise<{ ok: boolean; reason?: string }> {

@@ -54,8 +54,16 @@ test('then a summary stands for what is old; what the user asked for stays word 
   await conversation.fit([]);
   expect(events).toEqual(['compress_start', 'auto_compress']);
   expect(texts()).toEqual([
-    ...['rules', '之前', '好', '[上下文已压缩]\n备忘 26', '任务', '再加一条'],
-    ...['', 'x'.repeat(20), '', 'x'.repeat(20)],
+    'rules',
+    '之前',
+    '好',
+    '[上下文已压缩]\n备忘 26',
+    '任务',
+    '再加一条',
+    '',
+    'x'.repeat(20),
+    '',
+    'x'.repeat(20),
   ]);
 });
 

@@ -47,7 +47,7 @@ export class TaskWork {
   readonly calls: ToolCalls;
   readonly loop: TurnLoop;
   readonly memory: MemoryWork | null;
-  private readonly prompt: Prompt;
+  readonly prompt: Prompt;
   private readonly archiveId: string;
   /** Also those that the task had before it was interrupted. */
   private finishedTurns: number;
@@ -134,14 +134,6 @@ export class TaskWork {
       book: this.bookUtility,
       watchOwnChanges: () => this.prompt.watchOwnChanges(),
     });
-  }
-
-  get memoryLoaded(): number {
-    return this.prompt.memoryLoaded;
-  }
-
-  get isPromptStale(): boolean {
-    return this.prompt.isStale;
   }
 
   /** The model's answer to a prompt, as the model gave it. Rejects with words for the user. */

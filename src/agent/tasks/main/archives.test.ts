@@ -87,6 +87,8 @@ test('archives go after a week or beyond thirty, journals after thirty days', as
   put('older.jsonl', ['{}'], 30 * DAY_MS + 1000);
   await cleanupOldTimelineFiles(context);
   expect(['month.jsonl', 'older.jsonl', 'old-running.archive.jsonl'].map((n) => existsSync(join(folder, n)))).toEqual([
-    ...[true, false, true],
+    true,
+    false,
+    true,
   ]);
 });

@@ -68,15 +68,15 @@ test('new tasks stand in the list at once, beside what a page has just changed',
   } as never);
   const items = [
     { text: ' 背单词 ', dueDate: '2026-03-06', time: '08:30', priority: 'high' },
-    ...[
-      { text: '周计划', period: 'weekly' },
-      { text: 'x', period: 7 },
-    ],
-    ...['x', { text: 5 }, { text: ' ' }, { text: '长'.repeat(201) }, { text: 'x', dueDate: '2026-3-6' }],
-    ...[
-      { text: 'x', time: '24:00' },
-      { text: 'x', priority: 'urgent' },
-    ],
+    { text: '周计划', period: 'weekly' },
+    { text: 'x', period: 7 },
+    'x',
+    { text: 5 },
+    { text: ' ' },
+    { text: '长'.repeat(201) },
+    { text: 'x', dueDate: '2026-3-6' },
+    { text: 'x', time: '24:00' },
+    { text: 'x', priority: 'urgent' },
   ];
   const result = await write('add_tasks', items);
   await waiting;
@@ -85,14 +85,13 @@ test('new tasks stand in the list at once, beside what a page has just changed',
       '已写入任务清单：新增 3 条待办，跳过 7 条（校验未过）。新任务会立即出现在用户的任务列表里（来源标记为 agent）。',
   });
   expect((result.data as { skipped: { reason: string }[] }).skipped.map(({ reason }) => reason)).toEqual([
-    ...[
-      '条目必须是对象',
-      '缺少 text 字段',
-      'text 不能为空',
-      'text 过长（>200 字）',
-      'dueDate 格式应为 YYYY-MM-DD：2026-3-6',
-    ],
-    ...['time 格式应为 HH:MM：24:00', 'priority 只能是 high/medium/low'],
+    '条目必须是对象',
+    '缺少 text 字段',
+    'text 不能为空',
+    'text 过长（>200 字）',
+    'dueDate 格式应为 YYYY-MM-DD：2026-3-6',
+    'time 格式应为 HH:MM：24:00',
+    'priority 只能是 high/medium/low',
   ]);
   const ms = NOW.getTime();
   expect(tasks()).toMatchObject([
@@ -122,11 +121,11 @@ test('tasks are changed by their id', async () => {
   });
   const result = await write('update_tasks', [
     { id: 't1', completed: true, text: ' 乙 ', priority: null, period: 'weekly' },
-    ...[
-      { id: 't2', completed: true },
-      { id: 't3', completed: 'true' },
-    ],
-    ...[{ id: 't9' }, { text: 'x' }, { id: 't3', text: ' ' }],
+    { id: 't2', completed: true },
+    { id: 't3', completed: 'true' },
+    { id: 't9' },
+    { text: 'x' },
+    { id: 't3', text: ' ' },
   ]);
   const ms = NOW.getTime();
   expect(tasks()).toEqual([

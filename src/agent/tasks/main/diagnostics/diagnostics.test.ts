@@ -66,7 +66,10 @@ test('a log is cut to the time of the tasks, and stacks stay with their line', (
   const late = [line(start + 60_000, 'last'), line(start + 61_000, 'late'), '  at late'];
   const slice = sliceLog([...text, ...late].join('\n'), { from: start, to: start });
   expect(slice.text.split('\n').map((entry) => entry.replace(/^\[.*\] /, ''))).toEqual([
-    ...['first', '  at stack', 'last', ''],
+    'first',
+    '  at stack',
+    'last',
+    '',
   ]);
   expect(slice).toMatchObject({ kept: 3, cut: 4 });
 });
@@ -80,7 +83,12 @@ test('chosen tasks bring their journal and their stretch of the log, without key
   expect(await exportDiagnostics(app.context, host, request([...tasks, ...bad]))).toEqual({ success: true, path });
   const files = await unpack(path!);
   expect(Object.keys(files).sort()).toEqual([
-    ...['README.txt', 'agent-state.json', 'env.json', 'main.log', 'perfStats.json', 'sessions.json'],
+    'README.txt',
+    'agent-state.json',
+    'env.json',
+    'main.log',
+    'perfStats.json',
+    'sessions.json',
     'tasks-msg_1.jsonl',
   ]);
   expect(JSON.stringify(files)).not.toContain(KEY);
