@@ -10,25 +10,22 @@ const RESTRICTION =
 
 /** Makes the runs of a task's sub-agents: they work with its tools and its permissions, but reach nothing outside. */
 export function subAgentFactory(context: MainContext, task: RunningTask, registry: ToolRegistry): CreateRuntime {
-  return ({ apiConfig, workDir, systemPrompt = '', maxTurns, timeout, onProgress }) => {
+  return (options) => {
     const tools = new ToolRegistry();
     for (const tool of registry.tools.values())
       if (!getToolMeta(tool.name)?.mainOnly && !tool.name.startsWith('mcp__')) tools.register(tool);
-    const { request, runtime: parent } = task;
+    // Only the task's own run starts them.
+    const parent = task.runtime!;
     return new AgentRuntime(context, {
-      apiConfig: apiConfig ?? request.apiConfig,
-      workDir: workDir ?? request.workDir,
+      ...options,
       toolRegistry: tools,
-      maxTurns: maxTurns || parent?.maxTurns,
-      timeout,
-      systemPrompt: `${systemPrompt}\n\n${RESTRICTION}`,
-      requireConfirmWrite: request.requireConfirmWrite,
-      requireConfirmExec: request.requireConfirmExec,
-      hiddenSkills: request.hiddenSkills,
-      sessionPermissions: parent?.sessionPermissions,
+      maxTurns: options.maxTurns || parent.maxTurns,
+      systemPrompt: [options.systemPrompt, RESTRICTION].join('\n\n'),
+      requireConfirmWrite: task.request.requireConfirmWrite,
+      requireConfirmExec: task.request.requireConfirmExec,
+      sessionPermissions: parent.sessionPermissions,
       skipAutoRegister: true,
-      parent: parent ?? undefined,
-      onProgress,
+      parent,
     });
   };
 }
