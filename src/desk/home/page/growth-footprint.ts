@@ -4,7 +4,7 @@ import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { showToast } from '../../../shell/ui/page/toast';
 import { footprintOf, type GrowthRecords } from '../shared/footprint';
-import { rollTo } from './numbers';
+import { rollTo } from './roll-to';
 
 const FOCUS_MINUTES = 25;
 

@@ -1,5 +1,4 @@
 import { attempt } from '../../../base/data/shared/attempt';
-import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { StoreKey } from '../../../shell/store/shared/keys';
@@ -31,7 +30,7 @@ const CARDS: Steps = {
   最近成长: () => modules.LifeSim?.renderLogs('life-sim-logs-list', 12),
   宠物: () => modules.LorwenPet?.refresh(),
   今日成长: renderGrowthFootprint,
-  今日运势: renderHoroscope,
+  今日运势: () => modules.Zodiac?.renderEntry(),
   ...VISIT,
 };
 
@@ -55,11 +54,6 @@ const SHOWN_KEYS: readonly StoreKey[] = [
   'lifeSimStats',
   'lifeSimEvents',
 ];
-
-function renderHoroscope(): void {
-  byId('zodiac-entry')?.toggleAttribute('hidden', !modules.Zodiac);
-  modules.Zodiac?.renderEntry();
-}
 
 let isStale = true;
 let frame = 0;

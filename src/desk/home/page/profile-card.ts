@@ -5,7 +5,7 @@ import { storedUser } from '../../../shell/settings/page/profile';
 import { Store } from '../../../shell/store/page/store';
 import { isValidImageDataUrl } from '../../../shell/ui/page/images';
 import { begunGoals } from '../shared/overview';
-import { rollTo } from './numbers';
+import { rollTo } from './roll-to';
 
 const NO_AVATAR = '🐾';
 const NO_NAME = '朋友';

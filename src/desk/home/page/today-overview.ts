@@ -6,7 +6,7 @@ import { Motion } from '../../../shell/ui/page/motion/motion';
 import type { Route } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import { diaryCard, financeCard, studyCard, tasksCard } from '../shared/overview';
-import { rollTo } from './numbers';
+import { rollTo } from './roll-to';
 
 const PAGES: Readonly<Record<string, readonly [Route, string?]>> = {
   tasks: ['memo', 'task'],

@@ -1,4 +1,5 @@
 import { addDays, tsToLocalDate } from '../../../base/data/shared/dates';
+import { recordsOf } from '../../../base/data/shared/objects';
 import { COUNT_MIN, focusStats } from '../../../life/focus/shared/focus-stats';
 import type { KnowledgeCard, PomodoroRound, TaskRecord } from '../../../shell/store/shared/records';
 
@@ -30,7 +31,9 @@ export function footprintOf({ rounds, tasks, cards }: GrowthRecords, now: number
   const today = tsToLocalDate(now);
   const isToday = (ms: number): boolean => ms > 0 && tsToLocalDate(ms) === today;
   const focus = focusStats(rounds, now);
-  const scores = cards.flatMap(({ feynmanLog = [] }) => feynmanLog.filter(({ at }) => isToday(at)));
+  const scores = cards.flatMap(({ feynmanLog }) =>
+    recordsOf<KnowledgeCard['feynmanLog'][number]>(feynmanLog).filter(({ at }) => isToday(at)),
+  );
   const counts = {
     rounds: focus.todayCount,
     tasks: tasks.filter((task) => isToday(finishedAt(task))).length,

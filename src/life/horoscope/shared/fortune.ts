@@ -1,8 +1,8 @@
 import { isRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
+import { jsonIn } from '../../../chat/models/shared/json-reply';
 import { hash, type Rand, rng } from '../../../companion/engine/shared/sketch';
 import type { Day, FortuneEntry, ZodiacSign } from '../../../shell/store/shared/records';
-import { jsonIn } from '../../knowledge/shared/json-reply';
 import {
   ASPECT_DEFS,
   HEADLINE_POOL,

@@ -1,8 +1,8 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
+import { jsonIn, unfenced } from '../../../chat/models/shared/json-reply';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { LIMITS, MAX_TAGS } from './card';
-import { jsonIn, unfenced } from './json-reply';
 
 /** Characters of the source that the model reads. */
 const READ = 9000;

@@ -1,9 +1,9 @@
 import { clamp } from '../../../base/data/shared/numbers';
 import { isRecord, ownValue } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
+import { jsonIn } from '../../../chat/models/shared/json-reply';
 import type { KnowledgeCard, Ms } from '../../../shell/store/shared/records';
 import { essence, logged, moveMastery } from './card';
-import { jsonIn } from './json-reply';
 
 /** Cards in one quiz, each with one question. */
 export const QUIZ_MAX = 5;

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
+import { jsonIn, unfenced } from '../../../chat/models/shared/json-reply';
 import type { ReflectionPoint } from '../../../shell/store/shared/records';
-import { jsonIn, unfenced } from '../../knowledge/shared/json-reply';
 
 const MAX_INSIGHTS = 6;
 const INSIGHT_LENGTH = 80; // characters
