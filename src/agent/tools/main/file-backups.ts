@@ -1,20 +1,11 @@
 import { createHash } from 'node:crypto';
-import {
-  copyFileSync,
-  type Dirent,
-  existsSync,
-  lstatSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-} from 'node:fs';
+import { copyFileSync, existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { basename, isAbsolute, join } from 'node:path';
 import { addDays, isDay, localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { replaceFileSync } from '../../../base/files/main/atomic';
 import { readBusyFile } from '../../../base/files/main/busy';
+import { entriesOf } from '../../../base/files/main/folder-entries';
 import { readJsonFile } from '../../../base/files/main/json-file';
 import { isPathInside, isSafeFileName, normPath } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
@@ -117,14 +108,6 @@ function dayFolders(root: string): string[] {
   const names = existsSync(root) ? readdirSync(root) : [];
   return names.filter((name) => /^\d{4}-\d{2}-\d{2}$/.test(name)).sort();
 }
-
-const entriesOf = (folder: string): Dirent[] => {
-  try {
-    return readdirSync(folder, { withFileTypes: true });
-  } catch {
-    return [];
-  }
-};
 
 /** All copies that are there, newest first. */
 export function listBackups(userDataPath: string): FileBackup[] {

@@ -63,7 +63,7 @@ export function realTarget({ path, ...target }: TargetPath): TargetPath {
 }
 
 /** All files and links at any depth; none below what is no folder. */
-async function filesBelow(folder: string): Promise<string[]> {
+export async function filesBelow(folder: string): Promise<string[]> {
   if (!(await lstat(folder).catch(() => null))?.isDirectory()) return [];
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   return entries.filter((entry) => !entry.isDirectory()).map((entry) => join(entry.parentPath, entry.name));

@@ -15,6 +15,8 @@ export interface ToolResult {
   [more: string]: unknown;
 }
 
+export const failure = (error: string, more: object = {}): ToolResult => ({ success: false, error, ...more });
+
 export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   name: string;
   /** For the model. */
@@ -22,8 +24,8 @@ export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   inputSchema?: Schema;
   /** A result with `success` is taken as it is; any other value is the data of a success, an error a failure. */
   implementation(args: ArgumentsOf<Schema>, context: ToolContext): unknown;
-  /** The files that a call touches, where the usual names of its arguments don't tell. */
-  targets?(args: ArgumentsOf<Schema>, context: ToolContext): TargetPath[] | Promise<TargetPath[]>;
+  /** The files that a call touches, where the usual names of its arguments don't tell. These may lack what is required. */
+  targets?(args: JsonRecord, context: ToolContext): TargetPath[] | Promise<TargetPath[]>;
   /** Of a tool from an MCP server: the server as the user named it. */
   mcpServerName?: string;
 }

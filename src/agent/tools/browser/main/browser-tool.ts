@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
 import type { ToolContext } from '../../main/context';
-import { Tool } from '../../main/tool';
+import { failure, Tool } from '../../main/tool';
 import { type BrowserManager, browserManager } from './browser-manager';
 import type { DrivenPage } from './driven-page';
 import { validateNavigateUrl } from './url-guard';
@@ -65,7 +65,7 @@ export class BrowserTool extends Tool {
           const page = await manager.pageFor(context.abortSignal);
           return { success: true, ...(await act(action, page, args, context, manager)) };
         } catch (error) {
-          return { success: false, error: errorMessage(error) };
+          return failure(errorMessage(error));
         }
       },
     });

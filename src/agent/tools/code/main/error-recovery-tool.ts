@@ -1,4 +1,4 @@
-import { type JsonRecord, ownValue } from '../../../../base/data/shared/objects';
+import { ownValue } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import { toolClass } from '../../main/tool';
 import { classify, severityLabel } from '../../shared/error-classifier';
@@ -34,24 +34,22 @@ export const ErrorRecoveryTool = toolClass({
     },
     required: ['tool_name', 'error'],
   },
-  implementation: analyzeError,
+  implementation({ tool_name, error, context }) {
+    const { type, severity, message, suggestions, autoFix } = classify(error);
+    return {
+      success: true,
+      classification: { type, severity, message, severity_label: severityLabel(severity) },
+      suggestions: [...suggestions, ...(ownValue(HINTS, tool_name) ?? [])],
+      tool_name,
+      error_original: cutText(error, 500),
+      ...(autoFix && {
+        auto_fix: {
+          available: true,
+          ...autoFix,
+          instruction: `可以自动修复: 调用 ${autoFix.tool}(${JSON.stringify(autoFix.args)})`,
+        },
+      }),
+      ...(context ? { context } : {}),
+    };
+  },
 });
-
-function analyzeError({ tool_name, error, context }: JsonRecord): JsonRecord {
-  const { type, severity, message, suggestions, autoFix } = classify(String(error));
-  return {
-    success: true,
-    classification: { type, severity, message, severity_label: severityLabel(severity) },
-    suggestions: [...suggestions, ...(ownValue(HINTS, tool_name) ?? [])],
-    tool_name,
-    error_original: cutText(String(error), 500),
-    ...(autoFix && {
-      auto_fix: {
-        available: true,
-        ...autoFix,
-        instruction: `可以自动修复: 调用 ${autoFix.tool}(${JSON.stringify(autoFix.args)})`,
-      },
-    }),
-    ...(context ? { context } : {}),
-  };
-}

@@ -1,5 +1,6 @@
-import { readdirSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
+import { entriesOf } from '../../../../base/files/main/folder-entries';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import type { PathGuard } from '../../../security/main/path-guard';
 
@@ -37,12 +38,4 @@ export function* sourceFiles(folder: string, options: SourceOptions): Generator<
     }
   }
   yield* filesIn(folder, '');
-}
-
-function entriesOf(folder: string) {
-  try {
-    return readdirSync(folder, { withFileTypes: true });
-  } catch {
-    return [];
-  }
 }

@@ -1,9 +1,10 @@
 import { mkdirSync, symlinkSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { workspace } from '../../../../../e2e/harness/tool-run';
+import { formatBytes } from '../../main/format-bytes';
 import { computeDiff } from '../shared/line-diff';
 import { FileCompareTool } from './file-compare-tool';
-import { FileStatTool, formatBytes } from './file-stat-tool';
+import { FileStatTool } from './file-stat-tool';
 
 test('file_stat tells what a path is', async () => {
   const { call, path } = workspace({ 'a.MD': 'a\nb\n', 'node_modules/x': 'x', '.git/y': 'y', 'src/b.png': 'abc' });

@@ -1,8 +1,8 @@
-import { lstat, readdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { lstat, rm } from 'node:fs/promises';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { NoTrashError } from '../../../../shell/host/main/trash';
 import type { ToolContext } from '../../main/context';
+import { filesBelow } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
 import { guardedEntry } from './work';
 
@@ -23,16 +23,15 @@ export const DeleteTool = toolClass({
     },
     required: ['path'],
   },
-  async implementation(args, context) {
-    const path = String(args.path);
+  async implementation({ path, recursive, dry_run }, context) {
     const entry = guardedEntry(context, path);
     const stats = await lstat(entry).catch(() => null);
     if (!stats) throw new Error(`路径不存在: ${path}`);
     const isFolder = stats.isDirectory();
-    if (isFolder && args.recursive === false) throw new Error('删除目录需要设置 recursive: true');
+    if (isFolder && recursive === false) throw new Error('删除目录需要设置 recursive: true');
     const type = isFolder ? 'directory' : 'file';
-    if (args.dry_run === true) {
-      const files = isFolder ? await listFiles(entry) : [entry];
+    if (dry_run) {
+      const files = isFolder ? await filesBelow(entry) : [entry];
       const total = files.length;
       return {
         success: true,
@@ -51,12 +50,6 @@ export const DeleteTool = toolClass({
     return { success: true, path, type, message };
   },
 });
-
-/** Links among them stand for themselves. */
-async function listFiles(folder: string): Promise<string[]> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-  return entries.filter((entry) => !entry.isDirectory()).map((entry) => join(entry.parentPath, entry.name));
-}
 
 /** For good only where the disk has no trash: what is merely busy stays. Gives whether it lies in the trash. */
 async function remove(path: string, { trash }: ToolContext): Promise<boolean> {

@@ -25,8 +25,7 @@ export const FileCompareTool = toolClass({
   },
   targets: ({ left, right }, { workDir }) =>
     [left, right].map((path) => ({ path: resolve(workDir, String(path)), operation: 'read' })),
-  async implementation(args, context) {
-    const [left, right] = [String(args.left), String(args.right)];
+  async implementation({ left, right, context_lines, ignore_whitespace, stat_only }, context) {
     const roots = [searchRoot(context, left), searchRoot(context, right)] as const;
     const kinds = [await kindOf(left, roots[0]), await kindOf(right, roots[1])];
     const type = kinds[0];
@@ -34,9 +33,9 @@ export const FileCompareTool = toolClass({
     const comparison: Comparison = {
       left: roots[0],
       right: roots[1],
-      statOnly: args.stat_only === true,
-      contextLines: Math.max(0, Math.floor(Number(args.context_lines ?? DEFAULT_CONTEXT_LINES))),
-      ignoreWhitespace: args.ignore_whitespace === true,
+      statOnly: stat_only === true,
+      contextLines: Math.max(0, Math.floor(context_lines ?? DEFAULT_CONTEXT_LINES)),
+      ignoreWhitespace: ignore_whitespace === true,
     };
     return { success: true, type, left, right, ...(await compare(type, comparison, context)) };
   },

@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
-import type { JsonRecord } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../main/context';
 import { toolClass } from '../../main/tool';
 import type { Edit, EditRequest } from './edit';
@@ -28,13 +27,15 @@ export const FileEditTool = toolClass({
     },
     required: ['file_path', 'old_string', 'new_string'],
   },
-  implementation: editFile,
+  implementation: ({ file_path, old_string, new_string, replace_all }, context) =>
+    editFile(file_path, { oldString: old_string, newString: new_string, replaceAll: replace_all === true }, context),
 });
 
-async function editFile(args: JsonRecord, context: ToolContext): Promise<object> {
-  const filePath = String(args.file_path);
-  const [oldString, newString] = [String(args.old_string), String(args.new_string)];
-  const replaceAll = args.replace_all === true;
+async function editFile(
+  filePath: string,
+  { oldString, newString, replaceAll }: Omit<EditRequest, 'path'>,
+  context: ToolContext,
+): Promise<object> {
   const path = guardedPath(context, filePath, 'write');
   const exists = existsSync(path);
   if (exists) backUp(path, context);

@@ -34,7 +34,7 @@ export const FileListTool = toolClass({
     },
   },
   async implementation(args, context) {
-    const dir_path = (args.dir_path as string | null) ?? '.';
+    const dir_path = args.dir_path ?? '.';
     const recursive = args.recursive === true;
     const root = searchRoot(context, dir_path);
     const stats = await stat(root.folder).catch(() => null);

@@ -26,7 +26,7 @@ export const FileReadTool = toolClass({
     },
     required: ['file_path'],
   },
-  implementation: ({ file_path }, context) => readDocument(String(file_path), context),
+  implementation: ({ file_path }, context) => readDocument(file_path, context),
 });
 
 async function readDocument(file_path: string, context: ToolContext): Promise<object> {

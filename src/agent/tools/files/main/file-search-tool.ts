@@ -1,9 +1,8 @@
 import { readdirSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { errorMessage } from '../../../../base/data/shared/objects';
 import { PathGuard } from '../../../security/main/path-guard';
 import { toolClass } from '../../main/tool';
-import { compilePattern } from '../shared/patterns';
+import { checkedPattern } from '../shared/patterns';
 import { fittingLines, isSearchable, searchedText } from './search';
 import { denialCheck, isPassedEntry, type SearchRoot, searchRoot, walk } from './walk';
 import { readBeside } from './work';
@@ -52,14 +51,14 @@ export const FileSearchTool = toolClass({
     required: ['query'],
   },
   async implementation(args, context) {
-    const query = String(args.query);
-    const dir_path = (args.dir_path as string | null) ?? '.';
-    const ending = (args.file_pattern as string | null) ?? '';
-    const maxResults = Number(args.max_results ?? DEFAULT_FILES);
+    const { query } = args;
+    const dir_path = args.dir_path ?? '.';
+    const ending = args.file_pattern ?? '';
+    const maxResults = args.max_results ?? DEFAULT_FILES;
     const regex = args.regex === true;
     const root = searchRoot(context, dir_path);
     if (!(await stat(root.folder).catch(() => null))) throw new Error(`Directory not found: ${dir_path}`);
-    if (regex) compileQuery(query);
+    if (regex) checkedPattern(query, 'i');
     const search: TextSearch = { root, query, regex, ending, maxResults };
     const results = await readBeside<FileMatches[]>('file-search', search, context);
     const truncated = results.length >= maxResults;
@@ -77,17 +76,9 @@ export const FileSearchTool = toolClass({
   },
 });
 
-function compileQuery(query: string): RegExp {
-  try {
-    return compilePattern(query, 'i');
-  } catch (error) {
-    throw new Error(`正则表达式语法错误: ${errorMessage(error)}`);
-  }
-}
-
 function lineTest(query: string, regex: boolean): (line: string) => boolean {
   if (regex) {
-    const expression = compileQuery(query);
+    const expression = checkedPattern(query, 'i');
     return (line) => expression.test(line);
   }
   const wanted = query.toLowerCase();

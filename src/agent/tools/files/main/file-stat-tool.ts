@@ -1,8 +1,8 @@
 import { accessSync, constants, lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs';
 import { extname, join, parse } from 'node:path';
-import { roundTo } from '../../../../base/data/shared/numbers';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import { PathGuard } from '../../../security/main/path-guard';
+import { formatBytes } from '../../main/format-bytes';
 import { toolClass } from '../../main/tool';
 import { type SearchRoot, searchRoot } from './walk';
 import { readBeside } from './work';
@@ -31,15 +31,9 @@ export const FileStatTool = toolClass({
     },
     required: ['path'],
   },
-  async implementation(args, context) {
-    const path = String(args.path);
-    const root = searchRoot(context, path);
-    const about = await readBeside<object | null>(
-      'file-stat',
-      { root, counts: args.recursive_count === true },
-      context,
-      COUNT_MS,
-    );
+  async implementation({ path, recursive_count }, context) {
+    const request = { root: searchRoot(context, path), counts: recursive_count === true };
+    const about = await readBeside<object | null>('file-stat', request, context, COUNT_MS);
     if (!about) return { success: true, path, exists: false, message: `路径不存在: ${path}` };
     return { success: true, path, exists: true, ...about };
   },
@@ -127,11 +121,4 @@ function statsOf(path: string): Stats | null {
   } catch {
     return null;
   }
-}
-
-const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
-
-export function formatBytes(bytes: number): string {
-  const unit = bytes > 0 ? Math.min(Math.floor(Math.log2(bytes) / 10), UNITS.length - 1) : 0;
-  return `${roundTo(bytes / 1024 ** unit, 2)} ${UNITS[unit]}`;
 }

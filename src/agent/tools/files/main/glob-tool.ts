@@ -22,10 +22,9 @@ export const GlobTool = toolClass({
     },
     required: ['pattern'],
   },
-  async implementation(args, context) {
+  async implementation({ pattern, ...args }, context) {
     const start = performance.now();
-    const pattern = String(args.pattern);
-    const path = (args.path as string | null) ?? '.';
+    const path = args.path ?? '.';
     const root = searchRoot(context, path);
     if (!(await stat(root.folder).catch(() => null))) throw new Error(`目录不存在: ${path}`);
     const found = await readBeside<string[]>('glob', { root, pattern }, context);

@@ -1,8 +1,7 @@
 import { existsSync } from 'node:fs';
-import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../main/context';
 import { toolClass } from '../../main/tool';
-import { compilePattern } from '../shared/patterns';
+import { checkedPattern } from '../shared/patterns';
 import { type FileHits, type GrepCandidates, type GrepSearch, MAX_FOUND_CHARS } from './grep';
 import { searchRoot } from './walk';
 import { readBeside } from './work';
@@ -49,35 +48,33 @@ export const GrepTool = toolClass({
     },
     required: ['pattern'],
   },
-  implementation: grep,
+  async implementation(args, context) {
+    const { pattern } = args;
+    const flags = args.case_insensitive ? 'si' : 's';
+    checkedPattern(pattern, flags);
+    const mode = args.output_mode ?? 'files_with_matches';
+    const wanted = args.head_limit ?? DEFAULT_RESULTS;
+    const limit = wanted > 0 ? wanted : Number.POSITIVE_INFINITY;
+    const around = (lines: number | null | undefined): number => Math.max(0, Math.floor(args.context ?? lines ?? 0));
+    const content =
+      mode === 'content'
+        ? {
+            before: around(args.context_before),
+            after: around(args.context_after),
+            numbers: args.line_numbers !== false,
+          }
+        : null;
+
+    const path = args.path || '.';
+    const root = searchRoot(context, path);
+    if (!existsSync(root.folder)) throw new Error(`路径不存在: ${path}`);
+    const filter = { glob: args.glob ?? '', type: args.type ?? '' };
+    const { files, isNamed, isCut } = await readBeside<GrepCandidates>('grep-files', { root, filter }, context);
+    const hits = await searchAll({ files, isNamed, pattern, flags, limit, content, rules: root.rules }, context);
+    const note = isCut ? `（文件太多，只搜索了前 ${files.length} 个，请用 path、glob 或 type 缩小范围）` : '';
+    return REPORTS[mode](hits, limit, note);
+  },
 });
-
-async function grep(args: JsonRecord, context: ToolContext): Promise<object> {
-  const pattern = String(args.pattern);
-  const flags = args.case_insensitive ? 'si' : 's';
-  try {
-    compilePattern(pattern, flags);
-  } catch (error) {
-    throw new Error(`正则表达式语法错误: ${errorMessage(error)}`);
-  }
-  const mode = (args.output_mode as Mode | null) ?? 'files_with_matches';
-  const wanted = Number(args.head_limit ?? DEFAULT_RESULTS);
-  const limit = wanted > 0 ? wanted : Number.POSITIVE_INFINITY;
-  const around = (name: string): number => Math.max(0, Math.floor(Number(args.context ?? args[name] ?? 0)));
-  const content =
-    mode === 'content'
-      ? { before: around('context_before'), after: around('context_after'), numbers: args.line_numbers !== false }
-      : null;
-
-  const path = (args.path as string | null) || '.';
-  const root = searchRoot(context, path);
-  if (!existsSync(root.folder)) throw new Error(`路径不存在: ${path}`);
-  const filter = { glob: (args.glob as string | null) ?? '', type: (args.type as string | null) ?? '' };
-  const { files, isNamed, isCut } = await readBeside<GrepCandidates>('grep-files', { root, filter }, context);
-  const hits = await searchAll({ files, isNamed, pattern, flags, limit, content, rules: root.rules }, context);
-  const note = isCut ? `（文件太多，只搜索了前 ${files.length} 个，请用 path、glob 或 type 缩小范围）` : '';
-  return REPORTS[mode](hits, limit, note);
-}
 
 /** Side by side in several threads; together their answers are that of one search from first to last. */
 async function searchAll({ files, ...search }: GrepSearch, context: ToolContext): Promise<FileHits[]> {

@@ -14,9 +14,8 @@ export const MkdirTool = toolClass({
     },
     required: ['path'],
   },
-  async implementation(args, context) {
-    const path = String(args.path);
-    const recursive = args.recursive !== false;
+  async implementation({ path, ...options }, context) {
+    const recursive = options.recursive !== false;
     const folder = guardedPath(context, path, 'write');
     const stats = await stat(folder).catch(() => null);
     if (stats?.isDirectory()) return { success: true, path, already_exists: true, message: `目录已存在: ${path}` };

@@ -20,14 +20,13 @@ export const MoveTool = toolClass({
     },
     required: ['source', 'destination'],
   },
-  async implementation(args, context) {
-    const [source, destination] = [String(args.source), String(args.destination)];
+  async implementation({ source, destination, create_dirs }, context) {
     const from = guardedEntry(context, source);
     const to = guardedPath(context, destination, 'write');
     if (!(await isThere(from))) throw new Error(`源路径不存在: ${source}`);
     if (await isThere(to)) throw new Error(`目标路径已存在: ${destination}（拒绝覆盖，请先删除或换一个目标路径）`);
     const folder = dirname(to);
-    if (args.create_dirs !== false) await mkdir(folder, { recursive: true });
+    if (create_dirs !== false) await mkdir(folder, { recursive: true });
     else if (!existsSync(folder))
       throw new Error(`目标目录不存在: ${dirname(destination)}（设置 create_dirs: true 可自动创建）`);
     await move(from, to);

@@ -1,5 +1,6 @@
-import { type Dirent, readdirSync } from 'node:fs';
+import type { Dirent } from 'node:fs';
 import { join, relative, resolve, sep } from 'node:path';
+import { entriesOf } from '../../../../base/files/main/folder-entries';
 import type { RulesData } from '../../../../shell/bridge/shared/types';
 import type { PathGuard, PathGuardOptions } from '../../../security/main/path-guard';
 import { RuleEngine } from '../../../security/main/rules/rule-engine';
@@ -79,14 +80,6 @@ export function* walk(folder: string, { guard, passesOver, isFlat, entries }: Wa
     yield { path, below, entry };
     if (entry.isDirectory() && !isFlat)
       open.push({ folder: path, below: `${below}/`, entries: entriesOf(path).values() });
-  }
-}
-
-function entriesOf(folder: string): Dirent[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true });
-  } catch {
-    return [];
   }
 }
 

@@ -1,3 +1,5 @@
+import { errorMessage } from '../../../../base/data/shared/objects';
+
 /**
  * An expression that a model has written. Characters such as emoji count as one where the expression allows it, so that
  * none is torn apart.
@@ -7,6 +9,15 @@ export function compilePattern(source: string, flags: string): RegExp {
     return new RegExp(source, `${flags}u`);
   } catch {
     return new RegExp(source, flags);
+  }
+}
+
+/** The same, failing in words for the model. */
+export function checkedPattern(source: string, flags: string): RegExp {
+  try {
+    return compilePattern(source, flags);
+  } catch (error) {
+    throw new Error(`正则表达式语法错误: ${errorMessage(error)}`);
   }
 }
 

@@ -4,9 +4,8 @@ import type { McpServerConfig } from '../../../mcp/main/config-file';
 import type { McpManager } from '../../../mcp/main/mcp-manager';
 import { isSafeForLogin, shownAddress, validateMcpUrl } from '../../../mcp/shared/server-address';
 import { validateStdioServerConfig } from '../../../mcp/shared/start-gate';
-import type { ToolContext } from '../../main/context';
 import type { ToolRegistry } from '../../main/registry';
-import { type ToolResult, toolClass } from '../../main/tool';
+import { failure, type ToolResult, toolClass } from '../../main/tool';
 
 const EXAMPLE = 'https://example.com/mcp';
 const REMOTE_EXAMPLE = `url="${EXAMPLE}"（默认 streamable），旧版双端点 SSE 服务器需 type="sse"`;
@@ -55,7 +54,15 @@ const properties = {
   },
 };
 
-type Action = (manager: McpManager, args: JsonRecord, context: ToolContext) => ToolResult | Promise<ToolResult>;
+interface Call {
+  manager: McpManager;
+  /** The server's; "" where an action needs none. */
+  name: string;
+  args: JsonRecord;
+  toolRegistry: ToolRegistry | undefined;
+}
+
+type Action = (call: Call) => ToolResult | Promise<ToolResult>;
 
 /** With it the model manages the servers of its own task. The user confirms each call. */
 export const MCPManageTool = toolClass({
@@ -63,19 +70,18 @@ export const MCPManageTool = toolClass({
   description:
     'Manage MCP (Model Context Protocol) servers: list, add, connect, disconnect, remove. MCP lets you extend Lorwen with custom tools from external servers — local (stdio command) or remote (HTTP/SSE url).',
   inputSchema: { type: 'object', properties, required: ['action'] },
-  implementation: (args, context) => {
-    if (!context.mcpManager) return refused('MCP 系统未初始化。请重启Lorwen以启用 MCP 支持。');
+  implementation(args, { mcpManager: manager, toolRegistry }) {
+    if (!manager) return failure('MCP 系统未初始化。请重启Lorwen以启用 MCP 支持。');
     const action = String(args.action);
-    if (!['list', 'status', 'oauth_status'].includes(action) && !args.server_name)
-      return refused(`${action} 需要 server_name 参数`);
-    return ACTIONS[action]!(context.mcpManager, args, context);
+    const name = String(args.server_name ?? '');
+    if (!['list', 'status', 'oauth_status'].includes(action) && !name)
+      return failure(`${action} 需要 server_name 参数`);
+    return ACTIONS[action]!({ manager, name, args, toolRegistry });
   },
 });
 
-const refused = (error: string, hint?: string): ToolResult => ({ success: false, error, ...(hint && { hint }) });
-
 const ACTIONS: Record<string, Action> = {
-  list(manager) {
+  list({ manager }) {
     const servers = manager.listServers();
     const tools = manager.getTools().map(({ name, description, mcpServerName }) => ({
       name,
@@ -89,47 +95,42 @@ const ACTIONS: Record<string, Action> = {
 
   add: addServer,
 
-  async connect(manager, args, { toolRegistry }) {
-    const name = String(args.server_name);
-    if (!manager.config.mcpServers[name]) return refused(`服务器 "${name}" 不存在。请先用 action: "add" 添加。`);
+  async connect({ manager, name, toolRegistry }) {
+    if (!manager.config.mcpServers[name]) return failure(`服务器 "${name}" 不存在。请先用 action: "add" 添加。`);
     try {
       const result = await manager.connectServer(name);
       for (const tool of manager.getTools())
         if (tool.mcpServerName === name && !toolRegistry?.get(tool.name)) toolRegistry?.register(tool);
       return { success: true, ...result, message: `已连接 ${name}，加载了 ${result.tools.length} 个工具` };
     } catch (error) {
-      return refused(`连接失败: ${errorMessage(error)}`, '请检查 command 和 args 是否正确，服务器是否可访问');
+      return failure(`连接失败: ${errorMessage(error)}`, { hint: '请检查 command 和 args 是否正确，服务器是否可访问' });
     }
   },
 
-  async disconnect(manager, args, { toolRegistry }) {
-    const name = String(args.server_name);
+  async disconnect({ manager, name, toolRegistry }) {
     await manager.disconnectServer(name);
     unregisterMcpServerTools(toolRegistry, name);
     return { success: true, server_name: name, message: `已断开 ${name}` };
   },
 
-  async remove(manager, args, { toolRegistry }) {
-    const name = String(args.server_name);
+  async remove({ manager, name, toolRegistry }) {
     await manager.removeServer(name);
     unregisterMcpServerTools(toolRegistry, name);
     return { success: true, server_name: name, message: `已移除服务器配置: ${name}` };
   },
 
-  status(manager) {
+  status({ manager }) {
     const status = manager.getStatus();
     const { configured, connected, tools } = status;
     const message = `配置: ${configured.length} 个, 已连接: ${connected.length} 个, 工具: ${tools.length} 个`;
     return { success: true, ...status, message };
   },
 
-  async oauth_login(manager, args) {
-    const name = String(args.server_name);
+  async oauth_login({ manager, name }) {
     if (!manager.config.mcpServers[name]?.url)
-      return refused(
-        `服务器 "${name}" 不存在或不是远程 HTTP/SSE 服务器（OAuth 只支持远程服务器）。`,
-        '先用 action: "add" 添加 url 服务器，auth_type="oauth"',
-      );
+      return failure(`服务器 "${name}" 不存在或不是远程 HTTP/SSE 服务器（OAuth 只支持远程服务器）。`, {
+        hint: '先用 action: "add" 添加 url 服务器，auth_type="oauth"',
+      });
     try {
       const result = await manager.oauth.startOAuthLogin(name);
       const done = `OAuth 授权完成，服务器 ${name} 已就绪。使用 action: "connect" 连接加载工具。`;
@@ -139,27 +140,25 @@ const ACTIONS: Record<string, Action> = {
       const hint = reason.includes('不支持动态客户端注册')
         ? '该服务器要求手动提供 client_id：先 remove 再 add（带 client_id 参数）'
         : '请确认服务器支持 OAuth 且可访问';
-      return { server_name: name, ...refused(`OAuth 登录失败: ${reason}`, hint) };
+      return { server_name: name, ...failure(`OAuth 登录失败: ${reason}`, { hint }) };
     }
   },
 
-  async oauth_exchange(manager, args) {
-    const name = String(args.server_name);
+  async oauth_exchange({ manager, name, args }) {
     const code = trimmed(args.code);
-    if (!code) return refused('oauth_exchange 需要 code 参数（授权地址栏最终跳转的完整 URL 或 ?code=xxx）');
+    if (!code) return failure('oauth_exchange 需要 code 参数（授权地址栏最终跳转的完整 URL 或 ?code=xxx）');
     return manager.oauth
       .startOAuthExchange(name, code)
-      .catch((error) => ({ server_name: name, ...refused(`OAuth 换码失败: ${errorMessage(error)}`) }));
+      .catch((error) => ({ server_name: name, ...failure(`OAuth 换码失败: ${errorMessage(error)}`) }));
   },
 
-  async oauth_logout(manager, args) {
-    const name = String(args.server_name);
+  async oauth_logout({ manager, name }) {
     return manager
       .logoutOAuth(name)
-      .catch((error) => ({ server_name: name, ...refused(`OAuth 登出失败: ${errorMessage(error)}`) }));
+      .catch((error) => ({ server_name: name, ...failure(`OAuth 登出失败: ${errorMessage(error)}`) }));
   },
 
-  oauth_status(manager) {
+  oauth_status({ manager }) {
     const servers = manager
       .listServers()
       .map(({ name, url, authType, oauth, connected }) => ({ name, url, authType, oauth, connected }));
@@ -175,24 +174,21 @@ export function unregisterMcpServerTools(registry: ToolRegistry | undefined, ser
   return tools.length;
 }
 
-async function addServer(manager: McpManager, args: JsonRecord): Promise<ToolResult> {
-  const name = String(args.server_name);
+async function addServer({ manager, name, args }: Call): Promise<ToolResult> {
   const { command, url, timeout } = args;
   if (command && url)
-    return refused('add 的 command（stdio 本地服务器）与 url（HTTP/SSE 远程服务器）互斥，只能提供一个');
+    return failure('add 的 command（stdio 本地服务器）与 url（HTTP/SSE 远程服务器）互斥，只能提供一个');
   if (!command && !url)
-    return refused(
-      'add 需要 command（stdio 本地服务器）或 url（HTTP/SSE 远程服务器）之一',
-      `本地示例：command="npx", args=["-y","@modelcontextprotocol/server-filesystem"]；远程示例：${REMOTE_EXAMPLE}`,
-    );
-  if (manager.config.mcpServers[name]) return refused(`服务器 "${name}" 已存在。如需修改请先 remove 再 add。`);
+    return failure('add 需要 command（stdio 本地服务器）或 url（HTTP/SSE 远程服务器）之一', {
+      hint: `本地示例：command="npx", args=["-y","@modelcontextprotocol/server-filesystem"]；远程示例：${REMOTE_EXAMPLE}`,
+    });
+  if (manager.config.mcpServers[name]) return failure(`服务器 "${name}" 已存在。如需修改请先 remove 再 add。`);
   const hasTimeout = timeout !== undefined && timeout !== null && timeout !== '';
   const ms = Number(timeout);
   if (hasTimeout && !(ms >= MIN_TIMEOUT_MS && ms <= MAX_TIMEOUT_MS))
-    return refused(
-      `timeout 只允许 ${MIN_TIMEOUT_MS}~${MAX_TIMEOUT_MS} 毫秒（5 秒 ~ 10 分钟），收到 "${timeout}"`,
-      '慢工具（如浏览器自动化类 MCP）建议 300000（5 分钟）；默认 60000',
-    );
+    return failure(`timeout 只允许 ${MIN_TIMEOUT_MS}~${MAX_TIMEOUT_MS} 毫秒（5 秒 ~ 10 分钟），收到 "${timeout}"`, {
+      hint: '慢工具（如浏览器自动化类 MCP）建议 300000（5 分钟）；默认 60000',
+    });
   const more = hasTimeout ? { timeout: Math.round(ms) } : {};
   return url ? addRemote(manager, name, args, more) : addLocal(manager, name, args, more);
 }
@@ -201,7 +197,7 @@ const AFTERWARDS = '添加后需要 connect 才会加载工具。重启Lorwen也
 
 async function addLocal(manager: McpManager, name: string, args: JsonRecord, more: object): Promise<ToolResult> {
   const { ok, error, hint, safeEnv, droppedEnvKeys } = validateStdioServerConfig(args);
-  if (!ok) return refused(error!, hint);
+  if (!ok) return failure(error!, { hint });
   const list = Array.isArray(args.args) ? args.args.map(String) : [];
   await manager.addServer(name, { command: String(args.command), args: list, env: safeEnv, ...more });
   const dropped = droppedEnvKeys.length > 0 && `（注意：出于安全考虑已过滤环境变量 ${droppedEnvKeys.join(', ')}）`;
@@ -215,15 +211,14 @@ async function addRemote(manager: McpManager, name: string, args: JsonRecord, mo
     url = validateMcpUrl(args.url).href;
   } catch (error) {
     const key = '需要鉴权时用 headers={"Authorization":"Bearer <token>"}';
-    return refused(errorMessage(error), `远程示例：${REMOTE_EXAMPLE}；${key}`);
+    return failure(errorMessage(error), { hint: `远程示例：${REMOTE_EXAMPLE}；${key}` });
   }
   const transport = args.type === 'sse' ? 'sse' : 'streamable';
   const authType = (args.auth_type || 'none') as NonNullable<McpServerConfig['authType']>;
   if (authType === 'oauth' && !isSafeForLogin(url))
-    return refused(
-      `OAuth 服务器必须使用 https 地址（当前 ${new URL(url).protocol}//）：授权凭据不能走明文 http`,
-      '本地/内网 http 服务器请改用静态 Authorization 头（auth_type="bearer"）',
-    );
+    return failure(`OAuth 服务器必须使用 https 地址（当前 ${new URL(url).protocol}//）：授权凭据不能走明文 http`, {
+      hint: '本地/内网 http 服务器请改用静态 Authorization 头（auth_type="bearer"）',
+    });
   const given = isRecord(args.headers) ? Object.entries(args.headers) : [];
   const headers = Object.fromEntries(given.map(([header, value]) => [header, String(value)]));
   const own = { clientId: args.client_id, clientSecret: args.client_secret, redirectUri: args.redirect_uri };

@@ -19,15 +19,14 @@ export const BashTool = toolClass({
     },
     required: ['command'],
   },
-  implementation: async (args, context) => {
-    const command = args.command as string;
+  async implementation({ command, timeout_ms }, context) {
     const rule = getRulesSnapshot()?.evaluateCommand(command) ?? null;
     const refusal = refusalOfCommand(command, guardFromContext(context), rule);
     if (refusal) {
       auditRecord({ ...refusal.audit, decision: 'denied' });
       throw new Error(refusal.reason);
     }
-    const timeoutMs = (args.timeout_ms as number | null | undefined) ?? DEFAULT_TIMEOUT_MS;
+    const timeoutMs = timeout_ms ?? DEFAULT_TIMEOUT_MS;
     const outcome = await execCommandAsync(command, context.workDir, timeoutMs, context.abortSignal);
     const { output, exitCode, message, error } = outcome;
     return { success: exitCode === 0, ...(error && { error }), data: { command, output, exitCode }, message };

@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { clamp } from '../../../../base/data/shared/numbers';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
-import { type ToolResult, toolClass } from '../../main/tool';
+import { failure, type ToolResult, toolClass } from '../../main/tool';
 import { findSession, reapIdleSessions, sessionCount, startSession } from './terminal-session';
 
 const MAX_SESSIONS = 3;
@@ -17,7 +17,6 @@ const DESCRIPTION = `操作会停下来等人回答的程序：安装时的 y/n�
 【注意】spawn 和 write 会请用户确认；5 分钟没用的会话会自动关闭；最多同时开 3 个会话；read 只给上次之后的新输出。
 【何时用】用户要安装需要确认的东西、运行要交互的命令或走一遍向导时；bash 提示命令需要交互输入时。`;
 
-const failure = (error: string): ToolResult => ({ success: false, error });
 const folderOf = (cwd: unknown, workDir: string): string => resolve(workDir, trimmed(cwd));
 const nameOf = (sessionId: unknown): string => String(sessionId ?? '（未指定）');
 
@@ -52,8 +51,7 @@ export const TerminalTool = toolClass({
   targets: ({ cwd }, { workDir }) => (trimmed(cwd) ? [{ path: folderOf(cwd, workDir), operation: 'read' }] : []),
   implementation: (args, { workDir }) => {
     reapIdleSessions();
-    const actions = { spawn: () => spawn(args, workDir), write, read, close };
-    return actions[args.action as keyof typeof actions](args);
+    return { spawn: () => spawn(args, workDir), write, read, close }[args.action](args);
   },
 });
 

@@ -16,9 +16,8 @@ export const SkillTool = toolClass({
     },
     required: ['skill_name'],
   },
-  implementation(args, context) {
+  implementation({ skill_name: name }, context) {
     const { workDir, appDataDir, hiddenSkills } = context;
-    const name = String(args.skill_name);
     const skill = findSkill(name, skillFolders(workDir, appDataDir), hiddenSkills);
     if (!skill) throw new Error(`未找到技能：${name}。请检查技能名称是否正确。`);
     const instructions = skill.content + executionDirective(skill);

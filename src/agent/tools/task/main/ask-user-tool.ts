@@ -1,7 +1,5 @@
-import type { JsonRecord } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
-import type { ToolContext } from '../../main/context';
-import { type ToolResult, toolClass } from '../../main/tool';
+import { failure, toolClass } from '../../main/tool';
 
 const MAX_QUESTION_LEN = 300;
 const MAX_OPTIONS = 4;
@@ -30,30 +28,28 @@ export const AskUserTool = toolClass({
     },
     required: ['question', 'options'],
   },
-  implementation: askUser,
+  async implementation(args, context) {
+    const question = textOf(args.question);
+    if (!question) return failure('ask_user 需要非空的 question（要问用户的问题，一句话）');
+    const options = args.options.map(textOf).filter(Boolean).slice(0, MAX_OPTIONS);
+    if (options.length === 0) return failure('ask_user 需要 options（选项数组，至少 1 项、最多 4 项）');
+
+    const asked = context._askUserCount ?? 0;
+    context._askUserCount = asked + 1;
+    if (asked >= MAX_ASK_PER_TASK) {
+      const note = `提问次数已用完（单任务最多 ${MAX_ASK_PER_TASK} 次）。请自行决策并在总结中说明你的选择。`;
+      return { success: true, message: '提问次数已用完', data: { limited: true, note } };
+    }
+    if (!context.askUser) return failure('当前环境不支持提问（无 askUser 通道）');
+
+    const shown = question.length > MAX_QUESTION_LEN ? cutText(question, MAX_QUESTION_LEN - 1, '…') : question;
+    const answer = await context.askUser(shown, options, args.allow_text === true);
+    if (answer === null) {
+      const note = '用户未作选择。请自行决策并在总结中说明你的选择。';
+      return { success: true, message: '用户取消了本次提问', data: { cancelled: true, note } };
+    }
+    return { success: true, message: `用户选择了「${answer}」`, data: { answer } };
+  },
 });
-
-async function askUser(args: JsonRecord, context: ToolContext): Promise<ToolResult> {
-  const question = textOf(args.question);
-  if (!question) return { success: false, error: 'ask_user 需要非空的 question（要问用户的问题，一句话）' };
-  const options = (args.options as unknown[]).map(textOf).filter(Boolean).slice(0, MAX_OPTIONS);
-  if (options.length === 0) return { success: false, error: 'ask_user 需要 options（选项数组，至少 1 项、最多 4 项）' };
-
-  const asked = context._askUserCount ?? 0;
-  context._askUserCount = asked + 1;
-  if (asked >= MAX_ASK_PER_TASK) {
-    const note = `提问次数已用完（单任务最多 ${MAX_ASK_PER_TASK} 次）。请自行决策并在总结中说明你的选择。`;
-    return { success: true, message: '提问次数已用完', data: { limited: true, note } };
-  }
-  if (!context.askUser) return { success: false, error: '当前环境不支持提问（无 askUser 通道）' };
-
-  const shown = question.length > MAX_QUESTION_LEN ? cutText(question, MAX_QUESTION_LEN - 1, '…') : question;
-  const answer = await context.askUser(shown, options, args.allow_text === true);
-  if (answer === null) {
-    const note = '用户未作选择。请自行决策并在总结中说明你的选择。';
-    return { success: true, message: '用户取消了本次提问', data: { cancelled: true, note } };
-  }
-  return { success: true, message: `用户选择了「${answer}」`, data: { answer } };
-}
 
 const textOf = (value: unknown): string => String(value ?? '').trim();

@@ -3,7 +3,7 @@ import { trimmed } from '../../../../base/data/shared/text';
 import type { CronJobInput } from '../../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../../shell/store/shared/records';
 import type { JobList } from '../../main/job-list';
-import { type ToolResult, toolClass } from '../../main/tool';
+import { failure, type ToolResult, toolClass } from '../../main/tool';
 
 const DESCRIPTION = `管理用户的定时任务：提醒和周期性的后台任务。
 【何时用】用户说“每天八点提醒我……”“每 30 分钟做一次……”“到某个时间跑一下……”时。
@@ -53,12 +53,9 @@ export const AutomationTool = toolClass({
   },
   implementation: (args, { jobs }) => {
     if (!jobs) return failure('加载定时任务模块失败：这里没有定时任务');
-    const actions = { list, create, delete: remove };
-    return actions[args.action as keyof typeof actions](jobs, args);
+    return { list, create, delete: remove }[args.action](jobs, args);
   },
 });
-
-const failure = (error: string): ToolResult => ({ success: false, error });
 
 async function list(store: JobList, _args: JsonRecord): Promise<ToolResult> {
   const jobs = await store.listJobs();

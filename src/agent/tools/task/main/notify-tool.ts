@@ -1,5 +1,5 @@
 import { cutText, trimmed } from '../../../../base/data/shared/text';
-import { toolClass } from '../../main/tool';
+import { failure, toolClass } from '../../main/tool';
 
 const MAX_TITLE_LEN = 60;
 const MAX_BODY_LEN = 300;
@@ -22,7 +22,7 @@ export const NotifyTool = toolClass({
   },
   implementation: (args, context) => {
     const given = { title: trimmed(args.title), body: trimmed(args.body) };
-    if (!given.title) return { success: false, error: 'notify 需要非空的 title（通知标题），body 可选' };
+    if (!given.title) return failure('notify 需要非空的 title（通知标题），body 可选');
     const title = truncateText(given.title, MAX_TITLE_LEN);
     const body = truncateText(given.body, MAX_BODY_LEN);
     let delivered = false;

@@ -3,7 +3,7 @@ import { cutText, trimmed } from '../../../../base/data/shared/text';
 import type { AgentRunResult } from '../../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../main/context';
 import type { SubAgentPool, SubAgentTask } from '../../main/sub-agent-pool';
-import { type ToolResult, toolClass } from '../../main/tool';
+import { failure, type ToolResult, toolClass } from '../../main/tool';
 
 const MAX_TASKS = 5;
 const MAX_RESULT = 8000; // characters
@@ -14,8 +14,6 @@ const DESCRIPTION = `Spawn sub-agents for sub-tasks. Modes:
 - single: one sub-task, also asynchronous
 
 Recommended for complex multi-step work whose sub-tasks are independent or form a chain.`;
-
-const failure = (error: string): ToolResult => ({ success: false, error });
 
 /** Hands sub-tasks to sub-agents. */
 export const SubAgentTool = toolClass({
@@ -44,8 +42,7 @@ export const SubAgentTool = toolClass({
   implementation: (args, context) => {
     const { subAgentPool } = context;
     if (!subAgentPool) return failure('子 Agent 系统未初始化。请重启Lorwen以启用并行能力。');
-    const run = { single, parallel, pipeline }[args.mode as 'single'];
-    return run(args, subAgentPool, context);
+    return { single, parallel, pipeline }[args.mode](args, subAgentPool, context);
   },
 });
 

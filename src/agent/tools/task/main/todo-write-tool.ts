@@ -1,6 +1,6 @@
 import { isRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
-import { type ToolResult, toolClass } from '../../main/tool';
+import { failure, type ToolResult, toolClass } from '../../main/tool';
 
 const MAX_TODO_ITEMS = 50;
 const TODO_STATUSES: readonly unknown[] = ['pending', 'in_progress', 'completed'];
@@ -35,9 +35,8 @@ export const TodoWriteTool = toolClass({
     required: ['todos'],
   },
   implementation: ({ todos }) => {
-    const items = todos as unknown[];
-    const error = validateTodoList(items);
-    return error ? { success: false, error } : buildTodoResult(items as TodoItem[]);
+    const error = validateTodoList(todos);
+    return error ? failure(error) : buildTodoResult(todos as TodoItem[]);
   },
 });
 

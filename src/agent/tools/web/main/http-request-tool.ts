@@ -1,9 +1,9 @@
 import { request as plainRequest } from 'node:http';
 import { request as secureRequest } from 'node:https';
-import { roundTo } from '../../../../base/data/shared/numbers';
 import { errorMessage, isRecord, type JsonRecord, parseJson } from '../../../../base/data/shared/objects';
 import { assertSafeUrl, type GuardNetwork, SSRF_TAG } from '../../../../base/net/main/address-guard';
 import { guardedAgent } from '../../../../base/net/main/safe-fetch';
+import { formatBytes } from '../../main/format-bytes';
 import { Tool } from '../../main/tool';
 
 /** Of silence. */
@@ -168,9 +168,4 @@ function resultOf(status: number, text: string): JsonRecord & { success: boolean
     size: text.length,
     size_human: formatBytes(text.length),
   };
-}
-
-function formatBytes(bytes: number): string {
-  const power = bytes < 1 ? 0 : Math.floor(Math.log(bytes) / Math.log(1024));
-  return `${roundTo(bytes / 1024 ** power, 2)} ${['B', 'KB', 'MB'][power]}`;
 }

@@ -1,7 +1,7 @@
 import { searchRoot } from '../../../files/main/walk';
 import { readBeside } from '../../../files/main/work';
 import { toolClass } from '../../../main/tool';
-import { ANALYSES, type Analysis, type DependencyRequest } from './dependencies-job';
+import { ANALYSES, type DependencyRequest } from './dependencies-job';
 import { findOutdated } from './outdated';
 
 const LIMIT_MS = 30_000;
@@ -19,9 +19,9 @@ export const DependencyTreeTool = toolClass({
     },
   },
   async implementation(args, context) {
-    const path = String(args.path || '.');
+    const path = args.path || '.';
     const root = searchRoot(context, path);
-    const action = (args.action as Analysis | 'outdated' | null | undefined) ?? 'summary';
+    const action = args.action ?? 'summary';
     const request: DependencyRequest = {
       root,
       path,

@@ -45,9 +45,8 @@ export const JsonQueryTool = toolClass({
     return isInline(text) ? [] : [{ path: resolve(workDir, text), operation: 'read' }];
   },
   implementation({ source, ...query }, context) {
-    const text = String(source);
-    if (isInline(text)) return queryText(text, query as JsonQuery);
-    const file = guardedPath(context, text, 'read');
-    return readBeside('json-query', { file, source: text, query }, context, LIMIT_MS);
+    if (isInline(source)) return queryText(source, query as JsonQuery);
+    const file = guardedPath(context, source, 'read');
+    return readBeside('json-query', { file, source, query }, context, LIMIT_MS);
   },
 });

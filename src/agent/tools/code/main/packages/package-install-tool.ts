@@ -1,8 +1,6 @@
-import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { cutText } from '../../../../../base/data/shared/text';
 import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
-import type { ToolContext } from '../../../main/context';
-import { toolClass } from '../../../main/tool';
+import { failure, toolClass } from '../../../main/tool';
 import { elapsedText } from '../elapsed-text';
 import { projectFolder } from '../project-folder';
 import {
@@ -46,48 +44,42 @@ export const PackageInstallTool = toolClass({
     },
     required: ['action'],
   },
-  implementation: handlePackages,
+  async implementation(args, context) {
+    const folder = projectFolder(context.workDir, args.path);
+    if (args.global)
+      return failure('package_install 只管项目里的依赖，不做全局安装', {
+        hint: '确实需要全局安装时，请用 bash 运行安装命令，由用户确认',
+      });
+    const packages = (args.packages ?? []) as string[];
+    const manager = args.manager ?? detectManager(folder);
+    const refusal = refusalOfPackages(packages, manager);
+    if (refusal) return { success: false, ...refusal };
+    if (!manager)
+      return failure('无法检测包管理器', {
+        hint: '请用 manager 参数指定 (npm/yarn/pnpm/pip/go)',
+        detected_files: detectFiles(folder),
+      });
+    const { action } = args;
+    const command = buildCommand(manager, action, packages, args.dev === true);
+    const start = performance.now();
+    const { code, output } = await run(manager, command, folder, context.abortSignal, action === 'outdated');
+    const elapsed = Math.round(performance.now() - start);
+    const word = ACTION_WORDS[action];
+    if (!word) return { success: code === 0, manager, action, elapsed_ms: elapsed, output: output.trim() };
+    return {
+      success: code === 0,
+      exit_code: code,
+      manager,
+      action,
+      packages,
+      command: [manager, ...command].join(' '),
+      elapsed_ms: elapsed,
+      elapsed_human: elapsedText(elapsed),
+      message: code === 0 ? `${word}完成` : `操作可能失败（退出码 ${code}）`,
+      output: output.length > MAX_SHOWN ? cutText(output, MAX_SHOWN, '\n... (截断)') : output.trim(),
+    };
+  },
 });
-
-async function handlePackages(args: JsonRecord, context: ToolContext): Promise<JsonRecord> {
-  const folder = projectFolder(context.workDir, args.path);
-  if (args.global)
-    return {
-      success: false,
-      error: 'package_install 只管项目里的依赖，不做全局安装',
-      hint: '确实需要全局安装时，请用 bash 运行安装命令，由用户确认',
-    };
-  const packages = (args.packages ?? []) as string[];
-  const manager = (args.manager as Manager | null | undefined) ?? detectManager(folder);
-  const refusal = refusalOfPackages(packages, manager);
-  if (refusal) return { success: false, ...refusal };
-  if (!manager)
-    return {
-      success: false,
-      error: '无法检测包管理器',
-      hint: '请用 manager 参数指定 (npm/yarn/pnpm/pip/go)',
-      detected_files: detectFiles(folder),
-    };
-  const action = (args.action as Action | null | undefined) ?? 'install';
-  const command = buildCommand(manager, action, packages, args.dev === true);
-  const start = performance.now();
-  const { code, output } = await run(manager, command, folder, context.abortSignal, action === 'outdated');
-  const elapsed = Math.round(performance.now() - start);
-  const word = ACTION_WORDS[action];
-  if (!word) return { success: code === 0, manager, action, elapsed_ms: elapsed, output: output.trim() };
-  return {
-    success: code === 0,
-    exit_code: code,
-    manager,
-    action,
-    packages,
-    command: [manager, ...command].join(' '),
-    elapsed_ms: elapsed,
-    elapsed_human: elapsedText(elapsed),
-    message: code === 0 ? `${word}完成` : `操作可能失败（退出码 ${code}）`,
-    output: output.length > MAX_SHOWN ? cutText(output, MAX_SHOWN, '\n... (截断)') : output.trim(),
-  };
-}
 
 async function run(
   manager: Manager,

@@ -24,13 +24,11 @@ export const CodeReviewTool = toolClass({
     },
     required: ['path'],
   },
-  implementation(args, context) {
-    const path = String(args.path);
+  implementation({ path, focus, max_lines }, context) {
     const root = searchRoot(context, path);
     if (!existsSync(root.folder)) throw new Error(`路径不存在: ${path}`);
-    const focus = (args.focus as string[] | null | undefined) ?? ['all'];
-    const groups = GROUPS.filter((group) => focus.includes('all') || focus.includes(group));
-    const request: ReviewRequest = { root, path, groups, maxLines: Number(args.max_lines ?? 500) };
+    const groups = GROUPS.filter((group) => !focus || focus.includes('all') || focus.includes(group));
+    const request: ReviewRequest = { root, path, groups, maxLines: max_lines ?? 500 };
     return readBeside('code-review', request, context, LIMIT_MS);
   },
 });

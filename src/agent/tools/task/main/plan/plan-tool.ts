@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs';
 import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { trimmed } from '../../../../../base/data/shared/text';
 import type { ToolContext } from '../../../main/context';
-import { type ToolResult, toolClass } from '../../../main/tool';
+import { failure, type ToolResult, toolClass } from '../../../main/tool';
 import { type ExecutionPlan, textOf } from './plan';
 import { PlanFiles } from './plan-files';
 import { PlanMode, type PlannerAnswer } from './plan-mode';
@@ -23,7 +23,6 @@ type Action = (args: JsonRecord, context: ToolContext) => ToolResult | Promise<T
 
 const ACTIONS: Record<string, Action> = { start, refine, execute, run, list, save, load };
 
-const failure = (error: string): ToolResult => ({ success: false, error });
 const currentPlan = ({ _currentPlan }: ToolContext): ExecutionPlan | null => (_currentPlan as ExecutionPlan) ?? null;
 const startStep = ({ current_step }: JsonRecord): number => Math.max(1, Math.floor(Number(current_step) || 1));
 
@@ -42,7 +41,7 @@ export const PlanTool = toolClass({
       current_step: { type: 'number', description: 'execute, run: the step to start from, default 1' },
     },
   },
-  implementation: (args, context) => ACTIONS[String(args.action ?? 'start')]!(args, context),
+  implementation: (args, context) => ACTIONS[args.action ?? 'start']!(args, context),
 });
 
 async function start({ task }: JsonRecord, context: ToolContext): Promise<ToolResult> {

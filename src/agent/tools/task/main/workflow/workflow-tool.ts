@@ -1,7 +1,5 @@
-import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { trimmed } from '../../../../../base/data/shared/text';
-import type { ToolContext } from '../../../main/context';
-import { type ToolResult, toolClass } from '../../../main/tool';
+import { failure, toolClass } from '../../../main/tool';
 import { replyOf, ScriptAgents } from './script-agents';
 import { executeWorkflow } from './workflow-engine';
 
@@ -29,25 +27,23 @@ export const WorkflowTool = toolClass({
     },
     required: ['script'],
   },
-  implementation: runWorkflow,
+  async implementation({ script, name, args, timeout }, context) {
+    const { subAgentPool, onProgress, abortSignal, clock } = context;
+    if (!trimmed(script)) return failure('script 不能为空');
+    if (!subAgentPool) return failure('子 Agent 系统未初始化。请重启Lorwen以启用 workflow 编排能力。');
+    const agents = new ScriptAgents(subAgentPool, context, 'wf');
+    const result = await executeWorkflow({
+      script: String(script),
+      onProgress,
+      clock,
+      ...(trimmed(name) && { name: trimmed(name) }),
+      ...(args ? { args } : {}),
+      ...(Number(timeout) ? { scriptTimeout: Number(timeout) } : {}),
+      runAgent: async (prompt, options) => replyOf(await agents.run(prompt, options)),
+      onCancel: () => subAgentPool.stopAll(),
+      signal: AbortSignal.any([abortSignal, subAgentPool.stopSignal]),
+    });
+    agents.leave();
+    return { ...result };
+  },
 });
-
-async function runWorkflow({ script, name, args, timeout }: JsonRecord, context: ToolContext): Promise<ToolResult> {
-  const { subAgentPool, onProgress, abortSignal, clock } = context;
-  if (!trimmed(script)) return { success: false, error: 'script 不能为空' };
-  if (!subAgentPool) return { success: false, error: '子 Agent 系统未初始化。请重启Lorwen以启用 workflow 编排能力。' };
-  const agents = new ScriptAgents(subAgentPool, context, 'wf');
-  const result = await executeWorkflow({
-    script: String(script),
-    onProgress,
-    clock,
-    ...(trimmed(name) && { name: trimmed(name) }),
-    ...(args ? { args } : {}),
-    ...(Number(timeout) ? { scriptTimeout: Number(timeout) } : {}),
-    runAgent: async (prompt, options) => replyOf(await agents.run(prompt, options)),
-    onCancel: () => subAgentPool.stopAll(),
-    signal: AbortSignal.any([abortSignal, subAgentPool.stopSignal]),
-  });
-  agents.leave();
-  return { ...result };
-}
