@@ -1,6 +1,7 @@
 import type { AgentApiConfig, AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
 import type { McpManager } from '../../mcp/main/mcp-manager';
+import type { ExecutionPlan } from '../task/main/plan/plan';
 import type { JobList } from './job-list';
 import type { ToolRegistry } from './registry';
 import type { SubAgentPool } from './sub-agent-pool';
@@ -59,6 +60,5 @@ export interface ToolContext {
   // Kept by tools from one call to the next.
   _pathGuard?: unknown;
   _askUserCount?: number;
-  _currentPlan?: unknown;
-  _planMode?: unknown;
+  _currentPlan?: ExecutionPlan | null;
 }

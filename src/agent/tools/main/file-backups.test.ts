@@ -104,7 +104,11 @@ test('a link leads nowhere that the user has not trusted', () => {
   const isTrusted = (path: string): boolean => path.startsWith(workspace);
   const may = (path: string): boolean => isRestoreTarget(join(root, path), userData, isTrusted);
   expect(['work/a', 'data/LORWEN.md', 'work/out/a', 'data/backups/a', 'other/a'].map(may)).toEqual([
-    ...[true, true, false, false, false],
+    true,
+    true,
+    false,
+    false,
+    false,
   ]);
 });
 

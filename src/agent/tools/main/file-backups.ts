@@ -29,7 +29,7 @@ interface BackupEntry {
   contentHash: string; // SHA-1
 }
 
-export type BackupOutcome =
+type BackupOutcome =
   | { backedUp: true; backupPath: string; date: string; task: string | null; file: string }
   | {
       backedUp: false;
@@ -39,7 +39,7 @@ export type BackupOutcome =
       error?: string;
     };
 
-export interface BackupOptions {
+interface BackupOptions {
   userDataPath: string | null | undefined;
   /** Whose change it is; a folder of its own for each. */
   taskId?: string | null;

@@ -18,7 +18,7 @@ export interface SubAgentTask {
   history?: { role: 'user' | 'assistant'; content: string }[];
 }
 
-export interface SubAgentPoolOptions {
+interface SubAgentPoolOptions {
   createRuntime: CreateRuntime;
   /** How many a parallel batch keeps running; all that run in the pool count. 3 unless given. */
   maxConcurrency?: number;

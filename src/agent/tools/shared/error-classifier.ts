@@ -2,7 +2,7 @@ import { errorMessage, ownValue } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { ToolErrorAnalysis } from '../../../shell/bridge/shared/types';
 
-export interface ErrorClassification extends ToolErrorAnalysis {
+interface ErrorClassification extends ToolErrorAnalysis {
   /** A call that may repair the cause; null: there is one for this kind, but not without a path. */
   autoFix?: { tool: string; args: Record<string, unknown>; description: string } | null;
 }

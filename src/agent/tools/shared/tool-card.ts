@@ -5,7 +5,7 @@ import { languageOf } from './language';
 import { getToolMeta } from './tool-meta';
 
 /** How pages show a tool's calls. What is missing shows nothing, or what holds for every tool. */
-export interface ToolCard {
+interface ToolCard {
   /** Behind the name, in the head of its card. */
   main?: (args: JsonRecord) => string;
   /** The call. */

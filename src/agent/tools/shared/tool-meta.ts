@@ -1,7 +1,7 @@
 import type { Risk, ToolCategory } from '../../../shell/bridge/shared/types';
 
 /** What is known of a tool without running it. */
-export interface ToolMeta extends ToolFlags {
+interface ToolMeta extends ToolFlags {
   /** What the user is asked for when it is called. */
   category: ToolCategory;
   risk: Risk;
@@ -11,7 +11,7 @@ export interface ToolMeta extends ToolFlags {
   label?: string;
 }
 
-export interface ToolFlags {
+interface ToolFlags {
   /** Only reads and keeps no state: may run beside its like. */
   parallelSafe?: true;
   /** A successful result may be given again for the same call. */

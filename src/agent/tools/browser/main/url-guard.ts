@@ -3,11 +3,10 @@ import { assertSafeUrl, isBlockedIP, type Lookup, normalizeHost } from '../../..
 import { isLoopbackHost } from '../../../../base/net/shared/addresses';
 
 /** Parts of host names, also inside longer words: the agent has no business where money, logins and servers are. */
-export const SENSITIVE_HOST_KEYWORDS = [
-  ...['bank', 'ebank', 'ibank', 'bankof', 'pay', 'alipay', 'wechatpay', 'unionpay', 'paypal', 'wallet', 'invest'],
-  ...['trading', 'broker', 'forex', 'crypto', 'binance', 'coinbase', 'okx', 'okex', 'huobi', 'bitfinex', 'kucoin'],
-  ...['bybit', 'login', 'signin', 'auth', 'oauth', 'sso', 'password', 'admin', 'console', 'webmail'],
-] as const;
+export const SENSITIVE_HOST_KEYWORDS: readonly string[] = (
+  'bank ebank ibank bankof pay alipay wechatpay unionpay paypal wallet invest trading broker forex crypto binance ' +
+  'coinbase okx okex huobi bitfinex kucoin bybit login signin auth oauth sso password admin console webmail'
+).split(' ');
 
 export function isSensitiveHost(hostname: string | null | undefined): boolean {
   const host = normalizeHost(hostname);

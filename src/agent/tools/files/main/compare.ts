@@ -31,48 +31,49 @@ function holdSame(left: string, right: string): boolean {
   return old.equals(now) || (isUtf8(old) && isUtf8(now) && textOf(old) === textOf(now));
 }
 
+function bytesOf({ folder: file }: SearchRoot): Buffer {
+  if (statSync(file).size > MAX_BYTES) throw new Error('文件超过 50MB，无法逐行比较');
+  return readFileSync(file);
+}
+
 /** A job. */
 export function compareFiles({ left, right, contextLines, ignoreWhitespace, statOnly }: Comparison): object {
-  const files = [left, right].map(({ folder }) => {
-    if (statSync(folder).size > MAX_BYTES) throw new Error('文件超过 50MB，无法逐行比较');
-    return readFileSync(folder);
-  }) as [Buffer, Buffer];
-  const [old, now] = files.map((bytes) =>
-    textOf(bytes)
-      .split('\n')
-      .map((line) => (ignoreWhitespace ? line.replace(/\s+/g, ' ').trim() : line)),
-  ) as [string[], string[]];
-  const diff = computeDiff(old, now);
-  const count = (type: DiffEntry['type']): number => diff.filter((entry) => entry.type === type).length;
-  const [additions, deletions, unchanged, modifications] = [
-    count('add'),
-    ...[count('delete'), count('context'), count('modify')],
-  ] as [number, number, number, number];
-  const changes = diff.length - unchanged;
-  const identical = changes === 0 && (files.every((bytes) => isUtf8(bytes)) || files[0].equals(files[1]));
-  const similarity = Math.round((unchanged / Math.max(old.length, now.length)) * 100);
-  const counts = `+${additions} -${deletions} ~${modifications}`;
-  const stats = {
-    left_lines: old.length,
-    right_lines: now.length,
-    additions,
-    deletions,
-    unchanged,
-    modifications,
-    similarity,
+  const [before, after] = [bytesOf(left), bytesOf(right)];
+  const linesOf = (bytes: Buffer): string[] => {
+    const lines = textOf(bytes).split('\n');
+    return ignoreWhitespace ? lines.map((line) => line.replace(/\s+/g, ' ').trim()) : lines;
   };
-  if (statOnly) return { stats, identical, message: `相同度 ${similarity}%: ${counts}` };
-  const message = identical
-    ? '两个文件完全相同'
-    : changes === 0
-      ? '两个文件不同，但不是 UTF-8 文本，看不出差别在哪一行'
-      : `${changes} 处变更: ${counts}`;
+  const [old, now] = [linesOf(before), linesOf(after)];
+  const diff = computeDiff(old, now);
+  const stats = statsOf(diff, old, now);
+  const counts = `+${stats.additions} -${stats.deletions} ~${stats.modifications}`;
+  const changes = diff.filter(({ type }) => type !== 'context');
+  const looksSame = changes.length === 0;
+  const identical = looksSame && ((isUtf8(before) && isUtf8(after)) || before.equals(after));
+  if (statOnly) return { stats, identical, message: `相同度 ${stats.similarity}%: ${counts}` };
+  const difference = looksSame
+    ? '两个文件不同，但不是 UTF-8 文本，看不出差别在哪一行'
+    : `${changes.length} 处变更: ${counts}`;
   return {
     stats,
     identical,
-    message,
-    changes: diff.filter(({ type }) => type !== 'context').slice(0, MAX_CHANGES),
+    message: identical ? '两个文件完全相同' : difference,
+    changes: changes.slice(0, MAX_CHANGES),
     diff_preview: addContext(diff, contextLines, MAX_PREVIEW),
+  };
+}
+
+function statsOf(diff: readonly DiffEntry[], old: readonly string[], now: readonly string[]) {
+  const count = (type: DiffEntry['type']): number => diff.filter((entry) => entry.type === type).length;
+  const unchanged = count('context');
+  return {
+    left_lines: old.length,
+    right_lines: now.length,
+    additions: count('add'),
+    deletions: count('delete'),
+    unchanged,
+    modifications: count('modify'),
+    similarity: Math.round((unchanged / Math.max(old.length, now.length)) * 100),
   };
 }
 

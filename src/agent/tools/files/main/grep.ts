@@ -32,7 +32,7 @@ const FILE_TYPES: ReadonlyMap<string, RegExp> = new Map(
   }),
 );
 
-export interface GrepFilter {
+interface GrepFilter {
   glob: string;
   type: string;
 }

@@ -26,8 +26,21 @@ test('file_list gives each folder with what it holds, and follows no links', asy
 const tree = workspace(
   Object.fromEntries(
     [
-      ...['z.py', 'src/b.py', 'a.py', 'lib/a.py', 'src/a.md', 'src/x/y/b.txt', 'lib/c.md', '.gitignore', 'abc.txt'],
-      ...['node_modules/a.py', 'target/a.py', '.hidden/a.py', '.env', 'src/a/c.txt', 'a[1].md'],
+      'z.py',
+      'src/b.py',
+      'a.py',
+      'lib/a.py',
+      'src/a.md',
+      'src/x/y/b.txt',
+      'lib/c.md',
+      '.gitignore',
+      'abc.txt',
+      'node_modules/a.py',
+      'target/a.py',
+      '.hidden/a.py',
+      '.env',
+      'src/a/c.txt',
+      'a[1].md',
     ].map((name) => [name, '']),
   ),
 );

@@ -8,7 +8,7 @@ export const MAX_EXTRACT_CHARS = 50 * 1024;
 /** A document unfolds in a process of its own: a small file can hold any amount. */
 const LIMITS = { timeoutMs: 30_000, maxMemoryMb: 512 };
 
-export interface ExtractedText {
+interface ExtractedText {
   content: string;
   truncated: boolean;
   /** Of the file. */

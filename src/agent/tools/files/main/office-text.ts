@@ -71,7 +71,7 @@ function sheetLines(sheet: Worksheet): string[] {
 const textsOf = (row: Row): string[] =>
   Array.from({ length: row.cellCount }, (_, i) => cellText(row.findCell(i + 1)?.value));
 
-export function cellText(value: CellValue | undefined): string {
+function cellText(value: CellValue | undefined): string {
   if (value === null || value === undefined) return '';
   if (typeof value === 'string') return value.replace(/[\r\n|]/g, ' ').slice(0, MAX_CELL);
   if (typeof value !== 'object') return String(value);

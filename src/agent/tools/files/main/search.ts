@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { withoutMark } from '../shared/encoding';
 
-export const MAX_SEARCHED_BYTES = 1024 * 1024;
+const MAX_SEARCHED_BYTES = 1024 * 1024;
 
 export function isSearchable(path: string): boolean {
   try {

@@ -41,13 +41,10 @@ export interface Found {
   entry: Dirent;
 }
 
-/** Dependencies, build results and what version control keeps. */
-const PASSED_FOLDERS: ReadonlySet<string> = new Set([
-  ...['.git', '.svn', '.hg', '.bzr', '.jj', '.sl', 'node_modules', 'dist', 'build'],
-  ...['.cache', '__pycache__', '.next', '.nuxt', 'target'],
-]);
+const PASSED_FOLDERS: readonly string[] = ['node_modules', 'dist', 'build', 'target', '__pycache__'];
 
-export const isPassedFolder = ({ name }: Dirent): boolean => name.startsWith('.') || PASSED_FOLDERS.has(name);
+/** Dependencies, build results, caches and what version control keeps. */
+export const isPassedFolder = ({ name }: Dirent): boolean => name.startsWith('.') || PASSED_FOLDERS.includes(name);
 
 /** For the plainer walks, which pass over files by the same names. */
 export const isPassedEntry = ({ name }: Pick<Dirent, 'name'>): boolean =>

@@ -8,7 +8,7 @@ export type Strategy =
   | 'indentation_flexible'
   | 'block_anchor';
 
-export interface MatchRequest {
+interface MatchRequest {
   /** The whole file, its lines ended by LF alone. */
   content: string;
   search: string;
@@ -143,7 +143,9 @@ function collectAnchoredBlocks(content: string, search: string): Candidate[] {
   const count = search.replace(/\n$/, '').split('\n').length;
   const isAnchor = (i: number): boolean => i === 0 || i === count - 1;
   return collectRuns(
-    ...([content, search, 3] as const),
+    content,
+    search,
+    3,
     (run, wanted) => averageMiddleSimilarity(run, wanted) >= BLOCK_ANCHOR_MIN_SIMILARITY,
     (line, wanted, i) => !isAnchor(i) || line === wanted,
   );

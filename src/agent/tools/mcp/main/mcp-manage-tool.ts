@@ -17,8 +17,16 @@ const text = (description: string, more: object = {}) => ({ type: 'string', desc
 const properties = {
   action: text('Action type', {
     enum: [
-      ...['list', 'add', 'connect', 'disconnect', 'remove', 'status'],
-      ...['oauth_login', 'oauth_exchange', 'oauth_logout', 'oauth_status'],
+      'list',
+      'add',
+      'connect',
+      'disconnect',
+      'remove',
+      'status',
+      'oauth_login',
+      'oauth_exchange',
+      'oauth_logout',
+      'oauth_status',
     ],
   }),
   server_name: text('Server name (used with add/connect/disconnect/remove/oauth_*)'),

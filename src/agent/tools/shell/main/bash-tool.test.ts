@@ -33,7 +33,9 @@ test.runIf(process.platform !== 'win32')('long output is cut once, with a word a
   const { data } = await run({ command: 'yes 0123456789 | head -c 300000' });
   const [output, mark, ...more] = String((data as { output: string }).output).split('\n[...输出超过 100KB');
   expect([output!.length >= 102_400, output!.length < 200_000, mark !== undefined, more]).toEqual([
-    ...[true, true, true],
+    true,
+    true,
+    true,
     [],
   ]);
 });

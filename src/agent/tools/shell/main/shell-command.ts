@@ -5,7 +5,7 @@ const MAX_CHARS = 102_400;
 const OUT_MARK = '\n[...输出超过 100KB 已截断，请加过滤条件或用 head/tail 缩小范围...]';
 const ERR_MARK = '\n[...错误输出超过 100KB 已截断...]';
 
-export interface CommandOutcome {
+interface CommandOutcome {
   command: string;
   output: string;
   /** Missing on success. */

@@ -36,7 +36,7 @@ export async function startSession(command: string, cwd: string, timeoutMs: numb
 }
 
 /** A program that runs on between the calls of the agent. All tasks share them. */
-export class TerminalSession {
+class TerminalSession {
   readonly id = `term${Date.now().toString(36)}_${(++sequence).toString(36)}`;
   /** null while the program runs. */
   exitCode: number | null = null;

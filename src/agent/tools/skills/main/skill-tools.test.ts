@@ -37,7 +37,8 @@ test('a skill is loaded with what it asks of the agent', async () => {
   expect(await use('藏')).toMatchObject({ success: false, error: '未找到技能：藏。请检查技能名称是否正确。' });
   const [key, change] = update.mock.calls[0]!;
   expect([key, change({ 别的: {} })]).toEqual([
-    ...['agentSkillMeta', { 别的: {}, 周报: expect.objectContaining({ source: 'workspace', name: '周报' }) }],
+    'agentSkillMeta',
+    { 别的: {}, 周报: expect.objectContaining({ source: 'workspace', name: '周报' }) },
   ]);
 });
 

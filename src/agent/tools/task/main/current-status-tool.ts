@@ -2,6 +2,7 @@ import type { Dirent } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { localStamp, weekdayOf } from '../../../../base/data/shared/dates';
 import { errorMessage } from '../../../../base/data/shared/objects';
+import type { SubAgentPool } from '../../main/sub-agent-pool';
 import { type ToolResult, toolClass } from '../../main/tool';
 
 const MAX_PER_TYPE = 50;
@@ -15,11 +16,14 @@ export const CurrentStatusTool = toolClass({
   description: DESCRIPTION,
   inputSchema: { type: 'object', properties: {} },
   implementation: async (_args, { workDir, subAgentPool }) => {
-    const { running, completed, total } = subAgentPool?.getStatus() ?? {};
-    const subAgents = subAgentPool ? { running, completed, total } : null;
-    return statusOf(await readWorkspace(workDir), subAgents, new Date());
+    return statusOf(await readWorkspace(workDir), subAgentPool ? countsOf(subAgentPool) : null, new Date());
   },
 });
+
+function countsOf(pool: SubAgentPool) {
+  const { running, completed, total } = pool.getStatus();
+  return { running, completed, total };
+}
 
 interface Workspace {
   path: string | null;
@@ -38,17 +42,20 @@ async function readWorkspace(path: string | undefined): Promise<Workspace> {
   }
 }
 
-function statusOf({ path, exists, entries, error }: Workspace, subAgents: object | null, now: Date): ToolResult {
+function statusOf(
+  { path, exists, entries, error }: Workspace,
+  subAgents: ReturnType<typeof countsOf> | null,
+  now: Date,
+): ToolResult {
   const currentTime = `${localStamp(now)} (${weekdayOf(now)})`;
   const files = entries && summarizeEntries(entries);
-  const { running, completed } = (subAgents ?? {}) as { running?: number; completed?: number };
   const parts = [
     `当前时间 ${currentTime}`,
     !path && '未设置工作区',
     path && !exists && `工作区 ${path} 不存在`,
     files && `工作区共 ${files.totalDirs} 个目录、${files.totalFiles} 个文件`,
     files?.truncated && '（列表过长已截断）',
-    subAgents && `子代理：运行中 ${running}，已完成 ${completed}`,
+    subAgents && `子代理：运行中 ${subAgents.running}，已完成 ${subAgents.completed}`,
   ];
   return {
     success: true,

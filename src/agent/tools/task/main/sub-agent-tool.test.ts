@@ -17,11 +17,17 @@ test('each sub-task has its entry, in the order of the tasks', async () => {
     tasks: tasks('one', 'fail', 'long', 'whole', 'mute'),
   });
   expect([success, summary, message]).toEqual([
-    ...[false, { total: 5, success: 4, failed: 1 }, '并行执行完成: 4 成功, 1 失败'],
+    false,
+    { total: 5, success: 4, failed: 1 },
+    '并行执行完成: 4 成功, 1 失败',
   ]);
   const half = 'a'.repeat(4000);
   expect((results as { result: string }[]).map(({ result }) => result)).toEqual([
-    ...['did one', '没成', `${half}\n...[中间 1 字符已省略]...\n${half}`, 'b'.repeat(8000), '无结果'],
+    'did one',
+    '没成',
+    `${half}\n...[中间 1 字符已省略]...\n${half}`,
+    'b'.repeat(8000),
+    '无结果',
   ]);
 });
 

@@ -61,7 +61,10 @@ test('a task goes to the CLI whole, and what it does is told', async () => {
     done([task, permissions.deny.includes('Read(//etc/**)'), process.argv.at(-1).includes('transactions.json')].join());`);
   expect(result).toMatchObject({ success: true, result: '写诗\n两行,true,true', toolCalls: 1 });
   expect(events.map((event) => ('subtype' in event ? event.subtype : event.type))).toEqual([
-    ...['text', 'tool_start', 'tool_result', 'result'],
+    'text',
+    'tool_start',
+    'tool_result',
+    'result',
   ]);
   expect(readdirSync(tmpdir()).filter((name) => name.startsWith(`claude-settings-${process.pid}-`))).toEqual([]);
 });
@@ -144,14 +147,20 @@ test("the user's rules for files reach the CLI, which reads its folder without a
       rule('**/*.pem', 'deny', { op: 'read' }),
       rule('**salary**', 'deny', { op: 'read' }),
     ],
-    ...[rule('C:\\off', 'deny', { enabled: false }), rule('D:\\taxes\\**', 'deny', { op: 'write' })],
-    ...[rule('~/notes/open.md', 'allow'), rule('~/notes/**'), rule('/projects/draft.md', 'ask', { op: 'read' })],
+    rule('C:\\off', 'deny', { enabled: false }),
+    rule('D:\\taxes\\**', 'deny', { op: 'write' }),
+    rule('~/notes/open.md', 'allow'),
+    rule('~/notes/**'),
+    rule('/projects/draft.md', 'ask', { op: 'read' }),
   ];
   const { deny, ask } = cliPermissions(toolContext({ appDataDir: null }));
   rules.file = [];
   expect(deny.slice(deny.indexOf('Edit(//**/.ssh/**)') + 1)).toEqual([
-    ...['Read(//projects/plan.md)', 'Read(//**/*.pem)', 'Read(//**/*salary*)'],
-    ...['Edit(//projects/plan.md)', 'Edit(//d/taxes/**)'],
+    'Read(//projects/plan.md)',
+    'Read(//**/*.pem)',
+    'Read(//**/*salary*)',
+    'Edit(//projects/plan.md)',
+    'Edit(//d/taxes/**)',
   ]);
   expect(ask).toEqual(['Read(~/notes/**)', 'Read(//projects/draft.md)', 'Edit(~/notes/**)']);
 });

@@ -12,8 +12,16 @@ import type { ToolContext } from '../../../main/context';
 const ALLOWED = ['Read', 'Glob', 'Grep', 'LS', 'TodoWrite', 'WebSearch'];
 const SECRET_NAMES = ['.env', '.env.*', '.ssh/**'];
 const SECRET_DATA = [
-  ...['storage.key*', 'mcp-config.json', 'data/aiConfig.json', 'data/agentConfig.json'],
-  ...['data/*secret*', 'data/*key*', 'data/*password*', 'data/*Secret*', 'data/*Key*', 'data/*Password*'],
+  'storage.key*',
+  'mcp-config.json',
+  'data/aiConfig.json',
+  'data/agentConfig.json',
+  'data/*secret*',
+  'data/*key*',
+  'data/*password*',
+  'data/*Secret*',
+  'data/*Key*',
+  'data/*Password*',
 ];
 
 /** An absolute path as the CLI's rules name it: `//usr`, on Windows `//c/Windows`. */

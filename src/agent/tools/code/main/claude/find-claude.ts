@@ -30,8 +30,12 @@ export function cliCandidates(machine: Machine = thisMachine()): string[] {
   if (platform === 'win32')
     return [win32.join(env.APPDATA || '\\', 'npm/node_modules/@anthropic-ai/claude-code/bin/claude.exe')];
   return [
-    ...['/opt/homebrew/bin/claude', '/usr/local/bin/claude', `${home}/.claude/local/claude`],
-    ...[`${home}/.npm-global/bin/claude`, `${home}/.volta/bin/claude`, '/usr/bin/claude'],
+    '/opt/homebrew/bin/claude',
+    '/usr/local/bin/claude',
+    `${home}/.claude/local/claude`,
+    `${home}/.npm-global/bin/claude`,
+    `${home}/.volta/bin/claude`,
+    '/usr/bin/claude',
     ...nodeVersions(machine).map((version) => `${home}/.nvm/versions/node/${version}/bin/claude`),
   ];
 }
@@ -56,7 +60,7 @@ function nodeVersions({ home, list }: Machine): string[] {
 }
 
 /** How the program is started; `args` go before all others. */
-export interface StartDescription {
+interface StartDescription {
   path: string;
   args: string[];
 }

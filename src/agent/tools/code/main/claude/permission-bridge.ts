@@ -26,7 +26,7 @@ interface PermissionRequest {
   toolUseId: unknown;
 }
 
-export interface BridgeOptions {
+interface BridgeOptions {
   context: Pick<ToolContext, 'checkNeedsConfirmation' | 'requestConfirmation' | 'refusalOf'>;
   write(frame: object): void;
   /** The user is asked; what it gives, when they have answered. */

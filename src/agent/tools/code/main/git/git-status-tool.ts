@@ -34,26 +34,17 @@ async function statusOf(path: string, args: JsonRecord, context: ToolContext): P
   const remote = await remoteOf(repository);
   const listing = ['--porcelain=v2', `--untracked-files=${untracked}`, '--ignore-submodules=dirty'];
   const files = parseStatus(await repository.read('status', ...listing));
-  const [staged, unstaged, fresh, conflicted] = [files.staged, files.unstaged, files.untracked, files.conflicted].map(
-    ({ length }) => length,
-  );
-  const isClean = staged === 0 && unstaged === 0 && fresh === 0 && conflicted === 0;
-  return {
-    success: true,
-    is_git_repo: true,
-    path,
-    branch,
-    remote,
-    is_clean: isClean,
-    ...files,
-    summary: {
-      staged_count: staged,
-      unstaged_count: unstaged,
-      untracked_count: fresh,
-      conflicted_count: conflicted,
-    },
-    message: isClean ? '工作区干净' : `有 ${staged} 个已暂存、${unstaged} 个未暂存、${fresh} 个未跟踪文件`,
+  const summary = {
+    staged_count: files.staged.length,
+    unstaged_count: files.unstaged.length,
+    untracked_count: files.untracked.length,
+    conflicted_count: files.conflicted.length,
   };
+  const is_clean = Object.values(summary).every((count) => count === 0);
+  const { staged_count, unstaged_count, untracked_count } = summary;
+  const changes = `有 ${staged_count} 个已暂存、${unstaged_count} 个未暂存、${untracked_count} 个未跟踪文件`;
+  const message = is_clean ? '工作区干净' : changes;
+  return { success: true, is_git_repo: true, path, branch, remote, is_clean, ...files, summary, message };
 }
 
 async function branchOf(repository: Repository): Promise<string> {

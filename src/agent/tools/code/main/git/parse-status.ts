@@ -1,7 +1,7 @@
 import { ownValue } from '../../../../../base/data/shared/objects';
 import { unquoteGitPath } from './git-path';
 
-export interface StatusFiles {
+interface StatusFiles {
   staged: { path: string; status: string }[];
   unstaged: { path: string; status: string }[];
   untracked: { path: string }[];

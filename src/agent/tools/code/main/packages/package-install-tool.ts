@@ -102,5 +102,5 @@ async function run(
 }
 
 /** npm, pnpm and yarn end with 1 exactly when something is outdated. */
-export const isOutdatedReport = (out: string, err: string): boolean =>
+const isOutdatedReport = (out: string, err: string): boolean =>
   out.trim() !== '' && !out.includes('ERR_PNPM') && !/^error /m.test(err);

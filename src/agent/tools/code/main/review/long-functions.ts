@@ -1,4 +1,4 @@
-export interface LongFunction {
+interface LongFunction {
   line: number;
   lines: number;
 }

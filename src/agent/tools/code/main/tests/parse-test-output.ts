@@ -1,4 +1,4 @@
-export interface TestCounts {
+interface TestCounts {
   tests_passed: number | null;
   tests_total: number | null;
   tests_failed: number | null;

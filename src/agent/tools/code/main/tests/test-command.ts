@@ -12,7 +12,7 @@ export interface TestCommand {
   note?: string;
 }
 
-export interface TestChoice {
+interface TestChoice {
   file: string;
   name: string;
   coverage: boolean;
@@ -99,7 +99,19 @@ export const NO_DOWNLOADS: NodeJS.ProcessEnv = {
 };
 
 const MARKERS = [
-  ...['package.json', 'pyproject.toml', 'pytest.ini', 'go.mod', 'pom.xml', 'Cargo.toml', 'Gemfile', 'Makefile'],
-  ...['jest.config.js', 'jest.config.ts', 'vitest.config.js', 'vitest.config.ts', '.mocharc.js', 'karma.conf.js'],
+  'package.json',
+  'pyproject.toml',
+  'pytest.ini',
+  'go.mod',
+  'pom.xml',
+  'Cargo.toml',
+  'Gemfile',
+  'Makefile',
+  'jest.config.js',
+  'jest.config.ts',
+  'vitest.config.js',
+  'vitest.config.ts',
+  '.mocharc.js',
+  'karma.conf.js',
 ];
 export const detectProjectFiles = (folder: string): string[] => MARKERS.filter((name) => has(folder, name));

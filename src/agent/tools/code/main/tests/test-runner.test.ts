@@ -38,8 +38,13 @@ test.each<[string, Record<string, string>, object, string, string?]>([
 });
 
 test.each([
-  ...['npx jest --coverage -t login', 'npx vitest run src/a.test.ts', 'pnpm run test', 'pytest -xvs tests -k login'],
-  ...['go test ./... -run=Login -count=1', 'mvn test -Dtest=LoginTest', 'npm test -- --bail'],
+  'npx jest --coverage -t login',
+  'npx vitest run src/a.test.ts',
+  'pnpm run test',
+  'pytest -xvs tests -k login',
+  'go test ./... -run=Login -count=1',
+  'mvn test -Dtest=LoginTest',
+  'npm test -- --bail',
 ])('%s may run', (command) => {
   expect(parseCustomCommand(command)).toHaveProperty('program');
 });

@@ -8,7 +8,7 @@ import { type ExecutionPlan, planOf, textOf } from './plan';
 
 const FOLDER = join('.lorwen', 'plans');
 
-export type SavedPlan =
+type SavedPlan =
   { filename: string; task_summary: string; steps: number; complexity: string } | { filename: string; error: string };
 
 /** The plans that a workspace keeps. */

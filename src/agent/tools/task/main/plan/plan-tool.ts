@@ -3,7 +3,7 @@ import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { trimmed } from '../../../../../base/data/shared/text';
 import type { ToolContext } from '../../../main/context';
 import { failure, type ToolResult, toolClass } from '../../../main/tool';
-import { type ExecutionPlan, textOf } from './plan';
+import { textOf } from './plan';
 import { PlanFiles } from './plan-files';
 import { PlanMode, type PlannerAnswer } from './plan-mode';
 import { runPlanViaWorkflow } from './plan-workflow';
@@ -23,7 +23,6 @@ type Action = (args: JsonRecord, context: ToolContext) => ToolResult | Promise<T
 
 const ACTIONS: Record<string, Action> = { start, refine, execute, run, list, save, load };
 
-const currentPlan = ({ _currentPlan }: ToolContext): ExecutionPlan | null => (_currentPlan as ExecutionPlan) ?? null;
 const startStep = ({ current_step }: JsonRecord): number => Math.max(1, Math.floor(Number(current_step) || 1));
 
 /** Writes, keeps and runs the task's plan. */
@@ -65,14 +64,14 @@ function keepPlan(answer: PlannerAnswer, context: ToolContext): ToolResult {
 }
 
 async function refine({ feedback }: JsonRecord, context: ToolContext): Promise<ToolResult> {
-  const plan = currentPlan(context);
+  const plan = context._currentPlan;
   if (!plan) return failure('没有当前计划。请先用 plan_start 生成计划。');
   if (!trimmed(feedback)) return failure('refine 操作需要 feedback 参数（用户对计划的修改意见）');
   return keepPlan(await new PlanMode(context).refinePlan(plan, String(feedback)), context);
 }
 
 function execute(args: JsonRecord, context: ToolContext): ToolResult {
-  const plan = currentPlan(context);
+  const plan = context._currentPlan;
   if (!plan) return failure('没有当前计划。请先用 plan_start 生成计划。');
   const total = plan.steps.length;
   if (total === 0) return failure('计划中没有步骤');
@@ -100,7 +99,7 @@ function execute(args: JsonRecord, context: ToolContext): ToolResult {
 }
 
 async function run(args: JsonRecord, context: ToolContext): Promise<ToolResult> {
-  const plan = currentPlan(context);
+  const plan = context._currentPlan;
   if (!plan) return failure('没有当前计划。请先用 plan 的 start 生成计划。');
   if (plan.steps.length === 0) return failure('计划中没有步骤');
   const { subAgentPool, onProgress } = context;

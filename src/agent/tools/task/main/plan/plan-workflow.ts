@@ -8,7 +8,7 @@ import { type ExecutionPlan, type PlanStep, stepPrompt, summaryOf, textOf } from
 
 const STEP_MS = 600_000; // on average
 
-export interface PlanRunOptions {
+interface PlanRunOptions {
   plan: ExecutionPlan;
   subAgentPool: SubAgentPool | undefined;
   context: ToolContext;
@@ -19,7 +19,7 @@ export interface PlanRunOptions {
 
 type StepRecord = { step: string; title: string } & ({ result: string } | { failed: true; error: string });
 
-export type PlanRunResult =
+type PlanRunResult =
   | { success: false; error: string }
   | {
       success: true;

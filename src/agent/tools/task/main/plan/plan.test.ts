@@ -197,10 +197,16 @@ test('a task that goes on finds its newest plan in its messages', () => {
     content: JSON.stringify(value),
   });
   const messages = [
-    ...[called('1'), result('1', { success: true, plan: { steps: [] } }), called('2')],
-    ...[result('2', { success: true, plan }), called('3'), result('3', { success: false, error: 'x' })],
-    ...[called('4'), result('4', { success: true, action: 'execute', plan: { steps: [] } })],
-    ...[called('5', 'bash'), result('5', { success: true, plan: { steps: [] } })],
+    called('1'),
+    result('1', { success: true, plan: { steps: [] } }),
+    called('2'),
+    result('2', { success: true, plan }),
+    called('3'),
+    result('3', { success: false, error: 'x' }),
+    called('4'),
+    result('4', { success: true, action: 'execute', plan: { steps: [] } }),
+    called('5', 'bash'),
+    result('5', { success: true, plan: { steps: [] } }),
   ];
   expect(newestPlan(messages)).toEqual(plan);
   expect(newestPlan([])).toBeNull();

@@ -14,7 +14,7 @@ const MAX_SENT = 5_000_000;
 const MESSAGE_COST = 2000;
 const MAX_RESULT = 102_400; // characters of JSON text
 
-export interface ScriptJob {
+interface ScriptJob {
   source: string;
   name: string;
   args: unknown;

@@ -31,7 +31,7 @@ export interface WorkflowOptions extends Partial<typeof DEFAULTS> {
   clock?: Pick<TaskClock, 'after'>;
 }
 
-export type WorkflowResult =
+type WorkflowResult =
   | { success: true; result: unknown; agents: number; phase: string | null }
   | { success: false; error: string; agents?: number };
 

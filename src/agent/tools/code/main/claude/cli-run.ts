@@ -1,0 +1,135 @@
+import type { JsonRecord } from '../../../../../base/data/shared/objects';
+import type { Child, ChildEnd } from '../../../../../base/process/main/start-child';
+import type { ToolContext } from '../../../main/context';
+import { CliStream, lastPart } from './cli-stream';
+import { PermissionBridge } from './permission-bridge';
+
+export interface CliLimits {
+  /** How long the CLI may say nothing. */
+  idleTimeoutMs?: number;
+  absTimeoutMs?: number;
+  /** After its result. */
+  exitGraceMs?: number;
+}
+
+type KillReason = 'idle' | 'absolute' | 'cancelled' | 'exit-grace';
+
+/** One task of the CLI, from its first word to its end. */
+export class CliRun {
+  private readonly idleMs: number;
+  private readonly absoluteMs: number;
+  private readonly graceMs: number;
+  private readonly bridge: PermissionBridge;
+  private readonly stream: CliStream;
+  private killReason: KillReason | null = null;
+  private errors = '';
+  private idle: NodeJS.Timeout | undefined;
+  private readonly timers: NodeJS.Timeout[] = [];
+  private isWaiting = false;
+
+  constructor(
+    private readonly child: Child,
+    private readonly context: ToolContext,
+    limits: CliLimits,
+  ) {
+    this.idleMs = limits.idleTimeoutMs || 900_000;
+    this.absoluteMs = limits.absTimeoutMs || 10_800_000;
+    this.graceMs = limits.exitGraceMs || 3000;
+    this.bridge = new PermissionBridge({ context, write: (frame) => this.write(frame), onWait: () => this.wait() });
+    this.stream = new CliStream({
+      onProgress: (event) => context.onProgress(event),
+      onRequest: (frame) => this.bridge.take(frame),
+      onResult: () => this.endInput(),
+    });
+  }
+
+  async finish(prompt: string): Promise<JsonRecord> {
+    const { child, stream, bridge } = this;
+    const { abortSignal } = this.context;
+    const cancel = (): void => this.kill('cancelled');
+    this.watchIdle();
+    this.timers.push(setTimeout(() => this.kill('absolute'), this.absoluteMs));
+    child.onLine((line) => {
+      if (!this.isWaiting) this.watchIdle();
+      stream.take(line);
+    });
+    child.onError((text) => {
+      this.errors = lastPart(this.errors + text);
+    });
+    this.write({ type: 'user', message: { role: 'user', content: prompt } });
+    if (abortSignal.aborted) cancel();
+    abortSignal.addEventListener('abort', cancel, { once: true });
+    try {
+      return this.report(await child.ended);
+    } finally {
+      abortSignal.removeEventListener('abort', cancel);
+      for (const timer of [this.idle, ...this.timers]) clearTimeout(timer);
+      bridge.drain();
+    }
+  }
+
+  private write(frame: object): void {
+    if (this.child.input.writable) this.child.input.write(`${JSON.stringify(frame)}\n`);
+  }
+
+  private watchIdle(): void {
+    clearTimeout(this.idle);
+    this.idle = setTimeout(() => this.kill('idle'), this.idleMs);
+  }
+
+  /** While the user is asked, silence means nothing. */
+  private wait(): () => void {
+    this.isWaiting = true;
+    clearTimeout(this.idle);
+    return () => {
+      this.isWaiting = false;
+      if (!this.killReason) this.watchIdle();
+    };
+  }
+
+  /** The sign for the CLI to go. */
+  private endInput(): void {
+    this.child.input.end();
+    this.timers.push(setTimeout(() => this.kill('exit-grace'), this.graceMs));
+  }
+
+  private kill(reason: KillReason): void {
+    if (this.killReason) return;
+    this.killReason = reason;
+    console.warn('[ClaudeCode] 结束进程:', reason);
+    this.bridge.drain();
+    this.child.stop();
+  }
+
+  private report({ code, error }: ChildEnd): JsonRecord {
+    const { finalText, plain, toolCalls, hasResult, isError } = this.stream;
+    if (error)
+      throw new Error(`无法启动 Claude Code: ${error.message}。请确认已安装: npm install -g @anthropic-ai/claude-code`);
+    const isDone = code === 0 || (hasResult && this.killReason === 'exit-grace');
+    if (isDone && !isError) {
+      const message = `Claude Code 执行完成，调用了 ${toolCalls} 个工具`;
+      return { success: true, result: finalText || plain, data: { message }, toolCalls, message };
+    }
+    const note = this.killNote() ?? (isError ? 'Claude Code 报告任务没有完成' : null);
+    if (finalText)
+      return {
+        success: false,
+        result: finalText,
+        toolCalls,
+        warning: `退出码 ${code}`,
+        error: note ?? `Claude Code 退出码 ${code}（非零），执行可能不完整`,
+      };
+    const details = [this.errors && `stderr: ${this.errors}`, plain && `stdout 末尾: ${plain.slice(-300)}`];
+    throw new Error([note ?? `Claude Code 执行失败 (退出码 ${code})`, ...details].filter(Boolean).join('\n'));
+  }
+
+  private killNote(): string | null {
+    const [minutes, hours] = [Math.round(this.idleMs / 60_000), Math.round(this.absoluteMs / 3_600_000)];
+    const notes: Partial<Record<KillReason, string>> = {
+      idle: `Claude Code 被空闲看门狗终止：连续 ${minutes} 分钟无任何输出，任务可能卡死。建议把任务拆小，或检查子进程环境与网络`,
+      absolute: `Claude Code 被绝对上限终止：单次执行超过 ${hours} 小时。建议把任务拆成多个小任务分批执行`,
+      cancelled: 'Claude Code 被终止：用户取消了任务',
+    };
+    return (this.killReason && notes[this.killReason]) ?? null;
+  }
+}
