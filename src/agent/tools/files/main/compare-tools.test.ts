@@ -19,11 +19,9 @@ test('file_stat tells what a path is', async () => {
     basename: 'a',
     line_count: 3,
     char_count: 4,
-    ...{
-      is_readable: true,
-      modified: expect.stringMatching(/T.*\.\d{3}Z$/),
-      permissions: expect.stringMatching(/^6\d\d$/),
-    },
+    is_readable: true,
+    modified: expect.stringMatching(/T.*\.\d{3}Z$/),
+    permissions: expect.stringMatching(/^6\d\d$/),
   });
   expect(await call(stat, { path: 'src/b.png' })).not.toHaveProperty('line_count');
   expect(await call(stat, { path: '.', recursive_count: true })).toMatchObject({

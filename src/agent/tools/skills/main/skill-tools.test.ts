@@ -28,10 +28,8 @@ test('a skill is loaded with what it asks of the agent', async () => {
   place(join(userData, 'skills/藏.md'), 'x');
   const use = (skill_name: string) => new SkillTool().call({ skill_name }, context);
   expect((await use('周报')).data).toMatchObject({
-    ...{
-      source: '工作区',
-      instructions: expect.stringMatching(/^写三段\n\n---\n[\s\S]*你已加载技能「周报」。[\s\S]*不要中途停止/),
-    },
+    source: '工作区',
+    instructions: expect.stringMatching(/^写三段\n\n---\n[\s\S]*你已加载技能「周报」。[\s\S]*不要中途停止/),
   });
   expect((await use('海报')).data).toMatchObject({ instructions: expect.stringContaining('**停下来等待用户回复**') });
   expect(await use('藏')).toMatchObject({ success: false, error: '未找到技能：藏。请检查技能名称是否正确。' });

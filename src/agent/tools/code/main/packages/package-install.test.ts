@@ -61,12 +61,10 @@ test('a call runs the manager with a list of arguments and tells how it went', a
   vi.stubEnv('PATH', `${path('bin')}${delimiter}${process.env.PATH}`);
   const tool = new PackageInstallTool();
   expect(await call(tool, { action: 'install', packages: ['a@*', 'b'], dev: true })).toMatchObject({
-    ...{
-      success: true,
-      message: '安装完成',
-      command: 'npm install --save-dev a@* b',
-      output: '4:install --save-dev a@* b',
-    },
+    success: true,
+    message: '安装完成',
+    command: 'npm install --save-dev a@* b',
+    output: '4:install --save-dev a@* b',
   });
   expect(await call(tool, { action: 'install', packages: ['bad'] })).toMatchObject({
     success: false,
