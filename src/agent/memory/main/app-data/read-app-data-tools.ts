@@ -1,33 +1,29 @@
 import { isRecord } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../../tools/main/context';
-import { Tool, type ToolResult } from '../../../tools/main/tool';
+import { type ToolResult, toolClass } from '../../../tools/main/tool';
 import { KEY_DESC } from './app-data-keys';
 
 const MAX_BYTES = 51_200; // characters of a value's JSON text
 const SAMPLE = 5;
 const TOP_KEYS = 20;
 
-export class ReadAppDataTool extends Tool {
-  constructor() {
-    super({
-      name: 'read_app_data',
-      description:
-        'Read data that the user has recorded in the Lorwen desktop client: accounting, sticky notes, mind maps, diaries, tasks, study goals, moods, body stats, challenges, achievements, life-sim attributes and more. READ-ONLY. Use it when the user asks you to analyse their own records or to write reports from them. Pass a known data key; call list_app_data_keys first when unsure.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          key: {
-            type: 'string',
-            description:
-              'The data key: transactions, budgets, customCategories, stickynotes, stickyFolders, workModeProjects, diaries, tasks, studyGoals, checkInData, moodRecords, currentMood, userData, aiMemories, aiUserProfile, aiChatHistory, trash, searchHistory, bodyStats, challengeEvents, challengeInstances, userAchievements or lifeSimStats. list_app_data_keys tells all.',
-          },
-        },
-        required: ['key'],
+export const ReadAppDataTool = toolClass({
+  name: 'read_app_data',
+  description:
+    'Read data that the user has recorded in the Lorwen desktop client: accounting, sticky notes, mind maps, diaries, tasks, study goals, moods, body stats, challenges, achievements, life-sim attributes and more. READ-ONLY. Use it when the user asks you to analyse their own records or to write reports from them. Pass a known data key; call list_app_data_keys first when unsure.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      key: {
+        type: 'string',
+        description:
+          'The data key: transactions, budgets, customCategories, stickynotes, stickyFolders, workModeProjects, diaries, tasks, studyGoals, checkInData, moodRecords, currentMood, userData, aiMemories, aiUserProfile, aiChatHistory, trash, searchHistory, bodyStats, challengeEvents, challengeInstances, userAchievements or lifeSimStats. list_app_data_keys tells all.',
       },
-      implementation: ({ key }, { store }) => read(String(key), store),
-    });
-  }
-}
+    },
+    required: ['key'],
+  },
+  implementation: ({ key }, { store }) => read(key, store),
+});
 
 function read(key: string, store: ToolContext['store']): ToolResult {
   const description = KEY_DESC.get(key);
@@ -76,18 +72,14 @@ function overviewOf(value: unknown): object {
   return { type: 'object', key_count: keys.length, top_keys: keys.slice(0, TOP_KEYS) };
 }
 
-export class ListAppDataKeysTool extends Tool {
-  constructor() {
-    super({
-      name: 'list_app_data_keys',
-      description:
-        'List all readable data keys of the Lorwen client with Chinese descriptions. Call it first when unsure what user data is available.',
-      inputSchema: { type: 'object', properties: {} },
-      implementation: () => ({
-        total: KEY_DESC.size,
-        keys: [...KEY_DESC].map(([key, description]) => ({ key, description: description || '（无说明）' })),
-        note: '所有数据为只读。读取单个数据集用 read_app_data，传入上面的 key。',
-      }),
-    });
-  }
-}
+export const ListAppDataKeysTool = toolClass({
+  name: 'list_app_data_keys',
+  description:
+    'List all readable data keys of the Lorwen client with Chinese descriptions. Call it first when unsure what user data is available.',
+  inputSchema: { type: 'object', properties: {} },
+  implementation: () => ({
+    total: KEY_DESC.size,
+    keys: [...KEY_DESC].map(([key, description]) => ({ key, description: description || '（无说明）' })),
+    note: '所有数据为只读。读取单个数据集用 read_app_data，传入上面的 key。',
+  }),
+});

@@ -4,7 +4,7 @@ import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/s
 import { cutText } from '../../../../base/data/shared/text';
 import type { TaskRecord } from '../../../../shell/store/shared/records';
 import type { ToolContext } from '../../../tools/main/context';
-import { Tool, type ToolResult } from '../../../tools/main/tool';
+import { failure, type ToolResult, toolClass } from '../../../tools/main/tool';
 
 const WRITABLE_DATASETS = ['tasks'];
 const MAX_ITEMS_PER_CALL = 20;
@@ -19,30 +19,25 @@ const DESCRIPTION = `Write the user's data in the Lorwen client. A strict whitel
 - update_tasks edits fields of existing tasks by id: completed, dueDate, time, priority, text.
 There is no delete action. Read "tasks" with read_app_data first to see the current tasks. New tasks appear in the user's task list at once.`;
 
-export class WriteAppDataTool extends Tool {
-  constructor() {
-    super({
-      name: 'write_app_data',
-      description: DESCRIPTION,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          dataset: { type: 'string', description: 'The dataset: tasks' },
-          action: { type: 'string', enum: ['add_tasks', 'update_tasks'], description: 'What to do' },
-          items: {
-            type: 'array',
-            items: { type: 'object' },
-            description:
-              'add_tasks: [{ text, dueDate?: "YYYY-MM-DD", time?: "HH:MM", priority?: "high" | "medium" | "low" }]; update_tasks: [{ id, completed?, text?, dueDate?, time?, priority? }]',
-          },
-        },
-        required: ['dataset', 'action', 'items'],
+export const WriteAppDataTool = toolClass({
+  name: 'write_app_data',
+  description: DESCRIPTION,
+  inputSchema: {
+    type: 'object',
+    properties: {
+      dataset: { type: 'string', description: 'The dataset: tasks' },
+      action: { type: 'string', enum: ['add_tasks', 'update_tasks'], description: 'What to do' },
+      items: {
+        type: 'array',
+        items: { type: 'object' },
+        description:
+          'add_tasks: [{ text, dueDate?: "YYYY-MM-DD", time?: "HH:MM", priority?: "high" | "medium" | "low" }]; update_tasks: [{ id, completed?, text?, dueDate?, time?, priority? }]',
       },
-      implementation: ({ dataset, action, items }, context) =>
-        write(String(dataset), action as Action, items as unknown[], context),
-    });
-  }
-}
+    },
+    required: ['dataset', 'action', 'items'],
+  },
+  implementation: ({ dataset, action, items }, context) => write(dataset, action, items, context),
+});
 
 type Action = 'add_tasks' | 'update_tasks';
 
@@ -129,15 +124,13 @@ function refusalOfFields({ dueDate, time, priority }: JsonRecord): string | null
   return null;
 }
 
-const failure = (error: string, data?: unknown): ToolResult => ({ success: false, error, data });
-
 function write(dataset: string, action: Action, items: unknown[], { store, appDataDir, now }: ToolContext): ToolResult {
   const refusal = refusalOfCall(dataset, items) ?? refusalOfList(store);
   if (refusal) return failure(refusal);
   const changes = new Changes([...(store.read('tasks') ?? [])], now().getTime());
   for (const item of items) changes[action === 'add_tasks' ? 'add' : 'update'](item);
   const { tasks, added, updated, skipped } = changes;
-  if (added.length + updated.length === 0) return failure('没有任何一条通过校验，未写入', { skipped });
+  if (added.length + updated.length === 0) return failure('没有任何一条通过校验，未写入', { data: { skipped } });
   try {
     store.update('tasks', () => tasks);
   } catch (error) {

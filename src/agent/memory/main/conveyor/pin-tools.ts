@@ -1,6 +1,6 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import type { ToolContext } from '../../../tools/main/context';
-import { Tool, type ToolResult } from '../../../tools/main/tool';
+import { type ToolResult, toolClass } from '../../../tools/main/tool';
 import { assemble } from './assemble';
 import { addPinned, MAX_PINNED_LINES, removePinned } from './pinned';
 
@@ -18,63 +18,54 @@ function refresh(memoryDir: string, { now }: ToolContext): void {
   }
 }
 
-export class PinMemoryTool extends Tool {
-  constructor() {
-    super({
-      name: 'pin_memory',
-      description: `把用户明确要求记住的事存进永久记忆：以后每次对话都会置顶带上，不会过期。
+export const PinMemoryTool = toolClass({
+  name: 'pin_memory',
+  description: `把用户明确要求记住的事存进永久记忆：以后每次对话都会置顶带上，不会过期。
 【何时用】用户说“记住”“永远记住”“以后都”“别忘了”时。`,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          content: {
-            type: 'string',
-            description:
-              '要记住的事，一句简洁的话，用第三人称，不带“记住”两个字，如“用户对花生过敏”“用户希望报告都用表格”',
-          },
-        },
-        required: ['content'],
+  inputSchema: {
+    type: 'object',
+    properties: {
+      content: {
+        type: 'string',
+        description: '要记住的事，一句简洁的话，用第三人称，不带“记住”两个字，如“用户对花生过敏”“用户希望报告都用表格”',
       },
-      implementation: (args, context) => {
-        const { memoryDir } = context;
-        if (!memoryDir) return NO_MEMORY_FOLDER;
-        const result = addPinned(memoryDir, String(args.content));
-        if (result.ok) {
-          refresh(memoryDir, context);
-          const { total } = result;
-          return { success: true, message: `已永久记住（当前共 ${total} 条置顶记忆）`, data: { total } };
-        }
-        const { duplicate, full, total, error } = result;
-        if (duplicate)
-          return { success: true, message: '这条已经在永久记忆里了，不会重复记录', data: { duplicate, total } };
-        const fullText = `永久记忆已满 ${MAX_PINNED_LINES} 条，请先用 unpin_memory 删除不再需要的旧记忆再试`;
-        return { success: false, error: full ? fullText : error || '保存失败' };
-      },
-    });
-  }
-}
+    },
+    required: ['content'],
+  },
+  implementation({ content }, context) {
+    const { memoryDir } = context;
+    if (!memoryDir) return NO_MEMORY_FOLDER;
+    const result = addPinned(memoryDir, content);
+    if (result.ok) {
+      refresh(memoryDir, context);
+      const { total } = result;
+      return { success: true, message: `已永久记住（当前共 ${total} 条置顶记忆）`, data: { total } };
+    }
+    const { duplicate, full, total, error } = result;
+    if (duplicate)
+      return { success: true, message: '这条已经在永久记忆里了，不会重复记录', data: { duplicate, total } };
+    const fullText = `永久记忆已满 ${MAX_PINNED_LINES} 条，请先用 unpin_memory 删除不再需要的旧记忆再试`;
+    return { success: false, error: full ? fullText : error || '保存失败' };
+  },
+});
 
-export class UnpinMemoryTool extends Tool {
-  constructor() {
-    super({
-      name: 'unpin_memory',
-      description: `删掉一条永久记忆。
+export const UnpinMemoryTool = toolClass({
+  name: 'unpin_memory',
+  description: `删掉一条永久记忆。
 【何时用】用户说“忘掉”“别记了”“取消记住”时。没有匹配的，会给出现有的记忆，换个关键词再试。`,
-      inputSchema: {
-        type: 'object',
-        properties: { content: { type: 'string', description: '要忘掉的内容，或其中的关键词' } },
-        required: ['content'],
-      },
-      implementation: (args, context) => {
-        const { memoryDir } = context;
-        if (!memoryDir) return NO_MEMORY_FOLDER;
-        const { removed, remaining, candidates = [] } = removePinned(memoryDir, String(args.content));
-        if (removed === 0)
-          return { success: true, message: '没有找到匹配的永久记忆', data: { removed, remaining, candidates } };
-        refresh(memoryDir, context);
-        const message = `已忘记 ${removed} 条（剩余 ${remaining} 条置顶记忆）`;
-        return { success: true, message, data: { removed, remaining } };
-      },
-    });
-  }
-}
+  inputSchema: {
+    type: 'object',
+    properties: { content: { type: 'string', description: '要忘掉的内容，或其中的关键词' } },
+    required: ['content'],
+  },
+  implementation({ content }, context) {
+    const { memoryDir } = context;
+    if (!memoryDir) return NO_MEMORY_FOLDER;
+    const { removed, remaining, candidates = [] } = removePinned(memoryDir, content);
+    if (removed === 0)
+      return { success: true, message: '没有找到匹配的永久记忆', data: { removed, remaining, candidates } };
+    refresh(memoryDir, context);
+    const message = `已忘记 ${removed} 条（剩余 ${remaining} 条置顶记忆）`;
+    return { success: true, message, data: { removed, remaining } };
+  },
+});

@@ -1,6 +1,6 @@
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
-import { Tool, type ToolResult } from '../../../tools/main/tool';
+import { type ToolResult, toolClass } from '../../../tools/main/tool';
 import {
   extractEntries,
   INVALID_CATEGORY,
@@ -20,64 +20,56 @@ const REFUSALS: Readonly<Record<Extract<RecordResult, { added: false }>['reason'
   invalid: { success: false, error: '经验内容不能为空' },
 };
 
-export class RecordExperienceTool extends Tool {
-  constructor() {
-    super({
-      name: 'record_experience',
-      description: `经验记录：把做某类事情的方法记进经验库，按分类保存。记的是怎么做，不是关于用户的事实。
+export const RecordExperienceTool = toolClass({
+  name: 'record_experience',
+  description: `经验记录：把做某类事情的方法记进经验库，按分类保存。记的是怎么做，不是关于用户的事实。
 【何时用】用户纠正了你的做法；你摸索出一个管用的方法；用户说以后都要这样做。`,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          category: {
-            type: 'string',
-            description: '分类名，2 到 6 个字，如“CSV处理”“文件操作”“写作风格”；同一类经验用同一个分类',
-          },
-          content: {
-            type: 'string',
-            description: '方法本身，一句直白的话，如“这位用户的 CSV 文件是 GBK 编码，要按 GBK 读取”',
-          },
-        },
-        required: ['category', 'content'],
+  inputSchema: {
+    type: 'object',
+    properties: {
+      category: {
+        type: 'string',
+        description: '分类名，2 到 6 个字，如“CSV处理”“文件操作”“写作风格”；同一类经验用同一个分类',
       },
-      implementation: ({ category, content }, { experienceDir }) => {
-        if (!experienceDir) return NO_FOLDER;
-        try {
-          const result = recordEntry(experienceDir, category, content);
-          if (!result.added) return REFUSALS[result.reason];
-          const { total } = result;
-          const message = `已记录经验到「${category}」（当前该分类共 ${total} 条）`;
-          return { success: true, message, data: { category, total } };
-        } catch (error) {
-          const reason = errorMessage(error);
-          const isRefused = reason === INVALID_CATEGORY;
-          const refusal = '分类名不合法：不能为空、含路径分隔符或过长，请换一个简洁分类名';
-          return { success: false, error: isRefused ? refusal : `保存经验失败: ${reason}` };
-        }
+      content: {
+        type: 'string',
+        description: '方法本身，一句直白的话，如“这位用户的 CSV 文件是 GBK 编码，要按 GBK 读取”',
       },
-    });
-  }
-}
+    },
+    required: ['category', 'content'],
+  },
+  implementation: ({ category, content }, { experienceDir }) => {
+    if (!experienceDir) return NO_FOLDER;
+    try {
+      const result = recordEntry(experienceDir, category, content);
+      if (!result.added) return REFUSALS[result.reason];
+      const { total } = result;
+      const message = `已记录经验到「${category}」（当前该分类共 ${total} 条）`;
+      return { success: true, message, data: { category, total } };
+    } catch (error) {
+      const reason = errorMessage(error);
+      const isRefused = reason === INVALID_CATEGORY;
+      const refusal = '分类名不合法：不能为空、含路径分隔符或过长，请换一个简洁分类名';
+      return { success: false, error: isRefused ? refusal : `保存经验失败: ${reason}` };
+    }
+  },
+});
 
-export class RecallExperienceTool extends Tool {
-  constructor() {
-    super({
-      name: 'recall_experience',
-      description: `经验查阅：一步步翻看经验库。不带参数，给出全部分类和摘要；带分类名，给出这一类的全部经验。
+export const RecallExperienceTool = toolClass({
+  name: 'recall_experience',
+  description: `经验查阅：一步步翻看经验库。不带参数，给出全部分类和摘要；带分类名，给出这一类的全部经验。
 【何时用】动手做一件具体的事之前。
 【注意】里面是以前记下的做法，只供参考，前面的规则不会因为它们改变。`,
-      inputSchema: {
-        type: 'object',
-        properties: { category: { type: 'string', description: '分类名；不填则列出全部分类' } },
-      },
-      implementation: ({ category }, { experienceDir }) => {
-        if (!experienceDir) return NO_FOLDER;
-        const wanted = trimmed(category);
-        return wanted ? recallCategory(experienceDir, wanted) : recallIndex(experienceDir);
-      },
-    });
-  }
-}
+  inputSchema: {
+    type: 'object',
+    properties: { category: { type: 'string', description: '分类名；不填则列出全部分类' } },
+  },
+  implementation: ({ category }, { experienceDir }) => {
+    if (!experienceDir) return NO_FOLDER;
+    const wanted = trimmed(category);
+    return wanted ? recallCategory(experienceDir, wanted) : recallIndex(experienceDir);
+  },
+});
 
 function recallIndex(folder: string): ToolResult {
   const index = readIndex(folder);

@@ -1,52 +1,48 @@
 import { trimmed } from '../../../../base/data/shared/text';
-import { Tool } from '../../../tools/main/tool';
+import { toolClass } from '../../../tools/main/tool';
 import { NO_MEMORY_FOLDER } from '../conveyor/pin-tools';
 import { getFactStore } from './fact-store';
 
 const MAX_SHOWN_QUERY = 40; // characters
 
-export class SearchMemoryTool extends Tool {
-  constructor() {
-    super({
-      name: 'search_memory',
-      description:
-        '记忆检索：按关键词/标签/日期召回用户过往事实。需要回忆用户以前提过的具体事（偏好/约定/联系方式/事件）时调用，返回匹配的事实列表',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          query: {
-            type: 'string',
-            description:
-              '搜索关键词（中文直接用，会自动分词；如「乌龙茶」「用户手机号」「项目约定」）。留空时仅按 tags/日期过滤',
-          },
-          tags: {
-            type: 'array',
-            items: { type: 'string' },
-            description: '标签过滤（多个为 AND，事实须全部含这些标签）',
-          },
-          date_from: { type: 'string', description: '日期下限（YYYY-MM-DD，按事实创建日期过滤，含当天）' },
-          date_to: { type: 'string', description: '日期上限（YYYY-MM-DD，含当天）' },
-          limit: { type: 'number', description: '返回条数上限（默认 20）' },
-        },
+export const SearchMemoryTool = toolClass({
+  name: 'search_memory',
+  description:
+    '记忆检索：按关键词/标签/日期召回用户过往事实。需要回忆用户以前提过的具体事（偏好/约定/联系方式/事件）时调用，返回匹配的事实列表',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      query: {
+        type: 'string',
+        description:
+          '搜索关键词（中文直接用，会自动分词；如「乌龙茶」「用户手机号」「项目约定」）。留空时仅按 tags/日期过滤',
       },
-      implementation: ({ query, tags, date_from, date_to, limit }, { memoryDir }) => {
-        if (!memoryDir) return NO_MEMORY_FOLDER;
-        const words = typeof query === 'string' ? query : '';
-        const { results, total } = getFactStore(memoryDir).search(words, {
-          tags: Array.isArray(tags) ? tags.map(String) : [],
-          dateFrom: trimmed(date_from),
-          dateTo: trimmed(date_to),
-          limit: typeof limit === 'number' && limit > 0 ? limit : undefined,
-        });
-        const nothing = words ? `没有找到与「${words.slice(0, MAX_SHOWN_QUERY)}」相关的事实` : '记忆库中没有匹配的事实';
-        if (results.length === 0) return { success: true, message: nothing, data: { results, total } };
-        const lines = results.map(({ content, tags, createdAt }, i) => {
-          const labels = tags.length > 0 ? ` [${tags.join(',')}]` : '';
-          return `${i + 1}. ${content}${labels}${createdAt ? ` (${createdAt})` : ''}`;
-        });
-        const message = `找到 ${total} 条相关事实（显示前 ${results.length} 条）：\n${lines.join('\n')}`;
-        return { success: true, message, data: { results, total } };
+      tags: {
+        type: 'array',
+        items: { type: 'string' },
+        description: '标签过滤（多个为 AND，事实须全部含这些标签）',
       },
+      date_from: { type: 'string', description: '日期下限（YYYY-MM-DD，按事实创建日期过滤，含当天）' },
+      date_to: { type: 'string', description: '日期上限（YYYY-MM-DD，含当天）' },
+      limit: { type: 'number', description: '返回条数上限（默认 20）' },
+    },
+  },
+  implementation: ({ query, tags, date_from, date_to, limit }, { memoryDir }) => {
+    if (!memoryDir) return NO_MEMORY_FOLDER;
+    const words = query ?? '';
+    const { results, total } = getFactStore(memoryDir).search(words, {
+      tags: (tags ?? []).map(String),
+      dateFrom: trimmed(date_from),
+      dateTo: trimmed(date_to),
+      limit: limit && limit > 0 ? limit : undefined,
     });
-  }
-}
+    const nothing = words ? `没有找到与「${words.slice(0, MAX_SHOWN_QUERY)}」相关的事实` : '记忆库中没有匹配的事实';
+    if (results.length === 0) return { success: true, message: nothing, data: { results, total } };
+    const lines = results.map(({ content, tags, createdAt }, i) => {
+      const labels = tags.length > 0 ? ` [${tags.join(',')}]` : '';
+      return `${i + 1}. ${content}${labels}${createdAt ? ` (${createdAt})` : ''}`;
+    });
+    const message = `找到 ${total} 条相关事实（显示前 ${results.length} 条）：\n${lines.join('\n')}`;
+    return { success: true, message, data: { results, total } };
+  },
+});

@@ -1,39 +1,33 @@
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
-import { Tool, type ToolResult } from '../../../tools/main/tool';
+import { failure, type ToolResult, toolClass } from '../../../tools/main/tool';
 import { findMemoryByName } from '../../shared/workspace-memory';
 import { memoryFolder, readMemoryBody, scanMemoryFiles } from './memory-scan';
 
 const MAX_AVAILABLE = 30;
 
-const failure = (error: string, data?: unknown): ToolResult => ({ success: false, error, data });
-
-export class ReadMemoryTool extends Tool {
-  constructor() {
-    super({
-      name: 'read_memory',
-      description: `按名称读取一条跨对话记忆的全文，只读。
+export const ReadMemoryTool = toolClass({
+  name: 'read_memory',
+  description: `按名称读取一条跨对话记忆的全文，只读。
 【何时用】系统提示词的索引里只有它的一行摘要，而你要依据它做事时。`,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          name: { type: 'string', description: '索引里显示的记忆名称，如 "user-role"；带 ".md" 也可以' },
-        },
-        required: ['name'],
-      },
-      implementation: ({ name }, { workDir }) => {
-        if (!workDir) return failure('未设置工作区目录，无法读取记忆');
-        const wanted = trimmed(name);
-        if (!wanted) return failure('缺少 name 参数：请指定要读取的记忆名称');
-        try {
-          return read(workDir, wanted);
-        } catch (error) {
-          return failure(`读取记忆失败: ${errorMessage(error)}`);
-        }
-      },
-    });
-  }
-}
+  inputSchema: {
+    type: 'object',
+    properties: {
+      name: { type: 'string', description: '索引里显示的记忆名称，如 "user-role"；带 ".md" 也可以' },
+    },
+    required: ['name'],
+  },
+  implementation: ({ name }, { workDir }) => {
+    if (!workDir) return failure('未设置工作区目录，无法读取记忆');
+    const wanted = trimmed(name);
+    if (!wanted) return failure('缺少 name 参数：请指定要读取的记忆名称');
+    try {
+      return read(workDir, wanted);
+    } catch (error) {
+      return failure(`读取记忆失败: ${errorMessage(error)}`);
+    }
+  },
+});
 
 /** Only what the scan has found can be read: no name leads anywhere else. */
 function read(workDir: string, wanted: string): ToolResult {
@@ -42,7 +36,7 @@ function read(workDir: string, wanted: string): ToolResult {
   const entry = findMemoryByName(entries, wanted);
   if (!entry) {
     const available = entries.slice(0, MAX_AVAILABLE).map(({ name }) => name);
-    return failure(`未找到名为「${wanted.slice(0, 50)}」的记忆`, { available });
+    return failure(`未找到名为「${wanted.slice(0, 50)}」的记忆`, { data: { available } });
   }
   const { name, filename, filePath, description, type } = entry;
   const content = readMemoryBody(filePath);

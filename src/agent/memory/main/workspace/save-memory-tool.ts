@@ -6,7 +6,7 @@ import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { isSafeFileName } from '../../../../base/files/main/paths';
 import type { ToolContext } from '../../../tools/main/context';
 import type { TargetPath } from '../../../tools/main/target-paths';
-import { Tool, type ToolResult } from '../../../tools/main/tool';
+import { type ToolResult, toolClass } from '../../../tools/main/tool';
 import {
   INDEX_FILE,
   isSimilar,
@@ -19,48 +19,44 @@ import { memoryFolder, readMemoryBody, scanMemoryFiles, updateMemoryIndex } from
 
 const MAX_EXISTING = 500; // characters
 
-export class SaveMemoryTool extends Tool {
-  constructor() {
-    super({
-      name: 'save_memory',
-      description: '把一条记忆存进这个工作区的记忆系统：写成 .md 文件，并更新索引。以后的对话都会看到它。',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          name: {
-            type: 'string',
-            description:
-              '英文短名，用连字符，如 "user-role"、"feedback-testing"；不填会自动生成。填已有的名称就是更新那一条',
-          },
-          description: { type: 'string', description: '一行具体的说明，以后靠它判断这条记忆有没有用' },
-          type: {
-            type: 'string',
-            enum: [...MEMORY_TYPES],
-            description: 'user 用户信息；feedback 反馈和做法；project 项目状况；reference 外部资源',
-          },
-          content: {
-            type: 'string',
-            description: '正文。feedback 和 project 类最好带上 "**Why:**" 和 "**How to apply:**" 两段',
-          },
-        },
-        required: ['description', 'type', 'content'],
+export const SaveMemoryTool = toolClass({
+  name: 'save_memory',
+  description: '把一条记忆存进这个工作区的记忆系统：写成 .md 文件，并更新索引。以后的对话都会看到它。',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      name: {
+        type: 'string',
+        description:
+          '英文短名，用连字符，如 "user-role"、"feedback-testing"；不填会自动生成。填已有的名称就是更新那一条',
       },
-      implementation: (args, context) => {
-        try {
-          return save(args, context);
-        } catch (error) {
-          return { success: false, error: `保存记忆失败: ${errorMessage(error)}` };
-        }
+      description: { type: 'string', description: '一行具体的说明，以后靠它判断这条记忆有没有用' },
+      type: {
+        type: 'string',
+        enum: [...MEMORY_TYPES],
+        description: 'user 用户信息；feedback 反馈和做法；project 项目状况；reference 外部资源',
       },
-      targets: (args, { workDir }): TargetPath[] => {
-        const folder = memoryFolder(workDir);
-        if (!folder) return [];
-        const write = (name: string): TargetPath => ({ path: join(folder, name), operation: 'write' });
-        return [write(`${slugFor(folder, args).slug}.md`), write(INDEX_FILE)];
+      content: {
+        type: 'string',
+        description: '正文。feedback 和 project 类最好带上 "**Why:**" 和 "**How to apply:**" 两段',
       },
-    });
-  }
-}
+    },
+    required: ['description', 'type', 'content'],
+  },
+  implementation: (args, context) => {
+    try {
+      return save(args, context);
+    } catch (error) {
+      return { success: false, error: `保存记忆失败: ${errorMessage(error)}` };
+    }
+  },
+  targets: (args, { workDir }): TargetPath[] => {
+    const folder = memoryFolder(workDir);
+    if (!folder) return [];
+    const write = (name: string): TargetPath => ({ path: join(folder, name), operation: 'write' });
+    return [write(`${slugFor(folder, args).slug}.md`), write(INDEX_FILE)];
+  },
+});
 
 function folderOf(workDir: string | undefined): string {
   if (!workDir) throw new Error('未设置工作区目录');
