@@ -88,10 +88,14 @@ export class Tool {
   }
 }
 
-/** A tool that is all told by its configuration. */
-export const toolClass = <const Schema extends InputSchema>(config: ToolConfig<Schema>): (new () => Tool) =>
+/** The class of a tool that is all told by its configuration. That may be made of what the class is constructed with. */
+export const toolClass = <const Schema extends InputSchema, Given extends unknown[] = []>(
+  config: ToolConfig<Schema> | ((...given: Given) => ToolConfig<Schema>),
+): (new (
+  ...given: Given
+) => Tool) =>
   class extends Tool {
-    constructor() {
-      super(config as unknown as ToolConfig);
+    constructor(...given: Given) {
+      super((typeof config === 'function' ? config(...given) : config) as unknown as ToolConfig);
     }
   };

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
 import type { ToolContext } from '../../main/context';
-import { failure, Tool } from '../../main/tool';
+import { failure, toolClass } from '../../main/tool';
 import { type BrowserManager, browserManager } from './browser-manager';
 import type { DrivenPage } from './driven-page';
 import { validateNavigateUrl } from './url-guard';
@@ -30,47 +30,43 @@ const ACTIONS = [
 const text = (description: string) => ({ type: 'string', description }) as const;
 
 /** Drives a browser, one action a call. */
-export class BrowserTool extends Tool {
-  constructor(manager: BrowserManager = browserManager) {
-    super({
-      name: 'browser',
-      description: DESCRIPTION,
-      inputSchema: {
-        type: 'object',
-        properties: {
-          action: { type: 'string', enum: ACTIONS, description: '要做的操作' },
-          url: text('navigate 必填：http 或 https 网址'),
-          text: text('click、type、select 的目标：页面上可见的文字（优先）、输入框的占位文字或标签'),
-          selector: text('按文字找不到时用 CSS 选择器定位，如 #search、button.submit'),
-          input: text('type 必填：要输入的文字'),
-          pressEnter: { type: 'boolean', description: '输入后按回车（用于搜索）' },
-          direction: { type: 'string', enum: ['down', 'up', 'left', 'right'], description: '滚动方向，默认 down' },
-          amount: { type: 'integer', description: '滚动几格，每格约 450 像素，默认 2' },
-          value: text('select 必填：要选中的 option 值'),
-          key: text('press_key 必填：键名，如 Enter、Escape、Tab、ArrowDown、ArrowUp'),
-          expression: text('evaluate 必填：要在页面里执行的 JavaScript 表达式'),
-        },
-        required: ['action'],
-      },
-      async implementation(args, context) {
-        await manager.reapIdle();
-        const action = String(args.action);
-        if (action === 'close') {
-          await manager.leave(context.abortSignal);
-          return { success: true, message: '浏览器已关闭，临时数据已清理' };
-        }
-        try {
-          const missing = await refusalOf(action, args, manager);
-          if (missing) throw new Error(missing);
-          const page = await manager.pageFor(context.abortSignal);
-          return { success: true, ...(await act(action, page, args, context, manager)) };
-        } catch (error) {
-          return failure(errorMessage(error));
-        }
-      },
-    });
-  }
-}
+export const BrowserTool = toolClass((manager: BrowserManager = browserManager) => ({
+  name: 'browser',
+  description: DESCRIPTION,
+  inputSchema: {
+    type: 'object',
+    properties: {
+      action: { type: 'string', enum: ACTIONS, description: '要做的操作' },
+      url: text('navigate 必填：http 或 https 网址'),
+      text: text('click、type、select 的目标：页面上可见的文字（优先）、输入框的占位文字或标签'),
+      selector: text('按文字找不到时用 CSS 选择器定位，如 #search、button.submit'),
+      input: text('type 必填：要输入的文字'),
+      pressEnter: { type: 'boolean', description: '输入后按回车（用于搜索）' },
+      direction: { type: 'string', enum: ['down', 'up', 'left', 'right'], description: '滚动方向，默认 down' },
+      amount: { type: 'integer', description: '滚动几格，每格约 450 像素，默认 2' },
+      value: text('select 必填：要选中的 option 值'),
+      key: text('press_key 必填：键名，如 Enter、Escape、Tab、ArrowDown、ArrowUp'),
+      expression: text('evaluate 必填：要在页面里执行的 JavaScript 表达式'),
+    },
+    required: ['action'],
+  },
+  async implementation(args, context) {
+    await manager.reapIdle();
+    const { action } = args;
+    if (action === 'close') {
+      await manager.leave(context.abortSignal);
+      return { success: true, message: '浏览器已关闭，临时数据已清理' };
+    }
+    try {
+      const missing = await refusalOf(action, args, manager);
+      if (missing) throw new Error(missing);
+      const page = await manager.pageFor(context.abortSignal);
+      return { success: true, ...(await act(action, page, args, context, manager)) };
+    } catch (error) {
+      return failure(errorMessage(error));
+    }
+  },
+}));
 
 /** What is wrong with a call, before the browser starts for it. */
 async function refusalOf(action: string, args: JsonRecord, { network }: BrowserManager): Promise<string | null> {

@@ -2,9 +2,9 @@ import { lstat, rm } from 'node:fs/promises';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { NoTrashError } from '../../../../shell/host/main/trash';
 import type { ToolContext } from '../../main/context';
+import { guardedEntry } from '../../main/guarded-path';
 import { filesBelow } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
-import { guardedEntry } from './work';
 
 export const DeleteTool = toolClass({
   name: 'file_delete',

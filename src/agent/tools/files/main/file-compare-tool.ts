@@ -1,10 +1,10 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { ToolContext } from '../../main/context';
+import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
 import type { Comparison } from './compare';
 import { type SearchRoot, searchRoot } from './walk';
-import { readBeside } from './work';
 
 const DEFAULT_CONTEXT_LINES = 3;
 const COMPARE_MS = 30_000;

@@ -1,9 +1,11 @@
 import { existsSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import type { ToolContext } from '../../main/context';
+import { guardedPath } from '../../main/guarded-path';
+import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
+import { backUp } from './back-up';
 import type { Edit, EditRequest } from './edit';
-import { backUp, guardedPath, readBeside } from './work';
 
 export const FileEditTool = toolClass({
   name: 'file_edit',

@@ -2,9 +2,9 @@ import { readdirSync, statSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { sep } from 'node:path';
 import { PathGuard } from '../../../security/main/path-guard';
+import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
 import { isPassedEntry, type SearchRoot, searchRoot, walk } from './walk';
-import { readBeside } from './work';
 
 /** Far more than a model reads: a whole disk would fill the memory. */
 const MAX_ITEMS = 20_000;

@@ -2,10 +2,10 @@ import { type FileHandle, open, stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../main/context';
+import { guardedPath } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
 import { looksForeign, withoutMark } from '../shared/encoding';
 import { extract, isSupported } from './office-extract';
-import { guardedPath } from './work';
 
 const MB = 1024 * 1024;
 const MAX_BYTES = 10 * MB;

@@ -1,11 +1,11 @@
 import { readdirSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { PathGuard } from '../../../security/main/path-guard';
+import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
 import { checkedPattern } from '../shared/patterns';
 import { fittingLines, isSearchable, searchedText } from './search';
 import { denialCheck, isPassedEntry, type SearchRoot, searchRoot, walk } from './walk';
-import { readBeside } from './work';
 
 const DEFAULT_FILES = 20;
 const MAX_LINES_A_FILE = 10;

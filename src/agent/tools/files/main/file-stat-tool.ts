@@ -3,9 +3,9 @@ import { extname, join, parse } from 'node:path';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import { PathGuard } from '../../../security/main/path-guard';
 import { formatBytes } from '../../main/format-bytes';
+import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
 import { type SearchRoot, searchRoot } from './walk';
-import { readBeside } from './work';
 
 const COUNT_MS = 30_000;
 const TEXT_EXTENSIONS: ReadonlySet<string> = new Set(

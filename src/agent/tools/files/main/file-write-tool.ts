@@ -4,10 +4,11 @@ import { dirname, relative } from 'node:path';
 import type { JsonRecord } from '../../../../base/data/shared/objects';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import type { ToolContext } from '../../main/context';
+import { guardedPath } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
 import { CRITICAL_PATTERNS } from '../../shared/core-files';
+import { backUp } from './back-up';
 import { slashed } from './walk';
-import { backUp, guardedPath } from './work';
 
 const MB = 1024 * 1024; // characters
 const MAX_MB = 5;

@@ -1,9 +1,9 @@
 import { stat } from 'node:fs/promises';
 import { PathGuard } from '../../../security/main/path-guard';
+import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
 import { pathGlob } from '../shared/patterns';
 import { isPassedFolder, type SearchRoot, searchRoot, walk } from './walk';
-import { readBeside } from './work';
 
 const MAX_FILES = 200;
 

@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs';
 import type { ToolContext } from '../../main/context';
+import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
 import { checkedPattern } from '../shared/patterns';
 import { type FileHits, type GrepCandidates, type GrepSearch, MAX_FOUND_CHARS } from './grep';
 import { searchRoot } from './walk';
-import { readBeside } from './work';
 
 const DEFAULT_RESULTS = 250;
 /** Small enough that several threads share a project, large enough that each has something to do. */

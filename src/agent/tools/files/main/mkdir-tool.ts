@@ -1,7 +1,7 @@
 import { mkdir, stat } from 'node:fs/promises';
 import { errorMessage } from '../../../../base/data/shared/objects';
+import { guardedPath } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
-import { guardedPath } from './work';
 
 export const MkdirTool = toolClass({
   name: 'file_mkdir',

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { cp, lstat, mkdir, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { guardedEntry, guardedPath } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
-import { guardedEntry, guardedPath } from './work';
 
 export const MoveTool = toolClass({
   name: 'file_move',

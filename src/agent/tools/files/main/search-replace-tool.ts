@@ -2,12 +2,13 @@ import { existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../main/context';
+import { guardedPath } from '../../main/guarded-path';
+import { readBeside } from '../../main/read-beside';
 import { namedTargets, type TargetPath } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
 import { compilePattern, escapeRegex } from '../shared/patterns';
 import type { FolderMatches, ReplacedText, Replacement } from './replace';
 import { searchRoot } from './walk';
-import { guardedPath, readBeside } from './work';
 
 const MAX_RESULTS = 30;
 const LEFT_ALONE = '不是 UTF-8 文本或超过 10MB，没有处理';

@@ -6,7 +6,7 @@ import type { PathGuard, PathGuardOptions } from '../../../security/main/path-gu
 import { RuleEngine } from '../../../security/main/rules/rule-engine';
 import { getRulesSnapshot } from '../../../security/main/security';
 import type { ToolContext } from '../../main/context';
-import { guardedPath } from './work';
+import { guardedPath } from '../../main/guarded-path';
 
 /** A folder to search, as it is sent to a worker. */
 export interface SearchRoot {

@@ -4,7 +4,7 @@ import { errorMessage, isRecord, type JsonRecord, parseJson } from '../../../../
 import { assertSafeUrl, type GuardNetwork, SSRF_TAG } from '../../../../base/net/main/address-guard';
 import { guardedAgent } from '../../../../base/net/main/safe-fetch';
 import { formatBytes } from '../../main/format-bytes';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 
 /** Of silence. */
 const TIMEOUT_MS = 60_000;
@@ -20,58 +20,54 @@ const CONTENT_TYPES: Record<string, string> = {
 };
 
 /** Sends one request to the public web and gives its answer as it is. */
-export class HttpRequestTool extends Tool {
-  constructor(network?: GuardNetwork) {
-    super({
-      name: 'http_request',
-      description:
-        'Send HTTP requests (supports GET/POST/PUT/DELETE/PATCH). Suitable for calling APIs, submitting forms, testing endpoints, etc. Returns status code, headers, and response body.',
-      inputSchema: {
+export const HttpRequestTool = toolClass((network?: GuardNetwork) => ({
+  name: 'http_request',
+  description:
+    'Send HTTP requests (supports GET/POST/PUT/DELETE/PATCH). Suitable for calling APIs, submitting forms, testing endpoints, etc. Returns status code, headers, and response body.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      url: { type: 'string', description: 'Request URL (http:// or https://)' },
+      method: {
+        type: 'string',
+        enum: ['GET', 'POST', 'PUT', 'DELETE', 'PATCH', 'HEAD'],
+        description: 'HTTP method (default GET)',
+      },
+      headers: {
         type: 'object',
-        properties: {
-          url: { type: 'string', description: 'Request URL (http:// or https://)' },
-          method: {
-            type: 'string',
-            enum: ['GET', 'POST', 'PUT', 'DELETE', 'PATCH', 'HEAD'],
-            description: 'HTTP method (default GET)',
-          },
-          headers: {
-            type: 'object',
-            description: 'Request headers. E.g. {"Content-Type": "application/json", "Authorization": "Bearer xxx"}',
-          },
-          body: {
-            type: 'string',
-            description: 'Request body (string). Used with POST/PUT/PATCH. Pass stringified JSON for JSON data.',
-          },
-          body_type: {
-            type: 'string',
-            enum: ['json', 'form', 'text'],
-            description: 'Request body type (auto-sets Content-Type)',
-          },
-          timeout: {
-            type: 'number',
-            description: 'Timeout in milliseconds (default 60000; capped at 300000 = 5 minutes)',
-          },
-          follow_redirects: {
-            type: 'boolean',
-            description:
-              'Reserved, currently ignored: redirects are NOT followed; 3xx responses are returned as-is with a Location header.',
-          },
-          max_redirects: {
-            type: 'number',
-            description: 'Reserved, currently ignored (redirects are not followed).',
-          },
-        },
-        required: ['url'],
+        description: 'Request headers. E.g. {"Content-Type": "application/json", "Authorization": "Bearer xxx"}',
       },
-      async implementation(args, { abortSignal }) {
-        const request = readRequest(args);
-        const url = await safeUrl(request.url, network);
-        return ask(url, request, abortSignal, network);
+      body: {
+        type: 'string',
+        description: 'Request body (string). Used with POST/PUT/PATCH. Pass stringified JSON for JSON data.',
       },
-    });
-  }
-}
+      body_type: {
+        type: 'string',
+        enum: ['json', 'form', 'text'],
+        description: 'Request body type (auto-sets Content-Type)',
+      },
+      timeout: {
+        type: 'number',
+        description: 'Timeout in milliseconds (default 60000; capped at 300000 = 5 minutes)',
+      },
+      follow_redirects: {
+        type: 'boolean',
+        description:
+          'Reserved, currently ignored: redirects are NOT followed; 3xx responses are returned as-is with a Location header.',
+      },
+      max_redirects: {
+        type: 'number',
+        description: 'Reserved, currently ignored (redirects are not followed).',
+      },
+    },
+    required: ['url'],
+  },
+  async implementation(args, { abortSignal }) {
+    const request = readRequest(args);
+    const url = await safeUrl(request.url, network);
+    return ask(url, request, abortSignal, network);
+  },
+}));
 
 interface HttpRequest {
   url: string;

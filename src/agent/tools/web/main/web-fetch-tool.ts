@@ -4,7 +4,7 @@ import { type GuardNetwork, SSRF_TAG } from '../../../../base/net/main/address-g
 import { safeFetch } from '../../../../base/net/main/safe-fetch';
 import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
 import { t1k } from '../../../security/shared/audit-text';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { loadPage, readLoaded } from './load-page';
 import { readPage } from './read-page';
 
@@ -43,50 +43,45 @@ function checkRules(url: string): void {
 }
 
 /** Reads one address of the public web as text. */
-export class WebFetchTool extends Tool {
-  constructor(network?: GuardNetwork) {
-    super({
-      name: 'web_fetch',
-      description:
-        'Fetch web content from a URL and return readable text. Use web_search to find URLs first, then web_fetch to read content.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          url: { type: 'string', description: 'URL to fetch (must start with http:// or https://)' },
-          format: {
-            type: 'string',
-            enum: ['text', 'markdown'],
-            description: 'Response format: text (plain text) or markdown (preserves formatting). Default text.',
-          },
-          max_length: { type: 'number', description: 'Maximum characters to return, default 50000' },
-        },
-        required: ['url'],
+export const WebFetchTool = toolClass((network?: GuardNetwork) => ({
+  name: 'web_fetch',
+  description:
+    'Fetch web content from a URL and return readable text. Use web_search to find URLs first, then web_fetch to read content.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      url: { type: 'string', description: 'URL to fetch (must start with http:// or https://)' },
+      format: {
+        type: 'string',
+        enum: ['text', 'markdown'],
+        description: 'Response format: text (plain text) or markdown (preserves formatting). Default text.',
       },
-      async implementation(args, { abortSignal: signal }): Promise<WebFetchResult> {
-        const url = String(args.url);
-        if (!/^https?:\/\//.test(url)) throw new Error('URL 必须以 http:// 或 https:// 开头');
-        checkRules(url);
-        try {
-          const response = await safeFetch(url, {
-            headers: PAGE_HEADERS,
-            timeoutMs: TIMEOUT_MS,
-            signal,
-            network,
-            beforeHop: ({ href }) => checkRules(href),
-          });
-          if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
-          const page = await loadPage(response);
-          const text = await readLoaded(page, readPage, 'read-page', signal);
-          const result = cutResult(text, (args.max_length as number | null) ?? MAX_LENGTH);
-          record('allowed', url, { length: result.length });
-          return { url, content_type: page.contentType, ...result };
-        } catch (error) {
-          throw failureOf(error, url);
-        }
-      },
-    });
-  }
-}
+      max_length: { type: 'number', description: 'Maximum characters to return, default 50000' },
+    },
+    required: ['url'],
+  },
+  async implementation({ url, max_length }, { abortSignal: signal }): Promise<WebFetchResult> {
+    if (!/^https?:\/\//.test(url)) throw new Error('URL 必须以 http:// 或 https:// 开头');
+    checkRules(url);
+    try {
+      const response = await safeFetch(url, {
+        headers: PAGE_HEADERS,
+        timeoutMs: TIMEOUT_MS,
+        signal,
+        network,
+        beforeHop: ({ href }) => checkRules(href),
+      });
+      if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
+      const page = await loadPage(response);
+      const text = await readLoaded(page, readPage, 'read-page', signal);
+      const result = cutResult(text, max_length ?? MAX_LENGTH);
+      record('allowed', url, { length: result.length });
+      return { url, content_type: page.contentType, ...result };
+    } catch (error) {
+      throw failureOf(error, url);
+    }
+  },
+}));
 
 function cutResult(text: string, limit: number): Pick<WebFetchResult, 'length' | 'truncated' | 'content'> {
   const truncated = text.length > limit;

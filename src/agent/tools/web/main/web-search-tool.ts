@@ -14,7 +14,7 @@ import type { SearchConfig } from '../../../../shell/store/shared/records';
 import { auditRecord } from '../../../security/main/security';
 import { t1k } from '../../../security/shared/audit-text';
 import type { ToolContext } from '../../main/context';
-import { Tool } from '../../main/tool';
+import { toolClass } from '../../main/tool';
 import { MAX_PAGE_BYTES } from './read-page';
 import { MAX_RESULTS, parseMobileResults, parseResults, type SearchResult } from './search-results';
 import { PAGE_HEADERS } from './web-fetch-tool';
@@ -74,35 +74,31 @@ async function askEngine(
 }
 
 /** Finds pages on the web: with the user's own search service when there is one, else with free engines. */
-export class WebSearchTool extends Tool {
-  constructor(fetch: typeof globalThis.fetch = nodeFetch as typeof globalThis.fetch) {
-    super({
-      name: 'web_search',
-      description:
-        'Search the internet and return web results (title, snippet, URL). Use this to find URLs, then web_fetch to read content.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          query: { type: 'string', description: 'Search query keywords' },
-          num_results: { type: 'number', description: 'Number of results to return, default 5, max 10' },
-        },
-        required: ['query'],
-      },
-      implementation: (args, context) => search(String(args.query), args.num_results, context, fetch),
-    });
-  }
-}
+export const WebSearchTool = toolClass((fetch: typeof globalThis.fetch = nodeFetch as typeof globalThis.fetch) => ({
+  name: 'web_search',
+  description:
+    'Search the internet and return web results (title, snippet, URL). Use this to find URLs, then web_fetch to read content.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      query: { type: 'string', description: 'Search query keywords' },
+      num_results: { type: 'number', description: 'Number of results to return, default 5, max 10' },
+    },
+    required: ['query'],
+  },
+  implementation: ({ query, num_results }, context) => search(query, num_results ?? DEFAULT_RESULTS, context, fetch),
+}));
 
 async function search(
   query: string,
-  wanted: unknown,
+  wanted: number,
   { store, abortSignal }: Partial<ToolContext>,
   fetch: typeof globalThis.fetch,
 ): Promise<WebSearchResult> {
   if (query.trim().length < 2) throw new Error('搜索关键词至少需要 2 个字符');
   const detail = { tool: 'web_search', query: t1k(query) };
   auditRecord({ category: 'network', eventType: 'net.search.execute', decision: 'info', detail });
-  const count = clamp(Math.floor(Number(wanted ?? DEFAULT_RESULTS)), 1, MAX_RESULTS);
+  const count = clamp(Math.floor(wanted), 1, MAX_RESULTS);
   const request = (): Search => {
     const limit = AbortSignal.timeout(TIMEOUT_MS);
     return { query, count, fetch, signal: abortSignal ? AbortSignal.any([abortSignal, limit]) : limit };

@@ -1,8 +1,6 @@
-import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { startChild } from '../../../../../base/process/main/start-child';
-import { guardedPath } from '../../../files/main/work';
-import type { ToolContext } from '../../../main/context';
-import { Tool } from '../../../main/tool';
+import { guardedPath } from '../../../main/guarded-path';
+import { toolClass } from '../../../main/tool';
 import { type CliLimits, CliRun } from './cli-run';
 import { cliEnvironment, dataNote, removeSettings, writeSettings } from './cli-settings';
 import { findClaudeCli } from './find-claude';
@@ -23,50 +21,37 @@ const STREAM_ARGS = [
   'stdio',
 ];
 
-export class ClaudeCodeTool extends Tool {
-  constructor(options: ClaudeCodeOptions = {}) {
-    super({
-      name: 'claude_code',
-      description:
-        'Invoke Claude Code CLI to execute complex tasks. Has full tool capabilities: file editing, regex search, web search, web fetching, sub-agents, MCP extensions, etc. Best for complex coding and file operation tasks. SECURITY: runs with per-action permission bridging (--permission-prompt-tool stdio) — dangerous operations (file writes, shell commands, etc.) each show the user a Lorwen confirmation card before executing; read-only operations are auto-approved. Lorwen also shows a permission-delegation confirmation card before launch. Pass a complete, explicit task description.',
-      inputSchema: {
-        type: 'object',
-        properties: {
-          prompt: { type: 'string', description: 'Task description to execute' },
-          work_dir: { type: 'string', description: 'Working directory (defaults to current workspace)' },
-          system_prompt: { type: 'string', description: 'Optional system prompt to append' },
-        },
-        required: ['prompt'],
-      },
-      async implementation(args, context) {
-        const settings = writeSettings(context);
-        try {
-          return await delegate(args, context, options, settings);
-        } finally {
-          removeSettings(settings);
-        }
-      },
-    });
-  }
-}
-
-async function delegate(
-  args: JsonRecord,
-  context: ToolContext,
-  options: ClaudeCodeOptions,
-  settings: string,
-): Promise<JsonRecord> {
-  const cwd = args.work_dir ? guardedPath(context, String(args.work_dir), 'write') : context.workDir;
-  const cli = options.cliPath ? { path: options.cliPath, args: [] } : await findClaudeCli();
-  const systemPrompt = [String(args.system_prompt ?? ''), dataNote(context.appDataDir)].filter(Boolean).join('\n\n');
-  const cliArgs = [
-    ...(options.cliArgs ?? STREAM_ARGS),
-    '--settings',
-    settings,
-    ...(systemPrompt ? ['--append-system-prompt', systemPrompt] : []),
-  ];
-  const prompt = String(args.prompt);
-  console.info('[ClaudeCode] 启动:', cli.path, '工作目录:', cwd, '任务长度:', prompt.length);
-  const child = startChild(cli.path, [...cli.args, ...cliArgs], { cwd, env: cliEnvironment(context) });
-  return new CliRun(child, context, options).finish(prompt);
-}
+export const ClaudeCodeTool = toolClass((options: ClaudeCodeOptions = {}) => ({
+  name: 'claude_code',
+  description:
+    'Invoke Claude Code CLI to execute complex tasks. Has full tool capabilities: file editing, regex search, web search, web fetching, sub-agents, MCP extensions, etc. Best for complex coding and file operation tasks. SECURITY: runs with per-action permission bridging (--permission-prompt-tool stdio) — dangerous operations (file writes, shell commands, etc.) each show the user a Lorwen confirmation card before executing; read-only operations are auto-approved. Lorwen also shows a permission-delegation confirmation card before launch. Pass a complete, explicit task description.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      prompt: { type: 'string', description: 'Task description to execute' },
+      work_dir: { type: 'string', description: 'Working directory (defaults to current workspace)' },
+      system_prompt: { type: 'string', description: 'Optional system prompt to append' },
+    },
+    required: ['prompt'],
+  },
+  async implementation({ prompt, work_dir, system_prompt }, context) {
+    const cwd = work_dir ? guardedPath(context, work_dir, 'write') : context.workDir;
+    const cli = options.cliPath ? { path: options.cliPath, args: [] } : await findClaudeCli();
+    const systemPrompt = [system_prompt, dataNote(context.appDataDir)].filter(Boolean).join('\n\n');
+    const settings = writeSettings(context);
+    const args = [
+      ...cli.args,
+      ...(options.cliArgs ?? STREAM_ARGS),
+      '--settings',
+      settings,
+      ...(systemPrompt ? ['--append-system-prompt', systemPrompt] : []),
+    ];
+    console.info('[ClaudeCode] 启动:', cli.path, '工作目录:', cwd, '任务长度:', prompt.length);
+    try {
+      const child = startChild(cli.path, args, { cwd, env: cliEnvironment(context) });
+      return await new CliRun(child, context, options).finish(prompt);
+    } finally {
+      removeSettings(settings);
+    }
+  },
+}));

@@ -1,5 +1,5 @@
 import { searchRoot } from '../../../files/main/walk';
-import { readBeside } from '../../../files/main/work';
+import { readBeside } from '../../../main/read-beside';
 import { toolClass } from '../../../main/tool';
 import { ANALYSES, type DependencyRequest } from './dependencies-job';
 import { findOutdated } from './outdated';

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
-import { guardedPath } from '../../../files/main/work';
 import type { ToolContext } from '../../../main/context';
+import { guardedPath } from '../../../main/guarded-path';
 
 const LIMIT_MS = 30_000;
 

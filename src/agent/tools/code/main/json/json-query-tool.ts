@@ -1,5 +1,6 @@
 import { resolve } from 'node:path';
-import { guardedPath, readBeside } from '../../../files/main/work';
+import { guardedPath } from '../../../main/guarded-path';
+import { readBeside } from '../../../main/read-beside';
 import { toolClass } from '../../../main/tool';
 import { type JsonQuery, queryText } from './query';
 

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { searchRoot } from '../../../files/main/walk';
-import { readBeside } from '../../../files/main/work';
+import { readBeside } from '../../../main/read-beside';
 import { toolClass } from '../../../main/tool';
 import { GROUPS } from './checks';
 import type { ReviewRequest } from './review-job';

@@ -54,24 +54,28 @@ test('the limit of sub-agents is an error that the script may catch', async () =
 });
 
 test('four work at once, the others wait for their turn', async () => {
-  let running = 0;
-  let most = 0;
-  const runAgent = async (prompt: string) => {
-    most = Math.max(most, ++running);
-    await new Promise((done) => setTimeout(done, 5));
-    running--;
-    return prompt;
-  };
-  const { result, events } = await run(
+  const events: AgentProgressEvent[] = [];
+  const finish: (() => void)[] = [];
+  const ended = run(
     'phase("找"); console.log("a", 1); return (await parallel([..."123456"].map((n) => () => agent(n, { label: n })))).join("")',
-    { runAgent },
+    {
+      runAgent: (prompt) => new Promise((resolve) => finish.push(() => resolve(prompt))),
+      onProgress: (event) => events.push(event),
+    },
   );
-  expect([result, most]).toEqual([{ success: true, result: '123456', agents: 6, phase: '找' }, 4]);
+  await expect.poll(() => events.length).toBe(8);
   expect(events.slice(0, 3)).toEqual([
     { type: 'workflow_phase', title: '找' },
     { type: 'workflow_console', message: 'a 1' },
     { type: 'workflow_agent', label: '1', prompt: '1' },
   ]);
+  expect(finish).toHaveLength(4);
+  finish[2]!();
+  await expect.poll(() => finish.length).toBe(5);
+  finish[0]!();
+  await expect.poll(() => finish.length).toBe(6);
+  for (const end of finish) end();
+  expect((await ended).result).toEqual({ success: true, result: '123456', agents: 6, phase: '找' });
 });
 
 test.each<[string, string, Partial<WorkflowOptions>, string, number]>([

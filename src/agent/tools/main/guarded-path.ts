@@ -1,0 +1,20 @@
+import { lstatSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { resolveRealPath } from '../../../base/files/main/real-path';
+import { guardFromContext } from '../../security/main/path-guard';
+import type { FileOperation } from '../../security/shared/command-paths';
+import type { ToolContext } from './context';
+
+/** The real path that an argument names. Throws what the model reads when it is out of bounds. */
+export const guardedPath = (context: ToolContext, path: string, operation: FileOperation): string =>
+  guardFromContext(context).assert(resolve(context.workDir, path), operation);
+
+/** What is to be deleted or moved: a link itself, not what it names. Never the workspace as a whole. */
+export function guardedEntry(context: ToolContext, path: string): string {
+  const { workDir } = context;
+  const named = resolve(workDir, path);
+  const isLink = lstatSync(named, { throwIfNoEntry: false })?.isSymbolicLink() && named !== resolve(workDir);
+  if (!isLink && resolveRealPath(named) === resolveRealPath(workDir))
+    throw new Error('不能删除或移动整个工作区，请指定其中的文件或文件夹');
+  return guardFromContext(context).assertEntry(named, 'delete');
+}
