@@ -17,7 +17,7 @@ type NoteStatus = 'in_progress' | 'completed' | 'failed';
 
 export interface StatusReport {
   status: NoteStatus;
-  progress?: string;
+  progress?: string | null;
   note?: string;
 }
 

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { readdirSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
+import { entriesOf } from '../../../../base/files/main/folder-entries';
 import { NOTE_FILE } from './note';
 
 const IGNORED_FOLDERS = new Set(['node_modules', 'dist', 'release', 'out', 'build', 'coverage', '__pycache__']);
@@ -34,15 +35,6 @@ export function buildFileSnapshot(root: string): [path: string, fingerprint: str
   };
   walk('');
   return files;
-}
-
-/** One that can't be listed counts as empty. */
-function entriesOf(folder: string) {
-  try {
-    return readdirSync(folder, { withFileTypes: true });
-  } catch {
-    return [];
-  }
 }
 
 /** The first look has nothing to compare with. */
