@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
-import { startApp } from './harness/app';
+import { TOOL_META } from '../src/agent/tools/shared/tool-meta';
+import { type AppOptions, startApp } from './harness/app';
+import { RecordedAgent } from './harness/recorded-agent';
+import { begin, call, failedCall, finish, turn } from './recordings/agent';
 import { startModelServer } from './servers/chat-model';
 
 const SECRET = 'https://leak.example/?d=secret';
@@ -73,7 +76,7 @@ const data = {
   })),
   transactions: [{ id: 'x', type: 'expense', category: hostile, amount: 5, date: day, note: hostile, timestamp: now }],
   studyGoals: [{ id: 'g', title: hostile, total: 9, completed: 1, unit: hostile, category: hostile, createdAt: now }],
-  trash: [{ id: 'r', type: 'diary', item: { id: 'd', date: day, content: hostile, timestamp: now }, label: hostile }],
+  trash: [{ id: 'r', type: 'diary', item: { id: 'd' }, label: hostile, deletedAt: now }],
   aiMemories: [{ id: 'm', type: 'trait', content: hostile, valence: 'neutral', importance: 3, created_at: now }],
   petAppearance: { body: 'cat', bodyColor: IN_VALUE, accessory: IN_VALUE },
   petGacha: {
@@ -98,7 +101,43 @@ const data = {
       })),
     },
   ],
-  lifeDesignBlueprints: [{ id: 'b', createdAt: now, title: hostile, chapters: [{ title: hostile, content: hostile }] }],
+  lifeDesignBlueprints: [
+    { id: 'b', createdAt: now, title: hostile, chapters: [{ index: 0, title: hostile, content: hostile }] },
+  ],
+  lifeDesignSession: {
+    ...{ id: 'ld', createdAt: now, updatedAt: now, stage: 'design', blueprint: null },
+    messages: ['user', 'assistant'].map((role, n) => ({ id: `ldm_${n}`, role, content: hostile, ts: now })),
+  },
+  cronJobs: [
+    {
+      ...{ id: 'j', name: hostile, type: 'every', spec: '60', enabled: false, executor: 'notify' },
+      ...{ payload: { title: hostile }, createdAt: now, lastRunAt: null, nextRunAt: null, runningSince: null },
+    },
+  ],
+  cronRuns: [
+    {
+      ...{ id: 'v', jobId: 'j', jobName: hostile, startedAt: now, finishedAt: now, status: 'success' },
+      ...{ result: hostile, detail: hostile, prompt: hostile },
+    },
+  ],
+  weatherCache: {
+    ...{ source: 'open-meteo', ts: now },
+    data: {
+      ...{
+        source: 'open-meteo',
+        code: 1,
+        desc: hostile,
+        icon: hostile,
+        temp: 1,
+        humidity: 1,
+        wind: 1,
+        apparent_temp: 1,
+      },
+      ...{ wind_direction: 1, wind_dir: hostile, cloud_cover: 1, pressure: 1, vis: 1, precip: 0, sunrise: hostile },
+      ...{ city: hostile, forecast: [{ date: day, icon: hostile, desc: hostile, max: 1, min: 1, uv_index: 1 }] },
+      hourly: [{ time: '08:00', date_label: hostile, temp: 1, icon: hostile, desc: hostile, visibility: 1 }],
+    },
+  },
   dailyReflections: [
     {
       ...{ id: 'q', date: day, reflectionList: [{ type: 'good', text: hostile }], createdAt: now, updatedAt: now },
@@ -107,8 +146,10 @@ const data = {
   ],
   dailyReflectionSummaries: [{ date: day, summary: hostile, sourceDates: [day], updatedAt: now }],
   agentCurrentSession: 'session_1',
+  agentCurrentWorkspace: '/projects/shop',
   agentSessions: {
     session_1: { id: 'session_1', name: hostile, createdAt: AT, lastActiveAt: AT, messageCount: 2, permissions: {} },
+    session_2: { id: 'session_2', name: hostile, createdAt: AT, lastActiveAt: AT, archived: true, permissions: {} },
   },
   agentChatHistory_session_1: [
     { type: 'message', role: 'user', content: hostile, timestamp: 1 },
@@ -122,10 +163,11 @@ const data = {
   ],
 };
 
-test('whatever a reply, a diary, a note or an import holds, drawing it asks the network for nothing', async () => {
+/** Starts the application, and notes what its pages ask of others than the model. */
+async function startWatched(options: AppOptions) {
   const server = await startModelServer({ text: LOADING.map((markup) => `${markup}\n\n`) });
   const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
-  const app = await startApp({ data: { ...data, aiConfig } as never });
+  const app = await startApp({ ...options, data: { ...data, aiConfig } as never });
   const { page } = app;
   const asked = new Set<string>();
   page.context().on('request', (request) => {
@@ -136,7 +178,15 @@ test('whatever a reply, a diary, a note or an import holds, drawing it asks the 
   await page.evaluate((address) => new Image().setAttribute('src', `${address}&control`), SECRET);
   await expect.poll(() => asked.size).toBe(1);
   asked.clear();
+  const end = async (): Promise<void> => {
+    await app.remove();
+    await server.close();
+  };
+  return { page, asked, end };
+}
 
+test('whatever a reply, a diary, a note or an import holds, drawing it asks the network for nothing', async () => {
+  const { page, asked, end } = await startWatched({});
   await page.reload();
   await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
   const routes = [
@@ -180,6 +230,101 @@ test('whatever a reply, a diary, a note or an import holds, drawing it asks the 
   await page.waitForLoadState('networkidle');
   expect(await page.locator('#ai-module .ai-message.assistant').last().innerText()).toContain('字');
   expect([...asked]).toEqual([]);
-  await app.remove();
-  await server.close();
+  await end();
+});
+
+/** Opens a place; its text must have come. */
+const PLACES: [address: string, clicks: string[], shown: string][] = [
+  ['welcome', ['#weather-widget'], '#weather-detail-modal'],
+  ['welcome', ['#navbar-trash-btn'], '#trash-modal'],
+  ['settings/cron', [], '#cron-jobs-list'],
+  ['settings/cron', ['.cron-run'], '#cron-run-modal'],
+  ['settings/extensions', [], '#mcp-server-list'],
+  ['settings/memory', [], '#memory-bank-list'],
+  ['settings/archive', [], '#archived-sessions-list'],
+  ['knowledge', ['.knowledge-card'], '#knowledge-view-modal'],
+  ['agent', ['#agent-toolbar-skills', '.skill-card'], '#skill-detail-modal'],
+  ['ai', ['#ai-life-design-btn'], '#ai-messages'],
+];
+
+test('nor does what stands in dialogs, in search hits, and in what skills and servers say of themselves', async () => {
+  const { page, asked, end } = await startWatched({
+    outside({ bridge }) {
+      const skill = {
+        name: hostile,
+        description: hostile,
+        tags: [hostile],
+        source: 'lorwen-global',
+        sourceLabel: hostile,
+      };
+      bridge.handle('agent-list-skills', () => [skill as never]);
+      const server = { name: hostile, segment: 'x', command: hostile, args: [hostile], envKeys: [hostile] };
+      bridge.handle('mcp-server-list', () => ({
+        ok: true,
+        servers: [{ ...server, authType: 'none', oauth: null, disabled: false }],
+      }));
+    },
+  });
+  for (const [address, clicks, shown] of PLACES) {
+    await page.evaluate((to) => {
+      location.hash = to;
+    }, address);
+    await page.waitForFunction(() => !window.Motion?.isBusy);
+    for (const button of clicks) await page.click(button);
+    await expect.poll(() => page.innerText(shown), { message: `${address} ${clicks}` }).toContain('leak.example');
+    for (const _click of clicks) await page.keyboard.press('Escape');
+  }
+  await page.evaluate(() => window.LifeDesign?.exit());
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('leak');
+  await page.keyboard.press('Enter');
+  await page.hover('.search-hit');
+  await page.waitForLoadState('networkidle');
+  expect([...asked]).toEqual([]);
+  await end();
+});
+
+test('nor do the steps, results, questions and words of an agent', async () => {
+  const agent = new RecordedAgent();
+  const { page, asked, end } = await startWatched({ engine: agent.register });
+  await page.evaluate(() => window.Router?.navigateTo('agent'));
+  await page.fill('#agent-input', '看看');
+  await page.press('#agent-input', 'Enter');
+  await expect.poll(() => agent.requests.length).toBe(1);
+  const fields = [
+    ...['path', 'file_path', 'content', 'old_string', 'new_string', 'command', 'query', 'url', 'prompt', 'title'],
+    ...['description', 'pattern', 'question', 'output', 'stdout', 'text', 'name', 'snippet', 'message', 'summary'],
+  ];
+  const one = Object.fromEntries(fields.map((field) => [field, hostile]));
+  const lists = ['results', 'files', 'matches', 'todos', 'items', 'hits', 'steps', 'entries'];
+  const all = { ...one, ...Object.fromEntries(lists.map((field) => [field, [one]])) };
+  agent.play([
+    ...begin(hostile),
+    ...turn(1),
+    { type: 'reasoning_delta', content: hostile },
+    ...failedCall('bash', all, hostile),
+    { type: 'mcp_connected', server: hostile, tools: 1, toolNames: [hostile] },
+    { type: 'cc_progress', subtype: 'text', text: hostile },
+    { type: 'cc_progress', subtype: 'tool_start', toolName: hostile, args: hostile },
+    { type: 'workflow_phase', title: hostile },
+    ...(['file_write', 'ask_user', hostile] as const).map((toolName, n) => ({
+      ...({ type: 'confirm_request', confirmId: `c${n}`, toolName, args: all, category: 'write' } as const),
+      ...{ riskLevel: 'high' as const, reason: hostile, ...(n === 1 && { askOptions: [hostile] }) },
+    })),
+  ]);
+  // Only the newest cards stay, and most fill themselves as they open.
+  for (const tool of [...TOOL_META.keys(), hostile]) {
+    agent.play(call(tool, all, all));
+    const card = page.locator('#agent-messages details:not([data-seen])').last();
+    await card.evaluate((details: HTMLDetailsElement) => {
+      details.dataset.seen = '';
+      details.open = true;
+    });
+  }
+  agent.play(finish(hostile, 1, { count: 1, added: 1, deleted: 0, files: [{ path: hostile, added: 1, deleted: 0 }] }));
+  agent.end();
+  await page.waitForSelector('#agent-send-btn:text-is("发送")');
+  await page.waitForLoadState('networkidle');
+  expect([...asked]).toEqual([]);
+  await end();
 });

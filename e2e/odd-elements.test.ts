@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import type { Form } from '../src/shell/store/shared/forms';
 import type { KeyInfo } from '../src/shell/store/shared/key-info';
 import { STORE_KEYS, type StoreKey } from '../src/shell/store/shared/keys';
 import { type App, startApp } from './harness/app';
@@ -146,8 +147,19 @@ const oddOf = (key: StoreKey): unknown[] => {
   if (key === 'knowledgeCards') return [null, '别的东西'];
   return GOOD[key] ? [null, '别的东西', { odd: true }] : [null, { odd: true }];
 };
+/** As little as reaches the features. */
+function bareOf(form: Form): unknown {
+  if (form === 'text') return '寥寥';
+  if (form === 'number') return 1;
+  if (form === 'flag' || Array.isArray(form)) return form === 'flag' ? false : [];
+  const needed = Object.entries(form).filter(([name]) => name !== '*' && !name.endsWith('?'));
+  return Object.fromEntries(needed.map(([name, part]) => [name, bareOf(part)]));
+}
+const elementForm = (key: StoreKey): Form => (STORE_KEYS[key] as KeyInfo).form![0 as never];
 const data = {
-  ...Object.fromEntries(keys.map((key) => [key, [oddOf(key)[0], GOOD[key] ?? '爬山', ...oddOf(key).slice(1)]])),
+  ...Object.fromEntries(
+    keys.map((key) => [key, [oddOf(key)[0], bareOf(elementForm(key)), GOOD[key] ?? '爬山', ...oddOf(key).slice(1)]]),
+  ),
   aiConfig: { baseUrl: 'http://localhost:1', apiKey: 'k', model: 'm' },
   // As long as they are kept, their conversations are remembered.
   cronRuns: ['爬山', '新的'].map((id) => ({ id, jobId: 'cj_1' })),
@@ -165,6 +177,10 @@ const SHOWN: [address: string, texts: string[]][] = [
   ['knowledge', ['番茄工作法']],
   ['ai', ['今天过得怎么样']],
   ['challenge', ['50 天自驱力挑战']],
+  ['workmode', ['新书']],
+  ['settings/cron', ['早报']],
+  ['calendar', ['MARCH']],
+  ['welcome', ['最近成长']],
 ];
 
 async function expectGoodOnes({ page, errors }: App): Promise<void> {
@@ -182,7 +198,8 @@ async function expectGoodOnes({ page, errors }: App): Promise<void> {
     expect(seen[index], key).toContainEqual(GOOD[key] ? expect.objectContaining(GOOD[key]) : '爬山');
     for (const odd of oddOf(key)) expect(seen[index], key).not.toContainEqual(odd);
   }
-  expect(errors).toEqual([]);
+  // The calendar has asked for holidays.
+  expect(errors.filter((error) => !error.startsWith('Failed to load resource'))).toEqual([]);
 }
 
 /** Changes the good record of each list and adds another one. */
@@ -190,11 +207,11 @@ async function changeAll({ page, stored }: App): Promise<void> {
   const written = await page.evaluate(async (names) => {
     const saves = names.map((key) => {
       const list = window.Store!.load(key as 'tasks')! as unknown[];
-      const isText = typeof list[0] === 'string';
+      const isText = typeof list.at(-1) === 'string';
       const changed = list.map((item) => (isText ? item : { ...(item as object), changed: true }));
       const added = isText
         ? '新的'
-        : { ...(list[0] as object), id: 'new', key: 'new', ts: 1, name: 'new', date: '2026-01-01' };
+        : { ...(list.at(-1) as object), id: 'new', key: 'new', ts: 1, name: 'new', date: '2026-01-01' };
       return window.Store!.save(key as 'tasks', [...changed, added] as never);
     });
     return (await Promise.all(saves)).every(Boolean);

@@ -292,8 +292,16 @@ export const STORE_KEYS = {
   }), // new ones in front; restored ones, and those of the phone, stand at the end
   knowledgeSettings: key<unknown>({ migrated: 24, exported: 35, synced: [24, 'value'] }), // open; carried along unread
   // life/life-design
-  lifeDesignSession: key<LifeDesignSession>({ migrated: 83, exported: 11, form: {} }),
-  lifeDesignBlueprints: key<BlueprintRecord[]>({ migrated: 84, exported: 12, form: [{ id: 'text' }] }), // newest first, at most 20
+  lifeDesignSession: key<LifeDesignSession>({
+    migrated: 83,
+    exported: 11,
+    form: { 'messages?': [{ role: 'text', content: 'text' }] },
+  }),
+  lifeDesignBlueprints: key<BlueprintRecord[]>({
+    migrated: 84,
+    exported: 12,
+    form: [{ id: 'text', 'chapters?': [{ title: 'text', content: 'text' }] }],
+  }), // newest first, at most 20
   // life/calendar
   checkInData: key<Record<Day, true | 'repaired'>>({ migrated: 17, exported: 27, synced: [40, 'value'], form: {} }),
   moodRecords: key<MoodRecord[]>({
