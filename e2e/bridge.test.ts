@@ -117,6 +117,19 @@ test('a long list is saved also when the page reloads at once', async () => {
   await reloaded;
 });
 
+test('lists of thousands reach the page whole and under their own names', async () => {
+  const list = Array.from({ length: 5000 }, (_, index) => ({ id: index, text: `第 ${index} 条` }));
+  for (const name of ['long', 'longer']) app.main.store.write(name, [...list, name]);
+  const arrived = await app.page.evaluate(async () => {
+    const { data } = await window.lorwen.ipc.invoke('store-load-all');
+    return ['long', 'longer'].map((name) => (data as Record<string, unknown>)[name]);
+  });
+  expect(arrived).toEqual([
+    [...list, 'long'],
+    [...list, 'longer'],
+  ]);
+});
+
 test('a whole data folder of 30 MB arrives unharmed', async () => {
   const value = { text: '记录 "生活"\\n'.repeat(1_000_000), picture: randomBytes(6_000_000).toString('base64') };
   app.main.store.write('large', value);

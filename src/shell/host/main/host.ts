@@ -124,8 +124,11 @@ export interface HostSession {
    * what any other frame sends is refused before it gets here.
    */
   onMessage(handler: PageMessageHandler): void;
-  /** Uses free time to make ready what a handler will soon answer: the same object, unchanged. */
-  prepareAnswer(answer: object): void;
+  /**
+   * Uses free time to make ready what a handler will soon answer: the same value, unchanged, in the field of a field of
+   * the answer.
+   */
+  prepareValue(value: unknown): void;
   /** Rules: "http=host:port;https=host:port", without credentials. */
   setProxy(proxy: { mode: 'system' | 'direct' | 'fixed_servers'; rules?: string }): Promise<void>;
   /** The system's proxy for an address, as browsers write it: "PROXY host:port; DIRECT". */

@@ -1,5 +1,13 @@
 import { createPageBridge } from '../../bridge/shared/page-bridge';
-import { CALL, DELIVER, type DeliverPart, FILES, type PageCall, type PageDelivery } from '../shared/chromium-wire';
+import {
+  CALL,
+  DELIVER,
+  type DeliverPart,
+  FILES,
+  type PageAnswer,
+  type PageCall,
+  type PageDelivery,
+} from '../shared/chromium-wire';
 import { cutIntoPieces } from '../shared/pieces';
 
 /** Runs in every page before its own scripts. */
@@ -15,15 +23,21 @@ function install(call: (text: string) => void): void {
   function take(delivery: PageDelivery): void {
     if (delivery.kind === 'event') deliverEvent(delivery.channel, delivery.args);
     else if (delivery.kind === 'refresh-keys') refreshKeysLocked = delivery.locked;
-    else {
-      const { resolve, reject } = waiting.get(delivery.id) ?? {};
-      waiting.delete(delivery.id);
-      if (delivery.error === undefined) resolve?.(delivery.value);
-      else reject?.(new Error(delivery.error));
-    }
+    else void answer(delivery);
+  }
+
+  async function answer({ id, value, error }: PageAnswer): Promise<void> {
+    for (const { path, list } of lists.get(id) ?? []) putIn(value, path, await list);
+    lists.delete(id);
+    const { resolve, reject } = waiting.get(id) ?? {};
+    waiting.delete(id);
+    if (error === undefined) resolve?.(value);
+    else reject?.(new Error(error));
   }
 
   let zipped = '';
+  /** By the answers into which they belong. */
+  const lists = new Map<number, { path: [string, string]; list: Promise<unknown> }[]>();
   function deliver(text: string, part?: DeliverPart): void {
     if (part === undefined) {
       take(JSON.parse(text) as PageDelivery);
@@ -31,8 +45,11 @@ function install(call: (text: string) => void): void {
     }
     zipped += text;
     if (part === 'more') return;
-    void unzip(zipped).then((value) => take({ kind: 'answer', id: part, value }));
+    const value = unzip(zipped);
     zipped = '';
+    const { id, path } = part;
+    if (path) lists.set(id, [...(lists.get(id) ?? []), { path, list: value }]);
+    else void value.then((value) => answer({ kind: 'answer', id, value }));
   }
 
   Object.defineProperty(window, DELIVER, { value: deliver });
@@ -109,6 +126,12 @@ class MessageQueue {
   private sendAll(): void {
     for (const piece of this.pieces.splice(0)) this.call(piece);
   }
+}
+
+/** A key may have any name, also "__proto__". */
+function putIn(answer: unknown, [field, key]: [string, string], value: unknown): void {
+  const record = (answer as Record<string, object>)[field]!;
+  Object.defineProperty(record, key, { value, writable: true, enumerable: true, configurable: true });
 }
 
 function bytesOf(base64: string): Uint8Array<ArrayBuffer> {

@@ -9,8 +9,11 @@ export const CALL = '__lorwenCall';
 export const DELIVER = '__lorwenDeliver';
 /** Name of the page's map of files whose path it asks for. */
 export const FILES = '__lorwenFiles';
-/** The last part tells the id of its question. */
-export type DeliverPart = 'more' | number;
+/**
+ * The last part tells the id of its question. `path`: it is a list that belongs into the answer, in the field of a
+ * field; these come before it.
+ */
+export type DeliverPart = 'more' | { id: number; path?: [string, string] };
 
 export type PageCall =
   | { kind: 'invoke'; id: number; channel: string; args: unknown[] }
@@ -20,7 +23,6 @@ export type PageCall =
   | { kind: 'open-external'; address: string }
   | { kind: 'window-state'; focused: boolean; hidden: boolean };
 
+export type PageAnswer = { kind: 'answer'; id: number; value?: unknown; error?: string };
 export type PageDelivery =
-  | { kind: 'answer'; id: number; value?: unknown; error?: string }
-  | { kind: 'event'; channel: string; args: unknown[] }
-  | { kind: 'refresh-keys'; locked: boolean };
+  PageAnswer | { kind: 'event'; channel: string; args: unknown[] } | { kind: 'refresh-keys'; locked: boolean };

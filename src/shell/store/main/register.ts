@@ -1,11 +1,11 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { isPathInside, isValidStoreKey } from '../../../base/files/main/paths';
 import type { Bridge } from '../../bridge/main/bridge';
 import type { FileEntry } from '../../bridge/shared/types';
 import type { Host } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
-import type { LoadedData } from '../shared/updates';
 import { isAvailable } from './storage-cipher';
 import type { StoreFiles } from './store-files';
 
@@ -24,8 +24,16 @@ interface StoreContext {
 /** The pages' way to the data files. */
 export function registerStore(context: StoreContext): void {
   const { bridge, store, log, userData, host } = context;
-  // The same object, so that an answer made ready is known again.
-  const withKeyFile = (data: LoadedData) => Object.assign(data, { usesKeyFile: !isAvailable(host.cipher) });
+  let isAsked = false;
+  // The rest of the start comes first.
+  const ahead = setImmediate().then(() => store.readAhead());
+  void ahead.then(async (values) => {
+    for (const value of values) {
+      if (isAsked) return;
+      host.session.prepareValue(value);
+      await setImmediate();
+    }
+  });
 
   bridge.handle('store-save', (save) => store.save(save));
   bridge.handle('store-read', (key) => store.readForPage(key));
@@ -40,11 +48,12 @@ export function registerStore(context: StoreContext): void {
       return undefined;
     }
   });
-  bridge.handle('store-load-all', () => {
+  bridge.handle('store-load-all', async () => {
+    await ahead;
+    isAsked = true;
     setTimeout(() => store.prepareChanges(), PREPARE_DELAY_MS).unref();
-    return withKeyFile(store.loadAll());
+    return { ...store.loadAll(), usesKeyFile: !isAvailable(host.cipher) };
   });
-  setImmediate(() => store.readAhead((data) => host.session.prepareAnswer(withKeyFile(data))));
 }
 
 /** A folder below the user-data folder; nothing of any other. */

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { Listeners } from '../../../base/data/shared/listeners';
 import { deepFreeze, type JsonRecord } from '../../../base/data/shared/objects';
 import { isValidStoreKey } from '../../../base/files/main/paths';
@@ -43,9 +44,6 @@ export class StoreFiles {
   private readonly waiting: PageSaves;
   private readonly log: Log;
   private number = 0;
-  /** What the first page will get, unless something changes before. */
-  private ahead: LoadedData | null = null;
-  private isLoaded = false;
   /** Keys of those that pages only read when they need them. */
   private readonly readByPages = new Set<string>();
 
@@ -212,35 +210,24 @@ export class StoreFiles {
 
   /**
    * Uses the time until the first page asks for its data: the browser takes longer to start than they to be read. After
-   * each key it gets an answer to whatever it asks meanwhile. `onRead` is given what the page will get.
+   * each key it gets an answer to whatever it asks meanwhile. Gives the values that the page will get.
    */
-  readAhead(onRead: (data: LoadedData) => void = () => {}, keys = this.startKeys()): void {
-    const [key, ...others] = keys;
+  async readAhead(): Promise<unknown[]> {
+    const values: unknown[] = [];
     try {
-      if (key !== undefined) {
-        this.lookAt(key);
-        setImmediate(() => this.readAhead(onRead, others));
-      } else if (!this.isLoaded) {
-        this.ahead = this.collect();
-        onRead(this.ahead);
+      for (const key of this.startKeys()) {
+        values.push(this.lookAt(key)?.seen);
+        await setImmediate();
       }
     } catch (error) {
       this.log.warn('[Store] 预读失败:', error);
     }
+    return values;
   }
 
   /** Every key's value. A file that does not parse is set aside; one that cannot be read makes all of it fail. */
   loadAll(): LoadedData {
     this.flush();
-    const now = this.collect();
-    const data = this.ahead && isSameData(this.ahead, now) ? this.ahead : now;
-    this.ahead = null;
-    this.isLoaded = true;
-    this.disk.corrupt.clear();
-    return data;
-  }
-
-  private collect(): LoadedData {
     // Without a prototype, a key named "__proto__" is a key like any other.
     const data: LoadedData['data'] = Object.create(null);
     const sealed: LoadedData['sealed'] = Object.create(null);
@@ -251,7 +238,9 @@ export class StoreFiles {
       else if (value.seen !== undefined) data[key] = value.seen;
       if (value?.sealed) sealed[key] = value.sealed;
     }
-    return { data, sealed, corruptKeys: [...this.disk.corrupt, ...locked], number: this.number };
+    const corruptKeys = [...this.disk.corrupt, ...locked];
+    this.disk.corrupt.clear();
+    return { data, sealed, corruptKeys, number: this.number };
   }
 
   private startKeys(): string[] {
@@ -304,16 +293,6 @@ export class StoreFiles {
 
 function withoutLongChange({ change, ...step }: UpdateStep): UpdateStep {
   return change && JSON.stringify(change).length < LONG_CHANGE ? { ...step, change } : step;
-}
-
-function isSameData(one: LoadedData, other: LoadedData): boolean {
-  const keys = Object.keys(other.data);
-  return (
-    one.number === other.number &&
-    String(one.corruptKeys) === String(other.corruptKeys) &&
-    Object.keys(one.data).length === keys.length &&
-    keys.every((key) => one.data[key] === other.data[key])
-  );
 }
 
 function checked(key: string): string {

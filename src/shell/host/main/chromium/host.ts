@@ -9,7 +9,7 @@ import { PieceJoiner } from '../../shared/pieces';
 import type { Host, PageMessageHandler, Preventable, WindowOptions } from '../host';
 import { openDialog, saveDialog } from './dialogs';
 import { holdInstanceLock } from './instance-lock';
-import { prepareAnswer } from './long-answers';
+import { prepareValue } from './long-answers';
 import { type BrowserOptions, PageBrowser } from './page-browser';
 import { PageNetwork } from './requests';
 import { openWithSystem, revealWithSystem } from './system';
@@ -64,9 +64,9 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
         const value = await (call.kind === 'file-path'
           ? window.filePath(id, context)
           : messages?.invoke(window, call.channel, call.args));
-        window.deliver({ kind: 'answer', id, value }, context);
+        await window.answer({ kind: 'answer', id, value }, context);
       } catch (error) {
-        window.deliver({ kind: 'answer', id, error: errorMessage(error) }, context);
+        await window.answer({ kind: 'answer', id, error: errorMessage(error) }, context);
       }
     }
   }
@@ -131,7 +131,7 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
       onMessage(handler) {
         messages = handler;
       },
-      prepareAnswer: (answer) => void prepareAnswer(answer),
+      prepareValue,
       async setProxy(proxy) {
         network.proxy = proxy;
       },

@@ -1,11 +1,12 @@
+import { setImmediate } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { isSameFileAddress } from '../../../../base/files/main/paths';
 import type { WindowName } from '../../../bridge/shared/types';
-import { DELIVER, type DeliverPart, FILES, type PageDelivery } from '../../shared/chromium-wire';
+import { DELIVER, type DeliverPart, FILES, type PageAnswer, type PageDelivery } from '../../shared/chromium-wire';
 import type { HostWindow, Preventable, WindowEvent, WindowOptions } from '../host';
-import { zippedAnswer } from './long-answers';
+import { type LongList, takeLongLists, zippedAnswer, zippedList } from './long-answers';
 import type { BrowserSession } from './pipe';
 
 export interface BrowserPage {
@@ -231,19 +232,45 @@ export class ChromiumWindow implements HostWindow {
   }
 
   /**
-   * Nothing happens while the window shows no page of ours, or no longer the one that asked from `context`:
-   * a page that was loaded anew counts its questions from 1 again.
+   * Nothing happens while the window shows no page of ours. Events stay whole: unzipping takes the page a moment, in which
+   * a later one could overtake.
    */
-  deliver(delivery: PageDelivery, context = this.context): void {
+  private deliver(delivery: PageDelivery): void {
+    if (!this.destroyed && this.isOwnContext(this.context)) this.call(JSON.stringify(delivery));
+  }
+
+  /**
+   * Answers the page that asked from `context`, unless the window shows another by now: a page that was loaded anew counts
+   * its questions from 1 again. Rejects when the answer has no JSON form.
+   */
+  async answer(answer: PageAnswer, context: number): Promise<void> {
+    const { lists, rest } = takeLongLists(answer.value);
+    const { id } = answer;
+    if (lists.length > 0) await this.sendLists(id, lists, context);
     if (this.destroyed || !this.isOwnContext(context)) return;
-    // Events stay whole: unzipping takes the page a moment, in which a later one could overtake.
-    const zipped = delivery.kind === 'answer' ? zippedAnswer(delivery.value) : null;
-    if (!zipped) this.call(JSON.stringify(delivery));
-    else if (delivery.kind === 'answer')
-      for (let start = 0; start < zipped.length; start += PART_CHARS) {
-        const end = start + PART_CHARS;
-        this.call(zipped.slice(start, end), end < zipped.length ? 'more' : delivery.id);
-      }
+    const zipped = zippedAnswer(rest);
+    if (zipped) this.callInPieces(zipped, { id });
+    else this.call(JSON.stringify({ ...answer, value: rest }));
+  }
+
+  /** One by one, so that the page reads the first while the next are made. */
+  private async sendLists(id: number, lists: LongList[], context: number): Promise<void> {
+    const sent: Promise<void>[] = [];
+    for (const { path, list } of lists) {
+      const send = (zipped: string): void => {
+        if (this.isOwnContext(context)) this.callInPieces(zipped, { id, path });
+      };
+      sent.push(zippedList(list).then(send));
+      await setImmediate();
+    }
+    await Promise.all(sent);
+  }
+
+  private callInPieces(zipped: string, last: DeliverPart): void {
+    for (let start = 0; start < zipped.length; start += PART_CHARS) {
+      const end = start + PART_CHARS;
+      this.call(zipped.slice(start, end), end < zipped.length ? 'more' : last);
+    }
   }
 
   private call(text: string, part?: DeliverPart): void {

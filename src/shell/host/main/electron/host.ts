@@ -121,7 +121,7 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
           }
         });
       },
-      prepareAnswer: () => {}, // Objects travel as they are.
+      prepareValue: () => {}, // Objects travel as they are.
       setProxy: ({ mode, rules }) => session.defaultSession.setProxy({ mode, proxyRules: rules }),
       resolveProxy: (address) => session.defaultSession.resolveProxy(address),
       onProxyLogin(answer) {
