@@ -5,7 +5,7 @@ import { isPathInside } from '../../../base/files/main/paths';
 import type { Risk, RuleCategory, ToolCategory } from '../../../shell/bridge/shared/types';
 import type { SessionGrants } from '../../../shell/store/shared/records';
 import type { FileOperation } from '../../security/shared/command-paths';
-import { containsCredential } from '../../security/shared/command-safety';
+import { containsCredential } from '../../security/shared/credentials';
 import { judgeReadOnly } from '../../security/shared/read-only';
 import { isRedLineCommand } from '../../security/shared/red-lines';
 import type { TargetPath } from '../../tools/main/target-paths';

@@ -1,6 +1,6 @@
 import { cutText } from '../../../base/data/shared/text';
 import { sanitizeForLog } from '../../../shell/log/shared/sanitize';
-import { CREDENTIAL_PATTERNS } from './command-safety';
+import { CREDENTIAL_PATTERNS } from './credentials';
 
 const MAX_CHARS = 1024;
 

@@ -1,5 +1,5 @@
+import { below, folderAfter } from './command-folder';
 import { normalizeProgramName } from './command-safety';
-import { below } from './searched-folders';
 import { isSecretName, secretNameFitting } from './secret-files';
 import {
   hasSubstitution,
@@ -94,12 +94,6 @@ function pathWords({ commands, understood }: ShellLine, platform: string): PathW
     if (understood && command.end !== '|') folder = folderAfter(command, folder);
     return paths;
   });
-}
-
-/** The folder in which the next command works. */
-export function folderAfter({ words: [program, target, more] }: ShellCommand, folder: string): string {
-  if (program?.text !== 'cd' || !target || more || target.live.includes('$')) return folder;
-  return target.text === '-' ? '.' : below(folder, target.text);
 }
 
 /** What a program is given to print or to search for, and numbers of open files, are no paths. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { CommandDecisionCache } from './command-decision-cache';
-import { checkCommandHardSafety, containsCredential, extractProgram } from './command-safety';
+import { checkCommandHardSafety, extractProgram } from './command-safety';
+import { containsCredential } from './credentials';
 import { isRedLineCommand } from './red-lines';
 
 test.each([

@@ -1,8 +1,7 @@
 import { textsOf } from './allowed-options';
-import { folderAfter } from './command-paths';
+import { below, folderAfter } from './command-folder';
 import { normalizeProgramName } from './command-safety';
 import { type GitCall, readOnlyGitCall } from './read-only-git';
-import { below } from './searched-folders';
 import { readShellLine } from './shell-line';
 
 /** What a call of `git` prints out of files. */

@@ -1,5 +1,5 @@
 import { allowedOptions } from './allowed-options';
-import { below } from './searched-folders';
+import { below } from './command-folder';
 import type { ShellWord } from './shell-line';
 
 /** What the commands that show history and files have in common; "--output", "--ext-diff" and their like are missing. */

@@ -1,4 +1,5 @@
 import { textsOf } from './allowed-options';
+import { below } from './command-folder';
 import type { ProgramCall } from './read-only';
 import type { ShellWord } from './shell-line';
 
@@ -22,11 +23,6 @@ export function searchedFolders(calls: readonly ProgramCall[], isSure: boolean):
     for (const folder of folders) for (const target of targets) searches.add(below(folder, target));
   }
   return [...searches];
-}
-
-/** A path as seen from the workspace, when it was written in a folder of it. */
-export function below(folder: string, path: string): string {
-  return folder === '.' || /^(?:[/\\~%]|[a-z]:)/i.test(path) ? path : `${folder}/${path}`;
 }
 
 const GREP_FLAGS = new Set(

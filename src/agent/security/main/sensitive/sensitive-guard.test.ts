@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
@@ -118,6 +118,29 @@ test('what cannot be searched is not sent, and nothing is written over', async (
   const blind = open();
   expect(await blind.maskForModel('hello', newSessionMap())).toBe(FAILED_PLACEHOLDER);
   expect(() => blind.setEnabled(false)).toThrow('EISDIR');
+});
+
+test('a change that the disk refuses changes nothing', () => {
+  const guard = open();
+  guard.saveUserRule(rule('home', { keywords: ['elm'] }));
+  guard.saveEntry('old', '旧', 'hunter2');
+  for (const name of ['sensitive-rules.json', 'vault.bin']) {
+    rmSync(join(userData, 'security', name));
+    mkdirSync(join(userData, 'security', name));
+  }
+  const changes = [
+    () => guard.setEnabled(false),
+    () => guard.deleteRule('home'),
+    () => guard.saveUserRule(rule('new', { keywords: ['x'] })),
+    () => guard.deleteEntry('old'),
+    () => guard.saveEntry(null, '新', 'x'),
+  ];
+  for (const change of changes) expect(change).toThrow();
+  expect([guard.enabled, guard.listRules().at(-1)!.id, guard.listEntries()]).toEqual([
+    true,
+    'home',
+    [{ id: 'old', name: '旧' }],
+  ]);
 });
 
 test('damaged files are set aside and told; rules that are none are dropped', async () => {

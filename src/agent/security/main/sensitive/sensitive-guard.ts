@@ -136,8 +136,7 @@ export class SensitiveGuard {
 
   setEnabled(enabled: boolean): { ok: true } {
     this.load();
-    this.isOn = enabled;
-    this.saveRules();
+    this.saveRules(this.userRules, enabled);
     this.audit(enabled ? 'enabled' : 'disabled', 'info', {});
     return { ok: true };
   }
@@ -162,8 +161,7 @@ export class SensitiveGuard {
       return { ok: false, error: 'keyword 规则需要 keywords 数组' };
     }
     if (!DECISIONS.includes(rule.decision!)) return { ok: false, error: '非法 decision' };
-    this.userRules = withEntry(this.userRules, rule as SensitiveRule);
-    this.saveRules();
+    this.saveRules(withEntry(this.userRules, rule as SensitiveRule));
     return { ok: true };
   }
 
@@ -172,13 +170,15 @@ export class SensitiveGuard {
     if (!isUserId(ruleId)) return { ok: false, error: 'builtin 规则只读' };
     const left = this.userRules.filter(({ id }) => id !== ruleId);
     if (left.length === this.userRules.length) return { ok: false, error: '规则不存在' };
-    this.userRules = left;
-    this.saveRules();
+    this.saveRules(left);
     return { ok: true };
   }
 
-  private saveRules(): void {
-    this.rulesFile.write({ version: 1, enabled: this.isOn, rules: this.userRules });
+  /** What the disk refuses doesn't count here either. */
+  private saveRules(rules: SensitiveRule[], enabled = this.isOn): void {
+    this.rulesFile.write({ version: 1, enabled, rules });
+    this.userRules = rules;
+    this.isOn = enabled;
   }
 
   listEntries(): { id: string; name: string }[] {
@@ -200,8 +200,7 @@ export class SensitiveGuard {
       name,
       ciphertext: this.cipher.encrypt(plaintext),
     };
-    this.entries = withEntry(this.entries, entry);
-    this.saveVault();
+    this.saveVault(withEntry(this.entries, entry));
     this.audit('entry-saved', 'info', { entryId: entry.id, name });
     return { ok: true, id: entry.id };
   }
@@ -210,13 +209,13 @@ export class SensitiveGuard {
     this.load();
     const left = this.entries.filter((entry) => entry.id !== id);
     if (left.length === this.entries.length) return { ok: false, error: '条目不存在' };
-    this.entries = left;
-    this.saveVault();
+    this.saveVault(left);
     return { ok: true };
   }
 
-  private saveVault(): void {
-    this.vaultFile.write({ version: 1, entries: this.entries });
+  private saveVault(entries: VaultEntry[]): void {
+    this.vaultFile.write({ version: 1, entries });
+    this.entries = entries;
   }
 
   async preview(text: string): Promise<string> {
