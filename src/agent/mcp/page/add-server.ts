@@ -4,6 +4,7 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { McpServerInput } from '../../../shell/bridge/shared/types/agent';
 import { type Say, setStatus } from '../../../shell/settings/page/status-line';
+import { whileBusy } from '../../../shell/ui/page/busy';
 import { readArguments } from '../shared/argument-text';
 import { reportChange } from './changes';
 import { loadServers } from './servers';
@@ -23,8 +24,8 @@ export function initServerForm(): void {
     field('name').focus({ preventScroll: true });
   });
   onClick('mcp-server-cancel', close);
-  onClick('mcp-server-save', () => void save());
-  for (const name of FIELDS) onEnter(field(name), () => void save());
+  onClick('mcp-server-save', save);
+  for (const name of FIELDS) onEnter(field(name), save);
   numericFilter(field('timeout'), false);
 }
 
@@ -43,7 +44,9 @@ function read(): McpServerInput {
   };
 }
 
-async function save(): Promise<void> {
+const save = (): unknown => whileBusy(byId('mcp-server-save')!, add);
+
+async function add(): Promise<void> {
   const request = bridge!.ipc.invoke('mcp-server-add', read());
   if (!(await reportChange(request, say, { done: '', failed: '添加失败' }))) return;
   close();

@@ -4,6 +4,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { McpPresetSummary } from '../../../shell/bridge/shared/types/agent';
+import { emptyNote } from '../../../shell/settings/page/empty-note';
 import { sayInRow } from '../../../shell/settings/page/status-line';
 import { Store } from '../../../shell/store/page/store';
 import { whileBusy } from '../../../shell/ui/page/busy';
@@ -26,7 +27,7 @@ export async function loadPresets(): Promise<void> {
 }
 
 const list = (): HTMLElement => byId('mcp-preset-list')!;
-const showNote = (text: string): unknown => render(html`<p class="hint settings-empty">${text}</p>`, list());
+const showNote = (text: string): unknown => render(emptyNote(text), list());
 
 function show(presets: McpPresetSummary[]): void {
   render(

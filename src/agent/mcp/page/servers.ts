@@ -4,6 +4,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { McpServerSummary } from '../../../shell/bridge/shared/types/agent';
+import { emptyNote } from '../../../shell/settings/page/empty-note';
 import { type Say, sayInRow } from '../../../shell/settings/page/status-line';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { serverSummary } from '../shared/server-summary';
@@ -27,7 +28,7 @@ export async function loadServers(): Promise<void> {
 }
 
 const list = (): HTMLElement => byId('mcp-server-list')!;
-const showNote = (text: string): unknown => render(html`<p class="hint settings-empty">${text}</p>`, list());
+const showNote = (text: string): unknown => render(emptyNote(text), list());
 
 function serverRow(server: McpServerSummary) {
   const { name, authType, oauth, disabled, timeout } = server;

@@ -1,5 +1,4 @@
 import { html, render } from 'lit-html';
-import { errorMessage } from '../../../base/data/shared/objects';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { CronJobInput } from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
@@ -8,6 +7,7 @@ import { Dialog } from '../../../shell/ui/page/dialog';
 import { showAlert } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { compileSchedule, parseSpecToSchedule, type Schedule, WEEKDAY_NAMES } from '../shared/cron-format';
+import { failureOf } from './failure-of';
 import type { Template } from './templates';
 
 interface EditorOptions {
@@ -215,9 +215,8 @@ async function save(): Promise<void> {
   const { job, onSaved } = options;
   const input = jobOfForm();
   if (typeof input === 'string') return showAlert(input);
-  const request = bridge!.ipc.invoke('cron-upsert', input);
-  const error = await request.then((answer) => (answer.success ? null : answer.error), errorMessage);
-  if (error !== null) return showAlert(`${job ? '保存' : '创建'}失败：${error || '未知错误'}`);
+  const failure = await failureOf(bridge!.ipc.invoke('cron-upsert', input));
+  if (failure !== null) return showAlert(`${job ? '保存' : '创建'}失败：${failure}`);
   dialog.close();
   showToast(job ? '任务已更新，新计划已生效' : '任务已创建');
   await onSaved();

@@ -3,11 +3,13 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
+import { emptyNote } from '../../../shell/settings/page/empty-note';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { describeJob, describeSchedule } from '../shared/cron-format';
+import { type Changed, failureOf } from './failure-of';
 import { openEditor } from './job-editor';
 import { durationOf, showRun, statusOf, timeText } from './run-detail';
 import { CRON_PRESETS } from './templates';
@@ -47,23 +49,20 @@ function showTemplates(): void {
   render(CRON_PRESETS.map(card), byId('cron-template-cards')!);
 }
 
-/** What to show in the place of a list. */
-const note = (text: string) => html`<p class="hint settings-empty">${text}</p>`;
-
 async function showJobList(): Promise<void> {
   const list = byId('cron-jobs-list')!;
   try {
     const answer = await bridge!.ipc.invoke('cron-list');
     if (answer.success) byId('cron-templates')!.classList.toggle('few', answer.jobs.length > 0 && !showsAllTemplates);
-    if (!answer.success) render(note(`加载失败：${answer.error}`), list);
-    else if (answer.jobs.length === 0) render(note('暂无定时任务'), list);
+    if (!answer.success) render(emptyNote(`加载失败：${answer.error}`), list);
+    else if (answer.jobs.length === 0) render(emptyNote('暂无定时任务'), list);
     else
       render(
         repeat(answer.jobs, ({ id }) => id, jobRow),
         list,
       );
   } catch (error) {
-    render(note(`加载失败：${errorMessage(error)}`), list);
+    render(emptyNote(`加载失败：${errorMessage(error)}`), list);
   }
 }
 
@@ -91,13 +90,10 @@ function jobRow(job: CronJob) {
 }
 
 /** Tells the user of a failure; true when there was none. */
-async function succeeded(
-  request: Promise<{ success: true } | { success: false; error: string }>,
-  failed: string,
-): Promise<boolean> {
-  const error = await request.then((answer) => (answer.success ? null : answer.error), errorMessage);
-  if (error !== null) showToast(`${failed}：${error || '未知错误'}`, 'error');
-  return error === null;
+async function succeeded(request: Promise<Changed>, failed: string): Promise<boolean> {
+  const failure = await failureOf(request);
+  if (failure !== null) showToast(`${failed}：${failure}`, 'error');
+  return failure === null;
 }
 
 async function setEnabled(id: string, enabled: boolean): Promise<void> {
@@ -124,15 +120,15 @@ async function showRunList(): Promise<void> {
   const list = byId('cron-runs-list')!;
   try {
     const answer = await bridge!.ipc.invoke('cron-runs');
-    if (!answer.success) render(note(`加载失败：${answer.error}`), list);
-    else if (answer.runs.length === 0) render(note('暂无执行记录'), list);
+    if (!answer.success) render(emptyNote(`加载失败：${answer.error}`), list);
+    else if (answer.runs.length === 0) render(emptyNote('暂无执行记录'), list);
     else
       render(
         repeat(answer.runs.slice(0, SHOWN_RUNS), ({ id }) => id, runRow),
         list,
       );
   } catch (error) {
-    render(note(`加载失败：${errorMessage(error)}`), list);
+    render(emptyNote(`加载失败：${errorMessage(error)}`), list);
   }
 }
 

@@ -11,11 +11,6 @@ export function registerSchedule(): void {
       'settings-cron-runs': ['执行记录', '定时任务记录、运行历史、任务结果'],
     },
   });
-  registerSettingsCards({
-    page: 'extensions',
-    fill: () => import('./capability-usage').then(({ renderCapabilityUsage }) => renderCapabilityUsage()),
-    words: { 'settings-capability-usage': ['能力使用情况', '技能使用、闲置技能、mcp 使用、最近使用、省上下文'] },
-  });
   registerLater({
     name: '定时任务会话',
     load: () => import('./job-conversations').then(({ followAgentJobs }) => followAgentJobs()),

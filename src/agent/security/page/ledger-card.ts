@@ -10,6 +10,7 @@ import type {
   AuditSearchQuery,
   AuditVerifyResult,
 } from '../../../shell/bridge/shared/types';
+import { emptyNote } from '../../../shell/settings/page/empty-note';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { changed, Refusal, request, tellFailure, whileSaying } from './requests';
 
@@ -48,7 +49,6 @@ export async function loadStats(): Promise<void> {
   }
 }
 
-const note = (text: string) => html`<p class="hint settings-empty">${text}</p>`;
 const show = (content: unknown): unknown => render(content, byId('security-audit-list')!);
 
 /** A search that is asked for while another runs is dropped. */
@@ -58,15 +58,15 @@ export async function searchAudit(isNextPage = false): Promise<void> {
   if (!isNextPage) {
     entries = [];
     cursor = null;
-    show(note('检索中…'));
+    show(emptyNote('检索中…'));
   }
   try {
     const page = await request('security:search-audit', query());
     entries = [...entries, ...page.entries];
     cursor = page.nextCursor;
-    show(entries.length > 0 ? entries.map(entryRow) : note('无匹配的审计记录'));
+    show(entries.length > 0 ? entries.map(entryRow) : emptyNote('无匹配的审计记录'));
   } catch (error) {
-    show(note(`检索失败：${errorMessage(error)}`));
+    show(emptyNote(`检索失败：${errorMessage(error)}`));
   }
   byId('security-audit-more')!.hidden = cursor === null;
   isSearching = false;

@@ -1,5 +1,6 @@
-import { html, render } from 'lit-html';
+import { render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { emptyNote } from '../../../shell/settings/page/empty-note';
 import { bindLedgerCard, loadStats, searchAudit } from './ledger-card';
 import { changed } from './requests';
 import { loadRules } from './rules-editor';
@@ -45,7 +46,7 @@ const FIRST_WORDS = {
 function start(): void {
   isStarted = true;
   for (const [id, words] of Object.entries(FIRST_WORDS)) {
-    render(html`<p class="hint settings-empty">${words}</p>`, byId(id)!);
+    render(emptyNote(words), byId(id)!);
   }
   bindSimpleCard();
   bindLedgerCard();

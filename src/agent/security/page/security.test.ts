@@ -151,8 +151,11 @@ test('a secret leaves the page once and is gone from it; keywords are split at e
   expect(showAlert).toHaveBeenCalledWith('名称与明文必填');
   byId('security-entry-name').value = '服务器';
   byId('security-entry-plaintext').value = ' hunter2';
+  await vi.waitFor(() => expect(byId('security-entry-add').classList.contains('busy')).toBe(false));
   press('登记');
-  expect(await lastSent('security:sensitive-save-entry')).toEqual({ name: '服务器', plaintext: ' hunter2' });
+  press('登记');
+  await lastSent('security:sensitive-save-entry');
+  expect(sent('security:sensitive-save-entry')).toEqual([{ name: '服务器', plaintext: ' hunter2' }]);
   await vi.waitFor(() => expect(byId('security-entry-plaintext').value).toBe(''));
   byId('security-rule-name').value = '住址';
   byId('security-rule-value').value = '梧桐路， 三单元,,';

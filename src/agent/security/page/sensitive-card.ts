@@ -3,6 +3,8 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import type { SensitiveRule } from '../../../shell/bridge/shared/types';
+import { emptyNote } from '../../../shell/settings/page/empty-note';
+import { whileBusy } from '../../../shell/ui/page/busy';
 import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
 import { changed, request, tellFailure } from './requests';
 
@@ -21,10 +23,9 @@ export async function loadSensitive(): Promise<void> {
     const { enabled, rules, entries } = await request('security:sensitive-get-state');
     field('sensitive-enabled').checked = enabled;
     render(rules.map(ruleRow), rulesPlace);
-    const none = html`<p class="hint settings-empty">暂无条目。</p>`;
-    render(entries.length > 0 ? entries.map(entryRow) : none, byId('security-entries')!);
+    render(entries.length > 0 ? entries.map(entryRow) : emptyNote('暂无条目。'), byId('security-entries')!);
   } catch (error) {
-    render(html`<p class="hint settings-empty">加载失败：${errorMessage(error)}</p>`, rulesPlace);
+    render(emptyNote(`加载失败：${errorMessage(error)}`), rulesPlace);
   }
 }
 
@@ -105,9 +106,12 @@ async function preview(): Promise<void> {
 }
 
 export function bindSensitiveCard(): void {
-  onClick('security-rule-add', () => void addRule());
-  onClick('security-entry-add', () => void addEntry());
   onClick('security-preview', () => void preview());
-  onEnter(field('rule-value'), () => void addRule());
-  onEnter(field('entry-plaintext'), () => void addEntry());
+  const bindForm = (button: string, lastField: string, add: () => Promise<void>): void => {
+    const addOnce = (): unknown => whileBusy(byId(button)!, add);
+    onClick(button, addOnce);
+    onEnter(field(lastField), addOnce);
+  };
+  bindForm('security-rule-add', 'rule-value', addRule);
+  bindForm('security-entry-add', 'entry-plaintext', addEntry);
 }

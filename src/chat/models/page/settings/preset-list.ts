@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { byId } from '../../../../base/dom/page/elements';
+import { emptyNote } from '../../../../shell/settings/page/empty-note';
 import { type Say, testInRow } from '../../../../shell/settings/page/status-line';
 import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
@@ -33,9 +34,7 @@ export function initPresets(): void {
 function renderPresets(): void {
   const presets = loadPresets().filter(({ isSeed }) => !isSeed);
   const list =
-    presets.length > 0
-      ? repeat(presets, ({ id }) => id, presetRow)
-      : html`<p class="hint settings-empty">暂无模型预置，请在上方添加</p>`;
+    presets.length > 0 ? repeat(presets, ({ id }) => id, presetRow) : emptyNote('暂无模型预置，请在上方添加');
   render(list, byId('ai-preset-list')!);
 }
 

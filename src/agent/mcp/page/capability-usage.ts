@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, setText } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
+import { emptyNote } from '../../../shell/settings/page/empty-note';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { whileBusy } from '../../../shell/ui/page/busy';
@@ -13,7 +14,6 @@ const NONE = '还没有使用记录——用过技能或配置 MCP 服务器后�
 /** When each skill and server was used last, with a switch for each. */
 export async function renderCapabilityUsage(): Promise<void> {
   const list = byId('capability-usage-list')!;
-  const note = (text: string) => render(html`<p class="hint settings-empty">${text}</p>`, list);
   try {
     const [ledger, servers] = await Promise.all([
       bridge!.ipc.invoke('agent-usage-ledger'),
@@ -26,14 +26,14 @@ export async function renderCapabilityUsage(): Promise<void> {
     );
     const now = Date.now();
     setText('capability-usage-summary', summaryOf(all, now));
-    if (all.length === 0) note(NONE);
+    if (all.length === 0) render(emptyNote(NONE), list);
     else
       render(
         all.map((capability) => row(capability, now)),
         list,
       );
   } catch (error) {
-    note(`使用台账暂不可用：${errorMessage(error)}`);
+    render(emptyNote(`使用台账暂不可用：${errorMessage(error)}`), list);
   }
 }
 

@@ -1,0 +1,4 @@
+import { html } from 'lit-html';
+
+/** Stands in the place of a list: it is empty, is still to come, or can't be had. */
+export const emptyNote = (text: string) => html`<p class="hint settings-empty">${text}</p>`;
