@@ -7,7 +7,7 @@ import { offerMcpTools } from '../../tasks/main/mcp-tools';
 import type { ToolContext } from '../../tools/main/context';
 import { ToolRegistry } from '../../tools/main/registry';
 import type { McpManager } from './mcp-manager';
-import { McpSettings } from './settings-channels';
+import { McpSettings } from './mcp-settings';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/server');
 const context = {} as ToolContext;
@@ -103,7 +103,7 @@ test('a new server that starts slowly has its tools ready for the next task, how
 while (!existsSync(${JSON.stringify(downloaded)})) await new Promise((done) => setTimeout(done, 20));`);
   const { app, path } = mcpApp();
   const { command, args } = server.entry;
-  expect(await new McpSettings(app).add({ name: 'slow', command, args })).toMatchObject({ ok: true });
+  await new McpSettings(app).add({ name: 'slow', command, args });
   await expect.poll(() => server.pids().length, { timeout: 10_000 }).toBe(1);
 
   const offer = () => {

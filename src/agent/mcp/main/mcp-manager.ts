@@ -9,6 +9,7 @@ import { maskArgs, maskHeaders } from './masked';
 import { McpClient, TOOLS_CHANGED } from './mcp-client';
 import { McpTool } from './mcp-tool';
 import { maskOAuthState, missingServer, type OAuthOwner, OAuthSessions } from './oauth-sessions';
+import { openLoginPage } from './open-login-page';
 import { startable } from './server-start';
 import { buildMcpToolName, ServerSegments, uniqueName } from './tool-names';
 import {
@@ -26,7 +27,7 @@ const RECONNECT_MS = 2000; // before the first attempt; doubled for each further
 const REQUEST_MS = 60_000;
 
 export interface McpManagerOptions {
-  /** Opens an address in the system's browser; rejects when it can't. */
+  /** Shows the user a page in the system's browser; rejects when it can't. */
   openExternal?(address: string): Promise<void>;
   /** A tool whose definition changed is in both lists. */
   onToolsChanged?(added: McpTool[], removed: McpTool[]): void;
@@ -76,7 +77,7 @@ export class McpManager implements OAuthOwner {
     this.userDataPath = context.userData;
     this.fetch = proxiedFetch(context);
     this.file = new McpConfigFile(context);
-    this.openExternal = options.openExternal ?? (async () => {});
+    this.openExternal = options.openExternal ?? ((address) => openLoginPage(context, address));
     this.onToolsChanged = options.onToolsChanged ?? (() => {});
     this.onProgress = options.onProgress ?? (() => {});
     this.manifest = readManifest(this.userDataPath, this.log);

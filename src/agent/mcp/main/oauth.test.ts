@@ -129,6 +129,10 @@ test('logins stay off plain http, and discovered addresses too', async () => {
   await expect(discoverOAuth(fetch, { url: server.url })).rejects.toThrow('地址不安全，已拒绝：http://10.0.0.1');
 });
 
+test('a login opens the browser, and no other program', async () => {
+  await expect(mcpApp().task().manager.openExternal('file:///etc/passwd')).rejects.toThrow('已拒绝打开');
+});
+
 test.each([
   ['https://me.example/back?code=a%2Fb&state=1#x', 'a/b'],
   ['?state=1&code=c', 'c'],

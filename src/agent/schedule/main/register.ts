@@ -87,18 +87,16 @@ function answerPages({ bridge }: MainContext, scheduler: Scheduler): void {
   const failure = (error: unknown) => ({ success: false as const, error: errorMessage(error) });
   const outcome = <T extends { ok: true }>(result: T | { ok: false; error: string }) =>
     result.ok ? { success: true as const, ...result } : { success: false as const, ...result };
-  const answer = <T>(work: () => T) => attemptOr(failure, () => ({ success: true as const, ...work() }));
+  const answer = <T>(work: () => T) => {
+    try {
+      return { success: true as const, ...work() };
+    } catch (error) {
+      return failure(error);
+    }
+  };
   bridge.handle('cron-list', () => answer(() => ({ jobs: [...scheduler.listJobs()] })));
   bridge.handle('cron-upsert', (job) => scheduler.upsertJob(job).then(outcome, failure));
   bridge.handle('cron-delete', (jobId) => scheduler.deleteJob(jobId).then(outcome, failure));
   bridge.handle('cron-runs', (jobId) => answer(() => ({ runs: [...scheduler.listRuns(jobId)] })));
   bridge.handle('cron-clear-runs', () => answer(() => scheduler.clearRuns()));
-}
-
-function attemptOr<T, F>(failure: (error: unknown) => F, work: () => T): T | F {
-  try {
-    return work();
-  } catch (error) {
-    return failure(error);
-  }
 }

@@ -3,8 +3,8 @@ import { bridge } from '../../../shell/bridge/page/bridge';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { CronRun } from '../../../shell/store/shared/records';
+import { AUTO_ARCHIVE_DAYS } from '../../workbench/shared/session-age';
 import { conversationOfRun, type RunConversation } from '../shared/run-conversation';
-import { AUTO_ARCHIVE_DAYS } from '../shared/session-age';
 
 const queue = new KeyedQueue();
 

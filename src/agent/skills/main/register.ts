@@ -21,7 +21,8 @@ export function registerSkills(context: MainContext): void {
 
   let installer: Promise<SkillInstaller> | undefined;
   const makeInstaller = async (): Promise<SkillInstaller> => {
-    const { SkillInstaller, loadUtilityModelConfig } = await import('./install/parts');
+    const { SkillInstaller } = await import('./install/installer');
+    const { loadUtilityModelConfig } = await import('./skill-review');
     const utilityModel = () => loadUtilityModelConfig(store);
     return new SkillInstaller({ library, temp, now: clock, fetch: proxiedFetch(context), utilityModel });
   };

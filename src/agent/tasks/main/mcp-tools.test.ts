@@ -53,5 +53,4 @@ test('known servers start with their first call; a new one is asked for its tool
   ]);
   options.onToolsChanged([tool('mcp__new__more')], [manager.getTools()[1]!]);
   expect(names()).toEqual(['mcp__docs__find', 'mcp__new__more']);
-  await expect(options.openExternal('file:///etc/passwd')).rejects.toThrow('已拒绝打开');
 });

@@ -18,15 +18,7 @@ export function offerMcpTools(
   registry: ToolRegistry,
   progress: Pick<TaskProgress, 'ofMcp'>,
 ): McpManager {
-  const { log, host } = context;
   const manager = new McpManager(context, {
-    async openExternal(address) {
-      if (!/^https?:\/\//.test(address)) {
-        log.warn('[MCP] 已拒绝打开授权地址:', address);
-        throw new Error('授权地址不是 http/https 链接，已拒绝打开');
-      }
-      host.system.openExternal(address);
-    },
     onToolsChanged(added, removed) {
       for (const tool of added) registry.register(tool);
       for (const tool of removed) if (registry.get(tool.name) === tool) registry.unregister(tool.name);
@@ -36,7 +28,7 @@ export function offerMcpTools(
   try {
     seed(context, manager, registry);
   } catch (error) {
-    log.warn('[MCP] 工具桩注册失败:', errorMessage(error));
+    context.log.warn('[MCP] 工具桩注册失败:', errorMessage(error));
   }
   return manager;
 }

@@ -6,8 +6,8 @@ import { showConfirm, showPrompt } from '../../../../shell/ui/page/dialogs';
 import { type MenuRow, showItemMenu } from '../../../../shell/ui/page/item-menu';
 import { Router } from '../../../../shell/ui/page/router';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { type AgeGroup, groupSessionsByAge } from '../../../schedule/shared/session-age';
 import { relativeTime } from '../../shared/ago';
+import { type AgeGroup, groupSessionsByAge } from '../../shared/session-age';
 import { conversation } from './conversation';
 import {
   archiveSession,

@@ -4,7 +4,7 @@ import { keep, keeping } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord, SessionId } from '../../../../shell/store/shared/records';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { AUTO_ARCHIVE_DAYS, shouldAutoArchive } from '../../../schedule/shared/session-age';
+import { AUTO_ARCHIVE_DAYS, shouldAutoArchive } from '../../shared/session-age';
 import { tasks } from '../tasks/running-tasks';
 import { conversation } from './conversation';
 

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { errorMessage, recordOf } from '../../../base/data/shared/objects';
+import { recordOf } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
 import type { McpPresetSummary, McpServerInput, McpServerSummary } from '../../../shell/bridge/shared/types/agent';
 import type { MainContext } from '../../../shell/start/main/context';
@@ -13,8 +13,6 @@ import { type FirstStarts, firstStartsOf } from './first-starts';
 import { maskArgs, maskHeaders } from './masked';
 import { McpManager } from './mcp-manager';
 import { ServerSegments } from './tool-names';
-
-type Failure = { ok: false; error: string };
 
 const missing = (name: string): Error => new Error(`服务器 "${name}" 不存在`);
 
@@ -65,7 +63,7 @@ export class McpSettings {
     return { serverName: id, message };
   }
 
-  async servers(): Promise<{ servers: McpServerSummary[] }> {
+  async list(): Promise<{ servers: McpServerSummary[] }> {
     const { mcpServers } = await this.file.latest();
     const segments = new ServerSegments(Object.keys(mcpServers));
     const servers = Object.entries(mcpServers).map(([name, entry]) => ({
@@ -77,13 +75,13 @@ export class McpSettings {
   }
 
   /** A server that the user adds passes the same checks as one that the model adds. */
-  async add(server: McpServerInput): Promise<{ ok: boolean; message: string; error?: string }> {
-    const { name, ...settings } = server;
+  async add({ name, ...settings }: McpServerInput): Promise<{ message: string }> {
     const args = { action: 'add', server_name: name, ...settings };
     const context = { mcpManager: new McpManager(this.context) } as ToolContext;
     const { success, message, error } = await new MCPManageTool().call(args, context);
-    if (success) this.firstStarts.begin(String(name));
-    return { ok: success, message: message || error || '', ...(error && { error }) };
+    if (!success) throw new Error(error ?? '');
+    this.firstStarts.begin(String(name));
+    return { message: message ?? '' };
   }
 
   async remove(wanted: string) {
@@ -110,18 +108,8 @@ export class McpSettings {
   }
 
   async login(wanted: string) {
-    const { host, log } = this.context;
-    const manager = new McpManager(this.context, {
-      async openExternal(address) {
-        if (!/^https?:\/\//.test(address)) {
-          log.warn('[mcp-oauth] 拒绝打开非 http(s) 授权地址:', address.slice(0, 120));
-          throw new Error('授权地址不是 http/https 链接，已拒绝打开');
-        }
-        host.system.openExternal(address);
-      },
-    });
     const name = nameOf(wanted);
-    const result = await manager.oauth.startOAuthLogin(name);
+    const result = await new McpManager(this.context).oauth.startOAuthLogin(name);
     const { manual = false, message } = result;
     if (!manual) this.firstStarts.begin(name);
     return { manual, authUrl: result.manual ? result.authUrl : '', message };
@@ -154,13 +142,4 @@ function summary(entry: McpServerConfig): Omit<McpServerSummary, 'name' | 'segme
       : null,
     disabled: disabled === true,
   };
-}
-
-/** Settles with what the page shows, also for what nobody expected. */
-export async function answered<T extends object>(work: () => Promise<T>): Promise<({ ok: true } & T) | Failure> {
-  try {
-    return { ok: true, ...(await work()) };
-  } catch (error) {
-    return { ok: false, error: errorMessage(error) };
-  }
 }
