@@ -8,6 +8,8 @@ import { damageFile } from './desktop';
 import type { Edit } from './edit';
 import type { Desk } from './history';
 
+const hasEnded = ({ exitCode, signalCode }: ChildProcess): boolean => exitCode !== null || signalCode !== null;
+
 /** A desktop in a process of its own, which can be killed: the whole application or its store and sync server alone. */
 export class DeskProcess implements Desk {
   private readonly userData = mkdtempSync(join(tmpdir(), 'lorwen-sync-'));
@@ -22,19 +24,24 @@ export class DeskProcess implements Desk {
 
   async start(): Promise<void> {
     this.child = fork(this.script, [this.userData, this.kind]);
-    await once(this.child, 'message');
+    await this.answer();
     this.port = (await this.ask('port')) as number;
   }
 
-  /** One question at a time. Throws when the process ends before it answers. */
-  private async ask(act: string, input: unknown = null): Promise<unknown> {
+  /** One question at a time. */
+  private ask(act: string, input: unknown = null): Promise<unknown> {
+    this.child.send({ act, input }, () => {});
+    return this.answer();
+  }
+
+  /** Throws when the process ends before it answers. */
+  private async answer(): Promise<unknown> {
     const { child } = this;
-    if (child.exitCode !== null || child.signalCode !== null) throw new Error('killed');
+    if (hasEnded(child)) throw new Error('killed');
     const ended = new AbortController();
     const giveUp = (): void => ended.abort();
     child.once('exit', giveUp);
     try {
-      child.send({ act, input }, () => {});
       const [{ answer }] = (await once(child, 'message', ended)) as [{ answer: unknown }];
       return answer;
     } finally {
@@ -69,7 +76,7 @@ export class DeskProcess implements Desk {
 
   private async end(): Promise<void> {
     const { child } = this;
-    if (child.exitCode !== null || child.signalCode !== null) return;
+    if (hasEnded(child)) return;
     this.kill();
     await once(child, 'exit');
   }

@@ -102,6 +102,17 @@ test('a message that was sent with a phone’s own id first does not keep the ph
   expect(desktop.store.read('userName')).toBe('新名字');
 });
 
+test.each([
+  ['as it is', (text: string) => text],
+  ['with escapes', (text: string) => text.replaceAll('/', '\\/')],
+])('a long value comes and goes whole, its ciphertext written %s', async (_, write) => {
+  const name = '很长的"名字"\\'.repeat(100_000);
+  const message = JSON.stringify(await phone.seal({ value: name, mtime: Date.now() }));
+  expect((await put(write(message))).status).toBe(200);
+  expect(desktop.store.read('userName')).toBe(name);
+  expect(await phone.ask('GET', '/key/userName')).toMatchObject({ value: name });
+});
+
 test('what a phone is answered is sealed', async () => {
   for (const path of ['/ping', '/manifest', '/key/userName'])
     expect(Object.keys((await (await phone.send('GET', path)).json()) as JsonRecord)).toEqual(['ts', 'jti', 's']);

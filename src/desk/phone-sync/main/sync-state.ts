@@ -52,8 +52,9 @@ export class SyncState {
   }
 
   addDevice(device: string): void {
-    this.removeDevice(device);
-    this.shares.set(device, this.share(device));
+    const share = this.share(device);
+    share.pushes.forgetAll();
+    this.shares.set(device, share);
   }
 
   removeDevice(device: string): void {

@@ -86,7 +86,6 @@ function inVisitOrder(names: Iterable<string>): string[] {
 
 /** Which of two versions stays, and whether the other is a change that gives way without being older. */
 function choose(local: Version, remote: Version, base: string | undefined): { kept: Version; lost?: Version } {
-  if (local.hash === remote.hash) return { kept: local };
   const localTime = recTs(local.value);
   const remoteTime = recTs(remote.value);
   if (localTime && remoteTime && localTime !== remoteTime) return { kept: remoteTime > localTime ? remote : local };
@@ -108,23 +107,26 @@ export async function mergeRecords(
   for (const name of inVisitOrder(new Set([...local.keys(), ...remote.keys()]))) {
     const ours = local.get(name);
     const theirs = remote.get(name);
-    const before = ownValue(base, name);
-    if (ours && theirs) {
-      const choice = choose(ours, theirs, before);
+    // Mostly nothing has changed.
+    if (ours && ours.hash === theirs?.hash) kept.set(name, ours);
+    else if (ours && theirs) {
+      const choice = choose(ours, theirs, ownValue(base, name));
       kept.set(name, choice.kept);
       if (choice.lost) conflicts.push(choice.lost.value);
     } else {
       const only = (ours ?? theirs)!;
-      if (only.hash !== before) kept.set(name, only);
+      if (only.hash !== ownValue(base, name)) kept.set(name, only);
     }
   }
   const baseOut = hashesOf(kept);
   const known = new Set(Object.values(baseOut));
-  const order = [...local.keys(), ...[...kept.keys()].filter((name) => !local.has(name))];
-  const merged = order.flatMap((name) => {
+  const merged: unknown[] = [];
+  const take = (name: string): void => {
     const version = kept.get(name);
-    return !version || (name.startsWith(CONTENT) && known.has(version.hash)) ? [] : [version.value];
-  });
+    if (version && !(name.startsWith(CONTENT) && known.has(version.hash))) merged.push(version.value);
+  };
+  for (const name of local.keys()) take(name);
+  for (const name of kept.keys()) if (!local.has(name)) take(name);
   return { merged, baseOut, conflicts };
 }
 
