@@ -56,7 +56,7 @@ test('a canvas keeps what was drawn and written on it, and every picture that it
   const folder = mkdtempSync(join(tmpdir(), 'lorwen-killed-'));
   for (let round = 0; round < 3; round++) {
     let answered: Record<string, number> = {};
-    let left = 2 + Math.floor(Math.random() * 12);
+    let left = 30 + Math.floor(Math.random() * 200);
     const child = startChild(script, [folder], (line) => {
       answered = JSON.parse(line);
       if (--left === 0) setTimeout(() => child.process.kill('SIGKILL'), Math.random() * 20);

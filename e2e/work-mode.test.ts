@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { wmNode, wmProject } from '../src/shell/store/shared/records';
-import { type App, startApp } from './harness/app';
+import { type App, type AppOptions, startApp } from './harness/app';
 
 const node = (id: string, x: number, y: number, fields: Partial<wmNode> = {}): wmNode => ({
   ...{ id, type: 'text', title: id, content: '', x, y, width: 220, height: 120, collapsed: false },
@@ -13,8 +13,8 @@ const project = (id: string, nodes: wmNode[]): wmProject => {
   return { id, name: id, nodes, viewport: { x: 0, y: 0, zoom: 1 }, createdAt: 1, updatedAt: 1 };
 };
 
-async function openCanvas(workModeProjects: wmProject[] = []): Promise<App> {
-  const app = await startApp({ data: { workModeProjects } });
+async function openCanvas(workModeProjects: wmProject[] = [], options: AppOptions = {}): Promise<App> {
+  const app = await startApp({ data: { workModeProjects }, ...options });
   await app.page.evaluate(() => window.Router?.navigateTo('workmode'));
   await app.page.waitForSelector('.sub-panel:not([inert]) > #wm-project-list > li');
   app.page.setDefaultTimeout(10_000);
@@ -108,12 +108,22 @@ test('the canvas is moved and scaled, and each project keeps its own view', asyn
 });
 
 test('a card shows a picture from the disk, small and large', async () => {
-  const { page, userData } = await openCanvas([project('p', [node('a', 200, 96, { type: 'image' })])]);
+  const connections = [{ nodeId: 'a', fromPort: 'left', toPort: 'right' } as const];
+  const cards = [node('a', 200, 96, { type: 'image' }), node('b', 600, 96, { connections })];
+  const { page, userData } = await openCanvas([project('p', cards)]);
   const chosen = page.waitForEvent('filechooser');
   await page.click('.wm-upload');
   await (await chosen).setFiles('assets/icon.png');
   const picture = page.locator('.wm-node-image');
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+  // The card has grown, and its line still ends in the middle of its side.
+  const port = (await page.locator(`${card('a')} [data-port="right"]`).boundingBox())!;
+  const lineEnd = (): Promise<number> =>
+    page.locator('.wm-line').evaluate((line: SVGPathElement) => {
+      const end = line.getPointAtLength(line.getTotalLength());
+      return end.matrixTransform(line.getScreenCTM()!).y;
+    });
+  await expect.poll(lineEnd).toBeCloseTo(port.y + port.height / 2, 0);
   const [content] = (await nodes(page)).map((stored) => stored.content);
   expect(readdirSync(join(userData, 'workmode-assets')).map((name) => `wmasset://${name}`)).toEqual([content]);
   await picture.dblclick();
@@ -171,4 +181,80 @@ test('hundreds of cards in view can be pressed, dragged and written on like a fe
   expect((await nodes(page))[205]).toMatchObject({ x: 5 * 240 + 240, y: 10 * 144 });
   await page.keyboard.press('Delete');
   expect(await nodes(page)).toHaveLength(399);
+});
+
+test('thoughts are written one after the other without the mouse, and found again', async () => {
+  const { page } = await openCanvas();
+  for (const thought of ['爬山', '看海', '读书', '做饭']) {
+    await page.keyboard.press('Control+n');
+    await page.keyboard.type(thought);
+    await page.keyboard.press('Enter');
+    await page.keyboard.press('Enter');
+    await page.keyboard.type(`${thought}的理由`);
+    await page.keyboard.press('Enter');
+  }
+  const written = await nodes(page);
+  expect(written.map(({ title, content }) => `${title}：${content}`)).toContain('做饭：做饭的理由');
+  const places = written.map(({ x, y }) => [x, y]);
+  const [x, y] = places[0] as [number, number];
+  expect(places).toEqual([
+    [x, y],
+    [x, y + 144],
+    [x, y + 288],
+    [x + 244, y],
+  ]);
+
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('理由');
+  const found: (string | null)[] = [];
+  for (let hit = 0; hit < 5; hit++) {
+    await page.keyboard.press('Enter');
+    await page.waitForFunction((last) => document.querySelector('.selected h3')?.textContent !== last, found.at(-1));
+    found.push(await page.textContent('.selected h3'));
+  }
+  expect(found).toEqual(['爬山', '看海', '读书', '做饭', '爬山']);
+});
+
+test('of a text that is being typed, all but the last second is on the disk', async () => {
+  const { page, stored } = await openCanvas([project('p', [node('a', 200, 96)])], { now: new Date(2026, 5, 1) });
+  const onDisk = (): string => (stored('workModeProjects') as wmProject[])[0]!.nodes[0]!.content;
+  await page.locator('.wm-node-empty').dblclick();
+  await page.clock.pauseAt(new Date(2026, 5, 1, 1));
+  for (const text of ['没有停下来，', '一直写着，', '写了很久。']) {
+    await page.keyboard.type(text);
+    const typed = await page.inputValue('textarea.wm-editing');
+    await page.clock.runFor(1000);
+    await expect.poll(onDisk).toBe(typed);
+  }
+});
+
+test('fingers move the canvas, scale it, carry cards and open their menus', async () => {
+  const { page } = await openCanvas([project('p', [node('a', 240, 96)])]);
+  const browser = await page.context().newCDPSession(page);
+  /** Each step says where the fingers are. */
+  const touch = async (...steps: [x: number, y: number][][]): Promise<void> => {
+    for (const [index, fingers] of steps.entries()) {
+      const touchPoints = fingers.map(([x, y], id) => ({ x, y, id }));
+      await browser.send('Input.dispatchTouchEvent', { type: index ? 'touchMove' : 'touchStart', touchPoints });
+    }
+    await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  };
+  const boxOf = async (selector: string) => (await page.locator(selector).boundingBox())!;
+  const more = await boxOf(`${card('a')} [data-act="menu"]`);
+  await touch([[more.x + 9, more.y + 9]]);
+  await page.click('#wm-node-menu >> text=折叠节点');
+  await page.waitForSelector(`${card('a')}.wm-node-collapsed`);
+
+  const before = await boxOf(card('a'));
+  await touch([[600, 600]], [[640, 620]], [[700, 650]]);
+  await expect.poll(() => boxOf(card('a'))).toMatchObject({ x: before.x + 100, y: before.y + 50 });
+
+  const title = await boxOf(`${card('a')} .wm-node-title`);
+  const [x, y] = [title.x + 10, title.y + 10];
+  await touch([[x, y]], [[x + 20, y]], [[x + 48, y + 48]]);
+  await expect.poll(() => nodes(page)).toMatchObject([{ x: 288, y: 144 }]);
+
+  const still: [number, number] = [600, 600];
+  await touch([still, [700, 600]], [still, [750, 600]]);
+  await page.waitForSelector('#wm-zoom-display >> text=150%');
 });

@@ -1,5 +1,5 @@
 // The whole application on the user folder given. Somebody writes on its canvas and puts pictures there without end. For
-// every answered save it prints, for each card, how much is on it.
+// every answered save, and every letter, it prints how much must be on each card.
 import { writeSync } from 'node:fs';
 import type { wmProject } from '../../src/shell/store/shared/records';
 import { startApp } from '../harness/app';
@@ -12,21 +12,36 @@ await page.waitForSelector('#splash-screen', { state: 'hidden' });
 await page.evaluate(() => window.Router?.navigateTo('workmode'));
 await page.waitForSelector('.sub-panel:not([inert]) > #wm-project-list');
 await page.waitForFunction(() => !window.Motion?.isBusy);
-await page.evaluate(() => {
-  const store = window.Store as unknown as { save(changes: { workModeProjects?: wmProject[] }): Promise<unknown> };
+const LETTER_MS = 60;
+/** At most so many are typed within a second, and until that is on the disk. */
+const UNSAVED = 1500 / LETTER_MS;
+await page.evaluate((unsaved) => {
+  const kept: Record<string, number> = {};
+  const say = (): void => console.log(JSON.stringify(kept));
+  document.addEventListener('input', ({ target }) => {
+    const { id } = (target as Element).closest<HTMLElement>('.workmode-node')!.dataset;
+    kept[id!] = Math.max(kept[id!] ?? 0, (target as HTMLInputElement).value.length - unsaved);
+    say();
+  });
+  type Save = (changes: { workModeProjects?: wmProject[] }, value?: unknown) => Promise<unknown>;
+  const store = window.Store as unknown as { save: Save };
   const { save } = store;
-  store.save = (changes) => {
-    const answer = save(changes);
+  store.save = (changes, value) => {
+    const answer = save(changes, value);
     const cards = changes.workModeProjects?.flatMap(({ nodes }) => nodes);
     const sizes = cards?.map(({ id, title, content }) => [id, title.replace(/^新.*/, '').length + content.length]);
-    void answer.then((isKept) => isKept && sizes && console.log(JSON.stringify(Object.fromEntries(sizes))));
+    void answer.then((isKept) => {
+      if (!isKept || !sizes) return;
+      Object.assign(kept, Object.fromEntries(sizes));
+      say();
+    });
     return answer;
   };
-});
+}, UNSAVED);
 for (;;) {
   await page.click('#wm-add-node');
   await page.click('#wm-toolbar-menu >> text=图片节点');
-  await page.keyboard.type('想到哪里就写到哪里，一直写下去，不用停下来等它保存。', { delay: 60 });
+  await page.keyboard.type('想到哪里就写到哪里，一直写下去，不用停下来等它保存。'.repeat(3), { delay: LETTER_MS });
   await page.keyboard.press('Enter');
   // Those of earlier rounds may lie below.
   const empty = await page.locator('.wm-upload').count();

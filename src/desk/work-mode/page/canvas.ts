@@ -6,7 +6,7 @@ import type { wmNode } from '../../../shell/store/shared/records/desk';
 import type { Curve, Point } from '../shared/graph';
 import { fitTo, GRID_SIZE, type Size, storedSize, toCanvas, type View, zoomAbout } from '../shared/view';
 import { cardOf, classesOf } from './card';
-import { drawLine, type Line, linesOf, pathOf, touches } from './lines';
+import { curveOf, drawLine, type Line, linesOf, pathOf, touches } from './lines';
 import { editOf, marks, searchHits } from './marks';
 import { DRAWN_MARGIN, drawPlain, movePlain } from './plain';
 import { currentNodes, currentProject, saveView } from './projects';
@@ -20,6 +20,13 @@ const FEW_NEAR = 150;
 const NEW_CARDS = 4;
 /** After the last step of zooming. */
 const SHARPEN_MS = 120;
+
+/** Below this scale nobody can see what he types. */
+const READABLE = 0.5;
+/** Pixels between what is being typed and the canvas' edge. */
+const EDIT_MARGIN = 24;
+/** Of a card's title, in canvas units. */
+const HEAD_HEIGHT = 40;
 
 let view: View = { x: 0, y: 0, zoom: 1 };
 /** What was seen when cards were last drawn. */
@@ -72,6 +79,7 @@ const observer = new ResizeObserver((entries) => {
     if (id) sizes.set(id, size);
     else windowSize = size;
     if (id) changed.add(id);
+    if (id === marks.edit?.before.id) showEdit();
   }
   for (const line of lines) if (changed.has(line.from.id) || changed.has(line.to.id)) line.curve = undefined;
   findCorner();
@@ -150,6 +158,8 @@ export function draw(): void {
   const nearLines = lines.filter((line) => isLineSeen(line, isSeen) && !touches(line, held.card?.id));
   isPlain = near.length > (isPlain ? FEW_NEAR : MANY_NEAR);
   plain().hidden = !isPlain;
+  world().classList.toggle('among-plain', isPlain);
+  if (isPlain) world().style.setProperty('--pixel', `${1 / view.zoom}px`);
   if (isPlain) drawPicture(near, nearLines, hits);
   drawLines(isPlain ? [] : nearLines);
   drawCards(nodes, isPlain ? [] : near, hits);
@@ -183,7 +193,7 @@ function drawLines(still: readonly Line[]): void {
     return drawLine({ edge: line.edge, from, to }, sizeOf);
   });
   const preview = held.line && svg`<path class="workmode-temp-line" d=${pathOf(held.line)}></path>`;
-  const each = (line: Line): unknown => guard([line.curve, marks.chain], () => drawLine(line, sizeOf));
+  const each = (line: Line): unknown => guard([curveOf(line, sizeOf), marks.chain], () => drawLine(line, sizeOf));
   render(
     svg`<g>${repeat(still, ({ edge }) => edge, each)}</g><g>${moving}${preview}</g>`,
     document.getElementById('wm-svg-layer') as unknown as HTMLElement,
@@ -255,6 +265,33 @@ export function takeView(): void {
 }
 
 export const zoomTo = (zoom: number, centre = middle()): void => setView(zoomAbout(view, zoom, centre));
+
+/** What is being typed stays in sight, and can be read. */
+export function showEdit(): void {
+  const node = currentNodes().find(({ id }) => id === marks.edit?.before.id);
+  if (!node) return;
+  const { width, height } = sizeOf(node);
+  const centre = { x: view.x + (node.x + width / 2) * view.zoom, y: view.y + node.y * view.zoom };
+  const { x, y, zoom } = view.zoom < READABLE ? zoomAbout(view, 1, centre) : view;
+  /** Of what is longer than the window, the end. */
+  const inside = (start: number, length: number, room: number): number =>
+    Math.min(Math.max(start, EDIT_MARGIN), room - EDIT_MARGIN - length) - start;
+  const written = marks.edit?.field === 'title' ? HEAD_HEIGHT : height;
+  const next = {
+    x: x + inside(x + node.x * zoom, width * zoom, windowSize.width),
+    y: y + inside(y + node.y * zoom, written * zoom, windowSize.height),
+    zoom,
+  };
+  if (next.x !== view.x || next.y !== view.y) setView(next);
+}
+
+/** Brings a card into the middle, where it can be read. */
+export function goToCard(node: wmNode): void {
+  const zoom = view.zoom < READABLE ? 1 : view.zoom;
+  const { width, height } = sizeOf(node);
+  const { x, y } = middle();
+  setView({ x: x - (node.x + width / 2) * zoom, y: y - (node.y + height / 2) * zoom, zoom });
+}
 
 export function fitView(ids?: ReadonlySet<string>): void {
   const { clientWidth: width, clientHeight: height } = viewport();

@@ -1,7 +1,7 @@
 import { isComposing, onEnter } from '../../../base/dom/page/keys';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { updateNode } from '../shared/operations';
-import { draw, world } from './canvas';
+import { draw, showEdit, world } from './canvas';
 import { type Edit, marks } from './marks';
 import { changeQuietly, currentNodes, findNode, recordBefore, whenKept } from './projects';
 
@@ -49,6 +49,7 @@ export function startEdit(id: string, name: Edit['field'], selectAll = false): v
   const field = fieldOf();
   if (!field) return;
   field.focus({ preventScroll: true });
+  showEdit();
   field.setSelectionRange(selectAll ? 0 : field.value.length, field.value.length);
   field.addEventListener('input', () => autosave.soon());
   field.addEventListener('blur', endEdit, { once: true });

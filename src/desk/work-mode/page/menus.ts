@@ -4,33 +4,32 @@ import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { showPrompt } from '../../../shell/ui/page/dialogs';
 import { type MenuRow, showItemMenu } from '../../../shell/ui/page/item-menu';
 import { showToast } from '../../../shell/ui/page/toast';
-import type { ChainMode } from '../shared/graph';
+import type { ChainMode, Point } from '../shared/graph';
 import { connectNodes, deleteNode, isolateNode, updateNode } from '../shared/operations';
 import { CARD_SIZE, TYPE_META, WM_COLORS } from '../shared/records';
-import { toCanvas } from '../shared/view';
+import { freePlace, toCanvas } from '../shared/view';
 import { draw, fitView, getView, middle, pointOf, sizeOf } from './canvas';
 import { startEdit } from './edit';
 import { exportProjectPNG } from './export';
 import { chooseFiles, choosePicture } from './files';
 import { marks, startChain } from './marks';
-import { addNode, changeNodes, findNode, redoOne, undoOne } from './projects';
+import { addNode, changeNodes, currentNodes, findNode, redoOne, undoOne } from './projects';
 
 const UNDO_TOAST_MS = 3000;
+/** So many cards that are added one after the other stand below each other. */
+const ROWS = 3;
 const CHAIN_TOASTS: Readonly<Record<ChainMode, string>> = {
   down: '已高亮：由它推出的下游节点（Esc 退出）',
   up: '已高亮：推出它的上游节点（Esc 退出）',
   all: '已高亮：全部关联节点（Esc 退出）',
 };
 
-/** In the middle of what is seen, or where somebody pointed. Its title can be typed at once. */
-export function addCard(type: wmNode['type'] = 'text', at = middle()): void {
-  const { x, y } = toCanvas(getView(), at);
-  const { id } = addNode({
-    type,
-    title: `新${TYPE_META[type]}节点`,
-    x: x - CARD_SIZE.width / 2,
-    y: y - CARD_SIZE.height / 2,
-  });
+/** Where somebody pointed, else near the middle of what is seen. Its title can be typed at once. */
+export function addCard(type: wmNode['type'] = 'text', at?: Point): void {
+  const { x, y } = toCanvas(getView(), at ?? middle());
+  const wanted = { x: x - CARD_SIZE.width / 2, y: y - CARD_SIZE.height / 2 };
+  const place = at ? wanted : freePlace(currentNodes(), sizeOf, wanted, ROWS);
+  const { id } = addNode({ type, title: `新${TYPE_META[type]}节点`, ...place });
   marks.selectedId = id;
   startEdit(id, 'title', true);
 }
@@ -46,7 +45,8 @@ export function showAddMenu(button: HTMLElement): void {
 function addChild(id: string): void {
   const parent = findNode(id);
   if (!parent) return;
-  const child = addNode({ type: parent.type, x: parent.x, y: parent.y + sizeOf(parent).height + 40 });
+  const below = { x: parent.x, y: parent.y + sizeOf(parent).height + 40 };
+  const child = addNode({ type: parent.type, ...freePlace(currentNodes(), sizeOf, below, 1) });
   changeNodes((nodes) => connectNodes(nodes, id, child.id));
 }
 

@@ -7,8 +7,13 @@ import { marks } from './marks';
 
 /** Pixels drawn beyond each edge, so that not every frame of panning draws anew. */
 export const DRAWN_MARGIN = 160;
-/** Below this scale a title can't be read. */
-const READABLE = 0.5;
+/** Below this scale a card has no room for its title. */
+const TITLES_FROM = 0.25;
+/** Pixels on the screen that titles have at least, and their distance from the card's edge. */
+const TITLE_SIZE = 9;
+const INSET = 4;
+/** Of a card's corners, in canvas units. */
+const RADIUS = 12;
 
 export interface PlainPicture {
   view: View;
@@ -67,7 +72,11 @@ export function drawPlain(canvas: HTMLCanvasElement, picture: PlainPicture): voi
   pen.setTransform(zoom, 0, 0, zoom, (view.x + DRAWN_MARGIN) * scale, (view.y + DRAWN_MARGIN) * scale);
   drawLines(pen, picture, line);
   pen.lineWidth = 1 / view.zoom;
-  pen.font = `600 14px ${font}`;
+  const hasTitles = view.zoom >= TITLES_FROM;
+  const title = Math.max(14, TITLE_SIZE / view.zoom);
+  const inset = INSET / view.zoom;
+  pen.font = `600 ${title}px ${font}`;
+  pen.textBaseline = 'middle';
   const colors = new Map(WM_COLORS.map((color) => [color.key as string | undefined, color]));
   for (const node of cards) {
     const color = node.color && colors.get(node.color);
@@ -75,11 +84,18 @@ export function drawPlain(canvas: HTMLCanvasElement, picture: PlainPicture): voi
     pen.globalAlpha = isFaint(node.id) ? 0.2 : 1;
     pen.fillStyle = color ? color.fill : surface;
     pen.strokeStyle = color ? color.border : edge;
-    pen.fillRect(node.x, node.y, box.width, box.height);
-    pen.strokeRect(node.x, node.y, box.width, box.height);
-    if (view.zoom < READABLE) continue;
+    if (!hasTitles) {
+      pen.fillRect(node.x, node.y, box.width, box.height);
+      pen.strokeRect(node.x, node.y, box.width, box.height);
+      continue;
+    }
+    pen.beginPath();
+    pen.roundRect(node.x, node.y, box.width, box.height, RADIUS);
+    pen.fill();
+    pen.stroke();
     pen.fillStyle = ink;
-    pen.fillText(cutText(node.title, 12, '…'), node.x + 12, node.y + 24);
+    const letters = Math.floor((box.width - 2 * inset) / title);
+    pen.fillText(cutText(node.title, letters, '…'), node.x + inset, node.y + box.height / 2, box.width - 2 * inset);
   }
 }
 

@@ -1,5 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { isTyping } from '../../../base/dom/page/keys';
+import { isTyping, onEnter } from '../../../base/dom/page/keys';
 import { publish } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { openPath } from '../../../shell/ui/page/open-path';
@@ -7,11 +7,23 @@ import { isAnythingOpen } from '../../../shell/ui/page/outside';
 import { parseHash, registerPage } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { disconnectNodes } from '../shared/operations';
-import { cardAt, draw, fitView, getView, pointOf, scheduleChanged, takeView, viewport, zoomTo } from './canvas';
+import {
+  cardAt,
+  draw,
+  fitView,
+  getView,
+  goToCard,
+  pointOf,
+  schedule,
+  scheduleChanged,
+  takeView,
+  viewport,
+  zoomTo,
+} from './canvas';
 import { filesOf, isPicture } from './card';
 import { endEdit, startEdit } from './edit';
 import { chooseFiles, choosePicture, showPicture } from './files';
-import { dropMarks, marks } from './marks';
+import { dropMarks, marks, searchHits } from './marks';
 import {
   addCard,
   deleteCard,
@@ -24,7 +36,7 @@ import {
 } from './menus';
 import { holdSpace, onMove, onPress, onRelease, onWheel } from './pointer';
 import { askForProject, drawProjects } from './project-list';
-import { changeNodes, findNode, loadProjects, onProjects, redoOne, undoOne } from './projects';
+import { changeNodes, currentNodes, findNode, loadProjects, onProjects, redoOne, undoOne } from './projects';
 import { tidyPictures } from './tidy-pictures';
 import { WM } from './wm';
 
@@ -87,6 +99,7 @@ function onKey(event: KeyboardEvent): void {
   if (key === ' ') holdSpace(true);
   else if (key === 'r' && (ctrlKey || metaKey) && !shiftKey) fitView();
   else if ((key === 'Delete' || key === 'Backspace') && marks.selectedId) void deleteCard(marks.selectedId);
+  else if (key === 'Enter' && marks.selectedId) startEdit(marks.selectedId, 'content');
   else return;
   event.preventDefault();
 }
@@ -112,6 +125,17 @@ function search(query: string): void {
   draw();
 }
 
+/** Goes from hit to hit, and from the last to the first. */
+function showNextHit(): void {
+  const hits = searchHits();
+  const found = currentNodes().filter(({ id }) => hits?.has(id));
+  const next = found[found.findIndex(({ id }) => id === marks.selectedId) + 1] ?? found[0];
+  if (!next) return;
+  marks.selectedId = next.id;
+  goToCard(next);
+  schedule();
+}
+
 function openSearch(): void {
   byId('wm-toolbar')!.classList.add('wm-search-open');
   byId('wm-search')!.focus();
@@ -127,6 +151,7 @@ function bindSearch(): void {
     search('');
     field.blur();
   });
+  onEnter(field, showNextHit);
   field.addEventListener('blur', () => {
     if (!field.value) byId('wm-toolbar')!.classList.remove('wm-search-open');
   });

@@ -53,6 +53,29 @@ export function boxOf(
   return box;
 }
 
+const MAX_COLUMNS = 30;
+
+/**
+ * Where a new card covers no other: at the place wanted, else below it, and after so many rows in the next column. That
+ * place itself when all is full.
+ */
+export function freePlace(nodes: readonly wmNode[], sizeOf: SizeOf, wanted: Point, rows: number): Point {
+  const { width, height } = CARD_SIZE;
+  const isFree = ({ x, y }: Point): boolean =>
+    nodes.every((node) => {
+      const size = sizeOf(node);
+      const isBeside = x >= node.x + size.width || x + width <= node.x;
+      return isBeside || y >= node.y + size.height || y + height <= node.y;
+    });
+  for (let column = 0; column < MAX_COLUMNS; column++) {
+    for (let row = 0; row < rows; row++) {
+      const place = { x: wanted.x + column * (width + GRID_SIZE), y: wanted.y + row * (height + GRID_SIZE) };
+      if (isFree(place)) return place;
+    }
+  }
+  return wanted;
+}
+
 /** Shows all these cards in the middle of a window of that size. */
 export function fitTo(nodes: readonly wmNode[], sizeOf: SizeOf, { width, height }: Size): View {
   if (nodes.length === 0) return { x: 0, y: 0, zoom: 1 };
