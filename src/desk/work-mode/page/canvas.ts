@@ -97,9 +97,9 @@ export function schedule(): void {
   frame ||= requestAnimationFrame(draw);
 }
 
-/** After a save, which has taken its share of this frame: a picture of thousands of cards follows in the next. */
+/** After a save, which has taken its share of this frame: where there are many cards, they follow in the next. */
 export function scheduleChanged(): void {
-  if (isPlain) requestAnimationFrame(schedule);
+  if (currentNodes().length > MANY_CARDS) requestAnimationFrame(schedule);
   else schedule();
 }
 
@@ -155,7 +155,8 @@ export function draw(): void {
   const near = nodes.filter((node) => isCardSeen(node, isSeen));
   if (linesFrom !== nodes) lines = linesOf(nodes);
   linesFrom = nodes;
-  const nearLines = lines.filter((line) => isLineSeen(line, isSeen) && !touches(line, held.card?.id));
+  const seenLines = near.length === nodes.length ? lines : lines.filter((line) => isLineSeen(line, isSeen));
+  const nearLines = held.card ? seenLines.filter((line) => !touches(line, held.card!.id)) : seenLines;
   isPlain = near.length > (isPlain ? FEW_NEAR : MANY_NEAR);
   plain().hidden = !isPlain;
   world().classList.toggle('among-plain', isPlain);
@@ -181,13 +182,14 @@ function drawPicture(near: readonly wmNode[], nearLines: readonly Line[], hits: 
   if (from.every((part, index) => part === pictureFrom[index])) return;
   pictureFrom = from;
   const cards = near.filter(({ id }) => id !== held.card?.id);
-  const isFaint = (id: string): boolean => marks.chain?.has(id) === false || hits?.has(id) === false;
-  drawPlain(plain(), { view, size: windowSize, cards, sizeOf, lines: nearLines, isFaint });
+  const isFaint = ({ id }: wmNode): boolean => marks.chain?.has(id) === false || hits?.has(id) === false;
+  const faint = new Set(marks.chain || hits ? cards.filter(isFaint) : []);
+  drawPlain(plain(), { view, size: windowSize, cards, sizeOf, lines: nearLines, faint });
   movePlain(plain(), view, view);
 }
 
 function drawLines(still: readonly Line[]): void {
-  const moved = lines.filter((line) => held.card && touches(line, held.card.id));
+  const moved = held.card ? lines.filter((line) => touches(line, held.card!.id)) : [];
   const moving = moved.map((line) => {
     const [from, to] = [placed(line.from), placed(line.to)];
     return drawLine({ edge: line.edge, from, to }, sizeOf);

@@ -22,7 +22,7 @@ export interface PlainPicture {
   sizeOf: (node: wmNode) => Size;
   lines: readonly Line[];
   /** Cards that stand back. */
-  isFaint: (id: string) => boolean;
+  faint: ReadonlySet<wmNode>;
 }
 
 const LINE_LOOKS = { '': [0.45, 2], dimmed: [0.04, 2], highlighted: [1, 3] } as const;
@@ -59,43 +59,52 @@ function clear(canvas: HTMLCanvasElement, size: Size): CanvasRenderingContext2D 
   return pen;
 }
 
+const INKS = ['--color-primary', '--color-surface', '--color-border-strong', '--color-text', '--font-ui'] as const;
+
 /** Draws cards and lines as plain shapes: hundreds of elements would be too slow to move. */
 export function drawPlain(canvas: HTMLCanvasElement, picture: PlainPicture): void {
-  const { view, size, cards, sizeOf, isFaint } = picture;
+  const { view, size, cards, sizeOf, faint } = picture;
   const style = getComputedStyle(canvas);
-  const [line, surface, edge, ink, font] = [
-    ...['--color-primary', '--color-surface', '--color-border-strong', '--color-text', '--font-ui'],
-  ].map((name) => style.getPropertyValue(name)) as [string, string, string, string, string];
+  const [line, surface, edge, ink, font] = INKS.map((name) => style.getPropertyValue(name)) as [
+    string,
+    string,
+    string,
+    string,
+    string,
+  ];
   const pen = clear(canvas, size);
   const scale = devicePixelRatio;
   const zoom = view.zoom * scale;
   pen.setTransform(zoom, 0, 0, zoom, (view.x + DRAWN_MARGIN) * scale, (view.y + DRAWN_MARGIN) * scale);
   drawLines(pen, picture, line);
+  pen.globalAlpha = 1;
   pen.lineWidth = 1 / view.zoom;
-  const hasTitles = view.zoom >= TITLES_FROM;
   const title = Math.max(14, TITLE_SIZE / view.zoom);
-  const inset = INSET / view.zoom;
   pen.font = `600 ${title}px ${font}`;
   pen.textBaseline = 'middle';
+  const plain = { fill: surface, border: edge };
   const colors = new Map(WM_COLORS.map((color) => [color.key as string | undefined, color]));
+  let look: typeof plain | undefined;
   for (const node of cards) {
-    const color = node.color && colors.get(node.color);
-    const box = sizeOf(node);
-    pen.globalAlpha = isFaint(node.id) ? 0.2 : 1;
-    pen.fillStyle = color ? color.fill : surface;
-    pen.strokeStyle = color ? color.border : edge;
-    if (!hasTitles) {
-      pen.fillRect(node.x, node.y, box.width, box.height);
-      pen.strokeRect(node.x, node.y, box.width, box.height);
+    const own = (node.color && colors.get(node.color)) || plain;
+    if (own !== look) Object.assign(pen, { fillStyle: own.fill, strokeStyle: own.border });
+    look = own;
+    if (faint.size > 0) pen.globalAlpha = faint.has(node) ? 0.2 : 1;
+    const { width, height } = sizeOf(node);
+    if (view.zoom < TITLES_FROM) {
+      pen.fillRect(node.x, node.y, width, height);
+      pen.strokeRect(node.x, node.y, width, height);
       continue;
     }
     pen.beginPath();
-    pen.roundRect(node.x, node.y, box.width, box.height, RADIUS);
+    pen.roundRect(node.x, node.y, width, height, RADIUS);
     pen.fill();
     pen.stroke();
     pen.fillStyle = ink;
-    const letters = Math.floor((box.width - 2 * inset) / title);
-    pen.fillText(cutText(node.title, letters, '…'), node.x + inset, node.y + box.height / 2, box.width - 2 * inset);
+    look = undefined;
+    const inset = INSET / view.zoom;
+    const room = width - 2 * inset;
+    pen.fillText(cutText(node.title, Math.floor(room / title), '…'), node.x + inset, node.y + height / 2, room);
   }
 }
 
