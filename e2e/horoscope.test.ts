@@ -1,3 +1,5 @@
+import { mkdirSync, renameSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { localFortune } from '../src/life/horoscope/shared/fortune';
@@ -41,6 +43,21 @@ test.each([
   expect(app.stored('userData')).toMatchObject({ zodiacSign: 'leo' });
   expect(server.requests.length).toBe(hasModel ? 1 : 0);
   await server.close();
+});
+
+test('a sign that the disk refuses is not shown as chosen', async () => {
+  await start({ userData: { birthday: '1-5' } });
+  const file = join(app.userData, 'data/userData.json');
+  await page.click('#zodiac-entry');
+  await expect.poll(() => text('#zodiac-overall-text')).toContain('摩羯座');
+  renameSync(file, `${file}.kept`);
+  mkdirSync(file);
+  await page.click('#zodiac-switch-btn');
+  await page.click('.zodiac-sign >> text=狮子座');
+  await page.waitForSelector('.toast.error');
+  await expect.poll(() => text('#zodiac-sign-name')).toBe('摩羯座');
+  expect(await text('#zodiac-overall-text')).toContain('摩羯座');
+  app.errors.length = 0;
 });
 
 const fortune = (overall: string) => JSON.stringify({ overall: overall.repeat(8), studyHeadline: '先读十页' });

@@ -35,6 +35,12 @@ export function byId<E extends HTMLElement = HTMLElement>(id: string, kind?: new
   return element && (!kind || element instanceof kind) ? (element as E) : null;
 }
 
+/** Shows whether a button is chosen or switched on, also to who hears the page. */
+export function setPressed(button: Element, isOn: boolean): void {
+  button.classList.toggle('active', isOn);
+  button.setAttribute('aria-pressed', String(isOn));
+}
+
 export function setText(id: string, text: string): void {
   const element = byId(id);
   if (element) element.textContent = text;

@@ -7,7 +7,7 @@ import type { KindId } from '../shared/kinds';
 /** The page stands by then. */
 const PAGE_MS = 100;
 
-function openOn(route: Route, part: string | undefined, open?: () => unknown): void {
+function openOn(route: Route, part?: string, open?: () => unknown): void {
   Router.navigateTo(route, part);
   if (open) setTimeout(open, PAGE_MS);
 }
@@ -17,7 +17,7 @@ const OPENERS: Readonly<Record<KindId, (id: string) => unknown>> = {
   task: () => openOn('memo', 'task'),
   stickynote: (id) => openOn('stickynotes', undefined, () => modules.openStickyDetail?.(id)),
   transaction: (id) => openOn('finance', 'monthly', () => modules.openEditModal?.(id)),
-  goal: () => openOn('study', undefined),
+  goal: () => openOn('study'),
   trash: () => modules.openTrashModal?.(),
   help: (id) => modules.openHelp?.(id),
 };

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, setPressed } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { isComposing, onEnter } from '../../../base/dom/page/keys';
 import { LongList } from '../../../base/dom/page/long-list';
@@ -150,7 +150,7 @@ function drawHit(hit: SearchHit) {
 const chips = (): NodeListOf<HTMLElement> => document.querySelectorAll('#search-chips > .chip');
 
 function showChips(): void {
-  for (const chip of chips()) chip.classList.toggle('active', chip.dataset.kind === filter.kind);
+  for (const chip of chips()) setPressed(chip, chip.dataset.kind === filter.kind);
 }
 
 function bindChips(): void {

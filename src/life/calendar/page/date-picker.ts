@@ -121,7 +121,6 @@ export function initDatePicker(): void {
   document.addEventListener('input', ({ target }) => target === field && isDay(field?.value) && goTo(field.value));
   document.addEventListener('focusout', ({ target }) => target === field && close());
   // The focus stays in the field.
-  layer().addEventListener('pointerdown', (event) => event.preventDefault());
   layer().addEventListener('mousedown', (event) => event.preventDefault());
   layer().addEventListener('click', ({ target }) => target === layer() && close());
   onClick('dp-prev-year', () => goTo(shiftDayByMonths(day, -12)));

@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { byId, onClick, setPressed } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import type { Day } from '../../../shell/store/shared/records';
 import { onNewDay } from '../../../shell/ui/page/new-day';
@@ -59,11 +59,8 @@ export function goToDay(day: Day): void {
 function switchView(mode: ViewMode): void {
   if (mode === viewMode) return;
   viewMode = mode;
-  for (const button of document.querySelectorAll<HTMLElement>('.view-switch-btn')) {
-    const isActive = button.dataset.view === mode;
-    button.classList.toggle('active', isActive);
-    button.setAttribute('aria-pressed', String(isActive));
-  }
+  for (const button of document.querySelectorAll<HTMLElement>('.view-switch-btn'))
+    setPressed(button, button.dataset.view === mode);
   byId('calendar-module')!.classList.toggle('week-view-active', mode === 'week');
   byId('calendar-month-view')!.hidden = mode !== 'month';
   byId('calendar-week-view')!.hidden = mode !== 'week';

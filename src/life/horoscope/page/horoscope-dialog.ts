@@ -8,7 +8,7 @@ import { keep } from '../../../shell/store/page/keep';
 import type { FortuneEntry, ZodiacSign } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
-import { resolveSign, SIGNS, type SignInfo } from '../shared/signs';
+import { resolveSign, SIGNS, type SignInfo, signInfo } from '../shared/signs';
 import { renderEntry } from './entry';
 import { cachedFortune, makeFortune } from './fortunes';
 
@@ -108,20 +108,22 @@ function showPicker(isShown: boolean): void {
 async function chooseSign(key: ZodiacSign | ''): Promise<void> {
   const { zodiacSign: _, ...user } = storedUser();
   const kept = keep({ userData: key ? { ...user, zodiacSign: key } : user });
-  showPicker(false);
-  const sign = ownSign();
-  renderHead(sign);
-  renderEntry();
-  if (sign) void showFortune(sign);
-  if (await kept) showToast(key ? `已切换为${sign?.name}` : '已回到按生日自动推算');
+  showSign();
+  if (await kept) showToast(key ? `已切换为${signInfo(key)?.name}` : '已回到按生日自动推算');
+  else showSign();
 }
 
-function openModal(): void {
+/** The user's sign with its day; without one there are all to choose from. */
+function showSign(): void {
   const sign = ownSign();
   renderHead(sign);
   showPicker(!sign);
   showPart('none');
   if (sign) void showFortune(sign);
+}
+
+function openModal(): void {
+  showSign();
   dialog.open(byId('zodiac-close'));
 }
 

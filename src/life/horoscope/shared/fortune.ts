@@ -1,4 +1,4 @@
-import { isRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import { jsonIn } from '../../../chat/models/shared/json-reply';
 import { hash, type Rand, rng } from '../../../companion/engine/shared/sketch';
@@ -77,6 +77,20 @@ export function parseFortuneJSON(answer: string): object | null {
 const texts = (value: unknown, max: number): string[] =>
   (Array.isArray(value) ? value : []).map((item) => cutText(trimmed(item), max)).filter(Boolean);
 
+/** By name, else by place: models like to rename them. */
+function aspectsOf(value: unknown, local: FortuneEntry, random: Rand): FortuneEntry['aspects'] {
+  const all = recordsOf<JsonRecord>(value);
+  return local.aspects.map(({ name, note }, index) => {
+    const own = all.find((aspect) => trimmed(aspect.name).includes(name.slice(0, 2))) ?? recordOf(all[index]);
+    const stars = Number.parseInt(String(own.stars), 10);
+    return {
+      name,
+      stars: stars >= 3 && stars <= 5 ? stars : oneOf(STAR_WEIGHTS, random),
+      note: cutText(trimmed(own.note), MAX.note) || note,
+    };
+  });
+}
+
 /** What a model has left out, or may not say, is filled up from the pools. */
 export function normalizeFortune(
   data: object | null,
@@ -93,16 +107,7 @@ export function normalizeFortune(
     ...pickN(pool, Math.max(0, count - items.length), random),
   ];
   const overall = cutText(trimmed(given.overall), MAX.overall);
-  const aspects = ASPECT_DEFS.map(({ name }, index) => {
-    const all = recordsOf(given.aspects);
-    const own = recordOf(all.find((aspect) => trimmed(recordOf(aspect).name).includes(name.slice(0, 2))) ?? all[index]);
-    const stars = Number.parseInt(String(own.stars), 10);
-    return {
-      name,
-      stars: stars >= 3 && stars <= 5 ? stars : oneOf(STAR_WEIGHTS, random),
-      note: cutText(trimmed(own.note), MAX.note) || local.aspects[index]!.note,
-    };
-  });
+  const aspects = aspectsOf(given.aspects, local, random);
   const yi = filled(texts(given.yi, MAX.item), YI_POOL, YI);
   const ji = filled(texts(given.ji, MAX.item), JI_POOL, JI);
   const studyTips = filled(texts(given.studyTips, MAX.tip), TIPS_NEW_POOL, TIPS.min);

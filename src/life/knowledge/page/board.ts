@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { byId, onClick, setPressed, setText } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { onRowEnter } from '../../../base/dom/page/keys';
 import { LongList } from '../../../base/dom/page/long-list';
@@ -37,10 +37,7 @@ export function renderKnowledgeBoard(isSame = true): void {
 
 function choose(segment: HTMLElement): void {
   onlyPending = segment.dataset.seg === 'pending';
-  for (const other of segment.parentElement!.children) {
-    other.classList.toggle('active', other === segment);
-    other.setAttribute('aria-pressed', String(other === segment));
-  }
+  for (const other of segment.parentElement!.children) setPressed(other, other === segment);
   renderKnowledgeBoard(false);
 }
 

@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, setPressed } from '../../../base/dom/page/elements';
 import type { LifeDesignSession } from '../../../shell/store/shared/records';
 import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
 import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text';
@@ -15,8 +15,7 @@ export function setLifeDesignUI(on: boolean): void {
   chat.changePlaceholder();
   byId('ld-banner')!.hidden = !on;
   const button = byId('ai-life-design-btn');
-  button?.classList.toggle('active', on);
-  button?.setAttribute('aria-pressed', String(on));
+  if (button) setPressed(button, on);
 }
 
 /** In the place of the daily conversation. */
