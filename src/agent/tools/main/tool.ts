@@ -88,14 +88,15 @@ export class Tool {
   }
 }
 
-/** The class of a tool that is all told by its configuration. That may be made of what the class is constructed with. */
-export const toolClass = <const Schema extends InputSchema, Given extends unknown[] = []>(
+type ToolClass<Given extends unknown[]> = new (...given: Given) => Tool;
+
+/** The class of a tool from its configuration, or from a function that makes this of what the constructor is given. */
+export function toolClass<const Schema extends InputSchema, Given extends unknown[] = []>(
   config: ToolConfig<Schema> | ((...given: Given) => ToolConfig<Schema>),
-): (new (
-  ...given: Given
-) => Tool) =>
-  class extends Tool {
+): ToolClass<Given> {
+  return class extends Tool {
     constructor(...given: Given) {
       super((typeof config === 'function' ? config(...given) : config) as unknown as ToolConfig);
     }
   };
+}

@@ -33,11 +33,8 @@ export const FileEditTool = toolClass({
     editFile(file_path, { oldString: old_string, newString: new_string, replaceAll: replace_all === true }, context),
 });
 
-async function editFile(
-  filePath: string,
-  { oldString, newString, replaceAll }: Omit<EditRequest, 'path'>,
-  context: ToolContext,
-): Promise<object> {
+async function editFile(filePath: string, request: Omit<EditRequest, 'path'>, context: ToolContext): Promise<object> {
+  const { oldString, newString, replaceAll } = request;
   const path = guardedPath(context, filePath, 'write');
   const exists = existsSync(path);
   if (exists) backUp(path, context);
@@ -47,8 +44,7 @@ async function editFile(
     return { filePath, oldString, newString, replaceAll: false, message: '已创建新文件' };
   }
   if (!exists) throw new Error(`文件不存在: ${filePath}`);
-  const request: EditRequest = { path, oldString, newString, replaceAll };
-  const { bytes, ...edit } = await readBeside<Edit>('file-edit', request, context);
+  const { bytes, ...edit } = await readBeside<Edit>('file-edit', { ...request, path }, context);
   await writeFile(path, bytes);
   const tolerance = edit.matchStrategy === 'exact' ? '' : `（经 ${edit.matchStrategy} 容错匹配）`;
   return { filePath, replaceAll, ...edit, message: `已替换 ${edit.replacements} 处${tolerance}` };
