@@ -22,14 +22,6 @@ import { PAGE_HEADERS } from './web-fetch-tool';
 const TIMEOUT_MS = 30_000;
 const DEFAULT_RESULTS = 5;
 
-const FREE_ENGINES = [
-  { name: '搜狗', address: 'https://www.sogou.com/web?query=', parse: parseResults },
-  { name: '百度移动端', address: 'https://m.baidu.com/s?word=', parse: parseMobileResults },
-];
-
-/** What one engine says. A failure is a message, and the next engine is asked. */
-type Answer = SearchResult[] | string;
-
 interface Search {
   query: string;
   count: number;
@@ -37,41 +29,55 @@ interface Search {
   signal: AbortSignal;
 }
 
-async function askService(
-  config: SearchConfig | null | undefined,
-  { query, count, fetch, signal }: Search,
-): Promise<[string, Answer] | null> {
+interface Engine {
+  name: string;
+  /** A failure is a message, and the next engine is asked. */
+  ask(search: Search): Promise<SearchResult[] | string>;
+}
+
+/** The user's own search service; null without one. */
+function ownService(config: SearchConfig | null | undefined): Engine | null {
   const provider = (trimmed(config?.provider) || 'bocha') as keyof typeof SEARCH_SERVICES;
   const key = trimmed(config?.apiKey);
   if (!key || !Object.hasOwn(SEARCH_SERVICES, provider)) return null;
   const name = searchName(provider);
-  const { url, ...init } = searchRequest(provider, key, query, count);
-  try {
-    // A redirect would take the key along.
-    const response = await fetch(url, { ...init, redirect: 'manual', signal });
-    if (!response.ok) throw new Error(`HTTP ${response.status}`);
-    const results = searchResults(provider, await response.json()).slice(0, count);
-    return [name, results.length > 0 ? results : `${name} 未解析到结果`];
-  } catch (error) {
-    return [name, `${name} 搜索失败（${errorMessage(error)}）`];
-  }
+  return {
+    name,
+    async ask({ query, count, fetch, signal }) {
+      const { url, ...init } = searchRequest(provider, key, query, count);
+      try {
+        // A redirect would take the key along.
+        const response = await fetch(url, { ...init, redirect: 'manual', signal });
+        if (!response.ok) throw new Error(`HTTP ${response.status}`);
+        const results = searchResults(provider, await response.json()).slice(0, count);
+        return results.length > 0 ? results : `${name} 未解析到结果`;
+      } catch (error) {
+        return `${name} 搜索失败（${errorMessage(error)}）`;
+      }
+    },
+  };
 }
 
-async function askEngine(
-  { name, address, parse }: (typeof FREE_ENGINES)[number],
-  { query, count, fetch, signal }: Search,
-): Promise<Answer> {
-  const url = address + encodeURIComponent(query);
-  try {
-    const response = await fetch(url, { headers: { ...PAGE_HEADERS, 'Accept-Encoding': 'identity' }, signal });
-    if (!response.ok) return `${name} 返回 HTTP ${response.status}`;
-    const { bytes } = await readLimited(response, MAX_PAGE_BYTES);
-    const results = parse(new TextDecoder().decode(bytes), url);
-    return results.length > 0 ? results.slice(0, count) : `${name} 未解析到结果`;
-  } catch (error) {
-    return errorMessage(error);
-  }
-}
+const freeEngine = (name: string, address: string, parse: typeof parseResults): Engine => ({
+  name,
+  async ask({ query, count, fetch, signal }) {
+    const url = address + encodeURIComponent(query);
+    try {
+      const response = await fetch(url, { headers: { ...PAGE_HEADERS, 'Accept-Encoding': 'identity' }, signal });
+      if (!response.ok) return `${name} 返回 HTTP ${response.status}`;
+      const { bytes } = await readLimited(response, MAX_PAGE_BYTES);
+      const results = parse(new TextDecoder().decode(bytes), url);
+      return results.length > 0 ? results.slice(0, count) : `${name} 未解析到结果`;
+    } catch (error) {
+      return errorMessage(error);
+    }
+  },
+});
+
+const FREE_ENGINES = [
+  freeEngine('搜狗', 'https://www.sogou.com/web?query=', parseResults),
+  freeEngine('百度移动端', 'https://m.baidu.com/s?word=', parseMobileResults),
+];
 
 /** Finds pages on the web: with the user's own search service when there is one, else with free engines. */
 export const WebSearchTool = toolClass((fetch: typeof globalThis.fetch = nodeFetch as typeof globalThis.fetch) => ({
@@ -99,27 +105,18 @@ async function search(
   const detail = { tool: 'web_search', query: t1k(query) };
   auditRecord({ category: 'network', eventType: 'net.search.execute', decision: 'info', detail });
   const count = clamp(Math.floor(wanted), 1, MAX_RESULTS);
-  const request = (): Search => {
-    const limit = AbortSignal.timeout(TIMEOUT_MS);
-    return { query, count, fetch, signal: abortSignal ? AbortSignal.any([abortSignal, limit]) : limit };
-  };
-  const attempts = [
-    () => askService(store?.read('searchConfig'), request()),
-    ...FREE_ENGINES.map((engine) => async () => [engine.name, await askEngine(engine, request())] as const),
-  ];
-  let failure = '所有搜索引擎不可用';
-  for (const attempt of attempts) {
+  const own = ownService(store?.read('searchConfig'));
+  let failure = '';
+  for (const { name, ask } of own ? [own, ...FREE_ENGINES] : FREE_ENGINES) {
     abortSignal?.throwIfAborted();
-    const [engine, answer] = (await attempt()) ?? ['', failure];
-    if (typeof answer !== 'string')
-      return {
-        query,
-        engine,
-        count: answer.length,
-        results: answer,
-        message: `通过${engine}找到 ${answer.length} 条结果`,
-      };
-    failure = answer;
+    const limit = AbortSignal.timeout(TIMEOUT_MS);
+    const signal = abortSignal ? AbortSignal.any([abortSignal, limit]) : limit;
+    const results = await ask({ query, count, fetch, signal });
+    if (typeof results !== 'string') {
+      const message = `通过${name}找到 ${results.length} 条结果`;
+      return { query, engine: name, count: results.length, results, message };
+    }
+    failure = results;
   }
   const denied = { ...detail, error: t1k(failure) };
   auditRecord({ category: 'network', eventType: 'net.search.denied', decision: 'denied', detail: denied });

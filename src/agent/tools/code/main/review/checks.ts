@@ -21,39 +21,33 @@ type Found = Omit<Finding, 'type' | 'file'>;
 const codeOf = (line: string): string => cutText(line.trim(), 80);
 
 function complexity(text: string, lines: readonly string[]): Found[] {
-  const length = text.split('\n').length;
-  return [
-    ...findLongFunctions(text).map(
-      ({ line, lines }): Found => ({
-        severity: lines > 100 ? 'high' : 'medium',
-        line,
-        message: `函数过长（${lines} 行），建议拆分`,
-        suggestion: '将长函数拆分为多个小函数，每个函数只做一件事',
-      }),
-    ),
-    ...lines.flatMap((line, i): Found[] => {
-      const depth = /^\t*/.exec(line)![0].length;
-      if (depth <= 5) return [];
-      return [
-        {
-          severity: depth > 7 ? 'high' : 'medium',
-          line: i + 1,
-          message: `嵌套过深（${depth} 层），可读性差`,
-          suggestion: '使用 early return、提取函数、或策略模式减少嵌套',
-        },
-      ];
+  const found = findLongFunctions(text).map(
+    ({ line, lines }): Found => ({
+      severity: lines > 100 ? 'high' : 'medium',
+      line,
+      message: `函数过长（${lines} 行），建议拆分`,
+      suggestion: '将长函数拆分为多个小函数，每个函数只做一件事',
     }),
-    ...(length > 500
-      ? [
-          {
-            severity: length > 1000 ? ('high' as const) : ('medium' as const),
-            line: 1,
-            message: `文件过长（${length} 行），建议拆分`,
-            suggestion: '按功能模块拆分为多个文件',
-          },
-        ]
-      : []),
-  ];
+  );
+  for (const [i, line] of lines.entries()) {
+    const depth = /^\t*/.exec(line)![0].length;
+    if (depth > 5)
+      found.push({
+        severity: depth > 7 ? 'high' : 'medium',
+        line: i + 1,
+        message: `嵌套过深（${depth} 层），可读性差`,
+        suggestion: '使用 early return、提取函数、或策略模式减少嵌套',
+      });
+  }
+  const { length } = text.split('\n');
+  if (length > 500)
+    found.push({
+      severity: length > 1000 ? 'high' : 'medium',
+      line: 1,
+      message: `文件过长（${length} 行），建议拆分`,
+      suggestion: '按功能模块拆分为多个文件',
+    });
+  return found;
 }
 
 const SECURITY: readonly (readonly [RegExp, Severity, message: string, suggestion: string])[] = [
