@@ -92,6 +92,13 @@ test('what failed or was not reached comes again, also of a task that has gone o
   expect(store.getMeta().processedTasks).not.toContain('msg_0');
 });
 
+test('a long fact keeps no half of a number', async () => {
+  const { archive, scan, store } = sessions(fact(`${'长'.repeat(493)}13912345678`));
+  archive('msg_1', LONG);
+  await scan();
+  expect(store.listFacts().facts).toMatchObject([{ content: `${'长'.repeat(493)}139****` }]);
+});
+
 test('without a model or folders there is no scan', async () => {
   const { scan } = sessions();
   expect(await scan({ apiConfig: {} })).toMatchObject({ ok: false, error: '小工具模型未配置，跳过 deep-memory 扫描' });

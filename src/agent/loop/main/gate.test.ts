@@ -1,0 +1,26 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { agentContext, toolContext } from '../../../../e2e/harness/agent-run';
+import { ToolRegistry } from '../../tools/main/registry';
+import { Gate } from './gate';
+
+test('a call that was given up and ends later leaves the next one its files', async () => {
+  const { workDir } = agentContext();
+  const context = toolContext({ workDir, toolRegistry: new ToolRegistry() });
+  const gate = new Gate({
+    toolContext: context,
+    secrets: { argsFor: (_tool: string, args: object) => args, leavesOut: () => false, refusalOfText: () => null },
+    judge: { verdict: () => ({ action: 'run', category: 'write' }) },
+    settings: () => ({}),
+    keep: async () => {},
+    holder: 'run',
+    signal: context.abortSignal,
+  } as never);
+  const admit = async (name: string, args: object) => (await gate.admit(name, args as never)) as { release(): void };
+  const givenUp = await admit('claude_code', { prompt: 'x' });
+  const next = await admit('file_write', { path: 'a.txt', content: '' });
+  givenUp.release();
+  expect(context.targets).toEqual([{ path: join(workDir, 'a.txt'), operation: 'write' }]);
+  next.release();
+  expect(context.targets).toBeUndefined();
+});
