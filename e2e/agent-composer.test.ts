@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type App, startApp } from './harness/app';
 import { RecordedAgent } from './harness/recorded-agent';
 import { begin, turn } from './recordings/agent';
-import { type ModelServer, startModelServer } from './servers/chat-model';
+import { held, type ModelServer, startModelServer } from './servers/chat-model';
 
 let app: App;
 let server: ModelServer;
@@ -98,14 +98,8 @@ test('Escape closes the menu on top, and stops the task only when none is open',
 
 test('two Enters while pictures are being read send one task; what is typed meanwhile stays', async () => {
   const { page } = app;
-  let see = (): void => {};
-  const seen = new Promise<void>((done) => {
-    see = done;
-  });
-  server.answer(async () => {
-    await seen;
-    return { text: ['一张发票'] };
-  });
+  const seen = held({ text: ['一张发票'] });
+  server.answer(seen.answer);
   // Two lots at once keep to the limit.
   await paste(3);
   await paste(3);
@@ -117,7 +111,7 @@ test('two Enters while pictures are being read send one task; what is typed mean
   await page.keyboard.type('，再想想');
   await page.click('#agent-toolbar-new-session');
   await page.getByText('请等待完成后再创建新会话').waitFor();
-  see();
+  seen.give();
   await started(2);
   expect(agent.requests[1]).toMatchObject({ prompt: '记一下\n\n【附带 4 张图片识别结果】\n一张发票', images: [] });
   await expect.poll(() => box().inputValue()).toBe('，再想想');

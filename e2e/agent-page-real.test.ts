@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import type { AppOptions } from './harness/app';
 import { startApp } from './harness/app';
 import { DATA } from './harness/recorded-agent';
-import { startModelServer } from './servers/chat-model';
+import { held, startModelServer } from './servers/chat-model';
 
 const BEFORE = 'export const total = 1;\n';
 const CALLS = [
@@ -22,14 +22,8 @@ test('the cards show what the real tools give, and a message takes back what the
   const file = join(workDir, 'src/total.mjs');
   mkdirSync(join(workDir, 'src'));
   writeFileSync(file, BEFORE);
-  let reply = (): void => {};
-  const asked = new Promise<void>((go) => {
-    reply = go;
-  });
-  const server = await startModelServer({ thinking: ['先看看'], calls: CALLS }, async () => {
-    await asked;
-    return { text: ['改好了。\n\n=== 任务完成 ===\n做了什么：改了 src/total.mjs'] };
-  });
+  const reply = held({ text: ['改好了。\n\n=== 任务完成 ===\n做了什么：改了 src/total.mjs'] });
+  const server = await startModelServer({ thinking: ['先看看'], calls: CALLS }, reply.answer);
   const aiConfig = { baseUrl: server.url, apiKey: 'key', model: 'test-model' };
   const agentConfig = { autonomyLevel: 'auto' };
   const data = { ...DATA, agentCurrentWorkspace: workDir, agentConfig, aiConfig } as AppOptions['data'];
@@ -51,7 +45,7 @@ test('the cards show what the real tools give, and a message takes back what the
     'bashhello\n',
     expect.stringMatching(/1 处/),
   ]);
-  reply();
+  reply.give();
   await expect.poll(() => page.locator('.agent-done > summary').textContent()).toContain('1 个文件已更改 +1 -1');
   await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
   expect(readFileSync(file, 'utf8')).not.toBe(BEFORE);

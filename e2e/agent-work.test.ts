@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type App, type AppOptions, startApp } from './harness/app';
-import { type Answer, type ModelServer, startModelServer } from './servers/chat-model';
+import { type Answer, held, type ModelServer, startModelServer } from './servers/chat-model';
 
 let server: ModelServer;
 let app: App | undefined;
@@ -45,21 +45,15 @@ const write = (file_path: string, content: string): Answer => ({
 });
 
 test('a task writes a file; stopped and closed in the middle it goes on after the next start', async () => {
-  let goOn = (): void => {};
-  const held = new Promise<void>((done) => {
-    goOn = done;
-  });
-  server.answer(write('one.txt', '一'), async () => {
-    await held;
-    return { text: ['来晚了'] };
-  });
+  const late = held({ text: ['来晚了'] });
+  server.answer(write('one.txt', '一'), late.answer);
   const first = await open();
   await first.box.fill('写两个文件');
   await first.box.press('Enter');
   await expect.poll(() => existsSync(join(workDir, 'one.txt'))).toBe(true);
   await expect.poll(() => server.requests.length).toBe(2);
   await app!.quit();
-  goOn();
+  late.give();
 
   server.answer(write('two.txt', '二'), { text: ['两个都写好了'] });
   const { box, replies, button, page } = await open({ userData: app!.userData, data: {} });
@@ -75,14 +69,8 @@ test('a task writes a file; stopped and closed in the middle it goes on after th
 });
 
 test('a page that is reloaded in mid-task shows the reply', async () => {
-  let answer = (): void => {};
-  const held = new Promise<void>((done) => {
-    answer = done;
-  });
-  server.answer(async () => {
-    await held;
-    return { text: ['看完了'] };
-  });
+  const reply = held({ text: ['看完了'] });
+  server.answer(reply.answer);
   writeFileSync(join(workDir, 'a.txt'), 'a');
   const { box, button, replies, page } = await open();
   await box.fill('看看');
@@ -91,7 +79,7 @@ test('a page that is reloaded in mid-task shows the reply', async () => {
   page.once('dialog', (dialog) => void dialog.accept());
   await page.reload();
   await page.locator('#agent-stranded-prompt').waitFor();
-  answer();
+  reply.give();
   await expect.poll(replies).toEqual([expect.stringContaining('看完了')]);
   await expect.poll(() => button.textContent()).toBe('发送');
 });

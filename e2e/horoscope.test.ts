@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { localFortune } from '../src/life/horoscope/shared/fortune';
 import { type App, type AppOptions, startApp } from './harness/app';
-import { startModelServer } from './servers/chat-model';
+import { held, startModelServer } from './servers/chat-model';
 
 const DAY = '2026-03-05';
 
@@ -63,18 +63,8 @@ test('a sign that the disk refuses is not shown as chosen', async () => {
 const fortune = (overall: string) => JSON.stringify({ overall: overall.repeat(8), studyHeadline: '先读十页' });
 
 test('an answer for a sign that the user has left is not shown; a useless one is asked for again', async () => {
-  let answerLeo = (): void => {};
-  const leoAsked = new Promise<void>((done) => {
-    answerLeo = done;
-  });
-  const server = await startModelServer(
-    async () => {
-      await leoAsked;
-      return { text: [fortune('狮子的一天')] };
-    },
-    { text: ['今天很好'] },
-    { text: [fortune('摩羯的一天')] },
-  );
+  const leo = held({ text: [fortune('狮子的一天')] });
+  const server = await startModelServer(leo.answer, { text: ['今天很好'] }, { text: [fortune('摩羯的一天')] });
   const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
   const tasks = [{ id: 't', text: '秘密任务', completed: false, period: 'daily', createdAt: 1 }];
   // Of the time before there was a model.
@@ -85,7 +75,7 @@ test('an answer for a sign that the user has left is not shown; a useless one is
   await page.click('#zodiac-switch-btn');
   await page.click('text=回到按生日自动推算');
   await expect.poll(() => text('#zodiac-overall-text')).toContain('摩羯的一天');
-  answerLeo();
+  leo.give();
   const cached = () => page.evaluate(() => Object.keys(window.Store?.load('zodiacFortune')?.entries ?? {}).sort());
   await expect.poll(cached).toEqual(['capricorn', 'leo']);
   expect(await text('#zodiac-overall-text')).toContain('摩羯的一天');

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { BlueprintRecord, ChatMessage, LifeDesignSession } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
-import { type Answer, type ModelRequest, type ModelServer, startModelServer } from './servers/chat-model';
+import { type Answer, held, type ModelRequest, type ModelServer, startModelServer } from './servers/chat-model';
 
 let server: ModelServer;
 /** What the designer says next, and what a chapter gets instead of its text. */
@@ -31,15 +31,6 @@ beforeEach(() => {
   insights = { text: ['["想做老师"]'] };
 });
 afterAll(() => server.close());
-
-/** An answer that comes when the test says so. */
-function held(answer: Answer): { answer: Promise<Answer>; give: () => void } {
-  let give = (): void => {};
-  const promise = new Promise<Answer>((done) => {
-    give = () => done(answer);
-  });
-  return { answer: promise, give };
-}
 
 /** A reply that doesn't come to its end. */
 const coming = (content: string): Answer => ({

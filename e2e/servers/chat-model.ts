@@ -42,7 +42,16 @@ export interface SentMessage {
 }
 
 /** An answer, or how to work one out from the request. */
-export type Script = Answer | ((request: ModelRequest) => Answer | Promise<Answer>);
+export type Script = Answer | Promise<Answer> | ((request: ModelRequest) => Answer | Promise<Answer>);
+
+/** An answer that comes when the test says so. */
+export function held(answer: Answer): { answer: Promise<Answer>; give: () => void } {
+  let give = (): void => {};
+  const promise = new Promise<Answer>((done) => {
+    give = () => done(answer);
+  });
+  return { answer: promise, give };
+}
 
 /** A model service with scripted answers, for both protocols. Pages ask it directly, so it answers their preflight. */
 export interface ModelServer {
@@ -85,7 +94,7 @@ export async function startModelServer(...first: Script[]): Promise<ModelServer>
     const isMemory = MEMORY.test(String(asked.body.messages?.[0]?.content));
     (isMemory ? memoryRequests : requests).push(asked);
     const script = isMemory ? memory : answers.length > 1 ? answers.shift()! : answers[0]!;
-    await respond(response, typeof script === 'function' ? await script(asked) : script, asked);
+    await respond(response, await (typeof script === 'function' ? script(asked) : script), asked);
   });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
 

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { agentContext, apiConfigOf } from '../../../../e2e/harness/agent-run';
-import { type Answer, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { type Answer, held, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
 import { Listeners } from '../../../base/data/shared/listeners';
 import type { AgentProgressEvent, AgentRunRequest } from '../../../shell/bridge/shared/types';
 import type { HostWindow } from '../../../shell/host/main/host';
@@ -196,19 +196,16 @@ test("a sub-agent's card is answered by itself; it has neither commands nor sub-
 });
 
 test('an answer waits for what was handed over in the background, and is given again with its result', async () => {
-  let finish = (): void => {};
-  const finished = new Promise<void>((resolve) => {
-    finish = resolve;
-  });
-  server.answer(async ({ body }) => {
+  const found = held({ text: ['找到了三处'] });
+  server.answer(({ body }) => {
     const sent = JSON.stringify(body.messages);
-    if (sent.includes('子任务执行者')) return finished.then(() => ({ text: ['找到了三处'] }));
+    if (sent.includes('子任务执行者')) return found.answer;
     if (sent.includes('找到了三处')) return { text: ['一共三处'] };
     if (body.messages.at(-1)!.role !== 'tool') return handOver({ prompt: '数一数', wait: false });
     return { text: ['还在数'] };
   });
   const task = run('msg_1');
   await expect.poll(() => all('thinking_delta').map(({ content }) => content)).toContain('还在数');
-  finish();
+  found.give();
   expect(await task).toMatchObject({ success: true, result: '一共三处' });
 });
