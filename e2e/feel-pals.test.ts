@@ -51,6 +51,6 @@ test('the former engine alone draws every emotion on one sheet, each with a face
 });
 
 test('no page of the application names it', () => {
-  for (const name of ['index.html', 'float.html', 'main-window.js', 'float.js'])
+  for (const name of ['index.html', 'float.html', 'main-window-shared.js', 'main-window.js', 'float.js'])
     expect(readFileSync(join(pages, name), 'utf8')).not.toMatch(/feel-?pals/i);
 });

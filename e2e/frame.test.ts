@@ -406,7 +406,7 @@ test('what comes after the start waits for no click, and shares what the start h
   const files = await page.waitForFunction(
     () => window.openQuickCapture && [...document.scripts].map(({ src }) => src.split('/').pop()),
   );
-  expect(await files.jsonValue()).toEqual(['early.js', 'main-window.js']);
+  expect(await files.jsonValue()).toEqual(['main-window-shared.js', 'main-window.js', 'early.js']);
   await page.evaluate(() => window.openQuickCapture?.());
   await page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-input');
   await page.keyboard.type('浇花');

@@ -5,6 +5,9 @@ import { build } from 'esbuild';
  * Bundles the script of a page, and what that brings by `import()` into scripts of their own, each module once. The
  * bundler parts the modules for this only as module scripts, which don't load from `file:` addresses: so each part is
  * bundled again, as a classic script that takes what other parts hold from `lorwenScripts`.
+ *
+ * What the page's own script shares with later ones is a script as well, `<page>-shared.js`, which the page loads first:
+ * the browser reads both at the same time.
  */
 export async function buildPageScript(entry, options) {
   const { outputFiles, metafile } = await build({
@@ -27,8 +30,9 @@ export async function buildPageScript(entry, options) {
   for (const { path, text } of outputFiles) parts.get(nameOf(path)).text = text;
 
   const main = nameOf(entry.replace(/\.ts$/, '.js'));
-  const atStart = withNeeds(main, parts);
-  const later = [...parts.keys()].filter((name) => !atStart.has(name));
+  const shared = withNeeds(main, parts);
+  shared.delete(main);
+  const later = [...parts.keys()].filter((name) => name !== main && !shared.has(name));
   const classic = (name, contents, isInside) =>
     build({
       ...options,
@@ -41,7 +45,8 @@ export async function buildPageScript(entry, options) {
     });
   const takeOver = (name) => `import * as part from '${name}'; lorwenScripts.modules['${name}'] = part;`;
   await Promise.all([
-    classic(main, `${handOver(parts, atStart, later)}import '${main}';`, (name) => atStart.has(name)),
+    classic(main.replace('.js', '-shared.js'), handOver(parts, shared, later), (name) => shared.has(name)),
+    classic(main, `import '${main}';`, (other) => other === main),
     ...later.map((name) => classic(name, takeOver(name), (other) => other === name)),
   ]);
 }
@@ -54,9 +59,8 @@ function withNeeds(name, parts, found = new Set()) {
   return found.add(name);
 }
 
-/** What the main script holds for later ones. It costs the start nothing: the objects are made when they are asked for. */
-function handOver(parts, atStart, later) {
-  const shared = new Set(later.flatMap((name) => parts.get(name).needs).filter((name) => atStart.has(name)));
+/** The shared script. Handing its parts over costs the start nothing: the objects are made when they are asked for. */
+function handOver(parts, shared, later) {
   const held = [...shared].map((name, index) => {
     const { exports } = parts.get(name);
     return {
@@ -64,7 +68,7 @@ function handOver(parts, atStart, later) {
       getter: `get '${name}'() { return { ${exports.map((entry) => `get ${entry}() { return ${entry}_${index}; }`)} }; }`,
     };
   });
-  const files = later.map((name) => [name, [...withNeeds(name, parts)].filter((needed) => !atStart.has(needed))]);
+  const files = later.map((name) => [name, [...withNeeds(name, parts)].filter((needed) => !shared.has(needed))]);
   return `import { loadScript } from './src/entry/page/load-script.ts';
     ${held.map(({ imports }) => imports).join('\n')}
     globalThis.lorwenScripts = {
