@@ -2,40 +2,16 @@ import { homedir } from 'node:os';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { CronJob } from '../../../shell/store/shared/records';
-import { AgentRuntime } from '../../loop/main/agent-runtime';
-import { ListAppDataKeysTool, ReadAppDataTool } from '../../memory/main/app-data/read-app-data-tools';
-import { WriteAppDataTool } from '../../memory/main/app-data/write-app-data-tool';
-import { FileListTool } from '../../tools/files/main/file-list-tool';
-import { FileReadTool } from '../../tools/files/main/file-read-tool';
-import { FileSearchTool } from '../../tools/files/main/file-search-tool';
-import { GlobTool } from '../../tools/files/main/glob-tool';
-import { GrepTool } from '../../tools/files/main/grep-tool';
-import { ToolRegistry } from '../../tools/main/registry';
-import { NotifyTool } from '../../tools/task/main/notify-tool';
 import { backgroundModel } from './background-model';
 import { readJobMemory } from './job-memory';
 import { JobMemoryAppendTool } from './job-memory-append-tool';
 import type { Outcome } from './scheduler';
+import { type Notify, runUnwatched } from './unwatched-run';
 
 const MAX_TURNS = 10;
-const TIMEOUT_MS = 300_000;
 const MAX_SUMMARY = 200; // characters
 
 export type AgentJob = Extract<CronJob, { executor: 'agent_run' }>;
-export type Notify = (title: string, body?: string) => void;
-
-/** Nobody can be asked, and what is read here must not leave the computer: no web, no commands, no changed files. */
-const TOOLS = [
-  FileReadTool,
-  FileListTool,
-  FileSearchTool,
-  GlobTool,
-  GrepTool,
-  NotifyTool,
-  ReadAppDataTool,
-  ListAppDataKeysTool,
-  WriteAppDataTool,
-];
 
 const RULES = `【后台定时任务】你是 Lorwen，正在替用户完成一件 ta 预先安排好的事。现在没有人守在屏幕前，不能提问，也没有人能点确认。
 - 做完以后用 notify 把结果告诉用户，这是 ta 看到结果的方式。
@@ -48,22 +24,15 @@ const RULES = `【后台定时任务】你是 Lorwen，正在替用户完成一�
 export async function runAgentJob(context: MainContext, job: AgentJob, notify: Notify): Promise<Outcome> {
   const apiConfig = backgroundModel(context.store);
   if (!apiConfig) throw new Error('AI 配置不完整，无法执行后台任务');
-  const toolRegistry = new ToolRegistry();
-  for (const JobTool of TOOLS) toolRegistry.register(new JobTool());
-  toolRegistry.register(new JobMemoryAppendTool(job.id));
-  const runtime = new AgentRuntime(context, {
+  const { success, result, error, summary } = await runUnwatched(context, {
     apiConfig,
-    toolRegistry,
+    tools: [new JobMemoryAppendTool(job.id)],
     maxTurns: MAX_TURNS,
-    timeout: TIMEOUT_MS,
-    headlessAutoDeny: true,
     workDir: job.payload.workspace || homedir(),
     systemPrompt: RULES + memoryOf(context, job.id),
-    onProgress: (event) => {
-      if (event.type === 'notify') notify(event.title, event.body);
-    },
+    prompt: job.payload.prompt,
+    notify,
   });
-  const { success, result, error, summary } = await runtime.run(job.payload.prompt);
   if (success) {
     const answer = result ?? '';
     const short = answer && `：${answer.slice(0, MAX_SUMMARY)}`;

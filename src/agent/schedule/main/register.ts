@@ -5,10 +5,10 @@ import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 import { isUserPickedPath } from '../../security/main/workspace-trust';
 import { dailyStateRefresh } from '../../tasks/main/register';
 import { setJobList } from '../../tools/main/job-list';
-import type { Notify } from './agent-job';
 import { type Files, Heartbeat } from './heartbeat/heartbeat';
 import { MainPage } from './main-page';
 import { type Outcome, Scheduler } from './scheduler';
+import type { Notify } from './unwatched-run';
 
 const SNAPSHOT_MS = 60_000;
 const MAX_SHOWN = 100; // characters of a notice in the history

@@ -89,6 +89,13 @@ test('a skill is changed by its name, wherever it lies', () => {
   expect(() => library.delete('没有')).toThrow('技能不存在');
 });
 
+test('a skill that the user put there can be renamed and deleted, whatever it calls itself', () => {
+  const { library, names } = libraryWith({ 'skills/a/SKILL.md': skill('写作/润色'), 'skills/b.md': skill('..') });
+  expect(library.edit({ oldName: '写作/润色', newName: '润色' })).toBe('润色');
+  library.delete('..');
+  expect(names()).toEqual(['润色']);
+});
+
 test('an update that fails leaves the old skill as it was, and one that a crash cut off is taken back', async () => {
   const { root, library, names } = libraryWith({ 'skills/w/SKILL.md': skill('周报', '旧'), 'skills/w/old.txt': 'x' });
   await expect(library.install('周报', join(root, 'gone'))).rejects.toThrow();

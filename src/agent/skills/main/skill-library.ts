@@ -61,8 +61,10 @@ export class SkillLibrary {
 
   /** The skill that calls itself so, else the folder of that name. */
   private find(name: string): Entry | null {
+    const named = this.findNamed(name);
+    if (named) return named;
     const path = this.resolveUserSkillDir(name);
-    return this.findNamed(name) ?? (existsSync(path) ? { path, file: join(path, 'SKILL.md') } : null);
+    return existsSync(path) ? { path, file: join(path, 'SKILL.md') } : null;
   }
 
   /** Where a text belongs that the agent wrote: in the place of the skill with its name, if there is one. */

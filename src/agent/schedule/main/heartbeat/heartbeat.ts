@@ -5,7 +5,7 @@ import { readTextFile } from '../../../../base/files/main/text-file';
 import type { Log } from '../../../../shell/log/main/log';
 import type { StoreFiles } from '../../../../shell/store/main/store-files';
 import type { HeartbeatRegistry } from '../../../../shell/store/shared/records';
-import type { Notify } from '../agent-job';
+import type { Notify } from '../unwatched-run';
 import { type NoteTask, notePath, splitNote } from './note';
 import { diffSnapshots, formatChangeSummary, quickHash } from './workspace-snapshot';
 

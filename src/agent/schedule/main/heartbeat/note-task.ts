@@ -1,47 +1,20 @@
 import type { MainContext } from '../../../../shell/start/main/context';
-import { AgentRuntime } from '../../../loop/main/agent-runtime';
-import { ListAppDataKeysTool, ReadAppDataTool } from '../../../memory/main/app-data/read-app-data-tools';
-import { WriteAppDataTool } from '../../../memory/main/app-data/write-app-data-tool';
 import { FileEditTool } from '../../../tools/files/main/file-edit-tool';
-import { FileListTool } from '../../../tools/files/main/file-list-tool';
-import { FileReadTool } from '../../../tools/files/main/file-read-tool';
-import { FileSearchTool } from '../../../tools/files/main/file-search-tool';
 import { FileStatTool } from '../../../tools/files/main/file-stat-tool';
 import { FileWriteTool } from '../../../tools/files/main/file-write-tool';
-import { GlobTool } from '../../../tools/files/main/glob-tool';
-import { GrepTool } from '../../../tools/files/main/grep-tool';
 import { MkdirTool } from '../../../tools/files/main/mkdir-tool';
 import { SearchReplaceTool } from '../../../tools/files/main/search-replace-tool';
-import { ToolRegistry } from '../../../tools/main/registry';
 import { CurrentStatusTool } from '../../../tools/task/main/current-status-tool';
-import { NotifyTool } from '../../../tools/task/main/notify-tool';
-import type { Notify } from '../agent-job';
 import { backgroundModel } from '../background-model';
+import { type Notify, runUnwatched } from '../unwatched-run';
 import { JianStatusTool } from './jian-status-tool';
 import { type NoteTask, notePath, notePrompt, splitNote, writeNoteStatus } from './note';
 
 const MAX_TURNS = 15;
-const TIMEOUT_MS = 300_000;
 const MAX_REASON = 80; // characters
 
-/** Files of the workspace and the user's records: nothing that runs commands, deletes, or leads out of the computer. */
-const TOOLS = [
-  FileReadTool,
-  FileListTool,
-  FileSearchTool,
-  GlobTool,
-  GrepTool,
-  FileStatTool,
-  ReadAppDataTool,
-  ListAppDataKeysTool,
-  FileWriteTool,
-  FileEditTool,
-  SearchReplaceTool,
-  MkdirTool,
-  WriteAppDataTool,
-  NotifyTool,
-  CurrentStatusTool,
-];
+/** Only within the workspace, and none that runs commands, deletes, or leads out of the computer. */
+const TOOLS = [FileStatTool, FileWriteTool, FileEditTool, SearchReplaceTool, MkdirTool, CurrentStatusTool];
 
 const RULES =
   '你是Lorwen，正在执行用户留在工作区 jian.md 里的笺任务（系统自动触发，用户不在线）。严格按笺的指令独立执行，完成后用 jian_update_status 更新状态。你只有工作区内的读写与搜索工具，没有终端命令、删除、外发请求能力。';
@@ -57,25 +30,18 @@ export async function runNoteTask(context: MainContext, task: NoteTask, notify: 
     return writeNoteStatus(path, instructions, { status: 'failed', note: 'AI 未配置，无法执行笺任务' });
   }
   let hasReported = false;
-  const toolRegistry = new ToolRegistry();
-  for (const NoteTool of TOOLS) toolRegistry.register(new NoteTool());
   const onReport = () => {
     hasReported = true;
   };
-  toolRegistry.register(new JianStatusTool(path, instructions, onReport));
-  const runtime = new AgentRuntime(context, {
+  const { success, summary, error } = await runUnwatched(context, {
     apiConfig,
-    toolRegistry,
+    tools: [...TOOLS.map((NoteTool) => new NoteTool()), new JianStatusTool(path, instructions, onReport)],
+    maxTurns: MAX_TURNS,
     workDir: task.workspace,
     systemPrompt: RULES,
-    maxTurns: MAX_TURNS,
-    timeout: TIMEOUT_MS,
-    headlessAutoDeny: true,
-    onProgress: (event) => {
-      if (event.type === 'notify') notify(event.title, event.body);
-    },
+    prompt: notePrompt(task),
+    notify,
   });
-  const { success, summary, error } = await runtime.run(notePrompt(task));
   if (success || life.quitting) return;
   if (hasReported) return log.warn('[heartbeat] 笺任务失败，Agent 状态已写回');
   const note = `笺任务未正常完成：${(summary || error || '任务结束').slice(0, MAX_REASON)}`;
