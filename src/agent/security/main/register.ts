@@ -1,7 +1,9 @@
 import { basename } from 'node:path';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
-import type { BuiltinToolInfo, Guarded } from '../../../shell/bridge/shared/types';
+import type { InvokeHandlers } from '../../../shell/bridge/main/bridge';
+import type { InvokeChannels } from '../../../shell/bridge/shared/channels';
+import type { BuiltinToolInfo } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { Secrets } from '../../../shell/store/main/secrets';
 import { SECRET_PREFIX } from '../../../shell/store/shared/secret-parts';
@@ -16,15 +18,14 @@ const FILE_NAMES: Readonly<Record<string, string>> = {
   'vault.bin': '敏感条目',
 };
 
+type SecurityChannel = Extract<keyof InvokeChannels, `security:${string}`>;
+
 /** Loaded by the first who asks. */
 const centre = () => import('./security');
-const audit = async () => (await centre()).getAudit();
-const config = async () => (await centre()).getConfig();
-const guard = async () => (await centre()).getSensitiveGuardForAdmin();
 
 /** The security centre, and the settings page's way to it. */
 export function registerSecurity(context: MainContext): void {
-  const { bridge, host, life, log, secrets, store, userData, now } = context;
+  const { bridge, life, log, secrets, store, userData } = context;
   initSecurityLater(() => ({
     userData,
     logger: log,
@@ -36,111 +37,73 @@ export function registerSecurity(context: MainContext): void {
       bridge.send(life.mainWindow, 'security-file-damaged', name);
     },
   }));
-
-  bridge.handle(
-    'security:get-audit-stats',
-    guarded(audit, (ledger) => ledger.getStats()),
-  );
-  bridge.handle(
-    'security:search-audit',
-    guarded(audit, (ledger, query) => ledger.search(query)),
-  );
-  bridge.handle(
-    'security:verify-audit',
-    guarded(audit, (ledger) => ledger.verify({ quarantine: true })),
-  );
-  bridge.handle(
-    'security:clear-audit',
-    guarded(audit, (ledger) => ledger.clear()),
-  );
-  bridge.handle(
-    'security:export-audit',
-    guarded(audit, async (ledger) => {
-      const path = await host.dialog.save({
-        title: '导出安全审计账本',
-        defaultPath: `安全审计-${localDateStr(now())}.json`,
-        filters: [{ name: 'JSON', extensions: ['json'] }],
-      });
-      return path ? ledger.exportToFile(path) : { canceled: true as const };
-    }),
-  );
-
-  bridge.handle(
-    'security:get-rules',
-    guarded(config, (rules) => ({
-      rules: rules.getRules(),
-      revision: rules.getRevision(),
-      securityLevel: rules.getSecurityLevel(),
-    })),
-  );
-  bridge.handle(
-    'security:save-rules',
-    guarded(config, (rules, patch) => rules.saveRules(patch ?? {})),
-  );
-  bridge.handle(
-    'security:reset-rules',
-    guarded(config, (rules, category) => rules.resetCategoryToPreset(category)),
-  );
-  bridge.handle(
-    'security:set-security-level',
-    guarded(config, (rules, level) => rules.applySecurityLevel(level)),
-  );
-  bridge.handle(
-    'security:get-tool-control',
-    guarded(config, (rules) => rules.getToolControl()),
-  );
-  bridge.handle(
-    'security:save-tool-control',
-    guarded(config, (rules, control) => rules.saveToolControl(control)),
-  );
-  bridge.handle('security:list-builtin-tools', listBuiltinTools);
-
-  bridge.handle(
-    'security:sensitive-get-state',
-    guarded(guard, (sensitive) => ({
-      rules: sensitive.listRules(),
-      entries: sensitive.listEntries(),
-      enabled: sensitive.enabled,
-    })),
-  );
-  bridge.handle(
-    'security:sensitive-set-enabled',
-    guarded(guard, (sensitive, on) => sensitive.setEnabled(Boolean(on))),
-  );
-  bridge.handle(
-    'security:sensitive-save-rule',
-    guarded(guard, (sensitive, rule) => sensitive.saveUserRule(rule)),
-  );
-  bridge.handle(
-    'security:sensitive-delete-rule',
-    guarded(guard, (sensitive, id) => sensitive.deleteRule(id)),
-  );
-  bridge.handle(
-    'security:sensitive-save-entry',
-    guarded(guard, (sensitive, entry) => sensitive.saveEntry(entry?.id, entry?.name, entry?.plaintext)),
-  );
-  bridge.handle(
-    'security:sensitive-delete-entry',
-    guarded(guard, (sensitive, id) => sensitive.deleteEntry(id)),
-  );
-  bridge.handle(
-    'security:sensitive-preview',
-    guarded(guard, async (sensitive, text) => ({ preview: await sensitive.preview(String(text ?? '')) })),
-  );
+  answerForLedger(context);
+  answerForRules(context);
+  answerForGuard(context);
 }
 
-/** Answers with the failure instead of making the page's call fail. */
-function guarded<T, Args extends unknown[], Answer>(
-  find: () => Promise<T | null>,
-  run: (object: T, ...args: Args) => Answer | Promise<Answer>,
-): (...args: Args) => Promise<Guarded<Answer>> {
-  return async (...args) => {
-    try {
-      const object = await find();
-      return object ? await run(object, ...args) : { error: 'security-center-not-ready' };
-    } catch (error) {
-      return { error: errorMessage(error) };
-    }
+function answerForLedger(context: MainContext): void {
+  const { host, now } = context;
+  const handle = handling(context, async () => (await centre()).getAudit());
+  handle('security:get-audit-stats', (ledger) => ledger.getStats());
+  handle('security:search-audit', (ledger, query) => ledger.search(query));
+  handle('security:verify-audit', (ledger) => ledger.verify({ quarantine: true }));
+  handle('security:clear-audit', (ledger) => ledger.clear());
+  handle('security:export-audit', async (ledger) => {
+    const path = await host.dialog.save({
+      title: '导出安全审计账本',
+      defaultPath: `安全审计-${localDateStr(now())}.json`,
+      filters: [{ name: 'JSON', extensions: ['json'] }],
+    });
+    return path ? ledger.exportToFile(path) : { canceled: true as const };
+  });
+}
+
+function answerForRules(context: MainContext): void {
+  const handle = handling(context, async () => (await centre()).getConfig());
+  handle('security:get-rules', (config) => ({
+    rules: config.getRules(),
+    revision: config.getRevision(),
+    securityLevel: config.getSecurityLevel(),
+  }));
+  handle('security:save-rules', (config, patch) => config.saveRules(patch ?? {}));
+  handle('security:reset-rules', (config, category) => config.resetCategoryToPreset(category));
+  handle('security:set-security-level', (config, level) => config.applySecurityLevel(level));
+  handle('security:get-tool-control', (config) => config.getToolControl());
+  handle('security:save-tool-control', (config, control) => config.saveToolControl(control));
+  context.bridge.handle('security:list-builtin-tools', listBuiltinTools);
+}
+
+function answerForGuard(context: MainContext): void {
+  const handle = handling(context, async () => (await centre()).getSensitiveGuardForAdmin());
+  handle('security:sensitive-get-state', (guard) => ({
+    rules: guard.listRules(),
+    entries: guard.listEntries(),
+    enabled: guard.enabled,
+  }));
+  handle('security:sensitive-set-enabled', (guard, on) => guard.setEnabled(Boolean(on)));
+  handle('security:sensitive-save-rule', (guard, rule) => guard.saveUserRule(rule));
+  handle('security:sensitive-delete-rule', (guard, id) => guard.deleteRule(id));
+  handle('security:sensitive-save-entry', (guard, entry) => guard.saveEntry(entry?.id, entry?.name, entry?.plaintext));
+  handle('security:sensitive-delete-entry', (guard, id) => guard.deleteEntry(id));
+  handle('security:sensitive-preview', async (guard, text) => ({ preview: await guard.preview(String(text ?? '')) }));
+}
+
+/** For channels that may answer with an error: so the page hears of every failure. */
+function handling<T>({ bridge }: MainContext, find: () => Promise<T | null>) {
+  return <C extends SecurityChannel>(
+    channel: C,
+    answer: (part: T, ...args: Parameters<InvokeChannels[C]>) => ReturnType<InvokeHandlers[C]>,
+  ): void => {
+    const handler = async (...args: Parameters<InvokeChannels[C]>): Promise<unknown> => {
+      try {
+        const part = await find();
+        return part ? await answer(part, ...args) : { error: 'security-center-not-ready' };
+      } catch (error) {
+        return { error: errorMessage(error) };
+      }
+    };
+    bridge.handle(channel, handler as InvokeHandlers[C]);
   };
 }
 

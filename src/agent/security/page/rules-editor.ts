@@ -80,7 +80,7 @@ function sectionView({ category, label, hint }: (typeof RULE_CATS)[number]) {
     <div class="settings-actions">
       <button class="btn btn-sm" type="button" @click=${add}>＋ 添加规则</button>
       <button
-        class="btn btn-sm ${section.isTouched ? 'btn-primary' : ''}"
+        class="btn btn-sm ${section.isTouched || section.isSaving ? 'btn-primary' : ''}"
         type="button"
         aria-disabled=${section.isSaving}
         @click=${() => void save(category)}
@@ -152,13 +152,15 @@ async function save(category: RuleCategory): Promise<void> {
   const section = sections.get(category)!;
   if (section.isSaving) return;
   section.isSaving = true;
+  // What is typed from now on isn't part of it.
+  section.isTouched = false;
   draw();
   const rules = section.rows.filter(({ matcher }) => matcher.trim()).map(ruleOf);
   try {
     await request('security:save-rules', { category, rules, expectedRevision: rulesRevision });
-    section.isTouched = false;
     changed.emit('rules');
   } catch (error) {
+    section.isTouched = true;
     tellFailure('保存失败', error);
     if (error instanceof Refusal && error.isConflict) await loadRules();
   } finally {

@@ -127,6 +127,22 @@ test('a category is saved against what was loaded; unsaved changes of the others
   await vi.waitFor(() => expect(fields()[0]!.value).toBe('~/x/**'));
 });
 
+test('what is typed while a category is being saved stays', async () => {
+  await openAdvanced();
+  const field = () => document.querySelector<HTMLInputElement>('[aria-label="匹配器"]')!;
+  type(field(), '~/y/**');
+  answers['security:save-rules'] = () => {
+    type(field(), '~/y/z/**');
+    return { ok: true, revision: 8 };
+  };
+  const before = sent('security:get-rules').length;
+  press('保存文件规则');
+  // The simple card asks, too.
+  await vi.waitFor(() => expect(sent('security:get-rules').length).toBe(before + 2));
+  await shows('security-rules', '保存文件规则');
+  expect(field().value).toBe('~/y/z/**');
+});
+
 test('tools of servers stay hidden when the built-in ones are saved; what could not be loaded is not saved', async () => {
   await openAdvanced();
   answers['security:save-tool-control'] = { ok: true };

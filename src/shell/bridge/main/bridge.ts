@@ -14,7 +14,7 @@ import {
 type Answering<F> = F extends (...args: infer Args) => infer Answer
   ? (...args: Args) => Answer | Promise<Answer>
   : never;
-type InvokeHandlers = { [C in keyof InvokeChannels]: Answering<InvokeChannels[C]> };
+export type InvokeHandlers = { [C in keyof InvokeChannels]: Answering<InvokeChannels[C]> };
 type Handler = (asker: HostWindow, ...args: never[]) => unknown;
 
 /** The main process's end of the message channels. Each hears only the windows that it serves. */
