@@ -195,14 +195,8 @@ test('thoughts are written one after the other without the mouse, and found agai
   }
   const written = await nodes(page);
   expect(written.map(({ title, content }) => `${title}：${content}`)).toContain('做饭：做饭的理由');
-  const places = written.map(({ x, y }) => [x, y]);
-  const [x, y] = places[0] as [number, number];
-  expect(places).toEqual([
-    [x, y],
-    [x, y + 144],
-    [x, y + 288],
-    [x + 244, y],
-  ]);
+  const [{ x, y }] = written as [wmNode];
+  expect(written.map((one) => [one.x - x, one.y - y])).toEqual([0, 144, 288, 432].map((below) => [0, below]));
 
   await page.keyboard.press('Control+f');
   await page.keyboard.type('理由');

@@ -120,6 +120,8 @@ function isCardSeen(node: wmNode, isSeen: IsSeen): boolean {
   return isSeen(node.x, node.y, node.x + width, node.y + height);
 }
 
+export const isInSight = (node: wmNode): boolean => isCardSeen(node, seen(0));
+
 /** The card under the pointer, also where cards are drawn plain. */
 export function cardAt(event: MouseEvent): string | undefined {
   const target = event.target as Element;
@@ -275,10 +277,11 @@ export function showEdit(): void {
   const { width, height } = sizeOf(node);
   const centre = { x: view.x + (node.x + width / 2) * view.zoom, y: view.y + node.y * view.zoom };
   const { x, y, zoom } = view.zoom < READABLE ? zoomAbout(view, 1, centre) : view;
-  /** Of what is longer than the window, the end. */
+  /** Of a text that is longer than the window, the end. */
   const inside = (start: number, length: number, room: number): number =>
     Math.min(Math.max(start, EDIT_MARGIN), room - EDIT_MARGIN - length) - start;
-  const written = marks.edit?.field === 'title' ? HEAD_HEIGHT : height;
+  const isTooLong = height * zoom > windowSize.height - 2 * EDIT_MARGIN;
+  const written = isTooLong && marks.edit?.field === 'title' ? HEAD_HEIGHT : height;
   const next = {
     x: x + inside(x + node.x * zoom, width * zoom, windowSize.width),
     y: y + inside(y + node.y * zoom, written * zoom, windowSize.height),

@@ -8,7 +8,7 @@ import type { ChainMode, Point } from '../shared/graph';
 import { connectNodes, deleteNode, isolateNode, updateNode } from '../shared/operations';
 import { CARD_SIZE, TYPE_META, WM_COLORS } from '../shared/records';
 import { freePlace, toCanvas } from '../shared/view';
-import { draw, fitView, getView, middle, pointOf, sizeOf } from './canvas';
+import { draw, fitView, getView, isInSight, middle, pointOf, sizeOf } from './canvas';
 import { startEdit } from './edit';
 import { exportProjectPNG } from './export';
 import { chooseFiles, choosePicture } from './files';
@@ -17,18 +17,29 @@ import { addNode, changeNodes, currentNodes, findNode, redoOne, undoOne } from '
 
 const UNDO_TOAST_MS = 3000;
 /** So many cards that are added one after the other stand below each other. */
-const ROWS = 3;
+const ROWS = 20;
 const CHAIN_TOASTS: Readonly<Record<ChainMode, string>> = {
   down: '已高亮：由它推出的下游节点（Esc 退出）',
   up: '已高亮：推出它的上游节点（Esc 退出）',
   all: '已高亮：全部关联节点（Esc 退出）',
 };
 
-/** Where somebody pointed, else near the middle of what is seen. Its title can be typed at once. */
+function centredOn(at: Point): Point {
+  const { x, y } = toCanvas(getView(), at);
+  return { x: x - CARD_SIZE.width / 2, y: y - CARD_SIZE.height / 2 };
+}
+
+/** Below the selected card, so that thoughts line up; without one in the middle of what is seen. */
+function nextPlace(): Point {
+  const selected = findNode(marks.selectedId ?? '');
+  const wanted = selected && isInSight(selected) ? selected : centredOn(middle());
+  const { x, y } = freePlace(currentNodes(), sizeOf, wanted, ROWS);
+  return { x, y };
+}
+
+/** Its title can be typed at once. */
 export function addCard(type: wmNode['type'] = 'text', at?: Point): void {
-  const { x, y } = toCanvas(getView(), at ?? middle());
-  const wanted = { x: x - CARD_SIZE.width / 2, y: y - CARD_SIZE.height / 2 };
-  const place = at ? wanted : freePlace(currentNodes(), sizeOf, wanted, ROWS);
+  const place = at ? centredOn(at) : nextPlace();
   const { id } = addNode({ type, title: `新${TYPE_META[type]}节点`, ...place });
   marks.selectedId = id;
   startEdit(id, 'title', true);
