@@ -48,6 +48,11 @@ test('the present weather of the own city; an old record says when it was the pr
   await pass(150);
   await shows('weather-updated', '更新于 昨天 21:40');
   expect(services.count('forecast')).toBe(3);
+  // Nor is it asked again with each record that changes on the page.
+  await save({ signature: '慢慢来' });
+  await page.evaluate(() => window.updateWelcomeData?.());
+  await page.evaluate(() => window.refreshWeather?.());
+  expect(services.count('forecast')).toBe(3);
 
   services.answers.forecast = () => openMeteo(clock, { temperature_2m: null, weather_code: 0 });
   await pass(31);

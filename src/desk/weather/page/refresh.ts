@@ -1,8 +1,8 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { Store } from '../../../shell/store/page/store';
 import { isPageSeen } from '../../../shell/ui/page/pages';
-import { isWeatherCacheUsable, USABLE_MS } from '../shared/present';
-import { WeatherService } from '../shared/weather-service';
+import { isWeatherCacheUsable, isYoung, USABLE_MS } from '../shared/present';
+import { type WantedWeather, WeatherService } from '../shared/weather-service';
 import { wantedWeather } from './settings';
 import { renderWeather } from './widget';
 
@@ -11,9 +11,14 @@ const service = new WeatherService(
   () => Date.now(),
 );
 let running: Promise<void> | null = null;
+/** What the services were asked last, whatever came of it. */
+const lastTry = { question: '', at: 0 };
 let renewal: ReturnType<typeof setTimeout> | undefined;
 
-/** Brings the weather up to date, one refresh at a time; never rejects. `isForced`: also a young record is replaced. */
+/**
+ * Brings the weather up to date, one refresh at a time; never rejects. The same question is put once in half an hour,
+ * answered or not. `isForced`: at once.
+ */
 export function refreshWeather(isForced = false): Promise<void> {
   running ??= doRefresh(isForced).finally(() => {
     running = null;
@@ -24,25 +29,39 @@ export function refreshWeather(isForced = false): Promise<void> {
 
 async function doRefresh(isForced: boolean): Promise<void> {
   const wanted = wantedWeather();
-  const entry = Store.load('weatherCache');
-  const isFromThere = (entry?.standsIn ?? entry?.source) === wanted.source;
-  if (!isForced && isFromThere && isWeatherCacheUsable(entry, Date.now())) return renderWeather();
+  const question = JSON.stringify(wanted);
+  if (!isForced && (isKnown(wanted) || isJustAsked(question))) return renderWeather('asked');
 
   renderWeather('asking');
+  Object.assign(lastTry, { question, at: Date.now() });
   const fresh = await service.fetchWeather(wanted).catch((error: unknown) => {
     console.warn('天气获取失败:', errorMessage(error));
     return null;
   });
   // The answer to an old question: another city, or a mended key.
-  if (JSON.stringify(wantedWeather()) !== JSON.stringify(wanted)) return doRefresh(false);
+  if (JSON.stringify(wantedWeather()) !== question) return doRefresh(false);
   if (fresh) void Store.save('weatherCache', fresh);
-  renderWeather(fresh ? undefined : 'failed');
+  renderWeather('asked');
+}
+
+function isKnown({ source }: WantedWeather): boolean {
+  const entry = Store.load('weatherCache');
+  return (entry?.standsIn ?? entry?.source) === source && isWeatherCacheUsable(entry, Date.now());
+}
+
+const isJustAsked = (question: string): boolean => question === lastTry.question && isYoung(lastTry.at, Date.now());
+
+/** With the network back nobody waits for the next half hour, nor for a request that began without it. */
+export async function refreshOnline(): Promise<void> {
+  await running;
+  lastTry.at = 0;
+  await refreshWeather();
 }
 
 /** Whoever only looks at the page shall see the present weather, too. */
 function renewLater(): void {
   clearTimeout(renewal);
-  const left = (Store.load('weatherCache')?.ts ?? 0) + USABLE_MS - Date.now();
+  const left = Math.max(Store.load('weatherCache')?.ts ?? 0, lastTry.at) + USABLE_MS - Date.now();
   const renew = (): unknown => isPageSeen('welcome') && refreshWeather();
   renewal = setTimeout(renew, left > 0 && left < USABLE_MS ? left : USABLE_MS);
 }

@@ -13,14 +13,14 @@ function dayRow({ date, min, max }: ForecastDay): TemplateResult {
   >`;
 }
 
-/** Draws what is stored. `status` is what the last refresh came to. */
-export function renderWeather(status?: 'asking' | 'failed'): void {
+/** Draws what is stored. `status`: more is on its way, or this is all there is for now. */
+export function renderWeather(status?: 'asking' | 'asked'): void {
   const widget = byId('weather-widget');
   if (!widget) return;
   const present = presentWeather(Store.load('weatherCache'), Date.now());
   const record = present?.record;
   const known = record && `${record.icon || '🌡'} ${record.desc || '未知'}`;
-  const desc = status === 'asking' ? '获取中…' : (known ?? (status === 'failed' ? '--' : '加载中…'));
+  const desc = status === 'asking' ? '获取中…' : (known ?? (status === 'asked' ? '--' : '加载中…'));
   const days = (record?.forecast ?? []).filter(({ date }) => parseDay(date));
   const content = html`
     <span id="weather-city">${record?.city || '--'}</span>

@@ -8,7 +8,7 @@ export const USABLE_MS = 1_800_000;
 const FEWEST_HOURS = 20;
 
 /** A clock that was set back doesn't make a record young for ever. */
-const isYoung = (ts: Ms, now: Ms): boolean => Math.abs(now - ts) < USABLE_MS;
+export const isYoung = (ts: Ms, now: Ms): boolean => Math.abs(now - ts) < USABLE_MS;
 
 /** Whether an entry spares a request. */
 export function isWeatherCacheUsable(entry: WeatherCache | undefined, now: Ms): boolean {

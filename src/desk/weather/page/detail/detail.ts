@@ -46,7 +46,7 @@ export async function openWeatherDetail(): Promise<void> {
   const wasDrawn = draw();
   if (isRefreshing || (wasDrawn && isWeatherCacheUsable(entry, Date.now()))) return;
   isRefreshing = true;
-  await refreshWeather();
+  await refreshWeather(true);
   isRefreshing = false;
   const isNew = Store.load('weatherCache')?.ts !== entry?.ts;
   if (isNew && (isShown() || !wasDrawn)) draw();
