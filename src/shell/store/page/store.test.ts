@@ -142,7 +142,7 @@ test('damaged data are named to the user, once', async () => {
   await Store.preload();
   await Store.preload();
   vi.advanceTimersByTime(1200);
-  expect(showToast.mock.calls).toEqual([[expect.stringContaining('「日记、petState」已隔离保留'), 'error', 10_000]]);
+  expect(showToast.mock.calls).toEqual([[expect.stringContaining('「日记、宠物」已隔离保留'), 'error', 10_000]]);
   expect(Store.getLoadCorruptKeys()).toEqual(['diaries', 'petState']);
 });
 
