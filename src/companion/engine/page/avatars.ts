@@ -49,14 +49,17 @@ export function createNamed(name: string, element: HTMLElement, options: MateOpt
   }
 }
 
+/** Its last picture stays where it was. */
+export function endNamed(name: string): void {
+  instances[name]?.mate?.destroy();
+  delete instances[name];
+}
+
 /** Lorwen lives only where she can be seen: every change of her face is drawn in each of her places. */
 export function showIn(id: string, on: boolean): void {
   const place = byId(id);
-  const living = instances[id];
-  if (place && on && !living) createNamed(id, place);
-  if (on || !living) return;
-  living.mate?.destroy();
-  delete instances[id];
+  if (!on) endNamed(id);
+  else if (place && !instances[id]) createNamed(id, place);
 }
 
 /** In one go, so that no frame shows an empty place. */

@@ -3,6 +3,7 @@ import { Store } from '../../../shell/store/page/store';
 import {
   celebrate,
   createNamed,
+  endNamed,
   followLook,
   followPointer,
   instances,
@@ -22,6 +23,7 @@ export const LorwenAvatar = {
   onAIReply,
   setEmotion,
   createNamed,
+  endNamed,
   showIn,
   _instances: instances,
   refreshVisibility,

@@ -1,4 +1,5 @@
 import type { FloatBehavior, Ms } from '../../../shell/store/shared/records';
+import { countStrokes, LEAST_STROKE } from '../../pet/shared/pointer-strokes';
 import { GLANCE, GREET, type Reaction, TANTRUM, TEASED } from './reactions';
 
 /** Lengths in pixels from the character's middle. */
@@ -11,8 +12,7 @@ export const HOVER = {
   GREET_ABSENT_MS: 120_000,
   TEASE_R: 420,
   TEASE_WINDOW_MS: 1100,
-  /** The least way between two samples that counts as a stroke. */
-  TEASE_LEG_PX: 45,
+  TEASE_LEG_PX: LEAST_STROKE,
   TEASE_LEGS: 3,
   TEASE_REVERSALS: 2,
   TEASE_COOLDOWN_MS: 8000,
@@ -26,20 +26,6 @@ interface Sample {
   at: Ms;
   x: number;
   y: number;
-}
-
-/** How often the pointer was waved, and how often it turned back. */
-function countLegs(samples: readonly Sample[]): { legs: number; rev: number } {
-  const legs = samples.slice(1).flatMap(({ x, y }, index) => {
-    const [dx, dy] = [x - samples[index]!.x, y - samples[index]!.y];
-    if (Math.abs(dx) >= HOVER.TEASE_LEG_PX && Math.abs(dx) >= Math.abs(dy)) return [{ axis: 'x', sign: Math.sign(dx) }];
-    return Math.abs(dy) >= HOVER.TEASE_LEG_PX ? [{ axis: 'y', sign: Math.sign(dy) }] : [];
-  });
-  const turns = legs.slice(1).filter(({ axis, sign }, index) => {
-    const before = legs[index]!;
-    return axis === before.axis && sign !== before.sign;
-  });
-  return { legs: legs.length, rev: turns.length };
 }
 
 /** Tells from the pointer's way when it comes near, and when it teases. */
@@ -85,7 +71,8 @@ export class FloatHover {
   }
 
   analyze(): { legs: number; rev: number } {
-    return countLegs(this.samples);
+    const { strokes, turns } = countStrokes(this.samples);
+    return { legs: strokes, rev: turns };
   }
 
   state() {

@@ -65,8 +65,7 @@ function renderPanel(): void {
 
 function onClosed(): void {
   clearInterval(seconds);
-  modules.LorwenAvatar?._instances['pet-modal']?.mate?.destroy();
-  if (modules.LorwenAvatar) delete modules.LorwenAvatar._instances['pet-modal'];
+  modules.LorwenAvatar?.endNamed('pet-modal');
 }
 
 /** The pet's state over another page. */

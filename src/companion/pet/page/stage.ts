@@ -41,8 +41,7 @@ export function leaveStage(): void {
   endPress();
   endGestures();
   waves.reset();
-  pageMate()?.destroy();
-  if (modules.LorwenAvatar) delete modules.LorwenAvatar._instances['pet-page'];
+  modules.LorwenAvatar?.endNamed('pet-page');
 }
 
 function moveBy(y: number | null): void {

@@ -1,4 +1,5 @@
 import type { Day } from '../../../shell/store/shared/records';
+import { hash } from '../../engine/shared/sketch';
 
 /** What the user did on the day that the pet writes about. */
 export interface DayStats {
@@ -84,21 +85,16 @@ const RESTING_THEMES = 5;
 const THEME_STEP = 16;
 export const REMEMBERED_QUIET_DAYS = 14;
 
-/** FNV-1a: the same day always gives the same entry, and each of its slots varies by itself. */
-function hash(day: Day, salt: string): number {
-  let value = 2166136261;
-  for (const letter of `${day}#${salt}`) value = Math.imul(value ^ letter.charCodeAt(0), 16777619) >>> 0;
-  return value;
-}
-
-const pickBy = <T>(list: readonly T[], day: Day, salt: string): T => list[hash(day, salt) % list.length] as T;
+/** The same day always gives the same entry, and each of its slots varies by itself. */
+const placeIn = (list: readonly unknown[], day: Day, salt: string): number => hash(`${day}#${salt}`) % list.length;
+const pickBy = <T>(list: readonly T[], day: Day, salt: string): T => list[placeIn(list, day, salt)] as T;
 const withCount = (line: string, count: number): string => line.replace('{n}', String(count));
 
 function quietEntry(day: Day, recent: readonly number[]): { content: string; quiet: number } {
   const told = [...new Set(recent.map((combo) => Math.floor(combo / THEME_STEP)))].slice(0, RESTING_THEMES);
   const themes = QUIET_BODIES.map((_, theme) => theme).filter((theme) => !told.includes(theme));
   const theme = pickBy(themes, day, 'quiet');
-  const first = hash(day, 'tail') % QUIET_TAILS.length;
+  const first = placeIn(QUIET_TAILS, day, 'tail');
   const tails = QUIET_TAILS.map((_, i) => (first + i) % QUIET_TAILS.length);
   const tail = tails.find((candidate) => !recent.includes(theme * THEME_STEP + candidate)) ?? first;
   return { content: `🐾 ${QUIET_BODIES[theme]}\n${QUIET_TAILS[tail]}`, quiet: theme * THEME_STEP + tail };

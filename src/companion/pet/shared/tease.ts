@@ -1,15 +1,15 @@
 import type { Ms } from '../../../shell/store/shared/records';
+import { countStrokes } from './pointer-strokes';
 
 /** In page pixels. */
 const NEAR = 420;
-const MIN_LEG = 45;
 
 const WINDOW_MS = 1100;
 const REST_MS = 350;
 const CHAIN_MS = 3500;
 const MAX_SAMPLES = 32;
-const MIN_LEGS = 3;
-const MIN_REVERSALS = 2;
+const MIN_STROKES = 3;
+const MIN_TURNS = 2;
 const DIZZY_WAVE = 3;
 
 interface Sample {
@@ -17,27 +17,10 @@ interface Sample {
   x: number;
   y: number;
 }
-interface Leg {
-  axis: 'x' | 'y';
-  forward: boolean;
-}
-
-/** One clear movement between two samples, along its longer axis. */
-function legOf(from: Sample, to: Sample): Leg | null {
-  const dx = to.x - from.x;
-  const dy = to.y - from.y;
-  const axis = Math.abs(dx) >= MIN_LEG && Math.abs(dx) >= Math.abs(dy) ? 'x' : 'y';
-  const way = axis === 'x' ? dx : dy;
-  return Math.abs(way) >= MIN_LEG ? { axis, forward: way > 0 } : null;
-}
 
 function isWave(samples: readonly Sample[]): boolean {
-  const legs = samples.slice(1).flatMap((sample, i) => legOf(samples[i] as Sample, sample) ?? []);
-  const reversals = legs.slice(1).filter(({ axis, forward }, i) => {
-    const before = legs[i] as Leg;
-    return axis === before.axis && forward !== before.forward;
-  });
-  return legs.length >= MIN_LEGS && reversals.length >= MIN_REVERSALS;
+  const { strokes, turns } = countStrokes(samples);
+  return strokes >= MIN_STROKES && turns >= MIN_TURNS;
 }
 
 /** Notices a pointer that is waved back and forth near the pet. A fast swipe one way is no wave. */
