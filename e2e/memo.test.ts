@@ -60,6 +60,12 @@ test('a diary outlives a crash, a change of date and a failed write, and is expo
   expect(await editorText(page)).toContain('彩虹！');
   rmSync(file, { recursive: true });
 
+  const savedWhileComposing = await page.evaluate(() => {
+    const key = { key: 'Enter', ctrlKey: true, isComposing: true, bubbles: true };
+    document.getElementById('diary-text')!.dispatchEvent(new KeyboardEvent('keydown', key));
+    return window.Store?.load('diaries') ?? [];
+  });
+  expect(savedWhileComposing).toEqual([]);
   await page.focus('#diary-text');
   for (const _ of ['pressed', 'twice']) await page.keyboard.press('Control+Enter');
   await page.waitForSelector('.toast:has-text("日记保存成功")');
