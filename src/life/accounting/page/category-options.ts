@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, setPressed } from '../../../base/dom/page/elements';
 import type { TransactionType } from '../shared/categories';
 import { getCategories } from './transactions';
 
@@ -22,11 +22,7 @@ export class TypeChoice {
   }
 
   choose(type: TransactionType): void {
-    for (const button of this.buttons) {
-      const isChosen = button.dataset.type === type;
-      button.classList.toggle('active', isChosen);
-      button.setAttribute('aria-pressed', String(isChosen));
-    }
+    for (const button of this.buttons) setPressed(button, button.dataset.type === type);
     this.refill();
   }
 

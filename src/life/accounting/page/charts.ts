@@ -1,6 +1,6 @@
 import { roundTo } from '../../../base/data/shared/numbers';
 import { type CanvasPage, chartFont, drawAtEverySize, drawMessage, getCanvasCtx } from '../../../base/dom/page/canvas';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, setPressed } from '../../../base/dom/page/elements';
 import { numberOf, shiftMonth } from '../shared/months';
 import { shown, thisMonth } from './period';
 import { getStatistics } from './transactions';
@@ -214,11 +214,7 @@ function chooseLine(clicked: Line): void {
   const alone = visible[clicked] && !visible[other];
   visible[clicked] = true;
   visible[other] = alone;
-  for (const item of legendItems()) {
-    const isOn = visible[item.dataset.type as Line];
-    item.classList.toggle('active', isOn);
-    item.setAttribute('aria-pressed', String(isOn));
-  }
+  for (const item of legendItems()) setPressed(item, visible[item.dataset.type as Line]);
   renderTrendChart();
 }
 

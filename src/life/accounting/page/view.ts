@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { roundTo } from '../../../base/data/shared/numbers';
-import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { byId, onClick, setPressed, setText } from '../../../base/dom/page/elements';
 import { Router } from '../../../shell/ui/page/router';
 import { monthLabel, numberOf, shiftMonth, yearOf } from '../shared/months';
 import { type Period, type PeriodStatistics, yuan } from '../shared/transactions';
@@ -53,7 +53,7 @@ export function updateFinanceView(view: string): void {
   shown.view = view;
   shown.year = new Date().getFullYear();
   if (view === 'monthly') shown.month = thisMonth();
-  for (const tab of tabs()) tab.classList.toggle('active', tab.dataset.view === view);
+  for (const tab of tabs()) setPressed(tab, tab.dataset.view === view);
   refreshCurrentView();
 }
 

@@ -6,7 +6,7 @@ import { isComposing } from '../../../base/dom/page/keys';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { PlanItem, WeeklyPlan } from '../../../shell/store/shared/records';
-import { MAX_PLAN_TEXT, planText, readPlan, WEEKDAYS, weekdayIndex } from '../shared/weekly-plan';
+import { MAX_PLAN_TEXT, PLAN_DAYS, planDayOf, planText, readPlan } from '../shared/weekly-plan';
 
 const drawId = (): string => `tp-${Date.now()}-${1000 + Math.floor(Math.random() * 9000)}`;
 const loadPlan = (): WeeklyPlan => readPlan(Store.load('weeklyTrainingPlan'));
@@ -34,7 +34,7 @@ function deleteItem(day: number, id: string): void {
 }
 
 export function renderWeeklyPlan(): void {
-  const today = weekdayIndex(new Date());
+  const today = planDayOf(new Date());
   const days = loadPlan().days.map((items, day) => dayCard(items, day, day === today));
   render(days, byId('bs-week-grid')!);
 }
@@ -48,7 +48,7 @@ function dayCard(items: PlanItem[], day: number, isToday: boolean) {
     addItem(day, inputOf(event));
   };
   return html`<section class="bs-day ${isToday ? 'today' : ''}">
-    <h3>${WEEKDAYS[day]}${isToday ? html`<span class="tag gold">今天</span>` : ''}</h3>
+    <h3>${PLAN_DAYS[day]}${isToday ? html`<span class="tag gold">今天</span>` : ''}</h3>
     <ul>
       ${items.map(
         ({ id, text }) =>
@@ -65,7 +65,7 @@ function dayCard(items: PlanItem[], day: number, isToday: boolean) {
         type="text"
         maxlength=${MAX_PLAN_TEXT}
         placeholder="如：卧推 4组×8"
-        aria-label="${WEEKDAYS[day]}的训练"
+        aria-label="${PLAN_DAYS[day]}的训练"
         @keydown=${onKey}
       />
       <button class="btn btn-sm" type="button" @click=${(event: Event) => addItem(day, inputOf(event))}>添加</button>

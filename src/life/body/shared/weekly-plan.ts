@@ -2,7 +2,8 @@ import { isRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { PlanItem, WeeklyPlan } from '../../../shell/store/shared/records';
 
-export const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
+/** In the order in which plans are stored. */
+export const PLAN_DAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 export const MAX_PLAN_TEXT = 50;
 
 export function planText(text: unknown): string {
@@ -12,7 +13,7 @@ export function planText(text: unknown): string {
 /** Seven days, whatever was stored; items without a text are left out. */
 export function readPlan(stored: unknown): WeeklyPlan {
   const days = isRecord(stored) && Array.isArray(stored.days) ? stored.days : [];
-  return { days: WEEKDAYS.map((_, day) => readItems(days[day], day)) };
+  return { days: PLAN_DAYS.map((_, day) => readItems(days[day], day)) };
 }
 
 /** An item without an id gets the same one at every reading: it is deleted by it. */
@@ -26,7 +27,7 @@ function readItems(stored: unknown, day: number): PlanItem[] {
     .filter((item) => item.text);
 }
 
-/** Monday is 0. */
-export function weekdayIndex(date: Date): number {
+/** The place of a date's day in a plan. */
+export function planDayOf(date: Date): number {
   return (date.getDay() + 6) % 7;
 }

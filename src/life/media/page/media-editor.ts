@@ -1,4 +1,4 @@
-import { byId, el, onClick, svg } from '../../../base/dom/page/elements';
+import { byId, el, onClick, setPressed, svg } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -25,16 +25,13 @@ const review = (): HTMLTextAreaElement => byId('media-review', HTMLTextAreaEleme
 
 /** Marks the chosen buttons in place: a button replaced by its own click would count as a click outside the dialog. */
 function showChoices(): void {
-  const mark = (box: string, className: string, isOn: (data: DOMStringMap) => boolean): void => {
-    for (const button of byId(box)!.querySelectorAll('button')) {
-      button.classList.toggle(className, isOn(button.dataset));
-      button.setAttribute('aria-pressed', String(isOn(button.dataset)));
-    }
+  const mark = (box: string, isOn: (data: DOMStringMap) => boolean): void => {
+    for (const button of byId(box)!.querySelectorAll('button')) setPressed(button, isOn(button.dataset));
   };
-  mark('media-type-seg', 'active', ({ type }) => type === edited.type);
-  mark('media-status-seg', 'active', ({ status }) => status === edited.status);
-  mark('media-star-input', 'filled', ({ star }) => Number(star) <= edited.star);
-  mark('media-swatches', 'selected', ({ color }) => color === edited.coverColor);
+  mark('media-type-seg', ({ type }) => type === edited.type);
+  mark('media-status-seg', ({ status }) => status === edited.status);
+  mark('media-star-input', ({ star }) => Number(star) <= edited.star);
+  mark('media-swatches', ({ color }) => color === edited.coverColor);
   byId('media-star-input')!.dataset.star = String(edited.star);
   const preview = byId('media-cover-preview')!;
   preview.style.setProperty('--cover', coverHex(edited.coverColor));

@@ -1,4 +1,4 @@
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { byId, onClick, setPressed } from '../../../base/dom/page/elements';
 import { onRowEnter } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
 import { registerPage } from '../../../shell/ui/page/pages';
@@ -15,12 +15,16 @@ function renderMediaCollection(): void {
   drawCollection(filter);
 }
 
-/** Buttons of which one is chosen. */
+/** Buttons of which one is chosen, in the beginning the first. */
 function onChoice(box: string, choose: (data: DOMStringMap) => void): void {
   const buttons = byId(box)!.querySelectorAll('button');
+  const mark = (chosen: HTMLElement): void => {
+    for (const button of buttons) setPressed(button, button === chosen);
+  };
+  mark(buttons[0]!);
   for (const button of buttons)
     button.addEventListener('click', () => {
-      for (const other of buttons) other.classList.toggle('active', other === button);
+      mark(button);
       choose(button.dataset);
     });
 }

@@ -1,4 +1,4 @@
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { byId, onClick, setPressed } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import { dismissAll, focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
@@ -43,7 +43,7 @@ function enter(tab?: string, period?: string): void {
     return;
   }
   for (const button of document.querySelectorAll<HTMLElement>('.memo-tabs > .tab-btn'))
-    button.classList.toggle('active', button.dataset.tab === tab);
+    setPressed(button, button.dataset.tab === tab);
   for (const name of TABS) byId(`${name}-content`)!.style.display = name === tab ? 'block' : 'none';
   if (tab === 'task') renderTaskList(period ?? 'daily');
   if (tab === 'petdiary') renderPetDiaryList();

@@ -1,4 +1,4 @@
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { byId, onClick, setPressed } from '../../../base/dom/page/elements';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
@@ -24,9 +24,8 @@ let status: TaskStatus = 'all';
 /** Items whose completion is being shown; the list is not rebuilt under them. */
 let finishing = 0;
 
-function markActive(selector: string, isActive: (data: DOMStringMap) => boolean): void {
-  for (const button of document.querySelectorAll<HTMLElement>(selector))
-    button.classList.toggle('active', isActive(button.dataset));
+function markChosen(selector: string, isChosen: (data: DOMStringMap) => boolean): void {
+  for (const button of document.querySelectorAll<HTMLElement>(selector)) setPressed(button, isChosen(button.dataset));
 }
 
 /** Shows a list, and marks the period and the filter that it belongs to. Without a filter the chosen one stays. */
@@ -34,8 +33,8 @@ export function renderTaskList(period: string = tab, filter: TaskStatus = status
   const keep = period === tab && filter === status;
   tab = ['weekly', 'monthly', 'itinerary'].includes(period) ? (period as TaskTab) : 'daily';
   status = filter;
-  markActive('.task-tab', (data) => data.period === tab);
-  markActive('#task-filters > .chip', (data) => data.status === status);
+  markChosen('.task-tab', (data) => data.period === tab);
+  markChosen('#task-filters > .chip', (data) => data.status === status);
   const isItinerary = tab === 'itinerary';
   for (const id of ['task-filters', 'task-list', 'task-list-end']) byId(id)!.hidden = isItinerary;
   byId('itinerary-view')!.hidden = !isItinerary;
