@@ -1,4 +1,4 @@
-export interface Animated {
+interface Animated {
   /** `now` in ms; on a hidden page only the time is kept. */
   tick(now: number, hidden: boolean): void;
 }

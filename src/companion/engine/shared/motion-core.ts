@@ -9,7 +9,7 @@ import { blinkable, profileOf } from './motion-profiles';
 import type { Rand } from './sketch';
 import { Springs } from './springs';
 
-export type IdleState = 'awake' | 'standby' | 'drowsy' | 'sleep';
+type IdleState = 'awake' | 'standby' | 'drowsy' | 'sleep';
 
 /** Seconds from one idle state to the next. */
 export interface IdleTimes {
@@ -21,7 +21,7 @@ export interface IdleTimes {
 /** "scalar" blends two faces, "form" swaps them behind shut eyes, "fade" changes the mouth alone. */
 export type TransitionKind = 'scalar' | 'form' | 'fade';
 
-export interface CoreEvents {
+interface CoreEvents {
   state: { from: IdleState; to: IdleState; emotion: string };
   /** `internal`: put on by sleep, waking or an antic, not chosen from outside. */
   emotion: { from: string; to: string; internal: boolean };

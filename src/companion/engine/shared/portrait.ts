@@ -25,7 +25,7 @@ interface Placement {
   scale: number;
 }
 
-export interface NormalSpec {
+interface NormalSpec {
   body: BodyId;
   bodyColor: string;
   face: FaceId;

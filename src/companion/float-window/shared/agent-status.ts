@@ -1,6 +1,6 @@
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 
-export interface AgentStatus {
+interface AgentStatus {
   /** An emotion by its two digits. */
   face: string;
   /** Absent: as before. */

@@ -28,7 +28,7 @@ export interface Earned {
 }
 
 /** The coin fields of a stored record, which may be damaged or older than coins. */
-export interface Purse {
+interface Purse {
   coins?: unknown;
   dailyCoins?: { date?: unknown; got?: unknown } | null;
 }

@@ -14,7 +14,7 @@ import {
   partId,
 } from '../../engine/shared/parts';
 
-export interface NamedColor {
+interface NamedColor {
   /** "#RRGGBB" */
   c: string;
   n: string;
@@ -52,7 +52,7 @@ export function pools() {
   };
 }
 
-export interface DrawnSpec extends AppearanceSpec {
+interface DrawnSpec extends AppearanceSpec {
   body: BodyId;
   face: FaceId;
   mouth: MouthId;

@@ -41,7 +41,7 @@ export function totalExpToLevel(level: number): number {
 }
 
 /** The user's five attributes as stored. */
-export type LifeStats = Readonly<Record<string, { level?: number; exp?: number } | undefined>>;
+type LifeStats = Readonly<Record<string, { level?: number; exp?: number } | undefined>>;
 
 /** All experience of the five attributes together: the pet has none of its own. */
 function totalPetExp(stats: LifeStats): number {

@@ -14,7 +14,7 @@ import { PlainEye } from './plain-eye';
 import { PupilEye } from './pupil-eye';
 import { SleepLetters } from './sleep-letters';
 
-export interface BallOptions {
+interface BallOptions {
   character: ResolvedCharacter;
   /** Without particles and sleep letters. */
   lite?: boolean;

@@ -21,7 +21,7 @@ export interface Anchors {
   halfW: number;
 }
 
-export interface Emitted {
+interface Emitted {
   x: number;
   y: number;
 }

@@ -1,6 +1,6 @@
 import { attempt } from '../../../base/data/shared/attempt';
 
-export interface Ticking {
+interface Ticking {
   /** `now` in ms. */
   tick(now: number): void;
 }

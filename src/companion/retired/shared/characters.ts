@@ -49,7 +49,7 @@ export interface Palette {
   fx?: readonly string[];
 }
 
-export interface EyeStyle extends EyeLayout {
+interface EyeStyle extends EyeLayout {
   highlight?: Highlight | readonly Highlight[] | null;
   pupil?: Pupil | null;
 }

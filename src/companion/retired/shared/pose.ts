@@ -40,7 +40,7 @@ const DEFAULT_FACE = {
 /** `yaw`, in radians, and the outlines come with each frame. */
 export type BodyPose = typeof DEFAULT_BODY & { yaw?: number };
 export type EyePose = typeof DEFAULT_EYE & { ring?: Ring };
-export type FacePose = typeof DEFAULT_FACE & { mouthRing?: Ring };
+type FacePose = typeof DEFAULT_FACE & { mouthRing?: Ring };
 
 export interface Pose {
   body: BodyPose;

@@ -20,7 +20,7 @@ import {
 
 const STREAK_REWARD_DAYS = 7;
 
-export interface IntakeOptions {
+interface IntakeOptions {
   source?: string;
   dedupKey?: string;
 }

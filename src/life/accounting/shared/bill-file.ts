@@ -2,7 +2,7 @@ import { parseCsvRows } from '../../../base/data/shared/csv';
 import { readNumber, roundTo } from '../../../base/data/shared/numbers';
 
 /** One line of a bill, nothing judged: refunds, failed and zero payments come too. Missing texts are "". */
-export interface BillRow {
+interface BillRow {
   time: string; // as in the file
   date: string; // "YYYY-MM-DD"
   direction: 'income' | 'expense' | 'neutral';
@@ -22,7 +22,7 @@ export interface BillRow {
 type MetaText = 'nickname' | 'account' | 'rangeStart' | 'rangeEnd';
 type MetaCount = 'totalRecords' | 'incomeCount' | 'expenseCount' | 'neutralCount';
 /** What the text above the table tells; a field that isn't found is absent. */
-export type BillMeta = { [name in MetaText]?: string } & { [name in MetaCount]?: number };
+type BillMeta = { [name in MetaText]?: string } & { [name in MetaCount]?: number };
 
 export type BillResult =
   | { ok: true; channel: 'wx-bill' | 'ali-bill'; meta: BillMeta; rows: BillRow[] }

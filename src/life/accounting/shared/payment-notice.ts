@@ -2,7 +2,7 @@ import { readNumber, roundTo } from '../../../base/data/shared/numbers';
 import { isRecord } from '../../../base/data/shared/objects';
 
 /** A notification as the phone hands it over. */
-export interface PaymentNotice {
+interface PaymentNotice {
   packageName?: string;
   appName?: string;
   title?: string;

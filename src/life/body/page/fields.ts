@@ -3,7 +3,7 @@ import { numericFilter } from '../../../base/dom/page/fields';
 import type { Measure, Measurements } from '../shared/body';
 
 /** The forms for one day's measurements: quick entry and edit dialog. */
-export type FormName = 'bs' | 'bs-edit';
+type FormName = 'bs' | 'bs-edit';
 
 const FIELDS: readonly (readonly [Measure, string])[] = [
   ['weight', 'weight'],

@@ -63,7 +63,7 @@ function emptyRecord(date: Day, now: Date, records: readonly BodyRecord[]): Body
   };
 }
 
-export interface BodyEdit {
+interface BodyEdit {
   /** "" keeps the date. */
   date: Day | '';
   /** All four; an empty one is cleared. */

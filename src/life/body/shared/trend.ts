@@ -2,7 +2,7 @@ import { addDays, localDateStr } from '../../../base/data/shared/dates';
 import type { BodyRecord, Day } from '../../../shell/store/shared/records';
 import { type Metric, metricOf } from './metrics';
 
-export interface TrendPoint {
+interface TrendPoint {
   date: Day;
   value: number;
 }
@@ -22,7 +22,7 @@ export interface Trend {
 }
 
 /** "30", "90" or "all": the days up to today. */
-export type TrendRange = string;
+type TrendRange = string;
 
 const ROOM = 0.15;
 

@@ -5,7 +5,7 @@ import { getDayIndex, offsetDate } from '../shared/challenge-progress';
 import { getDailyState, isDayAllCompleted } from './challenge-store';
 
 /** A missed day looks like one still to come. */
-export type DayState = 'done' | 'today' | '';
+type DayState = 'done' | 'today' | '';
 
 /** The first `count` days of an instance. */
 export function dayStates(instance: ChallengeInstance, count: number): DayState[] {

@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { Glyph } from '../shared/achievement-definitions';
 import { BADGE_SVGS, GOLDEN } from './seal-glyphs';
 
-export interface SealLook {
+interface SealLook {
   /** px across */
   size?: 64 | 56 | 26 | 24;
   gold?: boolean;

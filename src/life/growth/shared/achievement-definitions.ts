@@ -16,7 +16,7 @@ export type Glyph =
   | 'check';
 
 /** Earned inside a challenge. */
-export type ChallengeRule = { type: 'total_days' | 'streak_days'; challengeId: string; days: number };
+type ChallengeRule = { type: 'total_days' | 'streak_days'; challengeId: string; days: number };
 
 /** Earned from the data of the whole application. */
 export type GlobalRule =
@@ -39,7 +39,7 @@ interface Seal {
   name: string;
   glyph: Glyph;
 }
-export type ChallengeAchievement = Seal & { scope: 'per-definition'; rule: ChallengeRule };
+type ChallengeAchievement = Seal & { scope: 'per-definition'; rule: ChallengeRule };
 export type GlobalAchievement = Seal & { scope: 'global'; rule: GlobalRule };
 export type AchievementDefinition = ChallengeAchievement | GlobalAchievement;
 

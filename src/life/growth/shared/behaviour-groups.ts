@@ -55,7 +55,7 @@ export function newestBehaviours(events: GrowthEvent[], count: number, now: Date
   return groups.slice(-count).reverse();
 }
 
-export interface BehaviourGain {
+interface BehaviourGain {
   attribute: Attr;
   value: number;
 }

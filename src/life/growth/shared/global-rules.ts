@@ -6,7 +6,7 @@ import type { GrowthStats } from './attributes';
 
 const DEEP_SCORE = 80;
 
-export interface CardCounts {
+interface CardCounts {
   cards: number;
   explained: number;
   explainedDeeply: number;

@@ -130,7 +130,7 @@ export function filterItems(items: readonly MediaItem[], { status, type }: Media
     .sort((a, b) => b.updatedAt - a.updatedAt);
 }
 
-export interface YearStats {
+interface YearStats {
   done: Record<MediaType, number>;
   /** Mean rating of everything rated, one decimal; null: nothing is. */
   averageStar: number | null;

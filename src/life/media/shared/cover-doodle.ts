@@ -19,7 +19,7 @@ export interface DoodlePath {
   width?: number;
 }
 
-export interface CoverDoodle {
+interface CoverDoodle {
   body: DoodlePath[];
   /** Degrees by which the body is turned about (60, 74). */
   tilt: number;

@@ -7,7 +7,7 @@ import type { DiaryRecord } from '../../../shell/store/shared/records';
 const EXCERPT_LENGTH = 100;
 const MONTHS = ['JAN', 'FEB', 'MAR', 'APR', 'MAY', 'JUN', 'JUL', 'AUG', 'SEP', 'OCT', 'NOV', 'DEC'];
 
-export interface DiaryCard {
+interface DiaryCard {
   diary: DiaryRecord;
   text: string;
   mood?: string | undefined;
@@ -34,7 +34,7 @@ export function diaryCard({ diary, text, mood, badge, actions }: DiaryCard): Tem
 }
 
 /** What a list of cards does; a card stands for its diary by id. */
-export interface CardActions {
+interface CardActions {
   open: (id: string) => void;
   [action: string]: (id: string) => void;
 }

@@ -3,7 +3,7 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
 import { watchPopup } from '../../../shell/ui/page/popups';
 
-export interface FocusedText {
+interface FocusedText {
   title: string;
   text: string;
   onInput: () => void;
@@ -37,7 +37,7 @@ export function openFocusMode(text: FocusedText): void {
   area().focus();
 }
 
-export function closeFocusMode(save: boolean): void {
+function closeFocusMode(save: boolean): void {
   if (!focused) return;
   const { onClose } = focused;
   const text = save ? area().value : null;

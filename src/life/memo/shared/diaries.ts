@@ -7,7 +7,7 @@ export function isPetDiary(diary: DiaryRecord): boolean {
   return diary.pet === true || String(diary.id).startsWith('petdiary_');
 }
 
-export interface WrittenDiary {
+interface WrittenDiary {
   diaries: DiaryRecord[];
   diary: DiaryRecord;
   isNew: boolean;

@@ -5,7 +5,7 @@ import { intervalOf } from './tasks';
 
 export type TaskStatus = 'all' | 'active' | 'completed';
 
-export interface TaskGroup {
+interface TaskGroup {
   title: string;
   tasks: TaskRecord[];
 }

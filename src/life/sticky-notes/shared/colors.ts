@@ -1,4 +1,4 @@
-export interface StickyColor {
+interface StickyColor {
   name: string;
   bg: string;
   /** For a dark theme; both skins are light. */

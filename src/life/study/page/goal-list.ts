@@ -46,7 +46,7 @@ export function sortBy(value: string): void {
 }
 
 /** "全部" or "": all. */
-export function filterGoals(category: string): void {
+function filterGoals(category: string): void {
   filter = category || ALL;
   renderGoalList();
 }

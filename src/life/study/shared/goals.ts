@@ -19,7 +19,7 @@ export function daysLeft(goal: StudyGoal, today: Day): number | null {
   return isDay(goal.deadline) ? daysBetween(today, goal.deadline) : null;
 }
 
-export type GoalQuota = { mode: 'none' } | { mode: 'pill' | 'degrade'; quota: number; days: number };
+type GoalQuota = { mode: 'none' } | { mode: 'pill' | 'degrade'; quota: number; days: number };
 
 /**
  * Today's share of what is left, today and the deadline day counted.
@@ -48,7 +48,7 @@ export function calcStreak(log: readonly GoalProgressEntry[], now: Date): { curr
 }
 
 /** "createdAt", "completed" or "title", then "-asc" or "-desc". */
-export type GoalSort = string;
+type GoalSort = string;
 
 export function sortGoals(goals: readonly StudyGoal[], sort: GoalSort): StudyGoal[] {
   const [key, direction] = sort.split('-');
