@@ -97,14 +97,12 @@ test('servers are added, switched off and deleted; a refusal is told in the word
   };
   answers['mcp-server-add'] = { ok: true, message: '' };
   answers['mcp-server-list'] = { ok: true, servers: [my] };
+  invoke.mockClear();
+  save.click();
   save.click();
   await says('本地·npx -y x "/我的 资料"');
-  expect(invoke).toHaveBeenCalledWith('mcp-server-add', {
-    name: 'my',
-    command: 'npx',
-    args: ['-y', 'x', '/我的 资料'],
-    timeout: 300_000,
-  });
+  const added = { name: 'my', command: 'npx', args: ['-y', 'x', '/我的 资料'], timeout: 300_000 };
+  expect(invoke.mock.calls.filter(([channel]) => channel === 'mcp-server-add')).toEqual([['mcp-server-add', added]]);
 
   answers['mcp-server-toggle'] = { ok: true, message: '' };
   buttonOf('my', '启用').click();
