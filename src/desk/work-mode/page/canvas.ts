@@ -6,7 +6,7 @@ import type { wmNode } from '../../../shell/store/shared/records/desk';
 import type { Curve, Point } from '../shared/graph';
 import { fitTo, GRID_SIZE, type Size, storedSize, toCanvas, type View, zoomAbout } from '../shared/view';
 import { cardOf, classesOf } from './card';
-import { curveOf, drawLine, type Line, linesOf, pathOf, touches } from './lines';
+import { curveOf, drawLine, type Line, linesOf, pathOf, pathsOf, touches } from './lines';
 import { editOf, marks, searchHits } from './marks';
 import { DRAWN_MARGIN, drawPlain, movePlain } from './plain';
 import { currentNodes, currentProject, saveView } from './projects';
@@ -157,14 +157,12 @@ export function draw(): void {
   const near = nodes.filter((node) => isCardSeen(node, isSeen));
   if (linesFrom !== nodes) lines = linesOf(nodes);
   linesFrom = nodes;
-  const seenLines = near.length === nodes.length ? lines : lines.filter((line) => isLineSeen(line, isSeen));
-  const nearLines = held.card ? seenLines.filter((line) => !touches(line, held.card!.id)) : seenLines;
   isPlain = near.length > (isPlain ? FEW_NEAR : MANY_NEAR);
   plain().hidden = !isPlain;
   world().classList.toggle('among-plain', isPlain);
   if (isPlain) world().style.setProperty('--pixel', `${1 / view.zoom}px`);
-  if (isPlain) drawPicture(near, nearLines, hits);
-  drawLines(isPlain ? [] : nearLines);
+  if (isPlain) drawPicture(near, hits);
+  drawLines(isPlain ? [] : lines.filter((line) => isLineSeen(line, isSeen) && !touches(line, held.card?.id)));
   drawCards(nodes, isPlain ? [] : near, hits);
   observe(viewport());
   world().classList.toggle('highlight-mode', marks.chain !== null);
@@ -178,15 +176,16 @@ export function draw(): void {
 let pictureFrom: readonly unknown[] = [];
 
 /** Without the card that is being dragged: so the picture stays as it is until that is dropped. */
-function drawPicture(near: readonly wmNode[], nearLines: readonly Line[], hits: ReadonlySet<string> | null): void {
+function drawPicture(near: readonly wmNode[], hits: ReadonlySet<string> | null): void {
   const { theme } = document.documentElement.dataset;
   const from = [currentNodes(), view, windowSize, held.card?.id, marks.chain, marks.query, theme];
   if (from.every((part, index) => part === pictureFrom[index])) return;
   pictureFrom = from;
+  const paths = pathsOf(lines, held.card?.id, sizeOf);
   const cards = near.filter(({ id }) => id !== held.card?.id);
   const isFaint = ({ id }: wmNode): boolean => marks.chain?.has(id) === false || hits?.has(id) === false;
   const faint = new Set(marks.chain || hits ? cards.filter(isFaint) : []);
-  drawPlain(plain(), { view, size: windowSize, cards, sizeOf, lines: nearLines, faint });
+  drawPlain(plain(), { view, size: windowSize, cards, sizeOf, paths, faint });
   movePlain(plain(), view, view);
 }
 

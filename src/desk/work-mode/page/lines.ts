@@ -55,6 +55,46 @@ export function markOf({ from, to }: Line): LineMark {
   return chain.has(from.id) && chain.has(to.id) ? 'highlighted' : 'dimmed';
 }
 
+/** Lines that a canvas draws together. */
+interface Bundle {
+  curves: readonly Curve[];
+  chain: typeof marks.chain;
+  paths: ReadonlyMap<LineMark, Path2D>;
+}
+
+const BUNDLE_SIZE = 250;
+let bundles: readonly Bundle[] = [];
+
+function bundleOf(lines: readonly Line[], sizeOf: SizeOf): Bundle {
+  const paths = new Map<LineMark, Path2D>();
+  const curves = lines.map((line) => {
+    const curve = curveOf(line, sizeOf);
+    const [from, first, second, to] = curve;
+    const mark = markOf(line);
+    const path = paths.get(mark) ?? new Path2D();
+    paths.set(mark, path);
+    path.moveTo(from.x, from.y);
+    path.bezierCurveTo(first.x, first.y, second.x, second.y, to.x, to.y);
+    return curve;
+  });
+  return { curves, chain: marks.chain, paths };
+}
+
+/** All lines but those of one card, for drawing on a canvas. Of thousands, only bundles with a changed line are made anew. */
+export function pathsOf(lines: readonly Line[], exceptId: string | undefined, sizeOf: SizeOf): [LineMark, Path2D][] {
+  bundles = Array.from({ length: Math.ceil(lines.length / BUNDLE_SIZE) }, (_, index) => {
+    const all = lines.slice(index * BUNDLE_SIZE, (index + 1) * BUNDLE_SIZE);
+    const part = all.filter((line) => !touches(line, exceptId));
+    const former = bundles[index];
+    const isSame =
+      former?.chain === marks.chain &&
+      former.curves.length === part.length &&
+      part.every(({ curve }, place) => curve === former.curves[place]);
+    return isSame ? former : bundleOf(part, sizeOf);
+  });
+  return bundles.flatMap(({ paths }) => [...paths]);
+}
+
 export const pathOf = ([from, first, second, to]: Curve): string =>
   `M${from.x} ${from.y}C${first.x} ${first.y} ${second.x} ${second.y} ${to.x} ${to.y}`;
 

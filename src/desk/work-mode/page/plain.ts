@@ -2,13 +2,12 @@ import { cutText } from '../../../base/data/shared/text';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { WM_COLORS } from '../shared/records';
 import type { Size, View } from '../shared/view';
-import { curveOf, type Line, markOf } from './lines';
-import { marks } from './marks';
+import type { LineMark } from './lines';
 
 /** Pixels drawn beyond each edge, so that not every frame of panning draws anew. */
 export const DRAWN_MARGIN = 160;
 /** Below this scale a card has no room for its title. */
-const TITLES_FROM = 0.25;
+const TITLES_FROM = 0.29;
 /** Pixels on the screen that titles have at least, and their distance from the card's edge. */
 const TITLE_SIZE = 9;
 const INSET = 4;
@@ -20,27 +19,18 @@ export interface PlainPicture {
   size: Size;
   cards: readonly wmNode[];
   sizeOf: (node: wmNode) => Size;
-  lines: readonly Line[];
+  paths: readonly [LineMark, Path2D][];
   /** Cards that stand back. */
   faint: ReadonlySet<wmNode>;
 }
 
 const LINE_LOOKS = { '': [0.45, 2], dimmed: [0.04, 2], highlighted: [1, 3] } as const;
 
-function drawLines(pen: CanvasRenderingContext2D, { lines, sizeOf }: PlainPicture, color: string): void {
+function drawLines(pen: CanvasRenderingContext2D, paths: PlainPicture['paths'], color: string): void {
   pen.strokeStyle = color;
-  for (const [mark, [alpha, width]] of Object.entries(LINE_LOOKS)) {
-    const alike = marks.chain ? lines.filter((line) => markOf(line) === mark) : mark ? [] : lines;
-    if (alike.length === 0) continue;
-    pen.globalAlpha = alpha;
-    pen.lineWidth = width;
-    pen.beginPath();
-    for (const line of alike) {
-      const [from, first, second, to] = curveOf(line, sizeOf);
-      pen.moveTo(from.x, from.y);
-      pen.bezierCurveTo(first.x, first.y, second.x, second.y, to.x, to.y);
-    }
-    pen.stroke();
+  for (const [mark, path] of paths) {
+    [pen.globalAlpha, pen.lineWidth] = LINE_LOOKS[mark];
+    pen.stroke(path);
   }
 }
 
@@ -76,7 +66,7 @@ export function drawPlain(canvas: HTMLCanvasElement, picture: PlainPicture): voi
   const scale = devicePixelRatio;
   const zoom = view.zoom * scale;
   pen.setTransform(zoom, 0, 0, zoom, (view.x + DRAWN_MARGIN) * scale, (view.y + DRAWN_MARGIN) * scale);
-  drawLines(pen, picture, line);
+  drawLines(pen, picture.paths, line);
   pen.globalAlpha = 1;
   pen.lineWidth = 1 / view.zoom;
   const title = Math.max(14, TITLE_SIZE / view.zoom);
@@ -84,10 +74,12 @@ export function drawPlain(canvas: HTMLCanvasElement, picture: PlainPicture): voi
   pen.textBaseline = 'middle';
   const plain = { fill: surface, border: edge };
   const colors = new Map(WM_COLORS.map((color) => [color.key as string | undefined, color]));
+  // This skin draws all edges in ink.
+  const isInked = document.documentElement.dataset.theme === 'journal';
   let look: typeof plain | undefined;
   for (const node of cards) {
     const own = (node.color && colors.get(node.color)) || plain;
-    if (own !== look) Object.assign(pen, { fillStyle: own.fill, strokeStyle: own.border });
+    if (own !== look) Object.assign(pen, { fillStyle: own.fill, strokeStyle: isInked ? edge : own.border });
     look = own;
     if (faint.size > 0) pen.globalAlpha = faint.has(node) ? 0.2 : 1;
     const { width, height } = sizeOf(node);
