@@ -58,7 +58,10 @@ export class PageBrowser {
   /** Starts the browser as last time, before its first window is asked for. */
   startEarly(): void {
     const start = readLastStart(this.profile);
-    if (start) this.early = { proxy: start.proxy, browser: this.launch(start) };
+    if (!start) return;
+    const browser = this.launch(start);
+    browser.catch(() => {}); // Its first window hears of it.
+    this.early = { proxy: start.proxy, browser };
   }
 
   async openPage({ width, height, background }: WindowOptions, proxy: PageProxy): Promise<BrowserPage> {
@@ -97,13 +100,13 @@ export class PageBrowser {
     await running?.close();
   }
 
-  private async start(start: BrowserStart): Promise<RunningBrowser> {
+  private async start(wanted: BrowserStart): Promise<RunningBrowser> {
     const { early } = this;
     this.early = null;
-    const isAsWanted = early && String(proxyArguments(early.proxy)) === String(proxyArguments(start.proxy));
+    const isAsWanted = early && String(proxyArguments(early.proxy)) === String(proxyArguments(wanted.proxy));
     if (early && !isAsWanted) await (await early.browser).close();
-    const browser = await (isAsWanted ? early.browser : this.launch(start));
-    keepLastStart(this.profile, start);
+    const browser = await (isAsWanted ? early.browser : this.launch(wanted));
+    keepLastStart(this.profile, wanted);
     this.watchPages(browser);
     browser.gone.then(() => {
       this.running = null;
