@@ -17,7 +17,7 @@ import type { Verdict } from './operation';
 import type { Secrets } from './secrets';
 import type { Admission } from './tool-calls';
 
-const REFUSED_BY_USER = '用户没有同意这一步，它没有执行。这是他的决定：换一条路，或者在最后说明没有做。';
+const REFUSED_BY_USER = '用户没有同意这一步，它没有执行。换一条路，或者在最后说明没有做。';
 const NOBODY_THERE = '现在没有人能确认，这一步没有执行。换一种不需要确认的做法，或者在最后说明没有做。';
 
 interface GateOptions {

@@ -4,12 +4,13 @@ import { expect, test } from 'vitest';
 import { agentContext } from '../../../../e2e/harness/agent-run';
 import { Prompt } from './prompt';
 
-function promptOf(systemPrompt = '') {
+function promptOf(systemPrompt = '', lacks: readonly string[] = []) {
   const stored = { userName: '小林', userData: { occupation: '程序员' } };
   const app = agentContext(stored);
   const { context, userData, workDir } = app;
   const options = { context, workDir, hiddenSkills: ['藏起来的'], systemPrompt };
-  const prompt = new Prompt({ ...options, isSubAgent: false, headless: false, prefersClaudeCode: false });
+  const offers = (tool: string) => !lacks.includes(tool);
+  const prompt = new Prompt({ ...options, isSubAgent: false, headless: false, prefersClaudeCode: false, offers });
   const write = (text: string) => writeFileSync(join(workDir, 'LORWEN.md'), text);
   writeFileSync(join(userData, 'persona.md'), '说话简短');
   writeFileSync(join(userData, 'LORWEN.md'), '全局约定');
@@ -28,6 +29,25 @@ test('what changes most stands last', () => {
   const found = places.map((part) => text.indexOf(part));
   expect(found).toEqual(found.filter((place) => place >= 0).sort((a, b) => a - b));
   expect(text).not.toContain('藏起来的');
+});
+
+test('it speaks of no tool that the run lacks', () => {
+  const tools = ['ask_user', 'search_memory', 'use_skill', 'save_memory', 'file_edit', 'read_memory'];
+  const build = (lacks: string[]) => {
+    const { prompt, userData, workDir } = promptOf('', lacks);
+    for (const [folder, name] of [
+      [join(userData, 'skills/周报'), 'SKILL.md'],
+      [join(workDir, '.lorwen/memory'), 'tone.md'],
+    ] as const) {
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(join(folder, name), '---\ntype: feedback\n---\n回答要短');
+    }
+    const text = prompt.build();
+    expect(text).toContain('回答要短');
+    return tools.filter((tool) => text.includes(tool));
+  };
+  expect(build([])).toEqual(tools);
+  expect(build(['ask_user', 'search_memory', 'use_skill', 'save_memory'])).toEqual(['read_memory']);
 });
 
 test('what changes during a run is told once, unless the run has done it', () => {

@@ -120,6 +120,7 @@ export class TaskWork {
       isSubAgent: options.parent !== undefined,
       headless: options.headlessAutoDeny === true,
       prefersClaudeCode: options.forceClaudeCode === true && options.hasClaudeCode === true,
+      offers: (tool) => options.toolRegistry.offers(tool),
     });
   }
 

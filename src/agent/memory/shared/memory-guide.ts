@@ -28,7 +28,7 @@ const WHEN_TO_ACCESS_SECTION = `## When to use memories
 Memories age. Verify one against the present state before you act on it; trust what you see now, and update or remove the stale memory.
 `;
 
-const HOW_MEMORIES_LOAD_SECTION = `## How memories load
+export const HOW_MEMORIES_LOAD_SECTION = `## How memories load
 
 Memories of the types user and feedback stand below in full and always apply. Those of the types project and reference appear only as one line each, with name and description. Before you rely on one of them, fetch its full text with \`read_memory\` and its name; never guess what it says. A wrong name gives you the list of available ones.
 `;

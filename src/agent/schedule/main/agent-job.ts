@@ -13,8 +13,8 @@ const MAX_SUMMARY = 200; // characters
 
 export type AgentJob = Extract<CronJob, { executor: 'agent_run' }>;
 
-const RULES = `【后台定时任务】你是 Lorwen，正在替用户完成一件 ta 预先安排好的事。现在没有人守在屏幕前，不能提问，也没有人能点确认。
-- 做完以后用 notify 把结果告诉用户，这是 ta 看到结果的方式。
+const RULES = `【后台定时任务】你是Lorwen，正在做用户预先安排好的一件事。
+- 做完以后用 notify 把结果告诉用户。
 - 不能修改文件、运行命令，也不能上网搜索或打开网页。
 - 可以读取客户端里的数据来分析；替用户规划的待办可以用 write_app_data 放进任务清单，只能新增和调整，不能删除，也别滥用。
 

@@ -29,11 +29,14 @@ export class ToolRegistry {
     return this.tools.get(name) ?? null;
   }
 
-  /** What the model may call: without the tools that the user has switched off. */
-  getAllAPIFormat(): ApiTool[] {
+  /** Whether the model may call it: it is there, and the user has not switched it off. */
+  offers(name: string): boolean {
     const control = getConfig();
-    const isOn = (tool: Tool): boolean => !control || !isSwitchedOff(tool.name.toLowerCase(), control);
-    return [...this.tools.values()].filter(isOn).map((tool) => tool.toAPIFormat());
+    return this.tools.has(name) && !(control && isSwitchedOff(name.toLowerCase(), control));
+  }
+
+  getAllAPIFormat(): ApiTool[] {
+    return [...this.tools.values()].filter(({ name }) => this.offers(name)).map((tool) => tool.toAPIFormat());
   }
 
   /** Never rejects. */

@@ -20,7 +20,7 @@ function refresh(memoryDir: string, { now }: ToolContext): void {
 
 export const PinMemoryTool = toolClass({
   name: 'pin_memory',
-  description: `把用户明确要求记住的事存进永久记忆：以后每次对话都会置顶带上，不会过期。
+  description: `把用户明确要求记住的事存进永久记忆：以后在哪个工作区，每次对话都会置顶带上，不会过期。
 【何时用】用户说“记住”“永远记住”“以后都”“别忘了”时。`,
   inputSchema: {
     type: 'object',

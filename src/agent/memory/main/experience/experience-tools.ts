@@ -23,7 +23,7 @@ const REFUSALS: Readonly<Record<Extract<RecordResult, { added: false }>['reason'
 export const RecordExperienceTool = toolClass({
   name: 'record_experience',
   description: `经验记录：把做某类事情的方法记进经验库，按分类保存。记的是怎么做，不是关于用户的事实。
-【何时用】用户纠正了你的做法；你摸索出一个管用的方法；用户说以后都要这样做。`,
+【何时用】用户纠正了你的做法；你摸索出一个管用的方法；用户说以后这类事都要这样做。`,
   inputSchema: {
     type: 'object',
     properties: {

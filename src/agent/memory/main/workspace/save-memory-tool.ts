@@ -21,7 +21,7 @@ const MAX_EXISTING = 500; // characters
 
 export const SaveMemoryTool = toolClass({
   name: 'save_memory',
-  description: '把一条记忆存进这个工作区的记忆系统：写成 .md 文件，并更新索引。以后的对话都会看到它。',
+  description: '把一条记忆存进这个工作区的记忆系统：写成 .md 文件，并更新索引。以后在这个工作区的对话都会看到它。',
   inputSchema: {
     type: 'object',
     properties: {
