@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -34,10 +35,18 @@ export async function launches(userData: string) {
     /** Bytes that the main process holds when the start is long over. */
     memoryAtRest: async () => (await runUntil('memory')).value,
     emptyPage: () => openEmptyPage(profile),
+    /** Milliseconds that Node takes for an empty program: the fastest of some. */
+    emptyNode: () => Math.min(...Array.from({ length: 10 }, runNothing)),
     async remove() {
       for (const folder of [profile, userData]) await rm(folder, { recursive: true, force: true, maxRetries: 20 });
     },
   };
+}
+
+function runNothing(): number {
+  const start = performance.now();
+  spawnSync(process.execPath, ['--eval', '']);
+  return performance.now() - start;
 }
 
 async function openEmptyPage(profile: string): Promise<number> {
