@@ -22,6 +22,7 @@ const STEPS: Record<string, () => Promise<unknown>> = {
   没有变化的同步: () => phone.sync(),
   手机多了一篇日记: () => addTo('diaries'),
   手机多了一条成长记录: () => addTo('lifeSimEvents'),
+  手机多了一张长知识卡片: () => addTo('knowledgeCards'),
   有人发来一大段废话: () => {
     const envelope = { ts: Date.now(), jti: 'x', s: { n: 'AAAA', c: 'A'.repeat(BODY - 100) } };
     return phone.send('PUT', '/key/tasks', envelope);

@@ -42,6 +42,8 @@ export async function longestMainStop(act: () => Promise<unknown>): Promise<numb
   };
   turn();
   await act();
+  // What held it up last has not been noticed yet.
+  await new Promise((done) => setImmediate(done));
   isWatching = false;
   return longest;
 }

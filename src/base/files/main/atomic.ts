@@ -41,23 +41,34 @@ export function replaceFileSync(
   }
 }
 
-/** Removes what stands unfinished beside the files of a folder, while nobody writes there. */
-export function removeUnfinished(folder: string): void {
-  if (!existsSync(folder)) return;
-  for (const name of readdirSync(folder)) if (/\.tmp-\d{13}$/.test(name)) removeFileSync(join(folder, name));
-}
-
-/** The same for a long content, while the process goes on. Nothing of it stays when it fails. */
+/** The same for a long content, while the process goes on. */
 export async function replaceFile(path: string, content: Uint8Array): Promise<void> {
-  const aside = `${path}.tmp-${Date.now()}`;
-  await mkdir(dirname(path), { recursive: true });
+  const aside = await writeBeside(path, content);
   try {
-    await writeFile(aside, content, { flush: true });
     moveFileSync(aside, path);
   } catch (error) {
     removeFileSync(aside);
     throw error;
   }
+}
+
+/** Its first step alone: the whole content is on the disk, under the path that it gives. Nothing of it stays when it fails. */
+export async function writeBeside(path: string, content: Uint8Array): Promise<string> {
+  const aside = `${path}.tmp-${Date.now()}`;
+  await mkdir(dirname(path), { recursive: true });
+  try {
+    await writeFile(aside, content, { flush: true });
+    return aside;
+  } catch (error) {
+    removeFileSync(aside);
+    throw error;
+  }
+}
+
+/** Removes what stands unfinished beside the files of a folder, while nobody writes there. */
+export function removeUnfinished(folder: string): void {
+  if (!existsSync(folder)) return;
+  for (const name of readdirSync(folder)) if (/\.tmp-\d{13}$/.test(name)) removeFileSync(join(folder, name));
 }
 
 /** Gives a file another name, and takes the place of one that has it. */

@@ -54,10 +54,13 @@ export class Pushes {
       const before = local.value === undefined ? null : await this.engine.hashValue(local.value);
       const after = merged.value === undefined ? null : await this.engine.hashValue(merged.value);
       await share.pushes.announce(key, { ...push, result: after });
-      if (this.read(key).value !== local.value) continue;
-      shareNow();
+      const isDue = (): boolean => {
+        shareNow();
+        return this.read(key).value === local.value;
+      };
       const changed = before !== after;
-      if (changed) this.write(key, merged.value, after === push.value ? mtime : Math.max(local.time, mtime));
+      const time = after === push.value ? mtime : Math.max(local.time, mtime);
+      if (!(changed ? await this.write(key, merged.value, time, isDue) : isDue())) continue;
       share.pushes.settle(key);
       return { hash: after, conflicts: merged.conflicts, changed, value: merged.value };
     }
@@ -80,9 +83,11 @@ export class Pushes {
       await pushes.settleLeft(key, value === null ? null : await this.engine.hashValue(value));
   }
 
-  private write(key: StoreKey, value: unknown, time: number): void {
-    if (value === undefined) this.store.remove(key);
-    else this.store.replaceOpened(key, value, time);
+  private async write(key: StoreKey, value: unknown, time: number, isDue: () => boolean): Promise<boolean> {
+    if (value !== undefined) return this.store.replaceOpened(key, value, time, isDue);
+    if (!isDue()) return false;
+    this.store.remove(key);
+    return true;
   }
 
   private async describe(key: StoreKey, remote: unknown, base: unknown): Promise<Described> {

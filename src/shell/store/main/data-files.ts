@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, utimesSync 
 import { join } from 'node:path';
 import { fileStamp } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { moveFileSync, removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
+import { moveFileSync, removeFileSync, replaceFileSync, writeBeside } from '../../../base/files/main/atomic';
 import { readBusyFile, whenFree } from '../../../base/files/main/busy';
 import { isMacCompanion, isValidStoreKey } from '../../../base/files/main/paths';
 import type { Log } from '../../log/main/log';
@@ -42,6 +42,15 @@ export class DataFiles {
 
   write(key: string, content: Uint8Array): void {
     replaceFileSync(this.checkedPath(key), content, this.journal(key));
+  }
+
+  /** Brings a long content to the disk while the process goes on, and gives its path for `putInPlace`. */
+  writeBeside(key: string, content: Uint8Array): Promise<string> {
+    return writeBeside(this.checkedPath(key), content);
+  }
+
+  putInPlace(key: string, aside: string): void {
+    moveFileSync(aside, this.checkedPath(key));
   }
 
   /** Neither the file nor a left-over journal stays. */

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { Listeners } from '../../../base/data/shared/listeners';
 import type { Log } from '../../log/main/log';
 import type { DataFiles } from './data-files';
@@ -15,6 +16,8 @@ interface Known {
 /** The values of the data files. They are read once, and again when another program has changed a file. */
 export class DiskValues {
   private readonly known = new Map<string, Known>();
+  /** Where long values lie on the disk that nobody has put yet. */
+  private readonly ahead = new Map<StoredValue, string>();
   /** Keys whose damaged file was set aside since the pages were told last. */
   readonly corrupt = new Set<string>();
   /** Keys whose damaged file was set aside in this run, until they have a value again. */
@@ -69,9 +72,28 @@ export class DiskValues {
   }
 
   put(key: string, value: StoredValue): void {
+    const aside = this.ahead.get(value);
     if (value.whole === undefined) this.files.remove(key);
+    else if (aside !== undefined) this.files.putInPlace(key, aside);
     else this.files.write(key, value.json);
+    this.ahead.delete(value);
     this.keep(key, value);
+  }
+
+  /** Brings a long value to the disk while the process goes on. It counts once it is `put`, which then takes no time. */
+  async writeAhead(value: StoredValue): Promise<void> {
+    this.ahead.set(value, await this.files.writeBeside(value.key, value.json));
+  }
+
+  isAhead(value: StoredValue): boolean {
+    return this.ahead.has(value);
+  }
+
+  /** Removes what was written ahead and never put. What can't be removed goes at the next start. */
+  dropAhead(value: StoredValue): void {
+    const aside = this.ahead.get(value);
+    if (aside !== undefined) rm(aside, { force: true }).catch(() => {});
+    this.ahead.delete(value);
   }
 
   /** Puts a value in its stored form in the place of all that is there. */

@@ -6,6 +6,8 @@ import type { StoredValue } from './stored-value';
 
 /** Saves within this time become one write. */
 const COALESCE_MS = 150;
+/** Whoever saves without a pause must not keep a batch from being written. */
+const MOST_AHEAD = 5;
 
 interface Waiting {
   save: PageSave;
@@ -99,10 +101,29 @@ export class PageSaves {
       keys,
       saves: [],
       values: new Map(),
-      timer: setTimeout(() => this.write(batch), COALESCE_MS),
+      timer: setTimeout(() => void this.writeInTime(batch), COALESCE_MS),
     };
     for (const key of keys) this.batches.set(key, batch);
     return batch;
+  }
+
+  /** Brings long values to the disk first, so that the process need not stand still while the batch is written. */
+  private async writeInTime(batch: Batch): Promise<void> {
+    const ahead: StoredValue[] = [];
+    const nextLong = (): StoredValue | undefined =>
+      [...batch.values.values()].map(({ after }) => after).find((value) => value.isLong && !this.disk.isAhead(value));
+    try {
+      // Saves that join meanwhile change the values again.
+      for (let value = nextLong(); value && ahead.length < MOST_AHEAD; value = nextLong()) {
+        ahead.push(value);
+        await this.disk.writeAhead(value);
+      }
+    } catch {
+      // It fails again below, where the pages hear of it.
+    }
+    // Else somebody needed it at once.
+    if (this.batches.get(batch.keys[0]!) === batch) this.write(batch);
+    for (const value of ahead) this.disk.dropAhead(value);
   }
 
   private write(batch: Batch): void {

@@ -129,6 +129,25 @@ describe('saving', () => {
     vi.advanceTimersByTime(150);
     expect(order).toEqual(['trash,tasks', 'tasks,trash', 'userName']);
   });
+
+  const long = { ...task('long'), text: '长'.repeat(2_000_000) };
+  const added = [long, task('new')];
+  test.each<[string, (store: StoreFiles) => unknown, string[] | string]>([
+    ['nothing happens', () => {}, ['long']],
+    ['the page changes it again', (store) => save(store, { tasks: added }), ['long', 'new']],
+    ['the main process changes it', (store) => store.write('tasks', added as never), ['long', 'new']],
+    ['its place is taken', () => mkdirSync(join(dir, 'tasks.json')), 'EISDIR'],
+  ])('a long list is written while the process goes on, and meanwhile %s', async (_what, act, expected) => {
+    const store = open();
+    const saved = save(store, { userName: '小满', tasks: [long] }).catch(({ code }) => code);
+    vi.advanceTimersByTime(150);
+    expect(existsSync(join(dir, 'userName.json'))).toBe(false);
+    act(store);
+    const answer = await saved;
+    expect(answer.ok ? onDisk('tasks').map(({ id }: { id: string }) => id) : answer).toEqual(expected);
+    vi.useRealTimers();
+    await expect.poll(() => readdirSync(dir)).toEqual(answer.ok ? ['tasks.json', 'userName.json'] : ['tasks.json']);
+  });
 });
 
 describe('loading everything', () => {
@@ -227,7 +246,7 @@ test('snapshots join what lies on the disk, and set aside what is damaged', () =
   expect(store.joinStored([]).toString()).toBe('{}');
 });
 
-test('the phone gets all of a value, or nothing while a part of it stays sealed', () => {
+test('the phone gets all of a value, or nothing while a part of it stays sealed', async () => {
   put('tasks.json', JSON.stringify([null, task('a')]), 60);
   const store = open({
     decode: (key: string, value: unknown, onSealed: () => void) => {
@@ -239,13 +258,16 @@ test('the phone gets all of a value, or nothing while a part of it stays sealed'
   const told: unknown[] = [];
   store.updates.add(({ values }) => told.push(...values[0]!.steps));
   const at = (updatedAt: number) => ({ ...task('b'), updatedAt });
-  store.replaceOpened('tasks', [null, at(5), task('a')], 1_600_000_000_000);
+  const replace = (content: unknown, time = 0, isDue = true) =>
+    store.replaceOpened('tasks', content, time, () => isDue);
+  expect(await replace([null, at(5), task('a')], 1_600_000_000_000)).toBe(true);
   expect(store.readOpened('tasks')).toEqual({ value: [null, at(5), task('a')], time: 1_600_000_000_000 });
   expect(store.read('tasks')).toEqual([at(5), task('a')]);
   // Pages let no record's time go back, so they must read this one anew.
-  store.replaceOpened('tasks', [at(3)], 0);
+  await replace([at(3)]);
+  expect(await replace([], 0, false)).toBe(false);
   expect(told).toEqual([{ change: expect.anything() }, {}]);
-  expect(() => store.replaceOpened('tasks', {}, 0)).toThrow('No value of tasks');
+  await expect(replace({})).rejects.toThrow('No value of tasks');
 
   put('aiConfig.json', '{"apiKey":"sealed"}');
   expect(() => store.readOpened('aiConfig')).toThrow('无法解密');

@@ -142,17 +142,25 @@ export class StoreFiles {
 
   /**
    * Puts what became of such a value in its place, as if it had changed at `time`; 0 stands for now. What both share is
-   * neither encrypted nor sent anew.
+   * neither encrypted nor sent anew. `isDue` is asked right before, since a long content takes its time: when it is not
+   * any more, nothing changes, and the answer is false.
    */
-  replaceOpened(key: string, content: unknown, time: number): void {
-    this.waiting.settle(checked(key));
-    const before = this.disk.get(key);
-    const after = before.withWhole(content);
-    this.disk.put(key, after);
-    if (time > 0) this.disk.setTime(key, time);
-    const { value, change } = compare(before.seen, after.seen, partsOfKey(key));
-    // Whoever applies a change lets no record's time go back, but here it may.
-    if (change) this.tell([{ key, steps: [isSame(value, after.seen) ? { change } : {}] }]);
+  async replaceOpened(key: string, content: unknown, time: number, isDue: () => boolean): Promise<boolean> {
+    const after = this.disk.get(checked(key)).withWhole(content);
+    try {
+      if (after.isLong) await this.disk.writeAhead(after);
+      if (!isDue()) return false;
+      this.waiting.settle(key);
+      const before = this.disk.get(key);
+      this.disk.put(key, after);
+      if (time > 0) this.disk.setTime(key, time);
+      const { value, change } = compare(before.seen, after.seen, partsOfKey(key));
+      // Whoever applies a change lets no record's time go back, but here it may.
+      if (change) this.tell([{ key, steps: [isSame(value, after.seen) ? { change } : {}] }]);
+      return true;
+    } finally {
+      this.disk.dropAhead(after);
+    }
   }
 
   /** The names of all damaged files that were set aside, `<key>.corrupt-<time>`. */

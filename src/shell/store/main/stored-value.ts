@@ -3,6 +3,8 @@ import { seenPart, withUnseen } from '../shared/forms';
 import { keyInfo, partsOfKey } from '../shared/keys';
 import { ListBytes } from './list-bytes';
 
+const LONG = 4 * 1024 * 1024; // bytes
+
 /** Encrypts the sensitive parts of a value on its way to the disk and back. */
 export interface StoreCodec {
   encode(key: string, value: unknown): unknown;
@@ -89,6 +91,11 @@ export class StoredValue {
   get json(): Buffer {
     if (Array.isArray(this.whole)) return this.listBytes().json;
     return Buffer.from(JSON.stringify(this.stored ?? this.codec.encode(this.key, this.whole)));
+  }
+
+  /** Whether the process would stand still while it is written. Only lists grow so long. */
+  get isLong(): boolean {
+    return Array.isArray(this.whole) && this.json.length > LONG;
   }
 
   private listBytes(): ListBytes {
