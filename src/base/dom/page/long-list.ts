@@ -3,7 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { el } from './elements';
 import { PagedList } from './paged-list';
 
-export interface LongListOptions<T> {
+interface LongListOptions<T> {
   pageSize?: number;
   key: (item: T) => unknown;
   /** The template of an item. */

@@ -1,4 +1,4 @@
-export interface PagedListOptions {
+interface PagedListOptions {
   /** An element behind the list: the next page is drawn when it comes near the visible area. */
   end: HTMLElement;
   pageSize: number;

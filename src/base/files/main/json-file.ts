@@ -4,20 +4,24 @@ import { errorMessage } from '../../data/shared/objects';
 import { moveFileSync, replaceFileSync } from './atomic';
 import { readBusyFile } from './busy';
 
-export type JsonContent =
+type JsonContent =
   | { state: 'there'; value: unknown }
   | { state: 'missing' }
   /** The file is there, but can't be read just now: what is in it must not be replaced. */
   | { state: 'unreadable'; reason: string }
   | { state: 'damaged'; reason: string };
 
-/** Reads a JSON file, with or without a byte-order mark, and tells why there is no value. */
+/** What a JSON file holds. Editors on Windows begin their files with a byte-order mark, which is no JSON. */
+export const readJsonText = (path: string): string =>
+  readBusyFile(path)
+    .toString()
+    .replace(/^\uFEFF/, '');
+
+/** Reads a JSON file and tells why there is no value. */
 export function readJsonFile(path: string): JsonContent {
   let text: string;
   try {
-    text = readBusyFile(path)
-      .toString()
-      .replace(/^\uFEFF/, '');
+    text = readJsonText(path);
   } catch (error) {
     const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
     return isMissing ? { state: 'missing' } : { state: 'unreadable', reason: errorMessage(error) };
@@ -30,15 +34,15 @@ export function readJsonFile(path: string): JsonContent {
 }
 
 /** Gives a damaged file the name `<name>.corrupt-<time>`, and gives that path. */
-export function setFileAside(path: string, now = new Date()): string {
-  const base = `${path}.corrupt-${fileStamp(now)}-${String(now.getMilliseconds()).padStart(3, '0')}`;
+export function setFileAside(path: string, now = new Date(), name = path): string {
+  const base = `${name}.corrupt-${fileStamp(now)}-${String(now.getMilliseconds()).padStart(3, '0')}`;
   let aside = base;
   for (let copy = 2; existsSync(aside); copy++) aside = `${base}-${copy}`;
   moveFileSync(path, aside);
   return aside;
 }
 
-export interface JsonFileOptions {
+interface JsonFileOptions {
   /** Hears where a damaged file was set aside, so that the user can be told. */
   onDamaged: (aside: string) => void;
   /** Permissions of a new file. */

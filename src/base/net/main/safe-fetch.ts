@@ -7,7 +7,7 @@ import { connectSafely, type GuardNetwork, parseSafeUrl, refuse } from './addres
 import { nodeFetch } from './node-fetch';
 import { findRefresh } from './page-refresh';
 
-export interface SafeFetchOptions {
+interface SafeFetchOptions {
   headers?: Record<string, string>;
   /** For all hops and the reading of the last answer together; 60000 unless given. */
   timeoutMs?: number;

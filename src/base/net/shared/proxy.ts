@@ -9,7 +9,7 @@ export interface ProxyConfig {
   https?: string;
 }
 
-export type ProxyAddress =
+type ProxyAddress =
   | {
       valid: true;
       scheme: 'http' | 'https';
@@ -90,7 +90,7 @@ export function proxyLogin(
 }
 
 /** A proxy of the system. `host` is "host:port". */
-export interface ResolvedProxy {
+interface ResolvedProxy {
   scheme: 'http' | 'https' | 'socks4' | 'socks5';
   host: string;
 }

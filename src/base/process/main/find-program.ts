@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { win32 } from 'node:path';
 
 /** How a program has to be started. `verbatim`: the arguments reach it exactly as they are. */
-export interface CommandLine {
+interface CommandLine {
   file: string;
   args: string[];
   verbatim: boolean;

@@ -6,7 +6,7 @@ import { clamp } from '../../data/shared/numbers';
 import { timerMs } from '../../data/shared/timers';
 import type { JobAnswer, JobRequest } from './job-server';
 
-export interface JobLimits {
+interface JobLimits {
   /** Counted from the job's beginning: waiting for a free thread is no part of it. */
   timeoutMs?: number;
   /** Gives the job a process of its own, which ends when its whole memory passes this. */

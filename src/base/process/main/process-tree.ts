@@ -14,7 +14,7 @@ const LAST_OUTPUT_MS = 1000;
  * Ends a process that leads a group of its own, as `startTree` starts it, with all that it has started.
  * Windows knows only the forced way for programs without a window.
  */
-export function killTree(pid: number, force: boolean): void {
+function killTree(pid: number, force: boolean): void {
   if (isWindows) {
     const taskkill = spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { stdio: 'ignore', windowsHide: true });
     taskkill.once('error', () => signal(pid, 'SIGKILL'));
@@ -66,7 +66,7 @@ export class ProcessGroup {
 }
 
 /** A child process as the leader of its group. */
-export class ProcessTree extends ProcessGroup {
+class ProcessTree extends ProcessGroup {
   /** Settles when the program is gone and its outputs are read. Rejects when it can't be started. */
   readonly ended: Promise<Exit>;
 

@@ -25,8 +25,12 @@ const isGone = (pid: number) => () => {
 test('outputs and exit come as they are; a program that is not there is an error', async () => {
   const said = await node('console.log("好".repeat(50_000)); console.error("warning"); process.exitCode = 3');
   expect(said).toEqual({
-    ...{ code: 3, signal: null, timedOut: false, cut: false },
-    ...{ out: `${'好'.repeat(50_000)}\n`, err: 'warning\n' },
+    code: 3,
+    signal: null,
+    timedOut: false,
+    cut: false,
+    out: `${'好'.repeat(50_000)}\n`,
+    err: 'warning\n',
   });
   const long = await node('process.stdout.write("好".repeat(50_000))', { maxBytes: 100 });
   expect([long.out, long.code, long.cut]).toEqual(['好'.repeat(33), 0, true]);

@@ -6,7 +6,7 @@ import { type Exit, startTree } from './process-tree';
 
 const MAX_BYTES = 10 * 1024 * 1024;
 
-export interface RunOptions {
+interface RunOptions {
   cwd?: string;
   env?: NodeJS.ProcessEnv;
   /** Ends the program's whole tree, by force 3 s later. */

@@ -7,7 +7,7 @@ import { startTree } from './process-tree';
 /** Of an unfinished line; a program that never ends one would fill the memory. */
 const MAX_LINE_CHARS = 8 * 1024 * 1024;
 
-export interface ChildOptions {
+interface ChildOptions {
   cwd?: string;
   env?: NodeJS.ProcessEnv;
   verbatim?: boolean;

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { isRecord, recordOf } from '../../../base/data/shared/objects';
+import { rest } from '../../../base/process/main/rest';
 import type { Limits } from './limits';
-import { rest } from './rest';
 
 /** An envelope has a few. Texts with millions would hold up the whole process while they are parsed. */
 const MARKS_LIMIT = 100;

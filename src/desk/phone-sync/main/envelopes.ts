@@ -1,8 +1,8 @@
 import { randomUUID, type webcrypto } from 'node:crypto';
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { rest } from '../../../base/process/main/rest';
 import type { SyncEngine } from '../shared/sync-engine';
 import { readLongJson, writeLongJson } from './long-json';
-import { rest } from './rest';
 import type { SyncState } from './sync-state';
 
 /** Both clocks may differ by this much. */

@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
-import { rest } from './rest';
+import { rest } from '../../../base/process/main/rest';
 
 /** The JSON text of a message, in UTF-8. Long lists in it are written bit by bit. */
 export async function writeLongJson(message: JsonRecord): Promise<Buffer<ArrayBuffer>> {

@@ -12,7 +12,7 @@ import type { ValueHashes } from './value-hashes';
 
 export class UnreadableError extends Error {}
 
-export interface PushResult {
+interface PushResult {
   /** Of what is stored now; null: nothing. */
   hash: string | null;
   conflicts: number;

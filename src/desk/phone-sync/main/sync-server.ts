@@ -33,7 +33,7 @@ const HEADERS = {
   'Access-Control-Allow-Methods': 'GET, POST, PUT, OPTIONS',
 };
 
-export interface SyncServerOptions {
+interface SyncServerOptions {
   userData: string;
   store: StoreFiles;
   secrets: Pick<Secrets, 'encrypt' | 'decrypt'>;

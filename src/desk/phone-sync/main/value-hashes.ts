@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
+import { rest } from '../../../base/process/main/rest';
 import { stableStringify } from '../shared/canonical-text';
-import { rest } from './rest';
 
 /** Hashes of values that never change, remembered as long as these live. */
 export class ValueHashes {

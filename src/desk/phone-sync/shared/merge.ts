@@ -11,7 +11,7 @@ export interface ConflictEntry {
   note: string;
 }
 
-export interface RecordBase {
+interface RecordBase {
   __recHashes: Hashes;
 }
 

@@ -19,7 +19,7 @@ async function webHash(value: unknown): Promise<string> {
   return toHex(new Uint8Array(await crypto.subtle.digest('SHA-256', text)));
 }
 
-export interface SyncHost extends Base64 {
+interface SyncHost extends Base64 {
   /** SHA-256 of the canonical text, in lower-case hex. */
   hashValue: HashValue;
 }

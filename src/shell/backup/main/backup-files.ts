@@ -1,8 +1,9 @@
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileStamp, localDateStr } from '../../../base/data/shared/dates';
 import { sizeText } from '../../../base/data/shared/numbers';
 import { moveFileSync, removeFileSync, replaceFile } from '../../../base/files/main/atomic';
+import { readJsonText } from '../../../base/files/main/json-file';
 import { isMacCompanion, isPathInside, isSafeFileName } from '../../../base/files/main/paths';
 import type { BackupFileInfo } from '../../bridge/shared/types';
 
@@ -52,7 +53,7 @@ export class BackupFiles {
     const path = join(this.dir, name);
     if (!isPathInside(path, this.dir)) throw new Error('非法的备份文件路径');
     if (!existsSync(path)) throw new Error('File not found');
-    return readFileSync(path, 'utf8').replace(/^\uFEFF/, '');
+    return readJsonText(path);
   }
 
   nameFor(kind: BackupKind): string {

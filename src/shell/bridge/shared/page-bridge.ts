@@ -25,7 +25,7 @@ export interface PageBridge {
 }
 
 /** How a host carries messages between the page and the main process. */
-export interface PageTransport {
+interface PageTransport {
   send(channel: string, args: unknown[]): void;
   invoke(channel: string, args: unknown[]): Promise<unknown>;
   onEvent(deliver: (channel: string, args: unknown[]) => void): void;

@@ -3,7 +3,7 @@ import type { Log } from './log';
 const CRASH_WINDOW_MS = 60_000;
 const CRASH_MAX_PER_WINDOW = 10;
 
-export type CrashKind = 'uncaughtException' | 'unhandledRejection';
+type CrashKind = 'uncaughtException' | 'unhandledRejection';
 
 /** Records failures that nobody caught, at most ten of a kind in a minute. The process goes on. */
 export function crashReporter(

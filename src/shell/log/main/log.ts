@@ -59,7 +59,7 @@ export function entryText(level: LogLevel, message: string, data?: unknown): str
   return String(sanitizeForLog(message + rest));
 }
 
-export type Terminal = Pick<Console, LogLevel>;
+type Terminal = Pick<Console, LogLevel>;
 
 /** Writes to the file and shows the same on the terminal. A full disk costs lines of the log, never a feature. */
 export function createLog(file: LogFile, terminal: Terminal = console): Log {

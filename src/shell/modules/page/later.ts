@@ -17,7 +17,7 @@ export type WaitingEntry =
   | WaitingIn<Modules>
   | { [Name in keyof Modules & string]: `${Name}.${WaitingIn<Modules[Name]>}` }[keyof Modules & string];
 
-export interface LatePart {
+interface LatePart {
   /** As the log calls it, and others in `after`. */
   name: string;
   /** `() => import('./calendar').then(({ registerCalendar }) => registerCalendar())`: the build makes a script of it. */

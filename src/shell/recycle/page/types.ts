@@ -1,4 +1,4 @@
-export interface TrashType {
+interface TrashType {
   name: string;
   icon: string;
 }

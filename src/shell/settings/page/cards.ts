@@ -2,7 +2,7 @@ import { SETTINGS_PAGES, type SettingsPage } from '../shared/pages';
 import type { SearchEntry } from '../shared/search';
 
 /** What a feature tells the settings about its cards on one of their pages. */
-export interface SettingsCards {
+interface SettingsCards {
   page: SettingsPage;
   /** Whenever the page is shown: fills forms and lists with what may have changed. */
   fill?: () => unknown;

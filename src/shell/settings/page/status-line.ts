@@ -1,7 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { whileBusy } from '../../ui/page/busy';
 
-export type StatusState = 'loading' | 'success' | 'warning' | 'error' | '';
+type StatusState = 'loading' | 'success' | 'warning' | 'error' | '';
 export type Say = (state: StatusState, text: string) => void;
 
 /** What a card or row has to say about its last action: `<p class="status-line" role="status">`. */

@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, utimesSync } from 'node:fs';
-import { join } from 'node:path';
-import { fileStamp } from '../../../base/data/shared/dates';
-import { errorMessage } from '../../../base/data/shared/objects';
+import { basename, join } from 'node:path';
+import { errorMessage, parseJson } from '../../../base/data/shared/objects';
 import { moveFileSync, removeFileSync, replaceFileSync, writeBeside } from '../../../base/files/main/atomic';
-import { readBusyFile, whenFree } from '../../../base/files/main/busy';
+import { whenFree } from '../../../base/files/main/busy';
+import { readJsonText, setFileAside } from '../../../base/files/main/json-file';
 import { isMacCompanion, isValidStoreKey } from '../../../base/files/main/paths';
 import type { Log } from '../../log/main/log';
 
@@ -34,10 +34,7 @@ export class DataFiles {
   }
 
   read(key: string): string {
-    // Editors on Windows begin their files with a byte-order mark, which is no JSON.
-    return readBusyFile(this.path(key))
-      .toString()
-      .replace(/^\uFEFF/, '');
+    return readJsonText(this.path(key));
   }
 
   write(key: string, content: Uint8Array): void {
@@ -71,14 +68,9 @@ export class DataFiles {
 
   /** Gives a damaged file a name that no key has, with its content. False: it is still in its place. */
   setAside(key: string): boolean {
-    const now = this.now();
-    const base = `${key}.corrupt-${fileStamp(now)}-${String(now.getMilliseconds()).padStart(3, '0')}`;
-    const names = [base, ...Array.from({ length: 98 }, (_, i) => `${base}-${i + 2}`)];
-    const free = names.find((name) => !existsSync(join(this.dir, name)));
-    if (!free) return false;
     try {
-      moveFileSync(this.path(key), join(this.dir, free));
-      this.log.info('[Store] 损坏文件已隔离为:', free);
+      const aside = setFileAside(this.path(key), this.now(), join(this.dir, key));
+      this.log.info('[Store] 损坏文件已隔离为:', basename(aside));
       return true;
     } catch (failure) {
       this.log.error('[Store] 损坏文件隔离失败:', { key, error: failure });
@@ -112,7 +104,7 @@ export class DataFiles {
       const target = journal.slice(0, -'.journal'.length);
       try {
         const wanted = !existsSync(target) || statSync(journal).mtimeMs > statSync(target).mtimeMs;
-        if (!wanted || !parses(readFileSync(journal, 'utf8'))) removeFileSync(journal);
+        if (!wanted || parseJson(readFileSync(journal, 'utf8')) === null) removeFileSync(journal);
         else {
           moveFileSync(journal, target);
           this.log.info('[Store] journal 比正式文件新，已恢复数据:', name);
@@ -122,14 +114,5 @@ export class DataFiles {
         this.log.warn('[Store] journal 恢复失败:', { name, error: errorMessage(error) });
       }
     }
-  }
-}
-
-function parses(text: string): boolean {
-  try {
-    JSON.parse(text);
-    return true;
-  } catch {
-    return false;
   }
 }

@@ -2,6 +2,7 @@ import { setImmediate } from 'node:timers/promises';
 import { Listeners } from '../../../base/data/shared/listeners';
 import { deepFreeze, type JsonRecord } from '../../../base/data/shared/objects';
 import { isValidStoreKey } from '../../../base/files/main/paths';
+import { rest } from '../../../base/process/main/rest';
 import type { Log } from '../../log/main/log';
 import { compare, isSame } from '../shared/changes';
 import { type AnyStoreValue, keyInfo, partsOfKey } from '../shared/keys';
@@ -13,7 +14,7 @@ import type { StoreCodec, StoredValue } from './stored-value';
 
 export type { StoreCodec };
 
-export interface StoreFilesOptions {
+interface StoreFilesOptions {
   dir: string;
   log: Log;
   codec: StoreCodec;
@@ -22,7 +23,6 @@ export interface StoreFilesOptions {
 
 /** Longer changes are not sent to the pages: they read the value anew. */
 const LONG_CHANGE = 100_000; // characters
-const SLICE_MS = 4;
 
 /**
  * The data folder: one value for each key, the same for all pages and for the main process's own code. Everybody gets
@@ -71,11 +71,7 @@ export class StoreFiles {
 
   /** The newest value of a key, saves that still wait included; null without one. Throws when the file cannot be read. */
   read<K extends string>(key: K): AnyStoreValue<K> | null {
-    return this.newest(checked(key)) as AnyStoreValue<K> | null;
-  }
-
-  private newest(key: string): unknown {
-    return deepFreeze(this.waiting.newest(key).seen ?? null);
+    return deepFreeze(this.waiting.newest(checked(key)).seen ?? null) as AnyStoreValue<K> | null;
   }
 
   /** Whether a key is without a value because its file turned out to be damaged in this run. */
@@ -273,20 +269,8 @@ export class StoreFiles {
   }
 
   /** Makes ready what the first change of each long list needs, and a backup, in slices that leave the process free. */
-  prepareChanges(): Promise<void> {
-    const steps = this.disk.prepare();
-    return new Promise((done) => {
-      const work = (): void => {
-        const end = performance.now() + SLICE_MS;
-        while (performance.now() < end)
-          if (steps.next().done) {
-            done();
-            return;
-          }
-        setTimeout(work).unref();
-      };
-      work();
-    });
+  async prepareChanges(): Promise<void> {
+    for (const _ of this.disk.prepare()) await rest();
   }
 
   private tell(values: StoreUpdate['values']): void {

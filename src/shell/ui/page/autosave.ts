@@ -1,4 +1,4 @@
-export interface AutosaveOptions {
+interface AutosaveOptions {
   /** ms without a change before it saves. */
   pause?: number;
   /** Who types without a pause waits no longer than these ms. */

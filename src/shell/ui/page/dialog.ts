@@ -75,7 +75,7 @@ function whenClosed(dialog: HTMLElement, act: () => void): void {
 /** What asks an open dialog to close: one of its own buttons, a click or a wheel turn beside it, Escape, or a page that opens. */
 export type CloseReason = 'button' | 'click' | 'wheel' | 'escape' | 'page';
 
-export interface DialogOptions {
+interface DialogOptions {
   /** In the place of the usual close. It may save first, step back or stay; to leave the screen it calls `close()`. */
   close?: (reason: CloseReason) => void;
   /** Each time it has left the screen, whoever closed it. */

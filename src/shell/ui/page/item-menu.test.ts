@@ -18,7 +18,10 @@ test('an entry closes the menu before it acts; one that stays shows how things s
   let color = 'red';
   const rename = vi.fn(() => expect(menu().hidden).toBe(true));
   const swatch = (label: string) => ({
-    ...{ label, fill: label, border: label, checked: color === label },
+    label,
+    fill: label,
+    border: label,
+    checked: color === label,
     act: () => {
       color = label;
     },

@@ -24,14 +24,14 @@ export interface MenuEntry {
 }
 
 /** Opens a list of its own. */
-export interface MenuBranch {
+interface MenuBranch {
   label: string;
   icon?: string;
   entries: readonly MenuRow[];
 }
 
 /** A row of colours. The menu stays open after a choice. */
-export interface MenuSwatches {
+interface MenuSwatches {
   title: string;
   swatches: readonly { label: string; fill: string; border: string; checked: boolean; act: () => void }[];
 }
@@ -146,7 +146,7 @@ function placeAt(list: HTMLElement, x: number, y: number): void {
 }
 
 /** Puts a corner of a shown menu at that point: the upper left one, where the window has room for the menu. */
-export function placeMenu(element: HTMLElement, x: number, y: number): void {
+function placeMenu(element: HTMLElement, x: number, y: number): void {
   const { offsetWidth: width, offsetHeight: height } = element;
   placeAt(element, x + width > innerWidth ? x - width : x, y + height > innerHeight ? y - height : y);
 }

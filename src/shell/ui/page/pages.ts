@@ -26,7 +26,7 @@ export type Route = (typeof ROUTES)[number];
  * What a feature tells the frame about its page. Several can make one page: another feature that shows something there,
  * or a later script, registers what it adds under the same route.
  */
-export interface PagePart {
+interface PagePart {
   route: Route;
   /** Id of the element that shows the page. It is offered once this is known and there. */
   section?: string;
@@ -57,7 +57,7 @@ export interface PagePart {
   escape?: () => boolean;
 }
 
-export interface CurrentRoute {
+interface CurrentRoute {
   module: Route;
   subModule?: string;
   thirdModule?: string;

@@ -49,7 +49,7 @@ function undo({ shiftKey, repeat }: KeyboardEvent): void {
   if (!repeat && !isAnythingOpen()) modules.restoreLatestFromTrash?.();
 }
 
-export interface Shortcut {
+interface Shortcut {
   key: string;
   shift?: boolean;
   /** Also while a text field has the focus. */

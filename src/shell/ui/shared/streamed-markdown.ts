@@ -2,7 +2,7 @@ const FENCE = /^\s*(`{3,}|~{3,})(.*)$/;
 /** Begins a block of its own for sure: neither indented nor perhaps the next item of a list. */
 const NEW_BLOCK = /^[^\s\-*+\d]/;
 
-export interface StreamedMarkdown {
+interface StreamedMarkdown {
   /** Up to here the text is made of blocks that nothing can change any more. */
   finished: number;
   /** What follows is inside a code block. */

@@ -385,7 +385,7 @@ export interface AuditBreak {
 export type CronWork =
   | { executor: 'notify'; payload: { title: string; body?: string } }
   | { executor: 'agent_run'; payload: { prompt: string; workspace?: string } };
-export interface CronPlan {
+interface CronPlan {
   name: string;
   type: 'at' | 'every' | 'cron';
   spec: string;

@@ -2,7 +2,7 @@ import { gsap } from 'gsap';
 import { el } from '../../../../base/dom/page/elements';
 import { clear, dur, E_BACK, E_BACK2, E_IN, E_OUT, reducedMotion, SOFT_IN, SOFT_OUT } from './core';
 
-export interface CelebrateOptions {
+interface CelebrateOptions {
   type?: 'confetti' | 'bubble' | 'glow';
   colors?: string[];
   count?: number;

@@ -1,7 +1,7 @@
 import { gsap } from 'gsap';
 import { clear, dur, E_OUT } from './core';
 
-export interface LiftOptions {
+interface LiftOptions {
   y?: number;
   scale?: number;
   shadow?: string;

@@ -2,7 +2,7 @@ import { gsap } from 'gsap';
 import { clear, E_BACK, E_BACK2, E_IN, E_OUT, E_OUT3, reducedMotion, SOFT_OUT } from './core';
 
 /** `displayByClass`: the owner shows and hides the layer by a class, not by its display value. */
-export interface LayerOptions {
+interface LayerOptions {
   displayByClass?: boolean;
 }
 

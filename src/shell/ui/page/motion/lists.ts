@@ -4,7 +4,7 @@ import { clear, dur, E_IN, E_INOUT, E_OUT, reducedMotion, swallowed } from './co
 
 const MAX_STAGGER = 30;
 
-export interface StaggerOptions {
+interface StaggerOptions {
   /** From how far below, in px; false leaves the items' own transforms alone. */
   y?: number | false;
   stagger?: number;
@@ -63,7 +63,7 @@ function rememberPlaces(siblings: Element[]): () => void {
 const siblingsIn = (list: ParentNode | null, selector: string | undefined): Element[] =>
   !list ? [] : [...(selector ? list.querySelectorAll(selector) : list.children)];
 
-export interface FlipRemoveOptions {
+interface FlipRemoveOptions {
   siblingSel?: string;
   onDone?: () => void;
 }
@@ -91,7 +91,7 @@ export function flipRemove(item: HTMLElement, { siblingSel, onDone }: FlipRemove
   gsap.to(item, { x: 28, autoAlpha: 0, duration: 0.22, ease: E_IN, onComplete: end, onInterrupt: end });
 }
 
-export interface FlipAddOptions {
+interface FlipAddOptions {
   siblingSel?: string;
   prepend?: boolean;
 }

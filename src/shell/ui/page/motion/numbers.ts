@@ -1,7 +1,7 @@
 import { gsap } from 'gsap';
 import { reducedMotion } from './core';
 
-export interface TickOptions {
+interface TickOptions {
   prefix?: string;
   suffix?: string;
   decimals?: number;

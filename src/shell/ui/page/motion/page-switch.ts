@@ -6,7 +6,7 @@ const PAINT_LEAD = 0.032;
 const HELD = 'position,top,left,width,height,margin,maxWidth,pointerEvents';
 const MOVED = 'transform,opacity,visibility,transition';
 
-export interface PageSwitchOptions {
+interface PageSwitchOptions {
   /** Runs once for every switch, also for one that a newer request cuts short. */
   onDone?: () => void;
   enterBodyClass?: string;
