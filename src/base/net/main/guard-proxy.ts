@@ -22,44 +22,8 @@ export async function startGuardProxy(network?: GuardNetwork): Promise<GuardProx
     socket.on('error', () => {}).on('close', () => open.delete(socket));
   };
 
-  /** For https and sockets: the bytes pass as they are. */
-  const tunnel = async ({ url = '' }: IncomingMessage, client: Duplex): Promise<void> => {
-    try {
-      const { hostname, port } = new URL(`https://${url}`);
-      const target = await connectSafely(hostname, Number(port || 443), network);
-      track(target);
-      await new Promise((done, failed) => target.once('connect', done).once('error', failed));
-      client.write('HTTP/1.1 200 Connection Established\r\n\r\n');
-      client.pipe(target).pipe(client);
-      client.once('close', () => target.destroy());
-      target.once('close', () => client.destroy());
-    } catch {
-      client.end('HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\n\r\n');
-    }
-  };
-
-  const pass = (asked: IncomingMessage, response: ServerResponse): void => {
-    const { url = '', method } = asked;
-    const refuse = (): void => {
-      if (response.headersSent) response.destroy();
-      else response.writeHead(403).end();
-    };
-    if (!/^http:/i.test(url) || !URL.canParse(url)) {
-      refuse();
-      return;
-    }
-    const { 'proxy-connection': _, 'proxy-authorization': _login, ...headers } = asked.headers;
-    const sent = request(url, { method, headers, agent: guardedAgent(false, network) }, (answer) => {
-      response.writeHead(answer.statusCode!, answer.rawHeaders);
-      answer.pipe(response);
-    });
-    sent.on('error', refuse);
-    response.on('close', () => sent.destroy());
-    asked.pipe(sent);
-  };
-
-  const server = createServer(pass)
-    .on('connect', (asked, client) => void tunnel(asked, client))
+  const server = createServer((asked, response) => pass(asked, response, network))
+    .on('connect', (asked, client) => void tunnel(asked, client, track, network))
     .on('connection', (socket: Socket) => track(socket));
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   server.unref();
@@ -70,4 +34,45 @@ export async function startGuardProxy(network?: GuardNetwork): Promise<GuardProx
       for (const socket of open) socket.destroy();
     },
   };
+}
+
+/** For https and sockets: the bytes pass as they are. */
+async function tunnel(
+  { url = '' }: IncomingMessage,
+  client: Duplex,
+  track: (socket: Duplex) => void,
+  network?: GuardNetwork,
+): Promise<void> {
+  try {
+    const { hostname, port } = new URL(`https://${url}`);
+    const target = await connectSafely(hostname, Number(port || 443), network);
+    track(target);
+    await new Promise((done, failed) => target.once('connect', done).once('error', failed));
+    client.write('HTTP/1.1 200 Connection Established\r\n\r\n');
+    client.pipe(target).pipe(client);
+    client.once('close', () => target.destroy());
+    target.once('close', () => client.destroy());
+  } catch {
+    client.end('HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\n\r\n');
+  }
+}
+
+function pass(asked: IncomingMessage, response: ServerResponse, network?: GuardNetwork): void {
+  const { url = '', method } = asked;
+  const refuse = (): void => {
+    if (response.headersSent) response.destroy();
+    else response.writeHead(403).end();
+  };
+  if (!/^http:/i.test(url) || !URL.canParse(url)) {
+    refuse();
+    return;
+  }
+  const { 'proxy-connection': _, 'proxy-authorization': _login, ...headers } = asked.headers;
+  const sent = request(url, { method, headers, agent: guardedAgent(false, network) }, (answer) => {
+    response.writeHead(answer.statusCode!, answer.rawHeaders);
+    answer.pipe(response);
+  });
+  sent.on('error', refuse);
+  response.on('close', () => sent.destroy());
+  asked.pipe(sent);
 }

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { isRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { recordOf, recordsOf } from '../../../base/data/shared/objects';
 import type { JsonFile } from '../../../base/files/main/json-file';
 
 /** A paired phone, as `syncDevices.json` holds it. */
@@ -24,7 +24,7 @@ export class Devices {
   constructor(private readonly file: JsonFile) {
     const stored = recordOf(file.read());
     this.enabled = stored.enabled === true;
-    this.list = recordsOf<SyncDevice>(stored.devices).filter((device) => isRecord(device) && !!device.tokenHash);
+    this.list = recordsOf<SyncDevice>(stored.devices).filter(({ tokenHash }) => !!tokenHash);
   }
 
   save(): void {

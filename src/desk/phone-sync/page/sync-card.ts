@@ -3,6 +3,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, setText } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { SyncStatus } from '../../../shell/bridge/shared/types';
+import { emptyNote } from '../../../shell/settings/page/empty-note';
 import { showToast } from '../../../shell/ui/page/toast';
 import { sinceText } from '../shared/since';
 
@@ -42,10 +43,7 @@ export async function renderSyncCard(): Promise<void> {
   toggle.checked = enabled;
   byId('sync-body')!.hidden = !enabled;
   if (!pairing.active) hidePairing();
-  render(
-    devices.length > 0 ? devices.map(deviceRow) : html`<p class="hint">还没有配对过的手机</p>`,
-    byId('sync-devices')!,
-  );
+  render(devices.length > 0 ? devices.map(deviceRow) : emptyNote('还没有配对过的手机'), byId('sync-devices')!);
   if (enabled) setText('sync-hint', '手机和电脑连同一 WiFi 时自动同步；电脑需保持Lorwen开启');
 }
 

@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
 import type { BackupFileInfo } from '../../bridge/shared/types';
+import { emptyNote } from '../../settings/page/empty-note';
 import { keyNames } from '../../store/page/key-names';
 import { usesKeyFile } from '../../store/page/store';
 import { showConfirm } from '../../ui/page/dialogs';
@@ -38,16 +39,14 @@ function recovery(name: string, lost: string[]): TemplateResult {
   </button>`;
 }
 
-const note = (text: string): TemplateResult => html`<p class="hint">${text}</p>`;
-
 async function contents(): Promise<TemplateResult | TemplateResult[]> {
-  if (!bridge) return note('仅桌面端可用');
+  if (!bridge) return emptyNote('仅桌面端可用');
   try {
     const files = await bridge.ipc.invoke('list-backup-files');
-    return files?.length ? files.map(row) : note('暂无备份');
+    return files?.length ? files.map(row) : emptyNote('暂无备份');
   } catch (error) {
     console.error('[Backup] 获取备份列表失败:', error);
-    return note('获取备份列表失败');
+    return emptyNote('获取备份列表失败');
   }
 }
 
@@ -55,7 +54,7 @@ export async function renderBackupList(): Promise<void> {
   const list = byId('backup-list');
   if (!list) return;
   byId('backup-key-file')!.hidden = !usesKeyFile();
-  if (!list.firstElementChild) render(note('加载中...'), list);
+  if (!list.firstElementChild) render(emptyNote('加载中...'), list);
   render(await contents(), list);
 }
 

@@ -51,6 +51,19 @@ function initDrawer(): void {
   });
 }
 
+/** The pages of the bar as entries of a menu. */
+function menuEntries(pages: readonly HTMLElement[], close: () => void): HTMLElement[] {
+  return pages.map((page) => {
+    const entry = el('button', { class: 'menu-item', type: 'button', role: 'menuitem' });
+    entry.append(...[...page.childNodes].map((node) => node.cloneNode(true)));
+    entry.addEventListener('click', () => {
+      open(page.dataset.module);
+      close();
+    });
+    return entry;
+  });
+}
+
 /** When the four pages don't fit into the bar, a menu takes their place. */
 function initCollapse(): void {
   const bar = document.querySelector<HTMLElement>('.top-navbar');
@@ -62,15 +75,7 @@ function initCollapse(): void {
 
   const close = popdown(toggle, menu);
   const pages = [...list.querySelectorAll<HTMLElement>('.nav-item:not([hidden])')];
-  const entries = pages.map((page) => {
-    const entry = el('button', { class: 'menu-item', type: 'button', role: 'menuitem' });
-    entry.append(...[...page.childNodes].map((node) => node.cloneNode(true)));
-    entry.addEventListener('click', () => {
-      open(page.dataset.module);
-      close();
-    });
-    return entry;
-  });
+  const entries = menuEntries(pages, close);
   menu.replaceChildren(...entries);
   toggle.addEventListener('click', () => {
     menu.style.left = `${toggle.getBoundingClientRect().left}px`;

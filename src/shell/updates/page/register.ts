@@ -62,7 +62,7 @@ export function registerUpdatePrompts(): void {
     const question = `发现新版本 v${version}。\n\nMac 版暂不支持自动更新，是否打开下载页面手动下载安装包？`;
     if (await askOnce(question, '有新版本可用')) ipc.send('open-mac-download-page');
   });
-  ipc.on('update-progress', ({ percent }) => showStatus(`下载中 ${Math.round(percent)}%`, 'downloading'));
+  ipc.on('update-progress', ({ percent }) => showStatus(`下载中 ${percent}%`, 'downloading'));
   ipc.on('update-downloaded', async ({ version }) => {
     showStatus(`v${version} 已就绪`, 'ready');
     const question = `新版本 v${version} 下载完成，是否立即安装？\n\n安装过程中应用会重启。`;
