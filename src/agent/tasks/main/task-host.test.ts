@@ -179,7 +179,7 @@ test('a service on this computer that wants no key gets none', async () => {
 test("a sub-agent's card is answered by itself; it has neither commands nor sub-agents, and its changes count", async () => {
   server.answer(({ body }) => {
     const isDone = body.messages.at(-1)!.role === 'tool';
-    if (JSON.stringify(body.messages).includes('子任务执行者')) return isDone ? { text: ['写了'] } : write('1\n');
+    if (JSON.stringify(body.messages).includes('只负责一个子任务')) return isDone ? { text: ['写了'] } : write('1\n');
     return isDone ? { text: ['都好了'] } : handOver({ prompt: '写 a.txt' });
   });
   const task = run('msg_1', { requireConfirmWrite: true });
@@ -199,7 +199,7 @@ test('an answer waits for what was handed over in the background, and is given a
   const found = held({ text: ['找到了三处'] });
   server.answer(({ body }) => {
     const sent = JSON.stringify(body.messages);
-    if (sent.includes('子任务执行者')) return found.answer;
+    if (sent.includes('只负责一个子任务')) return found.answer;
     if (sent.includes('找到了三处')) return { text: ['一共三处'] };
     if (body.messages.at(-1)!.role !== 'tool') return handOver({ prompt: '数一数', wait: false });
     return { text: ['还在数'] };

@@ -6,8 +6,7 @@ import type { AgentRuntime, CreateRuntime } from './runtime';
 
 const DEFAULT_CONCURRENCY = 3;
 const DEFAULT_TIMEOUT_MS = 1_800_000;
-const DEFAULT_PROMPT =
-  '你是Lorwen智能体的子任务执行者。只做交给你的这一件事，别的都不用管。做完以后，用几句话汇报结果。';
+const DEFAULT_PROMPT = '你这次只负责一个子任务：做好交给你的这一件事，别的都不用管，做完用几句话汇报结果。';
 const STOPPED = '任务已取消';
 
 export interface SubAgentTask {

@@ -88,9 +88,9 @@ export function adviceFor(outcome: TestOutcome, baseUrl: string): Advice | null 
   if (status === 402 || NO_BALANCE.test(body)) return about('apiKey', '这个账户没有余额或额度了，充值后就能用');
   if (status === 401 || status === 403 || (WRONG_KEY.test(body) && !missesModel(outcome)))
     return about('apiKey', 'Key 不对：看看有没有复制完整，是不是这家的 Key');
-  if (missesModel(outcome)) return about('model', '没有这个模型：名称要和服务商写的一模一样');
+  if (missesModel(outcome)) return about('model', '没有这个模型：名称要和供应商写的一模一样');
   if (status === 429) return about('apiKey', '请求太频繁了，过一会儿再试');
-  if (status >= 500) return about('baseUrl', '服务商那边出了问题，过一会儿再试');
+  if (status >= 500) return about('baseUrl', '供应商那边出了问题，过一会儿再试');
   if (status === 404 || status === 405 || status < 300)
     return about('baseUrl', '这里没有模型接口：地址多半要以 /v1 结尾');
   return null;

@@ -26,7 +26,7 @@ export const welcomePage = (): GuidePage => ({
 const MISTAKES = [
   ['配置不完整', 'Base URL、API Key 和 Model 三项都要填好，缺一项我都连不上。'],
   ['连接失败或超时', '先看看网络；再确认 API Key 复制完整、Base URL 没有拼错。'],
-  ['模型名写错', '要填服务商给出的模型名，比如 DeepSeek 的 deepseek-v4-flash 或 deepseek-v4-pro。'],
+  ['模型名写错', '要填供应商给出的模型名，比如 DeepSeek 的 deepseek-v4-flash 或 deepseek-v4-pro。'],
 ] as const;
 
 export function mistakesPage(show: Scene): GuidePage {
@@ -101,7 +101,7 @@ export function toolsPage(show: Scene): GuidePage {
 
 const TIPS = [
   '优先选国内就能用的模型服务，比如 DeepSeek、通义千问',
-  '不确定模型名时，去服务商的模型列表里查一下',
+  '不确定模型名时，去供应商的模型列表里查一下',
   '先从一句简单的指令开始',
   '每次写入数据前都会先弹出确认卡，不想要就点取消',
 ];
