@@ -21,7 +21,7 @@ function appData(stored: Record<string, unknown> = {}) {
   const context = toolContext({ appDataDir, store, now: () => NOW });
   return {
     store,
-    read: (key: string) => new ReadAppDataTool().call({ key }, context),
+    read: (key: string, days = {}) => new ReadAppDataTool().call({ key, ...days }, context),
     write: (action: string, items: unknown, dataset = 'tasks') =>
       new WriteAppDataTool().call({ dataset, action, items }, context),
     tasks: () => JSON.parse(readFileSync(join(dir, 'tasks.json'), 'utf8')),
@@ -59,6 +59,35 @@ test('the agent reads the records of its list, and an overview of long ones', as
       success: false,
       error: expect.stringContaining(`不可读取的数据键: "${key}"`),
     });
+});
+
+test('of a long list, the agent reads the days that it asks for', async () => {
+  const at = (day: string) => Date.parse(`${day}T12:00:00`);
+  const { read } = appData({
+    transactions: Array.from({ length: 1000 }, (_, n) => ({
+      id: `t${n}`,
+      amount: n,
+      date: n < 3 ? '2026-03-04' : '2025-01-01',
+      timestamp: at('2026-03-04'),
+      note: '午饭'.repeat(20),
+    })),
+    tasks: [
+      { id: 'due', text: '交稿', dueDate: '2026-03-05', createdAt: at('2025-01-01') },
+      { id: 'done', text: '跑步', dueDate: null, createdAt: at('2025-01-01'), completedAt: at('2026-03-03') },
+      { id: 'old', text: '旧的', createdAt: at('2026-03-01') },
+      { id: 'odd', text: '没有日子', createdAt: '？' },
+    ],
+  });
+  const week = { date_from: '2026-03-02', date_to: '2026-03-05' };
+  expect(await read('transactions')).toMatchObject({ data: { truncated: true } });
+  expect(await read('transactions', week)).toMatchObject({
+    data: { data: [{ id: 't0' }, { id: 't1' }, { id: 't2' }] },
+  });
+  expect(await read('tasks', week)).toMatchObject({ data: { data: [{ id: 'due' }, { id: 'done' }] } });
+  expect(await read('tasks', { date_to: '2026-03-02' })).toMatchObject({
+    data: { data: [{ id: 'due' }, { id: 'done' }, { id: 'old' }] },
+  });
+  expect(await read('tasks', { date_from: '上周' })).toMatchObject({ success: false });
 });
 
 test('new tasks stand in the list at once, beside what a page has just changed', async () => {

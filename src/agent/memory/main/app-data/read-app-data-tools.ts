@@ -2,6 +2,7 @@ import { isRecord } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../../tools/main/context';
 import { type ToolResult, toolClass } from '../../../tools/main/tool';
 import { KEY_DESC } from './app-data-keys';
+import { dayRange } from './day-range';
 
 const MAX_BYTES = 51_200; // characters of a value's JSON text
 const SAMPLE = 5;
@@ -10,7 +11,7 @@ const TOP_KEYS = 20;
 export const ReadAppDataTool = toolClass({
   name: 'read_app_data',
   description:
-    'Read data that the user has recorded in the Lorwen desktop client: accounting, sticky notes, mind maps, diaries, tasks, study goals, moods, body stats, challenges, achievements, life-sim attributes and more. READ-ONLY. Use it when the user asks you to analyse their own records or to write reports from them. Pass a known data key; call list_app_data_keys first when unsure.',
+    'Read data that the user has recorded in the Lorwen desktop client: accounting, sticky notes, mind maps, diaries, tasks, study goals, moods, body stats, challenges, achievements, life-sim attributes and more. READ-ONLY. Use it when the user asks you to analyse their own records or to write reports from them. Pass a known data key; call list_app_data_keys first when unsure. Of long lists you only get an overview: narrow them with date_from and date_to.',
   inputSchema: {
     type: 'object',
     properties: {
@@ -19,13 +20,16 @@ export const ReadAppDataTool = toolClass({
         description:
           'The data key: transactions, budgets, customCategories, stickynotes, stickyFolders, workModeProjects, diaries, tasks, studyGoals, checkInData, moodRecords, currentMood, userData, aiMemories, aiUserProfile, aiChatHistory, trash, searchHistory, bodyStats, challengeEvents, challengeInstances, userAchievements or lifeSimStats. list_app_data_keys tells all.',
       },
+      date_from: { type: 'string', description: 'Lists: only records from this day on, YYYY-MM-DD' },
+      date_to: { type: 'string', description: 'Lists: only records up to this day, YYYY-MM-DD' },
     },
     required: ['key'],
   },
-  implementation: ({ key }, { store }) => read(key, store),
+  implementation: ({ key, date_from, date_to }, { store }) =>
+    read(key, store, dayRange(date_from ?? '', date_to ?? '')),
 });
 
-function read(key: string, store: ToolContext['store']): ToolResult {
+function read(key: string, store: ToolContext['store'], isWanted: ReturnType<typeof dayRange>): ToolResult {
   const description = KEY_DESC.get(key);
   if (description === undefined)
     throw new Error(
@@ -35,7 +39,8 @@ function read(key: string, store: ToolContext['store']): ToolResult {
     const message = `「${key}」数据格式异常，无法解析为 JSON`;
     return { success: false, error: message, message, data: { key, exists: true, parse_error: true } };
   }
-  const value = withoutPictures(key, store.read(key));
+  const stored = withoutPictures(key, store.read(key));
+  const value = isWanted && Array.isArray(stored) ? stored.filter(isWanted) : stored;
   if (value === null) {
     const message = `「${key}」暂无数据（用户尚未记录过此类内容）`;
     return { success: true, data: { key, exists: false, data: null, message } };
