@@ -13,7 +13,7 @@ const DESCRIPTION = `Spawn sub-agents for sub-tasks. Modes:
 - pipeline: a sequential chain in which the output of one step feeds the next
 - single: one sub-task, also asynchronous
 
-Recommended for complex multi-step work whose sub-tasks are independent or form a chain.`;
+Recommended for complex multi-step work whose sub-tasks are independent or form a chain. A sub-agent sees nothing but its prompt, so say everything there. It can read, write and search files, search the web and run tests, but has no shell, browser, deletion or MCP tools.`;
 
 /** Hands sub-tasks to sub-agents. */
 export const SubAgentTool = toolClass({
@@ -29,8 +29,7 @@ export const SubAgentTool = toolClass({
         description: 'The execution mode',
       },
       tasks: {
-        description:
-          'parallel, pipeline: the sub-tasks in order, [{ "prompt": "...", "context": "optional" }], at most 5',
+        description: 'parallel, pipeline: the sub-tasks in order, [{ "prompt": "..." }], at most 5',
       },
       prompt: { type: 'string', description: 'single: the sub-task' },
       wait: { type: 'boolean', description: 'Wait for completion, default true' },

@@ -16,7 +16,7 @@ Actions:
 - start: write a plan for a task
 - refine: adjust the current plan with the user's feedback
 - execute: get the plan to carry it out yourself, step by step
-- run: hand the plan to the workflow engine, which runs each step through a sub-agent, sequentially, stopping at the first failure; use current_step to resume
+- run: hand the plan to the workflow engine, which runs each step through a sub-agent (without a shell), sequentially, stopping at the first failure; use current_step to resume
 - list, save, load: manage saved plans`;
 
 type Action = (args: JsonRecord, context: ToolContext) => ToolResult | Promise<ToolResult>;
