@@ -148,16 +148,16 @@ test('whatever the model service does, the text that came is kept and the rest i
   server.answer({ status: 500, body: '' });
   await send(page, '再来');
   await page.clock.runFor(2000);
-  await page.waitForSelector('.ai-retry');
+  await page.waitForSelector('.ai-ways-on >> text=重试');
   server.answer({ text: ['这次好了'] });
-  await page.click('.ai-retry');
+  await page.click('.ai-ways-on >> text=重试');
   await reads(page, '这次好了');
   await keeps(app, 'user: 再来', 'assistant: 这次好了');
 
   // With the question goes the way to ask it again.
   server.answer({ status: 401 });
   await send(page, '问错了');
-  await page.waitForSelector('.ai-retry');
+  await page.waitForSelector('.ai-ways-on >> text=重试');
   await page.locator('.ai-message.user .ai-message-bubble').last().click({ button: 'right' });
   await page.click('#ai-ctx-menu >> button:has-text("删除")');
   await reads(page, '这次好了');

@@ -22,7 +22,12 @@ const task = (id: string, text: string, completed = false) => ({ id, text, compl
 const diary = (id: string, date: string, content = id) => ({ id, date, content, timestamp: Date.parse(date) });
 const note = (id: string, title: string, folderId: string | null = null) => ({ id, title, content: '', folderId });
 const bill = (id: string, amount: number, text: string, date = '2026-12-30') => ({
-  ...{ id, amount, date, type: 'expense', category: '餐饮', timestamp: 1 },
+  id,
+  amount,
+  date,
+  type: 'expense',
+  category: '餐饮',
+  timestamp: 1,
   note: text,
 });
 

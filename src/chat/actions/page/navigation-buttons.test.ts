@@ -1,13 +1,14 @@
+// @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import { destinationsIn } from './navigation-buttons';
 
 test.each([
-  ['今天打卡了，也记账了', ['nav-finance', 'nav-challenge']],
-  ['你可以查看一下今天的任务', ['nav-task']],
+  ['今天打卡了，也记账了', ['查看记账本', '查看挑战']],
+  ['你可以查看一下今天的任务', ['查看任务清单']],
   ['任务都在这里，点开查看', []],
   ['点这里查看\n任务', []],
-  ['有三个已经过了期的任务', ['nav-task']],
+  ['有三个已经过了期的任务', ['查看任务清单']],
   ['今天天气真好', []],
-])('%s leads to %j', (text, ids) => {
-  expect(destinationsIn(text)).toEqual(ids);
+])('%s leads to %j', (text, labels) => {
+  expect(destinationsIn(text).map(({ label }) => label)).toEqual(labels);
 });

@@ -1,6 +1,7 @@
 import { byId, el } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/modules/page/modules';
 import type { Route } from '../../../shell/ui/page/api';
+import { Router } from '../../../shell/ui/page/router';
+import { textButton } from '../../../shell/ui/page/text-button';
 
 interface Destination {
   label: string;
@@ -9,20 +10,18 @@ interface Destination {
   forms: string;
 }
 
-const DESTINATIONS = new Map<string, Destination>(
-  Object.entries({
-    'nav-task': {
-      label: '查看任务清单',
-      route: ['memo', 'task'],
-      forms: '查看…任务 任务清单 待办列表 管理任务 过…期…任务',
-    },
-    'nav-diary': { label: '去写日记', route: ['memo', 'diary'], forms: '写…日记 记录…日记 写篇日记 记日记 去写' },
-    'nav-finance': { label: '查看记账本', route: ['finance', 'daily'], forms: '查看…账 记账 财务 收支明细 消费记录' },
-    'nav-study': { label: '查看学习进度', route: ['study'], forms: '学习…目标 学习进度 学习规划 查看学习 学习节奏' },
-    'nav-stickynotes': { label: '查看便利贴', route: ['stickynotes'], forms: '便利贴 查看便利贴 想法管理 便签' },
-    'nav-challenge': { label: '查看挑战', route: ['challenge'], forms: '挑战 成就 打卡' },
-  }),
-);
+const DESTINATIONS: readonly Destination[] = [
+  {
+    label: '查看任务清单',
+    route: ['memo', 'task'],
+    forms: '查看…任务 任务清单 待办列表 管理任务 过…期…任务',
+  },
+  { label: '去写日记', route: ['memo', 'diary'], forms: '写…日记 记录…日记 写篇日记 记日记 去写' },
+  { label: '查看记账本', route: ['finance', 'daily'], forms: '查看…账 记账 财务 收支明细 消费记录' },
+  { label: '查看学习进度', route: ['study'], forms: '学习…目标 学习进度 学习规划 查看学习 学习节奏' },
+  { label: '查看便利贴', route: ['stickynotes'], forms: '便利贴 查看便利贴 想法管理 便签' },
+  { label: '查看挑战', route: ['challenge'], forms: '挑战 成就 打卡' },
+];
 
 function holds(line: string, form: string): boolean {
   let end = 0;
@@ -33,28 +32,14 @@ function holds(line: string, form: string): boolean {
   });
 }
 
-/** The ids of the tools that a reply speaks of. */
-export function destinationsIn(text: string): string[] {
+/** The tools that a reply speaks of. */
+export function destinationsIn(text: string): Destination[] {
   const lines = text.split('\n');
-  return [...DESTINATIONS]
-    .filter(([, { forms }]) => forms.split(' ').some((form) => lines.some((line) => holds(line, form))))
-    .map(([id]) => id);
-}
-
-function navigateFromAI(id: string): void {
-  const destination = DESTINATIONS.get(id);
-  if (destination) modules.Router?.navigateTo(...destination.route);
+  return DESTINATIONS.filter(({ forms }) => forms.split(' ').some((form) => lines.some((line) => holds(line, form))));
 }
 
 /** Puts buttons that open these tools under the newest message. */
 export function renderInlineActions(text: string): void {
-  const list = byId('ai-messages');
-  const ids = destinationsIn(text);
-  if (!list || ids.length === 0) return;
-  const buttons = ids.map((id) => {
-    const button = el('button', { class: 'btn btn-sm', type: 'button' }, DESTINATIONS.get(id)!.label);
-    button.addEventListener('click', () => navigateFromAI(id));
-    return button;
-  });
-  list.append(el('div', { class: 'ai-destinations' }, ...buttons));
+  const buttons = destinationsIn(text).map(({ label, route }) => textButton(label, () => Router.navigateTo(...route)));
+  if (buttons.length > 0) byId('ai-messages')?.append(el('div', { class: 'ai-destinations' }, ...buttons));
 }

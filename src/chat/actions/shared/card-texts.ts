@@ -1,6 +1,6 @@
 import type { ChatAction } from './actions';
 
-export interface CardTexts {
+interface CardTexts {
   title: string;
   confirm: string;
   /** Nothing but deletions. */

@@ -3,7 +3,7 @@ import { startedEnd } from '../../../base/data/shared/text';
 import { withoutThoughts } from '../../models/shared/thought-filter';
 import type { ChatAction } from './actions';
 
-export interface ParsedReply {
+interface ParsedReply {
   /** As shown and stored. */
   text: string;
   /** null: none. */

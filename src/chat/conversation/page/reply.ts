@@ -4,6 +4,7 @@ import type { ChatMessage } from '../../../shell/store/shared/records';
 import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
 import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text';
 import { Router } from '../../../shell/ui/page/router';
+import { textButton } from '../../../shell/ui/page/text-button';
 import { parseReply, visibleText } from '../../actions/shared/reply';
 import { appendSources } from './bubbles';
 import { chatState } from './chat-state';
@@ -77,14 +78,12 @@ export class Reply {
   /** A note that leads on. It goes with the question that it is about. */
   fail(reason: string, retry: () => void, isAboutSettings: boolean): void {
     this.note(reason);
-    const again = el('button', { class: 'btn btn-sm ai-retry', type: 'button' }, '重试');
-    again.addEventListener('click', () => {
+    const again = textButton('重试', () => {
       if (chatState._aiStreaming) return;
       this.message.remove();
       retry();
     });
-    const settings = el('button', { class: 'btn btn-sm', type: 'button' }, '检查模型设置');
-    settings.addEventListener('click', () => Router.navigateTo('settings', 'models'));
+    const settings = textButton('检查模型设置', () => Router.navigateTo('settings', 'models'));
     this.message.dataset.question = getChatHistory().findLast(({ role }) => role === 'user')?.id;
     this.message.classList.add('failed');
     this.message.append(el('p', { class: 'ai-ways-on' }, again, isAboutSettings && settings));

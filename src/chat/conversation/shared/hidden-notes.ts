@@ -1,22 +1,9 @@
-const WRITE_WORDS = [
-  ...['帮', '记', '添加', '新建', '创建', '修改', '编辑', '删除', '移除', '清除', '改一下', '改下'],
-  ...['签到', '心情', '花了', '买了', '吃了'],
-];
-const SPENDING_WORDS = [
-  ...['饭', '餐', '夜宵', '打车', '地铁', '公交', '加油', '停车', '咖啡', '奶茶', '买菜', '超市', '购物'],
-  ...['房租', '话费', '水费', '电费', '工资', '奖金'],
-];
-const PERSONA_WORDS = [
-  ...['你应该', '你要', '你以后', '我希望你', '别这么', '不要这样', '不要用', '不要叫我', '不要总', '不要主动'],
-  ...['不要加', '保持这种', '就要这种', '这样很好', '正式一点', '随意一点', '幽默一点', '严肃一点', '简洁一点'],
-  ...['多说点', '你是我的', '你叫', '身份是', '角色是', '性格', '风格'],
-];
-const CLAIMS = [
-  ...['帮你记', '帮你添加', '帮你新建', '帮你创建', '已记录', '已添加', '已经添加', '已写入', '写入了', '记了一笔'],
-  ...['记上', '入账', '记进账本', '已经记', '记好了'],
-];
-
-const includesAny = (text: string, words: readonly string[]): boolean => words.some((word) => text.includes(word));
+const WRITE_WORDS = /帮|记|添加|新建|创建|修改|编辑|删除|移除|清除|改一下|改下|签到|心情|花了|买了|吃了/;
+const SPENDING_WORDS = /饭|餐|夜宵|打车|地铁|公交|加油|停车|咖啡|奶茶|买菜|超市|购物|房租|话费|水费|电费|工资|奖金/;
+const PERSONA_WORDS =
+  /你应该|你要|你以后|我希望你|别这么|不要这样|不要用|不要叫我|不要总|不要主动|不要加|保持这种|就要这种|这样很好|正式一点|随意一点|幽默一点|严肃一点|简洁一点|多说点|你是我的|你叫|身份是|角色是|性格|风格/;
+const CLAIMS =
+  /帮你记|帮你添加|帮你新建|帮你创建|已记录|已添加|已经添加|已写入|写入了|记了一笔|记上|入账|记进账本|已经记|记好了/;
 
 /** Two line breaks, then one bracketed line without a "]" inside: `withoutHiddenNotes` finds them by this form. */
 const note = (text: string): string => `\n\n[系统指令：${text}]`;
@@ -31,14 +18,14 @@ const PERSONA_NOTE = note(
 
 /** A sum that was spent or earned. */
 export function mentionsSpending(text: string): boolean {
-  return includesAny(text, SPENDING_WORDS) && /[0-9]/.test(text);
+  return SPENDING_WORDS.test(text) && /[0-9]/.test(text);
 }
 
 /** What the model is told behind the user's words, for this one request only. */
 export function hiddenNotes(text: string, persona: string | undefined): string {
   if (/@quick/i.test(text)) return '';
-  const wantsWrite = includesAny(text, WRITE_WORDS) || mentionsSpending(text);
-  const trains = persona === 'custom' && (includesAny(text, PERSONA_WORDS) || /说话.*一点/s.test(text));
+  const wantsWrite = WRITE_WORDS.test(text) || mentionsSpending(text);
+  const trains = persona === 'custom' && (PERSONA_WORDS.test(text) || /说话.*一点/s.test(text));
   return (wantsWrite ? ACTION_NOTE : '') + (trains ? PERSONA_NOTE : '');
 }
 
@@ -49,5 +36,5 @@ export function withoutHiddenNotes(text: string): string {
 
 /** Whether a reply says that something was written down. */
 export function claimsWrite(reply: string): boolean {
-  return includesAny(reply, CLAIMS) || /帮你把.*记/s.test(reply);
+  return CLAIMS.test(reply) || /帮你把.*记/s.test(reply);
 }

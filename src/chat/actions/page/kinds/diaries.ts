@@ -19,22 +19,23 @@ const MONTH_LENGTH = 7;
 const ownDiaries = (): DiaryRecord[] => listOf('diaries').filter((diary) => !isPetDiary(diary));
 const beginningOf = ({ content }: DiaryRecord): string => cutText(textOf(content), 30, '…');
 
-function diaryToUpdate({ id, date }: ChatAction): DiaryRecord {
-  const meant = listOf('diaries').find((diary) => diary.id === id);
-  if (meant && isPetDiary(meant)) throw new Refusal('这是Lorwen自己的日记，改不了');
-  const day = dayOf(date, '');
-  const matches = ownDiaries().filter((diary) => (id ? diary.id === id : diary.date === day));
-  return found(matches, WHAT)[0]!;
-}
-
 /** By id, or all of a day. */
-function diariesToDelete({ id, date }: ChatAction): DiaryRecord[] {
-  const day = id ? '' : dayOf(date, '');
-  if (!id && !day) throw new Refusal('没说是哪天的日记');
-  return found(
+const diariesMeant = ({ id }: ChatAction, day: string): DiaryRecord[] =>
+  found(
     ownDiaries().filter((diary) => (id ? diary.id === id : diary.date === day)),
     WHAT,
   );
+
+function diaryToUpdate(action: ChatAction): DiaryRecord {
+  const meant = listOf('diaries').find(({ id }) => id === action.id);
+  if (meant && isPetDiary(meant)) throw new Refusal('这是Lorwen自己的日记，改不了');
+  return diariesMeant(action, dayOf(action.date, ''))[0]!;
+}
+
+function diariesToDelete(action: ChatAction): DiaryRecord[] {
+  const day = action.id ? '' : dayOf(action.date, '');
+  if (!action.id && !day) throw new Refusal('没说是哪天的日记');
+  return diariesMeant(action, day);
 }
 
 function diariesOfMonth(month: string): DiaryRecord[] {

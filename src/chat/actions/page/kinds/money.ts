@@ -6,7 +6,7 @@ import { Store } from '../../../../shell/store/page/store';
 import type { TransactionRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
-import { fewFound, found, namedBy } from '../../shared/matching';
+import { fewFound, found, meantBy } from '../../shared/matching';
 import { type ActionKind, reached } from './kind';
 import { changed, listOf, without } from './lists';
 
@@ -33,10 +33,7 @@ function categoryOf(value: unknown, type: TransactionRecord['type']): string {
 }
 
 function transactionToUpdate(action: ChatAction): TransactionRecord {
-  const records = listOf('transactions');
-  const matches = action.id
-    ? records.filter(({ id }) => id === action.id)
-    : namedBy(action, 'note_keyword', records, ({ note }) => note);
+  const matches = meantBy(action, 'note_keyword', listOf('transactions'), ({ note }) => note);
   return found(matches, WHAT)[0]!;
 }
 

@@ -3,7 +3,7 @@ import { modules } from '../../../../shell/modules/page/modules';
 import type { StudyGoal } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { keywordOf, Refusal, textOf, trimmedText } from '../../shared/fields';
-import { found } from '../../shared/matching';
+import { found, meantBy } from '../../shared/matching';
 import type { ActionKind } from './kind';
 
 const WHAT = '这个学习目标';
@@ -20,20 +20,11 @@ function goalToUpdate(action: ChatAction): StudyGoal {
 }
 
 function goalToDelete(action: ChatAction): StudyGoal {
-  const goals = allGoals();
-  if (action.id)
-    return found(
-      goals.filter(({ id }) => id === action.id),
-      WHAT,
-    )[0]!;
-  const keyword = keywordOf(action, 'title');
-  return (
-    goals.find(({ title }) => title === keyword) ??
-    found(
-      goals.filter(({ title }) => title.includes(keyword)),
-      WHAT,
-    )[0]!
+  const goals = found(
+    meantBy(action, 'title', allGoals(), ({ title }) => title),
+    WHAT,
   );
+  return goals.find(({ title }) => title === trimmedText(action.title)) ?? goals[0]!;
 }
 
 export const studyKinds = {

@@ -15,7 +15,7 @@ export interface ComposerAction {
   stops?: boolean;
 }
 
-export interface ComposerOptions {
+interface ComposerOptions {
   button: HTMLButtonElement;
   /** Enter or the button. */
   act: () => void;

@@ -1,6 +1,6 @@
 import { el } from '../../../../base/dom/page/elements';
 
-export interface ChoiceOptions {
+interface ChoiceOptions {
   /** What can be done with the chosen messages; shown while there is a choice. */
   bar: HTMLElement;
   onCount: (count: number) => void;

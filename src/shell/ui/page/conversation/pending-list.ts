@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 
-export interface PendingOptions<T> {
+interface PendingOptions<T> {
   /** The box whose text they go out with. */
   box: HTMLElement;
   /** What the button of each does, such as "移除这条引用". */

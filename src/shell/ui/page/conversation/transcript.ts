@@ -5,7 +5,7 @@ import { NewestInView } from './newest-in-view';
 const SLICE_MS = 5;
 const FOLDED = 'ai-folded';
 
-export interface TranscriptOptions<Entry extends { id: string }> {
+interface TranscriptOptions<Entry extends { id: string }> {
   /** The stored messages, oldest first. */
   entries: () => readonly Entry[];
   /** A message and what stands before it, such as its time. `previous` is there also when it isn't drawn. */
