@@ -16,8 +16,13 @@ afterAll(() => app.remove());
 
 const card = () => app.page.locator('.agent-confirm');
 const ask = (confirmId: string, more: object = {}): AgentProgressEvent => ({
-  ...{ type: 'confirm_request', confirmId, toolName: 'bash', args: { command: 'npm test' }, category: 'exec' },
-  ...{ riskLevel: 'medium', reason: '会执行终端命令' },
+  type: 'confirm_request',
+  confirmId,
+  toolName: 'bash',
+  args: { command: 'npm test' },
+  category: 'exec',
+  riskLevel: 'medium',
+  reason: '会执行终端命令',
   ...more,
 });
 

@@ -19,7 +19,9 @@ test('settings are there before they can be changed, and a change keeps the othe
   await page.getByText('写文件、跑命令都逐一问你').click();
   await expect.poll(config).toEqual({
     ...KEPT,
-    ...{ autonomyLevel: 'cautious', requireConfirmWrite: true, requireConfirmExec: true },
+    autonomyLevel: 'cautious',
+    requireConfirmWrite: true,
+    requireConfirmExec: true,
   });
   for (const [typed, stored] of [
     ['', 20],

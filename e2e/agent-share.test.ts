@@ -6,7 +6,10 @@ import { DATA, RecordedAgent, SESSION } from './harness/recorded-agent';
 
 const time = new Date('2026-03-05T12:00').getTime();
 const say = (role: string, content: string, minute: number, more = {}) => ({
-  ...{ type: 'message', role, content, timestamp: time + minute * 60_000 },
+  type: 'message',
+  role,
+  content,
+  timestamp: time + minute * 60_000,
   ...more,
 });
 const REPLY = `整理好了，一共 **三件事**：
@@ -54,7 +57,13 @@ async function choose(...texts: string[]): Promise<void> {
   const { page } = app;
   await page.click('#agent-toolbar-trigger');
   await page.getByRole('menuitem', { name: '选择分享' }).click();
-  for (const text of texts) await page.locator('#agent-messages > .ai-message', { hasText: text }).first().click();
+  for (const text of texts) {
+    const message = page.locator('#agent-messages > .ai-message', { hasText: text }).first();
+    await message.scrollIntoViewIfNeeded();
+    // Messages get their real height as they come into view: a click at once could miss.
+    await page.evaluate(() => new Promise((next) => requestAnimationFrame(() => requestAnimationFrame(next))));
+    await message.click();
+  }
 }
 
 const said = (text: string) => app.page.getByText(text).first().waitFor();

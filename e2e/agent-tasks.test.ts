@@ -357,3 +357,15 @@ test('a confirmation that nobody gave pauses its own task; what was said to it s
   await started(3);
   expect(agent.requests[2]).toMatchObject({ startMessageId: ids()[0], prompt: `${PROMPT}\n别漏了图片`, resume: {} });
 });
+
+test('whoever comes back after hours sees how long ago a conversation was used', async () => {
+  const { page, send, started } = await open({ now: new Date() });
+  await send(PROMPT);
+  await started(1);
+  const conversation = page.locator('.agent-session');
+  await expect.poll(() => conversation.textContent()).toContain('刚刚');
+  await page.evaluate(() => window.Router!.navigateTo('memo'));
+  await page.clock.fastForward('03:30:00');
+  await page.evaluate(() => window.Router!.navigateTo('agent'));
+  await expect.poll(() => conversation.textContent()).toContain('3小时前');
+});

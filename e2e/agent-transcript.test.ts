@@ -40,7 +40,10 @@ async function open(history: readonly AgentHistoryEntry[] = [], options: AppOpti
 }
 
 const said = (role: 'user' | 'assistant', content: string, timestamp: number): AgentHistoryEntry => ({
-  ...{ type: 'message', role, content, timestamp },
+  type: 'message',
+  role,
+  content,
+  timestamp,
 });
 const longTalk = (count: number): AgentHistoryEntry[] =>
   Array.from({ length: count }, (_, index) =>

@@ -90,7 +90,8 @@ test('a task finds a bug, mends it, tests it, takes a no for an answer and can b
   const task = { workDir, prompt: '总价算错了，修好推上去', startMessageId: 'msg_job' };
   const { result, cards } = await runTask(app, server, task, 'git push');
   expect(result).toMatchObject({
-    ...{ success: true, result: '加法写成了减法，已经改好，测试通过；没有推送。' },
+    success: true,
+    result: '加法写成了减法，已经改好，测试通过；没有推送。',
     filesChanged: { count: 1, added: 1, deleted: 1, files: [{ path: join(workDir, 'total.mjs') }] },
   });
   expect(cards.map(({ tool, risk }) => [tool, risk])).toEqual([

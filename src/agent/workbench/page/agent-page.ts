@@ -10,7 +10,6 @@ import { compact } from './commands/run-command';
 import { initContextRing } from './composer/context-ring';
 import { composer, initInputBox, quotes } from './composer/input-box';
 import { initModelChoice } from './composer/model-choice';
-import { addToToolbarMenu, initToolbar } from './composer/toolbar';
 import { initCards } from './confirm/cards';
 import { endGrantsWithConversation } from './confirm/grants';
 import { initOneClick } from './confirm/one-click';
@@ -21,8 +20,6 @@ import { archiveStaleSessions, createSession, getSessions, listSessions } from '
 import { accumulateAgentCost } from './costs';
 import { initTaskChoice } from './diagnostics/choose-tasks';
 import { exportDiagnostics } from './diagnostics/export-diagnostics';
-import { followCodingCli } from './settings/coding-cli';
-import { showServiceStatus } from './settings/service-status';
 import { endSharing, initSharing, isSharing } from './share/share-cards';
 import { offerUnfinished } from './tasks/offers';
 import { prefillTask } from './tasks/prefill';
@@ -34,6 +31,9 @@ import { initStatusPanel } from './tasks/status-panel';
 import { nextAction, stopFocused, submit } from './tasks/submit';
 import { takeUpTasks } from './tasks/take-up';
 import { followEnds } from './tasks/waiting';
+import { followCodingCli } from './toolbar/coding-cli';
+import { showServiceStatus } from './toolbar/service-status';
+import { addToToolbarMenu, initToolbar } from './toolbar/toolbar';
 import { greet, initTranscript, transcript } from './transcript/message-list';
 import { showWork } from './transcript/show-work';
 import { initTakingBack } from './transcript/taking-back';
@@ -115,6 +115,8 @@ async function openLastConversation(): Promise<void> {
 /** The model's service is asked only while somebody looks at the page that says whether it answers. */
 function enter(): void {
   greet();
+  // "刚刚" may be hours ago.
+  renderSessionList();
   void showServiceStatus();
 }
 
@@ -135,7 +137,11 @@ export function registerAgentPage(): void {
   keepUnderway(() => tasks.isRunning);
   window.addEventListener('beforeunload', (event) => tasks.isRunning && event.preventDefault());
   registerPage({
-    ...{ route: 'agent', start, enter, leave: endSharing, escape: onEscape },
+    route: 'agent',
+    start,
+    enter,
+    leave: endSharing,
+    escape: onEscape,
     scroll: () => transcript.newest.jump(),
   });
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { relativeTime } from './ago';
+import { agoText, relativeTime } from './ago';
 
 const HOUR = 3_600_000;
 test.each([
@@ -13,4 +13,9 @@ test.each([
   [Number.NaN, ''],
 ])('%d ms ago is "%s"', (age, expected) => {
   expect(relativeTime(0, age)).toBe(expected);
+});
+
+test('how long ago a task was interrupted', () => {
+  const minutes = [0.5, 59, 90, 60 * 49];
+  expect(minutes.map((count) => agoText(0, count * 60_000))).toEqual(['不到 1 分钟', '59 分钟', '1 小时', '2 天']);
 });

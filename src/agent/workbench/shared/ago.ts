@@ -22,3 +22,11 @@ export function relativeTime(time: Ms, now: Ms): string {
   const [, unit, label] = STEPS.find(([until]) => age < until)!;
   return `${Math.floor(age / unit)}${label}`;
 }
+
+/** How long ago a task was interrupted: "3 小时". */
+export function agoText(time: Ms, now: Ms): string {
+  const age = Math.max(0, now - time);
+  if (age < MINUTE) return '不到 1 分钟';
+  if (age < HOUR) return `${Math.floor(age / MINUTE)} 分钟`;
+  return age < DAY ? `${Math.floor(age / HOUR)} 小时` : `${Math.floor(age / DAY)} 天`;
+}

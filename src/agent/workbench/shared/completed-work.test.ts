@@ -3,10 +3,17 @@ import type { AgentProcessStep } from '../../../shell/store/shared/records';
 import { completedWork } from './completed-work';
 
 const start = (toolName: string, args: unknown, toolCallId?: string): AgentProcessStep => ({
-  ...{ kind: 'tool_start', toolName, args, toolCallId },
+  kind: 'tool_start',
+  toolName,
+  args,
+  toolCallId,
 });
 const done = (toolName: string, data?: unknown, toolCallId?: string, success = true): AgentProcessStep => ({
-  ...{ kind: 'tool_complete', toolName, success, data, toolCallId },
+  kind: 'tool_complete',
+  toolName,
+  success,
+  data,
+  toolCallId,
 });
 
 test.each<[string, AgentProcessStep[], string]>([

@@ -2,8 +2,13 @@ import { expect, test } from 'vitest';
 import { type ConfirmRequest, confirmationOf } from './confirmation';
 
 const request = (toolName: string, category: ConfirmRequest['category'], more: Partial<ConfirmRequest> = {}) => ({
-  ...{ type: 'confirm_request' as const, confirmId: '1', toolName, category, riskLevel: 'medium' as const },
-  ...{ reason: '会修改或创建文件', args: {} },
+  type: 'confirm_request' as const,
+  confirmId: '1',
+  toolName,
+  category,
+  riskLevel: 'medium' as const,
+  reason: '会修改或创建文件',
+  args: {},
   ...more,
 });
 const lines = (count: number): string => Array.from({ length: count }, (_, at) => `第${at}行`).join('\n');
@@ -13,7 +18,11 @@ test.each<[string, ConfirmRequest, object]>([
     'a long file shows its first 30 lines',
     request('file_write', 'write', { args: { path: 'a.txt', content: lines(31) } }),
     {
-      ...{ title: '写入文件', path: 'a.txt', impact: '写入 31 行', look: 'write', warnings: [] },
+      title: '写入文件',
+      path: 'a.txt',
+      impact: '写入 31 行',
+      look: 'write',
+      warnings: [],
       preview: expect.objectContaining({ length: 31, 30: { sign: ' ', text: '... 共 31 行，仅显示前 30 行' } }),
       grant: { category: 'write', label: '本次会话均允许写入' },
     },

@@ -6,7 +6,7 @@ import type { AutonomyLevel } from './agent-settings';
 export type ConfirmRequest = Extract<AgentProgressEvent, { type: 'confirm_request' }>;
 
 /** A line of what will happen; `sign` as in a diff. */
-export interface PreviewLine {
+interface PreviewLine {
   sign: '+' | '-' | ' ';
   text: string;
 }

@@ -1,12 +1,12 @@
 // Names of files in running text. A name may be all Chinese: only blanks and punctuation end it.
 
-const KINDS = [
-  ...['md', 'markdown', 'txt', 'log', 'pdf', 'doc', 'docx', 'xls', 'xlsx', 'ppt', 'pptx', 'csv', 'tsv', 'epub'],
-  ...['htm', 'html', 'js', 'mjs', 'cjs', 'ts', 'tsx', 'jsx', 'css', 'json', 'py', 'rb', 'go', 'rs', 'java', 'c', 'cpp'],
-  ...['h', 'hpp', 'cs', 'php', 'sql', 'sh', 'bat', 'ps1', 'vue', 'svelte', 'yml', 'yaml', 'toml', 'ini', 'conf', 'cfg'],
-  ...['png', 'jpg', 'jpeg', 'gif', 'svg', 'webp', 'bmp', 'ico'],
-  ...['mp3', 'wav', 'ogg', 'flac', 'mp4', 'mov', 'webm', 'avi', 'mkv', 'zip', 'rar', '7z', 'tar', 'gz'],
-];
+const KINDS = `
+  md markdown txt log pdf doc docx xls xlsx ppt pptx csv tsv epub
+  htm html js mjs cjs ts tsx jsx css json py rb go rs java c cpp h hpp cs php sql sh bat ps1 vue svelte
+  yml yaml toml ini conf cfg
+  png jpg jpeg gif svg webp bmp ico mp3 wav ogg flac mp4 mov webm avi mkv
+  zip rar 7z tar gz
+`.match(/\w+/g)!;
 /** The longest first: "main.cpp" isn't "main.c". */
 const ENDING = `\\.(?:${KINDS.sort((a, b) => b.length - a.length).join('|')})`;
 const HAS_ENDING = new RegExp(ENDING, 'i');

@@ -1,5 +1,5 @@
 /** A line in both texts, or what stands in its place: null where one of them has none. */
-export interface DiffRow {
+interface DiffRow {
   before: string | null;
   after: string | null;
 }

@@ -4,7 +4,11 @@ import { exportedTasks, recordedTasks } from './recorded-tasks';
 
 const say = (role: AgentHistoryMessage['role']): AgentHistoryEntry => ({ role, content: '', timestamp: 0 });
 const work = (messageId: string, timestamp: number, prompt = messageId): AgentHistoryEntry => ({
-  ...{ type: 'process', messageId, timestamp, prompt, steps: [] },
+  type: 'process',
+  messageId,
+  timestamp,
+  prompt,
+  steps: [],
 });
 
 test('tasks of all conversations, the newest first; only a reply before the next task ends one', () => {

@@ -17,17 +17,18 @@ export interface RecordedTask {
 export function recordedTasks(histories: readonly (readonly AgentHistoryEntry[])[]): RecordedTask[] {
   const tasks = histories.flatMap((entries) =>
     entries.flatMap((entry, index): RecordedTask[] => {
-      if (entry?.type !== 'process' || !entry.messageId) return [];
+      if (entry.type !== 'process' || !entry.messageId) return [];
       const { messageId, prompt, timestamp } = entry;
-      const isDone = hasReply(entries.slice(index + 1));
-      return [{ taskId: String(messageId), prompt: String(prompt || '(无内容)'), ts: timestamp || 0, isDone }];
+      const isDone = isAnswered(entries.slice(index + 1));
+      return [{ taskId: String(messageId), prompt: String(prompt || '(无内容)'), ts: timestamp, isDone }];
     }),
   );
   return tasks.sort((a, b) => b.ts - a.ts);
 }
 
-function hasReply(behind: readonly AgentHistoryEntry[]): boolean {
-  const next = behind.filter(Boolean).slice(0, 3);
+/** Old records have up to two lines between the work and its reply. */
+function isAnswered(behind: readonly AgentHistoryEntry[]): boolean {
+  const next = behind.slice(0, 3);
   const end = next.findIndex(({ type }) => type === 'process');
   return next.slice(0, end < 0 ? 3 : end).some((entry) => entry.type !== 'process' && entry.role === 'assistant');
 }

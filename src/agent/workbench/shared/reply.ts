@@ -29,7 +29,7 @@ const LABELS: Readonly<Record<string, string>> = {
   建议: '下一步建议',
 };
 
-export interface TaskSummary {
+interface TaskSummary {
   lead: string;
   rows: { label: string; value: string }[];
 }

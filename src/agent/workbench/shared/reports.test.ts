@@ -19,9 +19,19 @@ test('before any task there is nothing to report', () => {
 });
 
 const usage: TokenUsageEvent = {
-  ...{ type: 'token_usage', model: 'm', prompt: 10, completion: 2, total: 12 },
-  ...{ cumulativePrompt: 100, cumulativeCompletion: 20, cumulativeTotal: 120, cumulativeCached: 40 },
-  ...{ contextWindow: 64_000, contextUsed: 6400, contextPct: 10, compressCount: 1 },
+  type: 'token_usage',
+  model: 'm',
+  prompt: 10,
+  completion: 2,
+  total: 12,
+  cumulativePrompt: 100,
+  cumulativeCompletion: 20,
+  cumulativeTotal: 120,
+  cumulativeCached: 40,
+  contextWindow: 64_000,
+  contextUsed: 6400,
+  contextPct: 10,
+  compressCount: 1,
 };
 const stats = { ...createAgentStats(), currentTurn: 12, maxTurns: 40 };
 const helped = { ...stats, subAgentTokens: { prompt: 5, completion: 1, total: 6 } };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AgentHistoryEntry, AgentHistoryMessage, AgentProcessEntry } from '../../../shell/store/shared/records';
-import { agoText, isContinuation } from './continuing';
+import { isContinuation } from './continuing';
 import { historyFor } from './history';
 import { isRetryable } from './retry';
 import { shortSteps, stepOf } from './steps';
@@ -32,11 +32,6 @@ test.each([
   expect(isContinuation(text)).toBe(expected);
 });
 
-test('how long ago a task was interrupted', () => {
-  const minutes = [0.5, 59, 90, 60 * 49];
-  expect(minutes.map((count) => agoText(0, count * 60_000))).toEqual(['不到 1 分钟', '59 分钟', '1 小时', '2 天']);
-});
-
 let time = 0;
 const say = (role: AgentHistoryMessage['role'], content: string): AgentHistoryMessage => ({
   role,
@@ -56,14 +51,30 @@ const told = (entries: AgentHistoryEntry[], own: AgentProcessEntry, busy: AgentP
 test('a task hears nothing of what others still work on, and of each that was given up that it was', () => {
   const [own, other, waiting, stopped, withdrawn] = ['own', 'other', '', 'stopped', ''].map(work);
   const entries = [
-    ...[say('user', '停掉的'), stopped!, say('system', '已取消')],
-    ...[say('user', '自己的'), own!],
-    ...[say('user', '别人的'), other!, say('user', '排队的'), waiting!, say('user', '撤回的'), withdrawn!],
-    ...[say('user', '做完的'), work('done'), say('assistant', '好了')],
+    say('user', '停掉的'),
+    stopped!,
+    say('system', '已取消'),
+    say('user', '自己的'),
+    own!,
+    say('user', '别人的'),
+    other!,
+    say('user', '排队的'),
+    waiting!,
+    say('user', '撤回的'),
+    withdrawn!,
+    say('user', '做完的'),
+    work('done'),
+    say('assistant', '好了'),
   ];
   const unfinished = '（这个任务中断了，没有做完。）';
   expect(told(entries, own!, [other!, waiting!])).toEqual([
-    ...['停掉的', unfinished, '撤回的', unfinished, '做完的', '好了', '自己的'],
+    '停掉的',
+    unfinished,
+    '撤回的',
+    unfinished,
+    '做完的',
+    '好了',
+    '自己的',
   ]);
 });
 

@@ -9,7 +9,7 @@ const MAX_DATA = 5120;
 const MAX_FINISHED = 100;
 
 /** Results as they are kept and shown: long ones are cut, with a note of their length. */
-export function truncateData(data: unknown): unknown {
+function truncateData(data: unknown): unknown {
   if (data === undefined || data === null || data === '') return data;
   const text = typeof data === 'string' ? data : JSON.stringify(data, null, 2);
   return text.length > MAX_DATA ? `${cutText(text, MAX_DATA)}\n...（已截断，完整内容共 ${text.length} 字）` : data;

@@ -1,4 +1,4 @@
-export interface Suggestion {
+interface Suggestion {
   icon: string;
   label: string;
   prompt: string;

@@ -6,7 +6,11 @@ const STEP = { kind: 'section', text: '' } as const;
 const user = (content: string, timestamp: number): AgentHistoryEntry => ({ role: 'user', content, timestamp });
 const reply = (timestamp: number): AgentHistoryEntry => ({ role: 'assistant', content: '好了', timestamp });
 const work = (messageId: string, timestamp: number, prompt = messageId): AgentHistoryEntry => ({
-  ...{ type: 'process', messageId, timestamp, prompt, steps: [STEP] },
+  type: 'process',
+  messageId,
+  timestamp,
+  prompt,
+  steps: [STEP],
 });
 
 /** Names of what is left: tasks in brackets, with a star where their steps are. */

@@ -9,8 +9,13 @@ const called = (toolName: string, args: object, data: unknown, more: object = {}
 ];
 const tokens = { type: 'token_usage', model: 'm', prompt: 5, completion: 2, total: 7 } as const;
 const end = (status: 'complete' | 'cancelled', totalCalls: number, totalErrors: number): AgentProgressEvent => ({
-  ...{ type: 'stats', status, elapsedTime: 1, perfStats: { totalCalls, totalErrors } },
-  ...{ turns: 3, maxTurns: 9, memoryLoaded: 4 },
+  type: 'stats',
+  status,
+  elapsedTime: 1,
+  perfStats: { totalCalls, totalErrors },
+  turns: 3,
+  maxTurns: 9,
+  memoryLoaded: 4,
 });
 
 function statsOf(...events: AgentProgressEvent[]) {
@@ -33,8 +38,14 @@ test.each<[string, AgentProgressEvent[], object]>([
       { ...end('complete', 1, 0), agentId: 'a' },
     ],
     {
-      ...{ status: 'running', subAgents: 1, subAgentsCompleted: 1, totalCalls: 1, successCalls: 1, currentTurn: 0 },
-      ...{ tokenUsage: null, subAgentTokens: { prompt: 5, completion: 2, total: 7 } },
+      status: 'running',
+      subAgents: 1,
+      subAgentsCompleted: 1,
+      totalCalls: 1,
+      successCalls: 1,
+      currentTurn: 0,
+      tokenUsage: null,
+      subAgentTokens: { prompt: 5, completion: 2, total: 7 },
     },
   ],
   [

@@ -2,6 +2,7 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import { el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { revealPath } from '../../../../shell/ui/page/open-path';
+import { textButton } from '../../../../shell/ui/page/text-button';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { conversation } from '../conversations/conversation';
 import { showLine, transcript } from '../transcript/message-list';
@@ -45,9 +46,9 @@ function panel(general: string, own: string, generalFile: string): HTMLElement {
     el(
       'div',
       { class: 'agent-guidelines-actions' },
-      button('打开全局文件夹', () => void revealPath(generalFile)),
-      button('打开工作区文件夹', revealOwn),
-      button('关闭', close, 'btn-quiet'),
+      textButton('打开全局文件夹', () => revealPath(generalFile)),
+      textButton('打开工作区文件夹', revealOwn),
+      textButton('关闭', close, 'btn-quiet'),
     ),
     el(
       'p',
@@ -55,12 +56,6 @@ function panel(general: string, own: string, generalFile: string): HTMLElement {
       `提示：全局 ${FILE} 是「我是谁、我要怎么被对待」，工作区 ${FILE} 是「这个项目要怎么做」。两者都留空时Lorwen用默认行为。`,
     ),
   );
-  return element;
-}
-
-function button(label: string, act: () => void, look = ''): HTMLButtonElement {
-  const element = el('button', { class: `btn btn-sm ${look}`, type: 'button' }, label);
-  element.addEventListener('click', act);
   return element;
 }
 

@@ -29,8 +29,8 @@ const LEVELS: Record<AutonomyLevel, string> = {
 
 const say = (text: string): unknown => conversation.say('system', text);
 
-/** What runs at once on the page and never reaches the model. Parts of the page put their own commands in here. */
-export const commands: Record<string, (args: string) => unknown> = {
+/** What runs at once on the page and never reaches the model. */
+const commands: Record<string, (args: string) => unknown> = {
   '/new': startNewSession,
   '/clear': clearSession,
   '/compact': compact,

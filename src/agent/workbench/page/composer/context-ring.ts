@@ -51,7 +51,7 @@ function draw({ pct, used, window }: ContextUse): void {
 }
 
 /** Figures of one conversation mean nothing in another, or to another model. */
-export function resetContextRing(): void {
+function resetContextRing(): void {
   draw({ pct: 0, used: 0, window: contextWindow(activeModel().model) });
 }
 

@@ -4,7 +4,7 @@ import type { AgentHistoryEntry, AgentHistoryMessage, SessionId } from '../../..
 
 const MAX_ENTRIES = 300;
 
-export const isMessage = (entry: AgentHistoryEntry): entry is AgentHistoryMessage => entry.type !== 'process';
+const isMessage = (entry: AgentHistoryEntry): entry is AgentHistoryMessage => entry.type !== 'process';
 
 /** The conversation on the page: its messages, and the record of each task's work. */
 class Conversation {

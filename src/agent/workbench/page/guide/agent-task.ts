@@ -78,7 +78,9 @@ export function agentTaskPage(show: Scene): GuidePage {
 
   clear('就绪');
   return {
-    ...{ title: 'Agent 能替你执行任务', lead: '说清楚想要什么，我会自己分析、动手，做完再向你汇报。', body },
+    title: 'Agent 能替你执行任务',
+    lead: '说清楚想要什么，我会自己分析、动手，做完再向你汇报。',
+    body,
     enter: run,
   };
 }

@@ -27,7 +27,9 @@ export function chatPage(show: Scene): GuidePage {
   const add = (element: HTMLElement): void => {
     list.append(element);
     show.play({
-      ...{ target: element, duration: 0.4, ease: 'back.out(1.5)' },
+      target: element,
+      duration: 0.4,
+      ease: 'back.out(1.5)',
       from: { scale: 0.95, y: 15, opacity: 0 },
       to: { scale: 1, y: 0, opacity: 1 },
     });
@@ -80,7 +82,9 @@ export function chatPage(show: Scene): GuidePage {
   onEnter(input, send);
 
   return {
-    ...{ title: 'AI 助手：说话就能操作', lead: '像发消息一样告诉我，写进数据之前，我都会先问你一声。', body },
+    title: 'AI 助手：说话就能操作',
+    lead: '像发消息一样告诉我，写进数据之前，我都会先问你一声。',
+    body,
     enter() {
       if (isPlayed) return;
       isPlayed = true;

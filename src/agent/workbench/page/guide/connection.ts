@@ -71,7 +71,9 @@ export function connectionPage(show: Scene): GuidePage {
   };
 
   return {
-    ...{ title: '三步完成 API 配置', lead: '在「设置 → 模型连接」里填好这三项，就能开始聊天。', body },
+    title: '三步完成 API 配置',
+    lead: '在「设置 → 模型连接」里填好这三项，就能开始聊天。',
+    body,
     enter() {
       visit?.stop();
       visit = show.part();

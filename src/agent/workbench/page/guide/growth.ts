@@ -42,17 +42,25 @@ export function growthPage(show: Scene): GuidePage {
     'guide-growth',
   );
   return {
-    ...{ title: '成长与习惯', lead: '每一次记录、每一个坚持下来的日子，都算数。', body },
+    title: '成长与习惯',
+    lead: '每一次记录、每一个坚持下来的日子，都算数。',
+    body,
     enter() {
       const bars = [...body.querySelectorAll<HTMLElement>('.progress-fill')];
       show.play(
         ...bars.map((target) => ({
-          ...{ target, at: 0.3, duration: 1, from: { width: '0%' } },
+          target,
+          at: 0.3,
+          duration: 1,
+          from: { width: '0%' },
           to: { width: `${target.dataset.percent}%` },
         })),
         {
-          ...{ target: body.querySelector('.value')!, at: 0.5, duration: 1.2 },
-          ...{ from: { strokeDashoffset: 240 }, to: { strokeDashoffset: 0 } },
+          target: body.querySelector('.value')!,
+          at: 0.5,
+          duration: 1.2,
+          from: { strokeDashoffset: 240 },
+          to: { strokeDashoffset: 0 },
         },
       );
     },

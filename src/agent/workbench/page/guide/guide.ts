@@ -79,8 +79,12 @@ class Guide {
         { target: title!, from: { y: 20, opacity: 0 }, to: { y: 0, opacity: 1 }, duration: 0.5, at: 0.3 },
         { target: lead!, from: { y: 15, opacity: 0 }, to: { y: 0, opacity: 1 }, duration: 0.45, at: 0.4 },
         {
-          ...{ target: [...body!.children], duration: 0.5, stagger: 0.08, at: 0.5 },
-          ...{ from: { y: 25, opacity: 0 }, to: { y: 0, opacity: 1 } },
+          target: [...body!.children],
+          duration: 0.5,
+          stagger: 0.08,
+          at: 0.5,
+          from: { y: 25, opacity: 0 },
+          to: { y: 0, opacity: 1 },
         },
       );
     });
@@ -118,8 +122,11 @@ class Guide {
       this.turning.after(350, () => Object.assign(old, { hidden: true }));
     }
     this.turning.play({
-      ...{ target: next, duration: 0.45, at: 0.1 },
-      ...{ from: { x: 60 * way, opacity: 0 }, to: { x: 0, opacity: 1 } },
+      target: next,
+      duration: 0.45,
+      at: 0.1,
+      from: { x: 60 * way, opacity: 0 },
+      to: { x: 0, opacity: 1 },
     });
     this.turning.after(150, () => this.pages[index]!.enter?.());
   }

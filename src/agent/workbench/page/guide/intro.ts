@@ -29,7 +29,10 @@ export function playIntro(intro: HTMLElement, scene: Scene): void {
   scene.play(
     { target: part(intro, '.guide-glow'), from: { opacity: 0 }, to: { opacity: 1 }, duration: 1.5, at: 0 },
     {
-      ...{ target: part(intro, 'h1'), duration: 1.2, ease: 'power3.out', at: 0.5 },
+      target: part(intro, 'h1'),
+      duration: 1.2,
+      ease: 'power3.out',
+      at: 0.5,
       from: { y: 40, opacity: 0, filter: 'blur(8px)' },
       to: { y: 0, opacity: 1, filter: 'blur(0px)' },
     },

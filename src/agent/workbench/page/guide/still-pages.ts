@@ -16,7 +16,7 @@ const PARTS = [
 export const welcomePage = (): GuidePage => ({
   title: '欢迎来到Lorwen',
   lead: '我不只是一个会答话的助手，更想做陪你慢慢长大的伙伴。日子、想法和目标，都可以放心交给我。',
-  body: bodyOf(html`<div class="guide-dust" aria-hidden="true">${Array.from({ length: 8 }, () => html`<i></i>`)}</div>
+  body: bodyOf(html`<div class="guide-dust" aria-hidden="true">${[0, 1, 2, 3, 4, 5, 6, 7].map((at) => html`<i style=${`--at: ${at}`}></i>`)}</div>
     <div class="guide-tiles">
       ${PARTS.map(([href, label]) => html`<div class="card">${icon(href)}<strong>${label}</strong></div>`)}
     </div>
@@ -64,15 +64,18 @@ const week = [...'一二三四五六日'].map(
 const TOOLS = [
   { name: '日历', text: '日程、心情和待办，一眼看完这个月', sample: html`<div class="guide-week">${week}</div>` },
   {
-    ...{ name: '备忘录', text: '要做的事记下来，做完划掉就好' },
+    name: '备忘录',
+    text: '要做的事记下来，做完划掉就好',
     sample: html`<p class="done">☑ 回复客户邮件</p><p>☐ 准备周五的分享</p>`,
   },
   {
-    ...{ name: '记账', text: '花了多少、剩下多少，心里有数' },
+    name: '记账',
+    text: '花了多少、剩下多少，心里有数',
     sample: html`<p>午餐<b class="out">-¥25.00</b></p><p>工资<b class="in">+¥8,000.00</b></p>`,
   },
   {
-    ...{ name: '便利贴', text: '一闪而过的念头，随手贴在这里' },
+    name: '便利贴',
+    text: '一闪而过的念头，随手贴在这里',
     sample: html`<div class="guide-notes"><i>买牛奶</i><i>想看的书</i><i>给妈妈打电话</i><i>周末去爬山</i></div>`,
   },
 ];

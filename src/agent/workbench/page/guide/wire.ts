@@ -30,7 +30,9 @@ export function wirePage(show: Scene): GuidePage {
     const way = [0, line.clientWidth];
     const [from, to] = isAnswer ? way.reverse() : way;
     scene.play({
-      ...{ target: packet, duration, ease: 'power1.inOut' },
+      target: packet,
+      duration,
+      ease: 'power1.inOut',
       from: { x: from!, scale: 0.4, opacity: 0 },
       to: { x: to!, scale: 1, opacity: 1 },
     });
@@ -50,8 +52,10 @@ export function wirePage(show: Scene): GuidePage {
   };
 
   return {
-    ...{ title: 'API 是Lorwen与 AI 的电话线', lead: '接上这根线，我才能听懂你说的话，也才能把想法说给你听。' },
-    ...{ body, leave },
+    title: 'API 是Lorwen与 AI 的电话线',
+    lead: '接上这根线，我才能听懂你说的话，也才能把想法说给你听。',
+    body,
+    leave,
     enter() {
       if (wire || Motion.reduce) return;
       const scene = show.part();

@@ -8,8 +8,8 @@ import { MessageChoice } from '../../../../shell/ui/page/conversation/message-ch
 import { showToast } from '../../../../shell/ui/page/toast';
 import { shareConfig } from '../../shared/share/config';
 import type { SharedMessage } from '../../shared/share/layout';
-import { addToToolbarMenu } from '../composer/toolbar';
 import { conversation } from '../conversations/conversation';
+import { addToToolbarMenu } from '../toolbar/toolbar';
 import { transcript } from '../transcript/message-list';
 import { drawPage, pagesOf } from './draw-pages';
 

@@ -49,7 +49,10 @@ class LastTask {
   async save({ facts, steps }: Task): Promise<void> {
     const { conversation: sessionId, workspace, record, content, images } = facts;
     const state: LastTaskState = {
-      ...{ prompt: askedText(content), workspace, sessionId, timestamp: Date.now() },
+      prompt: askedText(content),
+      workspace,
+      sessionId,
+      timestamp: Date.now(),
       sessionHistory: [], // stands in the conversation
       completedWork: { ...record, steps: [...steps] },
     };

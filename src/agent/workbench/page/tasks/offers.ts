@@ -3,10 +3,11 @@ import { byId, el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { ResumableSession } from '../../../../shell/bridge/shared/types';
 import { Store } from '../../../../shell/store/page/store';
+import { textButton } from '../../../../shell/ui/page/text-button';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { agoText } from '../../shared/continuing';
+import { agoText } from '../../shared/ago';
+import { formatTime } from '../../shared/durations';
 import { hasReply } from '../../shared/history';
-import { formatTime } from '../../shared/labels';
 import { conversation } from '../conversations/conversation';
 import { getSessions, openSession } from '../conversations/sessions';
 import { workspace } from '../workspace/workspace';
@@ -58,11 +59,6 @@ function removeCard(): void {
 }
 
 function showCard({ title, prompt, ago, restore, ignore }: Offer): void {
-  const button = (label: string, kind: string, act: () => unknown): HTMLElement => {
-    const element = el('button', { class: `btn btn-sm ${kind}`, type: 'button' }, label);
-    element.addEventListener('click', act);
-    return element;
-  };
   card = el(
     'div',
     { class: 'agent-offer', role: 'group', 'aria-label': '未完成的任务' },
@@ -73,8 +69,8 @@ function showCard({ title, prompt, ago, restore, ignore }: Offer): void {
       el('p', { title: prompt }, cutText(prompt, PROMPT_LENGTH, '...')),
       el('p', {}, ago),
     ),
-    button('恢复任务', 'btn-primary', restore),
-    button('忽略', 'btn-quiet', ignore),
+    textButton('恢复任务', restore, 'btn-primary'),
+    textButton('忽略', ignore, 'btn-quiet'),
   );
   byId('agent-notices')?.append(card);
 }
@@ -93,7 +89,9 @@ function showLastTask(): void {
   const age = Date.now() - stoppedAt;
   if (!task || age >= OFFERED_MS) return;
   showCard({
-    ...{ title: '🔄 发现未完成的任务', prompt: task.typed, ago: `${formatTime(age)} 前中断` },
+    title: '🔄 发现未完成的任务',
+    prompt: task.typed,
+    ago: `${formatTime(age)} 前中断`,
     restore() {
       if (task.workspace) workspace.path = task.workspace;
       removeCard();

@@ -30,7 +30,10 @@ export function requestOf(
   const { maxTurns, requireConfirmWrite, requireConfirmExec, systemPrompt, timeout } = settings;
   return {
     ...asked,
-    ...{ maxTurns, requireConfirmWrite, requireConfirmExec, apiConfig },
+    maxTurns,
+    requireConfirmWrite,
+    requireConfirmExec,
+    apiConfig,
     workDir: workspace,
     history: historyFor(conversation.entries, record, busy, contextWindow(apiConfig.model)),
     timeout: timeout * 1000,
@@ -59,7 +62,9 @@ function apiConfigOf(qwenWebSearch: boolean): AgentApiConfig {
   if (length > MAX_MODEL_NAME) throw new Error(`模型名称异常（${length}字符），请检查设置中的模型名是否正确`);
   const thinking = resolveThinking(active, main, thinkingOverride);
   return {
-    ...{ baseUrl, apiKey, model },
+    baseUrl,
+    apiKey,
+    model,
     thinkingEnabled: thinking.supported,
     thinkingProvider: thinking.provider,
     qwenWebSearch,

@@ -90,6 +90,9 @@ async function begin(
 }
 
 const beginAnew = (typed: string, asked: string): Beginning => ({
-  ...{ id: `msg_${Date.now()}_${randomText(6)}`, typed, prompt: asked, steps: [] },
+  id: `msg_${Date.now()}_${randomText(6)}`,
+  typed,
+  prompt: asked,
+  steps: [],
   request: { prompt: asked, images: [] },
 });

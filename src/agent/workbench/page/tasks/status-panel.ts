@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import type { AgentTaskStats } from '../../../../shell/bridge/shared/types';
 import { toolLabel } from '../../../tools/shared/tool-card';
-import { formatTime } from '../../shared/labels';
+import { formatTime } from '../../shared/durations';
 import { tasks } from './running-tasks';
 import type { Task } from './task';
 
@@ -16,23 +16,13 @@ let isDue = false;
 const panel = (): HTMLElement | null => byId('agent-status-panel');
 
 export function initStatusPanel(): void {
-  onClick('agent-status-panel-close', hideStatusPanel);
+  onClick('agent-status-panel-close', toggleStatusPanel);
   tasks.onEvent.add(drawSoon);
   tasks.onChange.add(drawSoon);
 }
 
 export function toggleStatusPanel(): void {
-  if (panel()?.hidden) showStatusPanel();
-  else hideStatusPanel();
-}
-
-export function showStatusPanel(): void {
-  panel()?.toggleAttribute('hidden', false);
-  draw();
-}
-
-export function hideStatusPanel(): void {
-  panel()?.toggleAttribute('hidden', true);
+  panel()?.toggleAttribute('hidden');
   draw();
 }
 

@@ -1,6 +1,7 @@
 import { byId, el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentProcessEntry } from '../../../../shell/store/shared/records';
+import { textButton } from '../../../../shell/ui/page/text-button';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { hasReply } from '../../shared/history';
 import { conversation } from '../conversations/conversation';
@@ -37,7 +38,12 @@ function takeUp(id: string): void {
   }) as AgentProcessEntry;
   const typed = asked && asked.type !== 'process' ? (asked.displayContent ?? asked.content) : record.prompt;
   const task = new Task({
-    ...{ id, record, content: textOnly(typed), conversation: conversation.id, isTakenUp: true, images: [] },
+    id,
+    record,
+    content: textOnly(typed),
+    conversation: conversation.id,
+    isTakenUp: true,
+    images: [],
     workspace: workspace.path ?? '',
   });
   Object.assign(task.stats, { status: 'running', startedAt: record.timestamp });
@@ -49,15 +55,14 @@ function takeUp(id: string): void {
 
 /** The way out for a task that never ends. */
 function showBar(): void {
-  const button = el('button', { class: 'btn btn-sm', type: 'button' }, '强制取消并解锁');
   const text = el('div', {}, '⚠️ 上一个任务还在后台运行，完成后回复会出现在这里');
-  const bar = el('div', { id: 'agent-stranded-prompt', class: 'agent-offer warning' }, text, button);
-  button.addEventListener('click', async () => {
+  const button = textButton('强制取消并解锁', async () => {
     Object.assign(button, { disabled: true, textContent: '取消中…' });
     await Promise.all(tasks.list.map((task) => stopTask(task)));
     conversation.say('system', '已强制取消失联任务，输入框已解锁。');
     showToast('已取消失联任务');
   });
+  const bar = el('div', { id: 'agent-stranded-prompt', class: 'agent-offer warning' }, text, button);
   const leave = tasks.onEnd.add(() => {
     if (tasks.list.some(({ facts }) => facts.isTakenUp)) return;
     bar.remove();

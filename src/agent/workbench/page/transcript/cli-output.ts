@@ -2,7 +2,7 @@ import { cutText } from '../../../../base/data/shared/text';
 import { el } from '../../../../base/dom/page/elements';
 import type { AgentProgressEvent } from '../../../../shell/bridge/shared/types';
 import { toolLabel } from '../../../tools/shared/tool-card';
-import { shortTime } from '../../shared/labels';
+import { shortTime } from '../../shared/durations';
 import type { CallCard } from './call-card';
 
 type CliEvent = Extract<AgentProgressEvent, { type: 'cc_progress' }>;

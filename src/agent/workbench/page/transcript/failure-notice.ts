@@ -1,6 +1,7 @@
 import { cutText } from '../../../../base/data/shared/text';
 import { el } from '../../../../base/dom/page/elements';
 import { messageElement } from '../../../../shell/ui/page/conversation/message';
+import { textButton } from '../../../../shell/ui/page/text-button';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { composer } from '../composer/input-box';
 import { discardArchive } from '../tasks/interrupted';
@@ -16,23 +17,21 @@ const SUMMARY_LENGTH = 60;
 export function failureNotice(task: Task): HTMLElement {
   const reason = task.error?.trim() || '未知原因';
   const [first = ''] = reason.split('\n');
-  const again = el('button', { class: 'btn btn-sm', type: 'button' }, '重试');
-  again.addEventListener('click', async () => {
+  const again = textButton('重试', async () => {
     if (tasks.isLocked) showToast('Agent 正在运行中，请等待完成', 'warning');
     else if (await retry(task)) again.remove();
   });
   const parts = [el('b', {}, '任务未完成'), el('p', {}, cutText(first, SUMMARY_LENGTH, '…'))];
-  const notice = messageElement('notice', undefined, ...parts, ...(reason === first ? [] : details(reason)), again);
-  return notice;
+  return messageElement('notice', undefined, ...parts, ...(reason === first ? [] : details(reason)), again);
 }
 
 function details(reason: string): HTMLElement[] {
   const whole = el('pre', { hidden: true }, reason);
-  const button = el('button', { class: 'btn btn-quiet btn-sm', type: 'button' }, '详情');
-  button.addEventListener('click', () => {
+  const flip = (): void => {
     whole.hidden = !whole.hidden;
     button.textContent = whole.hidden ? '详情' : '收起';
-  });
+  };
+  const button = textButton('详情', flip, 'btn-quiet');
   return [button, whole];
 }
 

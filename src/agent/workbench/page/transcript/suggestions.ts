@@ -1,6 +1,7 @@
-import { byId, el } from '../../../../base/dom/page/elements';
+import { byId } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
+import { textButton } from '../../../../shell/ui/page/text-button';
 import { suggestionsFor } from '../../shared/suggestions';
 import { composer } from '../composer/input-box';
 import { workspace } from '../workspace/workspace';
@@ -11,9 +12,8 @@ export async function showSuggestions(): Promise<void> {
   const names = path ? await topLevelOf(path) : null;
   if (path !== workspace.path) return;
   const chips = suggestionsFor(names).map(({ icon, label, prompt }) => {
-    const chip = el('button', { class: 'btn btn-sm agent-suggestion-chip', type: 'button', title: prompt });
-    chip.append(el('span', { class: 'agent-suggestion-icon' }, icon), label);
-    chip.addEventListener('click', () => suggestText(composer.box, prompt));
+    const chip = textButton(`${icon} ${label}`, () => suggestText(composer.box, prompt));
+    chip.title = prompt;
     return chip;
   });
   byId('agent-suggestions')?.replaceChildren(...chips);

@@ -7,7 +7,7 @@ import { type Measure, wrapLine } from './wrap';
 export const HEADER_HEIGHT = 96;
 export const FOOTER_HEIGHT = 48;
 export const PADDING = { x: 14, y: 11 };
-export const LINE_HEIGHT = 23.25;
+const LINE_HEIGHT = 23.25;
 const EMPTY_LINE_HEIGHT = LINE_HEIGHT * 0.7;
 const GAP = 16;
 const MAX_HEIGHT = 10_000;
@@ -67,7 +67,12 @@ function bubblesOf({ role, content, timestamp }: SharedMessage, width: ShareConf
   return partsOf(lines).map((part): ShareBubble => {
     const text = part.reduce((sum, line) => sum + lineHeight(line), 0);
     return {
-      ...{ isUser, timestamp, lines: part, top: 0, width: bubbleWidth, height: Math.ceil(text) + 2 * PADDING.y },
+      isUser,
+      timestamp,
+      lines: part,
+      top: 0,
+      width: bubbleWidth,
+      height: Math.ceil(text) + 2 * PADDING.y,
       left: isUser ? page.width - page.side - bubbleWidth : page.side,
     };
   });

@@ -4,9 +4,9 @@ import { Store } from '../../../../shell/store/page/store';
 import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
 import { type MenuRow, showItemMenu } from '../../../../shell/ui/page/item-menu';
 import { SLASH_COMMANDS } from '../../shared/slash-commands';
+import { composer } from '../composer/input-box';
 import { startNewSession } from '../conversations/sessions';
 import { toggleStatusPanel } from '../tasks/status-panel';
-import { composer } from './input-box';
 
 /** What features add to the menu 命令, such as the export of diagnostics. */
 const extras: MenuRow[] = [];
