@@ -73,6 +73,9 @@ test('ticked messages become a picture; lines of the page can’t be ticked', as
   await choose();
   expect(await page.isDisabled('#agent-share-create')).toBe(true);
   expect(await page.locator('.ai-tick').count()).toBe(4);
+  // What would open a file ticks, too.
+  await page.locator('.agent-file-link').first().click();
+  await page.getByText('已选 1 条').waitFor();
   await page.keyboard.press('Escape');
   expect(await page.isVisible('#agent-choice-bar')).toBe(false);
 

@@ -37,6 +37,7 @@ function makeLink(element: HTMLElement, name: string): HTMLElement {
   element.dataset.filePath = name;
   Object.assign(element, { title: `点击打开：${name}`, tabIndex: 0, role: 'link' });
   const open = (event: Event): void => {
+    if (event.defaultPrevented) return;
     event.stopPropagation();
     void openFile(name);
   };

@@ -19,7 +19,8 @@ export class MessageChoice {
     private readonly list: HTMLElement,
     private readonly options: ChoiceOptions,
   ) {
-    list.addEventListener('click', (event) => this.toggleRow(event));
+    // Before the links and buttons in a message, which mean nothing of their own meanwhile.
+    list.addEventListener('click', (event) => this.toggleRow(event), { capture: true });
     new MutationObserver(() => this.followList()).observe(list, { childList: true });
   }
 
