@@ -260,7 +260,7 @@ test('a reply keeps its code, opens its files and sums up; an item of a plan goe
   await plan.getByRole('button', { name: '转备忘', exact: true }).first().click();
   await expect.poll(() => texts('.agent-todo-transfer')).toEqual(['已转入', '转备忘', '转备忘']);
   await plan.getByRole('button', { name: /全部/ }).click();
-  await expect.poll(() => texts('.agent-todo-transfer-all')).toEqual(['已全部转入备忘']);
+  await expect.poll(() => texts('.agent-todo-actions > button')).toEqual(['已全部转入备忘']);
   const tasks = app.stored('tasks') as { text: string; source: string }[];
   expect(tasks.map(({ text, source }) => [text, source])).toEqual(
     ['找出错误', '改正', '再测一遍'].map((text) => [text, 'agent-plan']),

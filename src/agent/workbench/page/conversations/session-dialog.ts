@@ -1,4 +1,4 @@
-import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { html, render, type TemplateResult } from 'lit-html';
 import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import { isComposing } from '../../../../base/dom/page/keys';
@@ -45,10 +45,9 @@ function rowView(session: AgentSessionRecord): TemplateResult {
     ${renamed === id ? fieldView(session) : html`<span class="grow" title=${name}>${name || '未命名'}</span>`}
     <small>${localDateStr(used)} ${localTimeStr(used)}</small>
     <button class="btn btn-quiet btn-sm" type="button" @click=${rename}>重命名</button>
-    ${isCurrent ? html`<span class="tag">当前</span>` : nothing}
     ${
       isCurrent
-        ? nothing
+        ? html`<span class="tag">当前</span>`
         : html`<button class="btn btn-sm" type="button" @click=${leaveAfter(() => switchSession(id))}>切换</button>
         <button class="btn btn-quiet btn-danger btn-sm" type="button" @click=${leaveAfter(() => deleteSession(id))}>删除</button>`
     }

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId, onClick } from '../../../../base/dom/page/elements';
+import { oncePerFrame } from '../../../../base/dom/page/once-per-frame';
 import type { AgentTaskStats } from '../../../../shell/bridge/shared/types';
 import { toolLabel } from '../../../tools/shared/tool-card';
 import { formatTime } from '../../shared/durations';
@@ -11,9 +12,9 @@ const TOOL_STATE = { idle: '空闲', running: '运行中', done: '完成', error
 const CACHE_HINT = '缓存命中 token 已包含在「入」中；供应商后台单列并按折扣价计费，此行为对账参考';
 
 let clock: ReturnType<typeof setInterval> | undefined;
-let isDue = false;
+const drawSoon = oncePerFrame(draw);
 
-const panel = (): HTMLElement | null => byId('agent-status-panel');
+const panel = (): HTMLElement => byId('agent-status-panel')!;
 
 export function initStatusPanel(): void {
   onClick('agent-status-panel-close', toggleStatusPanel);
@@ -22,26 +23,19 @@ export function initStatusPanel(): void {
 }
 
 export function toggleStatusPanel(): void {
-  panel()?.toggleAttribute('hidden');
+  panel().toggleAttribute('hidden');
   draw();
 }
 
-/** Once a frame, however much comes in; a hidden page has none. */
-function drawSoon(): void {
-  if (isDue || panel()?.hidden) return;
-  isDue = true;
-  requestAnimationFrame(draw);
-}
-
 function draw(): void {
-  isDue = false;
-  const isShown = !panel()?.hidden;
+  const isShown = !panel().hidden;
   const ticks = isShown && tasks.isRunning;
   if (!ticks) clearInterval(clock);
   clock = ticks ? (clock ?? setInterval(drawSoon, 1000)) : undefined;
+  if (!isShown) return;
   const shown = tasks.isRunning ? tasks.list : tasks.latest ? [tasks.latest] : [];
-  const body = isShown && byId('agent-status-panel-body');
-  if (body) render(shown.length > 0 ? shown.map(taskView) : html`<p class="hint">暂无运行数据</p>`, body);
+  const content = shown.length > 0 ? shown.map(taskView) : html`<p class="hint">暂无运行数据</p>`;
+  render(content, byId('agent-status-panel-body')!);
 }
 
 const taskView = (task: Task): TemplateResult => html`

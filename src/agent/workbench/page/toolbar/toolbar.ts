@@ -25,17 +25,17 @@ export function initToolbar(): void {
 const openSkills = (): void => modules.AgentScope?.toggleSkillsSidebar?.();
 
 const isForced = (): boolean => Store.load('agentForceClaudeCode') === true;
+const cliLabel = (): string => `超级工具:${isForced() ? '开' : '关'}`;
 const toggleCodingCli = (): void => void Store.save('agentForceClaudeCode', !isForced());
 
 function showCodingCli(): void {
-  const toggle = byId('agent-cc-toggle');
-  if (!toggle) return;
-  toggle.textContent = `超级工具:${isForced() ? '开' : '关'}`;
+  const toggle = byId('agent-cc-toggle')!;
+  toggle.textContent = cliLabel();
   toggle.classList.toggle('on', isForced());
   toggle.setAttribute('aria-pressed', String(isForced()));
 }
 
-const isShown = (id: string): boolean => byId(id)?.offsetParent != null;
+const isShown = (id: string): boolean => byId(id)!.offsetParent !== null;
 
 function menuRows(): MenuRow[] {
   const commands = SLASH_COMMANDS.map(
@@ -49,9 +49,7 @@ function menuRows(): MenuRow[] {
     { label: '状态', icon: '#i-activity', title: '查看 Agent 工具状态与会话统计', act: toggleStatusPanel },
     ...extras,
     // What a narrow bar has no room for.
-    ...(isShown('agent-cc-toggle')
-      ? []
-      : [{ label: `超级工具:${isForced() ? '开' : '关'}`, icon: '#i-zap', act: toggleCodingCli }]),
+    ...(isShown('agent-cc-toggle') ? [] : [{ label: cliLabel(), icon: '#i-zap', act: toggleCodingCli }]),
     ...(isShown('agent-toolbar-new-session') ? [] : [{ label: '新建会话', act: () => void startNewSession() }]),
     'line',
     ...commands,

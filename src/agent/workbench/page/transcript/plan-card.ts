@@ -3,6 +3,7 @@ import { el } from '../../../../base/dom/page/elements';
 import { modules } from '../../../../shell/modules/page/modules';
 import { keeping } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
+import { textButton } from '../../../../shell/ui/page/text-button';
 import { showToast } from '../../../../shell/ui/page/toast';
 import type { Outcome } from '../../shared/call-views';
 import { type PlanItem, planProgress, todoResult } from '../../shared/plan';
@@ -30,7 +31,7 @@ export class PlanCard implements ShownCall {
   readonly element: HTMLDetailsElement;
   readonly isRunning = false;
   private readonly body = el('div', { class: 'agent-tool-body agent-todo-body' });
-  private readonly all = el('button', { class: 'btn btn-quiet btn-sm agent-todo-transfer-all', type: 'button' });
+  private readonly all = textButton('', () => this.transferAll(), 'btn-quiet');
 
   constructor(todos: readonly unknown[]) {
     const items = recordsOf<PlanItem>(todos);
@@ -47,7 +48,6 @@ export class PlanCard implements ShownCall {
     if (this.buttons.length === 0) return;
     this.body.append(el('div', { class: 'agent-todo-actions' }, this.all));
     this.all.textContent = `全部未完成转备忘（${this.open.length}）`;
-    this.all.addEventListener('click', () => void this.transferAll());
     this.showAll();
   }
 
@@ -71,9 +71,8 @@ export class PlanCard implements ShownCall {
     row.append(el('span', { class: 'agent-todo-icon' }, ICONS[status]), el('span', { class: 'agent-todo-text' }, text));
     const content = normalizeContent(item.content);
     if (status === 'completed' || !content) return row;
-    const button = el('button', { class: 'btn btn-quiet btn-sm agent-todo-transfer', type: 'button' }, '转备忘');
+    const button = textButton('转备忘', () => this.transferOne(button), 'btn-quiet agent-todo-transfer');
     button.dataset.content = content;
-    button.addEventListener('click', () => void this.transferOne(button));
     if (isThere) this.markTransferred(button);
     row.append(button);
     return row;

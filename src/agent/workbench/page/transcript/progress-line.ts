@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { byId } from '../../../../base/dom/page/elements';
+import { oncePerFrame } from '../../../../base/dom/page/once-per-frame';
 import type { AgentProgressEvent } from '../../../../shell/bridge/shared/types';
 import { type ProgressText, progressText, shownProgress } from '../../shared/progress-text';
 import { tasks } from '../tasks/running-tasks';
@@ -14,7 +15,7 @@ interface Progress extends ProgressText {
 /** By task, the one that has reported last at the end. */
 const progress = new Map<Task, Progress>();
 let clock: ReturnType<typeof setInterval> | undefined;
-let isDue = false;
+const drawSoon = oncePerFrame(draw);
 
 export function initProgressLine(): void {
   tasks.onEvent.add(hear);
@@ -48,14 +49,7 @@ function stepAt(event: AgentProgressEvent, isOwn: boolean): string | undefined {
   return event.type === 'complete' || event.type === 'start' ? '' : undefined;
 }
 
-function drawSoon(): void {
-  if (isDue) return;
-  isDue = true;
-  requestAnimationFrame(draw);
-}
-
 function draw(): void {
-  isDue = false;
   const line = byId('agent-progress')!;
   const [task, now] = [...progress].at(-1) ?? [];
   line.hidden = !now;

@@ -1,3 +1,4 @@
+import { oncePerFrame } from '../../../../base/dom/page/once-per-frame';
 import { Motion } from '../motion/motion';
 
 /** So near to the end, in px, the reader counts as being there. */
@@ -13,9 +14,10 @@ export class NewestInView {
   private following = true;
   private lastTop = 0;
   private gliding = false;
-  private isNoticing = false;
   /** Something came after the last jump; until then, what grows only gets the size that it has. */
   private hasNews = false;
+  /** Measuring after each of many changes would lay out the whole list each time. */
+  private readonly noticeSoon = oncePerFrame(() => this.noticeReader());
   private readonly sizes: ResizeObserver;
   private readonly changes: MutationObserver;
   private readonly waiting = new Set<() => void>();
@@ -99,16 +101,6 @@ export class NewestInView {
       }
     // A list that no longer scrolls doesn't say so.
     if (changes.some(({ removedNodes }) => removedNodes.length > 0)) this.noticeSoon();
-  }
-
-  /** With the next picture: measuring after each of many changes would lay out the whole list each time. */
-  private noticeSoon(): void {
-    if (this.isNoticing) return;
-    this.isNoticing = true;
-    requestAnimationFrame(() => {
-      this.isNoticing = false;
-      this.noticeReader();
-    });
   }
 
   /** Text that is being selected must not run away. */
