@@ -17,11 +17,11 @@ export function bindTips(): void {
   if (!bar || !body || !toggle) return;
   const open = (on: boolean): void => {
     if (!on && body.contains(document.activeElement)) toggle.focus();
-    body.style.display = on ? '' : 'none';
+    body.hidden = !on;
     byId('ai-tips-arrow')?.classList.toggle('open', on);
     toggle.setAttribute('aria-expanded', String(on));
   };
-  toggle.addEventListener('click', () => open(body.style.display === 'none'));
+  toggle.addEventListener('click', () => open(body.hidden === true));
   document.addEventListener('click', (event) => !event.composedPath().includes(bar) && open(false));
   body.addEventListener('click', ({ target }) => {
     const example = (target as Element).closest('button');
