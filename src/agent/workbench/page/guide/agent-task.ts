@@ -16,8 +16,10 @@ const LINE_TAKES_MS = 550;
 const RESULT_AT_MS = 4600;
 
 /** The agent at work, from the task to its report. */
-export function agentTaskPage(show: Scene): GuidePage {
-  const body = bodyOf(
+export class AgentTaskPage implements GuidePage {
+  readonly title = 'Agent 能替你执行任务';
+  readonly lead = '说清楚想要什么，我会自己分析、动手，做完再向你汇报。';
+  readonly body = bodyOf(
     html`<div class="card guide-task">
       <header>
         <span class="guide-face">L</span><strong>Lorwen Agent</strong><span class="tag guide-state">就绪</span>
@@ -26,61 +28,59 @@ export function agentTaskPage(show: Scene): GuidePage {
       <ol class="guide-log"></ol>
       <p class="guide-result">已完成：读取了 3 个会议文件，生成了 README.md，共 5 个章节。</p>
       <div class="guide-buttons">
-        <button class="btn btn-primary" type="button" @click=${() => run()}>运行示例任务</button>
-        <button class="btn" type="button" hidden @click=${() => reset()}>重置</button>
+        <button class="btn btn-primary" type="button" @click=${() => this.enter()}>运行示例任务</button>
+        <button class="btn guide-reset" type="button" hidden @click=${() => this.reset()}>重置</button>
       </div>
     </div>`,
   );
-  const log = part(body, '.guide-log');
-  const result = part(body, '.guide-result');
-  const state = part(body, '.guide-state');
-  const [running, resetting] = body.querySelectorAll('button');
-  let isRunning = false;
+  private readonly log = part(this.body, '.guide-log');
+  private readonly result = part(this.body, '.guide-result');
+  private readonly state = part(this.body, '.guide-state');
+  private readonly running = part(this.body, '.btn-primary');
+  private readonly resetting = part(this.body, '.guide-reset');
+  private isRunning = false;
 
-  const clear = (status: string): void => {
-    log.replaceChildren();
-    result.style.opacity = '0';
-    state.textContent = status;
-  };
+  constructor(private readonly show: Scene) {
+    this.clear('就绪');
+  }
 
-  const addLine = (text: string, isLast: boolean): void => {
+  enter(): void {
+    if (this.isRunning) return;
+    this.isRunning = true;
+    this.clear('执行中...');
+    this.running.hidden = true;
+    this.resetting.hidden = true;
+    for (const [index, [at, text]] of LOG.entries())
+      this.show.after(at, () => this.addLine(text, index === LOG.length - 1));
+    this.show.after(RESULT_AT_MS, () => this.finish());
+  }
+
+  private clear(state: string): void {
+    this.log.replaceChildren();
+    this.result.style.opacity = '0';
+    this.state.textContent = state;
+  }
+
+  private addLine(text: string, isLast: boolean): void {
     const line = el('li', { class: isLast ? 'done' : '' }, text);
-    log.append(line);
-    show.play({ target: line, from: { x: -20, opacity: 0 }, to: { x: 0, opacity: 1 }, duration: 0.35 });
-    if (!isLast) show.after(LINE_TAKES_MS, () => line.classList.add('done'));
-  };
+    this.log.append(line);
+    this.show.play({ target: line, from: { x: -20, opacity: 0 }, to: { x: 0, opacity: 1 }, duration: 0.35 });
+    if (!isLast) this.show.after(LINE_TAKES_MS, () => line.classList.add('done'));
+  }
 
-  const finish = (): void => {
-    isRunning = false;
-    state.textContent = '已完成';
-    running!.textContent = '再次运行';
-    running!.hidden = false;
-    resetting!.hidden = false;
-    show.play({ target: result, from: { y: 10, opacity: 0 }, to: { y: 0, opacity: 1 }, duration: 0.5 });
-  };
+  private finish(): void {
+    this.isRunning = false;
+    this.state.textContent = '已完成';
+    this.running.textContent = '再次运行';
+    this.running.hidden = false;
+    this.resetting.hidden = false;
+    this.show.play({ target: this.result, from: { y: 10, opacity: 0 }, to: { y: 0, opacity: 1 }, duration: 0.5 });
+  }
 
-  const run = (): void => {
-    if (isRunning) return;
-    isRunning = true;
-    clear('执行中...');
-    running!.hidden = true;
-    resetting!.hidden = true;
-    for (const [index, [at, text]] of LOG.entries()) show.after(at, () => addLine(text, index === LOG.length - 1));
-    show.after(RESULT_AT_MS, finish);
-  };
-
-  const reset = (): void => {
-    clear('就绪');
-    running!.textContent = '运行示例任务';
-    resetting!.hidden = true;
-    running!.focus();
-  };
-
-  clear('就绪');
-  return {
-    title: 'Agent 能替你执行任务',
-    lead: '说清楚想要什么，我会自己分析、动手，做完再向你汇报。',
-    body,
-    enter: run,
-  };
+  private reset(): void {
+    this.clear('就绪');
+    this.running.textContent = '运行示例任务';
+    this.resetting.hidden = true;
+    this.running.focus();
+  }
 }

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { copyText } from '../../../../base/dom/page/clipboard';
 import { bodyOf, type GuidePage, part } from './guide-page';
-import type { Scene } from './scene';
+import { Scene } from './scene';
 
 const FIELDS = [
   ['Base URL', 'https://api.deepseek.com'],
@@ -14,8 +14,10 @@ const POP = { duration: 0.3, ease: 'back.out(2)' };
 let isCopied = false;
 
 /** An example fills itself in. Nothing is asked for, and no setting changes. */
-export function connectionPage(show: Scene): GuidePage {
-  const body = bodyOf(
+export class ConnectionPage implements GuidePage {
+  readonly title = '三步完成 API 配置';
+  readonly lead = '在「设置 → 模型连接」里填好这三项，就能开始聊天。';
+  readonly body = bodyOf(
     html`<div class="card guide-form">
       ${FIELDS.map(
         ([label]) => html`<div class="guide-field">
@@ -23,68 +25,67 @@ export function connectionPage(show: Scene): GuidePage {
         </div>`,
       )}
       <div class="guide-buttons">
-        <button class="btn" type="button" @click=${() => test()}>测试连接</button>
-        <button class="btn btn-quiet" type="button" @click=${() => copy()}>${isCopied ? '已复制' : '复制示例'}</button>
+        <button class="btn" type="button" @click=${() => this.test()}>测试连接</button>
+        <button class="btn btn-quiet" type="button" @click=${() => this.copy()}>${isCopied ? '已复制' : '复制示例'}</button>
       </div>
     </div>`,
   );
-  const [testing, copying] = body.querySelectorAll('button');
-  let visit: Scene | undefined;
-  let isTested = false;
+  private readonly testing = part(this.body, 'button');
+  private readonly copying = part(this.body, '.btn-quiet');
+  private visit = new Scene();
+  private isTested = false;
 
-  const typeField = (field: Element, text: string, from: number): void => {
-    const output = field.querySelector('output')!;
-    const check = field.querySelector('.guide-check')!;
+  constructor(private readonly show: Scene) {}
+
+  enter(): void {
+    this.visit.stop();
+    this.visit = this.show.part();
+    this.isTested = false;
+    this.testing.classList.remove('passed', 'failed');
+    for (const [index, field] of this.body.querySelectorAll<HTMLElement>('.guide-field').entries())
+      this.fill(field, FIELDS[index]![1], index * 450);
+  }
+
+  leave(): void {
+    this.visit.stop();
+  }
+
+  private fill(field: HTMLElement, text: string, from: number): void {
+    const { visit } = this;
+    const output = part(field, 'output');
+    const check = part(field, '.guide-check');
     const typed = { length: 0 };
-    visit!.after(from, () => {
+    output.textContent = '';
+    check.classList.remove('on');
+    visit.after(from, () => {
       const onUpdate = (): void => {
         output.textContent = text.slice(0, Math.round(typed.length));
       };
       const duration = text.length * 0.035;
-      visit!.play({ target: typed, to: { length: text.length }, duration, ease: 'none', onUpdate });
-      visit!.after(duration * 1000, () => {
+      visit.play({ target: typed, to: { length: text.length }, duration, ease: 'none', onUpdate });
+      visit.after(duration * 1000, () => {
         output.textContent = text;
         check.classList.add('on');
-        visit!.play({ target: check, from: { scale: 0.5 }, to: { scale: 1 }, ...POP });
+        visit.play({ target: check, from: { scale: 0.5 }, to: { scale: 1 }, ...POP });
       });
     });
-  };
+  }
 
   /** The first press succeeds, each later one shows what a failure looks like. */
-  const test = (): void => {
-    const look = isTested ? 'failed' : 'passed';
-    isTested = true;
-    visit!.play(
-      { target: testing!, to: { scale: 0.95 }, duration: 0.1 },
-      { target: testing!, to: { scale: 1 }, ...POP },
-    );
-    testing!.classList.remove('passed', 'failed');
-    testing!.classList.add(look);
-    visit!.after(2000, () => testing!.classList.remove(look));
-  };
+  private test(): void {
+    const { testing, visit } = this;
+    const look = this.isTested ? 'failed' : 'passed';
+    this.isTested = true;
+    visit.play({ target: testing, to: { scale: 0.95 }, duration: 0.1 }, { target: testing, to: { scale: 1 }, ...POP });
+    testing.classList.remove('passed', 'failed');
+    testing.classList.add(look);
+    visit.after(2000, () => testing.classList.remove(look));
+  }
 
-  const copy = async (): Promise<void> => {
+  private async copy(): Promise<void> {
     if (!(await copyText(FIELDS.map(([label, value]) => `${label}: ${value}`).join('\n')))) return;
     isCopied = true;
-    copying!.textContent = '已复制';
-    show.play({ target: copying!, from: { scale: 0.9 }, to: { scale: 1 }, ...POP });
-  };
-
-  return {
-    title: '三步完成 API 配置',
-    lead: '在「设置 → 模型连接」里填好这三项，就能开始聊天。',
-    body,
-    enter() {
-      visit?.stop();
-      visit = show.part();
-      isTested = false;
-      testing!.classList.remove('passed', 'failed');
-      for (const [index, field] of body.querySelectorAll('.guide-field').entries()) {
-        part(field as HTMLElement, 'output').textContent = '';
-        part(field as HTMLElement, '.guide-check').classList.remove('on');
-        typeField(field, FIELDS[index]![1], index * 450);
-      }
-    },
-    leave: () => visit?.stop(),
-  };
+    this.copying.textContent = '已复制';
+    this.show.play({ target: this.copying, from: { scale: 0.9 }, to: { scale: 1 }, ...POP });
+  }
 }

@@ -6,15 +6,15 @@ import { publish } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import { Dialog } from '../../../../shell/ui/page/dialog';
 import { Motion } from '../../../../shell/ui/page/motion/motion';
-import { agentTaskPage } from './agent-task';
-import { chatPage } from './chat';
-import { connectionPage } from './connection';
+import { AgentTaskPage } from './agent-task';
+import { ChatPage } from './chat';
+import { ConnectionPage } from './connection';
 import { growthPage } from './growth';
 import { type GuidePage, part } from './guide-page';
 import { introView, playIntro } from './intro';
 import { Scene } from './scene';
 import { mistakesPage, readyPage, toolsPage, welcomePage } from './still-pages';
-import { wirePage } from './wire';
+import { WirePage } from './wire';
 
 /** A click or a turned wheel beside the controls is no wish to leave. */
 const dialog = new Dialog('agent-guide-overlay', {
@@ -41,17 +41,22 @@ class Guide {
   private current = 0;
 
   constructor(private readonly root: HTMLElement) {
+    const { scene } = this;
     this.pages = [
       welcomePage(),
-      ...[wirePage, connectionPage, mistakesPage, agentTaskPage, chatPage, toolsPage, growthPage].map((make) =>
-        make(this.scene),
-      ),
+      new WirePage(scene),
+      new ConnectionPage(scene),
+      mistakesPage(scene),
+      new AgentTaskPage(scene),
+      new ChatPage(scene),
+      toolsPage(scene),
+      growthPage(scene),
       readyPage(finish),
     ];
     render(nothing, root);
     render(this.view(), root);
     this.showPage();
-    playIntro(part(root, '.guide-intro'), this.scene);
+    playIntro(part(root, '.guide-intro'), scene);
   }
 
   get isIntro(): boolean {

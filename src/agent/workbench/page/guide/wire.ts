@@ -8,9 +8,11 @@ const REQUEST_MS = 350;
 const ANSWER_MS = 800;
 
 /** Questions run along a wire to the model, and answers come back. */
-export function wirePage(show: Scene): GuidePage {
-  const body = bodyOf(html`<div class="guide-wire">
-      <div class="guide-node">Lorwen<small>客户端</small></div>
+export class WirePage implements GuidePage {
+  readonly title = 'API 是Lorwen与 AI 的电话线';
+  readonly lead = '接上这根线，我才能听懂你说的话，也才能把想法说给你听。';
+  readonly body = bodyOf(html`<div class="guide-wire">
+      <div class="guide-node guide-client">Lorwen<small>客户端</small></div>
       <div class="guide-line"><span class="guide-pulse"></span></div>
       <div class="guide-node guide-model">AI<small>大模型</small></div>
     </div>
@@ -19,49 +21,47 @@ export function wirePage(show: Scene): GuidePage {
       <div class="card"><strong>像钥匙</strong>API Key 证明权限</div>
       <div class="card"><strong>像地址</strong>Base URL 找 AI</div>
     </div>`);
-  const line = part(body, '.guide-line');
-  const [client, model] = body.querySelectorAll<HTMLElement>('.guide-node');
-  let wire: Scene | undefined;
+  private wire: Scene | undefined;
 
-  const send = (scene: Scene, isAnswer: boolean): void => {
+  constructor(private readonly show: Scene) {}
+
+  enter(): void {
+    if (this.wire || Motion.reduce) return;
+    const wire = this.show.part();
+    this.wire = wire;
+    wire.every(REQUEST_MS, () => this.send(wire, false));
+    wire.every(ANSWER_MS, () => this.send(wire, true));
+  }
+
+  leave(): void {
+    this.wire?.stop();
+    this.wire = undefined;
+    for (const left of this.body.querySelectorAll('.guide-packet, .guide-ring')) left.remove();
+  }
+
+  private send(wire: Scene, isAnswer: boolean): void {
+    const line = part(this.body, '.guide-line');
     const packet = el('span', { class: `guide-packet ${isAnswer ? 'answer' : ''}` });
     line.append(packet);
     const duration = 1 + Math.random() * 0.6;
-    const way = [0, line.clientWidth];
-    const [from, to] = isAnswer ? way.reverse() : way;
-    scene.play({
+    const [from, to] = isAnswer ? [line.clientWidth, 0] : [0, line.clientWidth];
+    wire.play({
       target: packet,
       duration,
       ease: 'power1.inOut',
-      from: { x: from!, scale: 0.4, opacity: 0 },
-      to: { x: to!, scale: 1, opacity: 1 },
+      from: { x: from, scale: 0.4, opacity: 0 },
+      to: { x: to, scale: 1, opacity: 1 },
     });
-    scene.after(duration * 1000, () => {
+    wire.after(duration * 1000, () => {
       packet.remove();
-      const ring = el('span', { class: 'guide-ring' });
-      (isAnswer ? client : model)!.append(ring);
-      scene.play({ target: ring, from: { scale: 0.85, opacity: 1 }, to: { scale: 1.4, opacity: 0 }, duration: 0.5 });
-      scene.after(500, () => ring.remove());
+      this.ring(wire, part(this.body, isAnswer ? '.guide-client' : '.guide-model'));
     });
-  };
+  }
 
-  const leave = (): void => {
-    wire?.stop();
-    wire = undefined;
-    for (const left of body.querySelectorAll('.guide-packet, .guide-ring')) left.remove();
-  };
-
-  return {
-    title: 'API 是Lorwen与 AI 的电话线',
-    lead: '接上这根线，我才能听懂你说的话，也才能把想法说给你听。',
-    body,
-    leave,
-    enter() {
-      if (wire || Motion.reduce) return;
-      const scene = show.part();
-      wire = scene;
-      scene.every(REQUEST_MS, () => send(scene, false));
-      scene.every(ANSWER_MS, () => send(scene, true));
-    },
-  };
+  private ring(wire: Scene, node: HTMLElement): void {
+    const ring = el('span', { class: 'guide-ring' });
+    node.append(ring);
+    wire.play({ target: ring, from: { scale: 0.85, opacity: 1 }, to: { scale: 1.4, opacity: 0 }, duration: 0.5 });
+    wire.after(500, () => ring.remove());
+  }
 }
