@@ -115,7 +115,7 @@ test('the dressing room places parts by mouse, keys and sliders, takes mistakes 
   const open = page.getByRole('button', { name: '角色形象定制' });
   await open.click();
   const room = page.getByRole('dialog', { name: 'Lorwen · 角色形象' });
-  const preview = room.getByRole('group', { name: 'Lorwen 的形象' });
+  const preview = room.getByRole('group', { name: 'Lorwen的形象' });
   // Once the dialog stands still.
   await preview.hover();
   const unit = (await preview.boundingBox())!.width / 312;

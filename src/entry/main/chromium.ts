@@ -46,7 +46,7 @@ const started = await startOnChromium(options).catch(async (error) => {
   process.exit(1);
 });
 if (!started) {
-  console.log('Lorwen 已经在运行，窗口已调到前面。');
+  console.log('Lorwen已经在运行，窗口已调到前面。');
   process.exit(0);
 }
 const { installCodingCli } = await import('../../agent/tools/code/main/claude/register');

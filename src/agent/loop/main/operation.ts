@@ -218,7 +218,7 @@ function askBySecretOrRule(call: Call): Verdict | null {
   const { command, category, state } = call;
   const credential = command && containsCredential(command);
   if (credential) return call.ask({ reason: `命令里带有凭据（${credential}）` });
-  if (command && state.showsSecrets) return call.ask({ reason: '会显示存放密钥或你不让看的文件' });
+  if (command && state.showsSecrets) return call.ask({ reason: '会显示存着密钥的文件，或你不让看的文件' });
 
   const isGranted = Boolean(state.grants[category as 'write' | 'exec']);
   const rule = call.rules.find(

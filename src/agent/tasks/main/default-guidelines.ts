@@ -1,7 +1,7 @@
 /** What a new user's agent keeps to. The user finds it as `LORWEN.md` and changes it by hand. */
 export const DEFAULT_GUIDELINES = `# LORWEN.md
 
-这里写的是你对 Lorwen 干活时的要求，在每个工作区都算数。想改什么，直接改这个文件，下一次任务就会照着做。
+这里写的是你对Lorwen干活时的要求，在每个工作区都算数。想改什么，直接改这个文件，下一次任务就会照着做。
 只和某个项目有关的约定，写进那个项目自己的 LORWEN.md。
 
 ## 思维原则

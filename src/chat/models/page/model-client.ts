@@ -14,7 +14,7 @@ import type { CallOptions, ChatTurn, OnChunk } from './api';
 const MAX_TOKENS = 1200;
 const IDLE_MS = 180_000;
 const RETRY_PAUSE_MS = 1500;
-const IDENTITY = '你是 Lorwen，Lorwen 应用自己的智能助手，由 Fennick 创造。';
+const IDENTITY = '你是Lorwen，Lorwen应用自己的智能助手，由 Fennick 创造。';
 
 /** Why a controller was aborted when the user pressed stop. */
 export const USER_STOP = 'user-stop';

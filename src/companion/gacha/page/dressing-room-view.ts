@@ -105,7 +105,7 @@ function stage(state: RoomState, actions: RoomActions): TemplateResult {
       id="pet-appearance-preview"
       tabindex="0"
       role="group"
-      aria-label="Lorwen 的形象：拖动五官摆位置，方向键微调选中的零件"
+      aria-label="Lorwen的形象：拖动五官摆位置，方向键微调选中的零件"
       @pointerdown=${(event: PointerEvent) => grab(event, state, actions)}
       @pointermove=${(event: PointerEvent) => drag(event, state, actions)}
       @pointerup=${() => release(actions)}

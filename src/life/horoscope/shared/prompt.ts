@@ -131,7 +131,7 @@ const SHAPE = `只输出一个 JSON 对象，不要代码块标记，也不要�
 export function buildPrompt(date: Day, { name, range }: SignInfo, context: StudyContext): string {
   const about = { records: recordLines, profile: profileLines, new: () => NEW_LINES }[context.level](context);
   return [
-    '你为 Lorwen 应用写每日运势。它是消遣和积极的提醒，不是占卜。',
+    '你为Lorwen应用写每日运势。它是消遣和积极的提醒，不是占卜。',
     `星座：${name}（${range}），日期：${date}。可以带一点这个星座的性格，但不要负面的刻板印象。`,
     '',
     ...about,

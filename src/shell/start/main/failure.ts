@@ -26,5 +26,5 @@ export function requireWritable(userData: string): void {
 /** What the user reads when the application can't start. */
 export function startFailureText(userData: string, error: unknown): string {
   const reason = ownValue(REASONS, (error as NodeJS.ErrnoException).code) ?? errorMessage(error);
-  return `Lorwen 用不了它的数据文件夹，所以没能打开：\n${userData}\n\n${reason}`;
+  return `Lorwen用不了它的数据文件夹，所以没能打开：\n${userData}\n\n${reason}`;
 }

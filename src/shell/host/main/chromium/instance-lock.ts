@@ -66,5 +66,5 @@ export async function holdInstanceLock(userData: string, onSecondStart: () => bo
     await pause(PAUSE_MS);
   }
   // On Windows, for instance, one that an administrator's terminal has started.
-  throw new Error(`已有一个 Lorwen 在使用它，却联系不上（${path}）`);
+  throw new Error(`已有一个Lorwen在使用它，却联系不上（${path}）`);
 }
