@@ -50,6 +50,11 @@ test('music plays from the user’s folder, lends itself to focus and rest, and 
 
   await page.click('#bgm-panel .side-item:has-text("Fennick")');
   await reads('Fennick.mp3', true, 0.5);
+  // Escape closes one thing at a time.
+  await page.evaluate(() => void window.showConfirm?.('删除？'));
+  await page.waitForSelector('#confirm-modal.show');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#confirm-modal', { state: 'hidden' });
   expect(await page.isVisible('#bgm-panel')).toBe(true);
   await page.click('.main-content', { position: { x: 2, y: 2 } });
   expect(await page.isVisible('#bgm-panel')).toBe(false);

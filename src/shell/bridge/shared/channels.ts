@@ -106,7 +106,7 @@ export interface EventChannels {
   'float-settings-updated': [behavior: FloatBehavior];
   'float-visible': [shown: boolean]; // at each change and after each load
   'pet-behavior-event': [event: PetBusDetail];
-  // desk/phone-sync: both windows; the main window acts on it
+  // desk/phone-sync: both windows, which have the data themselves from the store
   'sync-event': [change: { key: string; value?: unknown }]; // no value: the key was removed
   // desk/phone-sync: main window
   'sync-paired': [device: { name: string }];

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -33,6 +33,17 @@ test('the file is made with the first line, and a full one is set aside', () => 
   open().info('next');
   expect(readdirSync(logs).sort()).toEqual(['agent.log', 'agent.old.log']);
   expect(readFileSync(path, 'utf8')).toContain('next');
+});
+
+test('a full file that cannot be set aside goes on growing', () => {
+  const logs = mkdtempSync(join(tmpdir(), 'lorwen-log-'));
+  const path = join(logs, 'agent.log');
+  mkdirSync(join(logs, 'agent.old.log'));
+  writeFileSync(path, 'x'.repeat(5 * 1024 * 1024 + 1));
+  const log = createLog(new LogFile(path), silent);
+  log.info('first');
+  log.info('second');
+  expect(readFileSync(path, 'utf8').slice(-60)).toMatch(/first\n.*second\n$/);
 });
 
 test('crashes: ten of a kind in a minute, the dropped ones are counted in the next', () => {

@@ -26,13 +26,19 @@ export class LogFile {
   /** The diagnostics read the time at the start of a line; lines without one belong to the entry above. */
   append(level: LogLevel, text: string): void {
     this.bytes ??= this.open();
-    if (this.bytes > MAX_FILE_BYTES) {
-      renameSync(this.path, this.path.replace(/\.log$/, '.old.log'));
-      this.bytes = 0;
-    }
+    if (this.bytes > MAX_FILE_BYTES) this.setAside();
     const line = `[${localStamp(this.now())}] [${level}] ${text}\n`;
     appendFileSync(this.path, line);
     this.bytes += Buffer.byteLength(line);
+  }
+
+  private setAside(): void {
+    this.bytes = 0;
+    try {
+      renameSync(this.path, this.path.replace(/\.log$/, '.old.log'));
+    } catch {
+      // Somebody reads one of the two: it is tried again once the file has grown as much more.
+    }
   }
 
   private open(): number {

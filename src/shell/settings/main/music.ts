@@ -1,5 +1,6 @@
-import { constants, copyFileSync, existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { replaceFileSync } from '../../../base/files/main/atomic';
 import { isMacCompanion, isPathInside } from '../../../base/files/main/paths';
 import type { MainContext } from '../../start/main/context';
 
@@ -29,6 +30,7 @@ export function seedBuiltinBgm({ host, userData, log }: MainContext): void {
   if (!existsSync(builtIn)) return;
   const folder = musicFolder(userData);
   const missing = readdirSync(builtIn).filter((name) => name.endsWith('.mp3') && !existsSync(join(folder, name)));
-  for (const name of missing) copyFileSync(join(builtIn, name), join(folder, name), constants.COPYFILE_EXCL);
+  // Whole or not at all: half a song would count as the user's own.
+  for (const name of missing) replaceFileSync(join(folder, name), readFileSync(join(builtIn, name)));
   if (missing.length > 0) log.info(`[BGM] 已内置 ${missing.length} 首曲目到:`, folder);
 }

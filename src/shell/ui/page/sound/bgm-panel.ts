@@ -1,8 +1,10 @@
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import type { Dispose } from '../../../../base/data/shared/disposers';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { byId, el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../bridge/page/bridge';
+import { watchPopup } from '../popups';
 
 /** What the panel shows of the player, and does with it. */
 interface Player {
@@ -18,39 +20,35 @@ interface Player {
 
 const panel = el('section', { id: 'bgm-panel', class: 'bgm-panel', 'aria-label': '背景音乐', hidden: true });
 let player: Player;
+let forget: Dispose | undefined;
 
 export const isBgmPanelOpen = (): boolean => !panel.hidden;
 
 export function bindBgmPanel(shown: Player): void {
   player = shown;
-  const button = byId('navbar-bgm-btn');
-  button?.addEventListener('click', async ({ detail }) => {
+  opener()?.addEventListener('click', async ({ detail }) => {
     if (!panel.hidden) return close();
     await open();
     // Opened from the keyboard, which goes on inside.
     if (detail === 0) panel.querySelector<HTMLElement>('.bgm-play')?.focus();
   });
-  document.addEventListener('click', (event) => {
-    // A chosen row is drawn anew before this hears of the click: the path still knows where it was.
-    const path = event.composedPath();
-    if (!path.includes(panel) && !(button && path.includes(button))) close();
-  });
-  document.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || panel.hidden) return;
-    if (panel.contains(document.activeElement)) button?.focus();
-    close();
-  });
 }
+
+const opener = (): HTMLElement | null => byId('navbar-bgm-btn');
 
 async function open(): Promise<void> {
   await player.listTracks();
   if (!panel.isConnected) document.body.append(panel);
   panel.hidden = false;
+  forget?.();
+  forget = watchPopup(panel, close, opener());
   drawBgmPanel();
   panel.querySelector('.bgm-playlist > .active')?.scrollIntoView({ block: 'nearest' });
 }
 
 function close(): void {
+  forget?.();
+  if (panel.contains(document.activeElement)) opener()?.focus();
   panel.hidden = true;
 }
 
