@@ -1,9 +1,11 @@
-// 1000 saves of one key in a burst: what reaches the disk, and how long the page stands still.
+// 1000 saves of one key in a burst: what reaches the disk, and how long the page stands still. One change in a list of
+// 36 MB: how long the main process does.
 import { watch } from 'node:fs';
 import { join } from 'node:path';
 import { startApp } from '../e2e/harness/app';
-import { reportLimit } from './harness/report';
-import { longestPageStop } from './harness/stops';
+import { median, reportLimit } from './harness/report';
+import { longestMainStop, longestPageStop } from './harness/stops';
+import { cards } from './harness/ten-years';
 
 const BURSTS = 9;
 
@@ -26,3 +28,19 @@ reportLimit({ name: '连续保存 1000 次，写入磁盘的次数', value: writ
 // The burst that the rest of the machine disturbed least.
 reportLimit({ name: '连续保存 1000 次，页面最长停顿', value: Math.min(...stops), unit: 'ms', goal: 16 });
 await app.remove();
+
+const CHANGES = 5;
+/** Until what follows the start is over. */
+const REST_MS = 3000;
+
+const full = await startApp({ data: { knowledgeCards: cards(1000) }, freeze: false });
+await full.page.waitForTimeout(REST_MS);
+const changeCard = (): Promise<unknown> =>
+  full.page.evaluate(() => {
+    const [first, ...others] = window.Store!.load('knowledgeCards', []);
+    return window.Store!.save('knowledgeCards', [{ ...first!, mastery: first!.mastery + 1 }, ...others]);
+  });
+const mainStops: number[] = [];
+for (let change = 0; change < CHANGES; change++) mainStops.push(await longestMainStop(changeCard));
+reportLimit({ name: '改一张知识卡片（共 36 MB），主进程最长停顿', value: median(mainStops), unit: 'ms', goal: 50 });
+await full.remove();

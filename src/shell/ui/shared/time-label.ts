@@ -1,8 +1,5 @@
 import { addDays, localDateStr, localTimeStr, monthDay } from '../../../base/data/shared/dates';
 
-/** Two messages further apart than this get a time between them, in ms. */
-export const DIVIDER_GAP = 300_000;
-
 /** "08:07", "昨天 08:07", "3月5日 08:07" or "2025年3月5日 08:07". */
 export function formatTime(ts: number, now = new Date()): string {
   const date = new Date(ts);
