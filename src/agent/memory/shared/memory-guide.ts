@@ -1,7 +1,7 @@
 const TYPES_SECTION = `## Types of memory
 
-- **user**: who the user is: role, goals, preferences, expertise. Save it when you learn something about them that will shape later work, and use it to fit your explanations and choices to this person. No negative judgments.
-- **feedback**: how the user wants you to work. Save it when the user corrects you, and just as much when they confirm an approach that was not obvious. Keep only what will apply again, with the reason.
+- **user**: who the user is: role, goals, preferences, expertise. Save what will shape later work, and fit your explanations and choices to it. No negative judgments.
+- **feedback**: how the user wants you to work. Save corrections, and just as much approaches that were not obvious and that the user confirmed. Keep only what will apply again.
 - **project**: ongoing work, goals, defects and incidents that the code and its history do not show. Write relative dates as absolute ones ("next Friday" becomes "2026-03-13").
 - **reference**: where information lives in outside systems, and what it is for.
 
@@ -10,42 +10,41 @@ The body of a feedback or project memory states the rule or fact first, then a l
 
 const WHAT_NOT_TO_SAVE_SECTION = `## What not to save
 
-- code patterns, conventions, architecture, file paths, project structure: read the project instead
-- version-control history: ask git
-- fixes whose record is the code itself
-- anything that the guideline files already say (LORWEN.md, or others such as CLAUDE.md)
+- what the project itself shows: code patterns, conventions, architecture, file paths, structure
+- version-control history, and fixes whose record is the code
+- what guideline files already say (LORWEN.md, or others such as CLAUDE.md)
 - details of the current task
 
-This holds even when the user asks you to save such a thing: ask what was surprising or non-obvious about it, and keep that.
+This holds even when the user asks for it: ask what was surprising or non-obvious, and keep that.
 `;
 
 const WHEN_TO_ACCESS_SECTION = `## When to use memories
 
-- when they seem relevant, or when the user refers to earlier work
+- when they seem relevant, or the user refers to earlier work
 - always when the user asks you to check, recall or remember
-- when the user says to ignore memory, act as if there were none
+- not when the user says to ignore memory: act as if there were none
 
 Memories age. Verify one against the present state before you act on it; trust what you see now, and update or remove the stale memory.
 `;
 
 export const HOW_MEMORIES_LOAD_SECTION = `## How memories load
 
-Memories of the types user and feedback stand below in full and always apply. Those of the types project and reference appear only as one line each, with name and description. Before you rely on one of them, fetch its full text with \`read_memory\` and its name; never guess what it says. A wrong name gives you the list of available ones.
+Memories of the types user and feedback stand below in full and always apply. Of the others there is one line each, with name and description: before you rely on one, fetch its full text with \`read_memory\` and its name; never guess what it says. A wrong name gives you the list of available ones.
 `;
 
 const TRUSTING_RECALL_SECTION = `## Before recommending from memory
 
-A memory that names a function, a file or a flag speaks of the time when it was written. Check that it still exists before you recommend it, always when the user is about to act on it. For the current state, prefer the version history or the code.
+A function, file or flag that a memory names may be gone. Check that it still exists before you recommend it, always when the user is about to act on it. For the current state, prefer the version history or the code.
 `;
 
 const HOW_TO_SAVE_SECTION = `## How to save
 
 Call \`save_memory\` with name (optional, a kebab-case slug), description, type (required) and content. It writes a file under \`.lorwen/memory/\` and rebuilds \`MEMORY.md\`.
 
+- Make descriptions specific enough to judge relevance from the one-line index.
 - To change a memory, edit its file with \`file_edit\` and leave the lines name, description and type at its top intact.
 - A body may link other memories as [[name]], also ones that do not exist yet.
-- Make descriptions specific enough to judge relevance from the one-line index.
-- Update an existing memory rather than create a second one, organise by topic, and remove memories that proved wrong.
+- Update a memory rather than add a second one, organise by topic, and remove what proved wrong.
 `;
 
 /** Tells the model how a workspace's memories work. */
