@@ -51,6 +51,13 @@ test('notes and folders are kept in order by mouse and keyboard', async () => {
   await page.dragAndDrop('.sticky-entry >> text=工作', '.sticky-entry >> text=读书');
   expect(await entries(page)).toEqual(['全部', '未分类', '生活', '读书', '工作', '已归档']);
 
+  // A note that rises under the pointer doesn't slip from it at its lower edge.
+  const place = (await page.locator(card('周报')).boundingBox())!;
+  await page.mouse.move(place.x + place.width / 2, place.y + place.height - 5);
+  const settle = (note: Element) => Promise.all(note.getAnimations().map(({ finished }) => finished));
+  await page.locator(card('周报')).evaluate(settle);
+  expect(await page.locator(`${card('周报')}:hover`).count()).toBe(1);
+
   // What a mouse drags, the menu key sends.
   await page.focus(card('<b>菜谱</b>'));
   await page.keyboard.press('ContextMenu');
