@@ -41,17 +41,23 @@ afterAll(async () => {
 });
 
 const list = () => app.page.locator('#agent-session-list');
+const focused = () => app.page.evaluate(() => document.activeElement?.id);
 const said = () => app.page.locator('#agent-messages .ai-message').allTextContents();
 
 test('the conversation used last is open; others are a click away, old ones are put away', async () => {
   const { page } = app;
   await expect.poll(said).toEqual(['照片在哪']);
+  // Whoever opens the page or a conversation can write at once.
+  await page.click('.nav-item >> text=Home');
+  await page.click('.nav-item >> text=Agent');
+  await expect.poll(focused).toBe('agent-input');
   expect(await list().locator('.active').textContent()).toContain('整理照片');
   await expect.poll(() => list().textContent()).toContain('已归档 1 个对话');
   await list().getByText('写周报').click();
   await expect.poll(said).toEqual(['这周做了什么']);
   await page.click('#agent-toolbar-new-session');
   await expect.poll(said).toEqual([]);
+  await expect.poll(focused).toBe('agent-input');
   expect(await page.textContent('#agent-session-status')).toBe('会话 4');
 
   await page.click('#agent-session-status');

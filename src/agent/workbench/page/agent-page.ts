@@ -10,7 +10,7 @@ import { compact } from './commands/run-command';
 import { initContextRing } from './composer/context-ring';
 import { composer, initInputBox, quotes } from './composer/input-box';
 import { initModelChoice } from './composer/model-choice';
-import { initCards } from './confirm/cards';
+import { initCards, isAsking } from './confirm/cards';
 import { endGrantsWithConversation } from './confirm/grants';
 import { initOneClick } from './confirm/one-click';
 import { conversation } from './conversations/conversation';
@@ -117,6 +117,8 @@ function enter(): void {
   greet();
   // "刚刚" may be hours ago.
   renderSessionList();
+  // Whoever opens the page wants to write, or to answer.
+  if (!isAsking()) composer.box.focus({ preventScroll: true });
   void showServiceStatus();
 }
 

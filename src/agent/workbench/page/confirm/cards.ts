@@ -34,6 +34,9 @@ let leftAt = Number.NEGATIVE_INFINITY;
 /** The second of two quick presses was still meant for the card, not for the box that has the focus now. */
 export const isJustAnswered = (): boolean => performance.now() - leftAt < SETTLING_MS;
 
+/** Y and N answer it, as long as no text field has the focus. */
+export const isAsking = (): boolean => shown !== undefined;
+
 const place = (): HTMLElement => byId('agent-confirm-place')!;
 
 export function initCards(): void {

@@ -5,6 +5,7 @@ import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord, SessionId } from '../../../../shell/store/shared/records';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { AUTO_ARCHIVE_DAYS, shouldAutoArchive } from '../../shared/session-age';
+import { composer } from '../composer/input-box';
 import { tasks } from '../tasks/running-tasks';
 import { conversation } from './conversation';
 
@@ -70,7 +71,9 @@ export async function openSession(id: SessionId): Promise<boolean> {
 }
 
 async function open(id: SessionId, done: string, kept?: Promise<boolean>): Promise<void> {
-  if ((await openSession(id)) && (await kept) !== false) showToast(done);
+  if (!(await openSession(id))) return;
+  composer.box.focus({ preventScroll: true });
+  if ((await kept) !== false) showToast(done);
 }
 
 export async function switchSession(id: SessionId): Promise<void> {

@@ -4,6 +4,7 @@ import { bridge } from '../../../../shell/bridge/page/bridge';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { openPath } from '../../../../shell/ui/page/open-path';
 import { showToast } from '../../../../shell/ui/page/toast';
+import { composer } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
 import { tasks } from '../tasks/running-tasks';
 import { syncMemory } from './memory-sync';
@@ -34,6 +35,7 @@ export async function selectWorkspace(): Promise<void> {
     if (!chosen?.isFolder) return showToast('请选择一个文件夹作为工作区', 'warning');
     if (workspace.path) await syncMemory(workspace.path, chosen.path);
     workspace.path = chosen.path;
+    composer.box.focus({ preventScroll: true });
     showToast('工作区已设置');
   } catch (error) {
     showToast(`选择工作区失败: ${errorMessage(error)}`, 'error');
