@@ -1,5 +1,4 @@
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
-import { isComposing } from '../../../base/dom/page/keys';
 import { modules } from '../../../shell/modules/page/modules';
 import type { KnowledgeCard, ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -125,11 +124,6 @@ async function askGrades(questions: QuizQuestion[], answers: string[]): Promise<
 export function startQuiz(): void {
   onClick('kq-next-btn', ({ detail }) => detail < 2 && answerTyped());
   onClick('kq-skip-btn', ({ detail }) => detail < 2 && answer(''));
-  answerBox().addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || event.repeat || isComposing(event)) return;
-    event.preventDefault();
-    answerTyped();
-  });
   onClick('kq-again-btn', () => {
     dialog.close();
     modules.KnowledgeAttach?.openPicker('quiz');

@@ -1,6 +1,5 @@
 import { addDays, isDay, localDateStr, monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { isComposing } from '../../../base/dom/page/keys';
 import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
 import { keeping } from '../../../shell/store/page/keep';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
@@ -172,9 +171,6 @@ export function initDiaryEditor(whenDateShown: (date: Day) => void): void {
   initToolbar(area());
   initFocusMode();
   area().addEventListener('input', onInput);
-  area().addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && !isComposing(event)) void save();
-  });
   const dateField = byId<HTMLInputElement>('diary-date')!;
   dateField.addEventListener('change', () => showDay(dateField.value));
   onClick('diary-new-btn', () => openDiaryEditModal(null));

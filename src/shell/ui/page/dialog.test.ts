@@ -82,3 +82,24 @@ test('a wheel turn beside a form leaves typed text alone, until that is saved', 
   turnWheelBeside('plain');
   expect(isOpen('plain')).toBe(false);
 });
+
+test('Ctrl+Enter in a long text presses the main button that is shown, but never picks a candidate', () => {
+  const text = el('textarea');
+  const pressed: string[] = [];
+  const button = (name: string, hidden: boolean): HTMLElement => {
+    const element = el('button', { class: 'btn-primary', hidden });
+    element.addEventListener('click', () => pressed.push(name));
+    return element;
+  };
+  new Dialog('note').element.append(text, button('编辑', true), button('保存', false));
+  const press = (target: HTMLElement, more: KeyboardEventInit): boolean =>
+    target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true, ...more }));
+  press(text, {});
+  press(text, { ctrlKey: true, isComposing: true });
+  press(text, { ctrlKey: true, repeat: true });
+  press(byId('note-field')!, { ctrlKey: true });
+  expect(pressed).toEqual([]);
+  press(text, { ctrlKey: true });
+  press(text, { metaKey: true });
+  expect(pressed).toEqual(['保存', '保存']);
+});

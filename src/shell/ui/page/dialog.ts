@@ -1,4 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
+import { isComposing } from '../../../base/dom/page/keys';
 import { publish } from '../../modules/page/modules';
 import { Motion } from './motion/motion';
 import { forgetTyping, holdsUnsavedText } from './unsaved-text';
@@ -59,6 +60,19 @@ function onBackdropClick(dialog: HTMLElement, act: () => void): void {
     begunHere = target === dialog;
   });
   dialog.addEventListener('click', ({ target }) => target === dialog && begunHere && !justOpened && act());
+}
+
+/** In a text of several lines, Ctrl+Enter presses the dialog's main button, as Enter does in a single line. */
+function acceptByKey(dialog: HTMLElement): void {
+  dialog.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || event.repeat || isComposing(event)) return;
+    if (!(event.target as Element).matches('textarea, [contenteditable]')) return;
+    const buttons = dialog.querySelectorAll<HTMLElement>('.btn-primary');
+    const button = [...buttons].find((button) => !button.closest('[hidden]'));
+    if (!button) return;
+    event.preventDefault();
+    button.click();
+  });
 }
 
 /** Runs `act` each time the dialog has closed, whoever closed it. */
@@ -141,6 +155,7 @@ export class Dialog {
       if ((target as Element).closest('[data-close]')) this.dismiss('button');
     });
     onBackdropClick(element, () => this.dismiss('click'));
+    acceptByKey(element);
     if (this.options.onClosed) whenClosed(element, this.options.onClosed);
   }
 }
