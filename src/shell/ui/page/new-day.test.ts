@@ -7,7 +7,9 @@ test('each day is told once, at midnight or after a long sleep', () => {
   const days: string[] = [];
   onNewDay((day) => days.push(day));
   window.dispatchEvent(new Event('focus'));
-  vi.advanceTimersByTime(180_000);
+  vi.advanceTimersByTime(90_000);
+  expect(days).toEqual(['2026-03-12']);
+  vi.advanceTimersByTime(90_000);
   expect(days).toEqual(['2026-03-12']);
   vi.setSystemTime(new Date('2026-03-15T08:00:00'));
   window.dispatchEvent(new Event('focus'));
