@@ -57,12 +57,10 @@ async function choose(...texts: string[]): Promise<void> {
   const { page } = app;
   await page.click('#agent-toolbar-trigger');
   await page.getByRole('menuitem', { name: '选择分享' }).click();
+  // By keyboard: messages get their real height as they come into view, and a click could miss.
   for (const text of texts) {
     const message = page.locator('#agent-messages > .ai-message', { hasText: text }).first();
-    await message.scrollIntoViewIfNeeded();
-    // Messages get their real height as they come into view: a click at once could miss.
-    await page.evaluate(() => new Promise((next) => requestAnimationFrame(() => requestAnimationFrame(next))));
-    await message.click();
+    await message.locator('.ai-tick').press('Space');
   }
 }
 
