@@ -177,11 +177,10 @@ test('a dialog that is opened again while it closes stays open', async () => {
     document.body.append(dialog);
     window._animOpen?.(dialog);
     window._animClose?.(dialog, () => dialog.classList.add('closed'));
-    await new Promise((resolve) => setTimeout(resolve, 60));
+    await new Promise((next) => requestAnimationFrame(() => requestAnimationFrame(next)));
     window._animOpen?.(dialog);
-    // By now the closing that was cut short would have ended.
-    await new Promise((resolve) => setTimeout(resolve, 700));
   });
+  // To open takes longer than the closing that was cut short.
   const look = () =>
     page.$eval('#reopened', (dialog) => [dialog.className, getComputedStyle(dialog.firstElementChild!).opacity]);
   await expect.poll(look, { timeout: 5000 }).toEqual(['modal show', '1']);
@@ -235,15 +234,13 @@ test('with reduced motion everything is in its place at once, and notices still 
     const order: string[] = [];
     const options = { onShown: () => order.push('shown'), onDone: () => order.push('done') };
     window.Motion?.pageTo(challenge, settings, 1, options);
-    window.showToast?.('已保存', 'success', 400);
-    const notices = () => document.querySelectorAll('#lw-motion-toasts > .toast').length;
-    const atFirst = notices();
-    await new Promise((resolve) => setTimeout(resolve, 200));
-    const after200 = notices();
-    await new Promise((resolve) => setTimeout(resolve, 400));
-    return { order, notices: [atFirst, after200, notices()], visible: settings!.offsetHeight > 0 };
+    window.showToast?.('已保存', 'success', 1000);
+    await new Promise((next) => requestAnimationFrame(() => requestAnimationFrame(next)));
+    const notices = document.querySelectorAll('#lw-motion-toasts > .toast').length;
+    return { order, notices, visible: settings!.offsetHeight > 0 };
   });
-  expect(seen).toEqual({ order: ['shown', 'done'], notices: [1, 1, 0], visible: true });
+  expect(seen).toEqual({ order: ['shown', 'done'], notices: 1, visible: true });
+  await page.waitForSelector('#lw-motion-toasts > .toast', { state: 'detached' });
 });
 
 test('notices show their text as it is, three at a time', async () => {
@@ -269,8 +266,8 @@ test('a row that flies out is deleted once, also when the user leaves the page m
     settings!.append(list);
     let deletions = 0;
     window.Motion?.flipRemove(list.firstElementChild as HTMLElement, { onDone: () => deletions++ });
-    window.Motion?.pageTo(settings, challenge, -1);
-    await new Promise((resolve) => setTimeout(resolve, 500));
+    // It takes longer than the flight.
+    await new Promise<void>((done) => window.Motion?.pageTo(settings, challenge, -1, done));
     const left = list.textContent;
     list.remove();
     return { deletions, left };

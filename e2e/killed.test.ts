@@ -4,6 +4,7 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { removeUnfinished } from '../src/base/files/main/atomic';
 import { collectAssetRefs } from '../src/desk/work-mode/shared/graph';
 import { bundle, startChild } from './harness/child';
 import { openLedger } from './harness/ledger';
@@ -13,6 +14,7 @@ import { numbered } from './killed/numbered';
 /** What the next start finds in a user folder: the number that was saved last under each key. */
 function numbersFoundIn(folder: string): Map<string, number> {
   const dir = join(folder, 'data');
+  removeUnfinished(dir);
   for (const name of readdirSync(dir)) if (name.endsWith('.json')) JSON.parse(readFileSync(join(dir, name), 'utf8'));
   const { data, corruptKeys } = openStore(folder).loadAll();
   expect(corruptKeys).toEqual([]);

@@ -16,12 +16,14 @@ const keys = [
   'lifeSimEvents',
 ];
 const content = '写了很多字。'.repeat(10_000);
+/** So long that it is written while the process goes on. */
+const longContent = '写了很多字。'.repeat(300_000);
 let number = Number(first);
 setInterval(() => {
   number++;
   const key = keys[number % keys.length]!;
   const saved = number;
-  const change = { to: [numbered(saved, content)] };
+  const change = { to: [numbered(saved, key === 'knowledgeCards' ? longContent : content)] };
   void store
     .save({ page: 'test', save: saved, changes: [{ key, change, knownFailure: 0 }] })
     .then(() => writeSync(1, `${key} ${saved}\n`));

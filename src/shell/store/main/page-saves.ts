@@ -111,7 +111,9 @@ export class PageSaves {
   private async writeInTime(batch: Batch): Promise<void> {
     const ahead: StoredValue[] = [];
     const nextLong = (): StoredValue | undefined =>
-      [...batch.values.values()].map(({ after }) => after).find((value) => value.isLong && !this.disk.isAhead(value));
+      [...batch.values.values()].find(
+        ({ before, after }) => after !== before && after.isLong && !this.disk.isAhead(after),
+      )?.after;
     try {
       // Saves that join meanwhile change the values again.
       for (let value = nextLong(); value && ahead.length < MOST_AHEAD; value = nextLong()) {

@@ -26,8 +26,8 @@ const LONG_CHANGE = 100_000; // characters
 
 /**
  * The data folder: one value for each key, the same for all pages and for the main process's own code. Everybody gets
- * the values themselves, frozen: copy one to change it. Every operation but the waiting of `save` is synchronous, so
- * none sees another half done.
+ * the values themselves, frozen: copy one to change it. Values change in one step, also where the disk is waited for, so
+ * no operation sees another half done.
  */
 export class StoreFiles {
   /**
