@@ -62,10 +62,12 @@ async function rewindAll(index: number): Promise<void> {
   if (!restored) return;
   await cut(index, restored.isUndone);
   if (restored.isUndone) await forgetTasks(ids, conversation.id);
+  // The last: whoever reads it goes on with the next task.
+  showToast(restored.notice, restored.isUndone ? 'success' : 'warning');
 }
 
 /** By the first task that has kept them. null: they can't be restored, and the user was told why. */
-async function restoreFiles(ids: readonly string[]): Promise<{ isUndone: boolean } | null> {
+async function restoreFiles(ids: readonly string[]): Promise<{ isUndone: boolean; notice: string } | null> {
   for (const id of ids) {
     const answer = await bridge!.ipc.invoke('agent-rewind-files', id).catch((error) => {
       console.warn('[Agent] 文件回退失败:', error);
@@ -73,16 +75,14 @@ async function restoreFiles(ids: readonly string[]): Promise<{ isUndone: boolean
     });
     if (answer?.success) {
       const { length } = answer.filesChanged ?? [];
-      showToast(length > 0 ? `已恢复 ${length} 个文件` : '没有需要恢复的文件');
       if (length > 0) workspace.onFilesChange.emit();
-      return { isUndone: true };
+      return { isUndone: true, notice: length > 0 ? `已恢复 ${length} 个文件` : '没有需要恢复的文件' };
     }
     if (answer?.error === NO_SNAPSHOT) continue;
     showToast(answer ? `文件恢复失败: ${answer.error || '未知错误'}` : '文件回退失败：主进程通信异常', 'error');
     return null;
   }
-  showToast('文件恢复失败：该消息没有文件快照', 'warning');
-  return { isUndone: false };
+  return { isUndone: false, notice: '文件恢复失败：该消息没有文件快照' };
 }
 
 async function copyMessage(index: number): Promise<void> {
