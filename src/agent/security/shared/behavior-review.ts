@@ -1,5 +1,6 @@
-import { isRecord, parseJson } from '../../../base/data/shared/objects';
+import { isRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
+import { jsonIn } from '../../../chat/models/shared/json-reply';
 
 export const VERDICTS = ['allow', 'deny', 'suspect'] as const;
 
@@ -41,8 +42,7 @@ export function buildBehaviorReviewMessages(
 
 /** null for an answer that can't be used: the card is then shown as without a review. */
 export function parseBehaviorReview(text: unknown): BehaviorReviewResult | null {
-  const answer = String(text ?? '');
-  const found = parseJson(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1));
+  const found = jsonIn(String(text ?? ''), '{}');
   if (!isRecord(found)) return null;
   const verdict = VERDICTS.find((word) => word === String(found.verdict ?? '').toLowerCase());
   return verdict ? { verdict, reason: cutText(String(found.reason ?? ''), MAX_REASON_CHARS) } : null;

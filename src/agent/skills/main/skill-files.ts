@@ -1,6 +1,7 @@
-import { readdirSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { extname, join, relative, sep } from 'node:path';
 import { compareText } from '../../../base/data/shared/text';
+import { entriesOf } from '../../../base/files/main/folder-entries';
 
 export interface SkillFile {
   /** Relative to the skill's folder, with "/" between its parts. */
@@ -15,17 +16,12 @@ const MAX_NAMED = 5;
 
 /** All files of a skill by their paths. Links are neither listed nor followed. */
 export function listSkillFiles(skillDir: string): SkillFile[] {
-  const filesIn = (folder: string): SkillFile[] => {
-    try {
-      return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
-        const path = join(folder, entry.name);
-        if (entry.isDirectory()) return filesIn(path);
-        return entry.isFile() ? [{ path: relative(skillDir, path).replaceAll(sep, '/'), size: sizeOf(path) }] : [];
-      });
-    } catch {
-      return [];
-    }
-  };
+  const filesIn = (folder: string): SkillFile[] =>
+    entriesOf(folder).flatMap((entry) => {
+      const path = join(folder, entry.name);
+      if (entry.isDirectory()) return filesIn(path);
+      return entry.isFile() ? [{ path: relative(skillDir, path).replaceAll(sep, '/'), size: sizeOf(path) }] : [];
+    });
   return filesIn(skillDir).sort((a, b) => compareText(a.path, b.path));
 }
 

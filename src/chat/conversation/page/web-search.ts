@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, setPressed } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -54,8 +54,7 @@ export async function runWebSearchForChat(message: string, signal: AbortSignal):
 
 function showToggle(toggle: HTMLElement): void {
   const on = isSearchOn();
-  toggle.classList.toggle('active', on);
-  toggle.setAttribute('aria-pressed', String(on));
+  setPressed(toggle, on);
   toggle.title = on ? '联网搜索已开启（点击关闭）。发送时会先联网搜索再回答，稍慢几秒' : '联网搜索已关闭（点击开启）';
 }
 

@@ -7,8 +7,12 @@ export const unfenced = (reply: string): string => (FENCE.exec(reply)?.[1] ?? re
 
 /** The object or list in a model's reply, whatever stands around it; null when it can't be read. */
 export function jsonIn(reply: string, [open, close]: '{}' | '[]'): unknown {
-  const text = unfenced(reply);
-  const json = text.slice(text.indexOf(open!), text.lastIndexOf(close!) + 1);
-  // Models like to leave a comma at the end of a list.
-  return parseJson(json) ?? parseJson(json.replace(/,(?=\s*[\]}])/g, ''));
+  // A fence may also stand inside one of its texts.
+  for (const text of [unfenced(reply), reply]) {
+    const json = text.slice(text.indexOf(open!), text.lastIndexOf(close!) + 1);
+    // Models like to leave a comma at the end of a list.
+    const found = parseJson(json) ?? parseJson(json.replace(/,(?=\s*[\]}])/g, ''));
+    if (found !== null) return found;
+  }
+  return null;
 }

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { byId, onClick, setPressed } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
 import { keeping } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
@@ -50,11 +50,8 @@ const empty = html`<div class="empty-state">
 </div>`;
 
 function renderTrashList(keep = true): void {
-  for (const chip of document.querySelectorAll<HTMLElement>('#trash-filter-row .chip')) {
-    const isChosen = chip.dataset.type === filter;
-    chip.classList.toggle('active', isChosen);
-    chip.setAttribute('aria-pressed', String(isChosen));
-  }
+  for (const chip of document.querySelectorAll<HTMLElement>('#trash-filter-row .chip'))
+    setPressed(chip, chip.dataset.type === filter);
   const all = getTrash();
   list ??= new LongList(byId('trash-modal-list')!, { key: ({ id }) => id, draw: row, empty });
   list.show(filter ? all.filter(({ type }) => type === filter) : all, keep);

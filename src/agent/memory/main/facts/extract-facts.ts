@@ -1,5 +1,6 @@
-import { isRecord, parseJson, recordOf, recordsOf } from '../../../../base/data/shared/objects';
+import { isRecord, recordOf, recordsOf } from '../../../../base/data/shared/objects';
 import { type ChatTurn, callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
+import { jsonIn } from '../../../../chat/models/shared/json-reply';
 import { withoutThoughts } from '../../../../chat/models/shared/thought-filter';
 import { type ChatMessage, COMPACTED, callsOf, ownMessages } from '../../../loop/shared/messages';
 import { hideTokens } from '../../../security/shared/session-map';
@@ -99,12 +100,7 @@ const isShort = (tag: string): boolean => tag.length <= MAX_TAG_CHARS;
 
 /** The list in a model's answer, however it is wrapped. */
 export function parseFactsFromLLM(answer: string): unknown[] {
-  const text = answer.trim();
-  const whole = parseJson(text);
-  if (Array.isArray(whole)) return whole;
-  const { facts } = recordOf(whole);
-  if (Array.isArray(facts)) return facts;
-  const fenced = /```(?:json)?([\s\S]*?)```/i.exec(text)?.[1]?.trim() ?? '';
-  const bracketed = text.slice(text.indexOf('['), text.lastIndexOf(']') + 1);
-  return [fenced, bracketed].map(parseJson).find(Array.isArray) ?? [];
+  const { facts } = recordOf(jsonIn(answer, '{}'));
+  const list = facts ?? jsonIn(answer, '[]');
+  return Array.isArray(list) ? list : [];
 }

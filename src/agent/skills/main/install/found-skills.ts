@@ -1,6 +1,5 @@
-import { readdirSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { errorMessage } from '../../../../base/data/shared/objects';
+import { entriesOf } from '../../../../base/files/main/folder-entries';
 import { safeRead } from '../../../../base/files/main/text-file';
 import { parseSimpleYaml } from '../../shared/skill-text';
 import { listSkillFiles } from '../skill-files';
@@ -22,17 +21,12 @@ export function skillsIn(folder: string): FoundPackage[] {
 }
 
 function findSkillMds(folder: string, depth = 0): string[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
-      const path = join(folder, entry.name);
-      if (entry.isFile()) return entry.name === 'SKILL.md' ? [path] : [];
-      const isEntered = entry.isDirectory() && depth < MAX_DEPTH && !/^(\.|node_modules$)/.test(entry.name);
-      return isEntered ? findSkillMds(path, depth + 1) : [];
-    });
-  } catch (error) {
-    console.warn('[main] 被吞掉的异常:', errorMessage(error));
-    return [];
-  }
+  return entriesOf(folder).flatMap((entry) => {
+    const path = join(folder, entry.name);
+    if (entry.isFile()) return entry.name === 'SKILL.md' ? [path] : [];
+    const isEntered = entry.isDirectory() && depth < MAX_DEPTH && !/^(\.|node_modules$)/.test(entry.name);
+    return isEntered ? findSkillMds(path, depth + 1) : [];
+  });
 }
 
 /** More forgiving than the library's reader: the header may be the end of the file. */

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { setPressed } from '../../../../base/dom/page/elements';
 import { bodyOf, type GuidePage, part } from './guide-page';
 import type { Scene } from './scene';
 
@@ -92,8 +93,7 @@ export function toolsPage(show: Scene): GuidePage {
   const panels = body.querySelectorAll<HTMLElement>('.guide-tool');
   const choose = (chosen: number): void => {
     for (const [index, tab] of tabs.entries()) {
-      tab.classList.toggle('active', index === chosen);
-      tab.setAttribute('aria-pressed', String(index === chosen));
+      setPressed(tab, index === chosen);
       panels[index]!.hidden = index !== chosen;
     }
     show.play({ target: panels[chosen]!, from: { y: 15, opacity: 0 }, to: { y: 0, opacity: 1 }, duration: 0.35 });

@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord, parseJson, recordsOf } from '../../../../../base/data/shared/objects';
+import { jsonIn } from '../../../../../chat/models/shared/json-reply';
 
 /** What a planner is asked for. Models leave fields out and fill them with other things: only `steps` can be relied on. */
 export interface ExecutionPlan {
@@ -32,13 +33,13 @@ export function planOf(value: unknown): ExecutionPlan | null {
 
 /** Finds the plan in a planner's reply. */
 export function parsePlan(text: string): ExecutionPlan {
-  const [, fenced = ''] = /```json([\s\S]*?)```/.exec(text) ?? [];
-  const bare = text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1);
-  for (const json of [fenced, text, bare]) {
-    const plan = planOf(parseJson(json));
-    if (plan) return plan;
-  }
-  return { task_summary: '（计划解析失败，请查看 raw 字段）', steps: [], raw_text: text, parse_error: true };
+  const unreadable = {
+    task_summary: '（计划解析失败，请查看 raw 字段）',
+    steps: [],
+    raw_text: text,
+    parse_error: true as const,
+  };
+  return planOf(jsonIn(text, '{}')) ?? unreadable;
 }
 
 export const textOf = (value: unknown): string =>
