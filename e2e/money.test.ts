@@ -42,6 +42,10 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   expect(await text('#txn-pager-text')).toBe('1 / 2 · 共 24 条');
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('txn-amount');
 
+  // What is missing is asked for where it belongs.
+  await page.click('#add-transaction');
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('txn-amount');
+
   await page.focus('.transaction-item');
   await page.keyboard.press('Enter');
   await page.keyboard.type('30');

@@ -60,6 +60,13 @@ type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 const takesText = (field: Field): boolean => field instanceof HTMLTextAreaElement || field.type === 'text';
 
+/** Leads the user to the first field that is still empty. false: none is. */
+export function focusEmpty(...fields: Field[]): boolean {
+  const field = fields.find(({ value }) => !value.trim());
+  field?.focus();
+  return field !== undefined;
+}
+
 const empty = (fields: readonly Field[]): void => {
   for (const field of fields) field.value = '';
 };

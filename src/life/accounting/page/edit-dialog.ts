@@ -1,5 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { numericFilter } from '../../../base/dom/page/fields';
+import { focusEmpty, numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -30,9 +30,10 @@ export function openEditModal(id: string): void {
 }
 
 async function save(): Promise<void> {
-  const [category, amount, date, note] = ['category', 'amount', 'date', 'note'].map((name) => field(name).value);
-  if (!category || !amount || !date) return showToast('请填写完整信息', 'warning');
-  const { answer, kept } = keeping(() => updateTransaction(editing, choice.type, category, amount, date, note ?? ''));
+  const needed = ['category', 'amount', 'date'].map(field);
+  if (focusEmpty(...needed)) return showToast('请填写完整信息', 'warning');
+  const texts = needed.map(({ value }) => value) as [string, string, string];
+  const { answer, kept } = keeping(() => updateTransaction(editing, choice.type, ...texts, field('note').value));
   if (!answer) return showToast('更新失败', 'error');
   if (await dialog.closeWhen(kept)) showToast('账单已更新', 'success');
 }

@@ -1,5 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { clearedWhen, numericFilter, TodayField } from '../../../base/dom/page/fields';
+import { clearedWhen, focusEmpty, numericFilter, TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
@@ -18,10 +18,10 @@ export function bindEntryBar(): TodayField {
 
   const book = async (): Promise<void> => {
     date.update();
-    const category = byId('txn-category', HTMLSelectElement)!.value;
-    if (!category || !amount.value || !dateField.value) return showToast('请填写完整信息', 'warning');
+    const category = byId('txn-category', HTMLSelectElement)!;
+    if (focusEmpty(category, amount, dateField)) return showToast('请填写完整信息', 'warning');
     const { answer, kept } = keeping(() =>
-      addTransaction(choice.type, category, amount.value, dateField.value, note.value),
+      addTransaction(choice.type, category.value, amount.value, dateField.value, note.value),
     );
     if (!answer) return showToast('记账失败，请检查输入', 'error');
     followUp(() => modules.updateWelcomeData?.());

@@ -1,5 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
@@ -28,7 +29,7 @@ async function create(): Promise<void> {
   const [text, start, end, priority, repeat] = ['text', 'start', 'end', 'priority', 'repeat'].map((name) =>
     fieldOf(name).value.trim(),
   ) as [string, string, string, string, string];
-  if (!text) return showToast('请输入任务内容', 'warning');
+  if (focusEmpty(fieldOf('text'))) return showToast('请输入任务内容', 'warning');
   const hours = [start, start && end].filter(Boolean).join('-');
   const rule = repeat === 'none' ? null : { type: repeat as RepeatRule['type'], interval: 1 };
   const { answer, kept } = keeping(() =>

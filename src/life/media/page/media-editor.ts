@@ -1,4 +1,5 @@
 import { byId, el, onClick, setPressed, svg } from '../../../base/dom/page/elements';
+import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -57,9 +58,8 @@ export function openMediaModal(id: string | null): void {
 }
 
 async function save(): Promise<void> {
-  if (!title().value.trim()) {
+  if (focusEmpty(title())) {
     showToast('请先填写名称', 'warning');
-    title().focus();
     return;
   }
   const { id, type, status, star, coverColor } = edited;

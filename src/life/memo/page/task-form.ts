@@ -1,5 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { clearedWhen, numericFilter } from '../../../base/dom/page/fields';
+import { clearedWhen, focusEmpty, numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -66,7 +66,7 @@ export function editTask(id: string): void {
 
 async function submit(period: TaskPeriod): Promise<void> {
   const text = field('text').value.trim();
-  if (!text) {
+  if (focusEmpty(field('text'))) {
     showToast('请输入任务内容', 'warning');
     return;
   }

@@ -1,5 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { numericFilter } from '../../../base/dom/page/fields';
+import { focusEmpty, numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -26,11 +26,10 @@ export function openGoalEditor(id: string): void {
 }
 
 async function save(): Promise<void> {
-  const [title, total, unit] = ['title', 'total', 'unit'].map((name) => field(name).value.trim()) as string[];
-  if (!title || !total || !unit) return showToast('请填写完整的目标信息', 'warning');
-  const { answer, kept } = keeping(() =>
-    editGoal(editing, title, total, unit, field('category').value, field('deadline').value),
-  );
+  const fields = ['title', 'total', 'unit'].map(field);
+  if (focusEmpty(...fields)) return showToast('请填写完整的目标信息', 'warning');
+  const texts = fields.map(({ value }) => value.trim()) as [string, string, string];
+  const { answer, kept } = keeping(() => editGoal(editing, ...texts, field('category').value, field('deadline').value));
   if (!answer) return showToast('编辑目标失败', 'error');
   if (await dialog.closeWhen(kept)) showToast('目标已更新', 'success');
 }

@@ -1,5 +1,5 @@
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
-import { clearedWhen, numericFilter } from '../../../base/dom/page/fields';
+import { clearedWhen, focusEmpty, numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -46,8 +46,8 @@ function bindForm(): void {
   const category = byId('goal-category', HTMLSelectElement)!;
 
   const add = async (): Promise<void> => {
+    if (focusEmpty(title, total, unit)) return showToast('请填写完整的目标信息', 'warning');
     const texts = [title, total, unit].map((field) => field.value.trim()) as [string, string, string];
-    if (!texts.every(Boolean)) return showToast('请填写完整的目标信息', 'warning');
     const { answer, kept } = keeping(() => addGoal(...texts, category.value, deadline.value));
     if (!answer) return showToast('添加目标失败', 'error');
     title.focus();
