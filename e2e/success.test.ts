@@ -348,7 +348,7 @@ const FORMS: Form[] = [
     name: '断开连线',
     at: ['workmode'],
     files: ['workModeProjects'],
-    press: ['.workmode-node [data-act=menu]', 'text=断开所有连线'],
+    press: ['menu .workmode-node', 'text=断开所有连线'],
   },
   {
     name: '删除项目',

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { FileChooser, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { wmNode, wmProject } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
@@ -60,6 +60,26 @@ test('thoughts are written on an empty canvas, and taken back step by step', asy
   await page.waitForSelector('.workmode-node');
 });
 
+test('a new card never stands there without a name, and a text is written on where it was pressed', async () => {
+  const { page } = await openCanvas([project('p', [node('a', 200, 96, { content: '周末去爬山' })])]);
+  const titles = async (): Promise<string[]> => (await nodes(page)).map(({ title }) => title);
+  await page.mouse.dblclick(800, 600);
+  await page.keyboard.press('Delete');
+  await page.keyboard.press('Enter');
+  expect(await titles()).toEqual(['a', '新文本节点']);
+  // Somebody who takes away a name that was there means it.
+  await page.locator(`${card('a')} .wm-node-title`).dblclick();
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Enter');
+  expect(await titles()).toEqual(['', '新文本节点']);
+
+  const text = (await page.locator(`${card('a')} .wm-node-text`).boundingBox())!;
+  await page.mouse.dblclick(text.x + 13, text.y + 12);
+  await page.keyboard.type('这个');
+  await page.keyboard.press('Enter');
+  expect((await nodes(page))[0]?.content).toBe('这个周末去爬山');
+});
+
 test('cards are dragged onto the grid, joined, cut apart and deleted', async () => {
   const { page } = await openCanvas([project('p', [node('a', 200, 96), node('b', 480, 360)])]);
   await drag(page, `${card('a')} .wm-node-type`, { x: 5, y: 0 });
@@ -111,9 +131,12 @@ test('a card shows a picture from the disk, small and large', async () => {
   const connections = [{ nodeId: 'a', fromPort: 'left', toPort: 'right' } as const];
   const cards = [node('a', 200, 96, { type: 'image' }), node('b', 600, 96, { connections })];
   const { page, userData } = await openCanvas([project('p', cards)]);
-  const chosen = page.waitForEvent('filechooser');
-  await page.click('.wm-upload');
-  await (await chosen).setFiles('assets/icon.png');
+  const choose = async (file: Parameters<FileChooser['setFiles']>[0], press: () => Promise<unknown>): Promise<void> => {
+    const chosen = page.waitForEvent('filechooser');
+    await press();
+    await (await chosen).setFiles(file);
+  };
+  await choose('assets/icon.png', () => page.click('.wm-upload'));
   const picture = page.locator('.wm-node-image');
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
   // The card has grown, and its line still ends in the middle of its side.
@@ -130,6 +153,17 @@ test('a card shows a picture from the disk, small and large', async () => {
   await page.waitForSelector('#wm-picture img');
   await page.keyboard.press('Escape');
   await page.waitForSelector('#wm-picture', { state: 'detached' });
+
+  // The store takes no drawings; they stand in the card itself, which takes their shape.
+  const drawing =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="500"><rect width="9" height="9"/></svg>';
+  const file = { name: 'plan.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) };
+  await choose(file, async () => {
+    await picture.click({ button: 'right' });
+    await page.click('#wm-context-menu >> text=更换图片');
+  });
+  await expect.poll(() => picture.evaluate(({ offsetHeight }: HTMLElement) => offsetHeight)).toBe(110);
+  expect((await nodes(page))[0]?.content).toMatch(/^data:image\/svg/);
 });
 
 test('a double click opens a file once, and says why where it cannot', async () => {
@@ -225,6 +259,10 @@ test('of a text that is being typed, all but the last second is on the disk', as
 test('fingers move the canvas, scale it, carry cards and open their menus', async () => {
   const { page } = await openCanvas([project('p', [node('a', 240, 96)])]);
   const browser = await page.context().newCDPSession(page);
+  await browser.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  await page.reload();
+  await page.waitForSelector(card('a'));
+  await page.waitForSelector('#splash-screen', { state: 'hidden' });
   /** Each step says where the fingers are. */
   const touch = async (...steps: [x: number, y: number][][]): Promise<void> => {
     for (const [index, fingers] of steps.entries()) {
@@ -247,6 +285,12 @@ test('fingers move the canvas, scale it, carry cards and open their menus', asyn
   const [x, y] = [title.x + 10, title.y + 10];
   await touch([[x, y]], [[x + 20, y]], [[x + 48, y + 48]]);
   await expect.poll(() => nodes(page)).toMatchObject([{ x: 288, y: 144 }]);
+
+  // The system takes the pointer, such as for a notice: the card stays where it was carried.
+  await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 48, y: y + 48 }] });
+  await browser.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: x + 96, y: y + 48 }] });
+  await browser.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] });
+  await expect.poll(() => nodes(page)).toMatchObject([{ x: 336, y: 144 }]);
 
   const still: [number, number] = [600, 600];
   await touch([still, [700, 600]], [still, [750, 600]]);

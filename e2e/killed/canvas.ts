@@ -40,7 +40,7 @@ await page.evaluate((unsaved) => {
 }, UNSAVED);
 for (;;) {
   await page.click('#wm-add-node');
-  await page.click('#wm-toolbar-menu >> text=图片节点');
+  await page.click('#wm-tb-menu >> text=图片节点');
   await page.keyboard.type('想到哪里就写到哪里，一直写下去，不用停下来等它保存。'.repeat(3), { delay: LETTER_MS });
   await page.keyboard.press('Enter');
   // Those of earlier rounds may lie below.

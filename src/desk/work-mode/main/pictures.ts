@@ -41,9 +41,13 @@ export class Pictures {
 
   read(name: unknown): Ok<{ dataUrl: string }> {
     if (!isValidAssetName(name)) return { ok: false, error: '非法资产名' };
-    const { type, body } = this.answer(`wmasset://${name}`);
-    if (!body) return { ok: false, error: '文件不存在' };
-    return { ok: true, dataUrl: `data:${type};base64,${Buffer.from(body).toString('base64')}` };
+    try {
+      const { type, body } = this.answer(`wmasset://${name}`);
+      if (!body) return { ok: false, error: '文件不存在' };
+      return { ok: true, dataUrl: `data:${type};base64,${Buffer.from(body).toString('base64')}` };
+    } catch (error) {
+      return { ok: false, error: errorMessage(error) || '读取失败' };
+    }
   }
 
   /**

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { recordOf } from '../../../base/data/shared/objects';
 import type { InvokeChannels } from '../../../shell/bridge/shared/channels';
+import type { Ok } from '../../../shell/bridge/shared/types/common';
 import type { MainContext } from '../../../shell/start/main/context';
 import { savePicture } from '../../../shell/windows/main/save-picture';
 import { namedPictures } from './named-pictures';
@@ -9,13 +10,17 @@ import { Pictures } from './pictures';
 export function registerPictures(context: MainContext): void {
   const { host, bridge, log, secrets, store, userData } = context;
   const pictures = new Pictures(join(userData, 'workmode-assets'));
-  bridge.handle('wm-asset-save', (request) => pictures.save(recordOf(request).dataUrl));
-  bridge.handle('wm-asset-read', (request) => pictures.read(recordOf(request).name));
+  const noted = <Answer extends Ok<object>>(channel: string, answer: Answer): Answer => {
+    if (!answer.ok) log.warn(`[${channel}] 失败:`, answer.error);
+    return answer;
+  };
+  bridge.handle('wm-asset-save', async (request) =>
+    noted('wm-asset-save', await pictures.save(recordOf(request).dataUrl)),
+  );
+  bridge.handle('wm-asset-read', (request) => noted('wm-asset-read', pictures.read(recordOf(request).name)));
   bridge.handle('wm-asset-clean', async (request) => {
     const named = namedPictures({ store, codec: secrets, backups: join(userData, 'backups') });
-    const answer = await pictures.clean(recordOf(request).keep, named);
-    if (!answer.ok) log.warn('[workmode] 资产清理失败:', answer.error);
-    return answer;
+    return noted('wm-asset-clean', await pictures.clean(recordOf(request).keep, named));
   });
   bridge.handle('wm-export-png', async (request) => {
     const saved = await savePicture(context, request, { title: '导出思维链画布', name: '思维链.png' });

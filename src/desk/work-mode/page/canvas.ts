@@ -4,8 +4,8 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { byId, setText } from '../../../base/dom/page/elements';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import type { Curve, Point } from '../shared/graph';
-import { fitTo, GRID_SIZE, type Size, storedSize, toCanvas, type View, zoomAbout } from '../shared/view';
-import { cardOf, classesOf } from './card';
+import { fitTo, GRID_SIZE, pictureSize, type Size, storedSize, toCanvas, type View, zoomAbout } from '../shared/view';
+import { cardOf, classesOf, pictureSizes } from './card';
 import { curveOf, drawLine, type Line, linesOf, pathOf, pathsOf, touches } from './lines';
 import { editOf, marks, searchHits } from './marks';
 import { DRAWN_MARGIN, drawPlain, movePlain } from './plain';
@@ -91,6 +91,14 @@ function observe(element: Element): void {
   if (observed.has(element)) return;
   observed.add(element);
   observer.observe(element);
+}
+
+/** A picture gives its card its shape. */
+export function onPictureLoaded({ target }: Event): void {
+  const image = target as HTMLImageElement;
+  const { naturalWidth: width, naturalHeight: height } = image;
+  if (width && height) pictureSizes.set(image.getAttribute('src')!, pictureSize({ width, height }));
+  schedule();
 }
 
 export function schedule(): void {
@@ -218,7 +226,7 @@ function drawCards(nodes: readonly wmNode[], near: readonly wmNode[], hits: Read
   const card = (node: wmNode): unknown => {
     const classes = classesOf(node, hits);
     const edit = editOf(node.id);
-    return guard([node, classes, edit], () => cardOf(node, classes, edit));
+    return guard([node, classes, edit, pictureSizes.get(node.content)], () => cardOf(node, classes, edit));
   };
   const list = byId('wm-nodes')!;
   render(html`${repeat(shown, ({ id }) => id, card)}`, list);

@@ -3,6 +3,7 @@ import { cutText } from '../../../base/data/shared/text';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { isValidAssetName } from '../shared/graph';
 import { PORT_POSITIONS, TYPE_META, WM_COLORS } from '../shared/records';
+import { type Size, storedSize } from '../shared/view';
 import { type Edit, marks } from './marks';
 
 export const PREVIEW_LENGTH = 50;
@@ -10,6 +11,9 @@ const ASSET = 'wmasset://';
 /** Other addresses would tell somebody that the card is looked at. */
 export const isPicture = (content: string): boolean =>
   content.startsWith('data:image/') || (content.startsWith(ASSET) && isValidAssetName(content.slice(ASSET.length)));
+
+/** What pictures measure on their cards, by their addresses, once they have loaded. */
+export const pictureSizes = new Map<string, Size>();
 
 export const filesOf = ({ files, content }: wmNode): { path: string; name: string }[] => {
   if (files?.length) return files;
@@ -41,8 +45,11 @@ function body(node: wmNode, edit: Edit | null): TemplateResult | typeof nothing 
   if (collapsed)
     return content ? html`<p class="wm-node-preview">${cutText(content, PREVIEW_LENGTH, '…')}</p>` : nothing;
   if (type === 'image' && !isPicture(content)) return upload('picture', '点击上传图片');
-  if (type === 'file' && !content) return upload('files', '点击上传文件');
-  if (type === 'image') return html`<img class="wm-node-image" src=${content} alt=${node.title} draggable="false" />`;
+  if (type === 'file' && filesOf(node).length === 0) return upload('files', '点击上传文件');
+  if (type === 'image') {
+    const height = pictureSizes.get(content)?.height;
+    return html`<img class="wm-node-image" src=${content} alt=${node.title} draggable="false" style=${height ? `height: ${height}px` : nothing} />`;
+  }
   if (type === 'file')
     return html`<ul class="wm-node-files">
       ${filesOf(node).map(
@@ -62,10 +69,11 @@ const title = (node: wmNode, edit: Edit | null): TemplateResult =>
 export function cardOf(node: wmNode, classes: string, edit: Edit | null): TemplateResult {
   const { fill, border } = WM_COLORS.find(({ key }) => key === node.color) ?? WM_COLORS[0]!;
   const colors = node.color ? `; --node-fill: ${fill}; --node-border: ${border}` : '';
+  const width = (node.type === 'image' && pictureSizes.get(node.content)?.width) || storedSize(node).width;
   return html`<article
     class=${classes}
     data-id=${node.id}
-    style="translate: ${node.x}px ${node.y}px; width: ${node.width || 220}px${colors}"
+    style="translate: ${node.x}px ${node.y}px; width: ${width}px${colors}"
   >
     <header class="wm-node-head">
       <span class="wm-node-type">${TYPE_META[node.type] ?? ''}</span>

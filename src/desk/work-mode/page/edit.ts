@@ -15,8 +15,8 @@ const autosave = new Autosave(store, { pause: 1000, longest: 1000 });
 function store(): void {
   const field = fieldOf();
   if (!marks.edit || !field) return;
-  const { before, field: name } = marks.edit;
-  const text = field.value.trim();
+  const { before, field: name, isNew } = marks.edit;
+  const text = field.value.trim() || (isNew ? before.title : '');
   if (findNode(before.id)?.[name] !== text) changeQuietly((nodes) => updateNode(nodes, before.id, { [name]: text }));
 }
 
@@ -40,17 +40,19 @@ export function endEdit(): void {
   draw();
 }
 
-export function startEdit(id: string, name: Edit['field'], selectAll = false): void {
+/** The caret stands at the end, unless `caret` says where. The title of a new card is selected whole. */
+export function startEdit(id: string, name: Edit['field'], { caret = Infinity, isNew = false } = {}): void {
   endEdit();
   const before = findNode(id);
   if (!before || (name === 'content' && (before.collapsed || before.type !== 'text'))) return;
-  marks.edit = { field: name, before };
+  marks.edit = { field: name, before, isNew };
   draw();
   const field = fieldOf();
   if (!field) return;
   field.focus({ preventScroll: true });
   showEdit();
-  field.setSelectionRange(selectAll ? 0 : field.value.length, field.value.length);
+  const end = Math.min(caret, field.value.length);
+  field.setSelectionRange(isNew ? 0 : end, end);
   field.addEventListener('input', () => autosave.soon());
   field.addEventListener('blur', endEdit, { once: true });
   onEnter(field, () => field.blur());

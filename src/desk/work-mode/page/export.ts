@@ -85,7 +85,7 @@ function drawCard(pen: Pen, node: wmNode, image: HTMLImageElement | null): void 
       .slice(0, 5)
       .flatMap(({ name }) => wrap(`📄 ${name}`, '12px', 1));
     write(pen, x + INSET, { lines, top: top + 6, step: 17, font: '12px', color: '#555555' });
-  } else if (type === 'text') {
+  } else if (type !== 'image') {
     const lines = wrap(content, '13px', Math.max(1, Math.floor((y + height - top - 12) / 19)));
     write(pen, x + INSET, { lines, top: top + 6, step: 19, font: '13px', color: '#555555' });
   }
@@ -126,11 +126,13 @@ export async function exportProjectPNG(): Promise<void> {
     const filename = `${project.name.replaceAll('/', '_') || '思维链'}.png`;
     const { wmSharePng } = globalThis as { wmSharePng?: (dataUrl: string, filename: string) => void };
     if (wmSharePng) return wmSharePng(dataUrl, filename);
-    const answer = await bridge?.ipc.invoke('wm-export-png', { dataUrl, filename });
-    if (answer?.ok) showToast(`已导出：${answer.path}`);
-    else if (answer && 'cancelled' in answer) showToast('已取消导出', 'info');
-    else showToast(`导出失败：${answer?.error ?? '未知错误'}`, 'error');
+    if (!bridge) return showToast('当前环境不支持保存文件（需桌面端）', 'error');
+    const answer = await bridge.ipc.invoke('wm-export-png', { dataUrl, filename });
+    if (answer.ok) showToast(`已导出：${answer.path}`);
+    else if ('cancelled' in answer) showToast('已取消导出', 'info');
+    else showToast(`导出失败：${answer.error || '未知错误'}`, 'error');
   } catch (error) {
-    showToast(`导出失败：${errorMessage(error)}`, 'error');
+    const isForeign = error instanceof DOMException && error.name === 'SecurityError';
+    showToast(`导出失败：${isForeign ? '画布图片读取被安全策略拦截' : errorMessage(error)}`, 'error');
   }
 }

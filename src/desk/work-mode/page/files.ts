@@ -1,14 +1,19 @@
 import { el } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
-import { readFileAsDataURL } from '../../../shell/ui/page/images';
+import { drawScaled, loadImageFromDataURL, readFileAsDataURL } from '../../../shell/ui/page/images';
 import { watchPopup } from '../../../shell/ui/page/popups';
 import { showToast } from '../../../shell/ui/page/toast';
 import { updateNode } from '../shared/operations';
 import { filesOf } from './card';
 import { changeNodes, changeQuietly, currentProject, findNode } from './projects';
+import { IS_COARSE } from './touch';
 
 const MAX_FILES = 10;
+/** Pixels of a picture that stands in its card's record, and characters: each save writes them all. */
+const MAX_EDGE = 1200;
+const SMALL_INLINE = 400_000;
+const MAX_INLINE = 5_000_000;
 
 function pick(accept: string, multiple: boolean): Promise<File[]> {
   const input = el('input', { type: 'file', accept, multiple });
@@ -24,13 +29,27 @@ export async function choosePicture(id: string): Promise<void> {
   const projectId = currentProject()?.id;
   const [file] = await pick('image/*', false);
   if (!file || !projectId) return;
-  const stored = await bridge?.ipc.invoke('wm-asset-save', { dataUrl: await readFileAsDataURL(file) });
-  if (stored?.ok) changeNodes((nodes) => updateNode(nodes, id, { content: `wmasset://${stored.name}` }), projectId);
-  else showToast(stored?.error ?? '图片没有存下来', 'error');
+  const dataUrl = await readFileAsDataURL(file);
+  const stored = await bridge?.ipc.invoke('wm-asset-save', { dataUrl });
+  const content = stored?.ok ? `wmasset://${stored.name}` : await compressDataUrl(dataUrl, MAX_EDGE).catch(() => '');
+  if (content && content.length < MAX_INLINE) changeNodes((nodes) => updateNode(nodes, id, { content }), projectId);
+  else showToast((!stored?.ok && stored?.error) || '图片没有存下来', 'error');
+}
+
+/** A picture that gets no file, such as an SVG, stands in the card itself: what is large is made smaller for that. */
+async function compressDataUrl(dataUrl: string, maxEdge: number): Promise<string> {
+  const image = await loadImageFromDataURL(dataUrl);
+  const isSmall = dataUrl.length < SMALL_INLINE || Math.max(image.naturalWidth, image.naturalHeight) <= maxEdge;
+  // Drawn anew, it would stand still.
+  if (isSmall || dataUrl.startsWith('data:image/gif')) return dataUrl;
+  const type = dataUrl.startsWith('data:image/jpeg') ? 'image/jpeg' : 'image/png';
+  return drawScaled(image, maxEdge).toDataURL(type, 0.85);
 }
 
 /** `isMore`: they join those that the card has. */
 export async function chooseFiles(id: string, isMore = false): Promise<void> {
+  if (IS_COARSE)
+    return showToast(isMore ? '添加文件需要桌面端' : '文件节点需要桌面端（手机读不到本地文件路径）', 'info');
   const projectId = currentProject()?.id;
   const chosen = await pick('', true);
   const paths = await Promise.all(

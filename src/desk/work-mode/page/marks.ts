@@ -7,6 +7,8 @@ export interface Edit {
   field: 'title' | 'content';
   /** The card as it was before. */
   before: wmNode;
+  /** A card that was just added keeps its first title when that is emptied. */
+  isNew: boolean;
 }
 
 /** What is marked on the canvas. Cards are drawn by it, so that marks outlive every redraw. */

@@ -8,12 +8,13 @@ import type { ChainMode, Point } from '../shared/graph';
 import { connectNodes, deleteNode, isolateNode, updateNode } from '../shared/operations';
 import { CARD_SIZE, TYPE_META, WM_COLORS } from '../shared/records';
 import { freePlace, toCanvas } from '../shared/view';
-import { draw, fitView, getView, isInSight, middle, pointOf, sizeOf } from './canvas';
+import { cardAt, draw, fitView, getView, isInSight, middle, pointOf, sizeOf } from './canvas';
 import { startEdit } from './edit';
 import { exportProjectPNG } from './export';
 import { chooseFiles, choosePicture } from './files';
 import { marks, startChain } from './marks';
 import { addNode, changeNodes, currentNodes, findNode, redoOne, undoOne } from './projects';
+import { IS_COARSE } from './touch';
 
 const UNDO_TOAST_MS = 3000;
 /** So many cards that are added one after the other stand below each other. */
@@ -42,15 +43,22 @@ export function addCard(type: wmNode['type'] = 'text', at?: Point): void {
   const place = at ? centredOn(at) : nextPlace();
   const { id } = addNode({ type, title: `新${TYPE_META[type]}节点`, ...place });
   marks.selectedId = id;
-  startEdit(id, 'title', true);
+  startEdit(id, 'title', { isNew: true });
 }
 
 const TYPES = Object.keys(TYPE_META) as wmNode['type'][];
 const ICONS = { text: '#i-type', image: '#i-image', file: '#i-file-text' } as const;
 
+/** `at`: where they will stand. */
+const addRows = (prefix: string, at?: Point): MenuRow[] =>
+  TYPES.filter((type) => type !== 'file' || !IS_COARSE).map((type) => ({
+    label: `${prefix}${TYPE_META[type]}节点`,
+    icon: ICONS[type],
+    act: () => addCard(type, at),
+  }));
+
 export function showAddMenu(button: HTMLElement): void {
-  const rows = TYPES.map((type) => ({ label: `${TYPE_META[type]}节点`, icon: ICONS[type], act: () => addCard(type) }));
-  showItemMenu(button, rows, 'wm-toolbar-menu');
+  showItemMenu(button, addRows(''), 'wm-tb-menu');
 }
 
 function addChild(id: string): void {
@@ -102,8 +110,8 @@ async function isolate(id: string): Promise<void> {
   if (await kept) showToast('已断开所有连线，Ctrl+Z 可撤销');
 }
 
-function colorsOf(id: string): MenuRow {
-  const now = findNode(id)?.color ?? 'none';
+function colorsOf({ id, color }: wmNode): MenuRow {
+  const now = color ?? 'none';
   const paint = (key: (typeof WM_COLORS)[number]['key']): void => {
     if (key !== now) changeNodes((nodes) => updateNode(nodes, id, { color: key === 'none' ? undefined : key }));
   };
@@ -111,58 +119,77 @@ function colorsOf(id: string): MenuRow {
   return { title: '节点颜色', swatches };
 }
 
-function contentRows({ id, type }: wmNode): MenuRow[] {
-  if (type === 'image') return [{ label: '更换图片', icon: '#i-image', act: () => void choosePicture(id) }];
-  if (type !== 'file') return [];
+function typeRows({ id, type }: wmNode): MenuRow[] {
+  const retype = (to: wmNode['type']): void => {
+    if (to !== type) changeNodes((nodes) => updateNode(nodes, id, { type: to }));
+  };
+  return TYPES.map((to) => ({ label: TYPE_META[to], icon: ICONS[to], checked: to === type, act: () => retype(to) }));
+}
+
+function contentRows({ id, type, content }: wmNode): MenuRow[] {
+  if (!content || type === 'text') return [];
+  if (type === 'image')
+    return ['line', { label: '更换图片', icon: '#i-image-plus', act: () => void choosePicture(id) }];
   return [
+    'line',
     { label: '更换文件', icon: '#i-file-text', act: () => void chooseFiles(id) },
     { label: '添加文件', icon: '#i-file-plus', act: () => void chooseFiles(id, true) },
   ];
 }
 
-function nodeRows(id: string): readonly MenuRow[] {
-  const node = findNode(id);
-  if (!node) return [];
-  const { type, collapsed } = node;
-  const edit: MenuRow[] =
-    type === 'text' && !collapsed
-      ? [{ label: '编辑内容', icon: '#i-pencil', act: () => startEdit(id, 'content') }]
+const chainRows = ({ id, collapsed }: wmNode): MenuRow[] => [
+  { label: collapsed ? '展开节点' : '折叠节点', act: () => toggleCollapsed(id) },
+  { label: '顺着看：由它推出 ↓', title: '顺着连线方向：这个想法推出了什么', act: () => highlight(id, 'down') },
+  { label: '逆着看：从哪来 ↑', title: '逆着连线方向：它是从哪来的', act: () => highlight(id, 'up') },
+  { label: '高亮：全部关联', act: () => highlight(id, 'all') },
+  { label: '添加子节点', act: () => addChild(id) },
+  { label: '断开所有连线', act: () => void isolate(id) },
+];
+
+const deletion = (id: string): MenuRow => ({
+  label: '删除节点',
+  icon: '#i-trash-2',
+  danger: true,
+  act: () => void deleteCard(id),
+});
+
+/** Of a card's "⋯": how it looks and what stands on it. A touch screen has no other menu for it. */
+export function showNodeMenu(button: HTMLElement, id: string): void {
+  const rows = (): MenuRow[] => {
+    const node = findNode(id);
+    if (!node) return [];
+    const isWritable = node.type === 'text' && !node.collapsed;
+    const edit = { label: '编辑内容', icon: '#i-pencil', act: () => startEdit(id, 'content') };
+    const others = IS_COARSE
+      ? [{ label: '重命名', icon: '#i-pencil', act: () => void rename(id) }, ...chainRows(node)]
       : [];
-  const retype = (to: wmNode['type']): void => {
-    if (to !== type) changeNodes((nodes) => updateNode(nodes, id, { type: to }));
+    return [...typeRows(node), 'line', colorsOf(node), 'line', ...(isWritable ? [edit] : []), ...others, deletion(id)];
   };
-  const types = TYPES.map((to) => ({ label: TYPE_META[to], checked: to === type, act: () => retype(to) }));
-  return [
-    ...edit,
-    ...(node.content ? contentRows(node) : []),
-    { label: '类型', entries: types },
-    { label: '节点重命名', act: () => void rename(id) },
-    { label: collapsed ? '展开节点' : '折叠节点', act: () => toggleCollapsed(id) },
-    { label: '添加子节点', act: () => addChild(id) },
-    'line',
-    { label: '顺着看：由它推出 ↓', title: '顺着连线方向：这个想法推出了什么', act: () => highlight(id, 'down') },
-    { label: '逆着看：从哪来 ↑', title: '逆着连线方向：它是从哪来的', act: () => highlight(id, 'up') },
-    { label: '高亮：全部关联', act: () => highlight(id, 'all') },
-    { label: '断开所有连线', act: () => void isolate(id) },
-    'line',
-    colorsOf(id),
-    'line',
-    { label: '删除节点', icon: '#i-trash-2', danger: true, act: () => void deleteCard(id) },
-  ];
+  showItemMenu(button, rows, 'wm-node-menu');
 }
 
-export function showNodeMenu(at: MouseEvent | HTMLElement, id: string): void {
-  showItemMenu(at, () => nodeRows(id), 'wm-node-menu');
-}
-
-export function showCanvasMenu(event: MouseEvent): void {
-  const at = pointOf(event);
-  const rows: MenuRow[] = [
-    ...TYPES.map((type) => ({ label: `添加${TYPE_META[type]}节点`, icon: ICONS[type], act: () => addCard(type, at) })),
-    'line',
-    { label: '适应视图', act: () => fitView() },
-  ];
+function showNodeContextMenu(event: MouseEvent, id: string): void {
+  const rows = (): MenuRow[] => {
+    const node = findNode(id);
+    if (!node) return [];
+    const renaming = { label: '节点重命名', act: () => void rename(id) };
+    const changes = [...contentRows(node), 'line' as const, renaming, ...chainRows(node)];
+    return [...typeRows(node), ...changes, 'line', colorsOf(node), 'line', deletion(id)];
+  };
   showItemMenu(event, rows, 'wm-context-menu');
+}
+
+function showCanvasMenu(event: MouseEvent): void {
+  const fit = { label: '适应视图', icon: '#i-scan', act: () => fitView() };
+  const rows = [...addRows('添加', pointOf(event)), 'line' as const, fit];
+  showItemMenu(event, rows, 'wm-context-menu');
+}
+
+export function onContextMenu(event: MouseEvent): void {
+  if ((event.target as Element).closest('.wm-editing, #wm-toolbar')) return;
+  const id = cardAt(event);
+  if (id) showNodeContextMenu(event, id);
+  else showCanvasMenu(event);
 }
 
 export function toggleFullscreen(isOn?: boolean): void {
@@ -173,12 +200,12 @@ export function toggleFullscreen(isOn?: boolean): void {
 export function showMoreMenu(button: HTMLElement): void {
   const rows: MenuRow[] = [
     { label: '适应视图（Ctrl+R）', icon: '#i-scan', act: () => fitView() },
-    { label: '全屏工作', icon: '#i-expand', act: () => toggleFullscreen() },
+    ...(IS_COARSE ? [] : [{ label: '全屏工作', icon: '#i-expand', act: () => toggleFullscreen() }]),
     'line',
     { label: '撤销（Ctrl+Z）', icon: '#i-undo-2', act: () => undoOne() || showToast('没有可撤销的操作', 'info') },
     { label: '重做（Ctrl+Shift+Z）', icon: '#i-redo-2', act: () => redoOne() || showToast('没有可重做的操作', 'info') },
     'line',
     { label: '导出 PNG 图片', icon: '#i-download', act: () => void exportProjectPNG() },
   ];
-  showItemMenu(button, rows, 'wm-toolbar-menu');
+  showItemMenu(button, rows, 'wm-tb-menu');
 }

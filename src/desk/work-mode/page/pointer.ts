@@ -74,14 +74,14 @@ function gestureAt(event: PointerEvent, from: Point): Gesture | undefined {
 }
 
 export function onMove(event: PointerEvent): void {
+  const at = pointOf(event);
+  if (touches.has(event.pointerId)) touches.set(event.pointerId, at);
   if (!gesture) return;
   // The button was let go where nobody heard it.
   if (event.pointerType === 'mouse' && !event.buttons) {
     onRelease(event);
     return;
   }
-  const at = pointOf(event);
-  if (touches.has(event.pointerId)) touches.set(event.pointerId, at);
   if (gesture.kind === 'pinch') {
     const { distance, centre } = between();
     zoomTo((gesture.zoom * distance) / gesture.distance, centre);
@@ -141,8 +141,10 @@ export function onRelease(event: PointerEvent): void {
   const place = held.card;
   markTarget();
   letGo();
+  // The system has taken the pointer: where it was last, nobody meant to let a line go.
+  const isDropped = event.type === 'pointercancel' && done.kind === 'connect';
   // What was changed is drawn by itself.
-  if (event.type === 'pointercancel' || !finish(done, place)) schedule();
+  if (isDropped || !finish(done, place)) schedule();
 }
 
 /** Whether it has changed a card. */

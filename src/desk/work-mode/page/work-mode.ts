@@ -13,6 +13,7 @@ import {
   fitView,
   getView,
   goToCard,
+  onPictureLoaded,
   pointOf,
   schedule,
   scheduleChanged,
@@ -27,8 +28,8 @@ import { dropMarks, marks, searchHits } from './marks';
 import {
   addCard,
   deleteCard,
+  onContextMenu,
   showAddMenu,
-  showCanvasMenu,
   showMoreMenu,
   showNodeMenu,
   toggleCollapsed,
@@ -60,11 +61,17 @@ async function disconnect(from: string, to: string): Promise<void> {
   if (answer && (await kept)) showToast('连线已删除，Ctrl+Z 可撤销');
 }
 
+/** How many letters of a card's text stand before that point. */
+function letterAt({ clientX, clientY }: MouseEvent): number | undefined {
+  const place = document.caretRangeFromPoint(clientX, clientY);
+  return place?.startContainer.nodeType === Node.TEXT_NODE ? place.startOffset : undefined;
+}
+
 /** The text to write on, the picture in large, or the first file; where there is none yet, it is asked for. */
-function openContent(id: string): void {
+function openContent(id: string, event: MouseEvent): void {
   const node = findNode(id)!;
   const [file] = filesOf(node);
-  if (node.type === 'text') startEdit(id, 'content');
+  if (node.type === 'text') startEdit(id, 'content', { caret: letterAt(event) });
   else if (node.type === 'file') void (file ? openPath(file.path) : chooseFiles(id));
   else if (isPicture(node.content)) showPicture(node.content);
   else void choosePicture(id);
@@ -75,15 +82,8 @@ function onDoubleClick(event: MouseEvent): void {
   if (target.closest('.wm-editing, button, .line-hitarea, #wm-toolbar')) return;
   const id = cardAt(event);
   if (id && target.closest('.wm-node-title')) startEdit(id, 'title');
-  else if (id) openContent(id);
+  else if (id) openContent(id, event);
   else if (!marks.chain) addCard('text', pointOf(event));
-}
-
-function onContextMenu(event: MouseEvent): void {
-  if ((event.target as Element).closest('.wm-editing, #wm-toolbar')) return;
-  const id = cardAt(event);
-  if (id) showNodeMenu(event, id);
-  else showCanvasMenu(event);
 }
 
 /** Whether a key means the canvas, and neither a text nor a button that the keys have led to. */
@@ -111,6 +111,7 @@ function bindCanvas(): void {
   canvas.addEventListener('click', onClickInside);
   canvas.addEventListener('dblclick', onDoubleClick);
   canvas.addEventListener('contextmenu', onContextMenu);
+  canvas.addEventListener('load', onPictureLoaded, { capture: true });
   document.addEventListener('pointermove', onMove);
   document.addEventListener('pointerup', onRelease);
   document.addEventListener('pointercancel', onRelease);
@@ -141,6 +142,11 @@ function openSearch(): void {
   byId('wm-search')!.focus();
 }
 
+function toggleSearch(): void {
+  if (byId('wm-toolbar')!.classList.toggle('wm-search-open')) byId('wm-search')!.focus();
+  else byId('wm-search')!.blur();
+}
+
 function bindSearch(): void {
   const field = byId('wm-search', HTMLInputElement)!;
   field.addEventListener('input', () => search(field.value));
@@ -155,7 +161,9 @@ function bindSearch(): void {
   field.addEventListener('blur', () => {
     if (!field.value) byId('wm-toolbar')!.classList.remove('wm-search-open');
   });
-  onClick('wm-search-toggle', openSearch);
+  onClick('wm-search-toggle', toggleSearch);
+  // The field keeps the focus until the click: without it, an empty one would close, and open again.
+  byId('wm-search-toggle')!.addEventListener('mousedown', (event) => event.preventDefault());
 }
 
 function start(): void {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { collectAssetRefs, collectRelated, computeEdgeGeometry, isValidAssetName, wrapText } from './graph';
 import { createNode } from './records';
-import { findNearestPort, fitTo, onGrid, storedSize, toCanvas, zoomAbout } from './view';
+import { findNearestPort, fitTo, onGrid, pictureSize, storedSize, toCanvas, zoomAbout } from './view';
 
 const hex = 'a'.repeat(64);
 
@@ -54,6 +54,7 @@ test.each([
   ['一二三四五', 2, 2, ['一二', '三…']],
   ['好🙂🙂', 3, 1, ['好…']],
   ['🙂🙂', 1, undefined, ['🙂', '🙂']],
+  ['👨‍👩‍👧一二三四🇨🇳五', 8, 2, ['👨‍👩‍👧', '一二三四…']],
 ])('%j is wrapped to %j', (text, width, maxLines, lines) =>
   expect(wrapText(text, width, ({ length }) => length, maxLines)).toEqual(lines),
 );
@@ -78,6 +79,15 @@ test('all cards fit into the window, in its middle', () => {
   expect(fitTo([card], storedSize, { width: 500, height: 500 })).toEqual({ x: 40, y: 190, zoom: 0.5 });
   expect(fitTo([], storedSize, { width: 500, height: 500 })).toEqual({ x: 0, y: 0, zoom: 1 });
 });
+
+test.each([
+  [1000, 500, 220, 110],
+  [100, 400, 180, 180],
+  [50, 50, 180, 80],
+  [3000, 30, 220, 80],
+])('a picture of %i × %i measures %i × %i on its card', (width, height, ...shown) =>
+  expect(Object.values(pictureSize({ width, height }))).toEqual(shown),
+);
 
 test('cards are put on the grid', () => expect([201, 205, 12, -12].map(onGrid)).toEqual([192, 216, 24, 0]));
 

@@ -68,6 +68,9 @@ export function computeEdgeGeometry(from: Point, to: Point, fromPort: Port, toPo
   return [from, awayFrom(from, fromPort, reach(fromPort)), awayFrom(to, toPort, reach(toPort)), to];
 }
 
+/** What a reader takes for one character, also an emoji that is made of several. */
+const characters = new Intl.Segmenter();
+
 /** Breaks between any two characters, since Chinese has no blanks. Of lines past `maxLines`, "…" remains. */
 export function wrapText(
   text: string,
@@ -77,7 +80,7 @@ export function wrapText(
 ): string[] {
   const lines = text.split('\n').flatMap((paragraph) => {
     const wrapped = [''];
-    for (const character of paragraph) {
+    for (const { segment: character } of characters.segment(paragraph)) {
       const line = wrapped.at(-1)!;
       if (line && measure(line + character) > maxWidth) wrapped.push(character);
       else wrapped[wrapped.length - 1] = line + character;
@@ -86,6 +89,7 @@ export function wrapText(
   });
   if (lines.length <= maxLines) return lines;
   const kept = lines.slice(0, maxLines);
-  const last = [...(kept.pop() ?? '')];
-  return [...kept, last.length > 0 ? `${last.slice(0, -1).join('')}…` : ''];
+  const last = kept.pop() ?? '';
+  const end = [...characters.segment(last)].at(-1);
+  return [...kept, end ? `${last.slice(0, end.index)}…` : ''];
 }

@@ -76,6 +76,12 @@ export function freePlace(nodes: readonly wmNode[], sizeOf: SizeOf, wanted: Poin
   return wanted;
 }
 
+/** What a picture measures on its card: cropped where it is very flat, very high or very small. */
+export function pictureSize({ width, height }: Size): Size {
+  const scale = Math.min(1, width >= height ? 220 / width : 180 / height);
+  return { width: Math.max(180, Math.round(width * scale)), height: Math.max(80, Math.round(height * scale)) };
+}
+
 /** Shows all these cards in the middle of a window of that size. */
 export function fitTo(nodes: readonly wmNode[], sizeOf: SizeOf, { width, height }: Size): View {
   if (nodes.length === 0) return { x: 0, y: 0, zoom: 1 };
