@@ -1,16 +1,16 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { cutText } from '../../../base/data/shared/text';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
-import { isValidAssetName } from '../shared/graph';
-import { PORT_POSITIONS, TYPE_META, WM_COLORS } from '../shared/records';
+import { ASSET_PREFIX, isValidAssetName } from '../shared/graph';
+import { colorOf, PORT_POSITIONS, TYPE_META } from '../shared/records';
 import { type Size, storedSize } from '../shared/view';
 import { type Edit, marks } from './marks';
 
 export const PREVIEW_LENGTH = 50;
-const ASSET = 'wmasset://';
 /** Other addresses would tell somebody that the card is looked at. */
 export const isPicture = (content: string): boolean =>
-  content.startsWith('data:image/') || (content.startsWith(ASSET) && isValidAssetName(content.slice(ASSET.length)));
+  content.startsWith('data:image/') ||
+  (content.startsWith(ASSET_PREFIX) && isValidAssetName(content.slice(ASSET_PREFIX.length)));
 
 /** What pictures measure on their cards, by their addresses, once they have loaded. */
 export const pictureSizes = new Map<string, Size>();
@@ -20,8 +20,9 @@ export const filesOf = ({ files, content }: wmNode): { path: string; name: strin
   return content ? [{ path: content, name: content.split(/[/\\]/).at(-1)! }] : [];
 };
 
-export function classesOf({ id, type, collapsed }: wmNode, hits: ReadonlySet<string> | null): string {
+export function classesOf({ id, type, color, collapsed }: wmNode, hits: ReadonlySet<string> | null): string {
   const states = {
+    [`wm-color-${color}`]: color,
     'wm-node-collapsed': collapsed,
     selected: marks.selectedId === id,
     highlighted: marks.chain?.has(id),
@@ -67,7 +68,7 @@ const title = (node: wmNode, edit: Edit | null): TemplateResult =>
     : html`<h3 class="wm-node-title" title=${node.title}>${node.title}</h3>`;
 
 export function cardOf(node: wmNode, classes: string, edit: Edit | null): TemplateResult {
-  const { fill, border } = WM_COLORS.find(({ key }) => key === node.color) ?? WM_COLORS[0]!;
+  const { fill, border } = colorOf(node);
   const colors = node.color ? `; --node-fill: ${fill}; --node-border: ${border}` : '';
   const width = (node.type === 'image' && pictureSizes.get(node.content)?.width) || storedSize(node).width;
   return html`<article

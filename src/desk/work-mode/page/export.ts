@@ -4,8 +4,8 @@ import { bridge } from '../../../shell/bridge/page/bridge';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { loadImageFromDataURL } from '../../../shell/ui/page/images';
 import { showToast } from '../../../shell/ui/page/toast';
-import { wrapText } from '../shared/graph';
-import { WM_COLORS } from '../shared/records';
+import { ASSET_PREFIX, wrapText } from '../shared/graph';
+import { colorOf } from '../shared/records';
 import { boxOf } from '../shared/view';
 import { sizeOf } from './canvas';
 import { filesOf, PREVIEW_LENGTH } from './card';
@@ -25,7 +25,7 @@ async function loadPicture({ type, content, collapsed }: wmNode): Promise<HTMLIm
   if (type !== 'image' || collapsed || !content) return null;
   try {
     // Drawn from its own address, a picture would make the canvas unreadable.
-    const name = content.startsWith('wmasset://') && content.slice('wmasset://'.length);
+    const name = content.startsWith(ASSET_PREFIX) && content.slice(ASSET_PREFIX.length);
     const read = name ? await bridge?.ipc.invoke('wm-asset-read', { name }) : { ok: true as const, dataUrl: content };
     return read?.ok && read.dataUrl.startsWith('data:image/') ? await loadImageFromDataURL(read.dataUrl) : null;
   } catch {
@@ -61,7 +61,7 @@ function drawPicture(pen: Pen, image: HTMLImageElement, x: number, y: number, wi
 function drawCard(pen: Pen, node: wmNode, image: HTMLImageElement | null): void {
   const { x, y, type, title, content, collapsed } = node;
   const { width, height } = sizeOf(node);
-  const { fill, border } = WM_COLORS.find(({ key }) => key === node.color) ?? WM_COLORS[0]!;
+  const { fill, border } = colorOf(node);
   pen.beginPath();
   pen.roundRect(x, y, width, height, 10);
   pen.fillStyle = fill;

@@ -4,6 +4,7 @@ import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { drawScaled, loadImageFromDataURL, readFileAsDataURL } from '../../../shell/ui/page/images';
 import { watchPopup } from '../../../shell/ui/page/popups';
 import { showToast } from '../../../shell/ui/page/toast';
+import { ASSET_PREFIX } from '../shared/graph';
 import { updateNode } from '../shared/operations';
 import { filesOf } from './card';
 import { changeNodes, changeQuietly, currentProject, findNode } from './projects';
@@ -31,7 +32,7 @@ export async function choosePicture(id: string): Promise<void> {
   if (!file || !projectId) return;
   const dataUrl = await readFileAsDataURL(file);
   const stored = await bridge?.ipc.invoke('wm-asset-save', { dataUrl });
-  const content = stored?.ok ? `wmasset://${stored.name}` : await compressDataUrl(dataUrl, MAX_EDGE).catch(() => '');
+  const content = stored?.ok ? ASSET_PREFIX + stored.name : await compressDataUrl(dataUrl, MAX_EDGE).catch(() => '');
   if (content && content.length < MAX_INLINE) changeNodes((nodes) => updateNode(nodes, id, { content }), projectId);
   else showToast((!stored?.ok && stored?.error) || '图片没有存下来', 'error');
 }

@@ -49,7 +49,7 @@ export function curveOf(line: Line, sizeOf: SizeOf): Curve {
 
 export const touches = ({ from, to }: Line, id: string | undefined): boolean => from.id === id || to.id === id;
 
-export function markOf({ from, to }: Line): LineMark {
+function markOf({ from, to }: Line): LineMark {
   const { chain } = marks;
   if (!chain) return '';
   return chain.has(from.id) && chain.has(to.id) ? 'highlighted' : 'dimmed';

@@ -14,7 +14,7 @@ const INSET = 4;
 /** Of a card's corners, in canvas units. */
 const RADIUS = 12;
 
-export interface PlainPicture {
+interface PlainPicture {
   view: View;
   size: Size;
   cards: readonly wmNode[];

@@ -22,11 +22,15 @@ let isSpaceDown = false;
 /** Fingers and pens on the canvas. */
 const touches = new Map<number, Point>();
 
+export function stopPanning(): void {
+  if (gesture?.kind === 'pan') drop();
+}
+
 export function holdSpace(isDown: boolean): void {
   if (isDown === isSpaceDown) return;
   isSpaceDown = isDown;
   viewport().classList.toggle('pan-ready', isDown);
-  if (!isDown && gesture?.kind === 'pan') drop();
+  if (!isDown) stopPanning();
 }
 
 function letGo(): void {

@@ -60,7 +60,7 @@ const entry = (project: wmProject): TemplateResult => {
       @click=${() => showProject(id)}
       @contextmenu=${(event: MouseEvent) => showMenu(event, project)}
     >
-      ${pinned ? html`<svg class="icon" aria-label="已置顶"><use href="#i-pin"></use></svg>` : nothing}
+      ${pinned ? html`<svg class="icon"><title>已置顶</title><use href="#i-pin"></use></svg>` : nothing}
       <span class="grow" title=${name}>${name}</span><span class="count">${nodes.length}</span>
     </button>
     <button

@@ -24,18 +24,22 @@ export const currentProject = (): wmProject | undefined => projects.find(({ id }
 export const currentNodes = (): Nodes => currentProject()?.nodes ?? [];
 export const findNode = (id: string): wmNode | undefined => currentNodes().find((node) => node.id === id);
 
-function saving(save: () => void): void {
+function saving<Answer>(save: () => Answer): Answer {
   isSaving = true;
   try {
-    save();
+    return save();
   } finally {
     isSaving = false;
   }
 }
 
-function saveProjects(next: readonly wmProject[], isOther = false): void {
+function store(next: readonly wmProject[]): void {
   projects = next;
   saving(() => void keep({ workModeProjects: [...next] }));
+}
+
+function saveProjects(next: readonly wmProject[], isOther = false): void {
+  store(next);
   onProjects.emit(isOther);
 }
 
@@ -84,11 +88,9 @@ export function archiveProject(id: string, archived: boolean): void {
 export function deleteProject(project: wmProject): Promise<boolean> {
   viewSaver.flush();
   const rest = projects.filter(({ id }) => id !== project.id);
-  let kept = Promise.resolve(false);
   projects = rest;
-  saving(() => {
-    kept = discard([{ type: 'workmodeProject', item: project, label: project.name }], { workModeProjects: rest });
-  });
+  const gone = { type: 'workmodeProject', item: project, label: project.name } as const;
+  const kept = saving(() => discard([gone], { workModeProjects: rest }));
   if (currentId === project.id) currentId = rest[0]?.id ?? null;
   onProjects.emit(true);
   return kept;
@@ -159,10 +161,7 @@ let nextView: View | undefined;
 const viewSaver = new Autosave(
   () => {
     const viewport = nextView;
-    const id = currentId;
-    if (!viewport || !currentProject()) return;
-    projects = projects.map((project) => (project.id === id ? { ...project, viewport } : project));
-    saving(() => void keep({ workModeProjects: [...projects] }));
+    if (viewport) store(projects.map((project) => (project.id === currentId ? { ...project, viewport } : project)));
   },
   { pause: 500 },
 );

@@ -1,5 +1,5 @@
 import { bridge } from '../../../shell/bridge/page/bridge';
-import { collectAssetRefs } from '../shared/graph';
+import { ASSET_PREFIX, collectAssetRefs } from '../shared/graph';
 import { allContents, allProjects, replaceContents } from './projects';
 
 const CLEAN_AFTER_MS = 8000;
@@ -20,7 +20,7 @@ async function moveInlinePictures(): Promise<void> {
   const moved = new Map<string, string>();
   for (const dataUrl of new Set(inline.map(({ content }) => content))) {
     const stored = await bridge?.ipc.invoke('wm-asset-save', { dataUrl }).catch(() => undefined);
-    if (stored?.ok) moved.set(dataUrl, `wmasset://${stored.name}`);
+    if (stored?.ok) moved.set(dataUrl, ASSET_PREFIX + stored.name);
   }
   if (moved.size > 0) replaceContents(moved);
 }

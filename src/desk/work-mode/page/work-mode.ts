@@ -22,20 +22,12 @@ import {
   zoomTo,
 } from './canvas';
 import { filesOf, isPicture } from './card';
+import { addCard, deleteCard, toggleCollapsed } from './card-actions';
 import { endEdit, startEdit } from './edit';
 import { chooseFiles, choosePicture, showPicture } from './files';
 import { dropMarks, marks, searchHits } from './marks';
-import {
-  addCard,
-  deleteCard,
-  onContextMenu,
-  showAddMenu,
-  showMoreMenu,
-  showNodeMenu,
-  toggleCollapsed,
-  toggleFullscreen,
-} from './menus';
-import { holdSpace, onMove, onPress, onRelease, onWheel } from './pointer';
+import { onContextMenu, showAddMenu, showMoreMenu, showNodeMenu, toggleFullscreen } from './menus';
+import { holdSpace, onMove, onPress, onRelease, onWheel, stopPanning } from './pointer';
 import { askForProject, drawProjects } from './project-list';
 import { changeNodes, currentNodes, findNode, loadProjects, onProjects, redoOne, undoOne } from './projects';
 import { tidyPictures } from './tidy-pictures';
@@ -117,7 +109,10 @@ function bindCanvas(): void {
   document.addEventListener('pointercancel', onRelease);
   document.addEventListener('keydown', onKey);
   document.addEventListener('keyup', ({ key }) => key === ' ' && holdSpace(false));
-  window.addEventListener('blur', () => holdSpace(false));
+  window.addEventListener('blur', () => {
+    holdSpace(false);
+    stopPanning();
+  });
 }
 
 function search(query: string): void {

@@ -6,9 +6,11 @@ export interface Point {
   y: number;
 }
 
+/** Stands before the name of a stored picture where a card shows it. */
+export const ASSET_PREFIX = 'wmasset://';
 const ASSET_NAME = '[0-9a-f]{64}\\.(?:png|jpg|jpeg|gif|webp|bmp)';
 const ASSET_NAME_RE = new RegExp(`^${ASSET_NAME}$`);
-const ASSET_REFERENCES = new RegExp(`wmasset://(${ASSET_NAME})`, 'g');
+const ASSET_REFERENCES = new RegExp(`${ASSET_PREFIX}(${ASSET_NAME})`, 'g');
 
 /** The name of a stored picture. It can't lead out of its folder. */
 export function isValidAssetName(name: unknown): name is string {

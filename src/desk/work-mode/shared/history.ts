@@ -3,7 +3,7 @@ import type { wmNode } from '../../../shell/store/shared/records/desk';
 export const UNDO_LIMIT = 50;
 
 /** A project's nodes as they were before a change. They are never changed in place, so the former list is all it takes. */
-export interface HistoryEntry {
+interface HistoryEntry {
   projectId: string;
   nodes: readonly wmNode[];
 }

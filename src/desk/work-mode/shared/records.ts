@@ -26,6 +26,8 @@ export const WM_COLORS: readonly NodeColor[] = [
   { key: 'purple', label: '紫', fill: '#F3EEF8', border: '#AC93C2' },
 ];
 
+export const colorOf = ({ color }: wmNode): NodeColor => WM_COLORS.find(({ key }) => key === color) ?? WM_COLORS[0]!;
+
 export function createProject(
   projects: readonly wmProject[],
   name: string | undefined,

@@ -5,7 +5,7 @@ import { CARD_SIZE, PORT_POSITIONS } from './records';
 
 export const GRID_SIZE = 24;
 /** Screen pixels from which a dragged line reaches a port. */
-export const SNAP_DISTANCE = 35;
+const SNAP_DISTANCE = 35;
 const MIN_ZOOM = 0.1;
 const MAX_ZOOM = 3;
 /** Fitting leaves this much around the cards, in canvas units, and never magnifies further. */
@@ -103,7 +103,7 @@ export function getPortPosition(node: wmNode, port: Port, sizeOf: SizeOf = store
   return { x: x + width / 2, y: y + height };
 }
 
-export interface FoundPort {
+interface FoundPort {
   nodeId: string;
   port: Port;
   position: Point;
