@@ -511,7 +511,7 @@ const data = {
     {
       ...{ id: 'wmproj_1', name: '新书', viewport: { x: 0, y: 0, zoom: 1 }, createdAt: 1, updatedAt: 1 },
       nodes: ['开头', '结尾'].map((title, n) => ({
-        ...{ id: `wmnode_${n}`, type: 'text', title, content: '', x: 300 * n, y: 200, width: 220, height: 120 },
+        ...{ id: `wmnode_${n}`, type: 'text', title, content: '', x: 48 + 300 * n, y: 200, width: 220, height: 120 },
         ...{ collapsed: false, connections: n ? [] : [{ nodeId: 'wmnode_1' }], createdAt: 1 },
       })),
     },
