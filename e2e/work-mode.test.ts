@@ -229,6 +229,11 @@ test('thoughts are written one after the other without the mouse, and found agai
   }
   const written = await nodes(page);
   expect(written.map(({ title, content }) => `${title}：${content}`)).toContain('做饭：做饭的理由');
+  // A child that comes below the edge brings the view along.
+  await page.click('.selected .wm-node-type', { button: 'right' });
+  await page.click('#wm-context-menu >> text=添加子节点');
+  const child = (await page.locator('.workmode-node', { hasText: '新节点' }).boundingBox())!;
+  expect(child.y + child.height).toBeLessThan(800);
   const [{ x, y }] = written as [wmNode];
   expect(written.map((one) => [one.x - x, one.y - y])).toEqual([0, 144, 288, 432].map((below) => [0, below]));
 

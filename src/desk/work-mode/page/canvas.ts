@@ -4,7 +4,18 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { byId, setText } from '../../../base/dom/page/elements';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import type { Curve, Point } from '../shared/graph';
-import { fitTo, GRID_SIZE, pictureSize, type Size, storedSize, toCanvas, type View, zoomAbout } from '../shared/view';
+import {
+  bringIntoSight,
+  fitTo,
+  GRID_SIZE,
+  pictureSize,
+  SIGHT_MARGIN,
+  type Size,
+  storedSize,
+  toCanvas,
+  type View,
+  zoomAbout,
+} from '../shared/view';
 import { cardOf, classesOf, pictureSizes } from './card';
 import { curveOf, drawLine, type Line, linesOf, pathOf, pathsOf, touches } from './lines';
 import { editOf, marks, searchHits } from './marks';
@@ -23,8 +34,6 @@ const SHARPEN_MS = 120;
 
 /** Below this scale nobody can see what he types. */
 const READABLE = 0.5;
-/** Pixels between what is being typed and the canvas' edge. */
-const EDIT_MARGIN = 24;
 /** Of a card's title, in canvas units. */
 const HEAD_HEIGHT = 40;
 
@@ -70,19 +79,20 @@ export const sizeOf = (node: wmNode): Size => sizes.get(node.id) ?? storedSize(n
 
 /** Tells what cards measure, so that no frame has to ask. */
 const observer = new ResizeObserver((entries) => {
+  /** Cards by their ids; "" is the canvas itself. */
   const changed = new Set<string>();
   for (const { target, borderBoxSize } of entries) {
     const [box] = borderBoxSize;
     if (!box?.inlineSize || !box.blockSize) continue;
     const size = { width: box.inlineSize, height: box.blockSize };
-    const { id } = (target as HTMLElement).dataset;
+    const { id = '' } = (target as HTMLElement).dataset;
     if (id) sizes.set(id, size);
     else windowSize = size;
-    if (id) changed.add(id);
-    if (id === marks.edit?.before.id) showEdit();
+    changed.add(id);
   }
   for (const line of lines) if (changed.has(line.from.id) || changed.has(line.to.id)) line.curve = undefined;
   findCorner();
+  if (changed.has('') || changed.has(marks.edit?.before.id ?? '')) showEdit();
   schedule();
 });
 const observed = new WeakSet<Element>();
@@ -277,24 +287,22 @@ export function takeView(): void {
 
 export const zoomTo = (zoom: number, centre = middle()): void => setView(zoomAbout(view, zoom, centre));
 
+/** Where the card isn't wholly in sight, the view follows it there. */
+export function showCard(node: wmNode, { from = view, height = sizeOf(node).height } = {}): void {
+  const next = bringIntoSight(from, { x: node.x, y: node.y, width: sizeOf(node).width, height }, windowSize);
+  const isThere = next.zoom === view.zoom && Math.hypot(next.x - view.x, next.y - view.y) < 0.5;
+  if (!isThere) setView(next);
+}
+
 /** What is being typed stays in sight, and can be read. */
 export function showEdit(): void {
   const node = currentNodes().find(({ id }) => id === marks.edit?.before.id);
   if (!node) return;
   const { width, height } = sizeOf(node);
   const centre = { x: view.x + (node.x + width / 2) * view.zoom, y: view.y + node.y * view.zoom };
-  const { x, y, zoom } = view.zoom < READABLE ? zoomAbout(view, 1, centre) : view;
-  /** Of a text that is longer than the window, the end. */
-  const inside = (start: number, length: number, room: number): number =>
-    Math.min(Math.max(start, EDIT_MARGIN), room - EDIT_MARGIN - length) - start;
-  const isTooLong = height * zoom > windowSize.height - 2 * EDIT_MARGIN;
-  const written = isTooLong && marks.edit?.field === 'title' ? HEAD_HEIGHT : height;
-  const next = {
-    x: x + inside(x + node.x * zoom, width * zoom, windowSize.width),
-    y: y + inside(y + node.y * zoom, written * zoom, windowSize.height),
-    zoom,
-  };
-  if (next.x !== view.x || next.y !== view.y) setView(next);
+  const from = view.zoom < READABLE ? zoomAbout(view, 1, centre) : view;
+  const isTooLong = height * from.zoom > windowSize.height - 2 * SIGHT_MARGIN;
+  showCard(node, { from, height: isTooLong && marks.edit?.field === 'title' ? HEAD_HEIGHT : height });
 }
 
 /** Brings a card into the middle, where it can be read. */

@@ -7,7 +7,7 @@ import type { ChainMode, Point } from '../shared/graph';
 import { connectNodes, deleteNode, isolateNode, updateNode } from '../shared/operations';
 import { CARD_SIZE, TYPE_META } from '../shared/records';
 import { freePlace, toCanvas } from '../shared/view';
-import { draw, fitView, getView, isInSight, middle, sizeOf } from './canvas';
+import { draw, fitView, getView, isInSight, middle, showCard, sizeOf } from './canvas';
 import { startEdit } from './edit';
 import { marks, startChain } from './marks';
 import { addNode, changeNodes, currentNodes, findNode, undoOne } from './projects';
@@ -48,6 +48,7 @@ export function addChild(id: string): void {
   const below = { x: parent.x, y: parent.y + sizeOf(parent).height + 40 };
   const child = addNode({ type: parent.type, ...freePlace(currentNodes(), sizeOf, below, 1) });
   changeNodes((nodes) => connectNodes(nodes, id, child.id));
+  showCard(child);
 }
 
 function showUndoToast(): void {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { collectAssetRefs, collectRelated, computeEdgeGeometry, isValidAssetName, wrapText } from './graph';
 import { createNode } from './records';
-import { findNearestPort, fitTo, onGrid, pictureSize, storedSize, toCanvas, zoomAbout } from './view';
+import { bringIntoSight, findNearestPort, fitTo, onGrid, pictureSize, storedSize, toCanvas, zoomAbout } from './view';
 
 const hex = 'a'.repeat(64);
 
@@ -78,6 +78,17 @@ test('all cards fit into the window, in its middle', () => {
   const card = { ...createNode([], { x: 0, y: 0 }, 1), width: 840, height: 240 };
   expect(fitTo([card], storedSize, { width: 500, height: 500 })).toEqual({ x: 40, y: 190, zoom: 0.5 });
   expect(fitTo([], storedSize, { width: 500, height: 500 })).toEqual({ x: 0, y: 0, zoom: 1 });
+});
+
+test.each([
+  ['in sight already', { x: 100, y: 100 }, { x: 0, y: 0 }],
+  ['beyond the right edge', { x: 500, y: 100 }, { x: -144, y: 0 }],
+  ['above', { x: 100, y: -200 }, { x: 0, y: 224 }],
+  ['longer than the window', { x: 100, y: 100, height: 900 }, { x: 0, y: -424 }],
+])('what is %s comes into sight by the shortest way', (_, part, moved) => {
+  const card = { width: 220, height: 100, ...part };
+  const view = { x: 0, y: 0, zoom: 1 };
+  expect(bringIntoSight(view, card, { width: 600, height: 600 })).toEqual({ ...moved, zoom: 1 });
 });
 
 test.each([

@@ -69,7 +69,7 @@ test('old edges get their ports once, and what an import has left out is complet
   const bare = readProjects([{ id: 'p' }, { id: 'q', nodes: [{ id: 'a' }] }], 9);
   expect(bare).toMatchObject({
     isMigrated: false,
-    projects: [{ nodes: [] }, { nodes: [{ title: '', content: '', connections: [] }] }],
+    projects: [{ nodes: [] }, { nodes: [{ title: '', content: '', connections: [], x: 200, y: 200 }] }],
   });
   expect(readProjects('damaged', 9)).toEqual({ isMigrated: false, projects: [] });
 });

@@ -4,6 +4,9 @@ import type { Port, wmConnection, wmNode, wmProject } from '../../../shell/store
 
 export const PORT_POSITIONS: readonly Port[] = ['top', 'right', 'bottom', 'left'];
 
+/** Where a card stands that nobody has put anywhere. */
+const START = { x: 200, y: 200 };
+
 /** Of a card that hasn't been drawn yet, in canvas units. */
 export const CARD_SIZE = { width: 220, height: 120 };
 
@@ -49,7 +52,7 @@ export function createNode(nodes: readonly wmNode[], given: NewNode, now: number
     () => `wmnode_${now}_${randomText(4, random)}`,
     (drawn) => nodes.some((node) => node.id === drawn),
   );
-  const { type = 'text', title = '新节点', content = '', x = 200, y = 200 } = given;
+  const { type = 'text', title = '新节点', content = '', x = START.x, y = START.y } = given;
   return { id, type, title, content, x, y, ...CARD_SIZE, collapsed: false, connections: [], createdAt: now };
 }
 
@@ -61,8 +64,12 @@ function readConnection(stored: unknown): wmConnection[] {
 
 const isOld = (node: wmNode): boolean => node.connections.some((connection) => typeof connection === 'string');
 
-const isWhole = ({ title, content, connections }: wmNode): boolean =>
-  typeof title === 'string' && typeof content === 'string' && Array.isArray(connections);
+const isWhole = ({ title, content, connections, x, y }: wmNode): boolean =>
+  typeof title === 'string' &&
+  typeof content === 'string' &&
+  Array.isArray(connections) &&
+  Number.isFinite(x) &&
+  Number.isFinite(y);
 
 /** What an import has left out is completed; what is whole stays the same object. */
 function completed(project: wmProject): wmProject {
@@ -73,6 +80,8 @@ function completed(project: wmProject): wmProject {
     title: String(node.title ?? ''),
     content: String(node.content ?? ''),
     connections: Array.isArray(node.connections) ? node.connections : [],
+    x: Number.isFinite(node.x) ? node.x : START.x,
+    y: Number.isFinite(node.y) ? node.y : START.y,
   });
   return { ...project, nodes: nodes.map((node) => (isWhole(node) ? node : complete(node))) };
 }

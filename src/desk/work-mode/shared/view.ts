@@ -93,6 +93,21 @@ export function fitTo(nodes: readonly wmNode[], sizeOf: SizeOf, { width, height 
   return { x: width / 2 - middle.x * zoom, y: height / 2 - middle.y * zoom, zoom };
 }
 
+/** Pixels between what was brought into sight and the window's edge. */
+export const SIGHT_MARGIN = 24;
+
+/** Moves as little as it takes to have a part of the canvas in sight; of one that is longer than the window, its end. */
+export function bringIntoSight(view: View, part: Point & Size, { width, height }: Size): View {
+  const { zoom } = view;
+  const inside = (start: number, length: number, room: number): number =>
+    Math.min(Math.max(start, SIGHT_MARGIN), room - SIGHT_MARGIN - length);
+  return {
+    x: inside(view.x + part.x * zoom, part.width * zoom, width) - part.x * zoom,
+    y: inside(view.y + part.y * zoom, part.height * zoom, height) - part.y * zoom,
+    zoom,
+  };
+}
+
 /** The middle of that side of the card. */
 export function getPortPosition(node: wmNode, port: Port, sizeOf: SizeOf = storedSize): Point {
   const { x, y } = node;
