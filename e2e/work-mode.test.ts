@@ -241,8 +241,9 @@ test('thoughts are written one after the other without the mouse, and found agai
   await page.keyboard.type('理由');
   const found: (string | null)[] = [];
   for (let hit = 0; hit < 5; hit++) {
+    const last = await page.textContent('.selected h3');
     await page.keyboard.press('Enter');
-    await page.waitForFunction((last) => document.querySelector('.selected h3')?.textContent !== last, found.at(-1));
+    await page.waitForFunction((title) => document.querySelector('.selected h3')?.textContent !== title, last);
     found.push(await page.textContent('.selected h3'));
   }
   expect(found).toEqual(['爬山', '看海', '读书', '做饭', '爬山']);

@@ -56,7 +56,7 @@ async function disconnect(from: string, to: string): Promise<void> {
 /** How many letters of a card's text stand before that point. */
 function letterAt({ clientX, clientY }: MouseEvent): number | undefined {
   const place = document.caretRangeFromPoint(clientX, clientY);
-  return place?.startContainer.nodeType === Node.TEXT_NODE ? place.startOffset : undefined;
+  return place?.startContainer.parentElement?.matches('.wm-node-text') ? place.startOffset : undefined;
 }
 
 /** The text to write on, the picture in large, or the first file; where there is none yet, it is asked for. */
