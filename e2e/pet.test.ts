@@ -17,7 +17,13 @@ test('care pays once, however fast it is clicked, cools down, begins anew the ne
   const first = await startApp({ now: NOON });
   const { page } = first;
   await openPet(page);
-  await page.getByRole('button', { name: '点心碟' }).dblclick();
+  const dish = page.getByRole('button', { name: '点心碟' });
+  await dish.click();
+  // Wherever the keyboard is.
+  await page.focus('#pet-dex-btn');
+  await page.keyboard.press('Escape');
+  expect(await dish.getAttribute('aria-expanded')).toBe('false');
+  await dish.dblclick();
   const strawberry = page.getByRole('button', { name: '草莓' });
   await strawberry.evaluate((button) => {
     for (let n = 0; n < 20; n++) (button as HTMLElement).click();

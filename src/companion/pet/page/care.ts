@@ -104,6 +104,13 @@ function showDish(open: boolean): void {
   refresh();
 }
 
+/** For Escape. false: it wasn't open. */
+export function foldDish(): boolean {
+  const wasOpen = dishOpen;
+  if (wasOpen) showDish(false);
+  return wasOpen;
+}
+
 function feed(foodId: string): void {
   if (careFor('feed', foodId)) showDish(false);
 }
@@ -113,8 +120,5 @@ export function bindDish(): void {
   window.addEventListener('resize', () => {
     clearTimeout(resized);
     if (dishOpen) resized = setTimeout(renderDish, RESIZED_MS);
-  });
-  byId('pet-page-stage')?.addEventListener('keydown', (event) => {
-    if (event.key === 'Escape' && dishOpen) showDish(false);
   });
 }

@@ -9,7 +9,7 @@ import { STAMP_DEFS } from '../shared/stamps';
 import { stateLine } from '../shared/state-line';
 import { bindBehaviorControls, fillSettingsCard } from './behavior-controls';
 import { PetBus } from './bus';
-import { bindDish } from './care';
+import { bindDish, foldDish } from './care';
 import { celebrateLevel } from './celebration';
 import { checkStamps, spendForDraw } from './draws';
 import { bindManual } from './manual';
@@ -70,5 +70,5 @@ export function registerPet(): void {
   whenPetChanges(renderElsewhere);
   whenLevelRises(celebrateLevel);
   document.addEventListener('store-ready', start);
-  registerPage({ route: 'pet', section: 'pet-section', enter: openPage, leave: closePage });
+  registerPage({ route: 'pet', section: 'pet-section', enter: openPage, leave: closePage, escape: foldDish });
 }
