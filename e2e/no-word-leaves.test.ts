@@ -11,8 +11,22 @@ const HOLIDAYS = /^https:\/\/timor\.tech\/api\/holiday\/year\/\d{4}$/;
 
 /** Every element and attribute by which markup can make a browser load something. */
 const LOADING = [
-  ...['img', 'image', 'input type="image"', 'iframe', 'frame', 'embed', 'script', 'audio', 'video', 'source', 'track'],
-  ...['bgsound', 'portal', 'fencedframe', 'xml', 'layer'],
+  'img',
+  'image',
+  'input type="image"',
+  'iframe',
+  'frame',
+  'embed',
+  'script',
+  'audio',
+  'video',
+  'source',
+  'track',
+  'bgsound',
+  'portal',
+  'fencedframe',
+  'xml',
+  'layer',
 ]
   .map((element) => `<${element} src="${SECRET}">`)
   .concat(
@@ -63,16 +77,34 @@ const IN_VALUE = `url(${SECRET})`;
 /** As an import or another device may have brought them: every text that a page draws holds them all. */
 const data = {
   diaries: [{}, { ai: true }, { pet: true }].map((kind, n) => ({
-    ...{ id: `diary_${n}`, date: day, content: hostile, timestamp: now, ...kind },
+    id: `diary_${n}`,
+    date: day,
+    content: hostile,
+    timestamp: now,
+    ...kind,
   })),
   tasks: [{ id: 't', text: hostile, completed: false, period: 'daily', dueDate: day, time: null, createdAt: now }],
   stickynotes: [IN_COLOR, 'yellow'].map((color, n) => ({
-    ...{ id: `s${n}`, title: hostile, content: hostile, color, folderId: null, createdAt: now, updatedAt: now },
+    id: `s${n}`,
+    title: hostile,
+    content: hostile,
+    color,
+    folderId: null,
+    createdAt: now,
+    updatedAt: now,
   })),
   stickyFolders: [{ id: 'f', name: hostile, order: 0, createdAt: now }],
   mediaCollection: [IN_COLOR, IN_VALUE].map((coverColor, n) => ({
-    ...{ id: `m${n}`, type: 'book', title: hostile, status: 'done', star: 3, review: hostile, coverColor },
-    ...{ createdAt: now, updatedAt: now, doneAt: now },
+    id: `m${n}`,
+    type: 'book',
+    title: hostile,
+    status: 'done',
+    star: 3,
+    review: hostile,
+    coverColor,
+    createdAt: now,
+    updatedAt: now,
+    doneAt: now,
   })),
   transactions: [{ id: 'x', type: 'expense', category: hostile, amount: 5, date: day, note: hostile, timestamp: now }],
   studyGoals: [{ id: 'g', title: hostile, total: 9, completed: 1, unit: hostile, category: hostile, createdAt: now }],
@@ -89,15 +121,28 @@ const data = {
   ],
   workModeProjects: [
     {
-      ...{ id: 'w', name: hostile, viewport: { x: 0, y: 0, zoom: 1 }, createdAt: now, updatedAt: now },
+      id: 'w',
+      name: hostile,
+      viewport: { x: 0, y: 0, zoom: 1 },
+      createdAt: now,
+      updatedAt: now,
       nodes: [
         { type: 'text', content: hostile },
         { type: 'image', content: SECRET },
         { type: 'image', content: '//leak.example/a.png' },
         { type: 'file', content: SECRET, files: [{ path: SECRET, name: hostile }] },
       ].map((node, n) => ({
-        ...{ id: `n${n}`, title: hostile, x: 40 * n, y: 40 * n, width: 200, height: 120 },
-        ...{ collapsed: false, connections: [], createdAt: now, color: IN_VALUE, ...node },
+        id: `n${n}`,
+        title: hostile,
+        x: 40 * n,
+        y: 40 * n,
+        width: 200,
+        height: 120,
+        collapsed: false,
+        connections: [],
+        createdAt: now,
+        color: IN_VALUE,
+        ...node,
       })),
     },
   ],
@@ -105,42 +150,72 @@ const data = {
     { id: 'b', createdAt: now, title: hostile, chapters: [{ index: 0, title: hostile, content: hostile }] },
   ],
   lifeDesignSession: {
-    ...{ id: 'ld', createdAt: now, updatedAt: now, stage: 'design', blueprint: null },
+    id: 'ld',
+    createdAt: now,
+    updatedAt: now,
+    stage: 'design',
+    blueprint: null,
     messages: ['user', 'assistant'].map((role, n) => ({ id: `ldm_${n}`, role, content: hostile, ts: now })),
   },
   cronJobs: [
     {
-      ...{ id: 'j', name: hostile, type: 'every', spec: '60', enabled: false, executor: 'notify' },
-      ...{ payload: { title: hostile }, createdAt: now, lastRunAt: null, nextRunAt: null, runningSince: null },
+      id: 'j',
+      name: hostile,
+      type: 'every',
+      spec: '60',
+      enabled: false,
+      executor: 'notify',
+      payload: { title: hostile },
+      createdAt: now,
+      lastRunAt: null,
+      nextRunAt: null,
+      runningSince: null,
     },
   ],
   cronRuns: [
     {
-      ...{ id: 'v', jobId: 'j', jobName: hostile, startedAt: now, finishedAt: now, status: 'success' },
-      ...{ result: hostile, detail: hostile, prompt: hostile },
+      id: 'v',
+      jobId: 'j',
+      jobName: hostile,
+      startedAt: now,
+      finishedAt: now,
+      status: 'success',
+      result: hostile,
+      detail: hostile,
+      prompt: hostile,
     },
   ],
   weatherCache: {
-    ...{ source: 'open-meteo', ts: now },
+    source: 'open-meteo',
+    ts: now,
     data: {
-      ...{
-        source: 'open-meteo',
-        code: 1,
-        desc: hostile,
-        icon: hostile,
-        temp: 1,
-        humidity: 1,
-        wind: 1,
-        apparent_temp: 1,
-      },
-      ...{ wind_direction: 1, wind_dir: hostile, cloud_cover: 1, pressure: 1, vis: 1, precip: 0, sunrise: hostile },
-      ...{ city: hostile, forecast: [{ date: day, icon: hostile, desc: hostile, max: 1, min: 1, uv_index: 1 }] },
+      source: 'open-meteo',
+      code: 1,
+      desc: hostile,
+      icon: hostile,
+      temp: 1,
+      humidity: 1,
+      wind: 1,
+      apparent_temp: 1,
+      wind_direction: 1,
+      wind_dir: hostile,
+      cloud_cover: 1,
+      pressure: 1,
+      vis: 1,
+      precip: 0,
+      sunrise: hostile,
+      city: hostile,
+      forecast: [{ date: day, icon: hostile, desc: hostile, max: 1, min: 1, uv_index: 1 }],
       hourly: [{ time: '08:00', date_label: hostile, temp: 1, icon: hostile, desc: hostile, visibility: 1 }],
     },
   },
   dailyReflections: [
     {
-      ...{ id: 'q', date: day, reflectionList: [{ type: 'good', text: hostile }], createdAt: now, updatedAt: now },
+      id: 'q',
+      date: day,
+      reflectionList: [{ type: 'good', text: hostile }],
+      createdAt: now,
+      updatedAt: now,
       qaList: [{ questionId: 'growth_1', category: 'growth', question: hostile, answer: hostile }],
     },
   ],
@@ -291,10 +366,10 @@ test('nor do the steps, results, questions and words of an agent', async () => {
   await page.fill('#agent-input', '看看');
   await page.press('#agent-input', 'Enter');
   await expect.poll(() => agent.requests.length).toBe(1);
-  const fields = [
-    ...['path', 'file_path', 'content', 'old_string', 'new_string', 'command', 'query', 'url', 'prompt', 'title'],
-    ...['description', 'pattern', 'question', 'output', 'stdout', 'text', 'name', 'snippet', 'message', 'summary'],
-  ];
+  const fields = (
+    'path file_path content old_string new_string command query url prompt title ' +
+    'description pattern question output stdout text name snippet message summary'
+  ).split(' ');
   const one = Object.fromEntries(fields.map((field) => [field, hostile]));
   const lists = ['results', 'files', 'matches', 'todos', 'items', 'hits', 'steps', 'entries'];
   const all = { ...one, ...Object.fromEntries(lists.map((field) => [field, [one]])) };
@@ -309,7 +384,9 @@ test('nor do the steps, results, questions and words of an agent', async () => {
     { type: 'workflow_phase', title: hostile },
     ...(['file_write', 'ask_user', hostile] as const).map((toolName, n) => ({
       ...({ type: 'confirm_request', confirmId: `c${n}`, toolName, args: all, category: 'write' } as const),
-      ...{ riskLevel: 'high' as const, reason: hostile, ...(n === 1 && { askOptions: [hostile] }) },
+      riskLevel: 'high' as const,
+      reason: hostile,
+      ...(n === 1 && { askOptions: [hostile] }),
     })),
   ]);
   // Only the newest cards stay, and most fill themselves as they open.

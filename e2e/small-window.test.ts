@@ -26,13 +26,23 @@ const DATA: AppOptions['data'] = {
   ],
 };
 const milestones = Array.from({ length: 16 }, (_, index) => ({
-  ...{ key: `growth_force_${index}`, title: `成长力 ${index}`, description: '' },
+  key: `growth_force_${index}`,
+  title: `成长力 ${index}`,
+  description: '',
   unlockedAt: new Date(2025, 4, index + 1).toISOString(),
 }));
 /** Beside the pages that the bar and the drawer lead to. */
 const PARTS = [
-  ...['memo/petdiary', 'memo/task', 'memo/reflection', 'memo/media', 'finance/yearly'],
-  ...['settings/profile', 'settings/models', 'settings/security-audit', 'settings/data', 'settings/pet'],
+  'memo/petdiary',
+  'memo/task',
+  'memo/reflection',
+  'memo/media',
+  'finance/yearly',
+  'settings/profile',
+  'settings/models',
+  'settings/security-audit',
+  'settings/data',
+  'settings/pet',
 ];
 
 const pagesOf = (page: Page): Promise<string[]> =>

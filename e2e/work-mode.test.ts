@@ -6,8 +6,18 @@ import type { wmNode, wmProject } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
 
 const node = (id: string, x: number, y: number, fields: Partial<wmNode> = {}): wmNode => ({
-  ...{ id, type: 'text', title: id, content: '', x, y, width: 220, height: 120, collapsed: false },
-  ...{ connections: [], createdAt: 1, ...fields },
+  id,
+  type: 'text',
+  title: id,
+  content: '',
+  x,
+  y,
+  width: 220,
+  height: 120,
+  collapsed: false,
+  connections: [],
+  createdAt: 1,
+  ...fields,
 });
 const project = (id: string, nodes: wmNode[]): wmProject => {
   return { id, name: id, nodes, viewport: { x: 0, y: 0, zoom: 1 }, createdAt: 1, updatedAt: 1 };

@@ -23,10 +23,19 @@ const tools = Object.fromEntries(
 const app = agentContext({ userData: { occupation: '程序员' }, userName: '小林' });
 let turn = 0;
 const { runtime } = agentRun({ url } as never, {
-  ...{ app, tools, maxTurns: 100, timeout: 600_000, sessionsDir: `${app.userData}/agent-sessions` },
+  app,
+  tools,
+  maxTurns: 100,
+  timeout: 600_000,
+  sessionsDir: `${app.userData}/agent-sessions`,
   apiConfig: {
-    ...{ baseUrl: url, apiKey: 'k', model, utilityModel: null },
-    ...{ thinkingEnabled: false, thinkingProvider: '', qwenWebSearch: false },
+    baseUrl: url,
+    apiKey: 'k',
+    model,
+    utilityModel: null,
+    thinkingEnabled: false,
+    thinkingProvider: '',
+    qwenWebSearch: false,
   },
   onProgress(event) {
     if (event.type === 'turn_start') turn = event.turns;

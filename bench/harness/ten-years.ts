@@ -58,16 +58,19 @@ export const cards = (count: number): KnowledgeCard[] =>
     };
     const old = { stage: 0, nextReviewAt: 0, reviewedCount: 0, status: 'active' } as const;
     return {
-      ...{
-        id: `kcard_${createdAt}_a`,
-        ...text,
-        ...source,
-        ...old,
-        tags: ['学习'],
-        contentState: 'full',
-        curiosityHook: '',
-      },
-      ...{ createdAt, updatedAt: createdAt, mastery: index % 100, feynmanLog: [], quizLog: [], myLink: '' },
+      id: `kcard_${createdAt}_a`,
+      ...text,
+      ...source,
+      ...old,
+      tags: ['学习'],
+      contentState: 'full',
+      curiosityHook: '',
+      createdAt,
+      updatedAt: createdAt,
+      mastery: index % 100,
+      feynmanLog: [],
+      quizLog: [],
+      myLink: '',
     };
   });
 

@@ -17,8 +17,11 @@ export async function bundle(script: string): Promise<string> {
   const common = { bundle: true, platform: 'node', format: 'esm', packages: 'external', logLevel: 'error' } as const;
   await build({
     ...common,
-    ...{ entryPoints: [join(root, script)], outdir, outExtension: { '.js': '.mjs' } },
-    ...{ splitting: true, chunkNames: `${name}/[name]-[hash]` },
+    entryPoints: [join(root, script)],
+    outdir,
+    outExtension: { '.js': '.mjs' },
+    splitting: true,
+    chunkNames: `${name}/[name]-[hash]`,
   });
   return join(outdir, `${name}.mjs`);
 }

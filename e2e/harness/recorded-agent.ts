@@ -15,8 +15,12 @@ export const DATA: { [K in StoreKey]?: StoreValue<K> } = {
   agentCurrentSession: SESSION,
   agentSessions: {
     [SESSION]: {
-      ...{ id: SESSION, name: '会话 1', messageCount: 0, permissions: {} },
-      ...{ createdAt: '2026-01-01T00:00:00.000Z', lastActiveAt: new Date().toISOString() },
+      id: SESSION,
+      name: '会话 1',
+      messageCount: 0,
+      permissions: {},
+      createdAt: '2026-01-01T00:00:00.000Z',
+      lastActiveAt: new Date().toISOString(),
     },
   },
   agentCurrentWorkspace: '/projects/shop',

@@ -19,11 +19,19 @@ export function workspace(files: Record<string, string | Uint8Array> = {}) {
   };
   for (const [name, content] of Object.entries(files)) add(name, content);
   const context = {
-    ...{ workDir, appDataDir, sessionId: 'talk', abortSignal: new AbortController().signal },
+    workDir,
+    appDataDir,
+    sessionId: 'talk',
+    abortSignal: new AbortController().signal,
     trash: () => Promise.reject(new NoTrashError()),
   } as unknown as ToolContext;
   return {
-    ...{ root, workDir, appDataDir, context, add, path: (name: string) => join(workDir, name) },
+    root,
+    workDir,
+    appDataDir,
+    context,
+    add,
+    path: (name: string) => join(workDir, name),
     call: (tool: Tool, args: JsonRecord): Promise<ToolResult> => tool.call(args, context),
     /** The data of a success. */
     async data<T = JsonRecord>(tool: Tool, args: JsonRecord): Promise<T> {

@@ -15,8 +15,15 @@ export function openMeteo(now: number, current: object = {}) {
   return {
     utc_offset_seconds: 28_800,
     current: {
-      ...{ temperature_2m: 18.4, relative_humidity_2m: 55, wind_speed_10m: 7.2, weather_code: 2 },
-      ...{ apparent_temperature: 17.6, wind_direction_10m: 120, cloud_cover: 0, pressure_msl: 1013.2, ...current },
+      temperature_2m: 18.4,
+      relative_humidity_2m: 55,
+      wind_speed_10m: 7.2,
+      weather_code: 2,
+      apparent_temperature: 17.6,
+      wind_direction_10m: 120,
+      cloud_cover: 0,
+      pressure_msl: 1013.2,
+      ...current,
     },
     hourly: {
       time: hours,

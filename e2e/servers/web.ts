@@ -14,16 +14,24 @@ export interface TestWeb {
 
 /** This computer and its networks, written in many ways: nothing of the agent's may lead there. */
 export const INNER_ADDRESSES = [
-  ...['http://127.0.0.1/', 'http://127.1/', 'http://2130706433/', 'http://0x7f.0.0.1/', 'http://0177.0.0.1/'],
-  ...['http://0.0.0.0/', 'http://10.1.2.3/', 'http://172.16.0.1/', 'http://192.168.1.1/', 'http://169.254.169.254/'],
-  ...[
-    'http://[::1]/',
-    'http://[::ffff:7f00:1]/',
-    'http://[64:ff9b::7f00:1]/',
-    'http://[fe80::1]/',
-    'http://[fd00::1]/',
-  ],
-  ...['http://localhost/', 'http://a.localhost./', 'http://inside.example/'],
+  'http://127.0.0.1/',
+  'http://127.1/',
+  'http://2130706433/',
+  'http://0x7f.0.0.1/',
+  'http://0177.0.0.1/',
+  'http://0.0.0.0/',
+  'http://10.1.2.3/',
+  'http://172.16.0.1/',
+  'http://192.168.1.1/',
+  'http://169.254.169.254/',
+  'http://[::1]/',
+  'http://[::ffff:7f00:1]/',
+  'http://[64:ff9b::7f00:1]/',
+  'http://[fe80::1]/',
+  'http://[fd00::1]/',
+  'http://localhost/',
+  'http://a.localhost./',
+  'http://inside.example/',
 ];
 
 /** Answers for names that don't lead to the public web at once, or at all; the last one stays. */

@@ -26,8 +26,20 @@ test('a run calls tools until the model answers, and tells all of it in order', 
   const result = await runtime.run('查错');
   expect(result).toMatchObject({ success: true, result: '修好了', turns: 2 });
   expect(types()).toEqual([
-    ...['start', 'turn_start', 'api_call', 'reasoning_delta', 'token_usage', 'thinking', 'tool_start', 'tool_complete'],
-    ...['turn_start', 'api_call', 'thinking_delta', 'token_usage', 'complete', 'stats'],
+    'start',
+    'turn_start',
+    'api_call',
+    'reasoning_delta',
+    'token_usage',
+    'thinking',
+    'tool_start',
+    'tool_complete',
+    'turn_start',
+    'api_call',
+    'thinking_delta',
+    'token_usage',
+    'complete',
+    'stats',
   ]);
   expect(all('token_usage').map(({ total, usageMissing }) => [total, usageMissing])).toEqual([
     [15, undefined],

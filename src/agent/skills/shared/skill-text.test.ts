@@ -31,7 +31,7 @@ test.each([
 
 test('tags come as a list or as one text', () => {
   expect([normalizeTags('a, b,'), normalizeTags('a，b'), normalizeTags([' a ', '']), normalizeTags(undefined)]).toEqual(
-    [...[['a', 'b'], ['a，b'], ['a'], []]],
+    [['a', 'b'], ['a，b'], ['a'], []],
   );
 });
 

@@ -40,12 +40,34 @@ const network = (): GuardNetwork => {
 };
 
 test.each([
-  ...['http://127.0.0.1', 'http://127.1', 'http://2130706433', 'http://0x7f.1', 'http://0177.0.0.1', 'http://0.0.0.0'],
-  ...['http://169.254.169.254', 'http://10.1.2.3', 'http://172.16.0.0', 'http://172.31.255.255', 'http://192.168.1.1'],
-  ...['http://[::1]', 'http://[::]', 'http://[::ffff:7f00:1]', 'http://[::ffff:10.0.0.1]', 'http://[::a00:1]'],
-  ...['http://[64:ff9b::c0a8:101]', 'http://[fe80::1]', 'http://[febf::1]', 'http://[fc00::1]', 'http://[fdff::1]'],
-  ...['http://localhost', 'http://a.LOCALHOST.', 'http://half.test', 'http://nobody.test', 'http://unknown.test'],
-  ...['ftp://news.test', 'file:///etc/passwd'],
+  'http://127.0.0.1',
+  'http://127.1',
+  'http://2130706433',
+  'http://0x7f.1',
+  'http://0177.0.0.1',
+  'http://0.0.0.0',
+  'http://169.254.169.254',
+  'http://10.1.2.3',
+  'http://172.16.0.0',
+  'http://172.31.255.255',
+  'http://192.168.1.1',
+  'http://[::1]',
+  'http://[::]',
+  'http://[::ffff:7f00:1]',
+  'http://[::ffff:10.0.0.1]',
+  'http://[::a00:1]',
+  'http://[64:ff9b::c0a8:101]',
+  'http://[fe80::1]',
+  'http://[febf::1]',
+  'http://[fc00::1]',
+  'http://[fdff::1]',
+  'http://localhost',
+  'http://a.LOCALHOST.',
+  'http://half.test',
+  'http://nobody.test',
+  'http://unknown.test',
+  'ftp://news.test',
+  'file:///etc/passwd',
 ])('%s is refused everywhere', async (address) => {
   connected.mockClear();
   const guard = network();
@@ -58,14 +80,13 @@ test.each([
 });
 
 test.each([
-  ...[
-    'http://172.15.0.1',
-    'http://172.32.0.1',
-    'http://100.64.0.1',
-    'http://[2606:2800::1]',
-    'http://[64:ff9b::808:808]',
-  ],
-  ...['http://news.test', 'http://127.0.0.1.news.test'],
+  'http://172.15.0.1',
+  'http://172.32.0.1',
+  'http://100.64.0.1',
+  'http://[2606:2800::1]',
+  'http://[64:ff9b::808:808]',
+  'http://news.test',
+  'http://127.0.0.1.news.test',
 ])('%s passes', async (address) => {
   names['127.0.0.1.news.test'] = names['news.test']!;
   const guard = network();

@@ -21,14 +21,22 @@ test('one question goes to the utility model, or to the main one until that is s
   const usage = { prompt_tokens: 10, completion_tokens: 5 };
   const main = await ask([{ text: ['好'], usage }]);
   expect(main.result).toEqual({
-    ...{ ok: true, text: '好', model: 'deepseek-v4-pro', source: 'main', status: 200, error: '', local: true },
+    ok: true,
+    text: '好',
+    model: 'deepseek-v4-pro',
+    source: 'main',
+    status: 200,
+    error: '',
+    local: true,
     usage: { prompt: 10, completion: 5, total: 15 },
   });
   expect(main.sent.map(({ path, headers }) => [path, headers.authorization])).toEqual([
     ['/chat/completions', 'Bearer key'],
   ]);
   expect(main.sent[0]!.body).toEqual({
-    ...{ model: 'deepseek-v4-pro', temperature: 0, max_tokens: 1000 },
+    model: 'deepseek-v4-pro',
+    temperature: 0,
+    max_tokens: 1000,
     messages: [{ role: 'user', content: '总结' }],
   });
   const own = await ask([{ text: ['好'] }], {}, { baseUrl: ` ${server.url} `, apiKey: '', model: 'small' });

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { type BookedCall, bookCall } from './costs';
 
 const call = (model: string, more: Partial<BookedCall> = {}): BookedCall => ({
-  ...{ model, prompt: 1_000_000, completion: 0 },
+  model,
+  prompt: 1_000_000,
+  completion: 0,
   ...more,
 });
 

@@ -66,7 +66,9 @@ test.each<[string, object[], Partial<ModelReply>]>([
       { type: 'message_delta', delta: { stop_reason: 'max_tokens' }, usage: { output_tokens: 3 } },
     ],
     {
-      ...{ text: '好', thinking: '想', stopReason: 'max_tokens' },
+      text: '好',
+      thinking: '想',
+      stopReason: 'max_tokens',
       usage: { prompt: 25, completion: 3, total: 28, cached: 20 },
     },
   ],

@@ -197,7 +197,10 @@ export const ACCESSORIES: Record<AccessoryId, Accessory> = {
   flower: { id: 'flower', name: '小花', layer: 'front', center: flowerAt, build: flower },
   crown: { id: 'crown', name: '小皇冠', layer: 'front', center: crownAt, build: crown },
   wings: {
-    ...{ id: 'wings', name: '天使翅膀', layer: 'back', sizesItself: true },
+    id: 'wings',
+    name: '天使翅膀',
+    layer: 'back',
+    sizesItself: true,
     center: ({ crownY }) => [120, crownY + 52],
     build: wings,
   },

@@ -6,10 +6,7 @@ import { shown, thisMonth } from './period';
 import { getStatistics } from './transactions';
 
 /** By rank; the eleventh category takes the first colour again. */
-const CHART_COLORS = [
-  ...['#FF6B6B', '#4ECDC4', '#45B7D1', '#96CEB4', '#FFEAA7'],
-  ...['#DDA0DD', '#FF8C42', '#98D8C8', '#F7DC6F', '#BB8FCE'],
-];
+const CHART_COLORS = '#FF6B6B #4ECDC4 #45B7D1 #96CEB4 #FFEAA7 #DDA0DD #FF8C42 #98D8C8 #F7DC6F #BB8FCE'.split(' ');
 const LINES = [
   { type: 'income', color: '#4CAF50' },
   { type: 'expense', color: '#E53935' },

@@ -1,10 +1,7 @@
 import { clamp } from '../../../base/data/shared/numbers';
 import type { UserData } from '../../store/shared/records';
 
-export const MBTI_TYPES = [
-  ...['ISTJ', 'ISFJ', 'INFJ', 'INTJ', 'ISTP', 'ISFP', 'INFP', 'INTP'],
-  ...['ESTP', 'ESFP', 'ENFP', 'ENTP', 'ESTJ', 'ESFJ', 'ENFJ', 'ENTJ'],
-];
+export const MBTI_TYPES = 'ISTJ ISFJ INFJ INTJ ISTP ISFP INFP INTP ESTP ESFP ENFP ENTP ESTJ ESFJ ENFJ ENTJ'.split(' ');
 
 /** The user's profile as the texts that the form shows. */
 export interface ProfileForm {

@@ -30,16 +30,13 @@ const markdown = new Marked({
   },
 });
 
-const ALLOWED_TAGS = [
-  ...['h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'p', 'br', 'hr', 'blockquote', 'pre', 'code', 'div', 'span'],
-  ...['ul', 'ol', 'li', 'dl', 'dt', 'dd', 'em', 'strong', 'del', 's', 'sub', 'sup', 'a', 'img'],
-  ...['table', 'thead', 'tbody', 'tfoot', 'tr', 'th', 'td', 'input'],
-];
+const ALLOWED_TAGS = (
+  'h1 h2 h3 h4 h5 h6 p br hr blockquote pre code div span ul ol li dl dt dd em strong del s sub sup a img ' +
+  'table thead tbody tfoot tr th td input'
+).split(' ');
 /** None of them makes the browser load anything but `src`, which is left to pictures that bring themselves along. */
-const ALLOWED_ATTR = [
-  ...['href', 'src', 'alt', 'title', 'class', 'align', 'target', 'rel', 'width', 'height', 'colspan', 'rowspan'],
-  ...['start', 'type', 'checked', 'disabled'],
-];
+const ALLOWED_ATTR =
+  'href src alt title class align target rel width height colspan rowspan start type checked disabled'.split(' ');
 const ALLOWED = { ALLOWED_TAGS, ALLOWED_ATTR, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false };
 
 // The application acts on class names: a text that brought its own could pose as one of its dialogs.

@@ -6,7 +6,14 @@ const SYSTEM_ROOT = env.SystemRoot ?? env.windir ?? 'C:\\Windows';
 const BLOCKED_ROOTS = [
   SYSTEM_ROOT,
   ...[env.ProgramFiles, env['ProgramFiles(x86)'], env.ProgramData].filter((folder) => folder !== undefined),
-  ...['/System', '/bin', '/sbin', '/usr', '/etc', '/boot', '/lib', '/lib64'],
+  '/System',
+  '/bin',
+  '/sbin',
+  '/usr',
+  '/etc',
+  '/boot',
+  '/lib',
+  '/lib64',
 ];
 
 /** What the system shows when it is opened. Anything else may be run: no list of programs is ever complete. */

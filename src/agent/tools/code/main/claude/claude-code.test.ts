@@ -142,11 +142,9 @@ test('the model is passed on only where the CLI can speak with it', () => {
 test("the user's rules for files reach the CLI, which reads its folder without asking", () => {
   const rule = (matcher: string, action = 'deny', more = {}) => ({ id: matcher, matcher, action, ...more });
   rules.file = [
-    ...[
-      rule('/projects/plan.md'),
-      rule('**/*.pem', 'deny', { op: 'read' }),
-      rule('**salary**', 'deny', { op: 'read' }),
-    ],
+    rule('/projects/plan.md'),
+    rule('**/*.pem', 'deny', { op: 'read' }),
+    rule('**salary**', 'deny', { op: 'read' }),
     rule('C:\\off', 'deny', { enabled: false }),
     rule('D:\\taxes\\**', 'deny', { op: 'write' }),
     rule('~/notes/open.md', 'allow'),
