@@ -1,8 +1,8 @@
 // 50 turns of the agent with results of 10,000 characters: how much of each request providers know from the one before,
 // and how long a turn takes outside model and tools.
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { bundle, startChild } from '../e2e/harness/child';
+import { listen } from '../e2e/servers/listen';
 import { median, reportLimit } from './harness/report';
 
 const TURNS = 50;
@@ -42,10 +42,9 @@ async function run(model: string, resultLength: number, earlier: number) {
     response.end(frames.map((frame) => `data: ${JSON.stringify(frame)}\n\n`).join(''));
     turns.at(-1)!.answered = now();
   });
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   const calls: { began: number; ended: number }[] = [];
   const shortened = new Set<number>();
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const url = `http://127.0.0.1:${await listen(server)}`;
   await startChild(script, [url, model, String(earlier)], (line) => {
     if (!line.startsWith('{')) return;
     const said = JSON.parse(line);

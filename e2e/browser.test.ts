@@ -1,6 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { BrowserManager } from '../src/agent/tools/browser/main/browser-manager';
@@ -9,6 +8,7 @@ import type { JsonRecord } from '../src/base/data/shared/objects';
 import { runProgram } from '../src/base/process/main/run-program';
 import { bundle, type Child, startChild } from './harness/child';
 import { workspace } from './harness/tool-run';
+import { listen } from './servers/listen';
 import { INNER_ADDRESSES, startWeb, type TestWeb } from './servers/web';
 
 const SHOP = `<title>茶店</title><p>在这里搜索茶具</p>
@@ -24,11 +24,12 @@ const inner = createServer((request, response) => {
   reached.push(request.url!);
   response.end();
 });
+let port: number;
 const reached: string[] = [];
 const { context, path } = workspace();
 
 beforeAll(async () => {
-  await new Promise<void>((done) => inner.listen(0, '127.0.0.1', done));
+  port = await listen(inner);
   web = await startWeb({
     'tea.example/': SHOP,
     'tea.example/find': '<title>结果</title><a href="/order" target="_blank" rel="noopener">青瓷盖碗</a>',
@@ -93,7 +94,6 @@ test('two running tasks never share a page; the first one leaves its page to the
 });
 
 test('what an open page asks for never reaches this computer', async () => {
-  const { port } = inner.address() as AddressInfo;
   const hosts = [...INNER_ADDRESSES, 'http://turns.example/'].map((address) => /\/\/([^/]+)/.exec(address)![1]);
   const asking = hosts
     .map((host) => `${host}:${port}`)

@@ -1,9 +1,9 @@
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startApp } from './harness/app';
 import { MODELS, type ModelServer, startModelServer } from './servers/chat-model';
+import { listen } from './servers/listen';
 
 let server: ModelServer;
 beforeAll(async () => {
@@ -37,8 +37,7 @@ test('from an empty form to the first answer', async () => {
 
   // Somebody who lets no page ask, then nobody.
   const closed = createServer((_request, response) => response.end('{}'));
-  await new Promise<void>((done) => closed.listen(0, '127.0.0.1', done));
-  await page.fill('#ai-base-url', `http://127.0.0.1:${(closed.address() as AddressInfo).port}`);
+  await page.fill('#ai-base-url', `http://127.0.0.1:${await listen(closed)}`);
   await page.press('#ai-base-url', 'Enter');
   await status(page, 'ai-test-status', '连接失败：服务在线，但不让应用直接访问');
   closed.closeAllConnections();

@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { expect, test } from 'vitest';
 import { startApp } from './harness/app';
+import { listen } from './servers/listen';
 
 test('the stored proxy is used from the start, gets the credentials that it asks for, and sees no request but ours', async () => {
   const requests: string[] = [];
@@ -11,8 +11,7 @@ test('the stored proxy is used from the start, gets the credentials that it asks
     const refusal = login ? '502 Bad Gateway' : '407 Who are you\r\nProxy-Authenticate: Basic realm="office"';
     socket.end(`HTTP/1.1 ${refusal}\r\nContent-Length: 0\r\n\r\n`);
   });
-  await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done));
-  const address = `me:pass%40word@127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  const address = `me:pass%40word@127.0.0.1:${await listen(proxy)}`;
 
   const app = await startApp({ data: { proxyConfig: { mode: 'manual', https: address } } });
   await app.page.evaluate(() => fetch('https://model.example/v1').catch(() => {}));

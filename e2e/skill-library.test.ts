@@ -1,13 +1,12 @@
-import { once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { ZipFile } from 'yazl';
 import type { SkillInstallRequest } from '../src/shell/bridge/shared/types';
 import { type App, startApp } from './harness/app';
+import { listen } from './servers/listen';
 
 let app: App;
 beforeAll(async () => {
@@ -39,9 +38,8 @@ test('what comes from a link is reviewed, and installed once the user has agreed
   zip.addBuffer(Buffer.from('---\nname: 写诗\n---\n写四行'), 'poem/SKILL.md');
   zip.end();
   const archive = await buffer(zip.outputStream);
-  const server = createServer((_, response) => response.end(archive)).listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const source = `http://127.0.0.1:${(server.address() as AddressInfo).port}/poem.zip`;
+  const server = createServer((_, response) => response.end(archive));
+  const source = `http://127.0.0.1:${await listen(server)}/poem.zip`;
   const install = (request: SkillInstallRequest) =>
     app.page.evaluate((request) => window.lorwen!.ipc.invoke('agent-install-skill', request), request);
   const asked = await install({ type: 'url', source });

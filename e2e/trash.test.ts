@@ -1,9 +1,8 @@
-import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { expect, test } from 'vitest';
 import { apiConfigOf } from './harness/agent-run';
 import { startApp } from './harness/app';
+import { listen } from './servers/listen';
 
 const entry = (id: number, type: string, item: object, label: string) => {
   return { id: `trash_${id}`, type, item, label, deletedAt: Date.now() - id };
@@ -70,9 +69,8 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
   await page.evaluate(() => {
     window.ChatInternals!._aiStreaming = false;
   });
-  const model = createServer(() => {}).listen(0, '127.0.0.1');
-  await once(model, 'listening');
-  const url = `http://127.0.0.1:${(model.address() as AddressInfo).port}`;
+  const model = createServer(() => {});
+  const url = `http://127.0.0.1:${await listen(model)}`;
   await page.evaluate((request) => void window.lorwen.ipc.invoke('agent-run', request as never), {
     startMessageId: 'msg_1',
     prompt: '慢慢想',

@@ -1,5 +1,5 @@
 import { createServer, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { listen } from './listen';
 
 /** What a request gets. */
 export type Answer =
@@ -96,10 +96,10 @@ export async function startModelServer(...first: Script[]): Promise<ModelServer>
     const script = isMemory ? memory : answers.length > 1 ? answers.shift()! : answers[0]!;
     await respond(response, await (typeof script === 'function' ? script(asked) : script), asked);
   });
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  const url = `http://127.0.0.1:${await listen(server)}`;
 
   return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    url,
     requests,
     memoryRequests,
     answer(...next) {

@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { listen } from './listen';
 
 export interface Asked {
   method: string;
@@ -24,10 +24,10 @@ export async function startWebServer(handle: Handler, port = 0) {
     requests.push(asked);
     await handle(asked, response);
   });
-  await new Promise<void>((done) => server.listen(port, '127.0.0.1', done));
+  const url = `http://127.0.0.1:${await listen(server, port)}`;
   return {
     requests,
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    url,
     /** How often a method of the protocol was called. */
     count: (method: string): number => requests.filter(({ message }) => message.method === method).length,
     close(): Promise<void> {

@@ -1,9 +1,9 @@
 import { createHash, generateKeyPairSync, type KeyObject } from 'node:crypto';
 import { createServer } from 'node:https';
-import type { AddressInfo } from 'node:net';
 import type { UpdateManifest } from '../../src/shell/updates/main/manifest';
 import type { UpdateSettings } from '../../src/shell/updates/main/settings';
 import { signLatestJson } from '../../src/shell/updates/main/update-sign';
+import { listen } from './listen';
 import { certificate, key } from './updates-certificate';
 
 interface Answer {
@@ -36,8 +36,7 @@ export async function startUpdateServer(): Promise<UpdateServer> {
     const { status = 200, location, body = '' } = answers.get(url) ?? { status: 404, body: '<h1>没有这个页面</h1>' };
     response.writeHead(status, location ? { location } : {}).end(body);
   });
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  const origin = `https://localhost:${(server.address() as AddressInfo).port}`;
+  const origin = `https://localhost:${await listen(server)}`;
   const pairs = [generateKeyPairSync('ed25519'), generateKeyPairSync('ed25519')] as const;
   const privateKeys: [string, string] = [base64(pairs[0].privateKey, 'pkcs8'), base64(pairs[1].privateKey, 'pkcs8')];
 

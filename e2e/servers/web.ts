@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { type AddressInfo, connect } from 'node:net';
+import { connect } from 'node:net';
 import type { GuardNetwork } from '../../src/base/net/main/address-guard';
+import { listen } from './listen';
 
 type Answer = string | Uint8Array | ((request: IncomingMessage, response: ServerResponse) => unknown);
 
@@ -54,7 +55,7 @@ export async function startWeb(pages: Record<string, Answer>): Promise<TestWeb> 
       response.writeHead(200, { 'Content-Type': type }).end(page);
     }
   });
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  const port = await listen(server);
   server.unref();
   const answers = structuredClone(NAMES);
   const network: GuardNetwork = {
@@ -62,7 +63,7 @@ export async function startWeb(pages: Record<string, Answer>): Promise<TestWeb> 
       const list = answers[host] ?? ['93.184.216.34'];
       return [{ address: list.length > 1 ? list.shift()! : list[0]!, family: 4 }];
     },
-    connect: () => connect((server.address() as AddressInfo).port, '127.0.0.1'),
+    connect: () => connect(port, '127.0.0.1'),
   };
   return { network, asked, pages, server };
 }

@@ -10,9 +10,14 @@ export function compareText(a: string, b: string): number {
   return a < b ? -1 : a > b ? 1 : 0;
 }
 
+/** A text as it is; "" for anything that is no text. */
+export function asText(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
 /** A text without the blanks around it; "" for anything that is no text. */
 export function trimmed(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
+  return asText(value).trim();
 }
 
 /** How many of a marker's first characters a text ends with, when it doesn't hold the whole marker there. */

@@ -1,7 +1,8 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import { type AddressInfo, connect } from 'node:net';
+import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { listen } from '../../../../e2e/servers/listen';
 import { readLimited } from '../shared/read-limited';
 import { assertSafeUrl, type GuardNetwork, isBlockedIP } from './address-guard';
 import { startGuardProxy } from './guard-proxy';
@@ -11,7 +12,10 @@ const answer = vi.fn((request: IncomingMessage, response: ServerResponse): unkno
   response.end(request.headers.host),
 );
 const server = createServer((request, response) => answer(request, response));
-beforeAll(() => new Promise<void>((done) => server.listen(0, '127.0.0.1', done)));
+let serverPort: number;
+beforeAll(async () => {
+  serverPort = await listen(server);
+});
 afterAll(() => server.close());
 
 /** What the names of these tests resolve to, one answer after the other. */
@@ -34,7 +38,7 @@ const network = (): GuardNetwork => {
     },
     connect(port, addresses) {
       connected(addresses[0]!.address);
-      return connect(port === 9 ? 9 : (server.address() as AddressInfo).port, '127.0.0.1');
+      return connect(port === 9 ? 9 : serverPort, '127.0.0.1');
     },
   };
 };

@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { listen } from '../../../../e2e/servers/listen';
 import type { ProxyConfig } from '../shared/proxy';
 import { nodeFetch } from './node-fetch';
 import { wrapFetch } from './proxy-client';
@@ -19,8 +19,7 @@ const server = createServer((request, response) => {
 });
 let place: string;
 beforeAll(async () => {
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  place = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  place = `127.0.0.1:${await listen(server)}`;
 });
 beforeEach(() => proxied.splice(0));
 afterAll(() => server.close());

@@ -2,7 +2,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isLocalBaseUrl } from '../shared/address';
-import { ModelClient, thoughtItselfOut } from '../shared/model-client';
+import { ModelClient } from '../shared/model-client';
 import { ModelError } from '../shared/model-error';
 import { normalizeModelName } from '../shared/model-names';
 import { withoutAnthropic } from '../shared/model-request';
@@ -11,8 +11,6 @@ import type { ModelReply } from '../shared/reply-reader';
 
 const DEFAULT_TOKENS = 1000;
 const DEFAULT_TIMEOUT_MS = 120_000;
-/** For a model that spends the first limit on its thoughts. */
-const WIDER_TOKENS = 16_384;
 const MAX_SHOWN = 200; // characters of a refusal
 
 /** The main model, and the one for small jobs when the user has chosen one. */
@@ -101,15 +99,12 @@ export async function callUtilityModel(
   }
 }
 
-async function ask(
+function ask(
   endpoint: ModelEndpointConfig,
   messages: readonly ChatTurn[],
   { fetch, temperature = 0, maxTokens }: UtilityCallOptions,
   signal: AbortSignal,
 ): Promise<ModelReply> {
-  const client = new ModelClient({ fetch, book() {} });
-  const once = (max_tokens: number): Promise<ModelReply> =>
-    client.once({ endpoint: withoutAnthropic(endpoint), body: { messages, temperature, max_tokens } }, signal);
-  const reply = await once(maxTokens || DEFAULT_TOKENS);
-  return thoughtItselfOut(reply) ? once(WIDER_TOKENS) : reply;
+  const body = { messages, temperature, max_tokens: maxTokens || DEFAULT_TOKENS };
+  return new ModelClient({ fetch, book() {} }).answer({ endpoint: withoutAnthropic(endpoint), body }, signal);
 }

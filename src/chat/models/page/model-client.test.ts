@@ -98,8 +98,13 @@ test('a stop also ends the pause before a second try', async () => {
   server.answer({ status: 503, body: '' });
   const controller = new AbortController();
   const reply = ask('', { controller });
-  vi.spyOn(console, 'warn').mockImplementationOnce(() => setTimeout(() => controller.abort(USER_STOP)));
-  const begin = performance.now();
+  vi.spyOn(console, 'warn').mockImplementationOnce(() => {
+    // The pause that begins now would never end by itself.
+    vi.spyOn(globalThis, 'setTimeout').mockImplementationOnce(() => {
+      queueMicrotask(() => controller.abort(USER_STOP));
+      return 0 as never;
+    });
+  });
   await expect(reply).rejects.toMatchObject({ userStopped: true });
-  expect(performance.now() - begin).toBeLessThan(1000);
+  expect(server.requests).toHaveLength(1);
 });

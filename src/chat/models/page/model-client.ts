@@ -4,7 +4,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { ModelClient, ModelSilence, thoughtItselfOut, widerBudget } from '../shared/model-client';
 import { ModelError } from '../shared/model-error';
-import { speaksAnthropic } from '../shared/model-request';
+import { type ModelCall, speaksAnthropic } from '../shared/model-request';
 import { isEndpointComplete } from '../shared/presets';
 import { getProvider, inferProviderFromBaseUrl, thinkingRequest } from '../shared/providers';
 import { EMPTY_REPLY, type ModelReply } from '../shared/reply-reader';
@@ -70,18 +70,12 @@ export async function callAPIStream(
 ): Promise<string> {
   const { temperature = 0.7, controller } = options;
   const signal = controller?.signal;
-  const anthropic = speaksAnthropic(endpoint.baseUrl);
-  // The chat never asks for thinking; where a model thinks by default, it has to be told.
-  const thinking = thinkingRequest(getProvider(inferProviderFromBaseUrl(endpoint.baseUrl))?.thinking ?? null, false);
-  const question = anthropic
-    ? { system: systemPrompt, messages: openedByUser(messages) }
-    : { messages: foldSystemPrompt(messages, systemPrompt) };
+  const call = callFor(endpoint, messages, systemPrompt);
 
   let delivered = false;
-  const ask = (maxTokens: number): Promise<ModelReply> => {
-    const body = { ...question, max_tokens: maxTokens, temperature, ...thinking.fields };
-    return modelClient.stream(
-      { endpoint, anthropic, body },
+  const ask = (max_tokens: number): Promise<ModelReply> =>
+    modelClient.stream(
+      { ...call, body: { ...call.body, max_tokens, temperature } },
       {
         signal,
         idleMs: options.timeoutMs || IDLE_MS,
@@ -91,7 +85,6 @@ export async function callAPIStream(
         },
       },
     );
-  };
 
   let retried = false;
   const askPatiently = async (maxTokens: number): Promise<ModelReply> => {
@@ -103,7 +96,7 @@ export async function callAPIStream(
       console.warn('[chat] 请求失败，稍后重试一次:', errorMessage(error));
       await new Promise((done) => {
         setTimeout(done, RETRY_PAUSE_MS);
-        signal?.addEventListener('abort', done);
+        signal?.addEventListener('abort', done, { once: true });
       });
       if (signal?.aborted) throw error;
       return ask(maxTokens);
@@ -124,6 +117,16 @@ export async function callAPIStream(
     if (error instanceof ModelSilence) throw new Error(`AI 请求超时（${error.message}），请检查网络或稍后重试`);
     throw error;
   }
+}
+
+function callFor(endpoint: ModelEndpointConfig, messages: ChatTurn[], systemPrompt: string): ModelCall {
+  const anthropic = speaksAnthropic(endpoint.baseUrl);
+  const question = anthropic
+    ? { system: systemPrompt, messages: openedByUser(messages) }
+    : { messages: foldSystemPrompt(messages, systemPrompt) };
+  // The chat never asks for thinking; where a model thinks by default, it has to be told.
+  const thinking = thinkingRequest(getProvider(inferProviderFromBaseUrl(endpoint.baseUrl))?.thinking ?? null, false);
+  return { endpoint, anthropic, body: { ...question, ...thinking.fields } };
 }
 
 /** Worth a second try: the line broke, or the service is busy and said nothing of its own about it. */

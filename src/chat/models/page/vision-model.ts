@@ -9,6 +9,7 @@ import { modelClient } from './model-client';
 const DEFAULT_VISION_MAX_TOKENS = 1024;
 const DEFAULT_VISION_TEMPERATURE = 0.3;
 const DESCRIBE_LIMIT_MS = 60_000;
+const MAX_SHOWN = 200; // characters of a refusal
 const ROLE = '你是图像描述助手，只输出客观描述，不附加解释。';
 
 export interface VisionEndpoint extends ModelEndpointConfig {
@@ -26,12 +27,11 @@ export interface DescribeOptions {
   abortController?: AbortController;
 }
 
-type Fields = 'baseUrl' | 'apiKey' | 'model';
-
 /** The vision model; each field that it lacks comes from the main model. */
 export function resolveVisionConfig(main: Partial<AiConfig> = {}, vision: Partial<VisionConfig> = {}): VisionEndpoint {
   const enabled = vision.enabled !== false;
-  const field = (name: Fields): string => (enabled && vision[name]?.trim()) || (main[name] ?? '').trim();
+  const field = (name: keyof ModelEndpointConfig): string =>
+    (enabled && vision[name]?.trim()) || (main[name] ?? '').trim();
   const own = enabled && Boolean(vision.baseUrl || vision.apiKey || vision.model);
   return {
     baseUrl: field('baseUrl'),
@@ -58,11 +58,6 @@ export function visionCall(endpoint: ModelEndpointConfig, body: object): ModelCa
   return { endpoint: target, anthropic: speaksAnthropic(endpoint.baseUrl), body };
 }
 
-function refusal(status: number, body: string): { ok: false; error: string; status: number } {
-  const detail = body.slice(0, 200);
-  return { ok: false, status, error: `Vision 服务错误 ${status}${detail && `: ${detail}`}` };
-}
-
 export async function describeImages(
   endpoint: ModelEndpointConfig,
   images: { dataUrl: string }[],
@@ -84,8 +79,10 @@ export async function describeImages(
     const text = (await modelClient.once(call, signal)).text.trim();
     return text ? { ok: true, text } : { ok: false, error: '图片识别未返回内容' };
   } catch (error) {
-    if (error instanceof ModelError && error.status) return refusal(error.status, error.body);
-    const aborted = signal.aborted && '图片识别请求已取消或超时';
-    return { ok: false, error: aborted || failureReason(error) };
+    if (error instanceof ModelError && error.status) {
+      const detail = error.body.slice(0, MAX_SHOWN);
+      return { ok: false, status: error.status, error: `Vision 服务错误 ${error.status}${detail && `: ${detail}`}` };
+    }
+    return { ok: false, error: signal.aborted ? '图片识别请求已取消或超时' : failureReason(error) };
   }
 }

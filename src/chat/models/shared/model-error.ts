@@ -1,6 +1,5 @@
 import { parseJson, recordOf } from '../../../base/data/shared/objects';
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+import { asText } from '../../../base/data/shared/text';
 
 /**
  * The message of an error object, as providers put it into bodies and streams; "" without an error, and `wordless` for
@@ -11,7 +10,7 @@ export function providerErrorMessage(body: unknown, wordless = '模型服务返�
   const { error, message, type } = recordOf(Array.isArray(body) ? body[0] : body);
   if (!error && type !== 'error') return '';
   const { message: reason, msg } = recordOf(error);
-  return textOf(error) || textOf(reason) || textOf(msg) || textOf(message) || wordless;
+  return asText(error) || asText(reason) || asText(msg) || asText(message) || wordless;
 }
 
 /** A refusal: an answer with an error status, or an error inside an answer that began well. */

@@ -1,6 +1,6 @@
 import { type Random, randomText } from '../../../base/data/shared/ids';
 import { isRecord, recordOf } from '../../../base/data/shared/objects';
-import { trimmed } from '../../../base/data/shared/text';
+import { asText, trimmed } from '../../../base/data/shared/text';
 import type { AiConfig, ModelEndpointConfig, ModelPreset } from '../../../shell/store/shared/records';
 import { isLocalAddress } from './address';
 import { getProvider, inferProviderFromBaseUrl, type ThinkingMeta } from './providers';
@@ -20,8 +20,6 @@ export interface ThinkingState {
   supported: boolean;
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-
 /** Whether a model can be called. A service on this computer, such as Ollama, needs no key. */
 export function isEndpointComplete(endpoint: Partial<ModelEndpointConfig> | null | undefined): boolean {
   const { baseUrl, apiKey, model } = endpoint ?? {};
@@ -40,20 +38,20 @@ export function makePresetId(now: number, random: Random = Math.random): string 
 
 export function normalizePresets(stored: unknown): ModelPreset[] {
   if (!Array.isArray(stored)) return [];
-  return stored.filter((entry) => isRecord(entry) && textOf(entry.id) !== '').map(normalizePreset);
+  return stored.filter((entry) => isRecord(entry) && asText(entry.id) !== '').map(normalizePreset);
 }
 
 function normalizePreset(entry: Record<string, unknown>): ModelPreset {
   const model = trimmed(entry.model);
   return {
-    id: textOf(entry.id),
+    id: asText(entry.id),
     name: trimmed(entry.name) || model || '未命名模型',
     provider: typeof entry.provider === 'string' ? entry.provider : 'custom',
     baseUrl: trimmed(entry.baseUrl),
-    apiKey: textOf(entry.apiKey),
+    apiKey: asText(entry.apiKey),
     model,
     needsKey: entry.needsKey !== false,
-    createdAt: textOf(entry.createdAt),
+    createdAt: asText(entry.createdAt),
     isSeed: entry.isSeed === true,
   };
 }
@@ -62,7 +60,7 @@ function normalizePreset(entry: Record<string, unknown>): ModelPreset {
 export function migratePresets(existing: unknown, main: unknown, now: Date): ModelPreset[] | null {
   if (existing != null || !isRecord(main)) return null;
   const baseUrl = trimmed(main.baseUrl);
-  const apiKey = textOf(main.apiKey);
+  const apiKey = asText(main.apiKey);
   const model = trimmed(main.model);
   if (!baseUrl && !apiKey && !model) return [];
   if (!baseUrl || !model) return null;
@@ -101,9 +99,9 @@ export function resolveActiveConfig(
     return { baseUrl, apiKey, model, source: 'preset', presetName: name, provider };
   }
   return {
-    baseUrl: textOf(main?.baseUrl),
-    apiKey: textOf(main?.apiKey),
-    model: textOf(main?.model),
+    baseUrl: asText(main?.baseUrl),
+    apiKey: asText(main?.apiKey),
+    model: asText(main?.model),
     source: 'main',
     presetName: '',
     provider: '',

@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord, parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { asText } from '../../../base/data/shared/text';
 import { errorInFrame } from './model-error';
 import { ThoughtFilter } from './thought-filter';
 import { type ModelToolCall, ToolCallJoiner } from './tool-calls';
@@ -29,8 +30,6 @@ export interface ReplyListeners {
   /** Any sign of life, also one without text. */
   onActivity?(): void;
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** Reads a successful response of any of the supported protocols, streamed or not. */
 export async function readReply(response: Response, listeners: ReplyListeners = {}): Promise<ModelReply> {
@@ -101,7 +100,7 @@ class ReplyBuilder {
     if (failure) throw failure;
     const choice = recordOf(recordsOf(frame.choices)[0]);
     const delta = recordOf(frame.delta);
-    const reason = textOf(choice.finish_reason) || textOf(delta.stop_reason) || textOf(frame.stop_reason);
+    const reason = asText(choice.finish_reason) || asText(delta.stop_reason) || asText(frame.stop_reason);
     this.stopReason = reason || this.stopReason;
     this.whole ||= Boolean(reason) || frame.type === 'message_stop' || frame.done === true;
     // The Messages protocol tells the prompt's tokens at the beginning and the reply's at the end.
@@ -117,12 +116,12 @@ class ReplyBuilder {
   /** A message of Chat Completions, or a piece of one. */
   private takeMessage(message: JsonRecord): void {
     for (const field of ['reasoning_content', 'reasoning']) {
-      const piece = textOf(message[field]);
-      if (piece) this.thinkingFields[field] = textOf(this.thinkingFields[field]) + piece;
+      const piece = asText(message[field]);
+      if (piece) this.thinkingFields[field] = asText(this.thinkingFields[field]) + piece;
     }
     if (Array.isArray(message.reasoning_details)) this.takeDetails(recordsOf(message.reasoning_details));
     // Relays send the same thought under both names.
-    this.addThinking(textOf(message.reasoning_content) || textOf(message.reasoning));
+    this.addThinking(asText(message.reasoning_content) || asText(message.reasoning));
     this.takeContent(message.content);
     this.calls.take(message.tool_calls);
   }
@@ -137,7 +136,7 @@ class ReplyBuilder {
       if (!open) details.push({ ...piece });
       else
         for (const [name, value] of Object.entries(piece))
-          open[name] = ['text', 'summary', 'data'].includes(name) ? textOf(open[name]) + textOf(value) : value;
+          open[name] = ['text', 'summary', 'data'].includes(name) ? asText(open[name]) + asText(value) : value;
     }
     this.thinkingFields.reasoning_details = details;
   }
@@ -146,9 +145,9 @@ class ReplyBuilder {
   private takeContent(content: unknown): void {
     if (typeof content === 'string') this.content.take(content);
     for (const part of recordsOf<JsonRecord>(content)) {
-      const type = textOf(part.type);
-      if (/^(thinking|reasoning)/.test(type)) this.addThinking(plainText(part.thinking) || textOf(part.text));
-      else if (type !== 'signature_delta') this.content.take(textOf(part.text) || textOf(part.content));
+      const type = asText(part.type);
+      if (/^(thinking|reasoning)/.test(type)) this.addThinking(plainText(part.thinking) || asText(part.text));
+      else if (type !== 'signature_delta') this.content.take(asText(part.text) || asText(part.content));
     }
   }
 
@@ -168,7 +167,7 @@ class ReplyBuilder {
 
 /** A text, also when it is cut into a list of parts. */
 const plainText = (value: unknown): string =>
-  textOf(value) ||
+  asText(value) ||
   recordsOf<JsonRecord>(value)
-    .map(({ text }) => textOf(text))
+    .map(({ text }) => asText(text))
     .join('');

@@ -1,5 +1,6 @@
 import { type Random, randomText } from '../../../base/data/shared/ids';
 import { isRecord, type JsonRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
+import { asText } from '../../../base/data/shared/text';
 
 /** A call of a tool, as the model asked for it. */
 export interface ModelToolCall {
@@ -28,9 +29,8 @@ interface OpenCall {
   rest: JsonRecord;
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 /** Some services send the arguments as they are instead of their text. */
-const argumentText = (value: unknown): string => (isRecord(value) ? JSON.stringify(value) : textOf(value));
+const argumentText = (value: unknown): string => (isRecord(value) ? JSON.stringify(value) : asText(value));
 const isWhole = ({ text, mayBeWhole }: OpenCall): boolean => mayBeWhole && isRecord(parseJson(text));
 
 /** Joins the pieces in which calls arrive. */
@@ -46,8 +46,8 @@ export class ToolCallJoiner {
   private takePiece(piece: JsonRecord): void {
     const { id, index, type: _, function: called, ...rest } = piece;
     const { name, arguments: args, ...more } = recordOf(called);
-    const [newName, text] = [textOf(name), argumentText(args)];
-    const call = this.callFor(textOf(id), index, newName, text);
+    const [newName, text] = [asText(name), argumentText(args)];
+    const call = this.callFor(asText(id), index, newName, text);
     // A call without arguments may be announced with an empty record before its arguments come.
     if (text.trim() && call.text.trim() === '{}') call.text = '';
     call.text += text;

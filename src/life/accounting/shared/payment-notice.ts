@@ -1,5 +1,6 @@
 import { readNumber, roundTo } from '../../../base/data/shared/numbers';
 import { isRecord } from '../../../base/data/shared/objects';
+import { asText } from '../../../base/data/shared/text';
 
 /** A notification as the phone hands it over. */
 interface PaymentNotice {
@@ -55,12 +56,12 @@ const MERGED_PREFIX = /^[\s[（(]*\d+\s*条[\]）)]*\s*/;
 /** Rather misses a booking than books a wrong one. */
 export function parse(notice: PaymentNotice): PaymentResult {
   if (!isRecord(notice)) return { ok: false, reason: 'empty-input' };
-  const [rawTitle, rawText] = [textOf(notice.title), textOf(notice.text)];
+  const [rawTitle, rawText] = [asText(notice.title), asText(notice.text)];
   const combined = `${rawTitle} ${rawText}`.trim();
   if (!combined) return { ok: false, reason: 'empty-input' };
   const channel =
-    CHANNELS_BY_PACKAGE.get(textOf(notice.packageName).trim()) ??
-    CHANNELS_BY_APP_NAME.get(textOf(notice.appName).trim());
+    CHANNELS_BY_PACKAGE.get(asText(notice.packageName).trim()) ??
+    CHANNELS_BY_APP_NAME.get(asText(notice.appName).trim());
   if (!channel) return { ok: false, reason: 'unsupported-app' };
 
   const normalizedText = combined.replace(MERGED_PREFIX, '');
@@ -71,10 +72,6 @@ export function parse(notice: PaymentNotice): PaymentResult {
   if (amount <= 0 || amount > MAX_AMOUNT) return { ok: false, reason: 'bad-amount' };
   const merchant = extractMerchant(normalizedText);
   return { ok: true, source: CHANNEL_SOURCE[channel], direction, amount, merchant, rawTitle, rawText, normalizedText };
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
 }
 
 function directionOf(text: string): 'income' | 'expense' | null {

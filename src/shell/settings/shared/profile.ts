@@ -1,4 +1,5 @@
 import { clamp } from '../../../base/data/shared/numbers';
+import { asText } from '../../../base/data/shared/text';
 import type { UserData } from '../../store/shared/records';
 
 export const MBTI_TYPES = 'ISTJ ISFJ INFJ INTJ ISTP ISFP INFP INTP ESTP ESFP ENFP ENTP ESTJ ESFJ ENFJ ENTJ'.split(' ');
@@ -17,8 +18,6 @@ export interface ProfileForm {
   comfortStyle: string;
 }
 
-const text = (value: unknown): string => (typeof value === 'string' ? value : '');
-
 /** A month or day as typed, held to its range; "" for none. */
 export function datePart(typed: string, max: number): string {
   const number = Number.parseInt(typed, 10);
@@ -32,19 +31,19 @@ export function birthYear(typed: string, thisYear: number): string {
 }
 
 export function profileForm(name: unknown, about: unknown, user: UserData): ProfileForm {
-  const [month = '', day = ''] = text(user.birthday).split('-');
+  const [month = '', day = ''] = asText(user.birthday).split('-');
   const inRange = (part: string, max: number): string => (clamp(Number(part), 1, max) === Number(part) ? part : '');
   return {
-    name: text(name),
-    about: text(about),
-    occupation: text(user.occupation),
-    avoidTopics: text(user.avoidTopics),
-    mbti: text(user.mbti),
+    name: asText(name),
+    about: asText(about),
+    occupation: asText(user.occupation),
+    avoidTopics: asText(user.avoidTopics),
+    mbti: asText(user.mbti),
     month: inRange(month, 12),
     day: inRange(day, 31),
     year: user.birthYear ? String(user.birthYear) : '',
-    chronotype: text(user.chronotype),
-    comfortStyle: text(user.comfortStyle),
+    chronotype: asText(user.chronotype),
+    comfortStyle: asText(user.comfortStyle),
   };
 }
 

@@ -1,5 +1,5 @@
 import { parseJson, recordOf } from '../../../../base/data/shared/objects';
-import { cutText } from '../../../../base/data/shared/text';
+import { asText, cutText } from '../../../../base/data/shared/text';
 import { type ChatMessage, COMPACTED, callsOf } from '../../../loop/shared/messages';
 
 const MAX_TRANSCRIPT_CHARS = 6000;
@@ -7,14 +7,11 @@ const MAX_SAID = 500; // characters
 const MAX_SUMMARY = 600;
 const MAX_ERROR = 100;
 
-type TextOf = (content: unknown) => string;
-const plainText: TextOf = (content) => (typeof content === 'string' ? content : '');
-
 /** What of a conversation the day's summary is made of, from the watermark on. Message 0 never counts. */
 export function extractTranscript(
   messages: readonly Partial<ChatMessage>[],
   startIndex: number,
-  extractText = plainText,
+  extractText = asText,
 ): { text: string; endIndex: number } {
   const lines = messages.slice(Math.max(1, startIndex)).map((message) => lineOf(message, extractText(message.content)));
   const text = lines.filter(Boolean).join('\n');

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { isRecord, recordOf, recordsOf } from '../../../../base/data/shared/objects';
-import { compareText, cutText } from '../../../../base/data/shared/text';
+import { asText, compareText, cutText } from '../../../../base/data/shared/text';
 import { JsonFile } from '../../../../base/files/main/json-file';
 import type { DeepMemoryStats, FactRecord, FactSearchHit } from '../../../../shell/bridge/shared/types';
 import { scrubPII } from '../../shared/scrub-pii';
@@ -200,9 +200,8 @@ const isSame = (fact: FactRecord, content: string, tags: readonly string[]): boo
 function factOf(stored: FactRecord): FactRecord[] {
   const { id, content, tags, source, createdAt } = stored as unknown as Record<string, unknown>;
   if (typeof id !== 'string' || !id) return [];
-  const text = (value: unknown): string => (typeof value === 'string' ? value : '');
   const texts = Array.isArray(tags) ? tags.filter((tag) => typeof tag === 'string') : [];
-  return [{ ...stored, content: text(content), tags: texts, source: text(source), createdAt: text(createdAt) }];
+  return [{ ...stored, content: asText(content), tags: texts, source: asText(source), createdAt: asText(createdAt) }];
 }
 
 function metaOf(stored: unknown): ScanState {

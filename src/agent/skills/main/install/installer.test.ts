@@ -8,12 +8,12 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { createServer, type RequestListener } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { ZipFile } from 'yazl';
+import { listen } from '../../../../../e2e/servers/listen';
 import { runProgram } from '../../../../base/process/main/run-program';
 import type { SkillReviewEntry } from '../../../../shell/bridge/shared/types';
 import { SkillLibrary } from '../skill-library';
@@ -25,8 +25,7 @@ let answer: RequestListener = () => {};
 const server = createServer((request, response) => answer(request, response));
 let address = '';
 beforeAll(async () => {
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  address = `http://127.0.0.1:${await listen(server)}`;
 });
 afterAll(() => {
   server.closeAllConnections();

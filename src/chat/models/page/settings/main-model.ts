@@ -3,7 +3,6 @@ import { bindTest, type Say } from '../../../../shell/settings/page/status-line'
 import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
 import { getBillingHint } from '../../shared/billing-hint';
 import { adviceFor, testFailure } from '../../shared/connection-test';
-import { modelRequest, speaksAnthropic } from '../../shared/model-request';
 import { isEndpointComplete } from '../../shared/presets';
 import { getProvider, PROVIDERS, type ProviderEntry } from '../../shared/providers';
 import { EndpointFields } from './endpoint-fields';
@@ -11,7 +10,7 @@ import { offerModelNames } from './model-names';
 import { keyHint, providerOptions } from './providers';
 import { queryQuota } from './quota';
 import { SettingsCard } from './settings-card';
-import { GREETING, testModel } from './test-model';
+import { greeting, testModel } from './test-model';
 
 const providerOf = (baseUrl: string): ProviderEntry =>
   PROVIDERS.find((provider) => provider.baseUrl && provider.baseUrl === baseUrl) ?? getProvider('custom')!;
@@ -70,10 +69,7 @@ async function testMainModel(fields: EndpointFields, say: Say): Promise<void> {
     return;
   }
   say('loading', '正在测试连接...');
-  const outcome = await testModel(
-    modelRequest({ endpoint, anthropic: speaksAnthropic(endpoint.baseUrl), body: GREETING }),
-    say,
-  );
+  const outcome = await testModel(greeting(endpoint), say);
   fields.advise(adviceFor(outcome, endpoint.baseUrl));
   const hint = getBillingHint(endpoint.baseUrl);
   if (hint && !testFailure(outcome)) say('warning', `连接成功 ✓ ${hint}`);

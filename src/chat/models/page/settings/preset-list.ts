@@ -9,7 +9,6 @@ import type { ModelPreset } from '../../../../shell/store/shared/records';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { classifyFailure } from '../../shared/connection-test';
-import { modelRequest } from '../../shared/model-request';
 import { quotaQuery } from '../../shared/plan-quota';
 import { isPresetComplete } from '../../shared/presets';
 import { isAnthropicUrl } from '../../shared/providers';
@@ -18,7 +17,7 @@ import { ask } from './ask';
 import { PresetForm } from './preset-form';
 import { queryQuota } from './quota';
 import { isMainModel, loadPresets, savePresets, startPresets } from './stored-presets';
-import { GREETING } from './test-model';
+import { greeting } from './test-model';
 
 let form: PresetForm;
 
@@ -63,9 +62,7 @@ function presetRow(preset: ModelPreset) {
 async function testPreset(preset: ModelPreset, say: Say): Promise<void> {
   if (!isPresetComplete(preset)) return say('error', '配置不完整');
   say('loading', '测试中…');
-  const failure = classifyFailure(
-    await ask(modelRequest({ endpoint: preset, anthropic: isAnthropicUrl(preset.baseUrl), body: GREETING })),
-  );
+  const failure = classifyFailure(await ask(greeting(preset, isAnthropicUrl(preset.baseUrl))));
   say(failure ? 'error' : 'success', failure || '连接成功');
 }
 

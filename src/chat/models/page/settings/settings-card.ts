@@ -49,7 +49,7 @@ export class SettingsCard<K extends Key> {
     const kept = keep({ [this.key]: value });
     this.saving = false;
     // What was typed stays in its field, and is saved with the next change.
-    void kept.then((isKept) => isKept || this.controls.fill(value));
+    void kept.then((isKept) => isKept || this.autosave.isPending || this.controls.fill(value));
   }
 
   private stored(): Partial<StoreValue<K>> {

@@ -1,10 +1,14 @@
 import type { Say } from '../../../../shell/settings/page/status-line';
+import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
 import { type TestOutcome, testFailure } from '../../shared/connection-test';
-import type { ModelRequest } from '../../shared/model-request';
+import { type ModelRequest, modelRequest, speaksAnthropic } from '../../shared/model-request';
 import { ask } from './ask';
 
 /** The least that a model can be asked. */
 export const GREETING = { messages: [{ role: 'user', content: 'hi' }], max_tokens: 5 };
+
+export const greeting = (endpoint: ModelEndpointConfig, anthropic = speaksAnthropic(endpoint.baseUrl)): ModelRequest =>
+  modelRequest({ endpoint, anthropic, body: GREETING });
 
 /** Says whether a model answers. */
 export async function testModel(request: ModelRequest, say: Say, success = '连接成功 ✓'): Promise<TestOutcome> {

@@ -1,0 +1,34 @@
+// @vitest-environment jsdom
+import '../../../../shell/store/page/test-disk';
+
+import { expect, test, vi } from 'vitest';
+import { Store } from '../../../../shell/store/page/store';
+import { disk } from '../../../../shell/store/page/test-disk';
+import { SettingsCard } from './settings-card';
+
+test('a change that the disk refuses stays in its field, without taking the place of what was typed since', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const field = document.createElement('input');
+  new SettingsCard('aiConfig', field, {
+    fill: ({ model = '' }) => {
+      field.value = model;
+    },
+    read: () => ({ model: field.value }),
+  });
+  const type = (text: string, event: 'input' | 'change'): void => {
+    field.value = text;
+    field.dispatchEvent(new Event('input'));
+    if (event === 'change') field.dispatchEvent(new Event('change'));
+  };
+  const taken = (): Promise<unknown> => vi.waitFor(() => expect(Store.load('aiConfig')?.model).toBeUndefined());
+
+  disk.refused.add('aiConfig');
+  type('a', 'change');
+  await taken();
+  expect(field.value).toBe('a');
+
+  type('ab', 'change');
+  type('abc', 'input');
+  await taken();
+  expect(field.value).toBe('abc');
+});
