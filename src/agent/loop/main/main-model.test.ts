@@ -120,9 +120,9 @@ test.each([
   [
     { status: 401, body: { error: { message: 'Incorrect API key' } } },
     Error,
-    '模型服务返回错误 401：Incorrect API key',
+    'Key 不对：看看有没有复制完整，是不是这家的 Key\n模型服务返回错误 401：Incorrect API key',
   ],
-])('other refusals end it with the words of the service', async (answer, kind, words) => {
+])('other refusals end it with the words of the service, and what the user can do', async (answer, kind, words) => {
   const { reply, sent } = await ask([answer]);
   expect(reply).toBeInstanceOf(kind);
   expect([(reply as Error).message, sent.length]).toEqual([expect.stringContaining(words), 1]);

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { errorMessage, type JsonRecord } from '../../../base/data/shared/objects';
+import { adviceFor } from '../../../chat/models/shared/connection-test';
 import { type ModelClient, ModelSilence } from '../../../chat/models/shared/model-client';
 import { ModelError } from '../../../chat/models/shared/model-error';
 import { normalizeModelName } from '../../../chat/models/shared/model-names';
@@ -185,11 +186,16 @@ function mayPass(error: unknown): boolean {
   return error.status === 408 || error.status === 429 || error.status >= 500;
 }
 
-/** The page decides by these words whether to go on by itself. */
+/** Refusals that only the user's model settings, or money, can mend. */
+const FOR_THE_USER: readonly (number | null)[] = [401, 402, 403, 404];
+
+/** The page decides by these words whether to go on by itself. Its notice shows the first line. */
 function wordsFor(error: unknown): string {
   if (error instanceof ModelError) {
-    const status = error.status === null ? '' : ` ${error.status}`;
-    return `模型服务返回错误${status}：${error.said || '没有说明原因'}`;
+    const { status, body, said } = error;
+    const words = `模型服务返回错误${status === null ? '' : ` ${status}`}：${said || '没有说明原因'}`;
+    const advice = FOR_THE_USER.includes(status) && adviceFor({ status: status!, body }, '');
+    return advice ? `${advice.text}\n${words}` : words;
   }
   if (error instanceof ModelSilence) return `模型服务超时：${error.message}`;
   return error instanceof BrokenReply ? error.message : `网络连接失败：${errorMessage(error)}`;

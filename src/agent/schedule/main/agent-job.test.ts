@@ -47,5 +47,5 @@ test('a run that fails says why', async () => {
   await expect(runAgentJob(app('').context, job, () => {})).rejects.toThrow('AI 配置不完整，无法执行后台任务');
   server.answer({ status: 401, body: { error: { message: 'wrong key' } } });
   const { status, detail } = await runAgentJob(app().context, job, () => {});
-  expect([status, detail]).toEqual(['failed', expect.stringMatching(/^任务结束：.*(wrong key|401)/)]);
+  expect([status, detail]).toEqual(['failed', expect.stringMatching(/^任务结束：.*(wrong key|401)/s)]);
 });
