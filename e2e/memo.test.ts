@@ -183,6 +183,10 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   expect(await page.innerText('.task-item')).toMatch(/背单词[\s\S]*每2天[\s\S]*今日截止/);
   await page.click('.task-item-text');
   expect(await page.inputValue('#task-repeat-interval')).toBe('2');
+  await page.keyboard.press('Escape');
+  expect(await page.inputValue('#task-text')).toBe('');
+  expect(await page.innerText('#task-add-btn')).toBe('添加');
+  await page.click('.task-item-text');
   await page.fill('#task-text', '背五十个单词');
   await page.dblclick('#task-add-btn');
   await page.waitForSelector('.toast:has-text("任务已更新")');

@@ -7,6 +7,7 @@ import { handleAiDiaryDraft, refreshAiDraftBtn } from './ai-draft';
 import { initDiaryEditor, openDiaryEditModal } from './diary-editor';
 import { initDiaryListEvents, renderDiaryList } from './diary-list';
 import { initPetDiaryListEvents, renderPetDiaryList } from './pet-diary-list';
+import { leaveEditedTask } from './task-form';
 import { initTaskModule, renderTaskList } from './task-pane';
 
 /** The diary side. */
@@ -68,6 +69,7 @@ export function registerMemoPage(): void {
     enter,
     newRecord,
     search: () => focusLater(() => byId('diary-search'), 0),
+    escape: leaveEditedTask,
     deleteFocused: (focused) => focused.closest('.task-item')?.querySelector<HTMLElement>('.task-delete')?.click(),
   });
 }

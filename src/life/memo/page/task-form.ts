@@ -64,6 +64,13 @@ export function editTask(id: string): void {
   if (task) show(task);
 }
 
+/** For Escape. false: there is none to be seen. */
+export function leaveEditedTask(): boolean {
+  const isSeen = byId('task-cancel-btn')!.offsetParent !== null;
+  if (isSeen) show(null);
+  return isSeen;
+}
+
 async function submit(period: TaskPeriod): Promise<void> {
   const text = field('text').value.trim();
   if (focusEmpty(field('text'))) {
