@@ -3,6 +3,7 @@
 import { createServer } from 'node:http';
 import { bundle, startChild } from '../e2e/harness/child';
 import { listen } from '../e2e/servers/listen';
+import { sharedNow } from './harness/clock';
 import { median, reportLimit } from './harness/report';
 
 const TURNS = 50;
@@ -15,12 +16,10 @@ interface Turn {
   answered: number;
 }
 
-const now = (): number => Number(process.hrtime.bigint()) / 1e6;
-
 async function run(model: string, resultLength: number, earlier: number) {
   const turns: Turn[] = [];
   const server = createServer(async (request, response) => {
-    const arrived = now();
+    const arrived = sharedNow();
     const chunks: Buffer[] = [];
     for await (const chunk of request) chunks.push(chunk);
     const { tools, messages, stream } = JSON.parse(Buffer.concat(chunks).toString());
@@ -40,7 +39,7 @@ async function run(model: string, resultLength: number, earlier: number) {
     turns.push({ sent: JSON.stringify({ tools, messages }), arrived, answered: 0 });
     const frames = [{ choices: [{ delta }] }, { choices: [{ delta: {}, finish_reason: 'stop' }] }];
     response.end(frames.map((frame) => `data: ${JSON.stringify(frame)}\n\n`).join(''));
-    turns.at(-1)!.answered = now();
+    turns.at(-1)!.answered = sharedNow();
   });
   const calls: { began: number; ended: number }[] = [];
   const shortened = new Set<number>();

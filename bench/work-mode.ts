@@ -120,5 +120,4 @@ for (const [scale, steps] of [
   });
   reportLimit({ name: `${scale} 撤销一步`, value: undone, unit: 'ms', goal: 50 });
 }
-await app.quit();
 await app.remove();

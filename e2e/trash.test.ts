@@ -75,7 +75,7 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
     startMessageId: 'msg_1',
     prompt: '慢慢想',
     workDir: app.userData,
-    apiConfig: apiConfigOf({ url } as never),
+    apiConfig: apiConfigOf({ url }),
   });
   await deleteAndRestore();
   await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });

@@ -1,42 +1,33 @@
 // One run of the agent for `bench/agent.ts`. Prints when each tool call began and ended, and which turns shortened the
 // conversation. Arguments: the model server's address, the model's name, characters of earlier conversation.
-import { agentContext, agentRun } from '../../e2e/harness/agent-run';
+import { agentContext, agentRun, apiConfigOf } from '../../e2e/harness/agent-run';
+import { sharedNow } from '../harness/clock';
 
 const [url = '', model = '', earlier = '0'] = process.argv.slice(2);
 const TURN = 2000; // characters of an earlier message
 const LINE = 'export const total = (items: Item[]) => items.reduce((sum, { price }) => sum + price, 0);\n';
 
-/** Milliseconds of a clock that all processes of this computer share. */
-const now = (): number => Number(process.hrtime.bigint()) / 1e6;
-
 const tools = Object.fromEntries(
   Array.from({ length: 40 }, (_, i) => [
     i === 0 ? 'file_read' : `tool_${i}`,
     ({ length }: Record<string, unknown>) => {
-      const began = now();
+      const began = sharedNow();
       const text = LINE.repeat(Math.ceil(Number(length) / LINE.length)).slice(0, Number(length));
-      console.log(JSON.stringify({ began, ended: now() }));
+      console.log(JSON.stringify({ began, ended: sharedNow() }));
       return text;
     },
   ]),
 );
+const server = { url };
 const app = agentContext({ userData: { occupation: '程序员' }, userName: '小林' });
 let turn = 0;
-const { runtime } = agentRun({ url } as never, {
+const { runtime } = agentRun(server, {
   app,
   tools,
   maxTurns: 100,
   timeout: 600_000,
   sessionsDir: `${app.userData}/agent-sessions`,
-  apiConfig: {
-    baseUrl: url,
-    apiKey: 'k',
-    model,
-    utilityModel: null,
-    thinkingEnabled: false,
-    thinkingProvider: '',
-    qwenWebSearch: false,
-  },
+  apiConfig: { ...apiConfigOf(server), model },
   onProgress(event) {
     if (event.type === 'turn_start') turn = event.turns;
     if (event.type === 'auto_compress') console.log(JSON.stringify({ shortened: turn }));

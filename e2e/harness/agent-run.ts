@@ -18,9 +18,9 @@ export type AgentEvent<T extends AgentProgressEvent['type']> = Extract<AgentProg
 /** What the agent's main-side code needs of the application: folders, a store with some values, a clock. */
 export function agentContext(
   stored: Record<string, unknown> = {},
-  folder = mkdtempSync(join(tmpdir(), 'lorwen-agent-')),
+  place = mkdtempSync(join(tmpdir(), 'lorwen-agent-')),
 ) {
-  const root = realpathSync(folder);
+  const root = realpathSync(place);
   const userData = join(root, 'user-data');
   const workDir = join(root, 'work');
   for (const folder of [userData, workDir]) mkdirSync(folder, { recursive: true });
@@ -40,7 +40,7 @@ export function agentContext(
   return { context, userData, workDir, clock };
 }
 
-export const apiConfigOf = ({ url }: ModelServer): AgentApiConfig => ({
+export const apiConfigOf = ({ url }: Pick<ModelServer, 'url'>): AgentApiConfig => ({
   baseUrl: url,
   apiKey: 'key',
   model: 'lorwen-chat',
@@ -52,7 +52,7 @@ export const apiConfigOf = ({ url }: ModelServer): AgentApiConfig => ({
 
 /** A run against a scripted model, with tools that are a function each. */
 export function agentRun(
-  server: ModelServer,
+  server: Pick<ModelServer, 'url'>,
   {
     tools = {},
     app = agentContext(),

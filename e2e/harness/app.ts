@@ -12,6 +12,7 @@ import { debuggingAddress } from '../../src/shell/host/main/chromium/page-browse
 import { createLog, LogFile } from '../../src/shell/log/main/log';
 import type { MainContext } from '../../src/shell/start/main/context';
 import { startApplication } from '../../src/shell/start/main/start';
+import type { StartStep } from '../../src/shell/start/main/steps';
 import type { StoreKey, StoreValue } from '../../src/shell/store/shared/keys';
 import type { UpdateSettings } from '../../src/shell/updates/main/settings';
 import './page-globals';
@@ -63,11 +64,7 @@ export interface App {
 export async function startApp(options: AppOptions = {}): Promise<App> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'lorwen-'));
   const dataDir = join(userData, 'data');
-  mkdirSync(dataDir, { recursive: true });
-  const isFirstStart = !existsSync(join(dataDir, 'changelogReadVersion.json'));
-  const greetings = { changelogReadVersion: CHANGELOG[0].version, hasSeenAgentGuide: true };
-  for (const [key, value] of Object.entries({ ...(isFirstStart && greetings), ...options.data }))
-    writeFileSync(join(dataDir, `${key}.json`), JSON.stringify(value));
+  writeData(dataDir, options.data);
 
   const program = findBrowser();
   if (!program) throw new Error('No browser installed');
@@ -102,10 +99,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const now = options.now && (() => new Date(options.now!.getTime() + Date.now() - begin));
   const logFile = join(userData, 'logs/agent.log');
   const log = createLog(new LogFile(logFile), { ...console, info: () => {} });
-  const { engine, outside } = options;
-  const steps = START_STEPS.map((step) => (engine && step.name === 'Agent 任务' ? { ...step, run: engine } : step));
-  if (outside) steps.unshift({ name: '外界', run: outside });
-  const main = await startApplication({ host, log, now, steps });
+  const main = await startApplication({ host, log, now, steps: stepsOf(options) });
   if (!main) throw new Error('The application runs already on this folder');
 
   const page = await firstPage;
@@ -132,6 +126,19 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
       await rm(userData, { recursive: true, force: true, maxRetries: 20 });
     },
   };
+}
+
+function writeData(dataDir: string, data: AppOptions['data']): void {
+  mkdirSync(dataDir, { recursive: true });
+  const isFirstStart = !existsSync(join(dataDir, 'changelogReadVersion.json'));
+  const greetings = { changelogReadVersion: CHANGELOG[0].version, hasSeenAgentGuide: true };
+  for (const [key, value] of Object.entries({ ...(isFirstStart && greetings), ...data }))
+    writeFileSync(join(dataDir, `${key}.json`), JSON.stringify(value));
+}
+
+function stepsOf({ engine, outside }: AppOptions): StartStep[] {
+  const steps = START_STEPS.map((step) => (engine && step.name === 'Agent 任务' ? { ...step, run: engine } : step));
+  return outside ? [{ name: '外界', run: outside }, ...steps] : steps;
 }
 
 /** Takes part in the application's browser before its first page loads. */

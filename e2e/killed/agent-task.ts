@@ -40,6 +40,6 @@ await page.evaluate(
     })) as { error?: string };
     if (error) console.log(`answer ${error}`);
   },
-  [apiConfigOf({ url } as never), join(root, 'work')] as const,
+  [apiConfigOf({ url }), join(root, 'work')] as const,
 );
 process.exit();

@@ -1,4 +1,5 @@
-import { isEndpointComplete, resolveActiveConfig, resolveThinking } from '../../../chat/models/shared/presets';
+import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
+import { resolveActiveConfig, resolveThinking } from '../../../chat/models/shared/presets';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
 import { loadUtilityModelConfig } from '../../skills/main/skill-review';

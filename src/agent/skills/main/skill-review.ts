@@ -1,7 +1,7 @@
 import { sizeText } from '../../../base/data/shared/numbers';
 import { cutText } from '../../../base/data/shared/text';
 import { callUtilityModel, isModelConfigComplete } from '../../../chat/models/main/utility-model';
-import { trimEndpoint } from '../../../chat/models/shared/presets';
+import { trimEndpoint } from '../../../chat/models/shared/endpoint';
 import type { SkillReviewEntry } from '../../../shell/bridge/shared/types';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';

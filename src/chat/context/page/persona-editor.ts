@@ -2,11 +2,13 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { bridge } from '../../../shell/bridge/page/bridge';
+import { type Say, setStatus } from '../../../shell/settings/page/status-line';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { DEFAULT_PERSONA } from '../shared/persona';
 import { getEffectivePersonaText, isPersonaReadable, loadPersonaFile, setPersonaText } from './persona';
 
+const say: Say = (state, text) => setStatus(byId('persona-template-status'), state, text);
 const editor = (): HTMLTextAreaElement | null => byId('persona-template-editor', HTMLTextAreaElement);
 
 /** From then on the text is the user's working copy, which no later load replaces. */
@@ -61,18 +63,10 @@ async function save(text: string, done: string, failed: string): Promise<boolean
   try {
     const answer = await bridge.ipc.invoke('persona-save', text);
     if (answer.ok) setPersonaText(text);
-    setStatus(answer.ok ? done : answer.error || failed, answer.ok);
+    say(answer.ok ? 'success' : 'error', answer.ok ? done : answer.error || failed);
     return answer.ok;
   } catch (error) {
-    setStatus(`${failed}：${errorMessage(error) || '未知错误'}`, false);
+    say('error', `${failed}：${errorMessage(error) || '未知错误'}`);
     return false;
   }
-}
-
-function setStatus(text: string, good: boolean): void {
-  const line = byId('persona-template-status');
-  if (!line) return;
-  line.textContent = text;
-  line.classList.toggle('success', good);
-  line.classList.toggle('error', !good);
 }

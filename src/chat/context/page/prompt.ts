@@ -6,6 +6,7 @@ import { ACTION_TEXTS } from '../../actions/page/kinds';
 import { DEFAULT_PERMISSIONS } from '../../models/shared/permissions';
 import { trainedInstructions } from '../shared/custom-persona';
 import { dataDigest } from '../shared/digest/digest';
+import { guarded } from '../shared/prompt/guarded';
 import { systemPrompt } from '../shared/prompt/system-prompt';
 import { UserRecords } from '../shared/user-records';
 import { buildToneInstructions } from './custom-persona';
@@ -22,16 +23,6 @@ export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>): 
     digest: dataDigest(records, message, location.hash.slice(1) || 'welcome'),
     localTime: `${localDateStr(now)} ${localTimeStr(now)}`,
     actions: ACTION_TEXTS,
-    petLine: petLine(),
+    petLine: guarded(() => modules.LorwenPet?.buildStateLine() ?? ''),
   });
-}
-
-/** How the companion feels is no reason for a message not to be sent. */
-function petLine(): string {
-  try {
-    return modules.LorwenPet?.buildStateLine() ?? '';
-  } catch (error) {
-    console.warn('[ai] 被吞掉的异常:', error);
-    return '';
-  }
 }

@@ -37,12 +37,11 @@ export function withEmotion(
 
 /** One line for the model about the last seven days; "" when they were fine. */
 export function emotionTrend(log: readonly AiEmotionLogEntry[] = [], now: Date): string {
-  const since = new Date(now);
-  since.setDate(since.getDate() - TREND_DAYS);
-  const counts = new Map<string, number>();
-  const recent = log.filter(({ ts }) => ts >= since.getTime());
-  for (const { signal } of recent) counts.set(signal, (counts.get(signal) ?? 0) + 1);
+  const since = new Date(now).setDate(now.getDate() - TREND_DAYS);
+  const recent = log.filter(({ ts }) => ts >= since);
   if (recent.length === 0) return '';
+  const counts = new Map<string, number>();
+  for (const { signal } of recent) counts.set(signal, (counts.get(signal) ?? 0) + 1);
   const list = [...counts].map(([signal, count]) => `${signal} ${count}次`).join('、');
   return `近7天情绪记录：${list}${recent.length >= LOW_STREAK ? '（⚠️ 最近连续低落）' : ''}`;
 }

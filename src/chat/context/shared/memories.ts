@@ -48,17 +48,14 @@ export function withMemory(
       : [],
     created_at: now,
   };
-  return { bank: withinLimit([...bank, added]), added };
+  const all = [...bank, added];
+  return { bank: all.length > MAX_MEMORIES ? strongest(all, scoreOf, MAX_MEMORIES) : all, added };
 }
 
 /** Short texts are the same only when equal: "咖啡" must not keep out everything about coffee. */
 function tellsTheSame(a: string, b: string): boolean {
   if (a.length < SAME_START || b.length < SAME_START) return a === b;
   return a.includes(b.slice(0, SAME_START)) || b.includes(a.slice(0, SAME_START));
-}
-
-function withinLimit(bank: MemoryEntry[]): MemoryEntry[] {
-  return bank.length > MAX_MEMORIES ? strongest(bank, scoreOf, MAX_MEMORIES) : bank;
 }
 
 function strongest(bank: readonly MemoryEntry[], score: (memory: MemoryEntry) => number, count: number): MemoryEntry[] {

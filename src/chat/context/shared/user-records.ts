@@ -31,8 +31,7 @@ export class UserRecords {
   }
 
   get user(): UserData {
-    const user = this.read('userData');
-    return recordOf(user);
+    return recordOf(this.read('userData'));
   }
 
   /** Days on which the user checked in. */

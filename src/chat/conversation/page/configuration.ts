@@ -1,7 +1,7 @@
 import { modules } from '../../../shell/modules/page/modules';
 import { getAIConfig } from '../../models/page/model-client';
 import { isLocalAddress } from '../../models/shared/address';
-import { isEndpointComplete } from '../../models/shared/presets';
+import { isEndpointComplete } from '../../models/shared/endpoint';
 
 /** Whether a model is set. Nobody is asked whether it answers. */
 export const isConfigured = (): boolean => isEndpointComplete(getAIConfig());

@@ -2,11 +2,11 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isLocalBaseUrl } from '../shared/address';
+import { isEndpointComplete, trimEndpoint } from '../shared/endpoint';
 import { ModelClient } from '../shared/model-client';
 import { ModelError } from '../shared/model-error';
 import { normalizeModelName } from '../shared/model-names';
 import { withoutAnthropic } from '../shared/model-request';
-import { isEndpointComplete, trimEndpoint } from '../shared/presets';
 import type { ModelReply } from '../shared/reply-reader';
 
 const DEFAULT_TOKENS = 1000;

@@ -1,7 +1,7 @@
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { isEndpointComplete } from '../shared/endpoint';
 import { ModelClient } from '../shared/model-client';
 import { withoutAnthropic } from '../shared/model-request';
-import { isEndpointComplete } from '../shared/presets';
 import type { ChatTurn } from './api';
 import { getAIConfig, recordLorwenUsage } from './model-client';
 import { getAIUtilityModelConfig } from './utility-model';

@@ -1,9 +1,9 @@
 import { modules } from '../../../shell/modules/page/modules';
 import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
 import { failureReason } from '../../conversation/shared/failure-reason';
+import { isEndpointComplete, trimEndpoint } from '../shared/endpoint';
 import { ModelError } from '../shared/model-error';
 import { type ModelCall, speaksAnthropic } from '../shared/model-request';
-import { isEndpointComplete, trimEndpoint } from '../shared/presets';
 import { modelClient } from './model-client';
 
 const DEFAULT_VISION_MAX_TOKENS = 1024;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { isEndpointComplete, migratePresets, normalizePresets, resolveActiveConfig, resolveThinking } from './presets';
+import { isEndpointComplete } from './endpoint';
+import { migratePresets, normalizePresets, resolveActiveConfig, resolveThinking } from './presets';
 import { inferProviderFromBaseUrl } from './providers';
 
 const main = { baseUrl: 'https://api.deepseek.com', apiKey: 'k', model: 'm' };

@@ -1,8 +1,7 @@
 import { type Random, randomText } from '../../../base/data/shared/ids';
-import { isRecord, recordOf } from '../../../base/data/shared/objects';
+import { isRecord } from '../../../base/data/shared/objects';
 import { asText, trimmed } from '../../../base/data/shared/text';
 import type { AiConfig, ModelEndpointConfig, ModelPreset } from '../../../shell/store/shared/records';
-import { isLocalAddress } from './address';
 import { getProvider, inferProviderFromBaseUrl, type ThinkingMeta } from './providers';
 
 export interface ActiveModelConfig extends ModelEndpointConfig {
@@ -18,18 +17,6 @@ export interface ThinkingState {
   meta: ThinkingMeta | null;
   /** The provider can think, and thinking is on. */
   supported: boolean;
-}
-
-/** Whether a model can be called. A service on this computer, such as Ollama, needs no key. */
-export function isEndpointComplete(endpoint: Partial<ModelEndpointConfig> | null | undefined): boolean {
-  const { baseUrl, apiKey, model } = endpoint ?? {};
-  return Boolean(baseUrl && model && (apiKey || isLocalAddress(baseUrl)));
-}
-
-/** The three texts of a stored record or a form, whatever else they hold. */
-export function trimEndpoint(source: unknown): ModelEndpointConfig {
-  const { baseUrl, apiKey, model } = recordOf(source);
-  return { baseUrl: trimmed(baseUrl), apiKey: trimmed(apiKey), model: trimmed(model) };
 }
 
 export function makePresetId(now: number, random: Random = Math.random): string {

@@ -1,4 +1,4 @@
-import { isEndpointComplete } from '../../../chat/models/shared/presets';
+import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { CALM, emotionOfState, emotionOfText, resolveEmotionId } from '../shared/reply-emotions';

@@ -1,6 +1,6 @@
+import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
 import { ModelClient, thoughtItselfOut } from '../../../chat/models/shared/model-client';
 import { withoutAnthropic } from '../../../chat/models/shared/model-request';
-import { isEndpointComplete } from '../../../chat/models/shared/presets';
 import type { ModelReply } from '../../../chat/models/shared/reply-reader';
 import { modules } from '../../../shell/modules/page/modules';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';

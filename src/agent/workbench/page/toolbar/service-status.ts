@@ -1,5 +1,5 @@
 import { byId } from '../../../../base/dom/page/elements';
-import { isEndpointComplete } from '../../../../chat/models/shared/presets';
+import { isEndpointComplete } from '../../../../chat/models/shared/endpoint';
 import { modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 

@@ -1,5 +1,6 @@
 import { ownValue } from '../../../../base/data/shared/objects';
 import type { DataArea } from '../../../../shell/store/shared/records';
+import { guarded } from '../prompt/guarded';
 import type { UserRecords } from '../user-records';
 import { bodyData, challenge, lifeSim } from './growth';
 import { UserMessage } from './message';
@@ -63,13 +64,4 @@ export function dataDigest(records: UserRecords, messageText: string, route: str
     ({ build }) => guarded(() => build(records, message)),
   );
   return [`【当前页面】${ownValue(PAGES, route) ?? route}`, ...texts].filter(Boolean).join('\n');
-}
-
-function guarded(build: () => string): string {
-  try {
-    return build();
-  } catch (error) {
-    console.warn('[ai] 被吞掉的异常:', error);
-    return '';
-  }
 }

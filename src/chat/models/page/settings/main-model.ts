@@ -3,7 +3,7 @@ import { bindTest, type Say } from '../../../../shell/settings/page/status-line'
 import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
 import { getBillingHint } from '../../shared/billing-hint';
 import { adviceFor, testFailure } from '../../shared/connection-test';
-import { isEndpointComplete } from '../../shared/presets';
+import { isEndpointComplete } from '../../shared/endpoint';
 import { getProvider, PROVIDERS, type ProviderEntry } from '../../shared/providers';
 import { EndpointFields } from './endpoint-fields';
 import { offerModelNames } from './model-names';

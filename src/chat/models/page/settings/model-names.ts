@@ -1,8 +1,8 @@
 import { recordsOf } from '../../../../base/data/shared/objects';
 import { el } from '../../../../base/dom/page/elements';
 import { isAllowedAddress } from '../../shared/address';
+import { isEndpointComplete } from '../../shared/endpoint';
 import { bearer, speaksAnthropic } from '../../shared/model-request';
-import { isEndpointComplete } from '../../shared/presets';
 import type { EndpointFields } from './endpoint-fields';
 
 const LIMIT_MS = 8000;

@@ -1,7 +1,8 @@
 import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { ModelPreset } from '../../../../shell/store/shared/records';
-import { migratePresets, normalizePresets, trimEndpoint } from '../../shared/presets';
+import { trimEndpoint } from '../../shared/endpoint';
+import { migratePresets, normalizePresets } from '../../shared/presets';
 import { getAIConfig } from '../model-client';
 
 /** Writes the first list, made from the main model. So the data must be there: from an empty cache it would be an empty one. */

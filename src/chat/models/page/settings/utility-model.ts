@@ -1,7 +1,7 @@
 import { byId } from '../../../../base/dom/page/elements';
 import { bindTest } from '../../../../shell/settings/page/status-line';
 import { adviceFor } from '../../shared/connection-test';
-import { isEndpointComplete, trimEndpoint } from '../../shared/presets';
+import { isEndpointComplete, trimEndpoint } from '../../shared/endpoint';
 import { getAIConfig } from '../model-client';
 import { EndpointFields } from './endpoint-fields';
 import { offerModelNames } from './model-names';

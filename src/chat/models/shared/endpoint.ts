@@ -1,0 +1,16 @@
+import { recordOf } from '../../../base/data/shared/objects';
+import { trimmed } from '../../../base/data/shared/text';
+import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { isLocalAddress } from './address';
+
+/** Whether a model can be called. A service on this computer, such as Ollama, needs no key. */
+export function isEndpointComplete(endpoint: Partial<ModelEndpointConfig> | null | undefined): boolean {
+  const { baseUrl, apiKey, model } = endpoint ?? {};
+  return Boolean(baseUrl && model && (apiKey || isLocalAddress(baseUrl)));
+}
+
+/** The three texts of a stored record or a form, whatever else they hold. */
+export function trimEndpoint(source: unknown): ModelEndpointConfig {
+  const { baseUrl, apiKey, model } = recordOf(source);
+  return { baseUrl: trimmed(baseUrl), apiKey: trimmed(apiKey), model: trimmed(model) };
+}
