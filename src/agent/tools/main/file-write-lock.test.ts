@@ -59,3 +59,17 @@ test('a run that ends leaves nothing behind', async () => {
     { '/a': ['r1', 1, 0], '/c': ['r3', 1, 0] },
   ]);
 });
+
+test('who gave up gets no path later, whatever holder and others did meanwhile', async () => {
+  const { lock, ask, settled, held } = setUp();
+  const stop = new AbortController();
+  ask('r1', ['/a']);
+  ask('r2', ['/a'], stop.signal);
+  ask('r1', ['/a']);
+  await settled();
+  lock.releaseAll('r3');
+  stop.abort();
+  lock.releaseAll('r1');
+  await settled();
+  expect(held()).toEqual({});
+});

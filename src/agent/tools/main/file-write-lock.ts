@@ -36,10 +36,13 @@ export class FileWriteLock {
 
   private take(path: string, holder: string, signal?: AbortSignal): true | Promise<boolean> {
     const entry = this.entries.get(path);
-    if (!entry || entry.holder === holder) {
-      this.entries.set(path, { holder, queue: [], ...entry, count: (entry?.count ?? 0) + 1 });
-      return true;
-    }
+    if (!entry) this.entries.set(path, { holder, count: 1, queue: [] });
+    else if (entry.holder === holder) entry.count += 1;
+    else return this.waitFor(entry, holder, signal);
+    return true;
+  }
+
+  private waitFor(entry: Entry, holder: string, signal?: AbortSignal): Promise<boolean> {
     return new Promise((resolve) => {
       const giveUp = (): void => {
         const place = entry.queue.indexOf(waiter);
