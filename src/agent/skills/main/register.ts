@@ -17,7 +17,7 @@ export function registerSkills(context: MainContext): void {
   attempt('[agent-install-skill] 收尾', () => library.recover());
   const temp = host.app.path('temp');
   const clock = (): number => now().getTime();
-  setImmediate(() => attempt('[agent-install-skill] 清理', () => removeLeftovers(temp, clock())));
+  removeLeftovers(temp, clock()).catch((error) => log.warn('[agent-install-skill] 清理失败:', errorMessage(error)));
 
   let installer: Promise<SkillInstaller> | undefined;
   const makeInstaller = async (): Promise<SkillInstaller> => {

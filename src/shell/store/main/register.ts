@@ -24,16 +24,8 @@ interface StoreContext {
 /** The pages' way to the data files. */
 export function registerStore(context: StoreContext): void {
   const { bridge, store, log, userData, host } = context;
-  let isAsked = false;
   // The rest of the start comes first.
-  const ahead = setImmediate().then(() => store.readAhead());
-  void ahead.then(async (values) => {
-    for (const value of values) {
-      if (isAsked) return;
-      host.session.prepareValue(value);
-      await setImmediate();
-    }
-  });
+  const ahead = setImmediate().then(() => store.readAhead((value) => host.session.prepareValue(value)));
 
   bridge.handle('store-save', (save) => store.save(save));
   bridge.handle('store-read', (key) => store.readForPage(key));
@@ -50,7 +42,6 @@ export function registerStore(context: StoreContext): void {
   });
   bridge.handle('store-load-all', async () => {
     await ahead;
-    isAsked = true;
     setTimeout(() => store.prepareChanges(), PREPARE_DELAY_MS).unref();
     return { ...store.loadAll(), usesKeyFile: !isAvailable(host.cipher) };
   });

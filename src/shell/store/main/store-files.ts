@@ -214,19 +214,17 @@ export class StoreFiles {
 
   /**
    * Uses the time until the first page asks for its data: the browser takes longer to start than they to be read. After
-   * each key it gets an answer to whatever it asks meanwhile. Gives the values that the page will get.
+   * each key it gets an answer to whatever it asks meanwhile. `prepare` gets each value that the page will get.
    */
-  async readAhead(): Promise<unknown[]> {
-    const values: unknown[] = [];
+  async readAhead(prepare: (value: unknown) => void = () => {}): Promise<void> {
     try {
       for (const key of this.startKeys()) {
-        values.push(this.lookAt(key)?.seen);
+        prepare(this.lookAt(key)?.seen);
         await setImmediate();
       }
     } catch (error) {
       this.log.warn('[Store] 预读失败:', error);
     }
-    return values;
   }
 
   /** Every key's value. A file that does not parse is set aside; one that cannot be read makes all of it fail. */

@@ -1,4 +1,5 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorMessage } from '../../../../base/data/shared/objects';
 
@@ -17,8 +18,8 @@ export function removeFolder(path: string): void {
 }
 
 /** Removes what an earlier run has left. Another Lorwen may be installing just now: younger folders stay. */
-export function removeLeftovers(temp: string, now: number): void {
-  for (const name of readdirSync(temp)) {
+export async function removeLeftovers(temp: string, now: number): Promise<void> {
+  for (const name of await readdir(temp)) {
     const started = Number(/^\d+/.exec(name.startsWith(PREFIX) ? name.slice(PREFIX.length) : '')?.[0]);
     if (now - started > LEFT_BEHIND_MS) removeFolder(join(temp, name));
   }
