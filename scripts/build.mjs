@@ -65,7 +65,7 @@ function pageScripts() {
   return [
     ...scripts.map((script) => build({ ...page, entryPoints: [script] })),
     buildPageScript('src/entry/page/main-window.ts', page),
-    build({ ...page, sourcemap: false, entryPoints: ['src/shell/host/page/chromium-preload.ts'] }),
+    build({ ...page, sourcemap: false, entryPoints: ['src/entry/page/chromium-preload.ts'] }),
   ];
 }
 

@@ -125,8 +125,8 @@ export interface HostSession {
    */
   onMessage(handler: PageMessageHandler): void;
   /**
-   * Uses free time to make ready what a handler will soon answer: the same value, unchanged, in the field of a field of
-   * the answer.
+   * Brings the main window's page ahead what a handler will soon answer: the same value, unchanged, in the field of a
+   * field of the answer.
    */
   prepareValue(value: unknown): void;
   /** Rules: "http=host:port;https=host:port", without credentials. */

@@ -26,9 +26,13 @@ function install(call: (text: string) => void): void {
     else void answer(delivery);
   }
 
-  async function answer({ id, value, error }: PageAnswer): Promise<void> {
-    for (const { path, list } of lists.get(id) ?? []) putIn(value, path, await list);
-    lists.delete(id);
+  async function answer({ id, value, error, lists = [] }: PageAnswer): Promise<void> {
+    for (const { path, number } of lists) {
+      // Without it, the page would take the user's records for gone.
+      if (!longLists.has(number)) error ??= 'A part of the answer is missing';
+      putIn(value, path, await longLists.get(number));
+      longLists.delete(number);
+    }
     const { resolve, reject } = waiting.get(id) ?? {};
     waiting.delete(id);
     if (error === undefined) resolve?.(value);
@@ -36,8 +40,8 @@ function install(call: (text: string) => void): void {
   }
 
   let zipped = '';
-  /** By the answers into which they belong. */
-  const lists = new Map<number, { path: [string, string]; list: Promise<unknown> }[]>();
+  /** Those that have come and no answer has named yet. */
+  const longLists = new Map<number, Promise<unknown>>();
   function deliver(text: string, part?: DeliverPart): void {
     if (part === undefined) {
       take(JSON.parse(text) as PageDelivery);
@@ -47,9 +51,8 @@ function install(call: (text: string) => void): void {
     if (part === 'more') return;
     const value = unzip(zipped);
     zipped = '';
-    const { id, path } = part;
-    if (path) lists.set(id, [...(lists.get(id) ?? []), { path, list: value }]);
-    else void value.then((value) => answer({ kind: 'answer', id, value }));
+    if ('list' in part) longLists.set(part.list, value);
+    else void value.then((value) => answer({ kind: 'answer', value, ...part }));
   }
 
   Object.defineProperty(window, DELIVER, { value: deliver });

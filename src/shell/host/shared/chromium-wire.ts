@@ -9,11 +9,13 @@ export const CALL = '__lorwenCall';
 export const DELIVER = '__lorwenDeliver';
 /** Name of the page's map of files whose path it asks for. */
 export const FILES = '__lorwenFiles';
-/**
- * The last part tells the id of its question. `path`: it is a list that belongs into the answer, in the field of a
- * field; these come before it.
- */
-export type DeliverPart = 'more' | { id: number; path?: [string, string] };
+/** Where a list belongs that travelled by itself, under a number of its own: the field of a field of the answer. */
+export interface ListPlace {
+  number: number;
+  path: [string, string];
+}
+/** The last part tells what it is: a list that an answer will name, or the answer to the question `id`. */
+export type DeliverPart = 'more' | { list: number } | { id: number; lists: ListPlace[] };
 
 export type PageCall =
   | { kind: 'invoke'; id: number; channel: string; args: unknown[] }
@@ -23,6 +25,6 @@ export type PageCall =
   | { kind: 'open-external'; address: string }
   | { kind: 'window-state'; focused: boolean; hidden: boolean };
 
-export type PageAnswer = { kind: 'answer'; id: number; value?: unknown; error?: string };
+export type PageAnswer = { kind: 'answer'; id: number; value?: unknown; error?: string; lists?: ListPlace[] };
 export type PageDelivery =
   PageAnswer | { kind: 'event'; channel: string; args: unknown[] } | { kind: 'refresh-keys'; locked: boolean };

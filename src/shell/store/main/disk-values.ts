@@ -1,11 +1,17 @@
 import { rm } from 'node:fs/promises';
 import { Listeners } from '../../../base/data/shared/listeners';
+import { parseJson } from '../../../base/data/shared/objects';
+import { rest } from '../../../base/process/main/rest';
 import type { Log } from '../../log/main/log';
+import { keyInfo } from '../shared/keys';
 import type { DataFiles } from './data-files';
 import { type StoreCodec, StoredValue } from './stored-value';
 
 /** The file is there and whole, but what protects its content is missing in this run: nothing may be written over it. */
 export class LockedError extends Error {}
+
+/** Records whose decryption takes some milliseconds. */
+const OPENED_AT_ONCE = 100;
 
 interface Known {
   value: StoredValue;
@@ -51,6 +57,27 @@ export class DiskValues {
     this.keep(key, next);
     if (known) this.replaced.emit(key);
     return next;
+  }
+
+  /**
+   * Reads a long encrypted list as `get` does, but lets the process go on meanwhile. Whatever is unusual about its file
+   * is left to `get`.
+   */
+  async openAhead(key: string): Promise<void> {
+    const stamp = this.files.stamp(key);
+    const { secret, form } = keyInfo(key);
+    if (stamp === null || !secret || !Array.isArray(form) || this.known.has(key)) return;
+    const stored = parseJson(this.files.read(key));
+    if (!Array.isArray(stored) || this.encoded(key, stored) !== stored) return;
+    const opened: unknown[] = [];
+    let sealed = 0;
+    for (let start = 0; start < stored.length && sealed === 0; start += OPENED_AT_ONCE) {
+      await rest();
+      const some = stored.slice(start, start + OPENED_AT_ONCE);
+      opened.push(...(this.codec.decode(key, some, () => sealed++) as unknown[]));
+    }
+    if (sealed > 0 || this.known.has(key) || this.files.stamp(key) !== stamp) return;
+    this.known.set(key, { value: StoredValue.from(this.codec, key, stored, opened), stamp });
   }
 
   /** A file was lost or damaged while we run. What was in it is still here. */

@@ -179,6 +179,32 @@ describe('loading everything', () => {
     expect(store.loadAll().corruptKeys).toEqual([]);
   });
 
+  test('what is written while a long encrypted list is read ahead counts, and what cannot be decrypted is reported', async () => {
+    const diary = (id: string, content = 'sealed') => ({ id, date: '2025-03-07', content });
+    const list = Array.from({ length: 1000 }, (_, index) => diary(`${index}`));
+    put('diaries.json', JSON.stringify(list));
+    const opened = (value: unknown) => (value as typeof list).map((entry) => ({ ...entry, content: 'opened' }));
+    const store = open({ decode: (_key: string, value: unknown) => opened(value) });
+    const reading = store.readAhead();
+    store.write('diaries', [diary('new', 'opened') as never]);
+    await reading;
+    expect(store.loadAll().data).toEqual({ diaries: [diary('new', 'opened')] });
+
+    put('diaries.json', JSON.stringify(list));
+    const prepare = vi.fn();
+    await open({ decode: (_key: string, value: unknown) => opened(value) }).readAhead(prepare);
+    expect(prepare.mock.calls).toEqual([[opened(list)]]);
+
+    const locked = open({
+      decode(_key: string, value: unknown, onSealed: () => void) {
+        onSealed();
+        return value;
+      },
+    });
+    await locked.readAhead();
+    expect(locked.loadAll().sealed).toEqual({ diaries: 1 });
+  });
+
   test('a healthy file that cannot be read makes the load fail and stays where it is', () => {
     putUnreadable('tasks.json');
     expect(() => open().loadAll()).toThrow();

@@ -219,6 +219,7 @@ export class StoreFiles {
   async readAhead(prepare: (value: unknown) => void = () => {}): Promise<void> {
     try {
       for (const key of this.startKeys()) {
+        await this.disk.openAhead(key);
         prepare(this.lookAt(key)?.seen);
         await setImmediate();
       }

@@ -34,14 +34,17 @@ export class StoredValue {
     return new StoredValue(codec, key, undefined, undefined, 0, null);
   }
 
-  /** Takes a value as it lies on the disk. Throws a SyntaxError for one that the key cannot hold. */
-  static from(codec: StoreCodec, key: string, content: unknown): StoredValue {
+  /**
+   * Takes a value as it lies on the disk. Throws a SyntaxError for one that the key cannot hold. `opened`: the same
+   * decrypted, where somebody has done that already.
+   */
+  static from(codec: StoreCodec, key: string, content: unknown, opened?: unknown): StoredValue {
     const { form } = keyInfo(key);
     // Earlier editions wrapped some lists together with a version.
     const stored = Array.isArray(form) && isRecord(content) && Array.isArray(content.data) ? content.data : content;
     if (stored === null) return StoredValue.none(codec, key);
     let sealed = 0;
-    const whole = codec.decode(key, stored, () => sealed++);
+    const whole = opened ?? codec.decode(key, stored, () => sealed++);
     const seen = form ? seenPart(form, whole) : whole;
     if (seen === undefined) throw new SyntaxError(`No value of ${key}`);
     return new StoredValue(codec, key, whole, seen, sealed, null, stored);

@@ -10,8 +10,9 @@ export interface EarlyData {
   stopListening: () => void;
 }
 
-// The store is there already when this script came late.
-if (bridge && !('Store' in globalThis)) {
+const isMainWindow = location.pathname.endsWith('/index.html');
+// Where the host asks before the page's first script, that finds the question asked, or the store already there.
+if (bridge && isMainWindow && !('lorwenEarlyData' in globalThis) && !('Store' in globalThis)) {
   const updates: StoreUpdate[] = [];
   const stopListening = bridge.ipc.on('store-external-update', (update) => updates.push(update));
   const answer = bridge.ipc.invoke('store-load-all');

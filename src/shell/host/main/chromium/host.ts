@@ -9,7 +9,6 @@ import { PieceJoiner } from '../../shared/pieces';
 import type { Host, PageMessageHandler, Preventable, WindowOptions } from '../host';
 import { openDialog, saveDialog } from './dialogs';
 import { holdInstanceLock } from './instance-lock';
-import { prepareValue } from './long-answers';
 import { type BrowserOptions, PageBrowser } from './page-browser';
 import { PageNetwork } from './requests';
 import { openWithSystem, revealWithSystem } from './system';
@@ -131,7 +130,9 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
       onMessage(handler) {
         messages = handler;
       },
-      prepareValue,
+      prepareValue(value) {
+        for (const window of windows) if (window.name === 'main') window.prepare(value);
+      },
       async setProxy(proxy) {
         network.proxy = proxy;
       },

@@ -4,26 +4,13 @@ import { isRecord } from '../../../../base/data/shared/objects';
 
 const LONG_CHARS = 200_000;
 const LONG_LIST = 1000;
-const QUICKLY = { level: 1 };
+/** `chunkSize`: for every chunk that it fills, zipping waits until the process is free. */
+const QUICKLY = { level: 1, chunkSize: 1024 * 1024 };
 
-/** JSON of lists that a page will soon ask for, zipped and in Base64. */
-const prepared = new WeakMap<object, Promise<string>>();
+export const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length >= LONG_LIST;
 
-const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length >= LONG_LIST;
-
-async function zip(value: unknown): Promise<string> {
-  return (await promisify(gzip)(JSON.stringify(value), QUICKLY)).toString('base64');
-}
-
-export function prepareValue(value: unknown): void {
-  if (isLong(value)) prepared.set(value, zip(value));
-}
-
-/** As it was prepared, or made now. */
-export function zippedList(list: unknown[]): Promise<string> {
-  const zipped = prepared.get(list) ?? zip(list);
-  prepared.delete(list);
-  return zipped;
+export async function zippedList(list: unknown[]): Promise<string> {
+  return (await promisify(gzip)(JSON.stringify(list), QUICKLY)).toString('base64');
 }
 
 export interface LongList {

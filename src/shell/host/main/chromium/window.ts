@@ -4,9 +4,16 @@ import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { isSameFileAddress } from '../../../../base/files/main/paths';
 import type { WindowName } from '../../../bridge/shared/types';
-import { DELIVER, type DeliverPart, FILES, type PageAnswer, type PageDelivery } from '../../shared/chromium-wire';
+import {
+  DELIVER,
+  type DeliverPart,
+  FILES,
+  type ListPlace,
+  type PageAnswer,
+  type PageDelivery,
+} from '../../shared/chromium-wire';
 import type { HostWindow, Preventable, WindowEvent, WindowOptions } from '../host';
-import { type LongList, takeLongLists, zippedAnswer, zippedList } from './long-answers';
+import { isLong, type LongList, takeLongLists, zippedAnswer, zippedList } from './long-answers';
 import type { BrowserSession } from './pipe';
 
 export interface BrowserPage {
@@ -35,6 +42,12 @@ export class ChromiumWindow implements HostWindow {
   private shown = '';
   /** Where the scripts of the page's main frame run. */
   private context = 0;
+  /** Long lists that the page gets before it asks: those for which it isn't there yet, and those on their way. */
+  private prepared: { list: unknown[]; zipped: Promise<string> }[] = [];
+  private readonly sentAhead = new Map<unknown[], Promise<number>>();
+  private lastList = 0;
+  /** Whether `context` belongs to the page this window was made for. */
+  private hasOwnPage = false;
   private visible = true;
   private minimized = false;
   private focused = true;
@@ -79,6 +92,9 @@ export class ChromiumWindow implements HostWindow {
       const { isDefault, frameId } = context.auxData as { isDefault?: boolean; frameId?: string };
       if (!isDefault || frameId !== id) return;
       this.context = context.id;
+      this.sentAhead.clear();
+      this.hasOwnPage = this.isOwnAddress(this.shown);
+      this.sendPrepared();
       if (this.refreshKeysLocked) this.setRefreshKeysLocked(true);
     });
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
@@ -244,26 +260,45 @@ export class ChromiumWindow implements HostWindow {
    * its questions from 1 again. Rejects when the answer has no JSON form.
    */
   async answer(answer: PageAnswer, context: number): Promise<void> {
-    const { lists, rest } = takeLongLists(answer.value);
-    const { id } = answer;
-    if (lists.length > 0) await this.sendLists(id, lists, context);
+    const { lists: long, rest } = takeLongLists(answer.value);
+    const lists = long.length > 0 ? await this.sendLists(long, context) : [];
     if (this.destroyed || !this.isOwnContext(context)) return;
     const zipped = zippedAnswer(rest);
-    if (zipped) this.callInPieces(zipped, { id });
-    else this.call(JSON.stringify({ ...answer, value: rest }));
+    if (zipped) this.callInPieces(zipped, { id: answer.id, lists });
+    else this.call(JSON.stringify({ ...answer, value: rest, lists }));
   }
 
   /** One by one, so that the page reads the first while the next are made. */
-  private async sendLists(id: number, lists: LongList[], context: number): Promise<void> {
-    const sent: Promise<void>[] = [];
+  private async sendLists(lists: LongList[], context: number): Promise<ListPlace[]> {
+    const sent: Promise<ListPlace>[] = [];
     for (const { path, list } of lists) {
-      const send = (zipped: string): void => {
-        if (this.isOwnContext(context)) this.callInPieces(zipped, { id, path });
-      };
-      sent.push(zippedList(list).then(send));
-      await setImmediate();
+      const ahead = this.sentAhead.get(list);
+      this.sentAhead.delete(list);
+      sent.push((ahead ?? this.sendList(zippedList(list), context)).then((number) => ({ number, path })));
+      if (!ahead) await setImmediate();
     }
-    await Promise.all(sent);
+    return Promise.all(sent);
+  }
+
+  /** Gives the number by which the answer names it. */
+  private async sendList(zipped: Promise<string>, context: number): Promise<number> {
+    const number = ++this.lastList;
+    const text = await zipped;
+    if (this.isOwnContext(context)) this.callInPieces(text, { list: number });
+    return number;
+  }
+
+  /** Sends a long list, which the page will soon get in an answer, as early as can be. */
+  prepare(value: unknown): void {
+    if (!isLong(value)) return;
+    this.prepared.push({ list: value, zipped: zippedList(value) });
+    this.sendPrepared();
+  }
+
+  private sendPrepared(): void {
+    if (!this.hasOwnPage) return;
+    for (const { list, zipped } of this.prepared.splice(0))
+      this.sentAhead.set(list, this.sendList(zipped, this.context));
   }
 
   private callInPieces(zipped: string, last: DeliverPart): void {
