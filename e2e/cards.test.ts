@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage, KnowledgeCard } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
+import { idle, send, toast } from './harness/chat-page';
 import { type Answer, type ModelRequest, type ModelServer, startModelServer } from './servers/chat-model';
 
 const ARTICLE = '帮你把知识记住的，不是反复看，而是讲给别人听。今天买了咖啡花了 20 元。'.repeat(40);
@@ -76,7 +77,6 @@ async function go(page: Page, address: string): Promise<void> {
   await page.waitForFunction(() => !window.Motion?.isBusy);
 }
 
-const toast = (page: Page, text: string): Promise<unknown> => page.waitForSelector(`.toast:has-text("${text}")`);
 const cardsOf = (app: App): KnowledgeCard[] => app.stored('knowledgeCards') as KnowledgeCard[];
 const add = async (page: Page, entry: string): Promise<void> => {
   await page.click('#knowledge-add-btn');
@@ -133,9 +133,8 @@ test('a link, a text and a picture become cards; one is explained, then asked ab
   await press(page, '讲给Lorwen听');
   await page.waitForSelector('.ai-message.assistant:has-text("讲讲看")');
   for (let turn = 1; turn <= 5; turn++) {
-    await page.waitForSelector('#ai-send-btn:text-is("发送")');
-    await page.fill('#ai-input', `第 ${turn} 遍，我记得是这样，帮我看看：${'讲清楚。'.repeat(100)}`);
-    await page.press('#ai-input', 'Enter');
+    await idle(page);
+    await send(page, `第 ${turn} 遍，我记得是这样，帮我看看：${'讲清楚。'.repeat(100)}`);
     await page.waitForFunction(
       (count) => document.querySelectorAll('.ai-message.assistant').length === count,
       turn + 1,
@@ -407,8 +406,7 @@ test('the chat makes cards of what is typed, and takes them along', async () => 
   await toast(page, '已挂上 1 张，随下条消息发出');
   await page.waitForSelector('#ai-input:focus');
   server.answer({ text: ['好'] });
-  await page.fill('#ai-input', '怎么用？');
-  await page.press('#ai-input', 'Enter');
+  await send(page, '怎么用？');
   await expect
     .poll(() => (app.stored('aiChatHistory') as ChatMessage[])[0]?.content)
     .toMatch(/【知识卡·番茄】[\s\S]*怎么用？/);

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addedTask } from '../src/life/memo/shared/tasks';
 import { type App, startApp } from './harness/app';
+import { send } from './harness/chat-page';
 import { type ModelServer, startModelServer } from './servers/chat-model';
 
 const KEY = 'sk-the-secret-key';
@@ -16,8 +17,7 @@ afterAll(() => server.close());
 async function offer(app: App, text: string, ...actions: object[]): Promise<void> {
   const cards = await app.page.locator('.ai-card').count();
   server.answer({ text: [text, '\n@@ACTION', `_START\n${JSON.stringify(actions)}\n@@ACTION_END`] });
-  await app.page.fill('#ai-input', '帮我弄一下');
-  await app.page.press('#ai-input', 'Enter');
+  await send(app.page, '帮我弄一下');
   await expect.poll(() => app.page.locator('.ai-card').count()).toBe(cards + 1);
 }
 

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { ChatMessage, TransactionRecord } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
+import { idle, send, toast } from './harness/chat-page';
 import { type Answer, type ModelServer, startModelServer } from './servers/chat-model';
 
 const KEY = 'sk-the-secret-key';
@@ -42,11 +43,6 @@ async function close(app: App): Promise<void> {
   await app.remove();
 }
 
-async function send(page: Page, text: string): Promise<void> {
-  await page.fill('#ai-input', text);
-  await page.press('#ai-input', 'Enter');
-}
-
 const piece = (content: string): string => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n`;
 /** Waits until the newest bubble reads so. */
 const reads = (page: Page, text: string): Promise<unknown> =>
@@ -54,8 +50,6 @@ const reads = (page: Page, text: string): Promise<unknown> =>
     (t) => [...document.querySelectorAll<HTMLElement>('.ai-message')].at(-1)?.textContent.trim() === t,
     text,
   );
-const toast = (page: Page, text: string): Promise<unknown> => page.waitForSelector(`.toast:has-text("${text}")`);
-const idle = (page: Page): Promise<unknown> => page.waitForSelector('#ai-send-btn:text-is("发送")');
 const messages = (app: App): string[] =>
   (app.stored('aiChatHistory') as ChatMessage[]).map(({ role, content }) => `${role}: ${content}`);
 /** Waits until the transcript's file ends so. */

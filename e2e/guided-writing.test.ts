@@ -1,9 +1,9 @@
 import { mkdirSync, rmdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { ChatMessage, ReflectionRecord } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
+import { sees, send } from './harness/chat-page';
 import { type ModelServer, startModelServer } from './servers/chat-model';
 
 let server: ModelServer;
@@ -27,14 +27,6 @@ async function openChat(data: AppOptions['data'] = {}): Promise<App> {
   return app;
 }
 
-async function send(page: Page, ...texts: string[]): Promise<void> {
-  for (const text of texts) {
-    await page.fill('#ai-input', text);
-    await page.press('#ai-input', 'Enter');
-  }
-}
-
-const sees = (page: Page, text: string): Promise<unknown> => page.waitForSelector(`#ai-messages >> text=${text}`);
 const day = (app: App): Partial<ReflectionRecord> => (app.stored('dailyReflections') as ReflectionRecord[])[0]!;
 const answers = (app: App): string[] => day(app).qaList!.map(({ answer }) => answer);
 

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { BlueprintRecord, ChatMessage, LifeDesignSession } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
+import { idle, sees, send } from './harness/chat-page';
 import { type Answer, held, type ModelRequest, type ModelServer, startModelServer } from './servers/chat-model';
 
 let server: ModelServer;
@@ -45,15 +46,8 @@ async function openChat(options: AppOptions = {}): Promise<App> {
   return app;
 }
 
-async function send(page: Page, text: string): Promise<void> {
-  await page.fill('#ai-input', text);
-  await page.press('#ai-input', 'Enter');
-}
-
 const session = (app: App): LifeDesignSession => app.stored('lifeDesignSession') as LifeDesignSession;
 const said = (app: App): string[] => session(app).messages.map(({ content }) => content);
-const idle = (page: Page): Promise<unknown> => page.waitForSelector('#ai-send-btn:text-is("发送")');
-const sees = (page: Page, text: string): Promise<unknown> => page.waitForSelector(`#ai-messages >> text=${text}`);
 const toggle = (page: Page): Promise<void> => page.click('#ai-life-design-btn');
 
 test('a round of life design, from its first words to the blueprint in the archive', async () => {
@@ -143,8 +137,7 @@ test('whoever comes and goes, stops and types in between loses nothing, and no w
   replies = [coming('说到一半'), { text: ['欢迎回来'] }];
   await send(page, '给设计的');
   await sees(page, '说到一半');
-  await page.fill('#ai-input', '排队的');
-  await page.press('#ai-input', 'Enter');
+  await send(page, '排队的');
   await toggle(page);
   await sees(page, '在吗');
   expect(await page.innerText('#ai-messages')).not.toContain('说到一半');

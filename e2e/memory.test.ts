@@ -5,13 +5,11 @@ import { expect, test } from 'vitest';
 import { runTask } from './harness/agent-page';
 import { apiConfigOf } from './harness/agent-run';
 import { type App, startApp } from './harness/app';
-import { type ModelRequest, startModelServer } from './servers/chat-model';
+import { startModelServer, textOf } from './servers/chat-model';
 
 const PLANS = '我下个月要搬去杭州，每天下午都要喝一壶乌龙茶，以后报告都用表格，这一点请你永远记住，别忘了。';
 const FACT = '用户每天下午喝乌龙茶';
 const WEEKS = 21 * 86_400_000;
-
-const textOf = ({ body }: ModelRequest): string => body.messages.map(({ content }) => String(content)).join('\n');
 
 async function openMemory({ page }: App): Promise<void> {
   await page.evaluate(() => window.Router?.navigateTo('settings', 'memory'));

@@ -2,6 +2,7 @@ import { createServer } from 'node:http';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startApp } from './harness/app';
+import { send } from './harness/chat-page';
 import { MODELS, type ModelServer, startModelServer } from './servers/chat-model';
 import { listen } from './servers/listen';
 
@@ -58,8 +59,7 @@ test('from an empty form to the first answer', async () => {
   await status(page, 'ai-test-status', '连接成功 ✓');
 
   await page.click('.nav-item[data-module="ai"]');
-  await page.fill('#ai-input', '在吗');
-  await page.press('#ai-input', 'Enter');
+  await send(page, '在吗');
   await page.waitForSelector('.ai-message:has-text("你好呀")');
   expect(server.requests.at(-1)?.headers.authorization).toBe('Bearer sk-right');
   expect(stored('aiConfig')).toMatchObject({ baseUrl: `${server.url}/v1/`, apiKey: 'sk-right', model: 'lorwen-chat' });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { TOOL_META } from '../src/agent/tools/shared/tool-meta';
 import { type AppOptions, startApp } from './harness/app';
+import { idle, send } from './harness/chat-page';
 import { RecordedAgent } from './harness/recorded-agent';
 import { begin, call, failedCall, finish, turn } from './recordings/agent';
 import { startModelServer } from './servers/chat-model';
@@ -298,9 +299,8 @@ test('whatever a reply, a diary, a note or an import holds, drawing it asks the 
     location.hash = 'ai';
   });
   expect(await page.locator('#agent-module .ai-message').count()).toBe(2);
-  await page.fill('#ai-input', '你好');
-  await page.press('#ai-input', 'Enter');
-  await page.waitForSelector('#ai-send-btn:text-is("发送")');
+  await send(page, '你好');
+  await idle(page);
   await page.waitForFunction((count) => document.querySelectorAll('#ai-module .ai-message').length === count, 4);
   await page.waitForLoadState('networkidle');
   expect(await page.locator('#ai-module .ai-message.assistant').last().innerText()).toContain('字');

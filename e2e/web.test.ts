@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { registerWeb } from '../src/agent/tools/web/main/register';
 import { startApp } from './harness/app';
+import { send } from './harness/chat-page';
 import { startModelServer } from './servers/chat-model';
 import { startWeb } from './servers/web';
 
@@ -18,8 +19,7 @@ test('the chat searches the web, reads the pages as a person would, and answers 
   });
   await page.evaluate(() => window.Router?.navigateTo('ai'));
   await page.click('#ai-search-toggle');
-  await page.fill('#ai-input', '薄荷的叶子为什么往下垂？');
-  await page.press('#ai-input', 'Enter');
+  await send(page, '薄荷的叶子为什么往下垂？');
   await page.click('.ai-sources summary');
   expect(await page.innerText('.ai-sources ol')).toBe('薄荷总是蔫');
   const asked = JSON.stringify(server.requests.map(({ body }) => body.messages));

@@ -41,6 +41,10 @@ export interface SentMessage {
   [field: string]: unknown;
 }
 
+/** All that the model was told. */
+export const textOf = ({ body }: ModelRequest): string =>
+  body.messages.map(({ content }) => String(content)).join('\n');
+
 /** An answer, or how to work one out from the request. */
 export type Script = Answer | Promise<Answer> | ((request: ModelRequest) => Answer | Promise<Answer>);
 

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
-import { type ModelRequest, type ModelServer, type Reply, startModelServer } from '../../../../e2e/servers/chat-model';
+import { type ModelServer, type Reply, startModelServer, textOf } from '../../../../e2e/servers/chat-model';
 import { _resetThrottle } from '../../memory/main/facts/deep-memory';
 import { SaveMemoryTool } from '../../memory/main/workspace/save-memory-tool';
 
@@ -22,7 +22,6 @@ const PLANS = '我下个月要搬去杭州，新家离公司很近，想在阳�
 
 const SAVED = { name: 'tone', description: '语气', type: 'feedback', content: '回答要短' };
 
-const textOf = ({ body }: ModelRequest): string => body.messages.map(({ content }) => String(content)).join('\n');
 const isScan = (text: string): boolean => text.includes('原子事实');
 const summaries = (): string[] => server.memoryRequests.map(textOf).filter((text) => !isScan(text));
 

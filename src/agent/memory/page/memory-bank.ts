@@ -37,7 +37,7 @@ export function renderMemoryBank(): void {
   render(isEmpty ? noMemories : [profileCard(), repeat(newestFirst(memories), ({ id }) => id, memoryCard)], list);
 }
 
-export function growthText(memories: readonly MemoryEntry[], now: number): string {
+function growthText(memories: readonly MemoryEntry[], now: number): string {
   if (memories.length === 0) return '共 0 条记忆';
   const times = memories.map((memory) => memory.created_at || 0).filter(Boolean);
   const days = times.length > 0 ? Math.max(1, Math.ceil((now - Math.min(...times)) / DAY_MS)) : 0;

@@ -6,7 +6,7 @@ import type { ChatTurn } from './api';
 import { getAIConfig, recordLorwenUsage } from './model-client';
 import { getAIUtilityModelConfig } from './utility-model';
 
-export interface BackgroundQuestion {
+interface BackgroundQuestion {
   messages: readonly (ChatTurn | { role: 'system'; content: string })[];
   temperature: number;
   maxTokens: number;

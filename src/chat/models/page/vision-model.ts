@@ -12,11 +12,11 @@ const DESCRIBE_LIMIT_MS = 60_000;
 const MAX_SHOWN = 200; // characters of a refusal
 const ROLE = '你是图像描述助手，只输出客观描述，不附加解释。';
 
-export interface VisionEndpoint extends ModelEndpointConfig {
+interface VisionEndpoint extends ModelEndpointConfig {
   source: 'vision' | 'main';
 }
 
-export interface DescribeOptions {
+interface DescribeOptions {
   promptText?: string;
   /** "zh" by default; any other asks for English. */
   languageHint?: string;

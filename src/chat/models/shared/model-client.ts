@@ -6,7 +6,7 @@ import { type ModelCall, modelRequest } from './model-request';
 import { type ModelReply, type ReplyListeners, readReply } from './reply-reader';
 import type { ChatUsage } from './usage';
 
-export interface ModelClientOptions {
+interface ModelClientOptions {
   fetch: typeof fetch;
   /** Called once for each finished call; null: the service reported no usage. */
   book(endpoint: ModelEndpointConfig, usage: ChatUsage | null): void;

@@ -49,7 +49,7 @@ const SERVICES: readonly QuotaService[] = [
   { domain: 'opencode.ai', url: 'https://opencode.ai/zen/go/v1/usage', parse: parseOpencodeQuota },
 ];
 
-export interface QuotaQuery {
+interface QuotaQuery {
   request: ModelRequest;
   /** Reads the body of a successful answer. */
   parse(answer: unknown): QuotaResult;

@@ -131,7 +131,7 @@ export function recordItemEvent(
 let isKept = true;
 
 /** Brings the day snapshots in line with the log. */
-export function rebuildSnapshots(): void {
+function rebuildSnapshots(): void {
   const before = getProgress();
   const challengeProgress = replayDays(getEvents(), before);
   if (challengeProgress === before) return;

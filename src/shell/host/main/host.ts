@@ -29,7 +29,7 @@ export interface HostAbilities {
   readonly autostart: boolean;
 }
 
-export interface HostApp {
+interface HostApp {
   readonly isPackaged: boolean;
   /** Where an installed application finds its updates; null in a development run. */
   readonly updates: UpdateSettings | null;
@@ -168,7 +168,7 @@ export interface HostDialogs {
   }): Promise<string | null>;
 }
 
-export interface HostSystem {
+interface HostSystem {
   /** Opens a file or folder with the system; gives the reason when that failed, else "". */
   openPath(path: string): Promise<string>;
   reveal(path: string): void;

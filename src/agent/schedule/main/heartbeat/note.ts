@@ -15,7 +15,7 @@ const FILES_SHOWN = 40;
 
 type NoteStatus = 'in_progress' | 'completed' | 'failed';
 
-export interface StatusReport {
+interface StatusReport {
   status: NoteStatus;
   progress?: string | null;
   note?: string;

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
-import { cp, lstat, mkdir, rename, rm } from 'node:fs/promises';
+import { cp, mkdir, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { isThere } from '../../../../base/files/main/is-there';
 import { guardedEntry, guardedPath } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
 
@@ -35,12 +36,6 @@ export const MoveTool = toolClass({
     return { success: true, operation, from: source, to: destination, message };
   },
 });
-
-const isThere = (path: string): Promise<boolean> =>
-  lstat(path).then(
-    () => true,
-    () => false,
-  );
 
 async function move(from: string, to: string): Promise<void> {
   try {

@@ -1,9 +1,8 @@
 import { replaceFileSync } from '../../../../base/files/main/atomic';
+import { RESERVED_NAME } from '../../../../base/files/main/paths';
 import { SkillLibrary } from '../../../skills/main/skill-library';
 import type { ToolContext } from '../../main/context';
 import { toolClass } from '../../main/tool';
-
-const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 
 const HEADER_MISSING = `技能内容必须以 YAML frontmatter 开头（第一行为 ---），格式：
 ---
@@ -62,7 +61,7 @@ const cleanName = (name: unknown): string => (typeof name === 'string' ? name.re
 
 function refusalOfName(name: string): string | null {
   if (!name) return '技能名称无效，请使用中文或字母数字组合';
-  const isReserved = DEVICE_NAME.test(name) || /^\.+$/.test(name);
+  const isReserved = RESERVED_NAME.test(name) || /^\.+$/.test(name);
   return isReserved ? `「${name}」是 Windows 保留名称，不能作为技能名` : null;
 }
 

@@ -24,7 +24,7 @@ export interface ChromiumHostOptions extends BrowserOptions {
   onExit?: () => void;
 }
 
-export interface ChromiumHost extends Host {
+interface ChromiumHost extends Host {
   /**
    * Starts the browser, which takes longer than all the rest, while the application is still being read. Not where
    * another instance runs.

@@ -12,7 +12,7 @@ export interface FirstPage {
   height: number;
 }
 
-export interface LaunchOptions {
+interface LaunchOptions {
   program: string;
   /** The browser's own folder: never that of the browser that the user surfs with. */
   profile: string;

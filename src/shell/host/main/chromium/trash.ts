@@ -2,6 +2,7 @@ import { lstat, mkdir, open, rename, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { localDateStr } from '../../../../base/data/shared/dates';
+import { isThere } from '../../../../base/files/main/is-there';
 import { NoTrashError, requireTrash } from '../trash';
 import { forAppleScript, forPowerShell, powerShell, runScript } from './scripts';
 
@@ -41,7 +42,7 @@ export async function trashOnLinux(path: string, now: Date, env = process.env): 
     const name = copy === 1 ? basename(source) : `${basename(source)}.${copy}`;
     const info = join(trash, 'info', `${name}.trashinfo`);
     const target = join(trash, 'files', name);
-    if ((await exists(target)) || !(await writeNew(info, note))) continue;
+    if ((await isThere(target)) || !(await writeNew(info, note))) continue;
     try {
       return await rename(source, target);
     } catch (error) {
@@ -67,12 +68,6 @@ async function diskTrash(source: string): Promise<{ trash: string; top: string }
   while (top !== '/' && (await lstat(dirname(top))).dev === dev) top = dirname(top);
   return { trash: join(top, `.Trash-${process.getuid!()}`), top };
 }
-
-const exists = (path: string): Promise<boolean> =>
-  lstat(path).then(
-    () => true,
-    () => false,
-  );
 
 /** False when the name is taken. */
 async function writeNew(path: string, text: string): Promise<boolean> {

@@ -26,7 +26,7 @@ import { INVOKE_CHANNEL, SEND_CHANNEL } from './channels';
 import { buildMenu } from './menu';
 import { type ElectronWindow, openElectronWindow } from './window';
 
-export interface ElectronHostOptions {
+interface ElectronHostOptions {
   /** The folder of the main module; icons and music lie there, too, until the application is packaged. */
   moduleDir: string;
   pagesDir: string;
