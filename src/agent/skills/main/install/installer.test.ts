@@ -132,12 +132,12 @@ test('a repository is fetched from main or master; what came over plain http is 
 
 test('a download that never ends is given up', async () => {
   const path = join(newFolder(), 'x');
-  const failure = (options: { maxBytes?: number } = {}) =>
-    downloadFile(address, path, { fetch, silenceMs: 50, ...options }).then(String, String);
+  const failure = (options: { maxBytes?: number; silenceMs?: number } = {}) =>
+    downloadFile(address, path, { fetch, ...options }).then(String, String);
   answer = () => {};
-  expect(await failure()).toContain('无法连接或无响应');
+  expect(await failure({ silenceMs: 50 })).toContain('无法连接或无响应');
   answer = (_, response) => void response.write('x');
-  expect(await failure()).toContain('没有新数据');
+  expect(await failure({ silenceMs: 1000 })).toContain('没有新数据');
   answer = (_, response) => void response.end('x'.repeat(2048));
   expect(await failure({ maxBytes: 1024 })).toContain('超过');
   answer = (_, response) => void response.writeHead(302, { location: '/' }).end();
