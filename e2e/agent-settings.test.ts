@@ -38,4 +38,6 @@ test('settings are there before they can be changed, and a change keeps the othe
   await page.click('#agent-config-reset');
   expect(await page.inputValue('#agent-max-turns')).toBe('200');
   expect(await page.isChecked('input[value="normal"][name="agent-autonomy-level"]')).toBe(true);
+  await page.evaluate(() => window.Router!.navigateTo('settings', 'agent-backup'));
+  await expect.poll(() => page.innerText('#file-backup-list')).not.toContain('自动加载');
 });

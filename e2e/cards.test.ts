@@ -337,7 +337,7 @@ test('an edit changes what the user has changed, and never goes under', async ()
       window.Store.load('knowledgeCards', []).map((other) => ({ ...other, summary: '刚蒸好' })),
     ),
   );
-  await page.click('#knowledge-save');
+  await page.press('#knowledge-mylink', 'Enter');
   await toast(page, '已保存');
   await expect
     .poll(() => cardsOf(app)[0])

@@ -134,6 +134,8 @@ test('what is typed stays in its own note, however that is closed, and so does w
   await edit('甲');
   await page.waitForSelector('.toast:has-text("没有写入")');
   expect(await page.inputValue('#sticky-detail-content')).toBe('滚轮关掉');
+  await page.press('#sticky-detail-title', 'Enter');
+  await page.click('#sticky-edit-btn');
 
   server.answer({ text: ['【内容】', '写得更长'] });
   await page.click('#sticky-expand-btn');

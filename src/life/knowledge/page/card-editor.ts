@@ -1,5 +1,6 @@
 import { trimmed } from '../../../base/data/shared/text';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -86,4 +87,6 @@ async function save(): Promise<void> {
 
 export function startCardEditor(): void {
   onClick('knowledge-save', ({ detail }) => detail < 2 && void save());
+  for (const field of FIELDS.map(({ id }) => input(id)))
+    if (field instanceof HTMLInputElement) onEnter(field, ({ repeat }) => repeat || void save());
 }

@@ -1,5 +1,6 @@
 import { copyText } from '../../../base/dom/page/clipboard';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import type { StickyNote } from '../../../shell/store/shared/records';
 import { Autosave } from '../../../shell/ui/page/autosave';
@@ -229,6 +230,7 @@ export function initDetailModal(whenClosed: () => void): void {
   onClosed = whenClosed;
   colorDots(colors(), sheet());
   for (const field of [title(), content()]) field.addEventListener('input', () => autosave.soon());
+  onEnter(title(), () => void saveAndShow());
   onClick('sticky-edit-btn', enterEditMode);
   onClick('sticky-save-btn', saveAndShow);
   onClick('sticky-delete-btn', () => void deleteNote());

@@ -1,6 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
 import { byId } from '../../../../base/dom/page/elements';
+import { emptyNote } from '../../../../shell/settings/page/empty-note';
 import type { AgentSessionRecord } from '../../../../shell/store/shared/records';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { deleteSession, listArchivedSessions, unarchiveSession } from './sessions';
@@ -9,7 +10,7 @@ import { deleteSession, listArchivedSessions, unarchiveSession } from './session
 export function renderArchivedSessionsList(): void {
   const list = byId('archived-sessions-list');
   const rows = listArchivedSessions().map(rowView);
-  if (list) render(rows.length > 0 ? rows : html`<p class="hint">暂无已归档对话</p>`, list);
+  if (list) render(rows.length > 0 ? rows : emptyNote('暂无已归档对话'), list);
 }
 
 const thenDraw = (act: () => unknown) => async (): Promise<void> => {

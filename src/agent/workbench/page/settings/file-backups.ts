@@ -4,6 +4,7 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import { byId, setText } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { FileBackup } from '../../../../shell/bridge/shared/types';
+import { emptyNote } from '../../../../shell/settings/page/empty-note';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { showToast } from '../../../../shell/ui/page/toast';
 
@@ -29,12 +30,13 @@ export async function loadFileBackupList(): Promise<void> {
     .invoke('agent-backup-list')
     .catch((error) => ({ ok: false as const, error: errorMessage(error), items: [] }));
   if (mine !== round) return;
+  byId('file-backup-unread')?.remove();
   const { items } = answer;
   setText('file-backup-count', items.length > 0 ? `共 ${items.length} 份` : '');
   const note = answer.ok
     ? '暂无备份——Agent 修改文件前会自动备份原文件'
     : `备份列表加载失败：${answer.error || '读取备份列表失败'}`;
-  render(items.length > 0 ? items.map(rowView) : html`<p class="hint">${note}</p>`, list);
+  render(items.length > 0 ? items.map(rowView) : emptyNote(note), list);
 }
 
 function rowView(item: FileBackup): TemplateResult {
