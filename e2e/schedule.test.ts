@@ -57,6 +57,13 @@ test('a job is made from a template, changed without losing what the form does n
   await page.fill('#cron-name', '喝水');
   await page.click('#cron-save');
   await page.waitForSelector('#confirm-message:has-text("请输入提醒标题")');
+
+  // A one-time job runs, and is over, while the user looks at it.
+  const run = { id: 'run_1', jobId: 'cj_1', jobName: '今晚的电影', executor: 'notify', status: 'success' } as const;
+  app.main.store.update('cronRuns', () => [{ ...run, result: '', startedAt: 1, finishedAt: 2 }]);
+  app.main.store.update('cronJobs', (stored) => stored!.slice(1));
+  await page.waitForSelector('.cron-run:has-text("今晚的电影")');
+  await page.waitForSelector('.cron-job:has-text("今晚的电影")', { state: 'detached' });
   expect(app.errors).toEqual([]);
 });
 

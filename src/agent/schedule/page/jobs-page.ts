@@ -4,6 +4,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { emptyNote } from '../../../shell/settings/page/empty-note';
+import { Store } from '../../../shell/store/page/store';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
@@ -20,7 +21,7 @@ const MAX_RESULT = 100; // characters
 let isBound = false;
 let showsAllTemplates = false;
 
-/** Whenever the page is shown: jobs run and change without it. */
+/** Whenever the page is shown. */
 export async function showJobs(): Promise<void> {
   if (!isBound) {
     isBound = true;
@@ -32,9 +33,13 @@ export async function showJobs(): Promise<void> {
     onClick('cron-runs-refresh', () => void whileBusy(byId('cron-runs-refresh')!, showRunList));
     onClick('cron-runs-clear', () => void clearRuns());
     showTemplates();
+    // Jobs run and end while the user looks at them. A run is recorded before its job moves on.
+    Store.on('cronJobs', () => void showLists());
   }
-  await Promise.all([showJobList(), showRunList()]);
+  await showLists();
 }
+
+const showLists = (): Promise<unknown> => Promise.all([showJobList(), showRunList()]);
 
 function showTemplates(): void {
   const card = (template: (typeof CRON_PRESETS)[number]) => html`<button
