@@ -80,7 +80,8 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
       const message = window.isOwnContext(executionContextId) ? joiner.take(payload) : null;
       if (message !== null) void hear(window, JSON.parse(message) as PageCall, executionContextId);
     });
-    network.guard(page.session, (address) => window.isOwnAddress(address));
+    // Once the window has asked for its own page: that loads without a question to this process.
+    setImmediate(() => network.guard(page.session, (address) => window.isOwnAddress(address)));
     return page;
   }
 
