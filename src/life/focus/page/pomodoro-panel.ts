@@ -58,12 +58,12 @@ function drawButton(button: HTMLElement): void {
   if (label) label.textContent = timer.running || timer.remaining > 0 ? clock(shownSeconds()).join(':') : '番茄';
 }
 
-/** Below the button, flush with its right edge, inside the window. */
+/** Flush with the button's right edge, inside the window. */
 function place(panel: HTMLElement, button: HTMLElement): void {
-  const { right, bottom } = button.getBoundingClientRect();
+  const { right } = button.getBoundingClientRect();
   const width = panel.offsetWidth;
   const left = Math.max(GAP, Math.min(Math.round(right - width), innerWidth - width - GAP));
-  Object.assign(panel.style, { left: `${left}px`, top: `${Math.round(bottom) + GAP}px` });
+  panel.style.left = `${left}px`;
 }
 
 function timerCard(): TemplateResult {

@@ -70,7 +70,9 @@ function taskItem(task: TaskRecord, today: string): TemplateResult {
     <button class="task-item-text" type="button" title="修改">${task.text}</button>
     ${task.source === SOURCE ? html`<span class="tag" title="由 Agent 任务计划转入">${SOURCE_LABEL}</span>` : nothing}
     ${repeats ? html`<span class="tag" title="重复任务">🔁 ${repeats}</span>` : nothing} ${whenTag(task, today)}
-    <button class="icon-btn danger task-delete" type="button" title="删除" aria-label="删除">×</button>
+    <button class="icon-btn btn-sm danger task-delete" type="button" title="删除" aria-label="删除">
+      <svg class="icon"><use href="#i-x"></use></svg>
+    </button>
   </div>`;
 }
 

@@ -70,7 +70,9 @@ export function drawBgmPanel(): void {
   const content = html`
     <header>
       <h2>知音</h2>
-      <button class="icon-btn btn-sm" type="button" title="关闭" aria-label="关闭" @click=${close}>✕</button>
+      <button class="icon-btn btn-sm" type="button" title="关闭" aria-label="关闭" @click=${close}>
+        <svg class="icon"><use href="#i-x"></use></svg>
+      </button>
     </header>
     <p id="bgm-track-name">${tracks[loaded]?.title ?? '（无 BGM 文件）'}</p>
     ${progressRow()} ${volumeRow(Math.round(volume * 100))} ${buttonRow()}
