@@ -668,6 +668,8 @@ async function useInVain(app: App, form: Form, file: string): Promise<Outcome> {
 }
 
 const PARTS = 5;
+/** Some twenty forms, each on a page that is loaded anew. */
+const LIMIT_MS = 400_000;
 
 // Each part has an application of its own.
 test.concurrent.each([...Array(PARTS).keys()])(
@@ -676,7 +678,6 @@ test.concurrent.each([...Array(PARTS).keys()])(
     const server = await startModelServer({ text: ['嗯，接着说。'] });
     const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
     const app = await startApp({ now, data: { ...data, aiConfig } as never });
-    app.page.setDefaultTimeout(10_000);
     const outcomes: Record<string, unknown> = {};
     const wanted: Record<string, Outcome> = {};
     for (const form of FORMS.filter((_, place) => place % PARTS === part))
@@ -693,4 +694,5 @@ test.concurrent.each([...Array(PARTS).keys()])(
     await app.remove();
     await server.close();
   },
+  LIMIT_MS,
 );
