@@ -50,11 +50,7 @@ function presetRow(preset: McpPresetSummary, redraw: () => void) {
       </div>
       ${tagline ? html`<p class="hint">${tagline}</p>` : nothing}
     </div>
-    <button
-      class="btn btn-sm ${configured ? '' : 'btn-primary'}"
-      type="button"
-      @click=${(event: Event) => void applyPreset(preset, event, redraw)}
-    >
+    <button class="btn btn-sm" type="button" @click=${(event: Event) => void applyPreset(preset, event, redraw)}>
       ${configured ? '重新应用' : '一键应用'}
     </button>
     ${preset.reuseSearchKey ? searchKeyHint(configured) : keyField(preset)}

@@ -28,7 +28,7 @@ function runningChallenge(instance: ChallengeInstance): TemplateResult | '' {
   const total = definition.items.length;
   return html`<div class="challenge-running">
     <strong>${definition.name}</strong>
-    <small>第 ${day} / ${definition.durationDays} 天 · 今日 ${done.size}/${total}</small>
+    <small>第 ${day} / ${definition.durationDays} 天&nbsp;· 今日 ${done.size}/${total}</small>
     <div class="progress"><div class="progress-fill" style="width: ${Math.round((done.size / total) * 100)}%"></div></div>
     <button class="btn btn-sm" type="button" @click=${() => openInstance(instance.id)}>去打卡</button>
   </div>`;
