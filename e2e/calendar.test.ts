@@ -188,7 +188,7 @@ test('a free place in the week takes a task for its day', async () => {
   await page.fill('#task-quick-start', '08:00');
   await page.fill('#task-quick-end', '09:00');
   await page.selectOption('#task-quick-repeat', 'weekly');
-  await page.press('#task-quick-text', 'Enter');
+  await page.press('#task-quick-end', 'Enter');
   await page.waitForSelector(`${column('2026-03-03')} >> text=背单词（08:00-09:00）`);
   const stored = { dueDate: '2026-03-03', time: '08:00', repeat: { type: 'weekly', interval: 1 } };
   await expect.poll(() => app.stored('tasks')).toMatchObject([stored]);

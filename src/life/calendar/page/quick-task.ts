@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { onClick, setText } from '../../../base/dom/page/elements';
 import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { modules } from '../../../shell/modules/page/modules';
@@ -48,5 +48,5 @@ async function create(): Promise<void> {
 
 export function initTaskQuickModal(): void {
   onClick('task-quick-save', () => void create());
-  onEnter(byId('task-quick-text')!, () => void create());
+  for (const name of ['text', 'start', 'end']) onEnter(fieldOf(name), () => void create());
 }
