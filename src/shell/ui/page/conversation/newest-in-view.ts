@@ -73,6 +73,8 @@ export class NewestInView {
   }
 
   private followSizes(): void {
+    // What has shrunk moves the list up. Its scroll event comes later, and would look like the reader's.
+    this.lastTop = Math.min(this.lastTop, this.list.scrollTop);
     if (!this.following) this.showWayBack();
     else if (this.hasNews) this.glide();
     else this.step();

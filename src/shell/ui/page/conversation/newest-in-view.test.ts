@@ -1,0 +1,40 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+import { NewestInView } from './newest-in-view';
+
+test('a list that the browser has moved, as it got shorter, still follows; one that the reader has moved stays', async () => {
+  vi.useFakeTimers({ toFake: ['requestAnimationFrame'] });
+  let notice = (): void => {};
+  class Sizes {
+    constructor(heard: () => void) {
+      notice = heard;
+    }
+    observe(): void {}
+  }
+  vi.stubGlobal('ResizeObserver', Sizes);
+  const list = document.createElement('div');
+  const stand = (scrollTop: number, clientHeight: number, scrollHeight: number): void => {
+    for (const [name, value] of Object.entries({ scrollTop, clientHeight, scrollHeight }))
+      Object.defineProperty(list, name, { value, writable: true, configurable: true });
+  };
+  const scrolled = (): void => {
+    list.dispatchEvent(new Event('scroll'));
+    vi.runAllTimers();
+  };
+  stand(1300, 550, 1850);
+  new NewestInView(list, null).jump();
+  list.append(document.createElement('p'));
+  await Promise.resolve();
+
+  // A notice of 70 px goes, and a bar of 40 px comes below the list, before its scroll event.
+  stand(1230, 510, 1780);
+  notice();
+  scrolled();
+  expect(list.scrollTop).toBe(1270);
+
+  list.scrollTop = 1000;
+  scrolled();
+  notice();
+  vi.runAllTimers();
+  expect(list.scrollTop).toBe(1000);
+});
