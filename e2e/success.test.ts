@@ -425,8 +425,15 @@ const FORMS: Form[] = [
   {
     name: '天气来源',
     at: ['settings', 'weather'],
-    files: ['qweatherApiHost', 'qweatherApiKey'],
-    typed: { '#qweather-api-host': 'a.example', '#qweather-api-key': 'k' },
+    files: ['qweatherApiHost'],
+    typed: { '#qweather-api-host': 'a.example' },
+    press: ['Tab'],
+  },
+  {
+    name: '天气来源的 Key',
+    at: ['settings', 'weather'],
+    files: ['qweatherApiKey'],
+    typed: { '#qweather-api-key': 'k' },
     press: ['Tab'],
   },
   {
@@ -602,11 +609,14 @@ const data = {
 async function watchNotices(page: Page): Promise<() => Promise<string[]>> {
   await page.evaluate(() => {
     const notices: string[] = [];
-    Object.assign(window, { notices });
+    Object.assign(window, { notices, hasFailed: false });
     new MutationObserver((changes) => {
       for (const { addedNodes } of changes)
         for (const node of addedNodes)
-          if (node instanceof Element && node.matches('.toast')) notices.push(node.textContent!);
+          if (node instanceof Element && node.matches('.toast')) {
+            notices.push(node.textContent!);
+            if (node.matches('.error')) Object.assign(window, { hasFailed: true });
+          }
     }).observe(document.body, { childList: true, subtree: true });
   });
   return () => page.evaluate(() => (window as never as { notices: string[] }).notices.splice(0));
@@ -657,7 +667,12 @@ async function useInVain(app: App, form: Form, file: string): Promise<Outcome> {
     for (const button of open) await page.click(button);
     for (const [field, text] of Object.entries(typed)) await page.fill(field, text);
     for (const button of form.press) await press(page, button);
-    await page.waitForSelector('.toast.error, #confirm-message:text("失败")');
+    // On a busy machine a notice may be gone before anybody looks for it.
+    await page.waitForFunction(
+      () =>
+        'hasFailed' in window &&
+        (window.hasFailed || document.getElementById('confirm-message')?.textContent.includes('失败')),
+    );
     await page.clock.runFor(1000);
     outcome.said = (await notices()).map((notice) => notice.split('：')[0]!);
     const after = await possessions(page);
