@@ -75,24 +75,25 @@ test('a key that was on its way when a dangerous card came up allows nothing', a
       start.apply(this, when);
     };
   });
-  const pressed = page.evaluate(
-    () =>
-      new Promise<void>((done) => {
-        new MutationObserver((_changes, observer) => {
-          if (!document.querySelector('.agent-confirm.delete')) return;
-          observer.disconnect();
-          document.dispatchEvent(new KeyboardEvent('keydown', { key: 'y', bubbles: true }));
-          done();
-        }).observe(document.body, { childList: true, subtree: true });
-      }),
-  );
+  // The same press comes at once, and again later, as on a busy page.
+  await page.evaluate(() => {
+    const press = new KeyboardEvent('keydown', { key: 'y', bubbles: true });
+    document.addEventListener('late-press', () => document.dispatchEvent(press));
+    new MutationObserver((_changes, observer) => {
+      if (!document.querySelector('.agent-confirm.delete')) return;
+      observer.disconnect();
+      document.dispatchEvent(press);
+      document.body.dataset.pressed = 'true';
+    }).observe(document.body, { childList: true, subtree: true });
+  });
   const deletion = { toolName: 'file_delete', category: 'delete', args: { path: 'a' } };
   agent.play([ask('8', { ...deletion, riskLevel: 'high' })]);
-  await pressed;
+  await expect.poll(() => page.evaluate(() => document.body.dataset.pressed)).toBe('true');
   expect(await card().count()).toBe(1);
   await expect.poll(() => page.evaluate(() => document.body.dataset.tone)).toBe('660');
   await expect
     .poll(async () => {
+      await page.evaluate(() => document.dispatchEvent(new Event('late-press')));
       await page.keyboard.press('n');
       return agent.answers.at(-1);
     })

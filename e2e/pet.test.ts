@@ -78,6 +78,8 @@ test('the pet answers clicks, a long press, candy and a waved pointer', async ()
   const pet = page.locator('#pet-page-avatar-stage');
   const face = emotion(page);
 
+  // The chat comes while the user is here already, and leaves the pet its face.
+  await page.waitForFunction(() => window.LorwenAvatar?._instances['ai-empty-avatar']?.mate);
   expect(await face()).toBe('10');
   await pet.click();
   await expect.poll(face).toBe('03');

@@ -12,7 +12,7 @@ import { Router } from '../../../shell/ui/page/router';
 import { keepUnderway } from '../../../shell/ui/page/underway';
 import { keepUnfinishedReply } from './answer';
 import { chatState } from './chat-state';
-import { clearChatHistory, followConfiguration, followDay, followRoute, updateAIView } from './chat-view';
+import { clearChatHistory, followConfiguration, followDay, followRoute, showChat, updateAIView } from './chat-view';
 import { initComposer } from './composer';
 import { addAIQuote, composer, inputBox, quotes } from './input-box';
 import { chatInternals } from './internals';
@@ -50,7 +50,8 @@ function start(): void {
   walkMessagesByKeys(list, composer.box);
   Store.on('aiConfig', followConfiguration);
   answerReflections();
-  updateAIView();
+  // The companion shows since the application's start whether there is a model, and the pet its own face by now.
+  showChat();
   window.addEventListener('focus', followDay);
   onNewDay(followDay);
   // Later nothing reaches the main process any more.

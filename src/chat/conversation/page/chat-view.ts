@@ -17,14 +17,13 @@ function updateAIStatus(): void {
   const online = isConfigured();
   status.textContent = online ? '在线' : '离线';
   status.classList.toggle('success', online);
-  modules.LorwenAvatar?.setEmotionForAI(online ? 'idle' : 'offline');
 }
 
 /** The reflection guide does without a model. */
 const isUsable = (): boolean => isConfigured() || modules._dailyReflectionState?.active === true;
 
 /** Shows the chat, or what is missing for it. */
-export function updateAIView(isOpen = isUsable()): void {
+export function showChat(isOpen = isUsable()): void {
   const empty = byId('ai-empty-state');
   const chat = byId('ai-chat-area');
   if (!empty || !chat) return;
@@ -40,6 +39,12 @@ export function updateAIView(isOpen = isUsable()): void {
   }
   updateAIStatus();
   focusInput();
+}
+
+/** The same; and the companion shows in all her places whether there is a model. */
+export function updateAIView(isOpen?: boolean): void {
+  showChat(isOpen);
+  modules.LorwenAvatar?.setEmotionForAI(isConfigured() ? 'idle' : 'offline');
 }
 
 /** Whoever opens the chat wants to write. */

@@ -11,6 +11,8 @@ const ACTIVITY_MS = 30_000;
 /** The main window's characters by name. They are rebuilt with every new look, so nobody keeps one. */
 export const instances: Record<string, AvatarInstance> = {};
 
+/** What all of them were last told to show. */
+let commonFace: EmotionId = '02';
 let gaze = { x: 0, y: 0 };
 let pointer: MouseEvent | null = null;
 let activityTimer: ReturnType<typeof setTimeout> | undefined;
@@ -59,7 +61,7 @@ export function endNamed(name: string): void {
 export function showIn(id: string, on: boolean): void {
   const place = byId(id);
   if (!on) endNamed(id);
-  else if (place && !instances[id]) createNamed(id, place);
+  else if (place && !instances[id]) createNamed(id, place, { emotion: commonFace });
 }
 
 /** In one go, so that no frame shows an empty place. */
@@ -84,6 +86,7 @@ export function setStageVariant(stage: PetStage): boolean {
 }
 
 export function setEmotion(id: EmotionId): boolean {
+  commonFace = id;
   for (const { mate } of living()) mate.setEmotion(id);
   updateActivity();
   return living().length > 0;

@@ -62,11 +62,12 @@ function keep(stays: (card: Card) => boolean, ...added: Card[]): void {
 
 function announce(card: Card | undefined): void {
   shown = card;
-  // Nobody has seen it before the next picture, which a busy page may draw late.
+  // Nobody has seen it before the next picture, which a busy page may draw late. The timer runs after that.
   shownAt = Number.POSITIVE_INFINITY;
-  requestAnimationFrame(() => {
-    shownAt = performance.now();
-  });
+  const see = (): void => {
+    if (shown === card) shownAt = performance.now();
+  };
+  requestAnimationFrame(() => setTimeout(see));
   if (!card) return;
   const isHigh = card.request.riskLevel === 'high';
   const text = card.request.askOptions
@@ -100,7 +101,8 @@ function answerByKey(event: KeyboardEvent): void {
   const hasModifier = event.ctrlKey || event.metaKey || event.altKey;
   if (hasModifier || event.repeat || isComposing(event) || isTyping() || isAnythingOpen()) return;
   const isSeen = place().offsetParent !== null;
-  const isSettled = shown.request.riskLevel !== 'high' || performance.now() - shownAt >= SETTLING_MS;
+  // When it was pressed counts: a busy page hears of it late.
+  const isSettled = shown.request.riskLevel !== 'high' || event.timeStamp - shownAt >= SETTLING_MS;
   if (!isSeen || !isSettled) return;
   event.preventDefault();
   void answer(shown, { confirmed: key === 'y' });
