@@ -118,7 +118,7 @@ const CARDS: [actions: object[], pages: Record<string, RegExp>][] = [
     ],
     {
       'finance/monthly': /牛肉面 -¥22.00/,
-      'memo/task': /交方案 2027-01-01 × 今天 跑步/,
+      'memo/task': /交方案 2027-01-01 今天 跑步/,
       'memo/diary': /雪停了/,
       study: /三体 10% 30\/300 页/,
       stickynotes: /菜谱 土豆 周末/,
