@@ -12,7 +12,7 @@ const SAVE_MS = 400;
 const userData = tenYearsFolder();
 const started = await launches(userData);
 const times = await byTurns(ROUNDS, started.untilReady, started.untilEmptyPage);
-reportComparison({ name: '启动到数据就绪，对比只打开空白页的程序', ...times, unit: 'ms', goal: 2.3 });
+reportComparison({ name: '启动到数据就绪，对比只打开空白页的程序', ...times, unit: 'ms', goal: 1.8 });
 
 const app = await startApp({ userData, size: { width: 1400, height: 900 }, freeze: false });
 const { page } = app;
