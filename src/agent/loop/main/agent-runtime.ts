@@ -9,6 +9,7 @@ import type { MainContext } from '../../../shell/start/main/context';
 import type { SessionGrants } from '../../../shell/store/shared/records';
 import type { RuleEngine } from '../../security/main/rules/rule-engine';
 import { auditRecord, getRulesSnapshot } from '../../security/main/security';
+import { t1k } from '../../security/shared/audit-text';
 import type { ToolContext } from '../../tools/main/context';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { jobList } from '../../tools/main/job-list';
@@ -282,7 +283,12 @@ export class AgentRuntime implements PublicRuntime {
         appDataDir: context.userData,
         rules: () => this.rules(),
         onCacheHit: (command) =>
-          auditRecord({ category: 'command', eventType: 'command.cache-hit', decision: 'info', detail: { command } }),
+          auditRecord({
+            category: 'command',
+            eventType: 'command.cache-hit',
+            decision: 'info',
+            detail: { command: t1k(command) },
+          }),
       }),
       settings: () => ({
         grants: this.sessionPermissions,

@@ -148,3 +148,19 @@ test('a workspace among the documents asks for writing, but not a job that nobod
     }).action;
   expect([write({}), write({ grants: { write: true } }), write({ headless: true })]).toEqual(['ask', 'run', 'run']);
 });
+
+test('a command counts as known from its second call on', () => {
+  const hits: string[] = [];
+  const judged = new Judge({ workDir, appDataDir, rules: () => new RuleEngine(), onCacheHit: (hit) => hits.push(hit) });
+  const call = () =>
+    judged.verdict('bash', { command: 'npm test' }, [], false, {
+      grants: {},
+      requireConfirmWrite: true,
+      requireConfirmExec: true,
+      headless: false,
+    });
+  call();
+  expect(hits).toEqual([]);
+  call();
+  expect(hits).toEqual(['npm test']);
+});

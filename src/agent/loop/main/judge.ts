@@ -18,7 +18,7 @@ interface JudgeOptions {
   appDataDir: string | null;
   /** One snapshot for the whole task; null while rules are off. */
   rules(): RuleEngine | null;
-  /** A command was judged as a moment before. */
+  /** A command is judged as a moment before. */
   onCacheHit(command: string): void;
   platform?: string;
   homeDir?: string;
@@ -28,6 +28,8 @@ interface JudgeOptions {
 export class Judge {
   private readonly guard: PathGuard;
   private readonly commands = new CommandDecisionCache<RuleVerdict | null>();
+  /** The command that the verdict being worked out has asked about already. */
+  private asked: string | null = null;
 
   constructor(private readonly options: JudgeOptions) {
     const { workDir, appDataDir, platform, homeDir } = options;
@@ -43,6 +45,7 @@ export class Judge {
     settings: JudgeSettings,
   ): Verdict {
     const { workDir, platform = process.platform } = this.options;
+    this.asked = null;
     const namesDenied = typeof args.command === 'string' && this.namesDenied(args.command, platform);
     return classifyOperation(tool, args, {
       platform,
@@ -109,8 +112,10 @@ export class Judge {
   }
 
   private commandRule(command: string): RuleVerdict | null {
+    const isFirst = this.asked !== command;
+    this.asked = command;
     if (this.commands.has(command)) {
-      this.options.onCacheHit(command);
+      if (isFirst) this.options.onCacheHit(command);
       return this.commands.getVerdict(command) ?? null;
     }
     const verdict = this.options.rules()?.evaluateCommand(command, this.options.platform) ?? null;

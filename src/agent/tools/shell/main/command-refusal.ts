@@ -1,7 +1,7 @@
 import type { JsonRecord } from '../../../../base/data/shared/objects';
-import { cutText } from '../../../../base/data/shared/text';
 import type { AuditCategory } from '../../../../shell/bridge/shared/types';
 import type { PathGuard } from '../../../security/main/path-guard';
+import { t1k } from '../../../security/shared/audit-text';
 import { checkCommandHardSafety } from '../../../security/shared/command-safety';
 import { OP_LABELS } from '../../../security/shared/path-denials';
 
@@ -12,8 +12,6 @@ export interface Refusal {
   /** What the ledger gets, once. */
   audit: { category: AuditCategory; eventType: string; detail: JsonRecord };
 }
-
-const MAX_LOGGED = 1024; // characters
 
 /** They look at the whole text, so that a search for "reboot" is refused like the command. */
 const BLOCKED_PATTERNS: readonly RegExp[] = [
@@ -69,7 +67,7 @@ interface RuleAnswer {
 export function refusalOfCommand(command: string, guard: PathGuard, rule: RuleAnswer | null): Refusal | null {
   const refusal = (reason: string, eventType: string, detail: JsonRecord): Refusal => ({
     reason,
-    audit: { category: 'command', eventType, detail: { ...detail, command: cutText(command, MAX_LOGGED) } },
+    audit: { category: 'command', eventType, detail: { ...detail, command: t1k(command) } },
   });
   if (isBlockedCommand(command))
     return refusal(`危险命令已拦截: ${command}`, 'command.blocked', { source: 'blocklist' });
@@ -91,7 +89,7 @@ export function refusalOfCommand(command: string, guard: PathGuard, rule: RuleAn
     return refusal(
       `[PathGuard] 拒绝执行：命令中的路径「${path}」不允许${OP_LABELS[op]}。${reason}。建议：${suggestion}`,
       'command.blocked',
-      { source: 'pathguard', path: cutText(path, MAX_LOGGED), op, level },
+      { source: 'pathguard', path: t1k(path), op, level },
     );
   }
 
