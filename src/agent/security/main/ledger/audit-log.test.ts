@@ -182,7 +182,12 @@ test('a file that cannot be read just now is no tampering, and nothing is writte
   const segment = path('audit-2026-06-03.jsonl');
   renameSync(segment, `${segment}.away`);
   mkdirSync(segment);
-  await expect(open()).rejects.toThrow('EISDIR');
+  const log = new AuditLog({ dir, now: () => now });
+  await expect(log.init()).rejects.toThrow('EISDIR');
+  const before = files();
+  await expect(log.verify({ quarantine: true })).rejects.toThrow('未初始化');
+  await expect(log.clear()).rejects.toThrow('未初始化');
+  expect(files()).toEqual(before);
   rmSync(segment, { recursive: true });
   renameSync(`${segment}.away`, segment);
   expect((await open()).start.tampered).toBeNull();

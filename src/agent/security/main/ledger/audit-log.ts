@@ -94,6 +94,14 @@ export class AuditLog {
     return this.queue.run('', work);
   }
 
+  /** For what writes: a ledger whose files couldn't be read would take them all for left-overs. */
+  private whenReady<T>(work: () => T | Promise<T>): Promise<T> {
+    return this.enqueue(() => {
+      if (!this.initialised) throw new Error('[AuditLog] 未初始化（先调用 init()）');
+      return work();
+    });
+  }
+
   /** Makes the ledger ready for entries; those handed in meanwhile wait. */
   init(): Promise<{ recovered: boolean; tampered: Finding | null }> {
     return this.enqueue(async () => {
@@ -121,7 +129,7 @@ export class AuditLog {
 
   /** The stored entry. */
   append(fields: AuditFields): Promise<AuditEntry> {
-    return this.enqueue(() => this.appendNow(fields));
+    return this.whenReady(() => this.appendNow(fields));
   }
 
   /** As `append`, but a failure is only logged: it never reaches whoever reports an event. */
@@ -135,7 +143,6 @@ export class AuditLog {
   }
 
   private async appendNow(fields: AuditFields): Promise<AuditEntry> {
-    if (!this.initialised) throw new Error('[AuditLog] 未初始化（先调用 init()）');
     const { id = randomUUID(), timestamp = this.options.now(), category = 'security', eventType = 'unknown' } = fields;
     if (this.seenIds.has(id)) throw new Error(`[AuditLog] 重复 id 被拒: ${id}`);
     const { head } = this.files;
@@ -183,7 +190,7 @@ export class AuditLog {
   }
 
   exportToFile(filePath: string): Promise<{ entryCount: number; filePath: string }> {
-    return this.enqueue(async () => {
+    return this.whenReady(async () => {
       const path = `${filePath}.tmp-${this.options.now()}`;
       const request = { folder: this.files.folder, segments: this.segments, path };
       try {
@@ -200,7 +207,7 @@ export class AuditLog {
 
   /** Reads the whole ledger. With `quarantine`, what is wrong is set aside, and the chain goes on before it. */
   verify({ quarantine = false } = {}): Promise<AuditVerifyResult> {
-    return this.enqueue(() => this.check({ quarantine }));
+    return this.whenReady(() => this.check({ quarantine }));
   }
 
   private async check({ quick = false, quarantine = false }): Promise<AuditVerifyResult> {
@@ -241,7 +248,7 @@ export class AuditLog {
     maxTotalBytes = this.options.maxTotalBytes,
     now = this.options.now(),
   } = {}): Promise<{ pruned: { segment: string; why: 'retention' | 'size-cap' }[]; freedBytes?: number }> {
-    return this.enqueue(async () => {
+    return this.whenReady(async () => {
       const { files } = this;
       const firstDay = tsToLocalDate(now - retentionDays * DAY_MS);
       const sized = files.records.map((record) => ({ record, bytes: files.sizeOf(record.segment) }));
@@ -268,7 +275,7 @@ export class AuditLog {
 
   /** Begins a new chain. The old segments stay under other names. */
   clear(): Promise<{ ok: true }> {
-    return this.enqueue(async () => {
+    return this.whenReady(async () => {
       const { files } = this;
       Object.assign(files, { records: [], current: null, head: GENESIS });
       files.save();
