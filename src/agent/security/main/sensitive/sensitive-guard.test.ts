@@ -120,27 +120,22 @@ test('what cannot be searched is not sent, and nothing is written over', async (
   expect(() => blind.setEnabled(false)).toThrow('EISDIR');
 });
 
-test('a change that the disk refuses changes nothing', () => {
+test('a change that the disk refuses is told, and holds until the application ends', async () => {
   const guard = open();
-  guard.saveUserRule(rule('home', { keywords: ['elm'] }));
   guard.saveEntry('old', '旧', 'hunter2');
   for (const name of ['sensitive-rules.json', 'vault.bin']) {
-    rmSync(join(userData, 'security', name));
+    rmSync(join(userData, 'security', name), { force: true });
     mkdirSync(join(userData, 'security', name));
   }
   const changes = [
-    () => guard.setEnabled(false),
-    () => guard.deleteRule('home'),
-    () => guard.saveUserRule(rule('new', { keywords: ['x'] })),
+    () => guard.saveUserRule(rule('home', { keywords: ['elm'] })),
+    () => guard.saveEntry(null, '新', 'swordfish'),
     () => guard.deleteEntry('old'),
-    () => guard.saveEntry(null, '新', 'x'),
   ];
   for (const change of changes) expect(change).toThrow();
-  expect([guard.enabled, guard.listRules().at(-1)!.id, guard.listEntries()]).toEqual([
-    true,
-    'home',
-    [{ id: 'old', name: '旧' }],
-  ]);
+  expect(await mask(guard, 'elm swordfish hunter2')).toBe('[[SEC:0001]] [[SEC:0002]] hunter2');
+  expect(() => guard.setEnabled(false)).toThrow();
+  expect(guard.enabled).toBe(false);
 });
 
 test('damaged files are set aside and told; rules that are none are dropped', async () => {

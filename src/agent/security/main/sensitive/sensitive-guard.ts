@@ -174,11 +174,11 @@ export class SensitiveGuard {
     return { ok: true };
   }
 
-  /** What the disk refuses doesn't count here either. */
+  /** A change that can't be written stays in force until the application ends, as with all rules. */
   private saveRules(rules: SensitiveRule[], enabled = this.isOn): void {
-    this.rulesFile.write({ version: 1, enabled, rules });
     this.userRules = rules;
     this.isOn = enabled;
+    this.rulesFile.write({ version: 1, enabled, rules });
   }
 
   listEntries(): { id: string; name: string }[] {
@@ -214,8 +214,8 @@ export class SensitiveGuard {
   }
 
   private saveVault(entries: VaultEntry[]): void {
-    this.vaultFile.write({ version: 1, entries });
     this.entries = entries;
+    this.vaultFile.write({ version: 1, entries });
   }
 
   async preview(text: string): Promise<string> {
