@@ -97,7 +97,9 @@ function entryRow({ timestamp, category, eventType, decision = 'info', detail }:
   </div>`;
 }
 
-/** What happened, in one line. */
+const MAX_PARTS = 4;
+
+/** What happened, in one line: what matters most stands first. */
 function detailSummary(detail: unknown): string {
   const { tool, path, command, url, query: words, op, level, reason, error, ruleId } = recordOf(detail);
   const parts = [
@@ -111,7 +113,7 @@ function detailSummary(detail: unknown): string {
     error,
     ruleId && `规则 ${ruleId}`,
   ];
-  return parts.filter(Boolean).join(' · ');
+  return parts.filter(Boolean).slice(0, MAX_PARTS).join(' · ');
 }
 
 function showResult(isGood: boolean, text: string): void {

@@ -183,11 +183,13 @@ test('a secret leaves the page once and is gone from it; keywords are split at e
 });
 
 test('the ledger is searched page by page, one search at a time, and its check tells what it found', async () => {
-  const detail = { command: 'rm -rf <b>', op: 'write', level: 'full', ruleId: 'r1' };
+  const detail = { command: 'rm -rf <b>', op: 'write', level: 'full', reason: 'a', error: 'b', ruleId: 'r1' };
   const entry = { timestamp: 0, category: 'command', eventType: 'command.rule-denied', decision: 'denied', detail };
   answers['security:search-audit'] = { entries: [entry], nextCursor: 'audit-2026-01-01.jsonl:5' };
   await openAdvanced();
-  await shows('security-audit-list', 'rm -rf <b> · write@full · 规则 r1');
+  await vi.waitFor(() =>
+    expect(document.querySelector('.security-entry p')?.textContent).toBe('rm -rf <b> · write@full · a · b'),
+  );
   invoke.mockClear();
   byId('security-audit-keyword').value = ' rm ';
   press('检索');
