@@ -11,6 +11,7 @@ import type {
   AuditVerifyResult,
 } from '../../../shell/bridge/shared/types';
 import { emptyNote } from '../../../shell/settings/page/empty-note';
+import { whileBusy } from '../../../shell/ui/page/busy';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { changed, Refusal, request, tellFailure, whileSaying } from './requests';
 
@@ -162,7 +163,7 @@ async function clear(): Promise<void> {
 export function bindLedgerCard(): void {
   const button = byId('security-audit-verify')!;
   button.addEventListener('click', () => void whileSaying(button, '校验中…', verify));
-  onClick('security-audit-export', () => void exportLedger());
+  onClick('security-audit-export', () => void whileBusy(byId('security-audit-export')!, exportLedger));
   onClick('security-audit-clear', () => void clear());
   onClick('security-audit-search', () => void searchAudit());
   onClick('security-audit-more', () => void searchAudit(true));

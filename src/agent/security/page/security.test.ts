@@ -214,4 +214,9 @@ test('the ledger is searched page by page, one search at a time, and its check t
   answers['security:verify-audit'] = { error: '' };
   press('校验链');
   await shows('security-audit-result', '校验失败：未知错误');
+
+  answers['security:export-audit'] = { canceled: true };
+  press('导出');
+  press('导出');
+  expect(sent('security:export-audit')).toHaveLength(1);
 });
