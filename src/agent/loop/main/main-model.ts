@@ -11,7 +11,7 @@ import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import type { ApiTool } from '../../tools/main/tool';
 import { type ChatMessage, callsOf } from '../shared/messages';
-import { THINKING_FIELDS, type WireForm, wireMessages, wireToolName } from './wire';
+import { THINKING_FIELDS, type WireForm, wireMessages, wireTool, wireToolName } from './wire';
 
 const PAUSES_MS = [2000, 8000, 30_000];
 const MAX_PAUSE_MS = 60_000;
@@ -135,12 +135,8 @@ export class MainModel {
   private body(messages: readonly ChatMessage[], tools: readonly ApiTool[]): object {
     const { dropped, thinking, foldsSystem } = this;
     const fields = Object.entries(this.optional).filter(([field]) => !dropped.has(field));
-    const wireTools = tools.map(({ type, function: tool }) => ({
-      type,
-      function: { ...tool, name: wireToolName(tool.name) },
-    }));
     return {
-      ...(tools.length > 0 && { tools: wireTools }),
+      ...(tools.length > 0 && { tools: tools.map(wireTool) }),
       messages: wireMessages(messages, { dropped, thinking, foldsSystem }),
       ...Object.fromEntries(fields),
     };

@@ -10,7 +10,7 @@ function promptOf(systemPrompt = '', lacks: readonly string[] = []) {
   const { context, userData, workDir } = app;
   const options = { context, workDir, hiddenSkills: ['藏起来的'], systemPrompt };
   const offers = (tool: string) => !lacks.includes(tool);
-  const prompt = new Prompt({ ...options, isSubAgent: false, headless: false, prefersClaudeCode: false, offers });
+  const prompt = new Prompt({ ...options, isSubAgent: false, headless: false, prefersClaudeCode: true, offers });
   const write = (text: string) => writeFileSync(join(workDir, 'LORWEN.md'), text);
   writeFileSync(join(userData, 'persona.md'), '说话简短');
   writeFileSync(join(userData, 'LORWEN.md'), '全局约定');
@@ -32,7 +32,7 @@ test('what changes most stands last', () => {
 });
 
 test('it speaks of no tool that the run lacks', () => {
-  const tools = ['ask_user', 'search_memory', 'use_skill', 'save_memory', 'file_edit', 'read_memory'];
+  const tools = ['ask_user', 'search_memory', 'use_skill', 'save_memory', 'claude_code', 'file_edit', 'read_memory'];
   const build = (lacks: string[]) => {
     const { prompt, userData, workDir } = promptOf('', lacks);
     for (const [folder, name] of [
@@ -47,7 +47,7 @@ test('it speaks of no tool that the run lacks', () => {
     return tools.filter((tool) => text.includes(tool));
   };
   expect(build([])).toEqual(tools);
-  expect(build(['ask_user', 'search_memory', 'use_skill', 'save_memory'])).toEqual(['read_memory']);
+  expect(build(['ask_user', 'search_memory', 'use_skill', 'save_memory', 'claude_code'])).toEqual(['read_memory']);
 });
 
 test('what changes during a run is told once, unless the run has done it', () => {

@@ -55,7 +55,7 @@ export function loopRules({ isSubAgent, headless, prefersClaudeCode, offers }: R
     offers('ask_user') && ASK,
     offers('search_memory') && MEMORY,
     offers('bash') && COMMANDS,
-    prefersClaudeCode && CLAUDE_CODE,
+    prefersClaudeCode && offers('claude_code') && CLAUDE_CODE,
   ];
   const ending = headless ? RESULT : ENDING;
   return `${rules.filter(Boolean).join('\n')}\n\n${isSubAgent ? REPORT : ending}`;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ChatMessage } from '../shared/messages';
-import { type WireForm, wireMessages, wireToolName } from './wire';
+import { type WireForm, wireMessages, wireTool, wireToolName } from './wire';
 
 const plain: WireForm = { dropped: new Set(), thinking: 'asCame', foldsSystem: false };
 const say = (role: ChatMessage['role'], content: ChatMessage['content'], more = {}): ChatMessage => ({
@@ -66,4 +66,19 @@ test('without a system role the rules stand in the first message of the user', (
 test('a long name of a tool is cut and stays unlike its neighbours', () => {
   const [one, other] = ['a', 'b'].map((end) => wireToolName(`mcp__server__${'x'.repeat(60)}${end}`));
   expect([wireToolName('grep'), one!.length, one === other]).toEqual(['grep', 64, false]);
+});
+
+test.each<[object, object]>([
+  [{}, { type: 'object', properties: {} }],
+  [
+    { type: 'object', properties: null, required: null },
+    { type: 'object', properties: {} },
+  ],
+  [
+    { properties: { kind: { enum: ['a', null], default: null }, names: { type: 'array' } } },
+    { type: 'object', properties: { kind: { enum: ['a', null] }, names: { type: 'array', items: {} } } },
+  ],
+])('no service refuses the arguments of a tool: %j', (parameters, sent) => {
+  const tool = wireTool({ type: 'function', function: { name: 'mcp__a__b', description: '', parameters } });
+  expect(tool.function.parameters).toEqual(sent);
 });

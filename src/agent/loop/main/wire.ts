@@ -1,4 +1,6 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import type { InputSchema } from '../../tools/main/arguments';
+import type { ApiTool } from '../../tools/main/tool';
 import type { ChatMessage, ToolCall } from '../shared/messages';
 import { quickHash } from './cache-compact';
 
@@ -20,6 +22,23 @@ export interface WireForm {
 /** A tool's name as services take it: a long one keeps its beginning and gets a digest. */
 export function wireToolName(name: string): string {
   return name.length <= MAX_TOOL_NAME ? name : `${name.slice(0, MAX_TOOL_NAME - 13)}_${quickHash(name)}`;
+}
+
+/** A tool as services take it. They refuse the whole request for one that they don't understand. */
+export const wireTool = ({ type, function: tool }: ApiTool): ApiTool => ({
+  type,
+  function: { ...tool, name: wireToolName(tool.name), parameters: wireSchema(tool.parameters) },
+});
+
+const wireSchema = (schema: InputSchema): InputSchema => ({ type: 'object', properties: {}, ...completed(schema) });
+
+/** Servers outside leave null where they mean nothing, and don't always say what a list holds. */
+function completed<T>(schema: T): T {
+  if (Array.isArray(schema)) return schema.map((member) => completed(member)) as T;
+  if (!isRecord(schema)) return schema;
+  const members = Object.entries(schema).filter(([, member]) => member !== null);
+  const given = Object.fromEntries(members.map(([name, member]) => [name, completed(member)]));
+  return (given.type === 'array' ? { items: {}, ...given } : given) as T;
 }
 
 /**

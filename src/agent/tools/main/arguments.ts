@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord, ownValue } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
 
 /** JSON Schema, as far as models understand it and as calls are checked by it: the properties at the top. */
 export interface InputSchema {
@@ -47,7 +47,8 @@ const MAX_SHOWN = 80; // characters
 /** Why a model's arguments are refused, or null. */
 export function validateArguments(schema: InputSchema, args: unknown): string | null {
   const given = isRecord(args) ? args : {};
-  const missing = schema.required?.find((key) => (ownValue(given, key) ?? null) === null);
+  const required: readonly string[] = Array.isArray(schema.required) ? schema.required : [];
+  const missing = required.find((key) => (ownValue(given, key) ?? null) === null);
   if (missing !== undefined) return `Missing required parameter: ${missing}`;
   for (const [, checked] of checkEach(schema, given)) if ('error' in checked) return checked.error;
   return null;
@@ -62,10 +63,11 @@ export function coerceArguments(schema: InputSchema, args: JsonRecord): JsonReco
   return converted.length > 0 ? { ...args, ...Object.fromEntries(converted) } : args;
 }
 
-function checkEach({ properties = {} }: InputSchema, args: JsonRecord): [key: string, checked: Checked][] {
-  return Object.entries(properties)
+/** Servers outside leave null where they mean nothing. */
+function checkEach({ properties }: InputSchema, args: JsonRecord): [key: string, checked: Checked][] {
+  return Object.entries(recordOf(properties))
     .filter(([key]) => (ownValue(args, key) ?? null) !== null)
-    .map(([key, property]) => [key, checkProperty(key, args[key], property)]);
+    .map(([key, property]) => [key, checkProperty(key, args[key], recordOf(property))]);
 }
 
 function checkProperty(key: string, value: unknown, property: PropertySchema): Checked {

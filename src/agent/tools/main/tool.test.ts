@@ -75,3 +75,10 @@ test.each<[string, () => unknown, object]>([
 ])('%s becomes a result', async (_name, implementation, result) => {
   expect(await makeTool({ implementation }).call({}, context)).toMatchObject(result);
 });
+
+test('a schema from elsewhere may hold anything', async () => {
+  for (const odd of [{ properties: null }, { required: 'value' }, { properties: { value: null } }]) {
+    const tool = makeTool({ inputSchema: odd as never });
+    expect(await tool.call({ value: 1 }, context)).toMatchObject({ success: true, data: { value: 1 } });
+  }
+});

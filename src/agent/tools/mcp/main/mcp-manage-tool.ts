@@ -33,6 +33,7 @@ const properties = {
   command: text('Launch command for local stdio servers (e.g. "npx"); mutually exclusive with url'),
   args: {
     type: 'array',
+    items: { type: 'string' },
     description: 'Command arguments (used with add, e.g. ["-y", "@modelcontextprotocol/server-filesystem"])',
   },
   env: { type: 'object', description: 'Environment variables of the stdio server, e.g. {"API_KEY": "your-key"}' },

@@ -32,6 +32,7 @@ export const JsonQueryTool = toolClass({
       limit: { type: 'number', description: 'Return only the first N results' },
       select: {
         type: 'array',
+        items: { type: 'string' },
         description: 'Return only specified fields. E.g. ["date", "amount", "category"]',
       },
       aggregate: {
