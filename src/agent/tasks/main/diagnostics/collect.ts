@@ -1,7 +1,8 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { errorMessage, parseJson, recordOf } from '../../../../base/data/shared/objects';
+import { errorMessage, isRecord, type JsonRecord, parseJson, recordOf } from '../../../../base/data/shared/objects';
 import { maskSecrets } from '../../../../shell/log/shared/sanitize';
+import { summarizeToolData } from '../../shared/tool-data';
 import { sliceLog, type TimeRange } from './log-slice';
 
 const MAX_OLD_LOG_BYTES = 20 * 1024 * 1024;
@@ -54,13 +55,19 @@ function readTimeline(path: string): { text: string; end: number | null } | null
   try {
     const lines = readFileSync(path, 'utf8').split('\n').filter(Boolean);
     const events = lines.map((line) => ({ line, event: parseJson(line) }));
-    const masked = events.map(({ line, event }) => (event ? JSON.stringify(maskSecrets(event)) : maskSecrets(line)));
+    const masked = events.map(({ line, event }) =>
+      isRecord(event) ? JSON.stringify(maskSecrets(withoutRecords(event))) : maskSecrets(line),
+    );
     const end = events.findLast(({ event }) => recordOf(event)._ts)?.event;
     return { text: `${masked.join('\n')}\n`, end: end ? Number(recordOf(end)._ts) : null };
   } catch {
     return null;
   }
 }
+
+/** What the agent has read of the user's diaries, money and the like leaves as a summary only. */
+const withoutRecords = (event: JsonRecord): JsonRecord =>
+  'data' in event ? { ...event, data: summarizeToolData(String(event.toolName), event.data) } : event;
 
 interface PackedLog {
   name: string;

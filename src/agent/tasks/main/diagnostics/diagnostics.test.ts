@@ -77,7 +77,9 @@ test('a log is cut to the time of the tasks, and stacks stay with their line', (
 test('chosen tasks bring their journal and their stretch of the log, without keys', async () => {
   writeFileSync(join(app.userData, 'logs/agent.log'), `${line(start, '在')}\n${line(start + 9e6, '后')}\n`);
   const event = { type: 'tool_start', args: { apiKey: 'x', note: KEY }, _ts: start };
-  writeFileSync(join(app.userData, 'agent-sessions/msg_1.jsonl'), `${JSON.stringify(event)}\n{"torn": "${KEY}`);
+  const read = { type: 'tool_complete', toolName: 'read_app_data', data: { key: 'diaries', data: [{ text: '心事' }] } };
+  const journal = [event, read].map((each) => JSON.stringify(each)).join('\n');
+  writeFileSync(join(app.userData, 'agent-sessions/msg_1.jsonl'), `${journal}\n{"torn": "${KEY}`);
   const tasks = [{ taskId: 'msg_1', ts: start, prompt: '修' }];
   const bad = [{ taskId: '../msg_1', ts: 1, prompt: '' }];
   expect(await exportDiagnostics(app.context, host, request([...tasks, ...bad]))).toEqual({ success: true, path });
@@ -93,6 +95,7 @@ test('chosen tasks bring their journal and their stretch of the log, without key
   ]);
   expect(JSON.stringify(files)).not.toContain(KEY);
   expect(files['tasks-msg_1.jsonl']).toContain('"args":{"apiKey":"***","note":"sk-***"}');
+  expect(files['tasks-msg_1.jsonl']).toContain('"data":{"key":"diaries","data_count":1,"fields":["text"]}');
   expect(files['main.log']).toBe(`${line(start, '在')}\n`);
   expect(JSON.parse(files['env.json']!)).toMatchObject({
     appVersion: '1.2.3',
