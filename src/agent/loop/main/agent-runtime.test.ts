@@ -49,6 +49,18 @@ test('a run calls tools until the model answers, and tells all of it in order', 
   expect(lastResult().data).toBe('text of a.txt');
 });
 
+test('a call tells what it found, or why it failed, wherever its tool has put it', async () => {
+  const tools = {
+    git_diff: () => ({ success: true, diff: '-a', message: '有变更' }),
+    run_subagent: () => ({ success: false, turns: 1, message: '子任务失败: 没找到' }),
+  };
+  server.answer(calls('git_diff'), calls('run_subagent'), { text: ['好'] });
+  const { runtime, all } = agentRun(server, { tools });
+  await runtime.run('看看');
+  expect(all('tool_complete')).toMatchObject([{ data: { diff: '-a' }, summary: '有变更' }]);
+  expect(all('tool_error')).toMatchObject([{ error: '子任务失败: 没找到' }]);
+});
+
 test('neighbours that only read run side by side, all others alone and in order', async () => {
   let running = 0;
   const seen: [string, number][] = [];

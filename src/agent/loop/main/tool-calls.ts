@@ -147,9 +147,9 @@ function changedIn({ targets = [] }: ToolContext): string[] {
 }
 
 function endOf(toolName: string, toolCallId: string, result: ToolResult, elapsed: number): AgentProgressEvent {
-  const { success, error, message, data } = result;
+  const { success, error, message, data, meta: _, ...found } = result;
+  const text = error || message || '未知错误';
   if (success === false && (data ?? null) === null) {
-    const text = error ?? '未知错误';
     const { type, severity, message, suggestions } = classify(text);
     return {
       type: 'tool_error',
@@ -167,7 +167,8 @@ function endOf(toolName: string, toolCallId: string, result: ToolResult, elapsed
     elapsed,
     ...(error && { error }),
     ...(message && { summary: message }),
-    data: cutTexts(data),
+    // Some tools put what they found beside `success`.
+    data: cutTexts(data ?? (Object.keys(found).length > 0 ? found : undefined)),
   };
 }
 
