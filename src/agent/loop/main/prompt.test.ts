@@ -71,3 +71,10 @@ test('what changes during a run is told once, unless the run has done it', () =>
   expect([prompt.takeChanges(), prompt.isStale]).toEqual([expect.stringContaining('项目约定'), false]);
   expect(prompt.build()).toBe(before);
 });
+
+test('a workspace that is gone, maybe with its disk, is not made anew', () => {
+  const { prompt, workDir } = promptOf();
+  expect(prompt.build()).not.toContain('找不到');
+  rmSync(workDir, { recursive: true });
+  expect(prompt.takeChanges()).toContain(`${workDir}（找不到这个文件夹`);
+});

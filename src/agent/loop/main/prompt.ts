@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr, weekdayOf } from '../../../base/data/shared/dates';
@@ -46,7 +47,7 @@ const SECTIONS: readonly Section[] = [
   { title: `# 这个工作区的记忆\n${ONLY_NOTES}`, read: (options) => workspaceMemories(options).text },
   { title: '', read: ({ systemPrompt }) => systemPrompt },
   { title: `# 你对用户的记忆\n${ONLY_NOTES}`, read: userMemories },
-  { title: '# 现在', read: ({ workDir, context }) => `工作区：${workDir}\n今天：${dayText(context.now())}` },
+  { title: '# 现在', read: ({ workDir, context }) => `工作区：${placeText(workDir)}\n今天：${dayText(context.now())}` },
 ];
 
 function userLines({ store }: MainContext): string {
@@ -86,6 +87,10 @@ function userMemories({ context, isSubAgent }: PromptOptions): string {
   const now = localDateStr(context.now());
   return isSubAgent ? '' : (attempt('[Agent] 读取记忆', () => assemble(memoryDirOf(context), { now }).text) ?? '');
 }
+
+/** It may lie on a disk that isn't plugged in. */
+const placeText = (workDir: string): string =>
+  existsSync(workDir) ? workDir : `${workDir}（找不到这个文件夹，不要新建，先告诉用户）`;
 
 const dayText = (now: Date): string => `${localDateStr(now)}（${weekdayOf(now)}）`;
 

@@ -75,8 +75,15 @@ test.each<[object, object]>([
     { type: 'object', properties: {} },
   ],
   [
-    { properties: { kind: { enum: ['a', null], default: null }, names: { type: 'array' } } },
-    { type: 'object', properties: { kind: { enum: ['a', null] }, names: { type: 'array', items: {} } } },
+    { properties: { kind: { enum: ['a', null], default: null }, names: { type: 'array' }, items: { items: {} } } },
+    {
+      type: 'object',
+      properties: {
+        kind: { enum: ['a', null] },
+        names: { type: 'array', items: {} },
+        items: { type: 'array', items: {} },
+      },
+    },
   ],
 ])('no service refuses the arguments of a tool: %j', (parameters, sent) => {
   const tool = wireTool({ type: 'function', function: { name: 'mcp__a__b', description: '', parameters } });

@@ -30,7 +30,14 @@ export const wireTool = ({ type, function: tool }: ApiTool): ApiTool => ({
   function: { ...tool, name: wireToolName(tool.name), parameters: wireSchema(tool.parameters) },
 });
 
-const wireSchema = (schema: InputSchema): InputSchema => ({ type: 'object', properties: {}, ...completed(schema) });
+function wireSchema(schema: InputSchema): InputSchema {
+  const { properties = {}, ...rest } = completed(schema);
+  const typed = Object.entries(properties).map(([name, property]) => [
+    name,
+    isRecord(property) && property.items ? { type: 'array', ...property } : property,
+  ]);
+  return { type: 'object', ...rest, properties: Object.fromEntries(typed) };
+}
 
 /** Servers outside leave null where they mean nothing, and don't always say what a list holds. */
 function completed<T>(schema: T): T {

@@ -29,6 +29,7 @@ export const SubAgentTool = toolClass({
         description: 'The execution mode',
       },
       tasks: {
+        items: { type: 'object', properties: { prompt: { type: 'string' } }, required: ['prompt'] },
         description: 'parallel, pipeline: the sub-tasks in order, [{ "prompt": "..." }], at most 5',
       },
       prompt: { type: 'string', description: 'single: the sub-task' },
