@@ -36,15 +36,17 @@ async function openPage(options: AppOptions) {
 const jobs = () => app.stored('cronJobs') as CronJob[];
 
 test('a job is made from a template, changed without losing what the form does not show, and switched off', async () => {
-  const page = await openPage({ data: { cronJobs: [job({})] } });
+  const payload = { title: '歇一会儿', body: null } as unknown as { title: string };
+  const coffee = job({ id: 'cj_2', name: '喝咖啡', type: 'every', spec: '120', executor: 'notify', payload });
+  const page = await openPage({ data: { cronJobs: [job({}), coffee] } });
   await page.click('#cron-templates-all');
   await page.click('.cron-template:has-text("每日 5 个英语单词")');
   await page.click('#cron-modal button:text-is("每周")');
   await page.click('#cron-modal button:text-is("周三")');
   await page.fill('#cron-time', '07:15');
   await page.press('#cron-name', 'Enter');
-  await expect.poll(() => jobs().length).toBe(2);
-  expect(jobs()[1]).toMatchObject({ name: '每日 5 个英语单词', executor: 'agent_run', spec: '15 7 * * 1,3' });
+  await expect.poll(() => jobs().length).toBe(3);
+  expect(jobs()[2]).toMatchObject({ name: '每日 5 个英语单词', executor: 'agent_run', spec: '15 7 * * 1,3' });
 
   await page.click('.cron-job >> nth=0 >> text=编辑');
   await page.fill('#cron-name', '今晚的电影');
@@ -57,6 +59,22 @@ test('a job is made from a template, changed without losing what the form does n
   await page.fill('#cron-name', '喝水');
   await page.click('#cron-save');
   await page.waitForSelector('#confirm-message:has-text("请输入提醒标题")');
+
+  // A date with one part missing keeps the others, while the user puts it right.
+  await page.click('#confirm-ok');
+  await page.click('#cron-modal button:text-is("单次")');
+  await page.fill('#cron-date', '2026-03-31');
+  await page.focus('#cron-date');
+  await page.keyboard.press('Delete');
+  expect(await page.locator('#cron-date').evaluate((field: HTMLInputElement) => field.validity.badInput)).toBe(true);
+  // What was chosen for a job that was given up doesn't stay for the next one.
+  await page.click('#cron-modal button:text-is("间隔")');
+  for (const unit of ['60', '1']) await page.selectOption('#cron-modal [aria-label="单位"]', unit);
+  await page.click('#cron-modal [data-close]');
+  await page.click('.cron-job:has-text("喝咖啡") >> text=编辑');
+  expect(await page.inputValue('#cron-modal [aria-label="单位"]')).toBe('60');
+  expect(await page.inputValue('#cron-body')).toBe('');
+  await page.click('#cron-modal [data-close]');
 
   // A one-time job runs, and is over, while the user looks at it.
   const run = { id: 'run_1', jobId: 'cj_1', jobName: '今晚的电影', executor: 'notify', status: 'success' } as const;

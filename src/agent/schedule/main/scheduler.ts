@@ -3,6 +3,7 @@ import type { CronJobInput } from '../../../shell/bridge/shared/types';
 import type { Log } from '../../../shell/log/main/log';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 import type { JobList } from '../../tools/main/job-list';
+import { cronError } from '../shared/cron-rules';
 import { dueAfter, jobError } from '../shared/job-check';
 import { CATCH_UP_MS, correctedDue, dueAfterMissed, dueAfterRun } from './due-times';
 import { CronHooks } from './hooks';
@@ -74,13 +75,16 @@ export class Scheduler implements JobList {
     this.lastScan = { time: now, offset: offsetAt(now) };
     this.late.add(() => this.endInterrupted());
     this.late.add(() => this.correctTimes(now, true));
+    this.late.add(() => this.tellUnusable());
     this.wait(FIRST_SCAN_MS);
   }
 
   /** Runs under way go on. */
   stop(): void {
+    if (!this.isStarted) return;
     this.isStarted = false;
     clearTimeout(this.timer);
+    this.options.log.info('[cron-manager] 关闭');
   }
 
   /** The computer is awake again. */
@@ -139,6 +143,14 @@ export class Scheduler implements JobList {
       const nextRunAt = job.enabled ? correctedDue(job, now, isNewZone) : job.nextRunAt;
       return nextRunAt === job.nextRunAt ? job : { ...job, nextRunAt };
     });
+  }
+
+  /** A restored or hand-written job may never come; its row only shows no time. */
+  private tellUnusable(): void {
+    for (const { id, type, spec } of this.store.jobs) {
+      const error = type === 'cron' ? cronError(spec) : '';
+      if (error) this.options.log.warn(`[cron-manager] 任务 ${id} cron 表达式非法: ${error}`);
+    }
   }
 
   private skipMissed(job: CronJob, now: number): void {

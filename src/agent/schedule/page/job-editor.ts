@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { CronJobInput } from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
@@ -65,8 +66,11 @@ export function openEditor(given: EditorOptions): void {
   const { job, template = job } = given;
   const schedule = job ? parseSpecToSchedule(job) : given.template?.schedule;
   const { name = '', executor = 'notify', payload } = template ?? {};
-  const { title = '', body = '', prompt = '' }: Partial<Form> = { ...payload };
-  form = { ...NEW_FORM, name, executor, title, body: String(body), prompt, ...schedule };
+  const { title, body, prompt }: Partial<Record<keyof Form, unknown>> = { ...payload };
+  // The Agent may have given a number, or null for what it didn't need.
+  const textOf = (value: unknown): string => String(value ?? '');
+  const texts = { title: textOf(title), body: textOf(body), prompt: textOf(prompt) };
+  form = { ...NEW_FORM, name, executor, ...texts, ...schedule };
   show();
   dialog.open(dialog.element.querySelector<HTMLElement>('#cron-name'));
 }
@@ -114,7 +118,7 @@ function show(): void {
 const timeField = () =>
   html`<div class="field">
     <label for="cron-time">时间</label>
-    <input id="cron-time" class="input" type="time" .value=${form.time} @input=${typed('time')} />
+    <input id="cron-time" class="input" type="time" .value=${live(form.time)} @input=${typed('time')} />
   </div>`;
 
 /** Buttons of which any number can be pressed. */
@@ -151,24 +155,24 @@ function when() {
           ${upTo(12).map((value) => html`<option ?selected=${value === month}>${value}</option>`)}
         </select>
         月
-        <input class="input" type="number" min="1" max="31" aria-label="日" .value=${day} @input=${typed('day')} />
+        <input class="input" type="number" min="1" max="31" aria-label="日" .value=${live(day)} @input=${typed('day')} />
         日
       </div>
       ${timeField()}`;
   if (mode === 'interval')
     return html`<div class="cron-line">
       每
-      <input class="input" type="number" min="1" aria-label="间隔" .value=${intervalNum} @input=${typed('intervalNum')} />
-      <select class="input" aria-label="单位" @change=${typed('intervalUnit')}>
-        <option value="1" ?selected=${intervalUnit !== '60'}>分钟</option>
-        <option value="60" ?selected=${intervalUnit === '60'}>小时</option>
+      <input class="input" type="number" min="1" aria-label="间隔" .value=${live(intervalNum)} @input=${typed('intervalNum')} />
+      <select class="input" aria-label="单位" .value=${intervalUnit} @change=${typed('intervalUnit')}>
+        <option value="1">分钟</option>
+        <option value="60">小时</option>
       </select>
       一次
     </div>`;
   if (mode === 'once')
     return html`<div class="field">
         <label for="cron-date">日期</label>
-        <input id="cron-date" class="input" type="date" .value=${date} @input=${typed('date')} @change=${typed('date')} />
+        <input id="cron-date" class="input" type="date" .value=${live(date)} @input=${typed('date')} @change=${typed('date')} />
       </div>
       ${timeField()}`;
   return html`<div class="field">

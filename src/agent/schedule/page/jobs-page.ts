@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
@@ -89,7 +90,7 @@ function jobRow(job: CronJob) {
     <button class="btn btn-sm btn-quiet" type="button" @click=${() => void edit(id)}>编辑</button>
     <button class="btn btn-sm btn-quiet btn-danger" type="button" @click=${() => void remove(id)}>删除</button>
     <label class="switch" title=${enabled ? '启用' : '禁用'}>
-      <input type="checkbox" aria-label=${`启用「${name}」`} .checked=${enabled} @change=${toggle} />
+      <input type="checkbox" aria-label=${`启用「${name}」`} .checked=${live(enabled)} @change=${toggle} />
     </label>
   </div>`;
 }

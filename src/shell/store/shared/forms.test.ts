@@ -30,6 +30,15 @@ test.each<[string, string, unknown, unknown]>([
     { coins: 5, coinLog: [{ t: 1 }], name: '7' },
   ],
   ['an empty entry under a name of its own', 'agentSessions', { a: null, b: {} }, { b: {} }],
+  [
+    'a job without its times',
+    'cronJobs',
+    [
+      { id: 'a', name: '', payload: {} },
+      { id: 'b', name: '', payload: {}, spec: 60 },
+    ],
+    [{ id: 'b', name: '', payload: {}, spec: '60' }],
+  ],
   ['another shape', 'tasks', { length: 7 }, undefined],
   [
     'a project without nodes',

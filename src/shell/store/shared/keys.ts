@@ -202,8 +202,17 @@ export const STORE_KEYS = {
   agentHiddenSkills: key<string[]>({ migrated: 39, exported: 51, form: ['text'] }), // skill names
   agentSkillMeta: key<Record<string, AgentSkillMetaEntry>>({ writer: 'main', form: { '*': {} } }), // by skill name
   // agent/schedule
-  cronJobs: key<CronJob[]>({ migrated: 69, exported: 71, writer: 'main', form: [{ id: 'text' }] }), // in order of creation
-  cronRuns: keyOnDemand<CronRun[]>({ migrated: 70, writer: 'main', form: [{ id: 'text', jobId: 'text' }] }), // newest first, at most 200
+  cronJobs: key<CronJob[]>({
+    migrated: 69,
+    exported: 71,
+    writer: 'main',
+    form: [{ id: 'text', name: 'text', spec: 'text', payload: {} }],
+  }), // in order of creation
+  cronRuns: keyOnDemand<CronRun[]>({
+    migrated: 70,
+    writer: 'main',
+    form: [{ id: 'text', jobId: 'text', startedAt: 'number', 'result?': 'text', 'detail?': 'text' }],
+  }), // newest first, at most 200
   cronSessionRuns: key<string[]>({ form: ['text'] }), // ids of those of `cronRuns` that have become conversations
   heartbeatConfig: key<HeartbeatConfig>({ writer: 'main', form: {} }), // edited by hand, never written
   heartbeatRegistry: keyOnDemand<HeartbeatRegistry>({ writer: 'main', form: {} }),
