@@ -40,9 +40,12 @@ test('a server set up with the mouse serves the next task; others are switched, 
   await page.click('#mcp-server-save');
   await row('演示').waitFor();
 
-  await page.locator('.settings-entry', { hasText: 'Context7' }).locator('text=一键应用').click();
+  const preset = page.locator('.settings-entry', { hasText: 'Context7' });
+  await preset.locator('text=一键应用').click();
   await row('context7').locator('text=禁用').click();
   await row('context7').locator('.tag', { hasText: '已禁用' }).waitFor();
+  await page.locator('.capability', { hasText: 'context7' }).locator('text=恢复').click();
+  await row('context7').locator('.tag', { hasText: '已禁用' }).waitFor({ state: 'detached' });
 
   const entry = { name: 'notes', url: login.url, auth_type: 'oauth' } as const;
   await page.evaluate((server) => window.lorwen.ipc.invoke('mcp-server-add', server), entry);
@@ -72,6 +75,7 @@ test('a server set up with the mouse serves the next task; others are switched, 
   await row('context7').locator('text=删除').click();
   await page.click('#confirm-ok');
   await row('context7').waitFor({ state: 'detached' });
+  await preset.locator('text=一键应用').waitFor();
   expect(errors).toEqual([]);
   await login.close();
 }, 120_000);

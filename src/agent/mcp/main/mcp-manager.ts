@@ -309,7 +309,6 @@ export class McpManager implements OAuthOwner {
 
   /** Settles once the server is on the disk. */
   async addServer(name: string, entry: McpServerConfig): Promise<void> {
-    this.config.mcpServers[name] = entry;
     this.config = await this.file.change(({ mcpServers }) => {
       mcpServers[name] = entry;
     });

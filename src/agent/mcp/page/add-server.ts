@@ -7,7 +7,6 @@ import { type Say, setStatus } from '../../../shell/settings/page/status-line';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { readArguments } from '../shared/argument-text';
 import { reportChange } from './changes';
-import { loadServers } from './servers';
 
 const FIELDS = ['name', 'url', 'command', 'args', 'timeout'] as const;
 const field = (name: (typeof FIELDS)[number]): HTMLInputElement => byId(`mcp-server-${name}`, HTMLInputElement)!;
@@ -48,7 +47,5 @@ const save = (): unknown => whileBusy(byId('mcp-server-save')!, add);
 
 async function add(): Promise<void> {
   const request = bridge!.ipc.invoke('mcp-server-add', read());
-  if (!(await reportChange(request, say, { done: '', failed: '添加失败' }))) return;
-  close();
-  await loadServers();
+  if (await reportChange(request, say, { done: '', failed: '添加失败' })) close();
 }

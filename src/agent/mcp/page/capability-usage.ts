@@ -8,6 +8,7 @@ import { Store } from '../../../shell/store/page/store';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { showToast } from '../../../shell/ui/page/toast';
 import { type Capability, capabilities, isIdle, lastUseText, summaryOf } from '../shared/capabilities';
+import { serversChanged } from './changes';
 
 const NONE = '还没有使用记录——用过技能或配置 MCP 服务器后，这里会显示每项能力的最近使用时间。';
 
@@ -53,10 +54,10 @@ async function toggle({ kind, name, isOff }: Capability): Promise<void> {
   if (kind === 'skill') {
     const others = Store.load('agentHiddenSkills', []).filter((hidden) => hidden !== name);
     await keep({ agentHiddenSkills: isOff ? others : [...others, name] });
-  } else {
-    const request = bridge!.ipc.invoke('mcp-server-toggle', { name, disabled: !isOff });
-    const error = await request.then((answer) => (answer.ok ? null : answer.error), errorMessage);
-    if (error !== null) return showToast(`操作失败：${error || '未知'}`, 'error');
+    return renderCapabilityUsage();
   }
-  await renderCapabilityUsage();
+  const request = bridge!.ipc.invoke('mcp-server-toggle', { name, disabled: !isOff });
+  const error = await request.then((answer) => (answer.ok ? null : answer.error), errorMessage);
+  if (error === null) serversChanged.emit();
+  else showToast(`操作失败：${error || '未知'}`, 'error');
 }

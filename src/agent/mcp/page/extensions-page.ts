@@ -1,5 +1,6 @@
 import { initServerForm } from './add-server';
 import { renderCapabilityUsage } from './capability-usage';
+import { serversChanged } from './changes';
 import { loadPresets } from './presets';
 import { loadServers } from './servers';
 
@@ -10,6 +11,9 @@ export async function showExtensions(): Promise<void> {
   if (!isBound) {
     isBound = true;
     initServerForm();
+    serversChanged.add(() => void showLists());
   }
-  await Promise.all([loadPresets(), loadServers(), renderCapabilityUsage()]);
+  await showLists();
 }
+
+const showLists = (): Promise<unknown> => Promise.all([loadPresets(), loadServers(), renderCapabilityUsage()]);

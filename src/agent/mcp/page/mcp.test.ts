@@ -13,9 +13,7 @@ const invoke = vi.fn(async (channel: string, _wanted?: unknown) => {
 vi.mock('../../../shell/bridge/page/bridge', () => ({ bridge: { ipc: { invoke, on: () => {} } } }));
 vi.mock('../../../shell/ui/page/dialogs', () => ({ showConfirm: async () => true }));
 
-const { initServerForm } = await import('./add-server');
-const { loadPresets } = await import('./presets');
-const { loadServers } = await import('./servers');
+const { showExtensions } = await import('./extensions-page');
 const { Store } = await import('../../../shell/store/page/store');
 
 const card = (): HTMLElement => document.getElementById('settings-mcp-presets')!;
@@ -31,14 +29,13 @@ const type = (id: string, text: string): void => {
 beforeAll(() => {
   const markup = readFileSync(join(import.meta.dirname, 'page.html'), 'utf8');
   document.body.append(new DOMParser().parseFromString(markup, 'text/html').querySelector('template')!.content);
-  initServerForm();
 });
 beforeEach(() => {
   invoke.mockClear();
 });
 
 test('without an answer from the main process there is no card', async () => {
-  await Promise.all([loadPresets(), loadServers()]);
+  await showExtensions();
   expect(card().hidden).toBe(true);
 });
 
@@ -50,12 +47,13 @@ test('a preset gets the key that is its own', async () => {
   ];
   answers['mcp-preset-list'] = { ok: true, presets };
   answers['mcp-preset-apply'] = { ok: true, message: '' };
-  await loadPresets();
+  await showExtensions();
   expect(card().hidden).toBe(false);
 
   buttonOf('高德', '一键应用').click();
   await says('请先填写 API Key');
   (document.activeElement as HTMLInputElement).value = ' amap-key ';
+  answers['mcp-preset-list'] = { ok: true, presets: presets.map((preset) => ({ ...preset, configured: true })) };
   buttonOf('高德', '一键应用').click();
   await vi.waitFor(() => expect(buttonOf('高德', '重新应用')).toBeTruthy());
 
@@ -112,4 +110,26 @@ test('servers are added, switched off and deleted; a refusal is told in the word
   answers['mcp-server-remove'] = { ok: true, message: '' };
   buttonOf('my', '删除').click();
   await says('还没有自配服务器');
+});
+
+test('a login that was given up for another says nothing when its time is over', async () => {
+  const notes = { name: 'notes', segment: 'notes', args: [], envKeys: [], authType: 'oauth', oauth: null } as const;
+  answers['mcp-server-list'] = { ok: true, servers: [{ ...notes, disabled: false }] };
+  await showExtensions();
+  const login = (): ((outcome: object) => void) => {
+    let end!: (outcome: object) => void;
+    answers['mcp-server-oauth-login'] = new Promise((resolve) => {
+      end = resolve;
+    });
+    buttonOf('notes', '去授权').click();
+    return end;
+  };
+  const [endFirst, endSecond] = [login(), login()];
+  endSecond({ ok: true, manual: false, message: 'OAuth 授权成功' });
+  await says('OAuth 授权成功');
+  endFirst({ ok: false, error: 'OAuth 回调等待超时' });
+  await showExtensions();
+  await says('OAuth 授权成功');
+  login()({ ok: false, error: 'OAuth 授权被拒绝' });
+  await says('OAuth 授权被拒绝');
 });

@@ -9,7 +9,6 @@ import { sayInRow } from '../../../shell/settings/page/status-line';
 import { Store } from '../../../shell/store/page/store';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { reportChange } from './changes';
-import { loadServers } from './servers';
 
 const FIRECRAWL_USAGE = 'https://www.firecrawl.dev/app/usage';
 
@@ -20,7 +19,11 @@ export async function loadPresets(): Promise<void> {
     byId('settings-mcp-presets')!.hidden = false;
     if (!answer.ok || !Array.isArray(answer.presets)) showNote('预置列表加载失败');
     else if (answer.presets.length === 0) showNote('暂无预置');
-    else show(answer.presets);
+    else
+      render(
+        repeat(answer.presets, ({ id }) => id, presetRow),
+        list(),
+      );
   } catch (error) {
     showNote(`预置列表加载失败：${errorMessage(error)}`);
   }
@@ -29,18 +32,7 @@ export async function loadPresets(): Promise<void> {
 const list = (): HTMLElement => byId('mcp-preset-list')!;
 const showNote = (text: string): unknown => render(emptyNote(text), list());
 
-function show(presets: McpPresetSummary[]): void {
-  render(
-    repeat(
-      presets,
-      ({ id }) => id,
-      (preset) => presetRow(preset, () => show(presets)),
-    ),
-    list(),
-  );
-}
-
-function presetRow(preset: McpPresetSummary, redraw: () => void) {
+function presetRow(preset: McpPresetSummary) {
   const { name, tagline, tags, oauth, configured } = preset;
   return html`<div class="list-row settings-entry">
     <div class="settings-entry-about">
@@ -50,7 +42,7 @@ function presetRow(preset: McpPresetSummary, redraw: () => void) {
       </div>
       ${tagline ? html`<p class="hint">${tagline}</p>` : nothing}
     </div>
-    <button class="btn btn-sm" type="button" @click=${(event: Event) => void applyPreset(preset, event, redraw)}>
+    <button class="btn btn-sm" type="button" @click=${(event: Event) => void applyPreset(preset, event)}>
       ${configured ? '重新应用' : '一键应用'}
     </button>
     ${preset.reuseSearchKey ? searchKeyHint(configured) : keyField(preset)}
@@ -84,7 +76,7 @@ function firecrawlKey(): string {
   return provider === 'firecrawl' ? apiKey : '';
 }
 
-async function applyPreset(preset: McpPresetSummary, event: Event, redraw: () => void): Promise<void> {
+async function applyPreset(preset: McpPresetSummary, event: Event): Promise<void> {
   const say = sayInRow(event);
   const button = event.currentTarget as HTMLElement;
   const field = button.closest('.settings-entry')!.querySelector('input');
@@ -98,9 +90,6 @@ async function applyPreset(preset: McpPresetSummary, event: Event, redraw: () =>
     say('loading', '正在应用…');
     const request = bridge!.ipc.invoke('mcp-preset-apply', { id: preset.id, key });
     const done = `「${preset.name}」已配置，下次 Agent 任务即生效`;
-    if (!(await reportChange(request, say, { done, failed: '应用失败' }))) return;
-    preset.configured = true;
-    redraw();
-    void loadServers();
+    await reportChange(request, say, { done, failed: '应用失败' });
   });
 }

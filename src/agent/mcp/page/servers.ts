@@ -56,26 +56,34 @@ function serverRow(server: McpServerSummary) {
 
 async function toggle({ name, disabled }: McpServerSummary, say: Say): Promise<void> {
   const request = bridge!.ipc.invoke('mcp-server-toggle', { name, disabled: !disabled });
-  if (await reportChange(request, say, { done: '已更新', failed: '操作失败' })) await loadServers();
+  await reportChange(request, say, { done: '已更新', failed: '操作失败' });
 }
 
 async function remove({ name }: McpServerSummary, say: Say): Promise<void> {
   if (!(await showConfirm(`确定删除服务器「${name}」的配置吗？（不影响正在运行的任务）`, '删除服务器'))) return;
   const request = bridge!.ipc.invoke('mcp-server-remove', { name });
-  if (await reportChange(request, say, { done: '已删除', failed: '删除失败' })) await loadServers();
+  await reportChange(request, say, { done: '已删除', failed: '删除失败' });
 }
+
+/** The newest login of each server that is still to be done. */
+const logins = new Map<string, object>();
 
 /** Answers when the user is done in the system's browser, after three minutes at the latest. */
 async function authorize({ name }: McpServerSummary, say: Say): Promise<void> {
+  const login = {};
+  logins.set(name, login);
+  // One that the user has given up for another ends much later, and has nothing more to say.
+  const sayUnlessOver: Say = (state, text) => {
+    if (state !== 'error' || logins.get(name) === login) say(state, text);
+  };
   say('', '正在发起授权，浏览器窗口即将打开…');
   const request = bridge!.ipc.invoke('mcp-server-oauth-login', { name });
-  const isDone = await reportChange(request, say, { done: '授权完成', failed: '授权失败' });
-  if (!isDone) return;
+  if (!(await reportChange(request, sayUnlessOver, { done: '授权完成', failed: '授权失败' }))) return;
+  logins.delete(name);
   const answer = await request;
   if (answer.ok && answer.manual && answer.authUrl)
     say(
       'success',
       `请打开授权地址完成授权后，把最终跳转的完整网址发给 Agent 说「帮我完成 OAuth 换码」。地址：${answer.authUrl}`,
     );
-  else await loadServers();
 }

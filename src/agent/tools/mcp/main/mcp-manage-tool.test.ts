@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { mcpApp } from '../../../../../e2e/harness/mcp';
 import { answer, startWebServer } from '../../../../../e2e/servers/mcp';
 import type { ToolContext } from '../../main/context';
@@ -17,7 +17,7 @@ function start(servers: Record<string, object> = {}) {
   const toolRegistry = new ToolRegistry();
   const context = { mcpManager: manager, toolRegistry } as unknown as ToolContext;
   const act = (action: string, args: object = {}) => new MCPManageTool().call({ action, ...args }, context);
-  return { app, act, toolRegistry };
+  return { app, act, manager, toolRegistry };
 }
 
 const SECRET = 'a-secret';
@@ -55,6 +55,13 @@ test.each<[string, object, object | string]>([
     expect(result).toMatchObject({ success: true });
     expect(app.stored().a).toMatchObject(expected);
   }
+});
+
+test('a server that the disk has refused can be added again', async () => {
+  const { act, manager } = start();
+  vi.spyOn(manager.file, 'change').mockRejectedValueOnce(new Error('ENOSPC'));
+  expect(await act('add', REMOTE)).toMatchObject({ success: false, error: expect.stringContaining('ENOSPC') });
+  expect(await act('add', REMOTE)).toMatchObject({ success: true });
 });
 
 test('what is connected joins the running task and leaves it again; no secret is shown', async () => {
