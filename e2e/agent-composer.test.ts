@@ -135,6 +135,8 @@ test('a conversation chooses its model', async () => {
   expect(await menu.getByText('缺钥匙').isEnabled()).toBe(false);
   await menu.getByText('快的').click();
   await expect.poll(() => page.textContent('#agent-model-pill-label')).toBe('快的');
+  // What is known of one model's memory means nothing to another.
+  expect(await page.textContent('#agent-context-ring-pct')).toBe('0%');
   await page.evaluate(() => window.Store!.save('visionConfig', { enabled: false } as never));
   await box().press('Enter');
   await started(3);

@@ -2,18 +2,23 @@ import { clamp } from '../../../../base/data/shared/numbers';
 import { byId, setText } from '../../../../base/dom/page/elements';
 import { contextWindow } from '../../../../chat/models/shared/context-window';
 import type { AgentProgressEvent } from '../../../../shell/bridge/shared/types';
+import { Store } from '../../../../shell/store/page/store';
 import { type MenuRow, showItemMenu } from '../../../../shell/ui/page/item-menu';
 import { estimateTokens } from '../../../loop/shared/token-estimate';
 import { conversation } from '../conversations/conversation';
 import { tasks } from '../tasks/running-tasks';
+import type { Task } from '../tasks/task';
 import { activeModel } from './model-choice';
 
 /** What of the model's context the conversation's last task has filled. */
 interface ContextUse {
-  pct: number;
-  used: number; // tokens
-  window: number; // tokens
+  contextPct: number;
+  contextUsed: number; // tokens
+  contextWindow: number; // tokens
 }
+
+/** That the ring speaks of. */
+let model = '';
 
 /** `compact` and `showCosts` are what its menu offers. */
 export function initContextRing(compact: () => void, showCosts: () => void): void {
@@ -29,20 +34,30 @@ export function initContextRing(compact: () => void, showCosts: () => void): voi
   ];
   ring.addEventListener('click', () => showItemMenu(ring, rows, 'agent-context-ring-menu'));
   tasks.onEvent.add((event, task) => {
-    const use = task === tasks.focused && useOf(event);
-    if (use) draw(use);
+    const use = useOf(event);
+    if (!use) return;
+    report(task, use);
+    if (task === tasks.focused) draw(use);
   });
   conversation.onOpen.add(resetContextRing);
+  const followModel = (): unknown => activeModel().model !== model && resetContextRing();
+  for (const key of ['aiConfig', 'aiModelPresets', 'agentSessions'] as const) Store.on(key, followModel);
   resetContextRing();
 }
 
 function useOf(event: AgentProgressEvent): ContextUse | null {
   if (event.agentId || (event.type !== 'token_usage' && event.type !== 'auto_compress')) return null;
   if (event.contextPct === undefined || (event.type === 'token_usage' && event.utility)) return null;
-  return { pct: event.contextPct, used: event.contextUsed ?? 0, window: event.contextWindow ?? 128_000 };
+  const { contextPct, contextUsed = 0, contextWindow: size = 128_000 } = event;
+  return { contextPct, contextUsed, contextWindow: size };
 }
 
-function draw({ pct, used, window }: ContextUse): void {
+/** "/cost" and "/status" tell what the ring shows. */
+function report(task: Task, use: ContextUse): void {
+  if (task.usage) task.usage = { ...task.usage, ...use };
+}
+
+function draw({ contextPct: pct, contextUsed: used, contextWindow: window }: ContextUse): void {
   const shown = clamp(Math.round(pct), 0, 100);
   byId('agent-context-ring')!.title =
     `上下文占用 ${shown}%（约 ${used > 0 ? (used / 1000).toFixed(1) : '0'}K / ${Math.round(window / 1000)}K tokens）\n点击可手动压缩或查看统计`;
@@ -52,13 +67,17 @@ function draw({ pct, used, window }: ContextUse): void {
 
 /** Figures of one conversation mean nothing in another, or to another model. */
 function resetContextRing(): void {
-  draw({ pct: 0, used: 0, window: contextWindow(activeModel().model) });
+  model = activeModel().model;
+  draw({ contextPct: 0, contextUsed: 0, contextWindow: contextWindow(model) });
 }
 
 /** After its messages have become fewer, by the rule that the agent measures with. */
 export function estimateContext(): void {
   const said = conversation.messages.filter(({ role }) => role !== 'system');
-  const used = estimateTokens(said);
-  const window = contextWindow(activeModel().model);
-  draw({ pct: (used / window) * 100, used, window });
+  const contextUsed = estimateTokens(said);
+  const size = contextWindow(model);
+  const use = { contextPct: Math.round((contextUsed / size) * 100), contextUsed, contextWindow: size };
+  const { latest } = tasks;
+  if (latest?.facts.conversation === conversation.id) report(latest, use);
+  draw(use);
 }
