@@ -143,6 +143,9 @@ test('what was learnt in a folder comes along to the next', async () => {
   await toast('已拷贝 1 条记忆到新工作区');
   expect(readFileSync(memory, 'utf8')).toBe('用单引号');
   await expect.poll(() => page.textContent('#agent-file-tree')).toContain('空文件夹');
+  write(join(garden, 'plan.md'));
+  await moveTo(garden);
+  await expect.poll(names).toEqual(['plan.md']);
 
   write(memory, '用双引号');
   await moveTo(shop);

@@ -34,6 +34,8 @@ export async function selectWorkspace(): Promise<void> {
     const chosen = await bridge!.ipc.invoke('pick-file-or-folder');
     if (!chosen?.isFolder) return showToast('请选择一个文件夹作为工作区', 'warning');
     if (workspace.path) await syncMemory(workspace.path, chosen.path);
+    // The same one again: what it holds may be readable only now.
+    if (chosen.path === workspace.path) workspace.onChange.emit(chosen.path);
     workspace.path = chosen.path;
     composer.box.focus({ preventScroll: true });
     showToast('工作区已设置');
