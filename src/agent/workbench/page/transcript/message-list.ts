@@ -118,10 +118,9 @@ export function greet(): void {
   void showSuggestions();
 }
 
-/** A line that isn't stored, without the marks that frame it elsewhere. */
+/** A line that isn't stored. */
 export function showLine(text: string): void {
-  const line = text.replace(/^=+|-+/g, '').trim();
-  if (line) transcript.append([el('p', { class: 'agent-line' }, line)]);
+  transcript.append([el('p', { class: 'agent-line' }, text)]);
 }
 
 function foldOld(): void {

@@ -1,7 +1,7 @@
 import { copyText } from '../../../../base/dom/page/clipboard';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { initMessageMenu } from '../../../../shell/ui/page/conversation/message-menu';
-import type { MenuEntry } from '../../../../shell/ui/page/item-menu';
+import type { MenuRow } from '../../../../shell/ui/page/item-menu';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { cutBehind, tasksBehind } from '../../shared/taking-back';
 import { estimateContext } from '../composer/context-ring';
@@ -22,7 +22,7 @@ export function initTakingBack(): void {
   });
 }
 
-function entriesOf(timestamp: number): MenuEntry[] {
+function entriesOf(timestamp: number): MenuRow[] {
   const at = (act: (index: number) => unknown) => (): void => {
     const index = conversation.entries.findIndex((entry) => entry.timestamp === timestamp);
     if (index >= 0) act(index);
@@ -30,6 +30,7 @@ function entriesOf(timestamp: number): MenuEntry[] {
   return [
     { label: '对话回退到此处', icon: '#i-undo-2', act: at(unlessBusy(rewindChat)) },
     { label: '对话和代码回退到此处', icon: '#i-history', act: at(unlessBusy(rewindAll)) },
+    'line',
     { label: '复制这条消息', icon: '#i-copy', act: at(copyMessage) },
   ];
 }

@@ -1,4 +1,4 @@
-import { type MenuEntry, showItemMenu } from '../item-menu';
+import { type MenuRow, showItemMenu } from '../item-menu';
 
 /**
  * The menu on the stored messages of a list, by a right click or the menu key. `entriesOf` gives nothing for a message
@@ -7,7 +7,7 @@ import { type MenuEntry, showItemMenu } from '../item-menu';
 export function initMessageMenu(
   list: HTMLElement,
   id: string,
-  entriesOf: (message: HTMLElement) => readonly MenuEntry[],
+  entriesOf: (message: HTMLElement) => readonly MenuRow[],
 ): void {
   list.addEventListener('contextmenu', (event) => {
     const message = (event.target as Element).closest<HTMLElement>('.ai-message[data-id]');
