@@ -343,7 +343,9 @@ test('a confirmation that nobody gave pauses its own task; what was said to it s
   await started(1);
   await send('别漏了图片');
   await expect.poll(() => page.locator('#agent-interrupt-bar').textContent()).toContain('别漏了图片');
+  expect(await page.textContent('#agent-send-btn')).toBe('停止');
   await page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
+  expect(await page.textContent('#agent-send-btn')).toBe('发送');
   await send('另一件');
   await started(2);
   agent.play([{ type: 'confirm_timeout', confirmId: 'c', toolName: 'bash' }], ids()[0]);

@@ -50,8 +50,9 @@ export function initInputBox({ act, action }: BoxOptions): void {
       return isForMenu;
     },
   });
-  quotes = new Quotes(byId('agent-quote-queue')!, box);
-  initPictures(box);
+  const showAction = (): void => composer.showAction();
+  quotes = new Quotes(byId('agent-quote-queue')!, box, showAction);
+  initPictures(box, showAction);
   onClick('agent-slash-btn', () => {
     box.focus();
     box.setRangeText('/', box.selectionStart, box.selectionStart, 'end');

@@ -13,12 +13,13 @@ const isPicture = ({ type }: { type: string }): boolean => type.startsWith('imag
 const label = ({ width, height, sizeBytes }: CompressedImage): string =>
   `${width}×${height} · ${Math.max(1, Math.round(sizeBytes / 1024))}KB`;
 
-export function initPictures(box: HTMLElement): void {
+export function initPictures(box: HTMLElement, onChange: () => void): void {
   pictures = new PendingList(byId('agent-image-queue')!, {
     box,
     removal: '移除这张图片',
     draw: ({ dataUrl }, index) => html`<img src=${dataUrl} alt="待发送图片" />0${index + 1}`,
     title: label,
+    onChange,
   });
   box.addEventListener('paste', (event) => {
     const files = [...(event.clipboardData?.files ?? [])].filter(isPicture);

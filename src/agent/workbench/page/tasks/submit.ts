@@ -11,12 +11,15 @@ import { addRemark } from './waiting';
 
 const STOPPED = 'Agent 已取消。输入框已保留，可以修改后重新发送。';
 
+/** Pictures and quotes are no remark: they go out as a task of their own. */
+const carriesMore = ({ pictures, quotes }: TaskContent): boolean => pictures.length > 0 || quotes.length > 0;
+
 /** Enter, or the button beside the box. */
 export function submit(): void {
   const content = typedContent();
-  const { text, pictures, quotes } = content;
+  const { text } = content;
   const { focused, list } = tasks;
-  const carries = pictures.length > 0 || quotes.length > 0;
+  const carries = carriesMore(content);
   if (!text && !carries) {
     if (!isJustAnswered()) stopFocused();
   } else if (isCommand(text)) {
@@ -40,7 +43,7 @@ export function stopFocused(): boolean {
 
 /** What `submit` would do now. */
 export function nextAction(): ComposerAction {
-  if (!tasks.isRunning) return { label: '发送', title: '发送' };
+  if (!tasks.isRunning || carriesMore(typedContent())) return { label: '发送', title: '发送' };
   if (composer.text) return { label: '插话', title: '排队插话，当前任务结束后自动发送' };
   return { label: '停止', title: '停止当前任务', stops: true };
 }

@@ -12,9 +12,10 @@ export interface Quote {
 
 /** What the user quotes in the next message. */
 export class Quotes extends PendingList<Quote> {
-  constructor(bar: HTMLElement, box: HTMLElement) {
+  constructor(bar: HTMLElement, box: HTMLElement, onChange?: () => void) {
     super(bar, {
       box,
+      onChange,
       removal: '移除这条引用',
       draw: ({ text, label }) => `${label || '引用'} · ${quotePreview(text)}`,
       title: ({ text }) => text,
