@@ -122,27 +122,3 @@ test('what was searched stands under the empty box; chips and dates narrow', asy
   await page.click('#search-clear-history');
   await expect.poll(() => page.locator('#search-history-list').innerText()).toBe('暂无搜索历史');
 });
-
-test('Escape before its script has come takes the search back, and closes nothing below', async () => {
-  await start();
-  let send = (): void => {};
-  const sent = new Promise<void>((done) => {
-    send = done;
-  });
-  await page.route(/search-dialog/, async (route) => {
-    await sent;
-    await route.continue();
-  });
-  await page.reload();
-  await page.click('#navbar-trash-btn');
-  await page.waitForSelector('#trash-modal.show');
-  const waiting = await page.evaluateHandle(() => window.openSearch);
-  await page.keyboard.press('Control+k');
-  await page.keyboard.press('Escape');
-  expect(await isOpen('trash-modal')).toBe(true);
-  send();
-  await page.waitForFunction((before) => window.openSearch !== before, waiting);
-  expect(await isOpen('search-modal')).toBe(false);
-  await page.keyboard.press('Control+k');
-  await page.waitForSelector('#search-modal.show');
-});

@@ -7,7 +7,8 @@ export function registerMemory(): void {
   registerLater({
     name: '记忆',
     load: () => import('./memory-page').then(({ registerMemoryPage }) => registerMemoryPage()),
-    entries: ['renderMemoryBank', 'renderFactMemory', 'toggleMemoryPanel'],
+    entries: ['renderMemoryBank', 'renderFactMemory'],
+    opens: ['toggleMemoryPanel'],
   });
   registerSettingsCards({
     page: 'memory',

@@ -4,7 +4,7 @@ export function registerSkills(): void {
   registerLater({
     name: '技能库',
     load: () => import('./library').then(({ registerLibrary }) => registerLibrary()),
-    entries: ['AgentScope.toggleSkillsSidebar'],
+    opens: ['AgentScope.toggleSkillsSidebar'],
     isRare: true,
   });
 }

@@ -20,7 +20,7 @@ function registerGuide(): void {
   registerLater({
     name: GUIDE,
     load: () => import('./guide/guide').then(({ registerGuide: register }) => register()),
-    entries: ['AgentGuide.show'],
+    opens: ['AgentGuide.show'],
     isRare: true,
   });
   const greet = async (): Promise<void> => {

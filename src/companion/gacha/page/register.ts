@@ -13,7 +13,7 @@ export function registerGacha(): void {
   registerLater({
     name: '扭蛋',
     load: () => import('./gacha-page').then(({ registerGachaPage }) => registerGachaPage()),
-    entries: ['LorwenPetAppearance.open'],
+    opens: ['LorwenPetAppearance.open'],
   });
   registerPage({ route: 'pet', later: '扭蛋' });
 }

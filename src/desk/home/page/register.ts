@@ -25,7 +25,7 @@ export function registerHome(): void {
   registerLater({
     name: '帮助',
     load: () => import('./help/help-dialog').then(({ registerHelp }) => registerHelp()),
-    entries: ['openHelp'],
+    opens: ['openHelp'],
   });
   onClick('help-open-btn', () => modules.openHelp?.());
   registerPage({ route: 'welcome', section: 'welcome-section', start: initWelcomePage, enter: showHome });

@@ -20,7 +20,7 @@ export function registerWeather(): void {
   registerLater({
     name: '天气',
     load: () => import('./weather').then(({ registerLateWeather }) => registerLateWeather()),
-    entries: ['openWeatherDetail'],
+    opens: ['openWeatherDetail'],
   });
   document.addEventListener('store-ready', startWeather, { once: true });
 }

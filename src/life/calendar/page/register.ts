@@ -10,7 +10,7 @@ export function registerCalendar(): void {
   registerLater({
     name: '日历',
     load: () => import('./calendar-page').then(({ registerCalendarPage }) => registerCalendarPage()),
-    entries: ['CalendarInstance.openMoodSelectModal', 'openTaskQuickModal'],
+    opens: ['CalendarInstance.openMoodSelectModal', 'openTaskQuickModal'],
   });
   registerPage({ route: 'calendar', section: 'calendar-module', later: '日历' });
   onClick('mood-checkin-btn', () => {

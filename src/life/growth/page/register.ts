@@ -23,7 +23,8 @@ export function registerGrowth(): void {
   registerLater({
     name: '成长',
     load: () => import('./challenge-module').then(({ registerChallengePage }) => registerChallengePage()),
-    entries: ['ChallengeModule.openAchievementModal', 'ChallengeModule.renderDetail'],
+    entries: ['ChallengeModule.renderDetail'],
+    opens: ['ChallengeModule.openAchievementModal'],
   });
   registerPage({ route: 'challenge', section: 'challenge-module', start: store.bootstrap, later: '成长' });
   registerWayBack('challengeReset', restoredChallenge);

@@ -8,7 +8,7 @@ export function registerHoroscope(): void {
   registerLater({
     name: '星座',
     load: () => import('./horoscope-dialog').then(({ registerHoroscopeDialog }) => registerHoroscopeDialog()),
-    entries: ['Zodiac.openModal'],
+    opens: ['Zodiac.openModal'],
   });
   onClick('zodiac-entry', () => modules.Zodiac?.openModal?.());
 }

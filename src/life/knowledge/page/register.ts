@@ -23,9 +23,9 @@ export function registerKnowledge(): void {
       'KnowledgeModule.bumpNewBadge',
       'KnowledgeDistill.runFromUrl',
       'KnowledgeDistill.collectChatText',
-      'KnowledgeAttach.openPicker',
       'KnowledgeFeynman.onAssistantReply',
     ],
+    opens: ['KnowledgeAttach.openPicker'],
     // Cards go into their next message or task.
     after: ['聊天', 'Agent'],
   });

@@ -33,7 +33,7 @@ export function registerLifeDesign(): void {
     name: '人生设计',
     load: () => import('./life-design-mode').then(({ registerLifeDesignMode }) => registerLifeDesignMode()),
     after: ['聊天'],
-    entries: ['startDailyReflection', 'generateWeeklyReport', 'LifeDesign.onSidebarClick'],
+    opens: ['startDailyReflection', 'generateWeeklyReport', 'LifeDesign.onSidebarClick'],
   });
   // The second half of a double click would leave again.
   onClick('ai-life-design-btn', ({ detail }) => detail < 2 && void modules.LifeDesign?.onSidebarClick());

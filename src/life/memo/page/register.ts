@@ -38,6 +38,6 @@ export function registerMemo(): void {
   registerLater({
     name: '日记预览',
     load: () => import('./diary-preview').then(({ registerDiaryPreview }) => registerDiaryPreview()),
-    entries: ['showDiaryPreview', 'showDiaryPreviewById'],
+    opens: ['showDiaryPreview', 'showDiaryPreviewById'],
   });
 }

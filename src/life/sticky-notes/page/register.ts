@@ -10,7 +10,8 @@ export function registerStickyNotes(): void {
   registerLater({
     name: '便利贴',
     load: () => import('./notes-page').then(({ registerNotesPage }) => registerNotesPage()),
-    entries: ['deleteStickyNote', 'openStickyDetail', 'renderBoard', 'renderSidebar', 'openQuickCapture'],
+    entries: ['deleteStickyNote', 'renderBoard', 'renderSidebar'],
+    opens: ['openStickyDetail', 'openQuickCapture'],
   });
   registerPage({ route: 'stickynotes', section: 'stickynotes-module', later: '便利贴' });
   registerShortcut({ key: 'n', shift: true, typing: true, act: () => modules.openQuickCapture?.() });

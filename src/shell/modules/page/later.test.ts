@@ -37,7 +37,7 @@ test('calls wait for their script, which comes once, after those that it needs a
   await bringAll();
   expect(seen).toEqual(['paper', 'atlas', 'page 2']);
   expect(modules.Atlas?.pages).toBe(3);
-  await expect(modules.openAtlas?.()).rejects.toThrow('openAtlas has not come with atlas');
+  await expect(modules.openAtlas?.()).rejects.toThrow('openAtlas has not come with its script');
   expect(warn).toHaveBeenCalledOnce();
   await bring('rare');
   expect(seen.at(-1)).toBe('rare');

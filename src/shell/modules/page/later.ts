@@ -1,3 +1,4 @@
+import { isStillWanted } from '../../../base/dom/page/still-wanted';
 import { type Modules, modules, publish } from './modules';
 import { runStep } from './steps';
 
@@ -24,6 +25,8 @@ interface LatePart {
   load: () => Promise<unknown>;
   /** What it publishes. Until then a call brings the script and waits for it. */
   entries?: readonly WaitingEntry[];
+  /** Likewise, but each shows something over the page: Escape takes a waiting call back, and only the last one counts. */
+  opens?: readonly WaitingEntry[];
   /** Parts that must have run before. */
   after?: readonly string[];
   /** It comes with its first use; without this, already when the start is at rest. */
@@ -54,19 +57,22 @@ export async function bring(name: string): Promise<void> {
 /** A part of a feature that the start can do without: its script comes when the start is at rest, or when it is called. */
 export function registerLater(part: LatePart): void {
   parts.set(part.name, part);
-  for (const entry of part.entries ?? []) publishWaiting(entry, part.name);
+  const { name, entries = [], opens = [] } = part;
+  for (const entry of entries) publishWaiting(entry, () => bring(name).then(() => true));
+  for (const entry of opens) publishWaiting(entry, () => isStillWanted(bring(name)));
 }
 
-function publishWaiting(entry: WaitingEntry, part: string): void {
+/** `come` brings the script, and says whether the call still counts. */
+function publishWaiting(entry: WaitingEntry, come: () => Promise<boolean>): void {
   const [name, member] = entry.split('.') as [keyof Modules, string | undefined];
   const published = (): unknown => {
     const owner = modules[name] as Record<string, unknown> | undefined;
     return member ? owner?.[member] : owner;
   };
   const wait = async (...args: never[]): Promise<unknown> => {
-    await bring(part);
+    if (!(await come())) return;
     const call = published() as Call;
-    if (call === wait) throw new Error(`${entry} has not come with ${part}`);
+    if (call === wait) throw new Error(`${entry} has not come with its script`);
     return call(...args);
   };
   publish(name, (member ? { [member]: wait } : wait) as never);

@@ -2,6 +2,8 @@ import { render } from 'lit-html';
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import { Store } from '../../../../shell/store/page/store';
 import { Dialog } from '../../../../shell/ui/page/dialog';
+import { isAnythingOpen } from '../../../../shell/ui/page/outside';
+import { isPageSeen } from '../../../../shell/ui/page/pages';
 import { isWeatherCacheUsable, presentWeather } from '../../shared/present';
 import { refreshWeather } from '../refresh';
 import { cockpit } from './cockpit';
@@ -40,7 +42,10 @@ function draw(): boolean {
   return true;
 }
 
-/** At once from the stored record, then anew when there is a younger one. Without any, once the first has come. */
+/**
+ * At once from the stored record, then anew when there is a younger one. Without any, once the first has come, unless the
+ * user has gone on to something else.
+ */
 export async function openWeatherDetail(): Promise<void> {
   const entry = Store.load('weatherCache');
   const wasDrawn = draw();
@@ -49,7 +54,8 @@ export async function openWeatherDetail(): Promise<void> {
   await refreshWeather(true);
   isRefreshing = false;
   const isNew = Store.load('weatherCache')?.ts !== entry?.ts;
-  if (isNew && (isShown() || !wasDrawn)) draw();
+  const isAwaited = !wasDrawn && isPageSeen('welcome') && !isAnythingOpen();
+  if (isNew && (isShown() || isAwaited)) draw();
 }
 
 async function refresh(): Promise<void> {
