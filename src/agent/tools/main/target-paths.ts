@@ -62,9 +62,13 @@ export function realTarget({ path, ...target }: TargetPath): TargetPath {
   return { ...target, path: real ?? path };
 }
 
-/** All files and links at any depth; none below what is no folder. */
+/** All files and links at any depth; none below what is no folder, or can't be listed. */
 export async function filesBelow(folder: string): Promise<string[]> {
   if (!(await lstat(folder).catch(() => null))?.isDirectory()) return [];
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-  return entries.filter((entry) => !entry.isDirectory()).map((entry) => join(entry.parentPath, entry.name));
+  const files: string[] = [];
+  const folders = [folder];
+  for (const current of folders)
+    for (const entry of await readdir(current, { withFileTypes: true }).catch(() => []))
+      (entry.isDirectory() ? folders : files).push(join(current, entry.name));
+  return files;
 }

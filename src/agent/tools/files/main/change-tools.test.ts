@@ -10,7 +10,9 @@ vi.mock('node:fs/promises', async (load) => {
   const fs = await load<typeof import('node:fs/promises')>();
   const rename: typeof fs.rename = (from, to) =>
     disks.differ ? Promise.reject(Object.assign(new Error('EXDEV'), { code: 'EXDEV' })) : fs.rename(from, to);
-  return { ...fs, rename };
+  const readdir = ((path: string, options: object) =>
+    path.endsWith('locked') ? Promise.reject(new Error('EACCES')) : fs.readdir(path, options)) as typeof fs.readdir;
+  return { ...fs, rename, readdir };
 });
 
 test('file_delete previews, then puts into the trash, or deletes for good where there is none', async () => {
@@ -29,6 +31,11 @@ test('file_delete previews, then puts into the trash, or deletes for good where 
   Object.assign(context, { trash: () => Promise.reject(new Error('EBUSY')) });
   expect((await remove({ path: 'b.txt' })).error).toBe('删除失败: EBUSY');
   expect(existsSync(path('b.txt'))).toBe(true);
+});
+
+test('a folder that nobody may look into hides no others', async () => {
+  const { call, path } = workspace({ 'a/locked/1': '', 'a/z/2': '' });
+  expect(await call(new DeleteTool(), { path: 'a', dry_run: true })).toMatchObject({ files: [path('a/z/2')] });
 });
 
 test('a link is deleted or moved itself, wherever it leads', async () => {

@@ -48,9 +48,11 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
   const { actualString, strategy } = match;
   const pieces = shown.split(actualString);
   const replacements = pieces.length - 1;
-  if (replacements > 1 && !replaceAll)
+  // Of two that overlap only one would be replaced, and nobody knows which is meant.
+  const isUnique = shown.indexOf(actualString, pieces[0]!.length + 1) < 0;
+  if (!isUnique && !replaceAll)
     throw new Error(
-      `找到 ${replacements} 处匹配，但 replace_all=false。请设置 replace_all=true 替换全部，或提供更多上下文使匹配唯一。`,
+      `找到 ${Math.max(2, replacements)} 处匹配，但 replace_all=false。请设置 replace_all=true 替换全部，或提供更多上下文使匹配唯一。`,
     );
   const fitting = fitReplacement(match, oldString, newString);
   if (fitting === null) throw notFound();

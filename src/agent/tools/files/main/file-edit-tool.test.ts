@@ -18,6 +18,13 @@ test.each<[string, before: string, old: string, now: string, after: string]>([
   ['CR LF in the search of an LF file', 'one\ntwo\n', 'one\r\ntwo\r\n', 'one\r\n2\r\n', 'one\n2\n'],
   ['a last line without its break', 'one\n two', 'two\n', '2\n', 'one\n 2'],
   ['curly quotes', 'say(“hi”) it’s', `say("hi") it's`, `say("ho") don't`, 'say(“ho”) don’t'],
+  [
+    'the quotes of the line that changes',
+    'a(“x”);\nb("y");',
+    'a("x");\nb("y");',
+    'a("z");\nb("y");',
+    'a(“z”);\nb("y");',
+  ],
   ['straight quotes for curly ones', `'hi'`, '‘hi’', '‘ho’', `'ho'`],
   ['line numbers', 'foo\nbar\n', '12: foo\n13\tbar', '12: foo\n13: baz\n14: end', 'foo\nbaz\nend\n'],
   [
@@ -44,6 +51,7 @@ test.each<[string, before: string, old: string, now: string, after: string]>([
 
 test.each<[string, before: string | Uint8Array, old: string, now: string, error: string, more?: object]>([
   ['a text found twice', 'a a', 'a', 'b', '找到 2 处匹配，但 replace_all=false。'],
+  ['a text that overlaps itself', '}\n}\n}\n', '}\n}\n', '}\na\n}\n', '找到 2 处匹配'],
   ['two that differ', '  a\n    a', ' a ', 'b', '宽松匹配（line_trimmed）找到 2 处不同候选'],
   ['indentation that differs from line to line', 'a\n    b', ' a\n b', ' a\n c', '未找到要替换的文本:\n a\n b'],
   ['a replaced line with other words', 'x\nlimit = 1200;\nz', 'x\nlimit = 1000;\nz', 'x\nz', '未找到'],

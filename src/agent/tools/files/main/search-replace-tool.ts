@@ -100,7 +100,7 @@ async function findInDirectory(
   const directory = String(args.directory);
   if (!existsSync(guardedPath(context, directory, 'write'))) throw new Error(`目录不存在: ${directory}`);
   const root = searchRoot(context, directory);
-  const filePattern = String(args.file_pattern ?? '*');
+  const filePattern = String(args.file_pattern || '*');
   return readBeside('replace-find', { ...replacement, root, filePattern }, context);
 }
 

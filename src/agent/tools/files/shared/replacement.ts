@@ -34,7 +34,14 @@ export function fitReplacement(match: Match, oldString: string, newString: strin
   const replaced = before.slice(start, before.length - end);
   const isOther = replaced.some((line, i) => inFile[start + i]!.trim() !== line.trim());
   if (strategy === 'block_anchor' && isOther) return null;
-  const changed = restoreStyle(match, oldString, after.slice(start, after.length - end).join('\n')).split('\n');
+  const written = undoAsInSearch(strategy, oldString, after.slice(start, after.length - end).join('\n'));
+  // Quotes as in the replaced lines; where these have none, as in all that was found.
+  const likeLines = preserveQuoteStyle(
+    replaced.join('\n'),
+    inFile.slice(start, inFile.length - end).join('\n'),
+    written,
+  );
+  const changed = preserveQuoteStyle(oldString, actualString, likeLines).split('\n');
   const fitting = BROAD_MATCHERS.has(strategy) ? reindent(changed, before, inFile, after) : changed;
   if (!fitting) return null;
   const middle = after.length === start + end ? [] : fitting;
@@ -42,10 +49,10 @@ export function fitReplacement(match: Match, oldString: string, newString: strin
 }
 
 /** Undoes in a new text what had to be undone in the search. */
-function restoreStyle({ strategy, actualString }: Match, oldString: string, text: string): string {
+function undoAsInSearch(strategy: Strategy, oldString: string, text: string): string {
   // Beside real line breaks, which the search had none of, escapes are meant as they stand.
   const isMeant = isEscaped(strategy) && text.includes('\n') && !oldString.includes('\n');
-  return preserveQuoteStyle(oldString, actualString, isMeant ? text : normalizeReplacementForMatch(strategy, text));
+  return isMeant ? text : normalizeReplacementForMatch(strategy, text);
 }
 
 function sharedLines(a: readonly string[], b: readonly string[]): number {
