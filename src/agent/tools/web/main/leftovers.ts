@@ -10,15 +10,19 @@ const PART_ROLES = new Set(['navigation', 'menu', 'menubar', 'complementary', 's
 const named = (words: string): RegExp => new RegExp(`(?:^|[\\s_-])(?:${words})(?=$|[\\s_-])`, 'i');
 
 const MACHINE_NAMES = named(
-  'gutter|linenos?|line-?numbers?|pre-numbering|sr-only|visually-?hidden|screen-reader-text|headerlink|mw-editsection',
+  'gutter|linenos?|line-?numbers?|pre-numbering|sr-only|visually-?hidden|screen-reader-text|' +
+    'skip-?link|show-on-focus|headerlink|mw-editsection',
 );
 const COMMENT_NAMES = named('comments?|disqus|pinglun');
 const PART_NAMES = named(
-  'nav|navbar|navigation|topbar|masthead|site-?header|menus?|breadcrumbs?|crumbs?|toc|pagination|pager|side-?bar|' +
-    'footer|copyright|share|sharing|sharebar|social|related|recommend|recommended|recommendations?|read-?more-?links|' +
+  'nav|navbar|navigation|topbar|masthead|site-?header|menus?|breadcrumbs?|crumbs?|toc|pagination|pager|' +
+    'side-?(?:bar|content|column)|' +
+    'footer|copyright|share|sharing|sharebar|social|related|recommend(?:s|ed|ations?)?|read-?more-?links|' +
     'ads?|adv|adsbygoogle|advert|advertisement|adbox|guanggao|sponsor|sponsored|promo|promotion|' +
-    'cookies?|consent|gdpr|popup|modal|newsletter|subscribe|toolbar|login-?box|qrcode|back-?to-?top',
+    'cookies?|consent|gdpr|popup|modal|newsletter|subscribe|tool-?(?:bar|box)|login-?box|qrcode|back-?to-?top',
 );
+/** What people write into a page, whatever else it is called. */
+const TEXT_NAMES = /(?:^|\s)(?:rich|article|post|entry|markdown)-?(?:text|body|content)(?=$|\s)/i;
 /** An aside that belongs to what it stands in. */
 const REMARK_NAMES = named('note|notes|tip|hint|info|warning|caution|important|admonition|callout|alert|footnotes?');
 
@@ -40,5 +44,6 @@ export function leftoverOf(
   if (COMMENT_NAMES.test(names)) return tag === 'span' ? null : 'comments';
   if (PART_TAGS.has(tag) || PART_ROLES.has(role ?? ''))
     return tag === 'aside' && REMARK_NAMES.test(names) ? null : 'part';
-  return PART_NAMES.test(names) ? 'name' : null;
+  const isNamedText = tag === 'article' || tag === 'main' || TEXT_NAMES.test(names);
+  return !isNamedText && PART_NAMES.test(names) ? 'name' : null;
 }

@@ -35,6 +35,11 @@ test.each([
     '<h2 id="comments">注释</h2><section id="menus"><p>菜单<span class="comment">（旧）</span></p></section>',
     '## 注释\n\n菜单（旧）',
   ],
+  [
+    'texts that a service calls its own, or files under a name',
+    '<div class="RichText CopyrightRichText-richText"><p>答。</p></div><article class="category-cookies">曲奇</article>',
+    '答。\n\n曲奇',
+  ],
   ['a link that was never closed', '<p><a href="/1">一<p><a href="/2">二</a> 三', '[一](/1)\n\n[二](/2) 三'],
   [
     'code with numbered lines',
