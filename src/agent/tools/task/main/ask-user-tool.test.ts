@@ -16,7 +16,7 @@ const ask = (context: ToolContext, args: object) => new AskUserTool().call({ ...
 
 test('a question is shown as it can be read, and its answer comes back', async () => {
   const shown: unknown[][] = [];
-  const options = [' 甲 ', '', null, 2, '丙', '丁', '戊'];
+  const options = [' 甲 ', '', null, 2, { label: '丙', description: '…' }, '丁', '戊'];
   const answer = await ask(userAt(shown), { question: '问'.repeat(301), options, allow_text: 'true' });
   expect(answer).toMatchObject({ success: true, message: '用户选择了「丁」', data: { answer: '丁' } });
   expect(shown).toEqual([[`${'问'.repeat(299)}…`, ['甲', '2', '丙', '丁'], true]]);

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import { failure, toolClass } from '../../main/tool';
 
@@ -31,7 +32,7 @@ export const AskUserTool = toolClass({
   async implementation(args, context) {
     const question = textOf(args.question);
     if (!question) return failure('ask_user 需要非空的 question（要问用户的问题，一句话）');
-    const options = args.options.map(textOf).filter(Boolean).slice(0, MAX_OPTIONS);
+    const options = args.options.map(optionOf).filter(Boolean).slice(0, MAX_OPTIONS);
     if (options.length === 0) return failure('ask_user 需要 options（选项数组，至少 1 项、最多 4 项）');
 
     const asked = context._askUserCount ?? 0;
@@ -53,3 +54,7 @@ export const AskUserTool = toolClass({
 });
 
 const textOf = (value: unknown): string => String(value ?? '').trim();
+
+/** Some models write options as records with a label and more. */
+const optionOf = (option: unknown): string =>
+  textOf(isRecord(option) ? (option.label ?? option.text ?? option.value) : option);

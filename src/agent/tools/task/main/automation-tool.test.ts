@@ -22,14 +22,16 @@ test('jobs are created, never changed, listed and deleted', async () => {
   expect((await call({ action: 'create', job })).message).toBe('已创建定时任务「喝水」（ID: cj_0）');
   await call({ action: 'create', job: { ...job, id: 'cj_0', type: 'at', spec: '2026-03-05T09:00' } });
   await call({ action: 'create', job: { ...job, type: 'at', spec: '2026-03-05' } });
+  await call({ action: 'create', job: { ...job, spec: 45 } });
   expect(stored.map(({ id, spec }) => [id, spec])).toEqual([
     ['cj_0', '30'],
     ['cj_1', String(new Date(2026, 2, 5, 9).getTime())],
     ['cj_2', String(new Date(2026, 2, 5).getTime())],
+    ['cj_3', '45'],
   ]);
   const { message } = await call({ action: 'list' });
   expect(message).toMatch(
-    /^当前共 3 个定时任务：\n- 喝水（每 30 分钟，启用，ID: cj_0）\n- 喝水（一次性 2026\/3\/5 09:00:00，/,
+    /^当前共 4 个定时任务：\n- 喝水（每 30 分钟，启用，ID: cj_0）\n- 喝水（一次性 2026\/3\/5 09:00:00，/,
   );
   expect(await call({ action: 'delete', jobId: 'cj_0' })).toMatchObject({ success: true, data: { jobId: 'cj_0' } });
 });

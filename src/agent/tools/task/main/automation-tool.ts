@@ -1,5 +1,4 @@
 import { type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
-import { trimmed } from '../../../../base/data/shared/text';
 import type { CronJobInput } from '../../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../../shell/store/shared/records';
 import type { JobList } from '../../main/job-list';
@@ -73,19 +72,21 @@ async function create(store: JobList, args: JsonRecord): Promise<ToolResult> {
   if (!args.job) return failure('create 操作需要 job 参数');
   // With an id it would change the job of that id.
   const { id: _, ...asked } = recordOf(args.job);
-  const spec = asked.type === 'at' ? momentOf(asked.spec) : asked.spec;
-  const { ok, job, error } = await store.upsertJob({ ...asked, spec } as unknown as CronJobInput);
+  const { ok, job, error } = await store.upsertJob({ ...asked, spec: specOf(asked) } as unknown as CronJobInput);
   if (!ok || !job) return failure(`创建任务失败：${error}`);
   return { success: true, message: `已创建定时任务「${job.name}」（ID: ${job.id}）`, data: { job } };
 }
 
-/** The scheduler takes milliseconds; models rather write a local time. What is neither stays for it to refuse. */
-function momentOf(spec: unknown): unknown {
-  const text = trimmed(String(spec ?? ''));
-  if (/^-?\d+$/.test(text)) return text;
+/**
+ * The scheduler takes texts, for a moment its milliseconds; models also write numbers and local times. What is neither
+ * stays for it to refuse.
+ */
+function specOf({ type, spec }: JsonRecord): string {
+  const text = String(spec ?? '').trim();
+  if (type !== 'at' || /^-?\d+$/.test(text)) return text;
   // Without a time of day it would count as UTC.
   const ms = Date.parse(/^\d{4}-\d{2}-\d{2}$/.test(text) ? `${text}T00:00` : text);
-  return Number.isNaN(ms) ? spec : String(ms);
+  return Number.isNaN(ms) ? text : String(ms);
 }
 
 async function remove(store: JobList, { jobId }: JsonRecord): Promise<ToolResult> {
