@@ -1,5 +1,5 @@
 import { clamp } from '../../../../base/data/shared/numbers';
-import { errorMessage } from '../../../../base/data/shared/objects';
+import { errorMessage, parseJson } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
 import { nodeFetch } from '../../../../base/net/main/node-fetch';
 import { readLimited } from '../../../../base/net/shared/read-limited';
@@ -49,7 +49,7 @@ function ownService(config: SearchConfig | null | undefined): Engine | null {
         // A redirect would take the key along.
         const response = await fetch(url, { ...init, redirect: 'manual', signal });
         if (!response.ok) throw new Error(`HTTP ${response.status}`);
-        const results = searchResults(provider, await response.json()).slice(0, count);
+        const results = searchResults(provider, parseJson(await response.text())).slice(0, count);
         return results.length > 0 ? results : `${name} 未解析到结果`;
       } catch (error) {
         return `${name} 搜索失败（${errorMessage(error)}）`;
