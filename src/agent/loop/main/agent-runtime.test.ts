@@ -5,6 +5,8 @@ import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
 import { type ModelServer, type SentMessage, startModelServer } from '../../../../e2e/servers/chat-model';
 import type { ModelMessage } from '../../../shell/bridge/shared/types';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
+import { ToolRegistry } from '../../tools/main/registry';
+import { Tool } from '../../tools/main/tool';
 import { rewindFiles } from './rewind';
 
 let server: ModelServer;
@@ -59,6 +61,15 @@ test('a call tells what it found, or why it failed, wherever its tool has put it
   await runtime.run('看看');
   expect(all('tool_complete')).toMatchObject([{ data: { diff: '-a' }, summary: '有变更' }]);
   expect(all('tool_error')).toMatchObject([{ error: '子任务失败: 没找到' }]);
+});
+
+test('a call that cannot even be judged fails alone', async () => {
+  const toolRegistry = new ToolRegistry();
+  const targets = () => Promise.reject(new Error('名称包含非法字符'));
+  toolRegistry.register(new Tool({ name: 'create_skill', description: '', implementation: () => 'done', targets }));
+  server.answer(calls('create_skill'), { text: ['好'] });
+  expect(await agentRun(server, { toolRegistry }).runtime.run('记下来')).toMatchObject({ success: true });
+  expect(lastResult()).toMatchObject({ success: false, error: '名称包含非法字符' });
 });
 
 test('neighbours that only read run side by side, all others alone and in order', async () => {

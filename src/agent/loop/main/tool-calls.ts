@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import type { ModelToolCall } from '../../../chat/models/shared/tool-calls';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../tools/main/context';
@@ -88,13 +88,17 @@ export class ToolCalls {
     call: ModelToolCall,
     offered: ReadonlySet<string>,
   ): Promise<{ result: unknown; failed: boolean }> {
-    const { admit, mask } = this.options;
+    const { admit, mask, signal } = this.options;
     const { name, args } = call;
     if (!args) return { result: { success: false, error: UNREADABLE }, failed: true };
     // Also a tool that the user has switched off.
     if (!offered.has(name))
       return { result: { success: false, error: `Unknown tool: ${name}`, data: null }, failed: false };
-    const admission = await admit(name, args);
+    // A call that can't even be judged fails alone.
+    const admission = await admit(name, args).catch((error): Admission => {
+      signal.throwIfAborted();
+      return { instead: { success: false, error: errorMessage(error), data: null } };
+    });
     if ('instead' in admission) return { result: await mask(admission.instead), failed: false };
     return this.execute(name, admission);
   }

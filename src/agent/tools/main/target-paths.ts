@@ -1,6 +1,7 @@
 import { lstat, readdir } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
+import { isPathInside } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import type { FileOperation } from '../../security/shared/command-paths';
 import { getToolMeta } from '../shared/tool-meta';
@@ -27,7 +28,9 @@ export async function targetPaths(tool: string, args: JsonRecord, context: ToolC
   const named = known?.targets ? await known.targets(given, context) : namedTargets(tool, given, context.workDir);
   const real = named.map(realTarget);
   const gone = real.find((target) => target.operation === 'delete' && !target.withFolder);
-  if (!gone) return real;
+  // What lies elsewhere, or is the workspace itself, is refused by its own path: nobody counts the files of a whole disk.
+  const workDir = resolveRealPath(context.workDir) ?? context.workDir;
+  if (!gone || gone.path === workDir || !isPathInside(gone.path, workDir)) return real;
   const files = await filesBelow(gone.path);
   const moved = real.find((target) => target.operation === 'write');
   return [

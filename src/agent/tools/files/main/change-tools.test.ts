@@ -1,6 +1,8 @@
 import { existsSync, lstatSync, readdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { workspace } from '../../../../../e2e/harness/tool-run';
+import { ToolRegistry } from '../../main/registry';
+import { targetPaths } from '../../main/target-paths';
 import { DeleteTool } from './delete-tool';
 import { MkdirTool } from './mkdir-tool';
 import { MoveTool } from './move-tool';
@@ -57,13 +59,16 @@ test.each(['', '.', 'a/..', '../work'])('the workspace itself stays: "%s"', asyn
 });
 
 test('what lies out of bounds is neither deleted nor moved', async () => {
-  const { call, appDataDir, root } = workspace({ '.env': '', 'a.txt': '' });
+  const { call, appDataDir, root, context } = workspace({ '.env': '', 'a.txt': '' });
   const paths = ['.env', appDataDir, `${root}/other`];
   for (const path of paths) {
     expect((await call(new DeleteTool(), { path })).error).toContain('[PathGuard] 拒绝删除');
     expect((await call(new MoveTool(), { source: path, destination: 'b' })).error).toContain('[PathGuard] 拒绝删除');
   }
   expect((await call(new MoveTool(), { source: 'a.txt', destination: `${root}/b` })).error).toContain('拒绝写入');
+  // Nobody counts the files of a whole disk for that.
+  const toolRegistry = new ToolRegistry();
+  expect(await targetPaths('file_delete', { path: root }, { ...context, toolRegistry })).toHaveLength(1);
 });
 
 test('file_mkdir makes a folder once', async () => {
