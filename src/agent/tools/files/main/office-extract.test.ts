@@ -56,18 +56,28 @@ test('a workbook gives a table for each sheet', async () => {
   expect(second).toMatch(/\| 50 \|\n_\(已截断：共 120 行，仅显示前 50 行\)_$/);
 });
 
-test('a PDF gives its text', async () => {
-  const text = 'BT /F 12 Tf 10 50 Td (Hello PDF) Tj ET';
+const CHINESE =
+  '<</Type/Font/Subtype/CIDFontType0/BaseFont/STSong-Light/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)/Supplement 2>>' +
+  '/FontDescriptor<</Type/FontDescriptor/FontName/STSong-Light/Flags 4>>>>';
+const chineseFont = (encoding: string): string =>
+  `<</Type/Font/Subtype/Type0/BaseFont/STSong-Light/Encoding/${encoding}/DescendantFonts[${CHINESE}]>>`;
+
+test.each([
+  ['Latin letters', '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>', '(Hello PDF)', 'Hello PDF'],
+  ['an invoice', chineseFont('UniGB-UCS2-H'), '<53D1796800200031003000305143>', '发票 100元'],
+  ['an older invoice', chineseFont('GBK-EUC-H'), '<B7A2C6B120313030D4AA>', '发票 100元'],
+])('a PDF gives its text: %s', async (_, font, written, content) => {
+  const text = `BT /F 12 Tf 10 50 Td ${written} Tj ET`;
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
     '<</Type/Pages/Kids[3 0 R]/Count 1>>',
     '<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>',
     `<</Length ${text.length}>>stream\n${text}\nendstream`,
-    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+    font,
   ];
   const body = objects.map((object, i) => `${i + 1} 0 obj${object}endobj\n`).join('');
   add('a.pdf', `%PDF-1.4\n${body}trailer<</Root 1 0 R>>`);
-  expect(await read('a.pdf')).toMatchObject({ content: 'Hello PDF', format: 'pdf' });
+  expect(await read('a.pdf')).toMatchObject({ content, format: 'pdf' });
 });
 
 test('damaged and empty documents, and those that unfold without end, are refused', async () => {

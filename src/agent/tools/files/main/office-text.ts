@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { CellValue, Row, Worksheet } from 'exceljs';
+import { PdfEncodings } from './pdf-encodings';
 
 const MAX_UNPACKED_BYTES = 200 * 1024 * 1024;
 const MAX_ROWS = 50;
@@ -36,7 +37,8 @@ async function readWordText(path: string): Promise<string> {
 
 async function readPdf(path: string): Promise<string> {
   const { extractText, getDocumentProxy } = await import('unpdf');
-  const document = await getDocumentProxy(new Uint8Array(await readFile(path)));
+  const tables = { BinaryDataFactory: PdfEncodings, cMapPacked: false, useWorkerFetch: false };
+  const document = await getDocumentProxy(new Uint8Array(await readFile(path)), tables);
   return (await extractText(document, { mergePages: true })).text ?? '';
 }
 
