@@ -45,7 +45,7 @@ const byFolder = (a: string, b: string): number => Number(b.includes('/')) - Num
 
 /** A job. */
 export function globFiles({ root, pattern }: { root: SearchRoot; pattern: string }): string[] {
-  const expression = pathGlob(pattern);
+  const expression = pathGlob(pattern.replace(/^\.\//, ''));
   const files: string[] = [];
   const passesOver = (entry: Parameters<typeof isPassedFolder>[0]): boolean =>
     entry.isDirectory() && isPassedFolder(entry);

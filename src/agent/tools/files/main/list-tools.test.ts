@@ -49,7 +49,7 @@ test.each([
   ['**/*.py', ['lib/a.py', 'src/b.py', 'a.py', 'z.py']],
   ['src/**/*.{md, txt}', ['src/a.md', 'src/a/c.txt', 'src/x/y/b.txt']],
   ['A?C.TXT', ['abc.txt']],
-  ['src/x/**', ['src/x/y/b.txt']],
+  ['./src/x/**', ['src/x/y/b.txt']],
   ['.*', ['.gitignore']],
   ['a[1].*', ['a[1].md']],
   ['*.rs', []],

@@ -23,6 +23,8 @@ const PART_NAMES = named(
 );
 /** What people write into a page, whatever else it is called. */
 const TEXT_NAMES = /(?:^|\s)(?:rich|article|post|entry|markdown)-?(?:text|body|content)(?=$|\s)/i;
+/** They say what an element has or lacks, not what it is. */
+const STATES = /(?<!\S)(?:(?:no|has|with|without)-\S+|\S+-enabled)/gi;
 /** An aside that belongs to what it stands in. */
 const REMARK_NAMES = named('note|notes|tip|hint|info|warning|caution|important|admonition|callout|alert|footnotes?');
 
@@ -39,7 +41,7 @@ export function leftoverOf(
   if (!id && !classes) return PART_TAGS.has(tag) || PART_ROLES.has(role ?? '') ? 'part' : null;
   // In an article ids are names of its chapters. "shareBar" reads "share Bar".
   const isChapter = /^h[1-6]$/.test(tag) || (id !== '' && isInArticle());
-  const names = (isChapter ? classes : `${classes} ${id}`).replace(/([a-z])([A-Z])/g, '$1-$2');
+  const names = (isChapter ? classes : `${classes} ${id}`).replace(STATES, '').replace(/([a-z])([A-Z])/g, '$1-$2');
   if (MACHINE_NAMES.test(names)) return 'machine';
   if (COMMENT_NAMES.test(names)) return tag === 'span' ? null : 'comments';
   if (PART_TAGS.has(tag) || PART_ROLES.has(role ?? ''))
