@@ -57,6 +57,13 @@ function report(task: Task, use: ContextUse): void {
   if (task.usage) task.usage = { ...task.usage, ...use };
 }
 
+/** What the conversation comes to without a task. */
+function show(use: ContextUse): void {
+  const { latest } = tasks;
+  if (latest?.facts.conversation === conversation.id) report(latest, use);
+  draw(use);
+}
+
 function draw({ contextPct: pct, contextUsed: used, contextWindow: window }: ContextUse): void {
   const shown = clamp(Math.round(pct), 0, 100);
   byId('agent-context-ring')!.title =
@@ -68,7 +75,7 @@ function draw({ contextPct: pct, contextUsed: used, contextWindow: window }: Con
 /** Figures of one conversation mean nothing in another, or to another model. */
 function resetContextRing(): void {
   model = activeModel().model;
-  draw({ contextPct: 0, contextUsed: 0, contextWindow: contextWindow(model) });
+  show({ contextPct: 0, contextUsed: 0, contextWindow: contextWindow(model) });
 }
 
 /** After its messages have become fewer, by the rule that the agent measures with. */
@@ -76,8 +83,5 @@ export function estimateContext(): void {
   const said = conversation.messages.filter(({ role }) => role !== 'system');
   const contextUsed = estimateTokens(said);
   const size = contextWindow(model);
-  const use = { contextPct: Math.round((contextUsed / size) * 100), contextUsed, contextWindow: size };
-  const { latest } = tasks;
-  if (latest?.facts.conversation === conversation.id) report(latest, use);
-  draw(use);
+  show({ contextPct: Math.round((contextUsed / size) * 100), contextUsed, contextWindow: size });
 }
