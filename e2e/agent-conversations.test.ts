@@ -153,6 +153,10 @@ test('what was put away comes back from the settings', async () => {
   const { page } = app;
   await list().getByText('已归档').click();
   const archived = page.locator('#archived-sessions-list');
+  await without(app, 'agentSessions', async () => {
+    await archived.getByText('恢复').click();
+    await expect.poll(() => archived.textContent()).toContain('很久以前');
+  });
   await archived.getByText('恢复').click();
   await expect.poll(() => archived.textContent()).toContain('暂无已归档对话');
 });

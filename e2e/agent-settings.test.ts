@@ -6,11 +6,29 @@ let app: App;
 const agent = new RecordedAgent();
 const KEPT = { maxTurns: 77, systemPrompt: '说中文', fileBackupMaxTotalBytes: 5, securityRulesEnabled: false };
 beforeAll(async () => {
-  app = await startApp({ engine: agent.register, data: { agentConfig: KEPT } });
+  app = await startApp({
+    engine: agent.register,
+    data: { agentConfig: KEPT },
+    outside({ bridge }) {
+      bridge.handle('cc-get-status', () => ({ status: 'no-node', lastAttempt: 1, attempts: 1 }));
+    },
+  });
 });
 afterAll(() => app.remove());
 
 const config = () => app.page.evaluate(() => window.Store!.load('agentConfig'));
+
+test('the switch of the coding tool says what it does, and that Node is missing only to whoever wants the tool', async () => {
+  const { page } = app;
+  const toast = (text: string) => page.locator('.toast', { hasText: text });
+  await page.evaluate(() => window.Router!.navigateTo('agent'));
+  await page.click('#agent-cc-toggle');
+  await toast('已开启超级工具').waitFor();
+  await toast('未检测到 Node.js').waitFor();
+  await expect.poll(() => app.stored('agentForceClaudeCode')).toBe(true);
+  await page.click('#agent-cc-toggle');
+  await toast('已关闭超级工具').waitFor();
+});
 
 test('settings are there before they can be changed, and a change keeps the others', async () => {
   const { page } = app;

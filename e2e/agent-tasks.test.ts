@@ -322,6 +322,26 @@ test('what is sent before the page knows what runs is a remark to it, not anothe
   expect(agent.requests).toHaveLength(1);
 });
 
+test('a stopped task is offered in its own conversation, and Enter goes on with it', async () => {
+  const { page, send, started, box } = await open();
+  await send(PROMPT);
+  await started(1);
+  await box.press('Escape');
+  await expect.poll(() => box.inputValue()).toBe(PROMPT);
+  await box.fill('');
+  await page.click('#agent-toolbar-new-session');
+  await expect.poll(() => page.locator('.agent-session').count()).toBe(2);
+  const offer = page.locator('.agent-offer');
+  expect(await offer.count()).toBe(0);
+  await page.locator('.agent-session', { hasText: '会话 1' }).click();
+  await expect.poll(() => offer.textContent()).toMatch(/发现未完成的任务.*前中断/);
+  await offer.getByText('恢复任务').press('Enter');
+  await expect.poll(() => box.inputValue()).toBe(PROMPT);
+  await page.keyboard.press('Enter');
+  await started(2);
+  expect(ids()[1]).toBe(ids()[0]);
+});
+
 test('what was cut off is offered, one after the other, and goes on without touching the box', async () => {
   const cut = (taskId: string, prompt: string) => ({ ...ARCHIVE, taskId, prompt, sessionId: 'session_gone' });
   agent.archives = [cut('msg_2', '新的'), cut('msg_1', '旧的')];

@@ -48,12 +48,12 @@ test.each<[string, ConfirmRequest, object]>([
       reason: '会把文件或文件夹移入系统回收站',
       args: { path: 'a' },
     }),
-    { look: 'delete', action: '删除', warnings: ['会把文件或文件夹移入系统回收站'], grant: null },
+    { look: 'delete', sign: '✕', action: '删除', warnings: ['会把文件或文件夹移入系统回收站'], grant: null },
   ],
   [
     'a dangerous command can’t be granted',
     request('bash', 'high_exec', { riskLevel: 'high', args: { command: 'git push' } }),
-    { look: 'high', impact: '终端命令', grant: null, warnings: expect.objectContaining({ length: 2 }) },
+    { look: 'high', sign: '✓', impact: '终端命令', grant: null, warnings: expect.objectContaining({ length: 2 }) },
   ],
   [
     'a server goes by the name that the user gave it',

@@ -25,6 +25,8 @@ export interface Confirmation {
   warnings: string[];
   impact: string;
   action: string;
+  /** In front of the action. */
+  sign: '✓' | '✕';
   grant: { category: GrantCategory; label: string } | null;
 }
 
@@ -53,6 +55,7 @@ export function confirmationOf(request: ConfirmRequest, level: AutonomyLevel): C
     badge: agentId ? `子任务 · ${badge}` : badge,
     warnings: isHigh ? [...new Set([reason, consequence])].filter(Boolean) : [],
     impact: impactOf(request),
+    sign: DELETES.test(category) || (isHigh && !RUNS.test(category)) ? '✕' : '✓',
     action: DELETES.test(category) ? '删除' : category === 'critical_write' ? '覆盖' : '执行',
     grant: grantOf(request, level),
   };

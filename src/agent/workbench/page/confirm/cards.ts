@@ -127,7 +127,7 @@ const button = (label: string, kind: string, act: () => unknown): TemplateResult
 
 function confirmView(card: Card): TemplateResult {
   const view = confirmationOf(card.request, autonomyLevel(Store.load('agentConfig')));
-  const { look, badge, title, path, description, impact, action, grant } = view;
+  const { look, badge, title, path, description, impact, sign, action, grant } = view;
   const isSerious = look === 'high' || look === 'delete';
   return html`<section class="agent-confirm ${look}" role="alertdialog" aria-label=${`${title} ${path}`}>
     <header>${badgeView(card, badge)}<span class="hint"><kbd>Y</kbd> ${action} <kbd>N</kbd> 取消</span></header>
@@ -141,7 +141,7 @@ function confirmView(card: Card): TemplateResult {
       ${grant ? button(grant.label, 'btn-quiet', () => answer(card, { confirmed: true, grantSession: grant.category })) : nothing}
       <span class="hint">${impact}</span>
       ${button('取消', '', () => answer(card, { confirmed: false }))}
-      ${button(`${isSerious ? '✕' : '✓'} ${action}`, isSerious ? 'btn-danger' : 'btn-primary', () => answer(card, { confirmed: true }))}
+      ${button(`${sign} ${action}`, isSerious ? 'btn-danger' : 'btn-primary', () => answer(card, { confirmed: true }))}
     </footer>
   </section>`;
 }

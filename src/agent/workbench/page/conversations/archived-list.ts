@@ -1,7 +1,8 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
-import { byId } from '../../../../base/dom/page/elements';
+import { byId, onClick } from '../../../../base/dom/page/elements';
 import { emptyNote } from '../../../../shell/settings/page/empty-note';
+import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord } from '../../../../shell/store/shared/records';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { deleteSession, listArchivedSessions, unarchiveSession } from './sessions';
@@ -13,10 +14,9 @@ export function renderArchivedSessionsList(): void {
   if (list) render(rows.length > 0 ? rows : emptyNote('暂无已归档对话'), list);
 }
 
-const thenDraw = (act: () => unknown) => async (): Promise<void> => {
-  await act();
-  renderArchivedSessionsList();
-};
+onClick('archived-sessions-refresh', renderArchivedSessionsList);
+// Also when the disk didn't take a change, and the conversation is back.
+Store.on('agentSessions', renderArchivedSessionsList);
 
 function rowView({ id, name, lastActiveAt, archivedAt }: AgentSessionRecord): TemplateResult {
   const used = new Date(lastActiveAt);
@@ -29,7 +29,7 @@ function rowView({ id, name, lastActiveAt, archivedAt }: AgentSessionRecord): Te
   if (archivedAt) times.push(`归档于：${localDateStr(new Date(archivedAt))}`);
   return html`<div class="list-row">
     <div class="grow"><span title=${shown}>${shown}</span><p class="hint">${times.join(' · ')}</p></div>
-    <button class="btn btn-sm" type="button" @click=${thenDraw(() => unarchiveSession(id))}>恢复</button>
-    <button class="btn btn-quiet btn-danger btn-sm" type="button" @click=${thenDraw(remove)}>永久删除</button>
+    <button class="btn btn-sm" type="button" @click=${() => unarchiveSession(id)}>恢复</button>
+    <button class="btn btn-quiet btn-danger btn-sm" type="button" @click=${remove}>永久删除</button>
   </div>`;
 }

@@ -26,6 +26,7 @@ export async function loadFileBackupList(): Promise<void> {
   const list = byId('file-backup-list');
   if (!list) return;
   const mine = ++round;
+  setText('file-backup-unread', '加载中...');
   const answer = await bridge!.ipc
     .invoke('agent-backup-list')
     .catch((error) => ({ ok: false as const, error: errorMessage(error), items: [] }));

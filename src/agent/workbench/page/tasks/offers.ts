@@ -8,6 +8,7 @@ import { showToast } from '../../../../shell/ui/page/toast';
 import { agoText } from '../../shared/ago';
 import { formatTime } from '../../shared/durations';
 import { hasReply } from '../../shared/history';
+import { composer } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
 import { getSessions, openSession } from '../conversations/sessions';
 import { workspace } from '../workspace/workspace';
@@ -53,9 +54,11 @@ function leaveFolder(path: string): void {
 }
 
 function removeCard(): void {
+  const hadFocus = card?.contains(document.activeElement);
   card?.remove();
   card = undefined;
   lastTask.offered = null;
+  if (hadFocus) composer.box.focus({ preventScroll: true });
 }
 
 function showCard({ title, prompt, ago, restore, ignore }: Offer): void {

@@ -20,7 +20,10 @@ type Outcome = Partial<AgentRunResult> & { success: boolean };
 
 /** Settles when the task has ended, however it ends. */
 export async function runTask(task: Task, asked: Asked): Promise<void> {
-  const outcome = await work(task, asked).catch(failed);
+  const outcome = await work(task, asked).catch((error) => {
+    console.error('[Agent] sendMessage 执行失败:', error);
+    return failed(error);
+  });
   // Whoever stops a task also ends it.
   if (!task.isStopped) await endTask(task, outcome);
 }

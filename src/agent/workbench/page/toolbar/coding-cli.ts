@@ -8,21 +8,28 @@ const READY_MS = 2500;
 const TOAST_MS = 6000;
 const NODE_MISSING = '未检测到 Node.js，超级工具需要它。请前往 https://nodejs.org 安装 LTS 版后重启Lorwen';
 
+let known: CcState['status'] | undefined;
 const chip = el('span', { class: 'tag agent-cc-status', role: 'status', hidden: true });
 
 /** Beside the agent's name: how far the coding CLI is with its installation. */
 export async function followCodingCli(): Promise<void> {
   document.querySelector('.agent-name')?.after(chip);
+  Store.on('agentForceClaudeCode', tellMissingNode);
   bridge?.ipc.on('cc-install-progress', ({ status, message }) => show(status, message));
   const state = await bridge?.ipc.invoke('cc-get-status').catch(() => null);
   if (state) show(state.status);
 }
 
 function show(status: CcState['status'], message = ''): void {
+  known = status;
   chip.hidden = status !== 'installing' && status !== 'installed';
   chip.classList.toggle('success', status === 'installed');
   chip.textContent = status === 'installed' ? '超级工具已就绪' : message || '正在准备超级工具…';
   if (status === 'installed') setTimeout(() => chip.toggleAttribute('hidden', true), READY_MS);
-  // Whoever doesn't use it needn't know.
-  if (status === 'no-node' && Store.load('agentForceClaudeCode')) showToast(NODE_MISSING, 'info', TOAST_MS);
+  tellMissingNode();
+}
+
+/** Whoever doesn't use the tool needn't know. */
+function tellMissingNode(): void {
+  if (known === 'no-node' && Store.load('agentForceClaudeCode')) showToast(NODE_MISSING, 'info', TOAST_MS);
 }

@@ -1,8 +1,10 @@
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import { modules } from '../../../../shell/modules/page/modules';
+import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
 import { type MenuRow, showItemMenu } from '../../../../shell/ui/page/item-menu';
+import { showToast } from '../../../../shell/ui/page/toast';
 import { SLASH_COMMANDS } from '../../shared/slash-commands';
 import { composer } from '../composer/input-box';
 import { startNewSession } from '../conversations/sessions';
@@ -26,7 +28,14 @@ const openSkills = (): void => modules.AgentScope?.toggleSkillsSidebar?.();
 
 const isForced = (): boolean => Store.load('agentForceClaudeCode') === true;
 const cliLabel = (): string => `超级工具:${isForced() ? '开' : '关'}`;
-const toggleCodingCli = (): void => void Store.save('agentForceClaudeCode', !isForced());
+
+function toggleCodingCli(): void {
+  const agentForceClaudeCode = !isForced();
+  const done = agentForceClaudeCode
+    ? '已开启超级工具：所有任务将强制交由 Claude Code 执行'
+    : '已关闭超级工具：AI 自行判断是否使用';
+  void keep({ agentForceClaudeCode }, () => showToast(done));
+}
 
 function showCodingCli(): void {
   const toggle = byId('agent-cc-toggle')!;
@@ -46,7 +55,13 @@ function menuRows(): MenuRow[] {
     }),
   );
   return [
-    { label: '状态', icon: '#i-activity', title: '查看 Agent 工具状态与会话统计', act: toggleStatusPanel },
+    {
+      label: '状态',
+      icon: '#i-activity',
+      title: '查看 Agent 工具状态与会话统计',
+      checked: isShown('agent-status-panel'),
+      act: toggleStatusPanel,
+    },
     ...extras,
     // What a narrow bar has no room for.
     ...(isShown('agent-cc-toggle') ? [] : [{ label: cliLabel(), icon: '#i-zap', act: toggleCodingCli }]),
