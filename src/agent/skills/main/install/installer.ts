@@ -33,6 +33,8 @@ const PENDING_SKILL_INSTALL_TTL = 600_000; // ms
 const MAX_PENDING_SKILL_INSTALLS = 5;
 const GITHUB_HOST = 'github.com';
 
+const log = (...text: unknown[]): void => console.info('[agent-install-skill]', ...text);
+
 /** Brings skills from elsewhere into the library. What the review finds risky waits for the user's yes. */
 export class SkillInstaller {
   private readonly pending = new Map<string, PendingInstall>();
@@ -50,12 +52,14 @@ export class SkillInstaller {
       const folder = join(tmpDir, 'extracted');
       mkdirSync(folder);
       const { archive, isSecure } = await this.archiveOf(source, tmpDir);
+      log('解压中...');
       await unpack(archive, folder);
       const skills = skillsIn(folder);
       if (skills.length === 0) throw new Error('未找到技能文件。压缩包里需要包含 SKILL.md 文件');
       const reviews = await this.review(skills, isSecure);
       isWaiting = reviews.some(({ verdict }) => verdict === 'caution' || verdict === 'dangerous');
       if (!isWaiting) return { success: true, ...(await this.copy(skills)), reviews };
+      log('审查发现风险，等待用户确认');
       return { success: false, needConfirm: true, pendingToken: this.keep({ tmpDir, skills }), reviews };
     } catch (error) {
       console.warn('[agent-install-skill] 安装失败:', errorMessage(error));
@@ -69,7 +73,12 @@ export class SkillInstaller {
     const { type } = request ?? {};
     const source = String(request?.source ?? '').trim();
     const archive = join(tmpDir, type === 'github' ? 'repo.zip' : 'download.zip');
-    const download = async (url: string) => ({ archive, ...(await downloadFile(url, archive, this.options)) });
+    const download = async (url: string) => {
+      // A query may hold a key.
+      const { host, pathname } = new URL(url);
+      log('下载:', host + pathname);
+      return { archive, ...(await downloadFile(url, archive, this.options)) };
+    };
     if (type === 'github') {
       const repository = this.repositoryOf(source);
       return download(`${repository}/archive/refs/heads/main.zip`).catch(() =>
@@ -97,6 +106,7 @@ export class SkillInstaller {
     const utilityModel = this.options.utilityModel();
     for (const [index, skill] of skills.entries()) {
       const { verdict, reason } = await reviewSkillPackage(skill, utilityModel, this.options);
+      log(`审查结果: ${skill.name} → ${verdict}${reason && `（${reason}）`}`);
       const entry = { index, name: skill.name, verdict, reason };
       reviews.push(isSecure ? entry : withPlainHttp(entry));
     }
@@ -115,7 +125,7 @@ export class SkillInstaller {
         skipped.push(`${name}（${errorMessage(error)}）`);
         continue;
       }
-      await library.install(name, skillDir);
+      log('已安装:', name, '→', await library.install(name, skillDir));
       installed.push(name);
     }
     if (installed.length === 0) throw new Error(`技能名包含非法字符：${skipped.join('；')}`);

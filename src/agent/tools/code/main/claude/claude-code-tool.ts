@@ -1,3 +1,4 @@
+import { cutText } from '../../../../../base/data/shared/text';
 import { startChild } from '../../../../../base/process/main/start-child';
 import { guardedPath } from '../../../main/guarded-path';
 import { toolClass } from '../../../main/tool';
@@ -46,10 +47,12 @@ export const ClaudeCodeTool = toolClass((options: ClaudeCodeOptions = {}) => ({
       settings,
       ...(systemPrompt ? ['--append-system-prompt', systemPrompt] : []),
     ];
-    console.info('[ClaudeCode] 启动:', cli.path, '工作目录:', cwd, '任务长度:', prompt.length);
+    const isScript = /\.(?:cmd|bat)$/i.test(cli.path);
+    const launch = [`参数: ${JSON.stringify(args)}`, `shell: ${isScript} | isExe: ${!isScript}`];
+    console.info('[ClaudeCode] 启动:', cli.path, ...launch, cwd, prompt.length, cutText(prompt, 80));
     try {
       const child = startChild(cli.path, args, { cwd, env: cliEnvironment(context) });
-      return await new CliRun(child, context, options).finish(prompt);
+      return await new CliRun(child, context, options).finish(prompt, launch);
     } finally {
       removeSettings(settings);
     }

@@ -104,7 +104,11 @@ test.each<[string, string, object, ClaudeCodeOptions?]>([
   [
     'a bad end',
     `process.stderr.write('坏了', () => process.exit(3))`,
-    { error: expect.stringMatching(/退出码 3\)\nstderr: 坏了/) },
+    {
+      error: expect.stringMatching(
+        /退出码 3\)\n参数: \["--out.*\nshell: false .*\nstdin 已喂入: true\nprompt 长度: 5\nstderr: 坏了/,
+      ),
+    },
   ],
   ['a CLI that stays', `setInterval(() => {}, 1e6); done('好')`, { success: true, result: '好' }, { exitGraceMs: 50 }],
   ['silence', 'setInterval(() => {}, 1e6)', { error: expect.stringContaining('空闲看门狗') }, { idleTimeoutMs: 400 }],

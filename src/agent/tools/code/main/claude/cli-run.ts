@@ -43,7 +43,8 @@ export class CliRun {
     });
   }
 
-  async finish(prompt: string): Promise<JsonRecord> {
+  /** `launch` tells how the CLI was started, for whoever has to find out why it failed. */
+  async finish(prompt: string, launch: readonly string[]): Promise<JsonRecord> {
     const { child, stream, bridge } = this;
     const { abortSignal } = this.context;
     const cancel = (): void => this.kill('cancelled');
@@ -56,11 +57,15 @@ export class CliRun {
     child.onError((text) => {
       this.errors = lastPart(this.errors + text);
     });
-    this.write({ type: 'user', message: { role: 'user', content: prompt } });
+    let fed = 'false';
+    this.write({ type: 'user', message: { role: 'user', content: prompt } }, (error) => {
+      fed = error ? `false (失败: ${error.message})` : 'true';
+    });
     if (abortSignal.aborted) cancel();
     abortSignal.addEventListener('abort', cancel, { once: true });
     try {
-      return this.report(await child.ended);
+      const end = await child.ended;
+      return this.report(end, [...launch, `stdin 已喂入: ${fed}`, `prompt 长度: ${prompt.length}`]);
     } finally {
       abortSignal.removeEventListener('abort', cancel);
       for (const timer of [this.idle, ...this.timers]) clearTimeout(timer);
@@ -68,8 +73,8 @@ export class CliRun {
     }
   }
 
-  private write(frame: object): void {
-    if (this.child.input.writable) this.child.input.write(`${JSON.stringify(frame)}\n`);
+  private write(frame: object, done?: (error?: Error | null) => void): void {
+    if (this.child.input.writable) this.child.input.write(`${JSON.stringify(frame)}\n`, done);
   }
 
   private watchIdle(): void {
@@ -101,7 +106,7 @@ export class CliRun {
     this.child.stop();
   }
 
-  private report({ code, error }: ChildEnd): JsonRecord {
+  private report({ code, error }: ChildEnd, start: readonly string[]): JsonRecord {
     const { finalText, plain, toolCalls, hasResult, isError } = this.stream;
     if (error)
       throw new Error(`无法启动 Claude Code: ${error.message}。请确认已安装: npm install -g @anthropic-ai/claude-code`);
@@ -119,7 +124,7 @@ export class CliRun {
         warning: `退出码 ${code}`,
         error: note ?? `Claude Code 退出码 ${code}（非零），执行可能不完整`,
       };
-    const details = [this.errors && `stderr: ${this.errors}`, plain && `stdout 末尾: ${plain.slice(-300)}`];
+    const details = [...start, this.errors && `stderr: ${this.errors}`, plain && `stdout 末尾: ${plain.slice(-300)}`];
     throw new Error([note ?? `Claude Code 执行失败 (退出码 ${code})`, ...details].filter(Boolean).join('\n'));
   }
 

@@ -32,6 +32,7 @@ test('the state of a repository, with names in any language', async () => {
     summary: { staged_count: 2, unstaged_count: 1, untracked_count: 1, conflicted_count: 0 },
   });
   expect(await call(status, { include_untracked: false })).toMatchObject({ untracked: [], is_clean: false });
+  expect((await call(diff, { target: 'staged', stat_only: true })).stat).toContain('新 名.txt');
   git('checkout', '-qf', '--detach');
   expect((await call(status, {})).branch).toMatch(/^\(detached at [0-9a-f]{7,}\)$/);
 });

@@ -9,6 +9,7 @@ const LIMIT_MS = 30_000;
 const SETTINGS: readonly (readonly [string, string])[] = [
   ['core.fsmonitor', 'false'],
   ['color.ui', 'false'],
+  ['core.quotePath', 'false'],
   ['diff.noprefix', 'false'],
   ['diff.mnemonicPrefix', 'false'],
   ['diff.srcPrefix', 'a/'],

@@ -62,6 +62,7 @@ test('lists are sorted, grouped, counted and cut', () => {
     count: 4,
     median: 2.5,
   });
+  expect(ask(amounts, { aggregate: { field: 'amount', ops: 'sum' } }).result).toEqual({ count: 4, sum: 10 });
   expect(ask(bills, { aggregate: { field: 'none' } }).result).toEqual({ count: 0 });
 });
 

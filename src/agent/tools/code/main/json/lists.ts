@@ -8,7 +8,8 @@ export interface Sorting {
 
 export interface Aggregation {
   field?: string;
-  ops?: string[];
+  /** Models also write a single one without its list. */
+  ops?: string[] | string;
 }
 
 const chinese = new Intl.Collator('zh-CN');
@@ -46,7 +47,7 @@ export function aggregate(items: readonly unknown[], { field = '', ops }: Aggreg
   const values = numbersOf(items, field);
   if (values.length === 0) return { count: 0 };
   const all = new Map(Object.entries({ ...measures(values), median: median(values) }));
-  const asked = (ops ?? ['sum', 'avg']).filter((name) => all.has(name));
+  const asked = [ops ?? ['sum', 'avg']].flat().filter((name) => all.has(name));
   return { count: values.length, ...Object.fromEntries(asked.map((name) => [name, all.get(name)])) };
 }
 

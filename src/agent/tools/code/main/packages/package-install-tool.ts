@@ -60,6 +60,8 @@ export const PackageInstallTool = toolClass({
         detected_files: detectFiles(folder),
       });
     const { action } = args;
+    // `go get` without a name would end well, and remove nothing.
+    if (action === 'uninstall' && packages.length === 0) return failure('没有说明要卸载哪些包');
     const command = buildCommand(manager, action, packages, args.dev === true);
     const start = performance.now();
     const { code, output } = await run(manager, command, folder, context.abortSignal, action === 'outdated');

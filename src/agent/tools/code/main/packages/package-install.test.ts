@@ -73,6 +73,7 @@ test('a call runs the manager with a list of arguments and tells how it went', a
     output: '2:install bad\n\noops',
   });
   expect(await call(tool, { action: 'outdated' })).toMatchObject({ success: true, output: '1:outdated' });
+  expect((await call(tool, { action: 'uninstall', manager: 'go' })).error).toBe('没有说明要卸载哪些包');
   expect(await call(tool, { action: 'install', path: 'pip' })).toMatchObject({ detected_files: ['Pipfile'] });
   expect(await call(tool, { action: 'install', global: true })).toMatchObject({
     hint: expect.stringContaining('bash'),
