@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { AgentSessionRecord, CronJob, CronRun } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { startModelServer } from './servers/chat-model';
@@ -52,6 +52,13 @@ test('a job is made from a template, changed without losing what the form does n
   await page.fill('#cron-name', '今晚的电影');
   await page.click('#cron-save');
   await expect.poll(() => jobs()[0]).toMatchObject({ name: '今晚的电影', payload: { workspace: '/films' } });
+  const full = vi.spyOn(app.main.store, 'update').mockImplementation(() => {
+    throw new Error('磁盘满了');
+  });
+  await page.click('.cron-job >> nth=0 >> .switch');
+  await page.waitForSelector('text=更新失败：磁盘满了');
+  full.mockRestore();
+  await expect.poll(() => page.isChecked('.cron-job >> nth=0 >> input')).toBe(true);
   await page.click('.cron-job >> nth=0 >> .switch');
   await expect.poll(() => jobs()[0]?.enabled).toBe(false);
 
