@@ -11,13 +11,13 @@ const named = (words: string): RegExp => new RegExp(`(?:^|[\\s_-])(?:${words})(?
 
 const MACHINE_NAMES = named(
   'gutter|linenos?|line-?numbers?|pre-numbering|sr-only|visually-?hidden|screen-reader-text|' +
-    'skip-?link|show-on-focus|headerlink|mw-editsection',
+    'skip-?link|show-on-focus|header-?(?:link|anchor)|mw-editsection',
 );
 const COMMENT_NAMES = named('comments?|disqus|pinglun');
 const PART_NAMES = named(
   'nav|navbar|navigation|topbar|masthead|site-?header|menus?|breadcrumbs?|crumbs?|toc|pagination|pager|' +
     'side-?(?:bar|content|column)|' +
-    'footer|copyright|share|sharing|sharebar|social|related|recommend(?:s|ed|ations?)?|read-?more-?links|' +
+    'footer|copyright|share|sharing|sharebar|social|related(?!-info)|recommend(?:s|ed|ations?)?|read-?more-?links|' +
     'ads?|adv|adsbygoogle|advert|advertisement|adbox|guanggao|sponsor|sponsored|promo|promotion|' +
     'cookies?|consent|gdpr|popup|modal|newsletter|subscribe|tool-?(?:bar|box)|login-?box|qrcode|back-?to-?top',
 );

@@ -37,8 +37,9 @@ test.each([
   ],
   [
     'texts that a service calls its own, or files under a name',
-    '<div class="RichText CopyrightRichText-richText"><p>答。</p></div><article class="category-cookies">曲奇</article>',
-    '答。\n\n曲奇',
+    '<div class="RichText CopyrightRichText-richText"><p>答。</p></div><article class="category-cookies">曲奇</article>' +
+      '<div class="related-info">剧情</div>',
+    '答。\n\n曲奇\n剧情',
   ],
   ['an article that has comments or no menu', '<div class="has-comments no-nav">文</div>', '文'],
   ['a link that was never closed', '<p><a href="/1">一<p><a href="/2">二</a> 三', '[一](/1)\n\n[二](/2) 三'],
