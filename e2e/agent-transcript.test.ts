@@ -273,6 +273,10 @@ test('a reply keeps its code, opens its files and sums up; an item of a plan goe
   expect(await texts('.assistant pre')).toEqual(["check('✓');\n\n\ndone();"]);
   await page.locator('.agent-file-link').click();
   await page.locator('.toast', { hasText: '无法打开 docs/a.md' }).waitFor();
+
+  await start('用一个表情回答');
+  agent.end({ result: '👍' });
+  await expect.poll(async () => (await texts('.assistant > .prose')).at(-1)).toBe('👍');
 });
 
 test('commands run at once, also beside a task, and never reach the model', async () => {

@@ -15,11 +15,14 @@ function calmNodes(markdown: string): Node {
   return nodes;
 }
 
+/** An answer of nothing else keeps them. */
+const nodesFor = (body: string): ((markdown: string) => Node) => (withoutEmoji(body).trim() ? calmNodes : replyNodes);
+
 /** A finished reply. */
 export function replyElement(id: string, { content, meta = {} }: AgentHistoryMessage): HTMLElement {
   const { body, summary } = splitTaskSummary(content);
   const message = frame(id, meta);
-  bubbleOf(message).append(calmNodes(body.trim()));
+  bubbleOf(message).append(nodesFor(body)(body.trim()));
   finish(message, summary, meta);
   return message;
 }
@@ -28,7 +31,7 @@ export function replyElement(id: string, { content, meta = {} }: AgentHistoryMes
 export function typedReply(id: string, { content, meta = {} }: AgentHistoryMessage, list: HTMLElement): HTMLElement {
   const { body, summary } = splitTaskSummary(content);
   const message = frame(id, meta);
-  const streamed = new StreamedText(bubbleOf(message), calmNodes);
+  const streamed = new StreamedText(bubbleOf(message), nodesFor(body));
   const skip = (): void => streamed.finish();
   list.addEventListener('click', skip, { once: true });
   void streamed.type(body.trim()).then(() => {
