@@ -24,7 +24,7 @@ test.each([
 });
 
 test('several explanations of a day count by the best one', () => {
-  const odd = { createdAt: 1, feynmanLog: [null] } as unknown as KnowledgeCard;
+  const odd = { createdAt: 1, feynmanLog: [null, { at: at(2, 8).getTime() }] } as unknown as KnowledgeCard;
   const cards = [odd, card(at(2, 8), [62, at(2, 8)], [99, at(1)]), card(at(1), [85, at(2, 7)])];
   expect(footprintOf({ rounds: [], tasks: [], cards }, NOW)).toMatchObject({ cards: 1, score: 85 });
 });

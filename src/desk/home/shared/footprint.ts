@@ -38,7 +38,7 @@ export function footprintOf({ rounds, tasks, cards }: GrowthRecords, now: number
     rounds: focus.todayCount,
     tasks: tasks.filter((task) => isToday(finishedAt(task))).length,
     cards: cards.filter(({ createdAt }) => isToday(createdAt)).length,
-    score: scores.reduce((best, { score }) => Math.max(best, score), 0),
+    score: scores.reduce((best, { score }) => Math.max(best, Number(score) || 0), 0),
   };
   const hasBegun = Object.values(counts).some((count) => count > 0);
   if (!hasBegun) return { ...counts, line: '今天还没开始，先来 25 分钟？' };

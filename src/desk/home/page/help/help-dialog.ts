@@ -16,7 +16,7 @@ function renderSection(id: string): void {
 export function openHelp(section?: string): void {
   const id = section || SECTIONS[0]!.id;
   renderSection(id);
-  if (!dialog.isOpen) dialog.open(document.querySelector<HTMLElement>('.help-nav-item.active'));
+  if (!dialog.isOpen || dialog.isLeaving) dialog.open(document.querySelector<HTMLElement>('.help-nav-item.active'));
 }
 
 export function registerHelp(): void {

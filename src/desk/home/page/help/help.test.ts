@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { CONTENT, helpData, SECTIONS, sectionNodes } from './help';
 
@@ -21,6 +21,10 @@ test('the pages of the settings have the names by which the help calls them', ()
       .matchAll(/「设置 → ([^」→]+?)(?: →|」)/g),
   ].map(([, name]) => name);
   expect(pages).toEqual(expect.arrayContaining([...new Set(named)]));
+});
+
+test('every skill that ships is in the help', () => {
+  for (const name of readdirSync('assets/skills')) expect(CONTENT.skill).toContain(`| ${name} |`);
 });
 
 test('the search gets what the page reads, keys included', () => {
