@@ -22,6 +22,7 @@ test.each<[string, object[], Partial<ModelReply>]>([
   ['a thought between tags', say(' <th', 'ink>想</th', 'ink>\n\n在', '呀'), { text: '在呀', thinking: '想' }],
   ['a thought without its opening tag', say('先想', '想\n</thi', 'nk>\n在呀'), { text: '在呀', thinking: '先想想\n' }],
   ['two thoughts', say('<think>一</think><think>二</think>好'), { text: '好', thinking: '一二' }],
+  ['nothing but line breaks', say('<think>\n\n</think>\n\n', ' \n'), { text: '', thinking: '' }],
   ['a thought without an end', say('<think>想', '不完'), { text: '', thinking: '想不完' }],
   [
     'quoted tags',

@@ -159,11 +159,21 @@ class ReplyBuilder {
 
   result(): ModelReply {
     this.content.end();
-    const { thinking, thinkingFields, stopReason, whole } = this;
-    const usage = normalizeChatUsage(this.usage);
-    return { text: this.content.text, thinking, thinkingFields, calls: this.calls.result(), usage, stopReason, whole };
+    const { thinkingFields, stopReason, whole } = this;
+    return {
+      text: said(this.content.text),
+      thinking: said(this.thinking),
+      thinkingFields,
+      calls: this.calls.result(),
+      usage: normalizeChatUsage(this.usage),
+      stopReason,
+      whole,
+    };
   }
 }
+
+/** Models leave line breaks where they have nothing to say. */
+const said = (text: string): string => (text.trim() ? text : '');
 
 /** A text, also when it is cut into a list of parts. */
 const plainText = (value: unknown): string =>
