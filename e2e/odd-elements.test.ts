@@ -137,7 +137,7 @@ const GOOD: { [K in StoreKey]?: object } = {
     createdAt: ms,
     updatedAt: ms,
   },
-  cronJobs: { id: 'cj_1', name: '早报', type: 'every', spec: '60', enabled: false },
+  cronJobs: { id: 'cj_1', name: '早报', type: 'every', spec: '60', payload: {}, enabled: false },
 };
 const keys = (Object.entries(STORE_KEYS) as [StoreKey, KeyInfo][])
   .filter(([, { form, onDemand, writer }]) => Array.isArray(form) && !onDemand && writer !== 'locked')
@@ -162,7 +162,7 @@ const data = {
   ),
   aiConfig: { baseUrl: 'http://localhost:1', apiKey: 'k', model: 'm' },
   // As long as they are kept, their conversations are remembered.
-  cronRuns: ['爬山', '新的'].map((id) => ({ id, jobId: 'cj_1' })),
+  cronRuns: ['爬山', '新的'].map((id) => ({ id, jobId: 'cj_1', startedAt: ms })),
 };
 
 /** What the pages show of the good records. */
