@@ -16,10 +16,11 @@ function numbersFoundIn(folder: string): Map<string, number> {
   const dir = join(folder, 'data');
   removeUnfinished(dir);
   for (const name of readdirSync(dir)) if (name.endsWith('.json')) JSON.parse(readFileSync(join(dir, name), 'utf8'));
-  const { data, corruptKeys } = openStore(folder).loadAll();
-  expect(corruptKeys).toEqual([]);
+  const store = openStore(folder);
+  const found = store.keys().map((key) => [key, Number((store.read(key) as { id: string }[])[0]?.id ?? 0)] as const);
+  expect(store.loadAll().corruptKeys).toEqual([]);
   expect(readdirSync(dir).filter((name) => !name.endsWith('.json'))).toEqual([]);
-  return new Map(Object.entries(data).map(([key, value]) => [key, Number((value as { id: string }[])[0]?.id ?? 0)]));
+  return new Map(found);
 }
 
 /** Lets a script save into one folder, kills it after a random number of answers, and compares; again and again. */

@@ -30,6 +30,8 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '网络代理', run: registerProxy },
   { name: '思维链图片协议', run: registerPictures },
   { name: '主窗口', run: createWindow },
+  // Its threads take longest.
+  { name: '数据存储', run: registerStore },
   { name: '窗口管理', run: registerMainWindow },
   { name: '托盘', run: createTray },
   { name: '桌面浮标', run: registerFloatWindow },
@@ -47,7 +49,6 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '网络搜索与网页', run: registerWeb },
   { name: 'Agent 浏览器', run: registerBrowser },
   { name: 'Agent 记忆', run: registerMemory },
-  { name: '数据存储', run: registerStore },
   { name: '数据备份', run: registerBackups },
   { name: '手机同步', run: registerPhoneSync },
   { name: '人格文件', run: registerPersona },

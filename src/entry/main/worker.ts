@@ -1,54 +1,44 @@
-import { buildFileSnapshot } from '../../agent/schedule/main/heartbeat/workspace-snapshot';
-import { checkAudit, exportAudit, planRebuild, searchAudit } from '../../agent/security/main/ledger/jobs';
-import { findPatterns } from '../../agent/security/main/sensitive/patterns';
-import { parseArchiveFile, readArchiveHeads } from '../../agent/tasks/main/archive-jobs';
-import { collectDiagnostics } from '../../agent/tasks/main/diagnostics/collect';
-import { analyzeDependencies } from '../../agent/tools/code/main/dependencies/dependencies-job';
-import { queryFile } from '../../agent/tools/code/main/json/query';
-import { reviewCode } from '../../agent/tools/code/main/review/review-job';
-import { compareFiles, compareFolders } from '../../agent/tools/files/main/compare';
-import { planEdit } from '../../agent/tools/files/main/edit';
-import { listFolder } from '../../agent/tools/files/main/file-list-tool';
-import { searchFiles } from '../../agent/tools/files/main/file-search-tool';
-import { describePath } from '../../agent/tools/files/main/file-stat-tool';
-import { globFiles } from '../../agent/tools/files/main/glob-tool';
-import { grep, grepFiles } from '../../agent/tools/files/main/grep';
-import { officeText } from '../../agent/tools/files/main/office-text';
-import { findInFolder, replaceText } from '../../agent/tools/files/main/replace';
-import { runScript } from '../../agent/tools/task/main/workflow/script-job';
-import { extractPage } from '../../agent/tools/web/main/article-extractor';
-import { readPage } from '../../agent/tools/web/main/read-page';
 import { type Job, serveJobs } from '../../base/process/main/job-server';
+
+/** A thread reads the code of a job when that is first asked for. */
+const later =
+  <Exports>(load: () => Promise<Exports>, name: keyof Exports): Job =>
+  async (data) =>
+    ((await load())[name] as Job)(data);
 
 /** What `runJob` runs beside the main process, by the names that it is asked for. */
 const JOBS: Record<string, Job> = {
-  archive: parseArchiveFile,
-  'archive-heads': readArchiveHeads,
-  'audit-check': checkAudit,
-  'audit-export': exportAudit,
-  'audit-rebuild': planRebuild,
-  'audit-search': searchAudit,
-  'code-review': reviewCode,
-  dependencies: analyzeDependencies,
-  diagnostics: collectDiagnostics,
-  'compare-files': compareFiles,
-  'compare-folders': compareFolders,
-  'extract-article': extractPage,
-  'file-edit': planEdit,
-  'file-search': searchFiles,
-  'file-stat': describePath,
-  glob: globFiles,
-  grep,
-  'grep-files': grepFiles,
-  'json-query': queryFile,
-  'list-folder': listFolder,
-  'office-text': officeText,
-  'read-page': readPage,
-  'replace-find': findInFolder,
-  'replace-text': replaceText,
-  'sensitive-patterns': findPatterns,
-  'workflow-script': runScript,
-  'workspace-snapshot': buildFileSnapshot,
+  archive: later(() => import('../../agent/tasks/main/archive-jobs'), 'parseArchiveFile'),
+  'archive-heads': later(() => import('../../agent/tasks/main/archive-jobs'), 'readArchiveHeads'),
+  'audit-check': later(() => import('../../agent/security/main/ledger/jobs'), 'checkAudit'),
+  'audit-export': later(() => import('../../agent/security/main/ledger/jobs'), 'exportAudit'),
+  'audit-rebuild': later(() => import('../../agent/security/main/ledger/jobs'), 'planRebuild'),
+  'audit-search': later(() => import('../../agent/security/main/ledger/jobs'), 'searchAudit'),
+  'code-review': later(() => import('../../agent/tools/code/main/review/review-job'), 'reviewCode'),
+  dependencies: later(() => import('../../agent/tools/code/main/dependencies/dependencies-job'), 'analyzeDependencies'),
+  diagnostics: later(() => import('../../agent/tasks/main/diagnostics/collect'), 'collectDiagnostics'),
+  'compare-files': later(() => import('../../agent/tools/files/main/compare'), 'compareFiles'),
+  'compare-folders': later(() => import('../../agent/tools/files/main/compare'), 'compareFolders'),
+  'extract-article': later(() => import('../../agent/tools/web/main/article-extractor'), 'extractPage'),
+  'file-edit': later(() => import('../../agent/tools/files/main/edit'), 'planEdit'),
+  'file-search': later(() => import('../../agent/tools/files/main/file-search-tool'), 'searchFiles'),
+  'file-stat': later(() => import('../../agent/tools/files/main/file-stat-tool'), 'describePath'),
+  glob: later(() => import('../../agent/tools/files/main/glob-tool'), 'globFiles'),
+  grep: later(() => import('../../agent/tools/files/main/grep'), 'grep'),
+  'grep-files': later(() => import('../../agent/tools/files/main/grep'), 'grepFiles'),
+  'json-query': later(() => import('../../agent/tools/code/main/json/query'), 'queryFile'),
+  'list-folder': later(() => import('../../agent/tools/files/main/file-list-tool'), 'listFolder'),
+  'open-list': later(() => import('../../shell/store/main/open-list'), 'openListFile'),
+  'office-text': later(() => import('../../agent/tools/files/main/office-text'), 'officeText'),
+  'read-page': later(() => import('../../agent/tools/web/main/read-page'), 'readPage'),
+  'replace-find': later(() => import('../../agent/tools/files/main/replace'), 'findInFolder'),
+  'replace-text': later(() => import('../../agent/tools/files/main/replace'), 'replaceText'),
+  'sensitive-patterns': later(() => import('../../agent/security/main/sensitive/patterns'), 'findPatterns'),
+  'workflow-script': later(() => import('../../agent/tools/task/main/workflow/script-job'), 'runScript'),
+  'workspace-snapshot': later(
+    () => import('../../agent/schedule/main/heartbeat/workspace-snapshot'),
+    'buildFileSnapshot',
+  ),
 };
 
 serveJobs(JOBS);

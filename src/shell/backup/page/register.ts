@@ -1,6 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../modules/page/modules';
 import { registerSettingsCards } from '../../settings/page/cards';
+import { Store } from '../../store/page/store';
 import { onNewDay } from '../../ui/page/new-day';
 import { automaticBackup, manualBackup, renderBackupList } from './backups';
 import { showSealedNotes } from './sealed-notes';
@@ -27,6 +28,8 @@ export function registerDataTransfer(): void {
   onClick('backup-now', manualBackup);
   document.addEventListener('store-ready', () => {
     showSealedNotes();
+    // The recycle bin comes later than all else.
+    Store.read('trash').then(showSealedNotes, () => {});
     setTimeout(automaticBackup, FIRST_BACKUP_MS);
     onNewDay(automaticBackup);
   });

@@ -1,5 +1,7 @@
 import { onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../modules/page/modules';
+import { runStep } from '../../modules/page/steps';
+import { Store } from '../../store/page/store';
 import { initTrashModal, openTrashModal } from './dialog';
 import { restoreLatestFromTrash } from './restore-latest';
 import { cleanExpiredTrash } from './trash';
@@ -10,5 +12,10 @@ export function registerTrash(): void {
   publish('restoreLatestFromTrash', restoreLatestFromTrash);
   initTrashModal();
   onClick('navbar-trash-btn', openTrashModal);
-  document.addEventListener('store-ready', cleanExpiredTrash);
+  document.addEventListener('store-ready', () =>
+    runStep('回收站清理', async () => {
+      await Store.read('trash');
+      cleanExpiredTrash();
+    }),
+  );
 }

@@ -1,13 +1,14 @@
 import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import { removeUnfinished } from '../../../base/files/main/atomic';
-import { useWorkerScript } from '../../../base/process/main/jobs';
+import { runJob, useWorkerScript } from '../../../base/process/main/jobs';
 import { endAllTrees } from '../../../base/process/main/process-tree';
 import { createBridge } from '../../bridge/main/bridge';
 import type { Host } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
+import type { ListFile, OpenedList } from '../../store/main/open-list';
 import { Secrets } from '../../store/main/secrets';
-import { createStorageCipher } from '../../store/main/storage-cipher';
+import { createStorageCipher, isAvailable } from '../../store/main/storage-cipher';
 import { StoreFiles } from '../../store/main/store-files';
 import { Lifecycle, type MainContext } from './context';
 import { requireWritable } from './failure';
@@ -31,18 +32,27 @@ export async function startApplication(options: StartOptions): Promise<MainConte
 
   // What a kill or a full disk has left of files that were being written.
   for (const folder of ['', 'data', 'backups']) attempt('清理残留文件', () => removeUnfinished(join(userData, folder)));
-  const secrets = new Secrets(createStorageCipher(host.cipher, join(userData, 'storage.key'), log), log);
+  useWorkerScript(join(host.app.pagesDir, '../worker.js'));
+  const keyPath = join(userData, 'storage.key');
+  const secrets = new Secrets(createStorageCipher(host.cipher, keyPath, log), log);
+  const openBeside = (key: string, path: string): Promise<OpenedList | null> =>
+    runJob('open-list', { path, key, keyPath } satisfies ListFile) as Promise<OpenedList | null>;
   const context: MainContext = {
     host,
     userData,
     log,
     bridge: createBridge(host),
     secrets,
-    store: new StoreFiles({ dir: join(userData, 'data'), log, codec: secrets, now }),
+    store: new StoreFiles({
+      dir: join(userData, 'data'),
+      log,
+      codec: secrets,
+      openBeside: isAvailable(host.cipher) ? undefined : openBeside,
+      now,
+    }),
     now,
     life: new Lifecycle(),
   };
-  useWorkerScript(join(host.app.pagesDir, '../worker.js'));
   context.life.onQuit.push(endAllTrees);
   onQuitRequest(context);
   runSteps(context, steps);

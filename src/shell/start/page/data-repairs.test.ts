@@ -16,13 +16,13 @@ test.each([
   expect([Store.load('userName'), Store.load('userData')]).toEqual([name, left]);
 });
 
-test('records of the retired exercise page go, also out of the recycle bin', () => {
+test('records of the retired exercise page go, also out of the recycle bin', async () => {
   void Store.save('exerciseRecords', []);
   void Store.save('trash', [
     { id: 1, type: 'exerciseRecord' },
     { id: 2, type: 'diary' },
   ] as never);
-  dropRetiredExercise();
+  await dropRetiredExercise();
   expect(Store.load('exerciseRecords')).toBeUndefined();
   expect(Store.load('trash')).toEqual([{ id: 2, type: 'diary' }]);
 });

@@ -10,10 +10,10 @@ export function moveNameOutOfProfile(): void {
 }
 
 /** The exercise page of earlier editions is gone, and with it what it kept. */
-export function dropRetiredExercise(): void {
+export async function dropRetiredExercise(): Promise<void> {
   for (const key of ['exerciseRecords', 'exerciseSettings', 'exerciseTodaySelection'] as const)
     if (Store.load(key) !== undefined) void Store.invalidate(key);
-  const trash = Store.load('trash', []);
+  const trash = (await Store.read('trash')) ?? [];
   const left = trash.filter(({ type }: { type: string }) => type !== 'exerciseRecord');
   if (left.length < trash.length) void Store.save('trash', left);
 }

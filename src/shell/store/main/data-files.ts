@@ -57,6 +57,11 @@ export class DataFiles {
     removeFileSync(path);
   }
 
+  /** In bytes; 0 without a file. */
+  size(key: string): number {
+    return statSync(this.path(key), { throwIfNoEntry: false })?.size ?? 0;
+  }
+
   /** When the value changed last, in milliseconds; 0 without a file. */
   time(key: string): number {
     return statSync(this.path(key), { throwIfNoEntry: false })?.mtimeMs ?? 0;
@@ -83,7 +88,7 @@ export class DataFiles {
     return readdirSync(this.dir).filter((name) => name.includes('.corrupt-'));
   }
 
-  private path(key: string): string {
+  path(key: string): string {
     return join(this.dir, key + ENDING);
   }
 

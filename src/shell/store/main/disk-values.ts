@@ -1,17 +1,16 @@
 import { rm } from 'node:fs/promises';
 import { Listeners } from '../../../base/data/shared/listeners';
-import { parseJson } from '../../../base/data/shared/objects';
-import { rest } from '../../../base/process/main/rest';
 import type { Log } from '../../log/main/log';
 import { keyInfo } from '../shared/keys';
 import type { DataFiles } from './data-files';
+import { type OpenedList, openList } from './open-list';
 import { type StoreCodec, StoredValue } from './stored-value';
 
 /** The file is there and whole, but what protects its content is missing in this run: nothing may be written over it. */
 export class LockedError extends Error {}
 
-/** Records whose decryption takes some milliseconds. */
-const OPENED_AT_ONCE = 100;
+/** Shorter ones are open before a thread has started. */
+const LONG_LIST = 1_000_000; // bytes
 
 interface Known {
   value: StoredValue;
@@ -37,6 +36,8 @@ export class DiskValues {
     private readonly files: DataFiles,
     private readonly codec: StoreCodec,
     private readonly log: Log,
+    /** Opens a long encrypted list in a thread of its own; undefined where only this process can decrypt. */
+    private readonly openBeside?: (key: string, path: string) => Promise<OpenedList | null>,
   ) {
     const report = (error: unknown): void => log.warn('[Store] 被吞掉的异常:', error);
     this.damaged = new Listeners(report);
@@ -64,20 +65,19 @@ export class DiskValues {
    * is left to `get`.
    */
   async openAhead(key: string): Promise<void> {
-    const stamp = this.files.stamp(key);
     const { secret, form } = keyInfo(key);
-    if (stamp === null || !secret || !Array.isArray(form) || this.known.has(key)) return;
-    const stored = parseJson(this.files.read(key));
-    if (!Array.isArray(stored) || this.encoded(key, stored) !== stored) return;
-    const opened: unknown[] = [];
-    let sealed = 0;
-    for (let start = 0; start < stored.length && sealed === 0; start += OPENED_AT_ONCE) {
-      await rest();
-      const some = stored.slice(start, start + OPENED_AT_ONCE);
-      opened.push(...(this.codec.decode(key, some, () => sealed++) as unknown[]));
+    if (!secret || !Array.isArray(form) || this.known.has(key)) return;
+    try {
+      const stamp = this.files.stamp(key);
+      const isLong = this.files.size(key) >= LONG_LIST;
+      const list = await (this.openBeside && isLong
+        ? this.openBeside(key, this.files.path(key))
+        : openList(this.files.read(key), key, this.codec));
+      if (!list || stamp === null || this.known.has(key) || this.files.stamp(key) !== stamp) return;
+      this.known.set(key, { value: StoredValue.from(this.codec, key, list.stored, list.opened), stamp });
+    } catch (error) {
+      this.log.warn('[Store] 预读失败:', { key, error });
     }
-    if (sealed > 0 || this.known.has(key) || this.files.stamp(key) !== stamp) return;
-    this.known.set(key, { value: StoredValue.from(this.codec, key, stored, opened), stamp });
   }
 
   /** A file was lost or damaged while we run. What was in it is still here. */

@@ -1,6 +1,5 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { setImmediate } from 'node:timers/promises';
 import { isPathInside, isValidStoreKey } from '../../../base/files/main/paths';
 import type { Bridge } from '../../bridge/main/bridge';
 import type { FileEntry } from '../../bridge/shared/types';
@@ -24,8 +23,7 @@ interface StoreContext {
 /** The pages' way to the data files. */
 export function registerStore(context: StoreContext): void {
   const { bridge, store, log, userData, host } = context;
-  // The rest of the start comes first.
-  const ahead = setImmediate().then(() => store.readAhead((value) => host.session.prepareValue(value)));
+  const ahead = store.readAhead(host.session.prepareValue);
 
   bridge.handle('store-save', (save) => store.save(save));
   bridge.handle('store-read', (key) => store.readForPage(key));

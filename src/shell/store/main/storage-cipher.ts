@@ -8,7 +8,7 @@ import type { Log } from '../../log/main/log';
 
 /** Begins what the key file has encrypted; no system's protected storage begins its bytes so. */
 const MARK = Buffer.from('LWK1');
-const KEY_LENGTH = 32;
+export const KEY_LENGTH = 32;
 const IV_LENGTH = 12;
 const TAG_LENGTH = 16;
 const HEAD_LENGTH = MARK.length + IV_LENGTH + TAG_LENGTH;

@@ -205,6 +205,24 @@ describe('loading everything', () => {
     expect(locked.loadAll().sealed).toEqual({ diaries: 1 });
   });
 
+  test('a thread opens what is long, and what it leaves or fails at is opened here', async () => {
+    const stored = [{ id: 'a', date: '2025-03-07', content: 'sealed'.repeat(200_000) }];
+    const opened = [{ ...stored[0]!, content: 'by a thread' }];
+    put('diaries.json', JSON.stringify(stored));
+    put('dailyReflections.json', '[]');
+    for (const answer of [
+      async () => ({ stored, opened }),
+      async () => null,
+      () => Promise.reject(new Error('ended')),
+    ]) {
+      const openBeside = vi.fn(answer);
+      const store = new StoreFiles({ dir, log, codec: plain, openBeside });
+      await store.readAhead();
+      expect(openBeside.mock.calls).toEqual([['diaries', join(dir, 'diaries.json')]]);
+      expect(store.read('diaries')).toEqual((await answer().catch(() => null))?.opened ?? stored);
+    }
+  });
+
   test('a healthy file that cannot be read makes the load fail and stays where it is', () => {
     putUnreadable('tasks.json');
     expect(() => open().loadAll()).toThrow();

@@ -5,10 +5,11 @@ import { isValidStoreKey } from '../../../base/files/main/paths';
 import { rest } from '../../../base/process/main/rest';
 import type { Log } from '../../log/main/log';
 import { compare, isSame } from '../shared/changes';
-import { type AnyStoreValue, keyInfo, partsOfKey } from '../shared/keys';
+import { type AnyStoreValue, isForStart, keyInfo, partsOfKey } from '../shared/keys';
 import type { LoadedData, NumberedValue, PageSave, StoreUpdate, UpdateStep } from '../shared/updates';
 import { DataFiles } from './data-files';
 import { DiskValues, LockedError } from './disk-values';
+import type { OpenedList } from './open-list';
 import { PageSaves } from './page-saves';
 import type { StoreCodec, StoredValue } from './stored-value';
 
@@ -18,6 +19,8 @@ interface StoreFilesOptions {
   dir: string;
   log: Log;
   codec: StoreCodec;
+  /** Opens a long encrypted list in a thread; undefined where only this process can decrypt. */
+  openBeside?: (key: string, path: string) => Promise<OpenedList | null>;
   now?: () => Date;
 }
 
@@ -47,13 +50,13 @@ export class StoreFiles {
   /** Keys of those that pages only read when they need them. */
   private readonly readByPages = new Set<string>();
 
-  constructor({ dir, log, codec, now = () => new Date() }: StoreFilesOptions) {
+  constructor({ dir, log, codec, openBeside, now = () => new Date() }: StoreFilesOptions) {
     this.log = log;
     const report = (error: unknown): void => log.warn('[Store] 被吞掉的异常:', error);
     this.pageSaves = new Listeners(report);
     this.updates = new Listeners(report);
     this.files = new DataFiles(dir, log, now);
-    this.disk = new DiskValues(this.files, codec, log);
+    this.disk = new DiskValues(this.files, codec, log, openBeside);
     this.waiting = new PageSaves(
       this.disk,
       ({ key, seen }) => this.pageSaves.emit(key, seen ?? null),
@@ -217,12 +220,21 @@ export class StoreFiles {
    * each key it gets an answer to whatever it asks meanwhile. `prepare` gets each value that the page will get.
    */
   async readAhead(prepare: (value: unknown) => void = () => {}): Promise<void> {
-    try {
-      for (const key of this.startKeys()) {
-        await this.disk.openAhead(key);
+    const read = async (keys: readonly string[]): Promise<void> => {
+      for (const key of keys) {
         prepare(this.lookAt(key)?.seen);
         await setImmediate();
       }
+    };
+    const isSecret = (key: string): boolean => keyInfo(key).secret !== undefined;
+    try {
+      const keys = this.startKeys();
+      // Threads may be at it while all else is read.
+      const opened = Promise.all(keys.map((key) => this.disk.openAhead(key)));
+      await setImmediate(); // The rest of the start comes first.
+      await read(keys.filter((key) => !isSecret(key)));
+      await opened;
+      await read(keys.filter(isSecret));
     } catch (error) {
       this.log.warn('[Store] 预读失败:', error);
     }
@@ -241,13 +253,11 @@ export class StoreFiles {
       else if (value.seen !== undefined) data[key] = value.seen;
       if (value?.sealed) sealed[key] = value.sealed;
     }
-    const corruptKeys = [...this.disk.corrupt, ...locked];
-    this.disk.corrupt.clear();
-    return { data, sealed, corruptKeys, number: this.number };
+    return { data, sealed, corruptKeys: [...this.takeCorruptKeys(), ...locked], number: this.number };
   }
 
   private startKeys(): string[] {
-    return this.files.keys().filter((key) => !keyInfo(key).onDemand);
+    return this.files.keys().filter(isForStart);
   }
 
   /** null when it cannot be decrypted in this run. */
@@ -261,10 +271,18 @@ export class StoreFiles {
   }
 
   /** A key's value for a page, which from now on hears of its changes. */
-  readForPage(key: string): NumberedValue {
-    this.waiting.settle(checked(key));
+  async readForPage(key: string): Promise<NumberedValue> {
+    await this.disk.openAhead(checked(key));
+    this.waiting.settle(key);
     this.readByPages.add(key);
-    return { value: this.disk.get(key).seen, number: this.number };
+    const { seen, sealed } = this.disk.get(key);
+    return { value: seen, sealed, corruptKeys: this.takeCorruptKeys(), number: this.number };
+  }
+
+  private takeCorruptKeys(): string[] {
+    const keys = [...this.disk.corrupt];
+    this.disk.corrupt.clear();
+    return keys;
   }
 
   /** Makes ready what the first change of each long list needs, and a backup, in slices that leave the process free. */

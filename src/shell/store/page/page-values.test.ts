@@ -8,7 +8,8 @@ import type { LoadedData, PageSave, StoreUpdate } from '../shared/updates';
 import { PageValues } from './page-values';
 
 const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
-const KEYS = ['tasks', 'stickynotes'] as const;
+/** The last one comes later than the others. */
+const KEYS = ['tasks', 'stickynotes', 'trash'] as const;
 /** Pages ask for a value anew rather than being told so much. */
 const LONG = '长'.repeat(100_000);
 
@@ -22,8 +23,8 @@ afterEach(() => {
   rmSync(dir, { recursive: true });
 });
 
-type Record = { id: string; text: string; content: string };
-const record = (id: string, text: string): Record => ({ id, text, content: text });
+type Record = { id: string; text: string; content: string; type: string; item: object };
+const record = (id: string, text: string): Record => ({ id, text, content: text, type: 'diary', item: {} });
 
 /** A main process and its pages, whose messages arrive when the test says so. */
 class Desk {
@@ -88,7 +89,7 @@ const step = fc.oneof(
   fc.record({
     who: fc.constantFrom(0, 1, 'main'),
     act: fc.constantFrom('add', 'edit', 'remove', 'move', 'addTwice'),
-    key: fc.nat(1),
+    key: fc.nat(2),
     at: fc.nat(9),
   }),
   { weight: 3, arbitrary: fc.record({ page: fc.nat(1), line: fc.constantFrom('toMain', 'toPage', 'answers') }) },
@@ -142,8 +143,8 @@ async function run(steps: readonly Step[], isReady: boolean): Promise<void> {
         const { values } = desk.pages[who as number]!;
         if (values.load(key) === undefined) continue;
         const contents = { [key]: change(values.load(key) as Record[]) };
-        if (act === 'addTwice')
-          contents[KEYS[1 - next.key]!] = [...(values.load(KEYS[1 - next.key]!) as Record[]), record(id, 'twin')];
+        const twin = key === 'tasks' ? 'stickynotes' : 'tasks';
+        if (act === 'addTwice') contents[twin] = [...(values.load(twin) as Record[]), record(id, 'twin')];
         values.save(contents).then(note, () => {});
       }
     }

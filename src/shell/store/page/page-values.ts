@@ -1,6 +1,6 @@
 import { ownValue } from '../../../base/data/shared/objects';
 import { apply, type Change, compare } from '../shared/changes';
-import { keyInfo, partsOfKey } from '../shared/keys';
+import { isForStart, keyInfo, LATE_KEYS, partsOfKey } from '../shared/keys';
 import type { LoadedData, NumberedValue, PageSave, StoreUpdate, UpdateStep } from '../shared/updates';
 
 /** What a save made of a value. */
@@ -45,13 +45,14 @@ class Value {
 
   constructor(readonly key: string) {
     this.parts = partsOfKey(key);
+    if (keyInfo(key).late) this.base = this.shown = [];
   }
 }
 
 /** How a page reaches the main process's store. */
 export interface StoreLine {
   send(save: PageSave): Promise<unknown>;
-  read(key: string): Promise<NumberedValue>;
+  read(key: string): Promise<Pick<NumberedValue, 'number' | 'value'>>;
 }
 
 /**
@@ -81,11 +82,11 @@ export class PageValues {
     this.early ??= [];
   }
 
-  /** Takes over the data of the start. */
+  /** Takes over the data of the start, and asks for the rest. */
   fill({ data, number }: LoadedData): void {
     for (const key of Object.keys(data)) this.valueOf(key);
     for (const value of this.values.values()) {
-      if (keyInfo(value.key).onDemand) continue;
+      if (!isForStart(value.key)) continue;
       this.rebase(value, ownValue(data, value.key), number);
       this.refresh(value);
     }
@@ -93,6 +94,8 @@ export class PageValues {
     const early = this.early ?? [];
     this.early = null;
     for (const update of early) this.hear(update);
+    for (const key of LATE_KEYS)
+      this.lookAt(this.valueOf(key)).catch((error) => console.warn('[Store] 稍后加载失败:', key, error));
   }
 
   /** Settles once the values are on the disk, all of them; rejects when none is. */
@@ -150,7 +153,7 @@ export class PageValues {
     if (known) return known;
     const value = new Value(key);
     value.upTo = this.startNumber ?? 0;
-    value.isKnown = this.startNumber !== null && !keyInfo(key).onDemand;
+    value.isKnown = this.startNumber !== null && isForStart(key);
     this.values.set(key, value);
     return value;
   }

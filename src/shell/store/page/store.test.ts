@@ -19,7 +19,7 @@ const main = vi.hoisted(() => {
     },
     'store-read': (key: string) => {
       if (state.refusal) throw new Error(state.refusal);
-      return { value: disk.get(key), number: state.number };
+      return { value: disk.get(key), number: state.number, sealed: 0, corruptKeys: [] };
     },
     'store-save': ({ page, save, changes }: PageSave) => {
       calls.push(JSON.stringify(changes.map(({ key, change }) => [key, change])));

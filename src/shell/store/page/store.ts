@@ -30,7 +30,13 @@ let keyFileInUse = false;
 const line: StoreLine = {
   // Without a main process, or once it must hear nothing more, changes stay in the page.
   send: async (save) => (detached ? undefined : bridge?.ipc.invoke('store-save', save)),
-  read: async (key) => (await bridge?.ipc.invoke('store-read', key)) ?? { number: 0, value: undefined },
+  async read(key) {
+    const answer = await bridge?.ipc.invoke('store-read', key);
+    if (!answer) return { number: 0, value: undefined };
+    sealedParts[key] = answer.sealed;
+    announceCorruptKeys(answer.corruptKeys);
+    return answer;
+  },
 };
 const values = new PageValues(randomText(12), line, notify);
 

@@ -49,12 +49,24 @@ function numberIn(value: unknown): number | undefined {
 const isListForm = (form: Form): form is readonly [Form] => Array.isArray(form);
 
 function seenElements(form: Form, list: readonly unknown[]): readonly unknown[] {
-  const seen = list.map((element) => seenPart(form, element));
-  if (seen.every((element, place) => element === list[place])) return list;
-  return seen.filter((element) => element !== undefined);
+  const fields = isRecord(form) ? Object.entries(form as RecordForm) : null;
+  const isWhole = (element: unknown): boolean =>
+    (fields && isRecord(element) && hasAll(fields, element)) || seenPart(form, element) === element;
+  if (list.every(isWhole)) return list;
+  return list.map((element) => seenPart(form, element)).filter((element) => element !== undefined);
 }
 
 type RecordForm = Exclude<Form, string | readonly [Form]>;
+
+/** Lets most records through at little cost: a start asks for 40,000. */
+function hasAll(fields: readonly (readonly [string, Form])[], record: JsonRecord): boolean {
+  return fields.every(([name, form]) => {
+    const value = record[name];
+    return form === 'text'
+      ? typeof value === 'string' && !isSealed(value)
+      : form === 'number' && Number.isFinite(value);
+  });
+}
 
 function seenFields(form: RecordForm, record: JsonRecord): JsonRecord | undefined {
   const others = new Map<string, unknown>();

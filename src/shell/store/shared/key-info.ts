@@ -24,6 +24,8 @@ export interface KeyInfo {
   parts?: Parts;
   /** Not among what a page gets at its start. */
   onDemand?: true;
+  /** A list that no first picture needs: a page asks for it right after its start, and until it comes takes it for empty. */
+  late?: true;
   /** main: written by the main process, by pages only in import, restore and clearing. locked: never by pages. */
   writer?: 'main' | 'shared' | 'locked';
 }

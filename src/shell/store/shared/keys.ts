@@ -102,6 +102,7 @@ export const STORE_KEYS = {
     secret: ['arrayItem'],
     newestBy: ['deletedAt'],
     form: [{ id: 'text', type: 'text', item: {} }],
+    late: true,
   }), // newest first, 30 days
   // chat/models
   aiConfig: key<AiConfig>({
@@ -501,6 +502,12 @@ export function partsOfKey(key: string): Parts | undefined {
   return { ...parts, keepsTime: synced?.[1] === 'records' };
 }
 
+/** Whether a page gets the key's value at its start. */
+export function isForStart(key: string): boolean {
+  const { onDemand, late } = keyInfo(key);
+  return !onDemand && !late;
+}
+
 export function isStoreKey(key: string): key is StoreKey {
   return infos.has(key);
 }
@@ -513,6 +520,7 @@ function keysByPlace(place: (info: KeyInfo) => number | undefined): StoreKey[] {
     .map(({ key }) => key);
 }
 
+export const LATE_KEYS = [...infos.keys()].filter((key) => keyInfo(key).late);
 export const MIGRATE_KEYS = keysByPlace((info) => info.migrated);
 export const EXPORT_KEY_WHITELIST = keysByPlace((info) => info.exported);
 /** What the phone has as well. It knows them in this order. */

@@ -34,6 +34,10 @@ export interface NumberedValue {
   number: number;
   /** undefined: none. */
   value: unknown;
+  /** How many of its parts cannot be decrypted on this computer. */
+  sealed: number;
+  /** Keys whose damaged file was set aside since the page was told last. */
+  corruptKeys: string[];
 }
 
 /** All that a page needs at its start. */
