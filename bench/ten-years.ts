@@ -1,18 +1,19 @@
 // Ten years of daily use: 5,700 diaries, 20,000 growth events, 10,000 bills, 3,000 tasks, 2,000 notes, a full recycle bin.
 import { startApp } from '../e2e/harness/app';
 import { launches } from './harness/launches';
-import { byTurns, median, reportComparison, reportLimit } from './harness/report';
+import { median, middleRound, reportComparison, reportLimit } from './harness/report';
 import { longestMainStop, longestPageStop } from './harness/stops';
 import { tenYearsFolder } from './harness/ten-years';
 
+const STARTS = 21;
 const ROUNDS = 7;
 /** Longer than it takes until a save is on the disk and heard of. */
 const SAVE_MS = 400;
 
 const userData = tenYearsFolder();
 const started = await launches(userData);
-const times = await byTurns(ROUNDS, started.untilReady, started.untilEmptyPage);
-reportComparison({ name: '启动到数据就绪，对比只打开空白页的程序', ...times, unit: 'ms', goal: 1.8 });
+const times = await middleRound(STARTS, started.untilReady, started.browserAlone);
+reportComparison({ name: '启动到数据就绪，对比浏览器打开空白页', ...times, unit: 'ms', goal: 2.3 });
 
 const app = await startApp({ userData, size: { width: 1400, height: 900 }, freeze: false });
 const { page } = app;

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { findBrowser } from '../src/shell/host/main/chromium/browser';
+import { startEarly } from '../src/shell/host/main/chromium/early-start';
 import { createChromiumHost } from '../src/shell/host/main/chromium/host';
 
 test.runIf(process.platform !== 'win32')(
@@ -30,8 +31,7 @@ test.runIf(process.platform !== 'win32')(
       const exit = new Promise<void>((done) => {
         exited = done;
       });
-      const host = createChromiumHost({ ...common, onExit: exited });
-      await host.startBrowser();
+      const host = createChromiumHost({ ...common, onExit: exited }, await startEarly(common));
       await host.session.setProxy({ mode });
       if (hasWindow) {
         const window = host.createWindow({ name: 'main', title: '', width: 900, height: 600, background: '#ffffff' });

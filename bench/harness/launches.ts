@@ -4,6 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { bundle, startChild } from '../../e2e/harness/child';
 
+// Node reads a machine's own certificates before it runs anything, for tens of milliseconds that are neither program's.
+delete process.env.NODE_EXTRA_CA_CERTS;
+
 /** Starts the application on a user folder, and for comparison a program that only opens an empty page. */
 export async function launches(userData: string) {
   const profile = mkdtempSync(join(tmpdir(), 'lorwen-bench-'));

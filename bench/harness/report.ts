@@ -58,3 +58,18 @@ export async function byTurns(
   }
   return { ours: Math.min(...times.ours), plain: Math.min(...times.plain) };
 }
+
+/**
+ * The same for what takes so long that the machine's speed changes between two runs: gives the round whose ratio is the
+ * middle one.
+ */
+export async function middleRound(
+  rounds: number,
+  ours: () => Promise<number>,
+  plain: () => Promise<number>,
+): Promise<{ ours: number; plain: number }> {
+  const times: { ours: number; plain: number }[] = [];
+  for (let round = 0; round < rounds; round++) times.push({ plain: await plain(), ours: await ours() });
+  times.sort((a, b) => a.ours / a.plain - b.ours / b.plain);
+  return times[Math.floor(rounds / 2)]!;
+}

@@ -1,17 +1,16 @@
-import { type ChromiumHostOptions, createChromiumHost } from '../../shell/host/main/chromium/host';
-import { startProcessLog } from '../../shell/log/main/process-log';
+import { startEarly } from '../../shell/host/main/chromium/early-start';
+import type { ChromiumHostOptions } from '../../shell/host/main/chromium/host';
 import type { MainContext } from '../../shell/start/main/context';
 
-/**
- * The application in the installed browser. null: it runs already, and that instance came forward. What is imported
- * above, and nothing else, is read before the browser starts.
- */
+/** The application in the installed browser. null: it runs already, and that instance came forward. */
 export async function startOnChromium(options: ChromiumHostOptions): Promise<MainContext | null> {
+  const early = await startEarly(options);
+  const { createChromiumHost } = await import('../../shell/host/main/chromium/host');
+  const { startProcessLog } = await import('../../shell/log/main/process-log');
   const log = startProcessLog(options.userData);
-  const host = createChromiumHost(options);
+  const host = createChromiumHost(options, early);
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => host.app.quit());
   try {
-    await host.startBrowser();
     const { startLorwen } = await import('./lorwen');
     return await startLorwen(host, log);
   } catch (error) {

@@ -126,9 +126,9 @@ export interface HostSession {
   onMessage(handler: PageMessageHandler): void;
   /**
    * Brings the main window's page ahead what a handler will soon answer: the same value, unchanged, in the field of a
-   * field of the answer.
+   * field of the answer. `json`: the same as JSON, where somebody has it already.
    */
-  prepareValue(value: unknown): void;
+  prepareValue(value: unknown, json?: Uint8Array): void;
   /** Rules: "http=host:port;https=host:port", without credentials. */
   setProxy(proxy: { mode: 'system' | 'direct' | 'fixed_servers'; rules?: string }): Promise<void>;
   /** The system's proxy for an address, as browsers write it: "PROXY host:port; DIRECT". */

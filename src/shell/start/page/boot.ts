@@ -44,6 +44,7 @@ export async function boot(features: readonly PageFeature[]): Promise<void> {
       `你的数据都在，只是现在读不出来。\n请关闭可能占用数据文件的程序，然后再试一次。\n（${errorMessage(error)}）`,
     );
   }
+  document.body.classList.remove('is-reading');
   void Store.save('appMode', 'light');
   initThemeSkin();
   updateSplashProgress(60, '正在初始化模块...');

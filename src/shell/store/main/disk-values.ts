@@ -62,21 +62,25 @@ export class DiskValues {
 
   /**
    * Reads a long encrypted list as `get` does, but lets the process go on meanwhile. Whatever is unusual about its file
-   * is left to `get`.
+   * is left to `get`. Gives the list's JSON where a thread has written it.
    */
-  async openAhead(key: string): Promise<void> {
+  async openAhead(key: string): Promise<Uint8Array | undefined> {
     const { secret, form } = keyInfo(key);
-    if (!secret || !Array.isArray(form) || this.known.has(key)) return;
+    if (!secret || !Array.isArray(form) || this.known.has(key)) return undefined;
     try {
       const stamp = this.files.stamp(key);
+      if (stamp === null) return undefined;
       const isLong = this.files.size(key) >= LONG_LIST;
       const list = await (this.openBeside && isLong
         ? this.openBeside(key, this.files.path(key))
         : openList(this.files.read(key), key, this.codec));
-      if (!list || stamp === null || this.known.has(key) || this.files.stamp(key) !== stamp) return;
-      this.known.set(key, { value: StoredValue.from(this.codec, key, list.stored, list.opened), stamp });
+      if (!list || this.known.has(key) || this.files.stamp(key) !== stamp) return undefined;
+      const value = StoredValue.from(this.codec, key, list.stored, list.opened);
+      this.known.set(key, { value, stamp });
+      return value.seen === value.whole ? list.json : undefined;
     } catch (error) {
       this.log.warn('[Store] 预读失败:', { key, error });
+      return undefined;
     }
   }
 

@@ -22,7 +22,11 @@ test('a thread reads a list that the key file has encrypted, and leaves anything
     writeFileSync(path, text);
     return openListFile(file);
   };
-  expect(await read(JSON.stringify(stored))).toEqual({ stored, opened: [diary] });
+  expect(await read(JSON.stringify(stored))).toEqual({
+    stored,
+    opened: [diary],
+    json: Buffer.from(JSON.stringify([diary])),
+  });
   expect(await read(JSON.stringify([diary]))).toBeNull(); // To be encrypted first.
   expect(await read('[{"content":')).toBeNull();
   writeFileSync(keyPath, 'x'.repeat(32));

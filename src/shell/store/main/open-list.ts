@@ -13,6 +13,8 @@ export interface OpenedList {
   /** As it lies on the disk. */
   stored: unknown[];
   opened: unknown[];
+  /** `opened` as JSON, where a thread has had the time to write it. */
+  json?: Uint8Array;
 }
 
 /** Decrypts a long list, and lets the process go on meanwhile. null when there is anything unusual about it. */
@@ -47,5 +49,6 @@ export interface ListFile {
 export async function openListFile({ path, key, keyPath }: ListFile): Promise<OpenedList | null> {
   if (statSync(keyPath).size !== KEY_LENGTH) return null;
   const secrets = new Secrets(createStorageCipher(noSystem, keyPath, silent), silent);
-  return openList(readJsonText(path), key, secrets);
+  const list = await openList(readJsonText(path), key, secrets);
+  return list && { ...list, json: Buffer.from(JSON.stringify(list.opened)) };
 }

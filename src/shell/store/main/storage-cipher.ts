@@ -57,7 +57,7 @@ class KeyFile {
     return Buffer.concat([MARK, iv, cipher.getAuthTag(), sealed]);
   }
 
-  decrypt(bytes: Buffer): string {
+  decrypt(bytes: Uint8Array): string {
     const iv = bytes.subarray(MARK.length, MARK.length + IV_LENGTH);
     const decipher = createDecipheriv('aes-256-gcm', this.load(), iv, { authTagLength: TAG_LENGTH });
     decipher.setAuthTag(bytes.subarray(MARK.length + IV_LENGTH, HEAD_LENGTH));
@@ -82,8 +82,7 @@ export function createStorageCipher(system: StringCipher, keyPath: string, log: 
       }
     },
     decrypt(bytes) {
-      const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-      return buffer.subarray(0, MARK.length).equals(MARK) ? keyFile.decrypt(buffer) : system.decrypt(bytes);
+      return MARK.every((byte, place) => bytes[place] === byte) ? keyFile.decrypt(bytes) : system.decrypt(bytes);
     },
   };
 }

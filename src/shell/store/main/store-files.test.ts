@@ -193,7 +193,7 @@ describe('loading everything', () => {
     put('diaries.json', JSON.stringify(list));
     const prepare = vi.fn();
     await open({ decode: (_key: string, value: unknown) => opened(value) }).readAhead(prepare);
-    expect(prepare.mock.calls).toEqual([[opened(list)]]);
+    expect(prepare.mock.calls).toEqual([[opened(list), undefined]]);
 
     const locked = open({
       decode(_key: string, value: unknown, onSealed: () => void) {

@@ -3,6 +3,7 @@ import { Listeners } from '../../../base/data/shared/listeners';
 import { deepFreeze, type JsonRecord } from '../../../base/data/shared/objects';
 import { isValidStoreKey } from '../../../base/files/main/paths';
 import { rest } from '../../../base/process/main/rest';
+import type { HostSession } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
 import { compare, isSame } from '../shared/changes';
 import { type AnyStoreValue, isForStart, keyInfo, partsOfKey } from '../shared/keys';
@@ -219,22 +220,23 @@ export class StoreFiles {
    * Uses the time until the first page asks for its data: the browser takes longer to start than they to be read. After
    * each key it gets an answer to whatever it asks meanwhile. `prepare` gets each value that the page will get.
    */
-  async readAhead(prepare: (value: unknown) => void = () => {}): Promise<void> {
-    const read = async (keys: readonly string[]): Promise<void> => {
+  async readAhead(prepare: HostSession['prepareValue'] = () => {}): Promise<void> {
+    try {
+      const keys = this.startKeys();
+      const secret = keys.filter((key) => keyInfo(key).secret);
+      // Threads may be at it while all else is read.
+      const opening = new Map(secret.map((key) => [key, this.disk.openAhead(key)]));
+      await setImmediate(); // The rest of the start comes first.
       for (const key of keys) {
+        if (opening.has(key)) continue;
         prepare(this.lookAt(key)?.seen);
         await setImmediate();
       }
-    };
-    const isSecret = (key: string): boolean => keyInfo(key).secret !== undefined;
-    try {
-      const keys = this.startKeys();
-      // Threads may be at it while all else is read.
-      const opened = Promise.all(keys.map((key) => this.disk.openAhead(key)));
-      await setImmediate(); // The rest of the start comes first.
-      await read(keys.filter((key) => !isSecret(key)));
-      await opened;
-      await read(keys.filter(isSecret));
+      for (const [key, opened] of opening) {
+        const json = await opened;
+        prepare(this.lookAt(key)?.seen, json);
+        await setImmediate();
+      }
     } catch (error) {
       this.log.warn('[Store] 预读失败:', error);
     }

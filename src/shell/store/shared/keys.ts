@@ -246,6 +246,7 @@ export const STORE_KEYS = {
     synced: [4, 'records'],
     newestBy: ['createdAt'],
     form: [{ id: 'text', content: 'text' }],
+    late: true,
   }), // newest created first
   stickyFolders: key<StickyFolder[]>({
     migrated: 26,

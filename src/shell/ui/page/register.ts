@@ -14,8 +14,9 @@ export function registerFrame(): void {
   trapFocus();
   watchCovered();
   followNotices();
-  requestAnimationFrame(Motion.bgmIcon.init); // Its measures take a moment that the start can do without.
   // What they open reads the data.
   document.addEventListener('store-ready', listenForShortcuts, { once: true });
   document.addEventListener('store-ready', initGlobalContextMenu, { once: true });
+  // Its measures take a moment that the start can do without.
+  document.addEventListener('store-ready', () => requestAnimationFrame(Motion.bgmIcon.init), { once: true });
 }

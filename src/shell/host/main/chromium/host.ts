@@ -1,6 +1,5 @@
 import { homedir, tmpdir } from 'node:os';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Dispose } from '../../../../base/data/shared/disposers';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import type { UpdateSettings } from '../../../updates/main/settings';
@@ -8,8 +7,9 @@ import type { PageCall } from '../../shared/chromium-wire';
 import { PieceJoiner } from '../../shared/pieces';
 import type { Host, PageMessageHandler, Preventable, WindowOptions } from '../host';
 import { openDialog, saveDialog } from './dialogs';
+import type { BrowserOptions, EarlyStart } from './early-start';
 import { holdInstanceLock } from './instance-lock';
-import { type BrowserOptions, PageBrowser } from './page-browser';
+import { PageBrowser } from './page-browser';
 import { PageNetwork } from './requests';
 import { openWithSystem, revealWithSystem } from './system';
 import { resolveSystemProxy } from './system-proxy';
@@ -25,21 +25,16 @@ export interface ChromiumHostOptions extends BrowserOptions {
 }
 
 interface ChromiumHost extends Host {
-  /**
-   * Starts the browser, which takes longer than all the rest, while the application is still being read. Not where
-   * another instance runs.
-   */
-  startBrowser(): Promise<void>;
   closeBrowser(): Promise<void>;
 }
 
 /** A page that hangs can't save anything any more. */
 const CLOSE_LIMIT_MS = 2000;
 
-export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
+export function createChromiumHost(options: ChromiumHostOptions, early?: EarlyStart): ChromiumHost {
   const windows = new Set<ChromiumWindow>();
   const network = new PageNetwork(options.pagesDir);
-  const browser = new PageBrowser(options, (address) => host.system.openExternal(address));
+  const browser = new PageBrowser(options, (address) => host.system.openExternal(address), early?.browser);
   const quitting = new Listeners<[Preventable]>();
   const events = {
     'second-instance': new Listeners<[]>(),
@@ -50,8 +45,13 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
     resume: new Listeners<[]>(),
   };
   let messages: PageMessageHandler | null = null;
-  let lock: Promise<Dispose | null> | null = null;
+  let lock = early && Promise.resolve(early.lock);
   let exiting = false;
+  const onSecondStart = (): boolean => {
+    if (!exiting) events['second-instance'].emit();
+    return !exiting;
+  };
+  if (early) early.onSecondStart = onSecondStart;
 
   async function hear(window: ChromiumWindow, call: PageCall, context: number): Promise<void> {
     if (call.kind === 'window-state') window.setState(call);
@@ -106,10 +106,7 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
       pagesDir: options.pagesDir,
       path: (name) => ({ userData: options.userData, home: homedir(), temp: tmpdir(), exe: process.execPath })[name],
       async requestSingleInstanceLock() {
-        lock ??= holdInstanceLock(options.userData, () => {
-          if (!exiting) events['second-instance'].emit();
-          return !exiting;
-        });
+        lock ??= holdInstanceLock(options.userData, onSecondStart);
         return (await lock) !== null;
       },
       whenReady: async () => {},
@@ -131,8 +128,8 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
       onMessage(handler) {
         messages = handler;
       },
-      prepareValue(value) {
-        for (const window of windows) if (window.name === 'main') window.prepare(value);
+      prepareValue(value, json) {
+        for (const window of windows) if (window.name === 'main') window.prepare(value, json);
       },
       async setProxy(proxy) {
         network.proxy = proxy;
@@ -182,9 +179,6 @@ export function createChromiumHost(options: ChromiumHostOptions): ChromiumHost {
     windows: () => [...windows],
     focusedWindow: () => [...windows].find((window) => window.isFocused()) ?? null,
     createTray: () => null,
-    async startBrowser() {
-      if (await host.app.requestSingleInstanceLock()) browser.startEarly();
-    },
     closeBrowser: () => browser.close(),
   };
   return host;

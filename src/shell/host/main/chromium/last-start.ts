@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../../../../base/data/shared/objects';
 import type { WindowOptions } from '../host';
-import type { PageProxy } from './requests';
+import type { PageProxy } from './proxy-arguments';
 
 /** What the browser has to be told when it starts. */
 export interface BrowserStart {

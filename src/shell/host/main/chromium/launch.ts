@@ -63,6 +63,8 @@ const AWAKE = [
   '--disable-renderer-backgrounding',
   '--autoplay-policy=no-user-gesture-required',
 ];
+/** In megabytes: with less room for new objects, a page that reads ten years of data moves them about again and again. */
+const ROOM = ['--js-flags=--min-semi-space-size=32'];
 /** A mouse that can hover, as on a desk; and no need for much shared memory, which containers don't have. */
 const HEADLESS = [
   '--headless=new',
@@ -99,6 +101,7 @@ export async function launchBrowser(options: LaunchOptions, page: FirstPage): Pr
       '--remote-debugging-pipe',
       ...QUIET,
       ...AWAKE,
+      ...ROOM,
       ...(headless ? HEADLESS : []),
       ...args,
     ],

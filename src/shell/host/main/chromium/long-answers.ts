@@ -9,8 +9,8 @@ const QUICKLY = { level: 1, chunkSize: 1024 * 1024 };
 
 export const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length >= LONG_LIST;
 
-export async function zippedList(list: unknown[]): Promise<string> {
-  return (await promisify(gzip)(JSON.stringify(list), QUICKLY)).toString('base64');
+export async function zippedList(list: unknown[], json?: Uint8Array): Promise<string> {
+  return (await promisify(gzip)(json ?? JSON.stringify(list), QUICKLY)).toString('base64');
 }
 
 export interface LongList {

@@ -1,46 +1,28 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { pathToFileURL } from 'node:url';
 import type { WindowOptions } from '../host';
+import {
+  BLANK_PAGE,
+  type BrowserOptions,
+  type EarlyStart,
+  firstPage,
+  portFile,
+  profileFolder,
+  startBrowser,
+} from './early-start';
 import { installBridge } from './install-bridge';
-import { type BrowserStart, keepLastStart, readLastStart } from './last-start';
-import { type FirstPage, launchBrowser, type RunningBrowser } from './launch';
-import type { BrowserSession } from './pipe';
-import { type PageProxy, proxyArguments } from './requests';
+import { type BrowserStart, keepLastStart } from './last-start';
+import type { RunningBrowser } from './launch';
+import { type PageProxy, proxyArguments } from './proxy-arguments';
 import type { BrowserPage } from './window';
-
-const BLANK_PAGE = 'blank.html';
-
-/** An API key is no password of a web site, and pages are not to be translated. */
-const PREFERENCES = {
-  credentials_enable_service: false,
-  profile: { password_manager_enabled: false },
-  autofill: { profile_enabled: false, credit_card_enabled: false },
-  translate: { enabled: false },
-};
-
-export interface BrowserOptions {
-  program: string;
-  userData: string;
-  pagesDir: string;
-  headless?: boolean;
-  /** Called before each page loads its content, so that a test or a measurement can take part. */
-  prepare?: (page: BrowserSession) => Promise<void>;
-  /** Opens a port for a driver that a test brings; see `debuggingAddress`. */
-  debuggingPort?: boolean;
-  /** Where pages save files, instead of the browser's own place for downloads. */
-  downloads?: string;
-}
 
 type FreshPage = Omit<BrowserPage, 'screen'>;
 
 /** The browser process and its pages, one for each window. */
 export class PageBrowser {
   private running: Promise<RunningBrowser> | null = null;
-  /** A browser that no window has asked for yet. */
-  private early: { proxy: PageProxy; browser: Promise<RunningBrowser> } | null = null;
   /** Pages that no window has taken yet, and windows that wait for one. */
   private readonly fresh: FreshPage[] = [];
   private readonly takers: ((page: FreshPage) => void)[] = [];
@@ -51,17 +33,10 @@ export class PageBrowser {
     private readonly options: BrowserOptions,
     /** Takes the addresses that the browser opens by itself, as from the menu of a link. */
     private readonly openElsewhere: (address: string) => void,
+    /** A browser that no window has asked for yet. */
+    private early: EarlyStart['browser'] = null,
   ) {
     this.profile = profileFolder(options.userData);
-  }
-
-  /** Starts the browser as last time, before its first window is asked for. */
-  startEarly(): void {
-    const start = readLastStart(this.profile);
-    if (!start) return;
-    const browser = this.launch(start);
-    browser.catch(() => {}); // Its first window hears of it.
-    this.early = { proxy: start.proxy, browser };
   }
 
   async openPage({ width, height, background }: WindowOptions, proxy: PageProxy): Promise<BrowserPage> {
@@ -87,7 +62,7 @@ export class PageBrowser {
     const isFirst = !this.running;
     this.running ??= this.start(start);
     const running = await this.running;
-    if (!isFirst) await running.openWindow(this.firstPage(start));
+    if (!isFirst) await running.openWindow(firstPage(this.options, start));
     const page = await Promise.race([this.nextPage(), running.gone]);
     if (typeof page !== 'string') return { running, page };
     if (isFirst && tries > 1 && !this.closing) return this.blankPage(start, tries - 1);
@@ -96,16 +71,16 @@ export class PageBrowser {
 
   async close(): Promise<void> {
     this.closing = true;
-    const running = await (this.running ?? this.early?.browser)?.catch(() => null);
+    const running = await (this.running ?? this.early?.running)?.catch(() => null);
     await running?.close();
   }
 
   private async start(wanted: BrowserStart): Promise<RunningBrowser> {
     const { early } = this;
     this.early = null;
-    const isAsWanted = early && String(proxyArguments(early.proxy)) === String(proxyArguments(wanted.proxy));
-    if (early && !isAsWanted) await (await early.browser).close();
-    const browser = await (isAsWanted ? early.browser : this.launch(wanted));
+    const isAsWanted = early && String(proxyArguments(early.as.proxy)) === String(proxyArguments(wanted.proxy));
+    if (early && !isAsWanted) await (await early.running).close();
+    const browser = await (isAsWanted ? early.running : startBrowser(this.options, wanted));
     keepLastStart(this.profile, wanted);
     this.watchPages(browser);
     browser.gone.then(() => {
@@ -113,22 +88,6 @@ export class PageBrowser {
       this.takers.length = 0;
     });
     return browser;
-  }
-
-  private firstPage({ window: { width, height, background } }: BrowserStart): FirstPage {
-    const address = `${pathToFileURL(join(this.options.pagesDir, BLANK_PAGE)).href}${background}`;
-    return { address, width, height };
-  }
-
-  private async launch(start: BrowserStart): Promise<RunningBrowser> {
-    const { program, headless = false, debuggingPort } = this.options;
-    const { profile } = this;
-    const preferences = join(profile, 'Default', 'Preferences');
-    mkdirSync(dirname(preferences), { recursive: true });
-    if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
-    rmSync(portFile(profile), { force: true });
-    const args = [...proxyArguments(start.proxy), ...(debuggingPort ? ['--remote-debugging-port=0'] : [])];
-    return launchBrowser({ program, profile, headless, args }, this.firstPage(start));
   }
 
   private watchPages({ pipe, gone }: RunningBrowser): void {
@@ -160,9 +119,6 @@ export class PageBrowser {
     return page ? Promise.resolve(page) : new Promise((take) => this.takers.push(take));
   }
 }
-
-const profileFolder = (userData: string): string => join(userData, 'browser-profile');
-const portFile = (profile: string): string => join(profile, 'DevToolsActivePort');
 
 /** Where a test's own driver reaches the running browser. */
 export async function debuggingAddress(userData: string): Promise<string> {

@@ -2,13 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { isPathInside } from '../../../../base/files/main/paths';
 import type { HostSession, SchemeResponse } from '../host';
 import type { BrowserSession } from './pipe';
-
-export type PageProxy = Parameters<HostSession['setProxy']>[0];
-
-export function proxyArguments({ mode, rules }: PageProxy): string[] {
-  if (mode === 'direct') return ['--no-proxy-server'];
-  return mode === 'fixed_servers' && rules ? [`--proxy-server=${rules}`] : [];
-}
+import type { PageProxy } from './proxy-arguments';
 
 /** What the application told the host about its pages' network. */
 export class PageNetwork {

@@ -289,15 +289,16 @@ export class ChromiumWindow implements HostWindow {
   }
 
   /** Sends a long list, which the page will soon get in an answer, as early as can be. */
-  prepare(value: unknown): void {
+  prepare(value: unknown, json?: Uint8Array): void {
     if (!isLong(value)) return;
-    this.prepared.push({ list: value, zipped: zippedList(value) });
+    this.prepared.push({ list: value, zipped: zippedList(value, json) });
     this.sendPrepared();
   }
 
   private sendPrepared(): void {
     if (!this.hasOwnPage) return;
-    for (const { list, zipped } of this.prepared.splice(0))
+    // The shortest first: the page has work while the others are on their way.
+    for (const { list, zipped } of this.prepared.splice(0).sort((a, b) => a.list.length - b.list.length))
       this.sentAhead.set(list, this.sendList(zipped, this.context));
   }
 
