@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import {
   EXPORT_KEY_WHITELIST,
   type LoadedKey,
@@ -674,6 +674,9 @@ async function useInVain(app: App, form: Form, file: string): Promise<Outcome> {
         (window.hasFailed || document.getElementById('confirm-message')?.textContent.includes('失败')),
     );
     await page.clock.runFor(1000);
+    // The notice may be about what `open` did: the disk's answer to the last press is still on its way then.
+    for (const [field, text] of Object.entries(typed))
+      await vi.waitFor(async () => expect(await textIn(page, field)).toBe(text), 3000).catch(() => {});
     outcome.said = (await notices()).map((notice) => notice.split('：')[0]!);
     const after = await possessions(page);
     outcome.changed = Object.keys(after).filter((key) => after[key] !== before[key]);

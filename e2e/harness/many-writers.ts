@@ -26,7 +26,7 @@ const LISTS: List[] = [
   { key: 'knowledgeCards', by: 'id', text: 'title' },
   { key: 'moodRecords', by: 'date', text: 'mood' },
   { key: 'workModeProjects', by: 'id', text: 'title', within: 'project' },
-  { key: 'cronJobs', by: 'id', text: 'name', more: { type: 'every', spec: '60', enabled: false } },
+  { key: 'cronJobs', by: 'id', text: 'name', more: { type: 'every', spec: '60', payload: {}, enabled: false } },
   { key: 'agentSessions', by: 'id', text: 'name', within: 'record' },
   { key: 'agentChatHistory_session_1', by: 'timestamp', text: 'content', more: { type: 'message', role: 'user' } },
 ];

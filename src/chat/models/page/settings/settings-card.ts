@@ -19,6 +19,8 @@ export class SettingsCard<K extends Key> {
   private filled = false;
   private readonly autosave = new Autosave(() => this.save());
   private saving = false;
+  /** What the disk refused stands in the fields, until the next change is saved. */
+  private isRefused = false;
 
   constructor(
     private readonly key: K,
@@ -34,7 +36,7 @@ export class SettingsCard<K extends Key> {
 
   /** What the user is typing stays. */
   fill(): void {
-    if (this.autosave.isPending) return;
+    if (this.autosave.isPending || this.isRefused) return;
     this.controls.fill(this.stored());
     this.filled = true;
   }
@@ -45,11 +47,15 @@ export class SettingsCard<K extends Key> {
     const value = { ...stored, ...this.controls.read() } as StoreValue<K>;
     // An untouched record is not written: to the phone it would look newer than a change made there.
     if (JSON.stringify(value) === JSON.stringify(stored)) return;
+    this.isRefused = false;
     this.saving = true;
     const kept = keep({ [this.key]: value });
     this.saving = false;
-    // What was typed stays in its field, and is saved with the next change.
-    void kept.then((isKept) => isKept || this.autosave.isPending || this.controls.fill(value));
+    void kept.then((isKept) => {
+      if (isKept || this.autosave.isPending) return;
+      this.controls.fill(value);
+      this.isRefused = true;
+    });
   }
 
   private stored(): Partial<StoreValue<K>> {

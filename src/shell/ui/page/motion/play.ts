@@ -27,7 +27,8 @@ export interface MotionStep {
  * its end at once, and nothing goes on for ever.
  */
 export function play(steps: readonly MotionStep[], { speed = 1 } = {}): { kill(): void } {
-  const moves = gsap.timeline({ defaults: { ease: E_OUT } });
+  // Else the library may leave what `from` says to its next frame.
+  const moves = gsap.timeline({ defaults: { ease: E_OUT, lazy: false } });
   for (const { target, from, to, at, forever, ...how } of steps) {
     if (forever && reducedMotion.now) continue;
     const move = { ...to, ...how, ...(forever && { repeat: -1, yoyo: true }) };
