@@ -99,7 +99,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const now = options.now && (() => new Date(options.now!.getTime() + Date.now() - begin));
   const logFile = join(userData, 'logs/agent.log');
   const log = createLog(new LogFile(logFile), { ...console, info: () => {} });
-  const main = await startApplication({ host, log, now, steps: stepsOf(options) });
+  const main = await startApplication({ host, log, now, steps: async () => stepsOf(options) });
   if (!main) throw new Error('The application runs already on this folder');
 
   const page = await firstPage;

@@ -18,7 +18,8 @@ import { runSteps, type StartStep } from './steps';
 export interface StartOptions {
   host: Host;
   log: Log;
-  steps: readonly StartStep[];
+  /** What follows once the data files are open. */
+  steps: () => Promise<readonly StartStep[]>;
   now?: () => Date;
 }
 
@@ -53,8 +54,9 @@ export async function startApplication(options: StartOptions): Promise<MainConte
     now,
     life: new Lifecycle(),
   };
+  context.store.openAhead();
   context.life.onQuit.push(endAllTrees);
   onQuitRequest(context);
-  runSteps(context, steps);
+  runSteps(context, await steps());
   return context;
 }

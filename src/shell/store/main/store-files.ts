@@ -48,6 +48,8 @@ export class StoreFiles {
   private readonly waiting: PageSaves;
   private readonly log: Log;
   private number = 0;
+  /** Encrypted values that are being read, with their JSON where a thread writes it. */
+  private readonly opening = new Map<string, Promise<Uint8Array | undefined>>();
   /** Keys of those that pages only read when they need them. */
   private readonly readByPages = new Set<string>();
 
@@ -216,24 +218,28 @@ export class StoreFiles {
     }
   }
 
+  /** Begins with what is encrypted: threads may be at it while the application itself is still being read. */
+  openAhead(): void {
+    for (const key of this.startKeys())
+      if (keyInfo(key).secret && !this.opening.has(key)) this.opening.set(key, this.disk.openAhead(key));
+  }
+
   /**
    * Uses the time until the first page asks for its data: the browser takes longer to start than they to be read. After
    * each key it gets an answer to whatever it asks meanwhile. `prepare` gets each value that the page will get.
    */
   async readAhead(prepare: HostSession['prepareValue'] = () => {}): Promise<void> {
     try {
-      const keys = this.startKeys();
-      const secret = keys.filter((key) => keyInfo(key).secret);
-      // Threads may be at it while all else is read.
-      const opening = new Map(secret.map((key) => [key, this.disk.openAhead(key)]));
+      this.openAhead();
       await setImmediate(); // The rest of the start comes first.
-      for (const key of keys) {
-        if (opening.has(key)) continue;
+      for (const key of this.startKeys()) {
+        if (this.opening.has(key)) continue;
         prepare(this.lookAt(key)?.seen);
         await setImmediate();
       }
-      for (const [key, opened] of opening) {
+      for (const [key, opened] of this.opening) {
         const json = await opened;
+        this.opening.delete(key);
         prepare(this.lookAt(key)?.seen, json);
         await setImmediate();
       }
