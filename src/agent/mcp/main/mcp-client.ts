@@ -1,7 +1,7 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
 import type { Log } from '../../../shell/log/main/log';
-import { validateMcpUrl } from '../shared/server-address';
+import { shownAddress, validateMcpUrl } from '../shared/server-address';
 import type { HttpServer } from './http-requests';
 import { SseTransport } from './sse-transport';
 import { StdioTransport } from './stdio-transport';
@@ -32,6 +32,8 @@ export interface McpClientStatus {
   name: string;
   connected: boolean;
   transport: McpTransport['mode'];
+  /** Of a remote server, without its keys. */
+  url?: string;
   serverInfo: unknown;
   capabilities: unknown;
   pendingRequests: number;
@@ -193,10 +195,11 @@ export class McpClient {
 
   getStatus(): McpClientStatus {
     const { connected, serverInfo, capabilities } = this;
-    const { name } = this.config;
+    const { name, url } = this.config;
     return {
       name,
       connected,
+      ...(url && { url: shownAddress(url) }),
       serverInfo,
       capabilities,
       transport: this.transport.mode,

@@ -106,9 +106,10 @@ while (!existsSync(${JSON.stringify(downloaded)})) await new Promise((done) => s
   await new McpSettings(app).add({ name: 'slow', command, args });
   await expect.poll(() => server.pids().length, { timeout: 10_000 }).toBe(1);
 
+  const ofMcp = vi.fn();
   const offer = () => {
     const registry = new ToolRegistry();
-    const manager = offerMcpTools(app, registry, { ofMcp() {} })!;
+    const manager = offerMcpTools(app, registry, { ofMcp });
     managers.push(manager);
     return { manager, tools: () => [...registry.tools.keys()] };
   };
@@ -118,6 +119,7 @@ while (!existsSync(${JSON.stringify(downloaded)})) await new Promise((done) => s
   writeFileSync(downloaded, '');
   await expect.poll(long.tools, { timeout: 20_000 }).toEqual(['mcp__slow__env', 'mcp__slow__grow']);
   expect(short.tools()).toEqual([]);
+  expect(ofMcp).not.toHaveBeenCalled();
   expect(offer().tools()).toEqual(['mcp__slow__env', 'mcp__slow__grow']);
   expect(isAlive(server.pids()[0]!)).toBe(false);
 

@@ -27,6 +27,7 @@ vi.mock('../../mcp/main/mcp-manager', () => ({
     connectServers = vi.fn(async (names: string[]) => {
       this.onProgress(connecting);
       this.tools.push(tool('mcp__new__go'));
+      this.options.onToolsChanged(this.tools.slice(1), []);
       return names.map((name) => ({ name, success: true }));
     });
   },
@@ -41,9 +42,9 @@ test('known servers start with their first call; a new one is asked for its tool
   }) as McpManager & { options: Required<McpManagerOptions> };
   const { options } = manager;
   expect(names()).toEqual(['mcp__docs__find']);
-  expect(manager.connectServers).toHaveBeenCalledExactlyOnceWith(['new']);
   await expect.poll(names).toEqual(['mcp__docs__find', 'mcp__new__go']);
-  await expect.poll(() => manager.onProgress).toBe(options.onProgress);
+  expect(manager.connectServers).toHaveBeenCalledExactlyOnceWith(['new']);
+  await vi.mocked(manager.connectServers).mock.results[0]!.value;
   expect(told).toEqual([]);
   manager.onProgress(connecting);
   manager.onProgress(connecting);

@@ -18,48 +18,42 @@ export function offerMcpTools(
   registry: ToolRegistry,
   progress: Pick<TaskProgress, 'ofMcp'>,
 ): McpManager {
+  const asked = new Set<string>();
   const manager = new McpManager(context, {
     onToolsChanged(added, removed) {
       for (const tool of added) registry.register(tool);
       for (const tool of removed) if (registry.get(tool.name) === tool) registry.unregister(tool.name);
     },
-    onProgress: (event) => progress.ofMcp(event, serverNews.shouldBroadcast(event as { server?: unknown })),
+    onProgress(event) {
+      const { server = '' } = event as { server?: string };
+      if (!asked.has(server)) progress.ofMcp(event, serverNews.shouldBroadcast({ server }));
+    },
   });
   try {
-    seed(context, manager, registry);
+    seed(context, manager, registry, asked);
   } catch (error) {
     context.log.warn('[MCP] 工具桩注册失败:', errorMessage(error));
   }
   return manager;
 }
 
-function seed(context: MainContext, manager: McpManager, registry: ToolRegistry): void {
+/** `asked` holds the servers that are only being asked for their tools: nobody hears of that. */
+function seed(context: MainContext, manager: McpManager, registry: ToolRegistry, asked: Set<string>): void {
   const { log } = context;
-  const registerNew = (): void => {
-    for (const tool of manager.getTools()) if (!registry.get(tool.name)) registry.register(tool);
-  };
   const count = manager.registerCachedTools();
   if (count > 0) log.info(`[MCP] 已从缓存注册 ${count} 个工具桩（懒连接：首次调用时才连服务器）`);
-  registerNew();
+  for (const tool of manager.getTools()) if (!registry.get(tool.name)) registry.register(tool);
   const firstStarts = firstStartsOf(context);
-  const unknown = Object.entries(manager.config.mcpServers)
-    .filter(([name, { disabled }]) => !disabled && !manager.manifest[name]?.tools?.length)
-    .map(([name]) => name);
-  // Two downloads of one server at a time get into each other's way.
-  for (const name of unknown) void firstStarts.endOf(name)?.then(() => manager.connectServers([name]));
-  const missing = unknown.filter((name) => !firstStarts.endOf(name));
-  if (missing.length === 0) return;
-  const { onProgress } = manager;
-  manager.onProgress = () => {};
-  void manager
-    .connectServers(missing)
-    .then((outcomes) => {
-      registerNew();
-      log.info(`[MCP] 后台连接了 ${outcomes.filter(({ success }) => success).length} 个服务器`);
-      for (const { name, success, error } of outcomes) if (!success) log.warn(`[MCP] ${name} 连接失败:`, error);
-    })
-    .catch((error) => log.warn('[MCP] 后台连接失败:', errorMessage(error)))
-    .finally(() => {
-      manager.onProgress = onProgress;
-    });
+  const ask = async (name: string): Promise<void> => {
+    asked.add(name);
+    // Two downloads of one server at a time get into each other's way.
+    await firstStarts.endOf(name);
+    const [outcome] = await manager.connectServers([name]);
+    asked.delete(name);
+    if (outcome?.success) log.info(`[MCP] 后台连接了 ${name}`);
+  };
+  for (const [name, { disabled }] of Object.entries(manager.config.mcpServers)) {
+    if (disabled || manager.manifest[name]?.tools?.length) continue;
+    ask(name).catch((error) => log.warn(`[MCP] 后台连接 ${name} 失败:`, errorMessage(error)));
+  }
 }

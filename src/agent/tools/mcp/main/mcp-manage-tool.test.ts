@@ -64,6 +64,23 @@ test('a server that the disk has refused can be added again', async () => {
   expect(await act('add', REMOTE)).toMatchObject({ success: true });
 });
 
+test('a server that was set up in the settings since the task began is connected, and never replaced', async () => {
+  const server = await startWebServer(answer);
+  ends.push(server.close);
+  const { app, act } = start();
+  const entry = { url: `${server.url}/mcp`, headers: { 'X-Key': SECRET } };
+  await app.task().manager.addServer('web', entry);
+  const before = app.stored();
+  expect(await act('add', { ...REMOTE, server_name: 'web' })).toMatchObject({
+    success: false,
+    error: '服务器 "web" 已存在。如需修改请先 remove 再 add。',
+  });
+  expect(app.stored()).toEqual(before);
+  expect(await act('connect', { server_name: 'web' })).toMatchObject({ success: true });
+  expect(server.requests[0]!.headers).toMatchObject({ 'x-key': SECRET });
+  expect((await act('status')).servers).toMatchObject({ web: { connected: true, url: entry.url } });
+});
+
 test('what is connected joins the running task and leaves it again; no secret is shown', async () => {
   const server = await startWebServer(answer);
   ends.push(server.close);

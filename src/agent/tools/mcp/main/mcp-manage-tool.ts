@@ -79,12 +79,14 @@ export const MCPManageTool = toolClass({
   description:
     'Manage MCP (Model Context Protocol) servers: list, add, connect, disconnect, remove. MCP lets you extend Lorwen with custom tools from external servers — local (stdio command) or remote (HTTP/SSE url).',
   inputSchema: { type: 'object', properties, required: ['action'] },
-  implementation(args, { mcpManager: manager, toolRegistry }) {
+  async implementation(args, { mcpManager: manager, toolRegistry }) {
     if (!manager) return failure('MCP 系统未初始化。请重启Lorwen以启用 MCP 支持。');
     const action = String(args.action);
     const name = String(args.server_name ?? '');
     if (!['list', 'status', 'oauth_status'].includes(action) && !name)
       return failure(`${action} 需要 server_name 参数`);
+    // Since the task began, the settings and other tasks may have changed the servers.
+    manager.config = await manager.file.latest();
     return ACTIONS[action]!({ manager, name, args, toolRegistry });
   },
 });
