@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { StoreFiles } from '../../store/main/store-files';
+import type { StoreKey } from '../../store/shared/keys';
 import { BackupFiles, type BackupKind } from './backup-files';
 import { Backups } from './backups';
 
@@ -87,6 +88,41 @@ test.each<[string, () => void]>([
   expect(backups.list().every(({ lost }) => lost.length === 0)).toBe(true);
 });
 
+test.each<[StoreKey, unknown, unknown, unknown]>([
+  [
+    'moodRecords',
+    [{ date: '03-03', mood: 'calm' }],
+    [{ date: '03-05', mood: 'happy' }],
+    [
+      { date: '03-05', mood: 'happy' },
+      { date: '03-03', mood: 'calm' },
+    ],
+  ],
+  [
+    'bodyStats',
+    { heightCm: 170, records: [{ id: 'a', date: '03-03' }] },
+    { heightCm: null, records: [{ id: 'b', date: '03-05' }] },
+    {
+      heightCm: 170,
+      records: [
+        { id: 'b', date: '03-05' },
+        { id: 'a', date: '03-03' },
+      ],
+    },
+  ],
+  ['checkInData', { '03-03': true }, { '03-05': true }, { '03-03': true, '03-05': true }],
+  // An API key never ends up beside another service's address.
+  ['aiConfig', { apiKey: 'old' }, { apiKey: 'new', baseUrl: 'new' }, { apiKey: 'old' }],
+])('what is found again of %s stands beside what was written since', async (key, lost, since, together) => {
+  store.write(key, lost as never);
+  await backups.save();
+  writeFileSync(inData(`${key}.json`), '');
+  start();
+  store.write(key, since as never);
+  expect(backups.restore(files()[0]!, 'lost')).toEqual([]);
+  expect(store.read(key)).toEqual(together);
+});
+
 test('drafts that come and go leave no copies behind', async () => {
   for (let day = 1; day <= 3; day++) {
     start();
@@ -113,7 +149,9 @@ test('replaced data are new or old, never none, and keep what only the file know
   mkdirSync(inData('tasks.json'));
   expect(backups.replace(JSON.stringify({ tasks: [], appMode: 'light' }))).toEqual(['tasks']);
   rmSync(inData('tasks.json'), { recursive: true });
+  write(2);
   expect(backups.replace('{"diaries":{"not":"a list"},"tasks":[]}')).toEqual(['diaries']);
+  expect(writtenIds()).toEqual([2]);
 
   const copy = files()[0]!;
   writeFileSync(inBackups(copy), `\uFEFF${JSON.stringify({ ...contentOf(copy), tasks: [null, { id: 'old' }] })}`);

@@ -1,11 +1,12 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
-import { errorMessage, parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { errorMessage, isRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
 import type { BackupFileInfo } from '../../bridge/shared/types';
 import type { Log } from '../../log/main/log';
 import type { StoreFiles } from '../../store/main/store-files';
 import type { StoreCodec } from '../../store/main/stored-value';
-import type { StoreKey } from '../../store/shared/keys';
+import { namesOf, type Parts, partsOf, recordFrom } from '../../store/shared/changes';
+import { partsOfKey, type StoreKey } from '../../store/shared/keys';
 import { inKeyOrder } from '../../store/shared/order';
 import type { BackupMemory } from '../../store/shared/records';
 import { readUserData, userDataKeys, withoutCredentials } from '../../store/shared/snapshot';
@@ -106,11 +107,10 @@ export class Backups {
     return this.lostIn(name);
   }
 
-  private withOld(key: string, old: unknown): unknown {
-    const present = this.at.store.readWhole(key);
-    if (!Array.isArray(present) || !Array.isArray(old)) return old;
-    const ids = new Set(recordsOf<{ id: unknown }>(present).map(({ id }) => id));
-    return inKeyOrder(key as StoreKey, [...present, ...old.filter((entry) => !ids.has(recordOf(entry).id))]);
+  private withOld(key: string, stored: unknown): unknown {
+    const { store, codec } = this.at;
+    const all = joined(store.readWhole(key), codec.decode(key, stored), partsOfKey(key));
+    return Array.isArray(all) ? inKeyOrder(key as StoreKey, all) : all;
   }
 
   /**
@@ -196,6 +196,21 @@ export class Backups {
     if (this.memory.present.some((key) => keys.includes(key)))
       this.remember((memory) => ({ ...memory, present: memory.present.filter((key) => !keys.includes(key)) }));
   }
+}
+
+/** What was lost, beside what was written since: of a list's elements the newer version stays, of single values the lost one. */
+function joined(present: unknown, lost: unknown, parts?: Parts): unknown {
+  if (!parts || parts.by === 'place') return lost;
+  if (Array.isArray(present) && Array.isArray(lost)) {
+    const names = new Set(namesOf(present, parts));
+    const lostNames = namesOf(lost, parts);
+    return [...present, ...lost.filter((_, place) => !names.has(lostNames[place]!))];
+  }
+  if (!isRecord(present) || !isRecord(lost)) return lost;
+  const fields = new Map(Object.entries(present));
+  for (const [name, field] of Object.entries(lost))
+    fields.set(name, joined(present[name], field, partsOf(parts, name)));
+  return recordFrom(fields, parts);
 }
 
 /** null: none is left. */

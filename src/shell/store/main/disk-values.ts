@@ -127,10 +127,9 @@ export class DiskValues {
     this.ahead.delete(value);
   }
 
-  /** Puts a value in its stored form in the place of all that is there. */
+  /** Puts a value in its stored form in the place of all that is there. Throws for one that the key cannot hold. */
   replace(key: string, content: unknown): void {
-    this.files.write(key, Buffer.from(JSON.stringify(this.codec.encode(key, content))));
-    this.known.delete(key);
+    this.put(key, StoredValue.from(this.codec, key, this.codec.encode(key, content)));
   }
 
   remove(key: string): void {
