@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Dispose } from '../../../base/data/shared/disposers';
+import { clamp } from '../../../base/data/shared/numbers';
 import { ownValue } from '../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { openSettingsPage } from '../../../shell/settings/page/pages';
@@ -58,7 +59,7 @@ export function renderMemoryPanel(): void {
 
 function card(memory: MemoryEntry) {
   const { id, valence, importance, created_at, content } = memory;
-  const stars = '⭐'.repeat(Math.min(5, Math.max(1, Math.round(importance) || 1)));
+  const stars = '⭐'.repeat(clamp(Math.round(importance) || 1, 1, 5));
   return html`<div class="list-row memory-card" data-id=${id}>
     <div class="memory-card-head">
       <span>${ownValue<string>(VALENCE, valence) ?? ''}${typeLabel(memory)}</span>

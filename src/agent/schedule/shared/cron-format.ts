@@ -1,4 +1,5 @@
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
+import { twoDigits } from '../../../base/data/shared/numbers';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { MAX_INTERVAL } from './job-check';
 
@@ -26,8 +27,6 @@ const DAYS_IN_MONTH = [31, 29, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 
 const NUMBER_LIST = /^\d+(,\d+)*$/;
 const RAW_FORM = /^[\d*,/]+( [\d*,/]+){4}$/;
-
-const two = (n: number): string => String(n).padStart(2, '0');
 
 function parseTime(time = ''): { h: number; m: number } | null {
   const [, h, m] = /^(\d{1,2}):(\d{1,2})$/.exec(time)?.map(Number) ?? [];
@@ -121,7 +120,7 @@ function timesOf([minute = '', hour = '', day = '', month = '', weekday = '']: s
   const [m, otherMinute] = fieldNumbers(minute, 0, 59) ?? [];
   const [h, otherHour] = fieldNumbers(hour, 0, 23) ?? [];
   if (m === undefined || h === undefined || otherMinute !== undefined || otherHour !== undefined) return null;
-  const time = `${two(h)}:${two(m)}`;
+  const time = `${twoDigits(h)}:${twoDigits(m)}`;
   const [days, months] = [fieldNumbers(day, 1, 31), fieldNumbers(month, 1, 12)];
   if (day === '*' && month === '*') {
     if (weekday === '*') return { mode: 'daily', time };

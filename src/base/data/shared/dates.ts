@@ -1,8 +1,8 @@
-const two = (n: number): string => String(n).padStart(2, '0');
+import { twoDigits } from './numbers';
 
 /** Local "YYYY-MM-DD". Business dates are never derived from UTC. */
 export function localDateStr(date: Date = new Date()): string {
-  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
 
 export function tsToLocalDate(ms: number): string {
@@ -11,17 +11,17 @@ export function tsToLocalDate(ms: number): string {
 
 /** Local "HH:MM". */
 export function localTimeStr(date: Date = new Date()): string {
-  return `${two(date.getHours())}:${two(date.getMinutes())}`;
+  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 }
 
 /** Local "YYYY-MM-DD HH:MM:SS". */
 export function localStamp(date: Date = new Date()): string {
-  return `${localDateStr(date)} ${localTimeStr(date)}:${two(date.getSeconds())}`;
+  return `${localDateStr(date)} ${localTimeStr(date)}:${twoDigits(date.getSeconds())}`;
 }
 
 /** Local "YYYYMMDD-HHMMSS", for file names. */
 export function fileStamp(date: Date): string {
-  return `${localDateStr(date).replaceAll('-', '')}-${two(date.getHours())}${two(date.getMinutes())}${two(date.getSeconds())}`;
+  return `${localDateStr(date).replaceAll('-', '')}-${twoDigits(date.getHours())}${twoDigits(date.getMinutes())}${twoDigits(date.getSeconds())}`;
 }
 
 const DAY_FORM = /^(\d{4})-(\d{2})-(\d{2})$/;

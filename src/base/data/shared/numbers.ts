@@ -28,6 +28,9 @@ export function clamp(value: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, value));
 }
 
+/** "07", as in dates and times. */
+export const twoDigits = (value: number): string => String(value).padStart(2, '0');
+
 const SIZE_UNITS = ['B', 'KB', 'MB', 'GB'];
 
 /** "12 B", "1.5 KB", "2.0 MB"; `isShort`: "2 MB". */

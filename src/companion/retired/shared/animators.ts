@@ -1,3 +1,4 @@
+import { clamp } from '../../../base/data/shared/numbers';
 import { ownValue } from '../../../base/data/shared/objects';
 import type { Pose } from './pose';
 
@@ -28,7 +29,7 @@ const ANIM_TYPES: Record<string, Value> = {
   jitter: ({ amp = 0, speed, decay }, t, seed) => {
     const u = (t / 1000) * (speed || 8);
     const tremble = Math.sin(3.1 * u + seed) + Math.sin(5.7 * u + 2.3 * seed) + Math.sin(9.3 * u + 4.1 * seed);
-    const rest = decay ? Math.min(1, Math.max(0, 1 - t / decay)) : 1;
+    const rest = decay ? clamp(1 - t / decay, 0, 1) : 1;
     return (amp * tremble * rest) / 3;
   },
   scan: ({ amp = 0, period, phaseMs }, t) => {

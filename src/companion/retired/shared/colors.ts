@@ -1,4 +1,5 @@
 import { isHexColor } from '../../../base/data/shared/colors';
+import { clamp } from '../../../base/data/shared/numbers';
 
 type Channels = [red: number, green: number, blue: number];
 
@@ -11,10 +12,7 @@ function readHex(color: unknown): Channels | null {
 }
 
 function writeHex(channels: number[]): string {
-  const byte = (value: number): string =>
-    Math.min(255, Math.max(0, Math.round(value)))
-      .toString(16)
-      .padStart(2, '0');
+  const byte = (value: number): string => clamp(Math.round(value), 0, 255).toString(16).padStart(2, '0');
   return `#${channels.map(byte).join('')}`;
 }
 

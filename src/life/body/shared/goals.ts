@@ -1,3 +1,4 @@
+import { clamp } from '../../../base/data/shared/numbers';
 import type { BodyGoals, BodyRecord, BodyStats } from '../../../shell/store/shared/records';
 import { byDate, positiveNumber } from './body';
 
@@ -41,6 +42,6 @@ export function weightProgress({ startWeight, targetWeight }: BodyGoals, current
   if (!startWeight || !targetWeight || current === null) return { state: 'incomplete' };
   const planned = targetWeight - startWeight;
   if (Math.abs(planned) < SMALLEST_CHANGE_KG) return { state: 'pointless' };
-  const share = Math.min(1, Math.max(0, (current - startWeight) / planned));
+  const share = clamp((current - startWeight) / planned, 0, 1);
   return { state: 'running', share, current, target: targetWeight };
 }

@@ -1,3 +1,5 @@
+import { twoDigits } from '../../../base/data/shared/numbers';
+
 /** Month and day of a birthday ("M-D"); 0 for what isn't there. */
 export function birthdayParts(birthday: unknown): [month: number, day: number] {
   const [month = 0, day = 0] = String(birthday ?? '')
@@ -11,5 +13,5 @@ export function birthdayIn(year: number, birthday: unknown): string {
   const [month, day] = birthdayParts(birthday);
   const longest = month === 2 ? 29 : [4, 6, 9, 11].includes(month) ? 30 : 31;
   if (month < 1 || month > 12 || day < 1 || day > longest) return '';
-  return [year, month, day].map((part) => String(part).padStart(2, '0')).join('-');
+  return [year, month, day].map(twoDigits).join('-');
 }

@@ -1,4 +1,5 @@
 import { WEEKDAYS } from '../../../base/data/shared/dates';
+import { twoDigits } from '../../../base/data/shared/numbers';
 import type { Day, Month } from '../../../shell/store/shared/records';
 import { numberOf, shiftMonth, yearOf } from '../../accounting/shared/months';
 
@@ -16,11 +17,11 @@ export const weekdayIndex = (day: Day): number => utc(day).getUTCDay();
 export const weekdayName = (day: Day): string => `周${WEEKDAYS[weekdayIndex(day)]}`;
 
 export const monthsOfYear = (year: number): Month[] =>
-  Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, '0')}`);
+  Array.from({ length: 12 }, (_, index) => `${year}-${twoDigits(index + 1)}`);
 
 export function daysOfMonth(month: Month): Day[] {
   const count = new Date(Date.UTC(yearOf(month), numberOf(month), 0)).getUTCDate();
-  return Array.from({ length: count }, (_, index) => `${month}-${String(index + 1).padStart(2, '0')}`);
+  return Array.from({ length: count }, (_, index) => `${month}-${twoDigits(index + 1)}`);
 }
 
 /** From Sunday to Saturday. */

@@ -1,6 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { WEEKDAYS } from '../../../base/data/shared/dates';
 import type { Dispose } from '../../../base/data/shared/disposers';
+import { twoDigits } from '../../../base/data/shared/numbers';
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
@@ -15,10 +16,9 @@ const RING_LENGTH = 2 * Math.PI * RING_RADIUS;
 const BAR_HEIGHT = 44;
 const GAP = 8;
 
-const two = (value: number): string => String(value).padStart(2, '0');
 const clock = (seconds: number): [minutes: string, seconds: string] => [
-  two(Math.floor(seconds / 60)),
-  two(seconds % 60),
+  twoDigits(Math.floor(seconds / 60)),
+  twoDigits(seconds % 60),
 ];
 
 /** What the timer shows: the time left, or the length of the next round. */

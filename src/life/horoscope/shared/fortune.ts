@@ -1,3 +1,4 @@
+import { twoDigits } from '../../../base/data/shared/numbers';
 import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import { jsonIn } from '../../../chat/models/shared/json-reply';
@@ -37,7 +38,7 @@ function pickN<T>(pool: readonly T[], count: number, random: Rand): T[] {
   );
 }
 
-const hour = (value: number): string => `${String(value).padStart(2, '0')}:00`;
+const hour = (value: number): string => `${twoDigits(value)}:00`;
 
 /** The same all day on every computer: the draws and their order belong to the day. */
 export function luckyOf(date: Day, sign: string): Lucky {

@@ -1,6 +1,8 @@
 // Fills the running main window with plausible records, to try lists and views under load. No page loads this script:
 // add it from the console, `document.head.append(Object.assign(document.createElement('script'), { src: 'stress-test.js' }))`.
+import { addDays, localDateStr } from '../../../base/data/shared/dates';
 import { randomText } from '../../../base/data/shared/ids';
+import { twoDigits } from '../../../base/data/shared/numbers';
 import type { StoreApi } from '../../store/page/api';
 import type { DiaryRecord, StickyFolder, StickyNote, TaskRecord, TransactionRecord } from '../../store/shared/records';
 import * as texts from './stress-texts';
@@ -16,8 +18,8 @@ const chance = (probability: number): boolean => Math.random() < probability;
 const times = <T>(count: number, make: () => T): T[] => Array.from({ length: count }, make);
 const newestFirst = (a: { timestamp: number }, b: { timestamp: number }): number => b.timestamp - a.timestamp;
 const id = (prefix: string): string => `${prefix}_${Date.now()}_${randomText(6)}_${between(0, 9999)}`;
-const day = (daysAhead: number): string => new Date(Date.now() + daysAhead * DAY_MS).toISOString().slice(0, 10);
-const clock = (): string => [between(6, 22), between(0, 59)].map((part) => String(part).padStart(2, '0')).join(':');
+const day = (daysAhead: number): string => localDateStr(addDays(new Date(), daysAhead));
+const clock = (): string => [between(6, 22), between(0, 59)].map(twoDigits).join(':');
 
 function stressMemos(count: number): void {
   const stored = Store.load('diaries', []);

@@ -1,6 +1,7 @@
 import { closeSync, openSync, statSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { localStamp } from '../../../../base/data/shared/dates';
+import { clamp } from '../../../../base/data/shared/numbers';
 import type { AuditBreak, AuditEntry, AuditSearchPage, AuditSearchQuery } from '../../../../shell/bridge/shared/types';
 import { type ChainEnd, GENESIS, isSameEnd, SCHEMA_VERSION, sha256hex, walkEntries } from './chain';
 import {
@@ -23,10 +24,8 @@ interface SearchRequest {
   query: AuditSearchQuery;
 }
 
-const clampLimit = (limit?: number): number => Math.min(1000, Math.max(1, limit || 100));
-
 export function searchAudit({ folder, segments, query }: SearchRequest): AuditSearchPage {
-  const limit = clampLimit(query.limit);
+  const limit = clamp(query.limit || 100, 1, 1000);
   const before = Number.parseInt(
     String(query.cursor ?? '')
       .split(':')

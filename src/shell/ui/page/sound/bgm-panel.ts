@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import type { Dispose } from '../../../../base/data/shared/disposers';
+import { twoDigits } from '../../../../base/data/shared/numbers';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { byId, el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../bridge/page/bridge';
@@ -59,7 +60,7 @@ function openFolder(): void {
 /** Minutes and seconds; "0:00" while no duration is known. */
 function clockText(seconds: number): string {
   if (!Number.isFinite(seconds)) return '0:00';
-  return `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
+  return `${Math.floor(seconds / 60)}:${twoDigits(Math.floor(seconds % 60))}`;
 }
 
 const numberOf = (event: Event): number => (event.target as HTMLInputElement).valueAsNumber;
