@@ -301,6 +301,19 @@ test('what an earlier action of the card may make is not missing yet', () => {
   expect(cardOf({ type: 'add_sticky_folder', name: '出差' }, move)).toBe('爬山 · 出差');
 });
 
+test('a card that is confirmed after midnight writes the days that it shows', () => {
+  const note = '夜宵';
+  const said = cardOf(
+    { type: 'add_transaction', category: '餐饮', amount: 20, note },
+    { type: 'add_task', text: '还书', dueDate: '明天' },
+  );
+  expect(said).toContain('2027-01-01');
+  vi.setSystemTime(new Date('2027-01-01T00:05:00'));
+  document.querySelector<HTMLElement>('.btn-primary')!.click();
+  expect(stored('transactions').find((bill) => bill.note === note)?.date).toBe(TODAY);
+  expect(stored('tasks').at(-1)?.dueDate).toBe('2027-01-01');
+});
+
 test('no field of a model’s making breaks the card', () => {
   const fields = 'date content text tasks task_ids title note amount mood birthday occupation folder_name task';
   for (const value of [null, 0, '', true, [null, [1]], { toString: 1 }])

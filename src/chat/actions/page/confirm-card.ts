@@ -18,9 +18,9 @@ function wordsOf({ type, ...fields }: ChatAction): string {
 }
 
 /** What an action will do, or why it can't: read as the deed itself will read it. */
-function descriptionOf(action: ChatAction, mayBeMade: boolean): HTMLElement {
+function descriptionOf(action: ChatAction, now: Date, mayBeMade: boolean): HTMLElement {
   try {
-    const { line, details = [], text } = planOf(action);
+    const { line, details = [], text } = planOf(action, now);
     return el(
       'div',
       {},
@@ -36,11 +36,11 @@ function descriptionOf(action: ChatAction, mayBeMade: boolean): HTMLElement {
   }
 }
 
-function rowOf(action: ChatAction, index: number, actions: readonly ChatAction[]): HTMLElement {
+function rowOf(action: ChatAction, now: Date, earlier: readonly ChatAction[]): HTMLElement {
   const label = ownValue<ActionKind>(ACTION_KINDS, action.type)?.label ?? textOf(action.type);
   // An earlier action of the card may still make the record that this one is about.
-  const mayBeMade = actions.slice(0, index).some(({ type }) => textOf(type).startsWith('add_'));
-  return el('li', {}, el('span', { class: 'ai-card-label' }, label), descriptionOf(action, mayBeMade));
+  const mayBeMade = earlier.some(({ type }) => textOf(type).startsWith('add_'));
+  return el('li', {}, el('span', { class: 'ai-card-label' }, label), descriptionOf(action, now, mayBeMade));
 }
 
 /** What was done, and under each action that wasn't, why. */
@@ -66,7 +66,8 @@ export function renderConfirmCard(actions: readonly ChatAction[]): void {
   const list = byId('ai-messages');
   if (!list || actions.length === 0) return;
   const { title, confirm, onlyDeletes, warning } = cardTexts(actions);
-  const rows = actions.map(rowOf);
+  const now = new Date();
+  const rows = actions.map((action, index) => rowOf(action, now, actions.slice(0, index)));
   const yes = el('button', { class: `btn btn-primary ${onlyDeletes ? 'btn-danger' : ''}`, type: 'button' }, confirm);
   const no = el('button', { class: 'btn btn-quiet', type: 'button' }, '取消');
   const buttons = el('div', { class: 'ai-card-buttons' }, warning && el('span', { class: 'hint' }, warning), no, yes);
@@ -86,7 +87,7 @@ export function renderConfirmCard(actions: readonly ChatAction[]): void {
     for (const button of [yes, no]) button.disabled = true;
     // First: an action may lead to another page and its input.
     byId('ai-input')?.focus();
-    buttons.replaceWith(showResult(rows, await carryOut(actions)));
+    buttons.replaceWith(showResult(rows, await carryOut(actions, now)));
   });
   list.append(card);
 }

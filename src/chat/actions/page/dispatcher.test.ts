@@ -14,6 +14,6 @@ test('an action is done once the disk has it', async () => {
     { type: 'set_nickname', nickname: '小满' },
     { type: 'fly' },
   ];
-  expect(await carryOut(actions)).toEqual(['没能存下来', null, '还不会做这件事']);
+  expect(await carryOut(actions, new Date())).toEqual(['没能存下来', null, '还不会做这件事']);
   expect(disk.stored.get('userName')).toBe('小满');
 });

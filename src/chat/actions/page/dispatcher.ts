@@ -7,10 +7,10 @@ import { ACTION_KINDS } from './kinds';
 import type { ActionKind, Plan } from './kinds/kind';
 
 /** A `Refusal`: it can't be done now. */
-export function planOf(action: ChatAction): Plan {
+export function planOf(action: ChatAction, now: Date): Plan {
   const kind = ownValue<ActionKind>(ACTION_KINDS, action.type);
   if (!kind) throw new Refusal('还不会做这件事');
-  return kind.plan(action);
+  return kind.plan(action, now);
 }
 
 export const reasonOf = (error: unknown): string => (error instanceof Refusal ? error.message : '出了点问题');
@@ -22,9 +22,9 @@ interface Outcome {
   kept: Promise<boolean>;
 }
 
-function run(action: ChatAction): Outcome {
+function run(action: ChatAction, now: Date): Outcome {
   try {
-    const { kept } = keeping(() => planOf(action).act());
+    const { kept } = keeping(() => planOf(action, now).act());
     return { problem: null, kept };
   } catch (error) {
     const { label } = ownValue<ActionKind>(ACTION_KINDS, action.type) ?? {};
@@ -34,8 +34,8 @@ function run(action: ChatAction): Outcome {
 }
 
 /** Carries out the actions in their order, each on its own: a failed one undoes and stops nothing. */
-function runAll(actions: readonly ChatAction[]): Outcome[] {
-  const outcomes = actions.map(run);
+function runAll(actions: readonly ChatAction[], now: Date): Outcome[] {
+  const outcomes = actions.map((action) => run(action, now));
   if (outcomes.some(({ problem }) => problem === null)) refreshPages();
   return outcomes;
 }
@@ -48,12 +48,17 @@ function refreshPages(): void {
 }
 
 export function executeActions(actions: readonly ChatAction[]): { success: number; fail: number } {
-  const fail = runAll(actions).filter(({ problem }) => problem !== null).length;
+  const fail = runAll(actions, new Date()).filter(({ problem }) => problem !== null).length;
   return { success: actions.length - fail, fail };
 }
 
-/** The same at once, but the answer waits for the disk: null for each action that is done, or why it isn't. */
-export function carryOut(actions: readonly ChatAction[]): Promise<(string | null)[]> {
-  const problems = runAll(actions).map(async ({ problem, kept }) => ((await kept) ? null : (problem ?? '没能存下来')));
+/**
+ * Carries out what was proposed at `now`, at once, too; but the answer waits for the disk: null for each action that is
+ * done, or why it isn't.
+ */
+export function carryOut(actions: readonly ChatAction[], now: Date): Promise<(string | null)[]> {
+  const problems = runAll(actions, now).map(async ({ problem, kept }) =>
+    (await kept) ? null : (problem ?? '没能存下来'),
+  );
   return Promise.all(problems);
 }

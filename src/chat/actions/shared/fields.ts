@@ -28,11 +28,11 @@ export const trimmedText = (value: unknown): string => textOf(value).trim();
 /** Models write null for what they leave out. */
 export const isPresent = (value: unknown): boolean => value !== undefined && value !== null;
 
-/** `fallback` for an absent day. */
-export function dayOf<F>(value: unknown, fallback: F): Day | F {
+/** As meant at a moment: a day named in words counts from then, and an absent one is that very day, or `fallback`. */
+export function dayOf<F = never>(value: unknown, now: Date, fallback: Day | F = localDateStr(now)): Day | F {
   const text = trimmedText(value);
   if (!text) return fallback;
-  const day = DAYS.has(text) ? localDateStr(addDays(new Date(), DAYS.get(text)!)) : text;
+  const day = DAYS.has(text) ? localDateStr(addDays(now, DAYS.get(text)!)) : text;
   if (!isDay(day)) throw new Refusal('日期看不懂');
   return day;
 }

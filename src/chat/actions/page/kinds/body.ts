@@ -1,4 +1,3 @@
-import { localDateStr } from '../../../../base/data/shared/dates';
 import { MEASURES, type Measure, positiveNumber } from '../../../../life/body/shared/body';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { dayOf, isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
@@ -23,14 +22,14 @@ export const bodyKinds = {
     label: '记录身体数据',
     fields:
       'weight（体重，kg）、bodyFat（体脂率，%）、muscle（肌肉量，kg）、waist（腰围，cm）、height（身高，cm，记一次就够）、date（YYYY-MM-DD，不写就是今天）、note（选填）。每项都可以不写，但至少要有一项；同一天再记一次，会更新那天的记录。「体重 65.5，体脂 22.1」写成 {"type":"add_body_record","weight":65.5,"bodyFat":22.1}',
-    plan(action) {
+    plan(action, now) {
       const height = measureOf(action.height);
       const measured = MEASURES.flatMap((name) => {
         const value = measureOf(action[name]);
         return value === null ? [] : [[name, value] as const];
       });
       if (measured.length === 0 && height === null) throw new Refusal('没有能记下的数据');
-      const day = dayOf(action.date, localDateStr());
+      const day = dayOf(action.date, now);
       const note = isPresent(action.note) ? textOf(action.note) : undefined;
       const said = measured.map(([name, value]) => `${NAMES[name][0]} ${value}${NAMES[name][1]}`);
       return {

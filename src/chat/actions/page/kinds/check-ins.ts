@@ -45,12 +45,12 @@ function saveMood(day: Day, mood: MoodKey): void {
 }
 
 /** The running challenge and its items that the action ticks. */
-function challengeItems({ date, tasks }: ChatAction) {
+function challengeItems({ date, tasks }: ChatAction, now: Date) {
   const challenge = modules.ChallengeStore?.getActiveInstance();
   const definition = challenge && modules.ChallengeDefinitions?.getChallengeDef(challenge.definitionId);
   if (!definition) throw new Refusal('没有正在进行的挑战');
   const today = localDateStr();
-  if (dayOf(date, today) !== today) throw new Refusal('挑战只能打今天的卡');
+  if (dayOf(date, now) !== today) throw new Refusal('挑战只能打今天的卡');
   if (!Array.isArray(tasks) || tasks.length === 0 || tasks.length > MAX_ITEMS)
     throw new Refusal(`一次能打 1 到 ${MAX_ITEMS} 项`);
   const items = tasks.map((named, index) => {
@@ -67,8 +67,8 @@ export const checkInKinds = {
   check_in: {
     label: '打卡',
     fields: 'date（YYYY-MM-DD，不写就是今天）',
-    plan({ date }) {
-      const day = dayOf(date, localDateStr());
+    plan({ date }, now) {
+      const day = dayOf(date, now);
       return {
         line: `${day} 打卡`,
         act() {
@@ -82,8 +82,8 @@ export const checkInKinds = {
     label: '挑战打卡',
     fields:
       'date（只能是今天）、tasks（如 [{"taskId":"…","taskName":"…"}]，照抄【挑战与成就】里的任务清单，不要编）。用户说今天已经做完了某一项才用；计划、打算、明天、昨天都不算，来问建议（练什么、怎么练）也不算；一次最多 5 项',
-    plan(action) {
-      const { challenge, items, today } = challengeItems(action);
+    plan(action, now) {
+      const { challenge, items, today } = challengeItems(action, now);
       return {
         line: `${today} 挑战打卡 · ${items.map(({ name }) => `「${name}」`).join('、')}`,
         act() {
@@ -97,9 +97,9 @@ export const checkInKinds = {
   record_mood: {
     label: '记录心情',
     fields: `mood（${MOOD_KEYS.map((key) => `${key} ${moodName(key)}`).join('、')}）、date（选填）`,
-    plan({ date, mood }) {
+    plan({ date, mood }, now) {
       const key = moodOf(mood);
-      const day = dayOf(date, localDateStr());
+      const day = dayOf(date, now);
       return {
         line: `${day} · 心情「${key === mood ? moodName(key) : textOf(mood)}」`,
         act: () => saveMood(day, key),

@@ -1,4 +1,3 @@
-import { localDateStr } from '../../../../base/data/shared/dates';
 import { msId } from '../../../../base/data/shared/ids';
 import { cutText } from '../../../../base/data/shared/text';
 import { isPetDiary } from '../../../../life/memo/shared/diaries';
@@ -26,14 +25,14 @@ const diariesMeant = ({ id }: ChatAction, day: string): DiaryRecord[] =>
     WHAT,
   );
 
-function diaryToUpdate(action: ChatAction): DiaryRecord {
+function diaryToUpdate(action: ChatAction, now: Date): DiaryRecord {
   const meant = listOf('diaries').find(({ id }) => id === action.id);
   if (meant && isPetDiary(meant)) throw new Refusal('这是Lorwen自己的日记，改不了');
-  return diariesMeant(action, dayOf(action.date, ''))[0]!;
+  return diariesMeant(action, dayOf(action.date, now, ''))[0]!;
 }
 
-function diariesToDelete(action: ChatAction): DiaryRecord[] {
-  const day = action.id ? '' : dayOf(action.date, '');
+function diariesToDelete(action: ChatAction, now: Date): DiaryRecord[] {
+  const day = action.id ? '' : dayOf(action.date, now, '');
   if (!action.id && !day) throw new Refusal('没说是哪天的日记');
   return diariesMeant(action, day);
 }
@@ -52,16 +51,16 @@ export const diaryKinds = {
   add_diary: {
     label: '写日记',
     fields: 'date（YYYY-MM-DD）、content',
-    plan({ date, content }) {
-      const day = dayOf(date, localDateStr());
+    plan({ date, content }, now) {
+      const day = dayOf(date, now);
       const text = textOf(content);
       return {
         ...opening(text, 40, `${day} · `),
         act() {
-          const now = Date.now();
+          const timestamp = Date.now();
           const diaries = listOf('diaries');
-          const id = msId('aidiary_', now, (drawn) => diaries.some((entry) => entry.id === drawn));
-          const diary: DiaryRecord = { id, date: day, content: text, timestamp: now, ai: true };
+          const id = msId('aidiary_', timestamp, (drawn) => diaries.some((entry) => entry.id === drawn));
+          const diary: DiaryRecord = { id, date: day, content: text, timestamp, ai: true };
           void keep({ diaries: inKeyOrder('diaries', [diary, ...diaries]) });
         },
       };
@@ -70,8 +69,8 @@ export const diaryKinds = {
   update_diary: {
     label: '修改日记',
     fields: 'date（YYYY-MM-DD）、new_content',
-    plan(action) {
-      const diary = diaryToUpdate(action);
+    plan(action, now) {
+      const diary = diaryToUpdate(action, now);
       if (!isPresent(action.new_content)) throw new Refusal('没说要改成什么');
       const content = textOf(action.new_content);
       return {
@@ -84,10 +83,10 @@ export const diaryKinds = {
   delete_diary: {
     label: '删除日记',
     fields: 'id（优先）或 date（YYYY-MM-DD 只删那一天，YYYY-MM 会删掉整个月）',
-    plan(action) {
+    plan(action, now) {
       const month = action.id ? '' : trimmedText(action.date);
       if (!month || month.length > MONTH_LENGTH) {
-        const diaries = diariesToDelete(action);
+        const diaries = diariesToDelete(action, now);
         return {
           line: diaries[0]!.date,
           details: details(diaries),

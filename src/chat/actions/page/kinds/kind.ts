@@ -18,8 +18,11 @@ export interface ActionKind {
   label: string;
   /** How the model is told of its fields. */
   fields: string;
-  /** The only reader of the fields, for the card and for the deed. A `Refusal`: it can't be done. */
-  plan: (action: ChatAction) => Plan;
+  /**
+   * The only reader of the fields, for the card and for the deed. A `Refusal`: it can't be done. `now` is when the action
+   * was proposed: a card that is confirmed after midnight still writes the day that it shows.
+   */
+  plan: (action: ChatAction, now: Date) => Plan;
 }
 
 /** The beginning of a text behind `before`, and all of it where that leaves something out. */

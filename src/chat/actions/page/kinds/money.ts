@@ -1,4 +1,3 @@
-import { localDateStr } from '../../../../base/data/shared/dates';
 import { readNumber } from '../../../../base/data/shared/numbers';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
@@ -37,11 +36,11 @@ function transactionToUpdate(action: ChatAction): TransactionRecord {
   return found(matches, WHAT)[0]!;
 }
 
-function changesOf(record: TransactionRecord, action: ChatAction): Partial<TransactionRecord> {
+function changesOf(record: TransactionRecord, action: ChatAction, now: Date): Partial<TransactionRecord> {
   const { new_amount, new_category, new_note, new_date } = action;
   if (![new_amount, new_category, new_note, new_date].some(isPresent)) throw new Refusal('没说要改成什么');
   return {
-    date: dayOf(new_date, record.date),
+    date: dayOf(new_date, now, record.date),
     ...(isPresent(new_note) && { note: textOf(new_note) }),
     ...(isPresent(new_amount) && { amount: amountOf(new_amount) }),
     ...(isPresent(new_category) && { category: categoryOf(new_category, record.type) }),
@@ -49,9 +48,9 @@ function changesOf(record: TransactionRecord, action: ChatAction): Partial<Trans
 }
 
 /** Those that the action names, and how it does. */
-function transactionsToDelete({ id, note, amount, date }: ChatAction): [TransactionRecord[], string] {
+function transactionsToDelete({ id, note, amount, date }: ChatAction, now: Date): [TransactionRecord[], string] {
   const word = trimmedText(note);
-  const day = dayOf(date, null);
+  const day = dayOf(date, now, null);
   const value = trimmedText(amount) === '' ? null : amountOf(amount);
   if (!id && !word && !day && value === null) throw new Refusal('没说清楚是哪一笔');
   const matches = listOf('transactions').filter((record) =>
@@ -69,10 +68,10 @@ export const moneyKinds = {
     label: '记账',
     fields:
       'txn_type（"expense" 支出，"income" 收入）、category（支出选 餐饮、交通、购物、娱乐、医疗、其他；收入选 工资、奖金、兼职、其他）、amount（数字）、date（YYYY-MM-DD）、note（选填）',
-    plan({ txn_type = 'expense', category, amount, date, note }) {
+    plan({ txn_type = 'expense', category, amount, date, note }, now) {
       if (txn_type !== 'expense' && txn_type !== 'income') throw new Refusal('没说清楚是收入还是支出');
       const value = amountOf(amount);
-      const day = dayOf(date, localDateStr());
+      const day = dayOf(date, now);
       const name = categoryOf(category, txn_type);
       const words = [txn_type === 'income' ? '收入' : '支出', name, `¥${value}`, day, textOf(note)];
       return {
@@ -87,9 +86,9 @@ export const moneyKinds = {
   update_transaction: {
     label: '修改账单',
     fields: 'note_keyword（备注里的关键词）、new_amount、new_category、new_note、new_date（后四项改哪项写哪项）',
-    plan(action) {
+    plan(action, now) {
       const target = transactionToUpdate(action);
-      const changes = changesOf(target, action);
+      const changes = changesOf(target, action, now);
       const { amount, category, note, date } = changes;
       return {
         line: [target.note || target.category, amount && `¥${amount}`, category].filter(Boolean).join(' → '),
@@ -108,8 +107,8 @@ export const moneyKinds = {
   delete_transaction: {
     label: '删除账单',
     fields: 'id（优先，精确删一条）；或者 note、amount、date 一起写，三项都对上才删，最多 5 条',
-    plan(action) {
-      const [deleted, named] = transactionsToDelete(action);
+    plan(action, now) {
+      const [deleted, named] = transactionsToDelete(action, now);
       return {
         ...reached(deleted.map(nameOf), named, (name) => name),
         act() {
@@ -122,10 +121,10 @@ export const moneyKinds = {
   set_budget: {
     label: '设置预算',
     fields: 'month（YYYY-MM，不写就是本月）、amount（数字）',
-    plan({ month, amount }) {
+    plan({ month, amount }, now) {
       const value = readNumber(amount);
       if (value === null || value < 0) throw new Refusal('金额看不懂');
-      const key = dayOf(month && `${trimmedText(month)}-01`, localDateStr()).slice(0, 7);
+      const key = dayOf(month && `${trimmedText(month)}-01`, now).slice(0, 7);
       return {
         line: `${key} 预算 ¥${value}`,
         act: () => void keep({ budgets: { ...Store.load('budgets'), [key]: value } }),

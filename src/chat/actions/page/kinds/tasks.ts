@@ -37,11 +37,11 @@ function repeatOf(value: unknown): RepeatRule | null {
   return type && { type, interval: Math.max(1, Math.trunc(Number(rule.interval)) || 1) };
 }
 
-function newTask(fields: JsonRecord): NewTask {
+function newTask(fields: JsonRecord, now: Date): NewTask {
   return {
     text: trimmedText(fields.text),
     period: periodOf(fields),
-    dueDate: dayOf(fields.dueDate, null),
+    dueDate: dayOf(fields.dueDate, now, null),
     time: clockOf(fields.time),
     priority: keyIn(PRIORITIES, fields.priority),
     repeat: repeatOf(fields.repeat),
@@ -49,7 +49,7 @@ function newTask(fields: JsonRecord): NewTask {
 }
 
 /** One or a batch, without those that have no text. */
-function newTasksOf(action: ChatAction): NewTask[] {
+function newTasksOf(action: ChatAction, now: Date): NewTask[] {
   const { batch, tasks, period } = action;
   const items: JsonRecord[] =
     batch && Array.isArray(tasks)
@@ -57,7 +57,7 @@ function newTasksOf(action: ChatAction): NewTask[] {
       : [action];
   const named = items.filter(({ text }) => typeof text === 'string' && text.trim());
   if (named.length === 0) throw new Refusal('没说要做什么');
-  return named.map(newTask);
+  return named.map((fields) => newTask(fields, now));
 }
 
 const nameOf = ({ text, period, priority }: NewTask): string =>
@@ -91,8 +91,8 @@ export const taskKinds = {
     label: '新建任务',
     fields:
       'text、period（"daily"、"weekly"、"monthly"）、priority（"high"、"medium"、"low"，选填）、repeat（选填，如 {"type":"weekly","interval":1}，type 可选 daily、weekly、monthly，interval 是每隔几个周期）、dueDate（YYYY-MM-DD，选填）、time（HH:MM，选填）。一次加好几个，写成一个操作：{"type":"add_task","batch":true,"tasks":[{"text":"…","priority":"high","dueDate":"YYYY-MM-DD"}]}',
-    plan(action) {
-      const tasks = newTasksOf(action);
+    plan(action, now) {
+      const tasks = newTasksOf(action, now);
       const [first] = tasks as [NewTask];
       return {
         line: action.batch ? `批量创建 ${tasks.length} 个任务` : nameOf(first),
@@ -130,7 +130,7 @@ export const taskKinds = {
     label: '批量任务操作',
     fields:
       'action（"move_to_today"、"move_to_tomorrow"、"move_to_next_week"、"mark_all_done"）、task_ids（数组；空数组表示所有未完成的任务）',
-    plan(action) {
+    plan(action, now) {
       const [name, days] = BATCHES.get(action.action) ?? [];
       if (!name) throw new Refusal('没有这种批量操作');
       const tasks = tasksOfBatch(action);
@@ -139,7 +139,7 @@ export const taskKinds = {
         line: `批量操作 · ${name}（${tasks.length} 条）`,
         details: [tasks.length > MAX_NAMES ? `${names} 等` : names],
         act() {
-          const changes = typeof days === 'number' ? { dueDate: localDateStr(addDays(new Date(), days)) } : done();
+          const changes = typeof days === 'number' ? { dueDate: localDateStr(addDays(now, days)) } : done();
           void keep({ tasks: changed('tasks', tasks, changes) });
           followUp(() => modules.renderTaskList?.('daily'));
         },
