@@ -2,7 +2,7 @@ import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isLocalAddress } from './address';
-import { providerErrorMessage } from './model-error';
+import { isWebPage, providerErrorMessage, WEB_PAGE } from './model-error';
 
 /** Why no answer came. */
 export type Silence =
@@ -40,18 +40,14 @@ const SILENCE_IN_LIST: Partial<Record<Silence, string>> = {
   timeout: '连接超时：服务无响应，请检查地址或网络',
   unreachable: '地址不可达：请检查 Base URL 拼写与网络连接',
 };
-const WEB_PAGE = '回来的是网页，不是模型的回答';
 
 /** The provider's own words, "" without any. */
 const messageOf = ({ status, body }: Answer): string =>
   providerErrorMessage(parseJson(body), status < 300 ? undefined : '');
 
-/** What a wrong path often brings, with a good status. */
-const isWebPage = ({ body }: Answer): boolean => /^\s*</.test(body);
-
 /** Some providers send their errors with a good status, too. */
 const isGood = (answer: Answer): boolean =>
-  answer.status >= 200 && answer.status < 300 && !isWebPage(answer) && !messageOf(answer);
+  answer.status >= 200 && answer.status < 300 && !isWebPage(answer.body) && !messageOf(answer);
 
 const missesModel = ({ body }: Answer): boolean =>
   /model[^a-z]/i.test(body) &&

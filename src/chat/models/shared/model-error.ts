@@ -13,6 +13,10 @@ export function providerErrorMessage(body: unknown, wordless = '模型服务返�
   return asText(error) || asText(reason) || asText(msg) || asText(message) || wordless;
 }
 
+/** What a wrong path often brings, with a good status. */
+export const isWebPage = (body: string): boolean => /^\s*</.test(body);
+export const WEB_PAGE = '回来的是网页，不是模型的回答';
+
 /** A refusal: an answer with an error status, or an error inside an answer that began well. */
 export class ModelError extends Error {
   /** null: the error came inside an answer, and names no status. */

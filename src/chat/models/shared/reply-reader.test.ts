@@ -172,7 +172,11 @@ test('fields that only the service knows stay with their call', async () => {
 test('an answer that broke off is told from a whole one, and an error keeps its status', async () => {
   const cut = new Response('data: {"choices":[{"delta":{"content":"半"}}]}\n\n');
   expect(await readReply(cut)).toMatchObject({ text: '半', whole: false });
-  expect(await readReply(new Response('<html>'))).toMatchObject({ text: '', whole: false });
+  expect(await readReply(new Response('oops'))).toMatchObject({ text: '', whole: false });
+  await expect(readReply(new Response('<html>'))).rejects.toMatchObject({
+    status: 200,
+    said: expect.stringContaining('网页'),
+  });
   expect(await readReply(Response.json({ content: [{ type: 'text', text: '好' }] }))).toMatchObject({
     text: '好',
     whole: true,

@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { asText } from '../../../base/data/shared/text';
-import { errorInFrame } from './model-error';
+import { errorInFrame, isWebPage, ModelError, WEB_PAGE } from './model-error';
 import { ThoughtFilter } from './thought-filter';
 import { type ModelToolCall, ToolCallJoiner } from './tool-calls';
 import { type ChatUsage, normalizeChatUsage } from './usage';
@@ -50,6 +50,7 @@ export async function readReply(response: Response, listeners: ReplyListeners = 
     for (const line of lines) reply.takeLine(line);
   }
   if (streams) reply.takeLine(text);
+  else if (isWebPage(text)) throw new ModelError(response.status, WEB_PAGE, text);
   else reply.takeWhole(text);
   return reply.result();
 }
