@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { ChatMessage, TransactionRecord } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { idle, send, toast } from './harness/chat-page';
-import { type Answer, type ModelServer, startModelServer } from './servers/chat-model';
+import { type Answer, held, type ModelServer, startModelServer } from './servers/chat-model';
 
 const KEY = 'sk-the-secret-key';
 const PROXY_PASSWORD = 'the-proxy-password';
@@ -116,6 +116,7 @@ test('whatever the model service does, the text that came is kept and the rest i
       [{ status: 401, body: { error: { message: 'Incorrect API key provided' } } }],
       '请求失败：Key 无效：认证失败（HTTP 401），请检查 API Key重试检查模型设置',
     ],
+    [[{ status: 200, body: '<!doctype html>' }], '请求失败：回来的是网页，不是模型的回答重试检查模型设置'],
     [[{ lines: [piece('说到一半<thi'), 50], thenCut: true }], '说到一半', '网络中断，已保留已生成的部分'],
     [[{ lines: [piece('半'), 'data: {"error":{"message":"过载"}}'] }], '半', '过载'],
   ];
@@ -149,12 +150,21 @@ test('whatever the model service does, the text that came is kept and the rest i
   await keeps(app, 'user: 再来', 'assistant: 这次好了');
 
   // With the question goes the way to ask it again.
+  const deleteQuestion = async (): Promise<void> => {
+    await page.locator('.ai-message.user .ai-message-bubble').last().click({ button: 'right' });
+    await page.click('#ai-ctx-menu >> button:has-text("删除")');
+  };
   server.answer({ status: 401 });
   await send(page, '问错了');
   await page.waitForSelector('.ai-ways-on >> text=重试');
-  await page.locator('.ai-message.user .ai-message-bubble').last().click({ button: 'right' });
-  await page.click('#ai-ctx-menu >> button:has-text("删除")');
+  await deleteQuestion();
   await reads(page, '这次好了');
+  const refusal = held({ status: 401 });
+  server.answer(refusal.answer);
+  await send(page, '又问错了');
+  await deleteQuestion();
+  refusal.give();
+  await reads(page, '请求失败：Key 无效：认证失败（HTTP 401），请检查 API Key检查模型设置');
   await send(page, '换个问题');
   await page.click('text=检查模型设置');
   expect(await page.evaluate(() => location.hash)).toBe('#settings/models');

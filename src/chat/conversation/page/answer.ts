@@ -40,7 +40,6 @@ export function keepUnfinishedReply(): void {
 export async function answer(sent: string, kept?: Promise<boolean>): Promise<void> {
   const controller = new AbortController();
   holdReplySlot(controller);
-  for (const ways of document.querySelectorAll('.ai-ways-on')) ways.remove();
   const reply = new Reply();
   current = reply;
   reply.wait('Lorwen正在回复');

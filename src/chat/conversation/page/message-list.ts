@@ -56,6 +56,8 @@ export function appendBubble(
   id?: string,
   scroll = true,
 ): HTMLElement | undefined {
+  // A failed answer is asked for again as long as nothing follows it.
+  for (const ways of transcript?.list.querySelectorAll('.ai-ways-on') ?? []) ways.remove();
   const message = drawMessage(role, content, id);
   transcript?.append([...timeBefore(ts, chatState._lastDividerTs), message], scroll);
   chatState._lastDividerTs = ts;

@@ -20,6 +20,7 @@ export class Reply {
   private readonly bubble = bubbleOf(this.message);
   private readonly streamed = new StreamedText(this.bubble);
   private id = '';
+  private readonly question = getChatHistory().findLast(({ role }) => role === 'user')?.id ?? '';
   private keptAt = Date.now();
   private frame = 0;
 
@@ -75,7 +76,7 @@ export class Reply {
     this.bubble.textContent = text;
   }
 
-  /** A note that leads on. It goes with the question that it is about. */
+  /** A note that leads on. It goes with the question that it is about; that may have gone already. */
   fail(reason: string, retry: () => void, isAboutSettings: boolean): void {
     this.note(reason);
     const again = textButton('重试', () => {
@@ -84,8 +85,10 @@ export class Reply {
       retry();
     });
     const settings = textButton('检查模型设置', () => Router.navigateTo('settings', 'models'));
-    this.message.dataset.question = getChatHistory().findLast(({ role }) => role === 'user')?.id;
+    this.message.dataset.question = this.question;
     this.message.classList.add('failed');
-    this.message.append(el('p', { class: 'ai-ways-on' }, again, isAboutSettings && settings));
+    this.message.append(
+      el('p', { class: 'ai-ways-on' }, findMessage(this.question) && again, isAboutSettings && settings),
+    );
   }
 }
