@@ -226,7 +226,9 @@ test('a reload finds both tasks again, and what waited behind them in the conver
   for (const reply of ['好了 0', '好了 1']) expect(await messages()).toContainEqual(expect.stringContaining(reply));
   await send('接下来呢');
   await started(3);
-  expect(agent.requests[2]!.history!.map(({ content }) => content)).toContain('（这个任务中断了，没有做完。）');
+  expect(agent.requests[2]!.history!.map(({ content }) => content)).toContain(
+    '（这个任务没有做，用户再提起之前不用管它。）',
+  );
 });
 
 test('stopped after its answer a task is done, and the box stays as it is', async () => {

@@ -351,7 +351,7 @@ test('a message takes back the conversation and the files, unless the files can�
   await page.locator('.toast', { hasText: 'Agent 正在运行中，请等待完成' }).waitFor();
   expect(agent.requests[2]!.history!.map(({ content }) => content).slice(-3)).toEqual([
     '第二件',
-    '（这个任务中断了，没有做完。）',
+    '（这个任务没有做，用户再提起之前不用管它。）',
     '第三件',
   ]);
 });

@@ -110,6 +110,13 @@ test('cards are dragged onto the grid, joined, cut apart and deleted', async () 
   expect(await nodes(page)).toMatchObject([{ id: 'a', connections: [] }]);
   await page.click('#wm-undo-toast button');
   expect(await nodes(page)).toMatchObject([{ connections: [{ nodeId: 'b' }] }, { id: 'b' }]);
+
+  // The button would take back the drag.
+  await page.locator(`${card('b')} .wm-node-type`).click();
+  await page.keyboard.press('Delete');
+  await page.waitForSelector('#wm-undo-toast');
+  await drag(page, `${card('a')} .wm-node-type`, { x: 48, y: 0 });
+  expect(await page.locator('#wm-undo-toast').count()).toBe(0);
 });
 
 test('the canvas is moved and scaled, and each project keeps its own view', async () => {

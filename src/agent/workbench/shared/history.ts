@@ -8,6 +8,8 @@ const SHARE = 0.8;
 /** The newest go out whatever they cost. */
 const ALWAYS = 4;
 const UNFINISHED = '（这个任务中断了，没有做完。）';
+/** It never began, or was taken back: nobody waits for it any more. */
+const WITHDRAWN = '（这个任务没有做，用户再提起之前不用管它。）';
 
 const costOf = ({ content }: Sent): number => Math.ceil(content.length / 3) + 4;
 
@@ -42,7 +44,7 @@ export function historyFor(
     } else if (ownAt.has(entry.timestamp)) asked = told.pop();
     else if (busyAt.has(entry.timestamp)) told.pop();
     else if (!hasReply(entries, entry) && !goesOn(entries, entry))
-      told.push({ role: 'assistant', content: UNFINISHED });
+      told.push({ role: 'assistant', content: entry.messageId ? UNFINISHED : WITHDRAWN });
   return newest(asked ? [...told, asked] : told, Math.floor(contextWindow * SHARE));
 }
 

@@ -66,12 +66,11 @@ test('a task hears nothing of what others still work on, and of each that was gi
     work('done'),
     say('assistant', '好了'),
   ];
-  const unfinished = '（这个任务中断了，没有做完。）';
   expect(told(entries, own!, [other!, waiting!])).toEqual([
     '停掉的',
-    unfinished,
+    '（这个任务中断了，没有做完。）',
     '撤回的',
-    unfinished,
+    '（这个任务没有做，用户再提起之前不用管它。）',
     '做完的',
     '好了',
     '自己的',

@@ -165,3 +165,10 @@ test('once switched off, not even an open connection is served', async () => {
   await desktop.server.setEnabled(false);
   await expect(phone.send('GET', '/ping')).rejects.toThrow();
 });
+
+test('of two quick presses of the switch the last one counts', async () => {
+  const { server } = desktop;
+  await server.setEnabled(false);
+  await Promise.all([server.setEnabled(true), server.setEnabled(false)]);
+  expect(server.getStatus().enabled).toBe(false);
+});

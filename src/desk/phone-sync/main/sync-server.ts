@@ -26,6 +26,8 @@ import { ValueHashes } from './value-hashes';
 
 const PORT_CANDIDATES = [37215, 37216, 37217, 37218, 37219];
 const SERVER_ID = 'desktop';
+/** In the queue, beside keys and devices. */
+const SWITCH = 'switch';
 const KEY_ROUTE = /^\/key\/([\w-]+)$/;
 const HEADERS = {
   'Access-Control-Allow-Origin': '*', // the phone's own page asks from another origin
@@ -104,11 +106,19 @@ export class SyncServer {
   }
 
   /** Listens again when the switch was on at the last end. */
-  async resume(): Promise<void> {
-    if (this.devices.enabled && !(await this.start())) this.options.log.error('[sync] 恢复同步服务失败（端口被占用）');
+  resume(): Promise<void> {
+    return this.queue.run(SWITCH, async () => {
+      if (this.devices.enabled && !(await this.start()))
+        this.options.log.error('[sync] 恢复同步服务失败（端口被占用）');
+    });
   }
 
-  async setEnabled(on: boolean): Promise<Ok<{ port?: number; hosts?: string[] }>> {
+  /** One after the other: of two quick presses the last counts. */
+  setEnabled(on: boolean): Promise<Ok<{ port?: number; hosts?: string[] }>> {
+    return this.queue.run(SWITCH, () => this.switchTo(on));
+  }
+
+  private async switchTo(on: boolean): Promise<Ok<{ port?: number; hosts?: string[] }>> {
     const runs = on && (await this.start());
     if (!on) await this.listener.stop();
     this.devices.enabled = runs;

@@ -10,7 +10,7 @@ import { freePlace, toCanvas } from '../shared/view';
 import { draw, fitView, getView, isInSight, middle, showCard, sizeOf } from './canvas';
 import { startEdit } from './edit';
 import { marks, startChain } from './marks';
-import { addNode, changeNodes, currentNodes, findNode, undoOne } from './projects';
+import { addNode, changeNodes, currentNodes, findNode, onProjects, undoOne } from './projects';
 
 const UNDO_TOAST_MS = 3000;
 /** So many cards that are added one after the other stand below each other. */
@@ -51,16 +51,18 @@ export function addChild(id: string): void {
   showCard(child);
 }
 
+/** Its button takes back the newest step: with the next change it goes. */
 function showUndoToast(): void {
-  byId('wm-undo-toast')?.remove();
   const button = el('button', { class: 'btn btn-sm', type: 'button' }, '撤销');
   const toast = el('div', { id: 'wm-undo-toast', class: 'toast success', role: 'status' }, '节点已删除', button);
-  button.addEventListener('click', () => {
-    undoOne();
+  const close = (): void => {
+    forget();
     toast.remove();
-  });
+  };
+  const forget = onProjects.add(close);
+  button.addEventListener('click', undoOne);
   byId('toast-container')?.append(toast);
-  setTimeout(() => toast.remove(), UNDO_TOAST_MS);
+  setTimeout(close, UNDO_TOAST_MS);
 }
 
 export async function deleteCard(id: string): Promise<void> {
