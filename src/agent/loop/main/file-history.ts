@@ -3,13 +3,14 @@ import { constants, createReadStream, existsSync, readdirSync } from 'node:fs';
 import { chmod, copyFile, lstat, mkdir, readlink, rename, rmdir, symlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { DAY_MS } from '../../../base/data/shared/dates';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { removeFileSync } from '../../../base/files/main/atomic';
 import { JsonFile } from '../../../base/files/main/json-file';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { TargetPath } from '../../tools/main/target-paths';
 
-const KEPT_MS = 30 * 86_400_000;
+const KEPT_MS = 30 * DAY_MS;
 /** Of a folder that is deleted or moved. Above it, its files are found in the system's trash or in their new place. */
 const MAX_FOLDER_BYTES = 200 * 1024 * 1024;
 

@@ -1,6 +1,6 @@
+import { DAY_MS } from '../../../base/data/shared/dates';
 import type { McpServerSummary, UsageEntry } from '../../../shell/bridge/shared/types';
 
-const DAY_MS = 86_400_000;
 /** Days without use after which a capability only costs context. */
 const IDLE_DAYS = 30;
 

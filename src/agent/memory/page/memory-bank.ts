@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { localDateStr } from '../../../base/data/shared/dates';
+import { DAY_MS, localDateStr } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
 import { downloadJson } from '../../../base/dom/page/download';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
@@ -13,7 +13,6 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { cardButton, emptyNote, tagRow } from './card-parts';
 import { deleteMemory, formatMemoryTime, newestFirst, storedMemories, typeLabel } from './memories';
 
-const DAY_MS = 86_400_000;
 const MAX_CONTENT = 500; // characters
 
 /** The memories whose text is open for changes. */

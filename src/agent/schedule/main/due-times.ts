@@ -1,9 +1,9 @@
+import { DAY_MS } from '../../../base/data/shared/dates';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { dueAfter } from '../shared/job-check';
 
 /** What is due for longer isn't made up for any more. */
 export const CATCH_UP_MS = 2 * 3_600_000;
-const DAY_MS = 24 * 3_600_000;
 
 /** Like `dueAfter`, but a run that a clock since put right shows up to a day ahead isn't done a second time. */
 function nextDue(job: CronJob, from: number): number | null {

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../../base/data/shared/dates';
 import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { keep } from '../../../shell/store/page/keep';
@@ -50,6 +51,6 @@ const addConversations = (runs: readonly CronRun[], kept?: readonly CronRun[]): 
   });
 
 function archivedIfOld(session: RunConversation['session']): RunConversation['session'] {
-  const isOld = Date.now() - Date.parse(session.createdAt) > AUTO_ARCHIVE_DAYS * 86_400_000;
+  const isOld = Date.now() - Date.parse(session.createdAt) > AUTO_ARCHIVE_DAYS * DAY_MS;
   return isOld ? { ...session, archived: true, archivedAt: new Date().toISOString(), autoArchived: true } : session;
 }

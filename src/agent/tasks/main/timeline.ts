@@ -1,6 +1,7 @@
 import { appendFileSync, mkdirSync } from 'node:fs';
 import { readdir, stat, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
+import { DAY_MS } from '../../../base/data/shared/dates';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import { maskSecrets } from '../../../shell/log/shared/sanitize';
 import type { MainContext } from '../../../shell/start/main/context';
@@ -8,7 +9,6 @@ import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId } from '../../loop/main/a
 import { readableArgs } from '../shared/tool-data';
 
 const TIMELINE_RETENTION_DAYS = 30;
-const DAY_MS = 86_400_000;
 /** They come by the hundred, and `thinking` and `complete` hold their texts whole. */
 const LEFT_OUT: ReadonlySet<AgentProgressEvent['type']> = new Set(['thinking_delta', 'reasoning_delta', 'api_waiting']);
 

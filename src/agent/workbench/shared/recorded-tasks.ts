@@ -1,8 +1,9 @@
+import { DAY_MS } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
 import type { DiagnosticsRequest } from '../../../shell/bridge/shared/types';
 import type { AgentHistoryEntry } from '../../../shell/store/shared/records';
 
-const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
+const WEEK_MS = 7 * DAY_MS;
 const PROMPT_LENGTH = 200;
 
 export interface RecordedTask {

@@ -1,4 +1,4 @@
-import { addDays } from '../../../base/data/shared/dates';
+import { addDays, DAY_MS } from '../../../base/data/shared/dates';
 import type { AgentSessionRecord } from '../../../shell/store/shared/records';
 
 /** A conversation that has been idle for longer is archived at the next start. */
@@ -37,5 +37,5 @@ export function groupSessionsByAge<S extends Dated>(sessions: readonly S[], now:
 }
 
 export function shouldAutoArchive(session: Dated & Pick<AgentSessionRecord, 'archived'>, now: Date): boolean {
-  return !session.archived && now.getTime() - timeOf(session) > AUTO_ARCHIVE_DAYS * 86_400_000;
+  return !session.archived && now.getTime() - timeOf(session) > AUTO_ARCHIVE_DAYS * DAY_MS;
 }

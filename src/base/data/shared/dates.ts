@@ -1,5 +1,7 @@
 import { twoDigits } from './numbers';
 
+export const DAY_MS = 86_400_000;
+
 /** Local "YYYY-MM-DD". Business dates are never derived from UTC. */
 export function localDateStr(date: Date = new Date()): string {
   return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
@@ -59,5 +61,5 @@ export function monthDay(date: Date): string {
 /** Whole days from one "YYYY-MM-DD" to another. */
 export function daysBetween(from: string, to: string): number {
   const noon = (day: string): number => Date.parse(`${day}T12:00:00Z`);
-  return Math.round((noon(to) - noon(from)) / 86_400_000);
+  return Math.round((noon(to) - noon(from)) / DAY_MS);
 }

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../../base/data/shared/dates';
 import { newId, type Random, randomText } from '../../../base/data/shared/ids';
 import { clamp, readNumber } from '../../../base/data/shared/numbers';
 import { cutText, trimmed } from '../../../base/data/shared/text';
@@ -9,7 +10,6 @@ const MAX_CONTENT = 150; // characters
 const MAX_TAGS = 5;
 /** Two memories that share this many characters tell the same. */
 const SAME_START = 15;
-const DAY_MS = 86_400_000;
 
 /** A `save_memory` action as the model wrote it. */
 export interface MemoryDraft {

@@ -1,10 +1,9 @@
-import { WEEKDAYS } from '../../../base/data/shared/dates';
+import { DAY_MS, WEEKDAYS } from '../../../base/data/shared/dates';
 import { twoDigits } from '../../../base/data/shared/numbers';
 import type { Day, Month } from '../../../shell/store/shared/records';
 import { numberOf, shiftMonth, yearOf } from '../../accounting/shared/months';
 
 // Days are counted without a time zone: in some zones a day has no midnight, and one was left out.
-const DAY_MS = 86_400_000;
 const utc = (day: Day): Date => new Date(`${day}T00:00:00Z`);
 
 export const shiftDay = (day: Day, count: number): Day =>

@@ -1,9 +1,10 @@
+import { DAY_MS } from '../../../base/data/shared/dates';
 import { isRecord, recordOf } from '../../../base/data/shared/objects';
 import type { Day, HolidayCache, HolidaySet } from '../../../shell/store/shared/records';
 import { shiftDay } from './days';
 
 /** How long a stored year is used, in ms since the last of any year was stored. */
-const CACHE_TTL = 7 * 86_400_000;
+const CACHE_TTL = 7 * DAY_MS;
 const WORKDAY = '班';
 
 type YearTable = { holidays: Readonly<Record<string, string>>; workdays: string };

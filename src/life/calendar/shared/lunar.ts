@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../../base/data/shared/dates';
 import { clamp } from '../../../base/data/shared/numbers';
 
 export interface LunarDate {
@@ -43,7 +44,6 @@ const YEARS = `
   .split(/\s+/)
   .map((code) => Number.parseInt(code, 16));
 const FIRST_YEAR = 1900;
-const DAY_MS = 86_400_000;
 
 const yearCode = (year: number): number => YEARS[year - FIRST_YEAR]!;
 

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../../base/data/shared/dates';
 import { type Random, randomText } from '../../../base/data/shared/ids';
 import { clamp } from '../../../base/data/shared/numbers';
 import { isRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
@@ -8,7 +9,6 @@ import type { KnowledgeCard, Ms } from '../../../shell/store/shared/records';
 export const LIMITS = { source: 12_000, hook: 20, myLink: 30 } as const;
 export const MAX_TAGS = 3;
 const MAX_LOG = 20;
-const DAY_MS = 86_400_000;
 
 const SOURCE_NAMES: Readonly<Record<string, string>> = {
   article: '网页文章',

@@ -1,7 +1,8 @@
+import { DAY_MS } from '../../../base/data/shared/dates';
 import type { KnowledgeCard, Ms } from '../../../shell/store/shared/records';
 import { isPending } from './card';
 
-const REST_MS = 7 * 86_400_000;
+const REST_MS = 7 * DAY_MS;
 
 /** The cards that were never asked about, or not for a week. */
 export function inviteInfo(cards: readonly KnowledgeCard[], now: Ms = Date.now()): { count: number; ids: string[] } {

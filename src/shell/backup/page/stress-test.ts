@@ -1,6 +1,6 @@
 // Fills the running main window with plausible records, to try lists and views under load. No page loads this script:
 // add it from the console, `document.head.append(Object.assign(document.createElement('script'), { src: 'stress-test.js' }))`.
-import { addDays, localDateStr } from '../../../base/data/shared/dates';
+import { addDays, DAY_MS, localDateStr } from '../../../base/data/shared/dates';
 import { randomText } from '../../../base/data/shared/ids';
 import { twoDigits } from '../../../base/data/shared/numbers';
 import type { StoreApi } from '../../store/page/api';
@@ -9,7 +9,6 @@ import * as texts from './stress-texts';
 
 // The window's own: a second one would not share its cache.
 const { Store } = globalThis as unknown as { Store: StoreApi };
-const DAY_MS = 24 * 3600 * 1000;
 
 /** Both bounds included. */
 const between = (min: number, max: number): number => min + Math.floor(Math.random() * (max - min + 1));

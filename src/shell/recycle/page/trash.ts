@@ -1,4 +1,5 @@
 import { attempt } from '../../../base/data/shared/attempt';
+import { DAY_MS } from '../../../base/data/shared/dates';
 import { randomText } from '../../../base/data/shared/ids';
 import { isRecord } from '../../../base/data/shared/objects';
 import { publish } from '../../modules/page/modules';
@@ -7,7 +8,7 @@ import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
 import { homeOf } from '../shared/put-back';
 
-const KEPT_MS = 30 * 24 * 3600 * 1000;
+const KEPT_MS = 30 * DAY_MS;
 
 /** Newest first. */
 export const getTrash = (): TrashEntry[] => Store.load('trash', []);

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { tsToLocalDate } from '../../../../base/data/shared/dates';
+import { DAY_MS, tsToLocalDate } from '../../../../base/data/shared/dates';
 import { KeyedQueue } from '../../../../base/data/shared/keyed-queue';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { moveFileSync, removeFileSync } from '../../../../base/files/main/atomic';
@@ -54,7 +54,6 @@ export const DEFAULT_MAX_TOTAL_BYTES = 200 * 2 ** 20;
 export const MAX_DETAIL_JSON_BYTES = 16_384;
 
 const JOB_MS = 5 * 60_000;
-const DAY_MS = 86_400_000;
 
 interface Finding extends Omit<AuditBreak, 'reason'> {
   reason: AuditBreak['reason'] | 'state-mismatch';

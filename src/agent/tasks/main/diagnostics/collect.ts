@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { DAY_MS } from '../../../../base/data/shared/dates';
 import { errorMessage, isRecord, type JsonRecord, parseJson, recordOf } from '../../../../base/data/shared/objects';
 import { maskSecrets } from '../../../../shell/log/shared/sanitize';
 import { summarizeToolData } from '../../shared/tool-data';
@@ -7,7 +8,6 @@ import { sliceLog, type TimeRange } from './log-slice';
 
 const MAX_OLD_LOG_BYTES = 20 * 1024 * 1024;
 const UNKNOWN_LENGTH_MS = 1_800_000; // 30 minutes
-const DAY_MS = 86_400_000;
 
 export interface CollectRequest {
   sessionsDir: string;

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../../../base/data/shared/dates';
 import { cutText } from '../../../../base/data/shared/text';
 import { byId, el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
@@ -19,7 +20,7 @@ import { tasks } from './running-tasks';
 import { startTask } from './start-task';
 import { textOnly } from './task';
 
-const OFFERED_MS = 86_400_000; // 24 hours
+const OFFERED_MS = DAY_MS;
 const PROMPT_LENGTH = 80;
 
 interface Offer {

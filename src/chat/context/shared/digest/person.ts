@@ -1,4 +1,4 @@
-import { addDays, localDateStr } from '../../../../base/data/shared/dates';
+import { addDays, DAY_MS, localDateStr } from '../../../../base/data/shared/dates';
 import { ownValue } from '../../../../base/data/shared/objects';
 import { isFinished } from '../../../../life/study/shared/goals';
 import type { MemoryEntry } from '../../../../shell/store/shared/records';
@@ -8,7 +8,6 @@ import { isUserBirthday, userFactLines, userRuleLines } from '../user-facts';
 import type { UserRecords } from '../user-records';
 import type { UserMessage } from './message';
 
-const DAY_MS = 86_400_000;
 const MAX_STREAK = 366;
 const SHOWN_MOODS = 7;
 

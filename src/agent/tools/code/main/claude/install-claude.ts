@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { DAY_MS } from '../../../../../base/data/shared/dates';
 import { errorMessage, isRecord } from '../../../../../base/data/shared/objects';
 import { cutText } from '../../../../../base/data/shared/text';
 import { replaceFileSync } from '../../../../../base/files/main/atomic';
@@ -19,7 +20,7 @@ export interface InstallerOptions {
   run?: typeof runProgram;
 }
 
-const COOL_DOWN_MS = 86_400_000;
+const COOL_DOWN_MS = DAY_MS;
 const INSTALL_MS = 300_000;
 const PROBE_MS = 5000;
 const NOTHING_YET: CcState = { status: 'pending', lastAttempt: 0, attempts: 0 };
