@@ -1,10 +1,9 @@
-import { DAY_MS } from '../../../base/data/shared/dates';
 import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { CronRun } from '../../../shell/store/shared/records';
-import { AUTO_ARCHIVE_DAYS } from '../../workbench/shared/session-age';
+import { autoArchived, shouldAutoArchive } from '../../workbench/shared/session-age';
 import { conversationOfRun, type RunConversation } from '../shared/run-conversation';
 
 const queue = new KeyedQueue();
@@ -41,7 +40,11 @@ const addConversations = (runs: readonly CronRun[], kept?: readonly CronRun[]): 
       if (!isThere) added.push(conversation);
     }
     const cronSessionRuns = [...known].filter((id) => !kept || kept.some((run) => run.id === id));
-    const sessions = added.map(({ session }) => [session.id, archivedIfOld(session)]);
+    const now = new Date();
+    const sessions = added.map(({ session }) => [
+      session.id,
+      shouldAutoArchive(session, now) ? autoArchived(session, now) : session,
+    ]);
     if (added.length > 0)
       await keep({
         agentSessions: { ...Store.load('agentSessions'), ...Object.fromEntries(sessions) },
@@ -49,8 +52,3 @@ const addConversations = (runs: readonly CronRun[], kept?: readonly CronRun[]): 
       });
     else if (cronSessionRuns.length !== Store.load('cronSessionRuns', []).length) await keep({ cronSessionRuns });
   });
-
-function archivedIfOld(session: RunConversation['session']): RunConversation['session'] {
-  const isOld = Date.now() - Date.parse(session.createdAt) > AUTO_ARCHIVE_DAYS * DAY_MS;
-  return isOld ? { ...session, archived: true, archivedAt: new Date().toISOString(), autoArchived: true } : session;
-}

@@ -39,3 +39,7 @@ export function groupSessionsByAge<S extends Dated>(sessions: readonly S[], now:
 export function shouldAutoArchive(session: Dated & Pick<AgentSessionRecord, 'archived'>, now: Date): boolean {
   return !session.archived && now.getTime() - timeOf(session) > AUTO_ARCHIVE_DAYS * DAY_MS;
 }
+
+export function autoArchived<S extends Dated>(session: S, now: Date) {
+  return { ...session, archived: true, archivedAt: now.toISOString(), autoArchived: true };
+}

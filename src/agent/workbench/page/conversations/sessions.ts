@@ -4,7 +4,7 @@ import { keep, keeping } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord, SessionId } from '../../../../shell/store/shared/records';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { AUTO_ARCHIVE_DAYS, shouldAutoArchive } from '../../shared/session-age';
+import { AUTO_ARCHIVE_DAYS, autoArchived, shouldAutoArchive } from '../../shared/session-age';
 import { composer } from '../composer/input-box';
 import { tasks } from '../tasks/running-tasks';
 import { conversation } from './conversation';
@@ -137,9 +137,8 @@ export function archiveStaleSessions(): void {
     (session) => session.id !== conversation.id && shouldAutoArchive(session, now),
   );
   if (stale.length === 0) return;
-  const archived = { archived: true, archivedAt: now.toISOString(), autoArchived: true };
   const notice = `已自动归档 ${stale.length} 个超过 ${AUTO_ARCHIVE_DAYS} 天未活跃的对话 · 设置 → Agent → 已归档对话 可恢复`;
-  save({ ...sessions, ...Object.fromEntries(stale.map((session) => [session.id, { ...session, ...archived }])) }, () =>
+  save({ ...sessions, ...Object.fromEntries(stale.map((session) => [session.id, autoArchived(session, now)])) }, () =>
     setTimeout(() => showToast(notice, 'info'), ARCHIVE_NOTICE_MS),
   );
 }
