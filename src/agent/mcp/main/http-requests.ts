@@ -1,6 +1,8 @@
+import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
 import type { EventStreamParser, ServerEvent } from '../../../base/net/shared/event-stream';
 import { readLimited } from '../../../base/net/shared/read-limited';
+import type { TransportEvents } from './transport';
 
 /** Asking again would bring the same. */
 export class TooLarge extends Error {}
@@ -50,6 +52,22 @@ export async function readText(response: Response): Promise<string> {
   const { bytes, cut } = await readLimited(response, MAX_BODY_BYTES);
   if (cut) throw new TooLarge('服务器的回答超过 8MB 上限');
   return new TextDecoder().decode(bytes);
+}
+
+/** Hands a message on, and gives it; an empty record for a text that is none. */
+export function receiveMessage(
+  text: string,
+  { name }: HttpServer,
+  onMessage: TransportEvents['onMessage'],
+): Record<string, unknown> {
+  try {
+    const message = JSON.parse(text);
+    onMessage(message);
+    return recordOf(message);
+  } catch (error) {
+    console.warn(`[HttpTransport:${name}] 收到非 JSON 消息，已忽略: ${errorMessage(error)}`);
+    return {};
+  }
 }
 
 /** The beginning of what a refusal says. */

@@ -1,8 +1,7 @@
-import { errorMessage } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
 import { EventStreamParser, type ServerEvent } from '../../../base/net/shared/event-stream';
 import { shownAddress } from '../shared/server-address';
-import { detailOf, fetchWithin, type HttpServer, headersOf, readEvents, within } from './http-requests';
+import { detailOf, fetchWithin, type HttpServer, headersOf, readEvents, receiveMessage, within } from './http-requests';
 import type { JsonRpcMessage, McpTransport, TransportEvents } from './transport';
 
 const SSE_IDLE_TIMEOUT_MS = 5 * 60 * 1000;
@@ -54,12 +53,7 @@ export class SseTransport implements McpTransport {
 
   private take({ type, data }: ServerEvent): void {
     if (type === 'endpoint') this.takeEndpoint(data.trim());
-    if (type !== 'message') return;
-    try {
-      this.events.onMessage(JSON.parse(data));
-    } catch (error) {
-      console.warn(`[HttpTransport:${this.server.name}] 收到非 JSON 消息，已忽略: ${errorMessage(error)}`);
-    }
+    if (type === 'message') receiveMessage(data, this.server, this.events.onMessage);
   }
 
   /** Only within the server's own origin: messages and tokens go there. */

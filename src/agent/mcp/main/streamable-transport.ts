@@ -1,5 +1,4 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { EventStreamParser } from '../../../base/net/shared/event-stream';
 import {
   detailOf,
@@ -8,6 +7,7 @@ import {
   headersOf,
   readEvents,
   readText,
+  receiveMessage,
   TooLarge,
   within,
 } from './http-requests';
@@ -129,15 +129,7 @@ export class StreamableTransport implements McpTransport {
   }
 
   private receive(text: string): Record<string, unknown> {
-    if (!text.trim()) return {};
-    try {
-      const message = JSON.parse(text);
-      this.onMessage(message);
-      return recordOf(message);
-    } catch (error) {
-      console.warn(`[HttpTransport:${this.server.name}] 收到非 JSON 消息，已忽略: ${errorMessage(error)}`);
-      return {};
-    }
+    return text.trim() ? receiveMessage(text, this.server, this.onMessage) : {};
   }
 
   async close(): Promise<void> {
