@@ -17,6 +17,7 @@ import type { AgentRuntimeOptions, AgentRuntime as PublicRuntime } from '../../t
 import { TaskClock } from '../../tools/main/task-clock';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import { newestPlan } from '../../tools/task/main/plan/plan';
+import { CANCELLED } from '../shared/cancelled';
 import { isGrantCategory } from '../shared/grants';
 import { extractContentText } from '../shared/token-estimate';
 import { Cards } from './cards';
@@ -29,7 +30,7 @@ import type { History, Images } from './opening';
 import { OWN_TOOLS } from './own-tools';
 import { stopWhenQuitting } from './quitting';
 import { reviewCall } from './review';
-import { CANCELLED, RunEnd } from './run-end';
+import { RunEnd } from './run-end';
 import { forgetTask, Secrets } from './secrets';
 import { TaskWork } from './task-work';
 import { orAbort } from './tool-calls';

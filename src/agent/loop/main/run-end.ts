@@ -10,6 +10,3 @@ export class RunEnd extends Error {
     super(message);
   }
 }
-
-/** The page and the host know a stopped run by it. */
-export const CANCELLED = '任务已取消';

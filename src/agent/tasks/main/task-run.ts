@@ -6,7 +6,7 @@ import type { AgentRunResult } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import { AgentRuntime } from '../../loop/main/agent-runtime';
 import { ARCHIVE_END, getArchiveDir } from '../../loop/main/archive';
-import { CANCELLED } from '../../loop/main/run-end';
+import { CANCELLED } from '../../loop/shared/cancelled';
 import { detectClaudeCliAvailable } from '../../tools/code/main/claude/find-claude';
 import { ToolRegistry } from '../../tools/main/registry';
 import { SubAgentPool } from '../../tools/main/sub-agent-pool';

@@ -1,13 +1,13 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent, AgentRunResult } from '../../../shell/bridge/shared/types';
+import { CANCELLED } from '../../loop/shared/cancelled';
 import type { ToolContext } from './context';
 import type { AgentRuntime, CreateRuntime } from './runtime';
 
 const DEFAULT_CONCURRENCY = 3;
 const DEFAULT_TIMEOUT_MS = 1_800_000;
 const DEFAULT_PROMPT = '你这次只负责一个子任务：做好交给你的这一件事，别的都不用管，做完用几句话汇报结果。';
-const STOPPED = '任务已取消';
 
 export interface SubAgentTask {
   prompt: string;
@@ -85,7 +85,7 @@ export class SubAgentPool {
     for (const task of tasks) {
       while (this.runningAgents.size >= this.maxConcurrency) await this.oneEnds();
       const agentId = `agent-${++this.agentCounter}`;
-      const run = stopped.aborted ? failure(STOPPED) : this.runSingle(agentId, task, parentContext);
+      const run = stopped.aborted ? failure(CANCELLED) : this.runSingle(agentId, task, parentContext);
       runs.push(Promise.resolve(run).then((result) => ({ agentId, ...result })));
     }
     return Promise.all(runs);
@@ -156,7 +156,7 @@ export class SubAgentPool {
   stopAll(): void {
     const { stopping } = this;
     this.stopping = new AbortController();
-    stopping.abort(new Error(STOPPED));
+    stopping.abort(new Error(CANCELLED));
     const running = [...this.runningAgents.values()];
     this.runningAgents.clear();
     for (const { runtime } of running) runtime.stop();
@@ -164,7 +164,7 @@ export class SubAgentPool {
 
   private start(agentId: string, asked: SubAgentTask, parentContext: ToolContext, isAwaited: boolean): string {
     const { apiConfig, workDir, hiddenSkills, abortSignal } = parentContext;
-    if (abortSignal.aborted) throw new Error(STOPPED);
+    if (abortSignal.aborted) throw new Error(CANCELLED);
     const id = this.freeId(agentId);
     const task = { ...asked, prompt: String(asked.prompt) };
     const { onProgress } = this.options;

@@ -25,3 +25,6 @@ export function startedEnd(text: string, marker: string): number {
   for (let length = marker.length - 1; length > 0; length--) if (text.endsWith(marker.slice(0, length))) return length;
   return 0;
 }
+
+/** A text as an expression that finds just it. */
+export const escapeRegex = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');

@@ -1,3 +1,4 @@
+import { escapeRegex } from '../../../base/data/shared/text';
 import { KINDS, type KindId, type Searched, type SearchFilterState, type SearchHit } from './kinds';
 
 const MAX_RESULTS_PER_MODULE = 20;
@@ -85,6 +86,5 @@ const textOf = <K extends KindId>(id: K, record: Searched[K]): string =>
 export function splitAtMatches(text: string, keyword: string): string[] {
   const word = keyword.trim();
   if (!word) return [text];
-  const literal = word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
-  return text.split(new RegExp(`(${literal})`, 'gi'));
+  return text.split(new RegExp(`(${escapeRegex(word)})`, 'gi'));
 }

@@ -1,12 +1,13 @@
 import { existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
+import { escapeRegex } from '../../../../base/data/shared/text';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
 import { namedTargets, type TargetPath } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
-import { compilePattern, escapeRegex } from '../shared/patterns';
+import { compilePattern } from '../shared/patterns';
 import type { FolderMatches, ReplacedText, Replacement } from './replace';
 import { searchRoot } from './walk';
 

@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../../base/data/shared/objects';
+import { escapeRegex } from '../../../../base/data/shared/text';
 
 /**
  * An expression that a model has written. Characters such as emoji count as one where the expression allows it, so that
@@ -20,8 +21,6 @@ export function checkedPattern(source: string, flags: string): RegExp {
     throw new Error(`正则表达式语法错误: ${errorMessage(error)}`);
   }
 }
-
-export const escapeRegex = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 /** For whole paths with "/" between the names: "**" crosses folders, braces hold alternatives. */
 export const pathGlob = (pattern: string): RegExp => new RegExp(`^${globSource(pattern)}$`, 'is');

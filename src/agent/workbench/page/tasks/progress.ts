@@ -1,5 +1,6 @@
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentProgressEvent } from '../../../../shell/bridge/shared/types';
+import { CANCELLED } from '../../../loop/shared/cancelled';
 import { stepOf } from '../../shared/steps';
 import { countEvent } from '../../shared/task-stats';
 import { conversation } from '../conversations/conversation';
@@ -70,5 +71,5 @@ function answer(event: AgentProgressEvent, task: Task): void {
 async function endTakenUp(task: Task): Promise<void> {
   if (task.isStopped) return;
   const { isComplete, error } = task;
-  await endTask(task, { success: isComplete, error: error ?? '任务已取消' });
+  await endTask(task, { success: isComplete, error: error ?? CANCELLED });
 }

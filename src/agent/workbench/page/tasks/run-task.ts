@@ -1,6 +1,7 @@
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentRunRequest, AgentRunResult } from '../../../../shell/bridge/shared/types';
+import { CANCELLED } from '../../../loop/shared/cancelled';
 import { isRetryable } from '../../shared/retry';
 import { endStats } from '../../shared/task-stats';
 import { storeReply, storeWork } from './entries';
@@ -13,8 +14,6 @@ import type { Task } from './task';
 
 /** Before the second try and the third, in ms. */
 const PAUSES = [1000, 3000];
-/** How the main process calls a run that was stopped. */
-const CANCELLED = '任务已取消';
 
 type Outcome = Partial<AgentRunResult> & { success: boolean };
 
