@@ -42,9 +42,10 @@ test('a server set up with the mouse serves the next task; others are switched, 
 
   const preset = page.locator('.settings-entry', { hasText: 'Context7' });
   await preset.locator('text=一键应用').click();
-  await row('context7').locator('text=禁用').click();
+  const switched = { delay: 50 }; // by a slow double click
+  await row('context7').locator('text=禁用').dblclick(switched);
   await row('context7').locator('.tag', { hasText: '已禁用' }).waitFor();
-  await page.locator('.capability', { hasText: 'context7' }).locator('text=恢复').click();
+  await page.locator('.capability', { hasText: 'context7' }).locator('text=恢复').dblclick(switched);
   await row('context7').locator('.tag', { hasText: '已禁用' }).waitFor({ state: 'detached' });
 
   const entry = { name: 'notes', url: login.url, auth_type: 'oauth' } as const;

@@ -40,7 +40,9 @@ export async function renderCapabilityUsage(): Promise<void> {
 
 function row(capability: Capability, now: number) {
   const { kind, name, lastUsed, count, isOff } = capability;
-  const flip = ({ currentTarget }: Event) => whileBusy(currentTarget as HTMLElement, () => toggle(capability));
+  // The second half of a double click would undo the first.
+  const flip = ({ currentTarget, detail }: MouseEvent) =>
+    detail < 2 && whileBusy(currentTarget as HTMLElement, () => toggle(capability));
   return html`<div class="list-row capability ${isOff ? 'off' : ''}">
     <span class="tag">${kind === 'skill' ? '技能' : 'MCP'}</span>
     <span class="grow" title=${name}>${name}</span>

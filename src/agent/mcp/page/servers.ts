@@ -33,7 +33,8 @@ const showNote = (text: string): unknown => render(emptyNote(text), list());
 function serverRow(server: McpServerSummary) {
   const { name, authType, oauth, disabled, timeout } = server;
   const button = (text: string, act: (server: McpServerSummary, say: Say) => Promise<void>, title = '', look = '') => {
-    const run = (event: Event) => void act(server, sayInRow(event));
+    // The second half of a double click would find the opposite button there already.
+    const run = (event: MouseEvent) => event.detail < 2 && void act(server, sayInRow(event));
     return html`<button class="btn btn-sm btn-quiet ${look}" type="button" title=${title} @click=${run}>${text}</button>`;
   };
   return html`<div class="list-row settings-entry mcp-server ${disabled ? 'disabled' : ''}">
