@@ -11,15 +11,14 @@ export function getChatHistory(): ChatMessage[] {
   return Store.load('aiChatHistory', []);
 }
 
+const getArchive = (): ChatMessage[] => Store.load('aiChatHistoryArchive', []);
+
 /** Messages beyond the newest 200 move to the archive: there first. */
 function saveChatHistory(history: ChatMessage[]): void {
   const overflow = history.slice(0, -MAX_HISTORY);
   const aiChatHistory = history.slice(-MAX_HISTORY);
   if (overflow.length === 0) void keep({ aiChatHistory });
-  else {
-    const archive = Store.load('aiChatHistoryArchive', []);
-    void keep({ aiChatHistoryArchive: [...archive, ...overflow].slice(-MAX_ARCHIVE), aiChatHistory });
-  }
+  else void keep({ aiChatHistoryArchive: [...getArchive(), ...overflow].slice(-MAX_ARCHIVE), aiChatHistory });
 }
 
 export function storeMessage(fields: Pick<ChatMessage, 'role' | 'content' | 'sources'>): ChatMessage {
@@ -42,12 +41,16 @@ export function updateMessage(id: string, change: Partial<ChatMessage>): void {
   saveChatHistory(getChatHistory().map((message) => (message.id === id ? { ...message, ...change } : message)));
 }
 
+/** Also one that has moved to the archive since it was drawn. */
 export function findMessage(id: string): ChatMessage | undefined {
-  return getChatHistory().find((message) => message.id === id);
+  return [...getChatHistory(), ...getArchive()].find((message) => message.id === id);
 }
 
 export function removeMessages(ids: ReadonlySet<string>): void {
-  saveChatHistory(getChatHistory().filter((message) => !ids.has(message.id)));
+  const others = (messages: ChatMessage[]): ChatMessage[] => messages.filter(({ id }) => !ids.has(id));
+  saveChatHistory(others(getChatHistory()));
+  const archive = getArchive();
+  if (others(archive).length < archive.length) void keep({ aiChatHistoryArchive: others(archive) });
 }
 
 /** Messages of earlier versions may have none. */
