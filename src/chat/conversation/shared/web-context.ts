@@ -1,4 +1,5 @@
 import { cutText } from '../../../base/data/shared/text';
+import { splitQuoteBlockFromText } from '../../../shell/ui/shared/quote-block';
 
 const QUERY_LENGTH = 80;
 const EXCERPT_LENGTH = 2000;
@@ -10,8 +11,10 @@ export interface SearchHit {
   text: string;
 }
 
+/** What the user asks, and then what they quote: that alone may fill the query. */
 export function searchQuery(message: string): string {
-  return cutText(message.replace(/\s+/g, ' ').trim(), QUERY_LENGTH);
+  const { rest, quote } = splitQuoteBlockFromText(message) ?? { rest: message, quote: '' };
+  return cutText(`${rest} ${quote}`.replace(/\s+/g, ' ').trim(), QUERY_LENGTH);
 }
 
 /** What the model gets to read behind the user's message, for this one request only. */
