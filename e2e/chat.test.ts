@@ -82,12 +82,12 @@ test('from no model at all to a booked lunch', async () => {
   await keeps(app, 'user: 帮我记一笔午饭 20 块', 'assistant: 好，**午饭** 20 块。');
   expect(await page.innerText('.ai-message.assistant strong')).toBe('午饭');
 
-  // Short entries need no model.
+  // Short entries need no model, nor do several that waited for a reply.
   const asked = server.requests.length;
-  await send(page, '@quick 打车 15块');
+  await send(page, '@quick 打车 15块\n\n@quick 地铁4');
   await page.locator('.ai-card .btn-primary').last().click();
-  await expect.poll(() => (app.stored('transactions') as TransactionRecord[]).length).toBe(2);
-  await keeps(app, 'user: @quick 打车 15块', 'assistant: 已识别，确认写入？');
+  await expect.poll(() => (app.stored('transactions') as TransactionRecord[]).length).toBe(3);
+  await keeps(app, 'user: @quick 打车 15块\n\n@quick 地铁4', 'assistant: 已识别，确认写入？');
   expect(server.requests.length).toBe(asked);
 
   server.answer({ text: ['今天过得不错'] });

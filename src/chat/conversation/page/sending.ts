@@ -20,7 +20,7 @@ export async function sendMessage(text: string): Promise<void> {
   else if (modules.LifeDesign?.isActive()) await modules.handleLifeDesignInput?.(text);
   else if (chatState._aiStreaming) queueAIInterrupt(text);
   else if (sendRefusal()) showToast(sendRefusal(), 'warning');
-  else if (!offerQuickAction(text)) await ask(text);
+  else if (!offerQuickActions(text)) await ask(text);
 }
 
 /** What the disk doesn't take is there to be sent again. */
@@ -54,12 +54,16 @@ function say(text: string): { id: string; kept: Promise<boolean> } {
   return { id: message.id, kept };
 }
 
-/** "@quick 午饭35" needs no model. false: it isn't one, or says nothing that we understand. */
-function offerQuickAction(text: string): boolean {
-  const action = QUICK_PREFIX.test(text) && parseQuickInput(text, new Date());
-  if (!action) return false;
+/**
+ * "@quick 午饭35" needs no model. Several of them that waited for a reply arrive as one text. false: it holds anything
+ * else, or what we don't understand.
+ */
+function offerQuickActions(text: string): boolean {
+  const entries = text.split(/\n+(?=@quick\s)/i);
+  const actions = entries.map((entry) => (QUICK_PREFIX.test(entry) ? parseQuickInput(entry, new Date()) : null));
+  if (!actions.every((action) => action !== null)) return false;
   say(text);
   addMessage('assistant', '已识别，确认写入？');
-  renderConfirmCard([action]);
+  renderConfirmCard(actions);
   return true;
 }
