@@ -33,6 +33,14 @@ test.each<[string, ConfirmRequest, object]>([
     { badge: '子任务 · 写入', description: '替换 1 行 → 2 行', preview: expect.objectContaining({ length: 3 }) },
   ],
   [
+    'a long edit says how much it replaces, and that not all of it is shown',
+    request('file_edit', 'write', { args: { file_path: 'a', old_string: lines(40), new_string: '新' } }),
+    {
+      description: '替换 40 行 → 1 行',
+      preview: expect.objectContaining({ length: 14, 12: { sign: ' ', text: '... 共 40 行，仅显示前 12 行' } }),
+    },
+  ],
+  [
     'what has no preview shows all that it is called with',
     request('terminal', 'terminal', { args: { input: 'rm -rf /', description: '看看目录' } }),
     {

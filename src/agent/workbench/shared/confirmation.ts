@@ -75,11 +75,11 @@ function contentOf(toolName: string, args: JsonRecord): Content {
     }
     case 'file_edit': {
       const [before, after] = [args.old_string, args.new_string].map((text) =>
-        (typeof text === 'string' && text ? text.split('\n') : []).slice(0, MAX_EDIT_LINES),
+        typeof text === 'string' && text ? text.split('\n') : [],
       ) as [string[], string[]];
       if (!before.length || !after.length) return { title: '编辑文件', path, description: '修改文件内容', ...none };
       const description = `替换 ${before.length} 行 → ${after.length} 行`;
-      const preview = [...signed(before, '-'), ...signed(after, '+')];
+      const preview = [...cut(before, '-', MAX_EDIT_LINES), ...cut(after, '+', MAX_EDIT_LINES)];
       return { title: '编辑文件', path, description, previewTitle: '变更预览', preview };
     }
     case 'bash':
@@ -101,10 +101,10 @@ function contentOf(toolName: string, args: JsonRecord): Content {
 const signed = (lines: readonly string[], sign: PreviewLine['sign']): PreviewLine[] =>
   lines.map((text) => ({ sign, text }));
 
-function cut(lines: readonly string[], sign: PreviewLine['sign']): PreviewLine[] {
-  if (lines.length <= MAX_LINES) return signed(lines, sign);
-  const rest: PreviewLine = { sign: ' ', text: `... 共 ${lines.length} 行，仅显示前 ${MAX_LINES} 行` };
-  return [...signed(lines.slice(0, MAX_LINES), sign), rest];
+function cut(lines: readonly string[], sign: PreviewLine['sign'], most = MAX_LINES): PreviewLine[] {
+  if (lines.length <= most) return signed(lines, sign);
+  const rest: PreviewLine = { sign: ' ', text: `... 共 ${lines.length} 行，仅显示前 ${most} 行` };
+  return [...signed(lines.slice(0, most), sign), rest];
 }
 
 const argumentLines = (args: JsonRecord): PreviewLine[] =>
