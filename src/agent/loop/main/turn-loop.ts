@@ -67,7 +67,7 @@ export class TurnLoop {
     await conversation.fit(tools);
 
     const reply = await this.ask(tools);
-    if (/^(?:length|max_tokens)$/.test(reply.stopReason)) return this.takeCutReply(reply);
+    if (reply.isCut) return this.takeCutReply(reply);
     this.cutReplies = 0;
     if (reply.calls.length > 0) return this.takeCalls(reply, tools);
     return this.takeAnswer(reply);

@@ -1,8 +1,8 @@
+import { loadUtilityModelConfig } from '../../../chat/models/main/utility-model';
 import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
 import { resolveActiveConfig, resolveThinking } from '../../../chat/models/shared/presets';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
-import { loadUtilityModelConfig } from '../../skills/main/skill-review';
 import { agentSettings } from '../../workbench/shared/agent-settings';
 
 /** The user's main model, for what the agent does while nobody watches; null while it isn't set up. */

@@ -22,7 +22,7 @@ export function registerSkills(context: MainContext): void {
   let installer: Promise<SkillInstaller> | undefined;
   const makeInstaller = async (): Promise<SkillInstaller> => {
     const { SkillInstaller } = await import('./install/installer');
-    const { loadUtilityModelConfig } = await import('./skill-review');
+    const { loadUtilityModelConfig } = await import('../../../chat/models/main/utility-model');
     const utilityModel = () => loadUtilityModelConfig(store);
     return new SkillInstaller({ library, temp, now: clock, fetch: proxiedFetch(context), utilityModel });
   };

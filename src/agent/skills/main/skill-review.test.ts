@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Answer, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
 import { checkExecutableFiles, listSkillFiles } from './skill-files';
-import { loadUtilityModelConfig, parseReviewReply, reviewSkillPackage } from './skill-review';
+import { parseReviewReply, reviewSkillPackage } from './skill-review';
 
 let server: ModelServer;
 beforeAll(async () => {
@@ -76,14 +76,4 @@ test('a skill’s files are listed without following links', () => {
   expect(checkExecutableFiles(listed)).toContain('：docs/B.JS（');
   expect(checkExecutableFiles(files(...'1234567'.split('').map((n) => `${n}.py`)))).toContain('5.py 等 7 个（');
   expect(listSkillFiles(join(folder, 'gone'))).toEqual([]);
-});
-
-test('only a complete utility model reviews', () => {
-  const load = (value: unknown) => loadUtilityModelConfig({ read: () => value } as never);
-  expect(load({ baseUrl: ' https://a.example ', apiKey: 'k', model: 'm', x: 1 })).toEqual({
-    baseUrl: 'https://a.example',
-    apiKey: 'k',
-    model: 'm',
-  });
-  expect([load({ baseUrl: 'https://a.example', apiKey: '', model: 'm' }), load(null)]).toEqual([null, null]);
 });

@@ -1,9 +1,7 @@
 import { sizeText } from '../../../base/data/shared/numbers';
 import { cutText } from '../../../base/data/shared/text';
-import { callUtilityModel, isModelConfigComplete } from '../../../chat/models/main/utility-model';
-import { trimEndpoint } from '../../../chat/models/shared/endpoint';
+import { callUtilityModel } from '../../../chat/models/main/utility-model';
 import type { SkillReviewEntry } from '../../../shell/bridge/shared/types';
-import type { StoreFiles } from '../../../shell/store/main/store-files';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { checkExecutableFiles, type SkillFile } from './skill-files';
 
@@ -129,14 +127,4 @@ async function askModel(
   const { verdict, reason } = parseReviewReply(text);
   // The user decides what nobody could.
   return { llmVerdict: verdict === 'unrecognized' ? 'caution' : verdict, llmReason: reason };
-}
-
-/** null while none is set up. There is no way back to the main model. */
-export function loadUtilityModelConfig(store: Pick<StoreFiles, 'read'>): ModelEndpointConfig | null {
-  try {
-    const endpoint = trimEndpoint(store.read('aiUtilityModel'));
-    return isModelConfigComplete(endpoint) ? endpoint : null;
-  } catch {
-    return null;
-  }
 }

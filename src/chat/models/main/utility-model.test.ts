@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type ModelServer, type Script, startModelServer } from '../../../../e2e/servers/chat-model';
 import { isLocalBaseUrl } from '../shared/address';
-import { callUtilityModel, type UtilityCallOptions } from './utility-model';
+import { callUtilityModel, loadUtilityModelConfig, type UtilityCallOptions } from './utility-model';
 
 let server: ModelServer;
 beforeAll(async () => {
@@ -72,4 +72,14 @@ test.each([
   ['https://models.example:443/v1', false],
 ])('%s costs nothing: %s', (address, isLocal) => {
   expect(isLocalBaseUrl(address)).toBe(isLocal);
+});
+
+test('only a complete utility model counts', () => {
+  const load = (value: unknown) => loadUtilityModelConfig({ read: () => value } as never);
+  expect(load({ baseUrl: ' https://a.example ', apiKey: 'k', model: 'm', x: 1 })).toEqual({
+    baseUrl: 'https://a.example',
+    apiKey: 'k',
+    model: 'm',
+  });
+  expect([load({ baseUrl: 'https://a.example', apiKey: '', model: 'm' }), load(null)]).toEqual([null, null]);
 });

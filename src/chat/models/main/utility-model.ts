@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
+import type { StoreFiles } from '../../../shell/store/main/store-files';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isLocalBaseUrl } from '../shared/address';
 import { isEndpointComplete, trimEndpoint } from '../shared/endpoint';
@@ -51,6 +52,16 @@ export function isModelConfigComplete(config: Partial<ModelEndpointConfig> | nul
   return isEndpointComplete(trimEndpoint(config));
 }
 
+/** The utility model; null while none is set up. There is no way back to the main model. */
+export function loadUtilityModelConfig(store: Pick<StoreFiles, 'read'>): ModelEndpointConfig | null {
+  try {
+    const endpoint = trimEndpoint(store.read('aiUtilityModel'));
+    return isModelConfigComplete(endpoint) ? endpoint : null;
+  } catch {
+    return null;
+  }
+}
+
 /** The utility model when it is set up, else the main one. */
 export function resolveModelConfig(config: UtilityConfig = {}): ModelEndpointConfig & { source: 'utility' | 'main' } {
   const { utilityModel, baseUrl = '', apiKey = '', model = '' } = config;
@@ -82,8 +93,7 @@ export async function callUtilityModel(
       options,
       signal ? AbortSignal.any([signal, limit]) : limit,
     );
-    const isCut = /^(?:length|max_tokens)$/.test(reply.stopReason);
-    const text = reply.text || (isCut ? '' : reply.thinking);
+    const text = reply.text || (reply.isCut ? '' : reply.thinking);
     if (!text)
       return { ...base, status: 200, error: reply.whole ? 'API 返回内容为空' : 'API 响应解析失败：不是完整的 JSON' };
     if (!reply.text)

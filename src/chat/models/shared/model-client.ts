@@ -72,8 +72,7 @@ export class ModelClient {
 }
 
 /** The thoughts used up the whole budget: the same question with a wider one may bring an answer. */
-export const thoughtItselfOut = ({ text, thinking, stopReason }: ModelReply): boolean =>
-  !text && thinking !== '' && (stopReason === 'length' || stopReason === 'max_tokens');
+export const thoughtItselfOut = ({ text, thinking, isCut }: ModelReply): boolean => !text && thinking !== '' && isCut;
 
 /** Tokens for a second try after the thoughts used up the first budget. */
 export const widerBudget = (tokens: number): number => clamp(4 * tokens, 16_384, 32_768);

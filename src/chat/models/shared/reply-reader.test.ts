@@ -69,7 +69,7 @@ test.each<[string, object[], Partial<ModelReply>]>([
     {
       text: '好',
       thinking: '想',
-      stopReason: 'max_tokens',
+      isCut: true,
       usage: { prompt: 25, completion: 3, total: 28, cached: 20 },
     },
   ],
@@ -79,7 +79,7 @@ test.each<[string, object[], Partial<ModelReply>]>([
       { choices: [{ delta: { content: '好' }, finish_reason: 'stop' }], usage: null },
       { choices: [], usage: { prompt_tokens: 9, completion_tokens: 1, prompt_cache_hit_tokens: 8 } },
     ],
-    { text: '好', stopReason: 'stop', whole: true, usage: { prompt: 9, completion: 1, total: 10, cached: 8 } },
+    { text: '好', isCut: false, whole: true, usage: { prompt: 9, completion: 1, total: 10, cached: 8 } },
   ],
 ])('reads %s', async (_name, frames, expected) => {
   expect(await readReply(streamed(frames))).toMatchObject(expected);

@@ -17,8 +17,8 @@ export interface ModelReply {
   calls: ModelToolCall[];
   /** null: none was reported. */
   usage: ChatUsage | null;
-  /** Why it ended, as the service names it; "" when it didn't say. */
-  stopReason: string;
+  /** The service ended it for its length. */
+  isCut: boolean;
   /** False: the answer broke off before its end, or was none at all. */
   whole: boolean;
 }
@@ -70,7 +70,7 @@ class ReplyBuilder {
   private readonly thinkingFields: JsonRecord = {};
   private thinking = '';
   private usage: JsonRecord = {};
-  private stopReason = '';
+  private isCut = false;
   private whole = false;
   private readonly content: ThoughtFilter;
 
@@ -102,7 +102,7 @@ class ReplyBuilder {
     const choice = recordOf(recordsOf(frame.choices)[0]);
     const delta = recordOf(frame.delta);
     const reason = asText(choice.finish_reason) || asText(delta.stop_reason) || asText(frame.stop_reason);
-    this.stopReason = reason || this.stopReason;
+    this.isCut ||= reason === 'length' || reason === 'max_tokens';
     this.whole ||= Boolean(reason) || frame.type === 'message_stop' || frame.done === true;
     // The Messages protocol tells the prompt's tokens at the beginning and the reply's at the end.
     Object.assign(this.usage, frame.usage, recordOf(frame.message).usage);
@@ -160,14 +160,14 @@ class ReplyBuilder {
 
   result(): ModelReply {
     this.content.end();
-    const { thinkingFields, stopReason, whole } = this;
+    const { thinkingFields, isCut, whole } = this;
     return {
       text: said(this.content.text),
       thinking: said(this.thinking),
       thinkingFields,
       calls: this.calls.result(),
       usage: normalizeChatUsage(this.usage),
-      stopReason,
+      isCut,
       whole,
     };
   }
