@@ -1,4 +1,4 @@
-import { errorMessage } from '../../../base/data/shared/objects';
+import { notOk } from '../../../shell/bridge/shared/failures';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { McpSettings } from './mcp-settings';
 
@@ -11,7 +11,7 @@ export function registerMcpSettings(context: MainContext): void {
     try {
       return { ok: true as const, ...(await work(await settings())) };
     } catch (error) {
-      return { ok: false as const, error: errorMessage(error) };
+      return notOk(error);
     }
   };
 

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { notOk } from '../../../shell/bridge/shared/failures';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import { getArchiveDir } from '../../loop/main/archive';
@@ -15,7 +16,7 @@ export function registerMemory(context: MainContext): void {
       return await work();
     } catch (error) {
       log.warn(`[${channel}] 失败:`, errorMessage(error));
-      return { ok: false as const, error: errorMessage(error), ...nothing };
+      return { ...notOk(error), ...nothing };
     }
   };
 

@@ -1,5 +1,5 @@
-import { errorMessage } from '../../../base/data/shared/objects';
 import { runJob } from '../../../base/process/main/jobs';
+import { notDone } from '../../../shell/bridge/shared/failures';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 import { isUserPickedPath } from '../../security/main/workspace-trust';
@@ -84,19 +84,18 @@ function tellOfRun(page: MainPage, job: CronJob, run: CronRun): void {
 }
 
 function answerPages({ bridge }: MainContext, scheduler: Scheduler): void {
-  const failure = (error: unknown) => ({ success: false as const, error: errorMessage(error) });
   const outcome = <T extends { ok: true }>(result: T | { ok: false; error: string }) =>
     result.ok ? { success: true as const, ...result } : { success: false as const, ...result };
   const answer = <T>(work: () => T) => {
     try {
       return { success: true as const, ...work() };
     } catch (error) {
-      return failure(error);
+      return notDone(error);
     }
   };
   bridge.handle('cron-list', () => answer(() => ({ jobs: [...scheduler.listJobs()] })));
-  bridge.handle('cron-upsert', (job) => scheduler.upsertJob(job).then(outcome, failure));
-  bridge.handle('cron-delete', (jobId) => scheduler.deleteJob(jobId).then(outcome, failure));
+  bridge.handle('cron-upsert', (job) => scheduler.upsertJob(job).then(outcome, notDone));
+  bridge.handle('cron-delete', (jobId) => scheduler.deleteJob(jobId).then(outcome, notDone));
   bridge.handle('cron-runs', (jobId) => answer(() => ({ runs: [...scheduler.listRuns(jobId)] })));
   bridge.handle('cron-clear-runs', () => answer(() => scheduler.clearRuns()));
 }

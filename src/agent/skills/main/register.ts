@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { notDone } from '../../../shell/bridge/shared/failures';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { SkillInstaller } from './install/installer';
@@ -32,7 +33,7 @@ export function registerSkills(context: MainContext): void {
       return { success: true as const, ...(await act()) };
     } catch (error) {
       log.warn(`[${channel}] 失败:`, errorMessage(error));
-      return { success: false as const, error: errorMessage(error) };
+      return notDone(error);
     }
   };
   bridge.handle('agent-list-skills', (workDir) => listSkills(workDir, userData));

@@ -1,7 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
+import { notDone } from '../../../shell/bridge/shared/failures';
 import type { SkillRecord } from '../../../shell/bridge/shared/types';
 import { modules, publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
@@ -44,9 +44,7 @@ function startCreateSkill(): void {
 }
 
 async function openFolder(): Promise<void> {
-  const answer = await bridge!.ipc
-    .invoke('agent-open-skills-folder', 'global')
-    .catch((error) => ({ success: false as const, error: errorMessage(error) }));
+  const answer = await bridge!.ipc.invoke('agent-open-skills-folder', 'global').catch(notDone);
   if (!answer.success) showToast(`打不开技能文件夹：${answer.error}`, 'error');
 }
 

@@ -5,6 +5,7 @@ import { attempt } from '../../../base/data/shared/attempt';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { removeFileSync } from '../../../base/files/main/atomic';
 import { runJob } from '../../../base/process/main/jobs';
+import { notDone } from '../../../shell/bridge/shared/failures';
 import type { ModelMessage, ResumableSession, SessionArchiveMeta, Success } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId } from '../../loop/main/archive';
@@ -41,7 +42,7 @@ export class Archives {
       const sessions = heads.flatMap((head) => this.sessionOf(head, files.get(head.path)!));
       return { success: true, sessions: sessions.sort((a, b) => b.lastTurnAt - a.lastTurnAt) };
     } catch (error) {
-      return { success: false, error: errorMessage(error), sessions: [] };
+      return { ...notDone(error), sessions: [] };
     }
   }
 
@@ -104,7 +105,7 @@ export class Archives {
       removeFileSync(path);
       return { success: true };
     } catch (error) {
-      return { success: false, error: errorMessage(error) };
+      return notDone(error);
     }
   }
 

@@ -1,4 +1,5 @@
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
+import { notOk } from '../../../shell/bridge/shared/failures';
 import type { MainContext } from '../../../shell/start/main/context';
 import { isInsideApprovedWorkspace } from '../../security/main/workspace-trust';
 import { toolUsed } from '../../tools/main/tool-used';
@@ -61,7 +62,7 @@ function registerBackups(context: MainContext): void {
       await removeOldBackups(context);
       return { ok: true, items: (await keptFiles()).listBackups(userData) };
     } catch (error) {
-      return { ok: false, error: errorMessage(error), items: [] };
+      return { ...notOk(error), items: [] };
     }
   });
   bridge.handle('agent-backup-restore', async (backup) => {
@@ -70,7 +71,7 @@ function registerBackups(context: MainContext): void {
       const validateTarget = (path: string) => isRestoreTarget(path, userData, isInsideApprovedWorkspace);
       return restoreBackup(userData, recordOf(backup), { validateTarget, now: now() });
     } catch (error) {
-      return { ok: false, error: errorMessage(error) };
+      return notOk(error);
     }
   });
 }
@@ -92,7 +93,7 @@ function registerUsage({ bridge, userData, now, life }: MainContext): void {
     try {
       return { ok: true, entries: ledger.getUsage() };
     } catch (error) {
-      return { ok: false, error: errorMessage(error), entries: [] };
+      return { ...notOk(error), entries: [] };
     }
   });
 }

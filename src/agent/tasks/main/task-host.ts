@@ -1,5 +1,6 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { notDone } from '../../../shell/bridge/shared/failures';
 import type {
   AgentConfirmAnswer,
   AgentProgressEvent,
@@ -50,7 +51,7 @@ export class TaskHost {
       return await runTask(this.context, this, task);
     } catch (error) {
       this.context.log.error('[agent-run] 任务执行异常', error);
-      return { success: false, error: errorMessage(error), turns: 0, elapsedTime: 0 };
+      return { ...notDone(error), turns: 0, elapsedTime: 0 };
     } finally {
       this.leave(task);
       endTask();

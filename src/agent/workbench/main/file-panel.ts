@@ -1,7 +1,7 @@
 import { lstat, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
-import { errorMessage } from '../../../base/data/shared/objects';
 import { resolveRealPath } from '../../../base/files/main/real-path';
+import { notDone } from '../../../shell/bridge/shared/failures';
 import type { FileEntry, Success } from '../../../shell/bridge/shared/types';
 import { isApprovedRoot, isInsideApprovedWorkspace, isProtectedSystemPath } from '../../security/main/workspace-trust';
 
@@ -87,6 +87,6 @@ export async function answer<T extends object>(work: () => Promise<T>): Promise<
   try {
     return { success: true, ...(await work()) };
   } catch (error) {
-    return { success: false, error: errorMessage(error) };
+    return notDone(error);
   }
 }

@@ -1,6 +1,6 @@
-import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
-import { type DistillRunResult, distillNotice } from '../../../life/knowledge/shared/distill-result';
+import { distillNotice } from '../../../life/knowledge/shared/distill-result';
+import { notOk } from '../../../shell/bridge/shared/failures';
 import { modules } from '../../../shell/modules/page/modules';
 import { giveBack } from '../../../shell/ui/page/conversation/box-text';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -53,8 +53,7 @@ async function distill(): Promise<void> {
   if (!taken || !modules.KnowledgeDistill) return;
   setInputText('');
   if (!taken.isVideo) showToast('正在后台蒸馏，完成后告诉你…', 'info');
-  const failed = (error: unknown): DistillRunResult => ({ ok: false, error: errorMessage(error) });
-  const result = await modules.KnowledgeDistill.runFromUrl(taken.url).catch(failed);
+  const result = await modules.KnowledgeDistill.runFromUrl(taken.url).catch(notOk);
   showToast(...distillNotice(result, '已蒸馏成知识卡'));
   if (result.ok) modules.KnowledgeModule?.bumpNewBadge();
   else giveBack(inputBox()!, taken.text);

@@ -1,5 +1,5 @@
-import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
+import { notOk } from '../../../shell/bridge/shared/failures';
 import { keeping } from '../../../shell/store/page/keep';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { IMAGE_LIMITS } from '../../../shell/ui/page/images';
@@ -57,8 +57,6 @@ async function distillText(title: string, text: string, imageDescs: readonly str
   return data ? { ok: true, data } : { ok: false, error: '蒸馏结果解析失败（已重试）' };
 }
 
-const failed = (error: unknown): { ok: false; error: string } => ({ ok: false, error: errorMessage(error) });
-
 async function storePending(draft: Draft, error: string): Promise<DistillRunResult> {
   const { kept } = keeping(() => upsertCard(pending(draft)));
   return (await kept) ? { ok: true, pending: true, error } : NOT_STORED;
@@ -66,7 +64,7 @@ async function storePending(draft: Draft, error: string): Promise<DistillRunResu
 
 /** Whatever becomes of the distillation, what was gathered is a card in the end. */
 async function distillInto(draft: Draft, title: string, imageDescs?: readonly string[]): Promise<DistillRunResult> {
-  const result = await distillText(title, draft.rawText ?? '', imageDescs).catch(failed);
+  const result = await distillText(title, draft.rawText ?? '', imageDescs).catch(notOk);
   if (!result.ok) return storePending(draft, result.error);
   const { answer: card, kept } = keeping(() => upsertCard({ ...draft, ...result.data }));
   if (!(await kept)) return NOT_STORED;
@@ -83,7 +81,7 @@ export async function runFromUrl(link: string): Promise<DistillRunResult> {
   }
   const sourceType = isWeixinArticle(sourceUrl) ? 'weixin' : 'article';
   return whileUnderway({ title, sourceType, sourceUrl }, async (draft) => {
-    const article = await webFetch(sourceUrl, 'article', FETCH_MS).catch(failed);
+    const article = await webFetch(sourceUrl, 'article', FETCH_MS).catch(notOk);
     if ('error' in article) return storePending(draft, article.error);
     if (!article.text && !article.title) return storePending(draft, '抓取失败');
     if (article.title) draft.title = WAITING + cutText(article.title, 16);
@@ -108,7 +106,7 @@ export async function runFromFiles(files: readonly File[]): Promise<DistillRunRe
   if (images.length === 0) return { ok: false, error: '未选择图片' };
   const pictures = await readPictures(images);
   if (pictures.length === 0) return { ok: false, error: '图片读取失败' };
-  const answer = await describeImages(pictures).catch(failed);
+  const answer = await describeImages(pictures).catch(notOk);
   if (!answer.ok || answer.descs.length === 0) {
     const reason = answer.ok ? '读图失败' : answer.error;
     return { ok: false, error: `${reason}（贴图蒸馏需要先配置 Vision 识图模型）` };
@@ -125,7 +123,7 @@ export async function retryDistill(id: string): Promise<DistillRunResult> {
   if (!card.rawText) return { ok: false, error: '没有可蒸馏的底稿' };
   if (isVideo(card)) return { ok: false, error: '视频补炼二期上线后开放' };
   const title = card.title.startsWith(WAITING) ? '' : card.title;
-  const result = await distillText(title, card.rawText, card.imageDescs).catch(failed);
+  const result = await distillText(title, card.rawText, card.imageDescs).catch(notOk);
   if (!result.ok) return result;
   const { answer, kept } = keeping(() => upsertCard({ id, ...result.data, contentState: 'full' }));
   if (!answer) return { ok: false, error: '卡片不存在' };

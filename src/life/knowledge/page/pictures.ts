@@ -1,4 +1,4 @@
-import { errorMessage } from '../../../base/data/shared/objects';
+import { notOk } from '../../../shell/bridge/shared/failures';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { drawScaled, IMAGE_LIMITS, loadImageFromDataURL, readFileAsDataURL } from '../../../shell/ui/page/images';
@@ -38,7 +38,7 @@ export async function describeArticle(links: readonly string[]): Promise<string[
   const fetched = await Promise.all(links.slice(0, FETCHED).map(fetchPicture));
   const chosen = fetched.filter(Boolean).slice(0, IMAGE_LIMITS.maxCount);
   const pictures = (await Promise.all(chosen.map(shrink))).filter(Boolean);
-  const answer = await describeImages(pictures).catch((error) => ({ ok: false as const, error: errorMessage(error) }));
+  const answer = await describeImages(pictures).catch(notOk);
   return answer.ok ? answer.descs : [];
 }
 

@@ -1,4 +1,4 @@
-import { errorMessage } from '../../../base/data/shared/objects';
+import { notDone } from '../../bridge/shared/failures';
 import type { MainContext } from '../../start/main/context';
 
 /** What pages ask about the application itself. */
@@ -12,7 +12,7 @@ export function registerSystemChannels({ host, bridge, userData }: MainContext):
     try {
       return { success: true, supported: true, enabled: loginItem.get() };
     } catch (error) {
-      return { success: false, error: errorMessage(error) };
+      return notDone(error);
     }
   });
   bridge.handle('autostart-set', (enabled) => {
@@ -21,7 +21,7 @@ export function registerSystemChannels({ host, bridge, userData }: MainContext):
       loginItem.set(Boolean(enabled));
       return { success: true, enabled: loginItem.get() };
     } catch (error) {
-      return { success: false, error: errorMessage(error) };
+      return notDone(error);
     }
   });
 }

@@ -1,11 +1,9 @@
-import { errorMessage } from '../../../base/data/shared/objects';
 import { bridge } from '../../bridge/page/bridge';
+import { notOk } from '../../bridge/shared/failures';
 import { showToast } from './toast';
 
 async function ask(channel: 'open-file' | 'show-item-in-folder', path: string): Promise<void> {
-  const answer = await bridge!.ipc
-    .invoke(channel, path)
-    .catch((error) => ({ ok: false as const, error: errorMessage(error) }));
+  const answer = await bridge!.ipc.invoke(channel, path).catch(notOk);
   if (!answer.ok) showToast(`打开失败：${answer.error}`, 'error');
 }
 

@@ -4,6 +4,7 @@ import { localDateStr } from '../../../../base/data/shared/dates';
 import { errorMessage, parseJson, recordOf } from '../../../../base/data/shared/objects';
 import { linesFromEnd } from '../../../../base/files/main/text-file';
 import { isModelConfigComplete, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
+import { notOk } from '../../../../shell/bridge/shared/failures';
 import type { DeepMemoryScanResult } from '../../../../shell/bridge/shared/types';
 import { ARCHIVE_END } from '../../../loop/main/archive';
 import type { MemoryCall } from '../conveyor/files';
@@ -51,7 +52,7 @@ export async function runDeepMemoryScan(options: DeepMemoryOptions): Promise<Dee
     return await scan.run();
   } catch (error) {
     console.warn('[deep-memory] 扫描异常:', errorMessage(error));
-    return { ok: false, error: errorMessage(error), ...NOTHING, ...scan.cost };
+    return { ...notOk(error), ...NOTHING, ...scan.cost };
   } finally {
     isRunning = false;
   }

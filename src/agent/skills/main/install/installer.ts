@@ -2,6 +2,7 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { randomText } from '../../../../base/data/shared/ids';
 import { errorMessage } from '../../../../base/data/shared/objects';
+import { notDone } from '../../../../shell/bridge/shared/failures';
 import type { SkillInstallRequest, SkillInstallResult, SkillReviewEntry } from '../../../../shell/bridge/shared/types';
 import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
 import type { SkillLibrary } from '../skill-library';
@@ -63,7 +64,7 @@ export class SkillInstaller {
       return { success: false, needConfirm: true, pendingToken: this.keep({ tmpDir, skills }), reviews };
     } catch (error) {
       console.warn('[agent-install-skill] 安装失败:', errorMessage(error));
-      return { success: false, error: errorMessage(error) };
+      return notDone(error);
     } finally {
       if (!isWaiting) removeFolder(tmpDir);
     }
@@ -166,7 +167,7 @@ export class SkillInstaller {
       return { success: true, ...(await this.copy(skills)), confirmedAfterReview: true };
     } catch (error) {
       console.warn('[agent-install-skill] 确认安装失败:', errorMessage(error));
-      return { success: false, error: errorMessage(error) };
+      return notDone(error);
     } finally {
       removeFolder(install.tmpDir);
     }

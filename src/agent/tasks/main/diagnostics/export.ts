@@ -9,6 +9,7 @@ import { cutText } from '../../../../base/data/shared/text';
 import { moveFileSync } from '../../../../base/files/main/atomic';
 import { runJob } from '../../../../base/process/main/jobs';
 import type { InvokeChannels } from '../../../../shell/bridge/shared/channels';
+import { notDone } from '../../../../shell/bridge/shared/failures';
 import type { DiagnosticsRequest } from '../../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../../shell/start/main/context';
 import { getArchiveDir } from '../../../loop/main/archive';
@@ -44,7 +45,7 @@ export async function exportDiagnostics(
     if (!path) return { success: false, cancelled: true };
     return await save(context, path, files, environment);
   } catch (error) {
-    return { success: false, error: errorMessage(error) };
+    return notDone(error);
   } finally {
     isExporting = false;
   }

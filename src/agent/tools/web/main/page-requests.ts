@@ -1,9 +1,9 @@
 import { clamp } from '../../../../base/data/shared/numbers';
-import { errorMessage } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import type { GuardNetwork } from '../../../../base/net/main/address-guard';
 import { safeFetch } from '../../../../base/net/main/safe-fetch';
 import { readLimited } from '../../../../base/net/shared/read-limited';
+import { notDone } from '../../../../shell/bridge/shared/failures';
 import type { ExtractedArticle, FetchedImage, Success, WebSearchResult } from '../../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../../shell/start/main/context';
 import type { ToolContext } from '../../main/context';
@@ -58,7 +58,7 @@ export async function fetchWeb(
     if (request.mode === 'article') return { success: true, result: await fetchArticle(url, network) };
     if (request.mode === 'image') return { success: true, result: await fetchImage(url, network) };
   } catch (error) {
-    return { success: false, error: errorMessage(error) };
+    return notDone(error);
   }
   const { success, data, error } = await new WebFetchTool(network).call(
     { url, max_length: MAX_TEXT },

@@ -1,8 +1,8 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
-import { errorMessage } from '../../../../base/data/shared/objects';
 import { byId, setText } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
+import { notOk } from '../../../../shell/bridge/shared/failures';
 import type { FileBackup } from '../../../../shell/bridge/shared/types';
 import { emptyNote } from '../../../../shell/settings/page/empty-note';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
@@ -27,9 +27,7 @@ export async function loadFileBackupList(): Promise<void> {
   if (!list) return;
   const mine = ++round;
   setText('file-backup-unread', '加载中...');
-  const answer = await bridge!.ipc
-    .invoke('agent-backup-list')
-    .catch((error) => ({ ok: false as const, error: errorMessage(error), items: [] }));
+  const answer = await bridge!.ipc.invoke('agent-backup-list').catch((error) => ({ ...notOk(error), items: [] }));
   if (mine !== round) return;
   byId('file-backup-unread')?.remove();
   const { items } = answer;
@@ -58,9 +56,7 @@ async function restore(item: FileBackup): Promise<void> {
   const { date, task, file } = item;
   const question = `把「${nameOf(item)}」恢复到被 Agent 修改前的内容？当前文件会被覆盖（覆盖前也会先备份当前状态，反悔还能再恢复）。`;
   if (!(await showConfirm(question, '恢复文件备份'))) return;
-  const answer = await bridge!.ipc
-    .invoke('agent-backup-restore', { date, file, ...(task && { task }) })
-    .catch((error) => ({ ok: false as const, error: errorMessage(error) }));
+  const answer = await bridge!.ipc.invoke('agent-backup-restore', { date, file, ...(task && { task }) }).catch(notOk);
   if (answer.ok) showToast(`已恢复：${answer.originalPath}`);
   else showToast(`恢复失败：${answer.error || '未知错误'}`, 'error');
   await loadFileBackupList();

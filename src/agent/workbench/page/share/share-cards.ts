@@ -2,6 +2,7 @@ import { tsToLocalDate } from '../../../../base/data/shared/dates';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
+import { notDone } from '../../../../shell/bridge/shared/failures';
 import { Store } from '../../../../shell/store/page/store';
 import { whileBusy } from '../../../../shell/ui/page/busy';
 import { MessageChoice } from '../../../../shell/ui/page/conversation/message-choice';
@@ -92,9 +93,7 @@ async function savePages(messages: readonly SharedMessage[], name: string): Prom
 
 async function savePage(page: HTMLCanvasElement, filename: string): Promise<'saved' | 'cancelled' | 'failed'> {
   const picture = { dataUrl: page.toDataURL('image/png'), filename };
-  const answer = await bridge!.ipc
-    .invoke('save-share-png', picture)
-    .catch((error) => ({ success: false as const, error: errorMessage(error) }));
+  const answer = await bridge!.ipc.invoke('save-share-png', picture).catch(notDone);
   if (answer.success) return 'saved';
   if ('cancelled' in answer) return 'cancelled';
   showToast(`保存失败：${answer.error || '未知错误'}`, 'error');

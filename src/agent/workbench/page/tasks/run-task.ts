@@ -1,5 +1,5 @@
-import { errorMessage } from '../../../../base/data/shared/objects';
 import { bridge } from '../../../../shell/bridge/page/bridge';
+import { notDone } from '../../../../shell/bridge/shared/failures';
 import type { AgentRunRequest, AgentRunResult } from '../../../../shell/bridge/shared/types';
 import { CANCELLED } from '../../../loop/shared/cancelled';
 import { isRetryable } from '../../shared/retry';
@@ -21,19 +21,17 @@ type Outcome = Partial<AgentRunResult> & { success: boolean };
 export async function runTask(task: Task, asked: Asked): Promise<void> {
   const outcome = await work(task, asked).catch((error) => {
     console.error('[Agent] sendMessage 执行失败:', error);
-    return failed(error);
+    return notDone(error);
   });
   // Whoever stops a task also ends it.
   if (!task.isStopped) await endTask(task, outcome);
 }
 
-const failed = (error: unknown): Outcome => ({ success: false, error: errorMessage(error) });
-
 async function work(task: Task, asked: Asked): Promise<Outcome> {
   const others = tasks.list.filter((other) => other !== task).map(({ facts }) => facts.record);
   let request = requestOf(task, asked, [...others, ...waitingRecords()]);
   for (let tries = 0; ; tries++) {
-    const outcome = await bridge!.ipc.invoke('agent-run', request).catch(failed);
+    const outcome = await bridge!.ipc.invoke('agent-run', request).catch(notDone);
     const isOver = outcome.success || task.isComplete || task.isStopped;
     if (isOver || tries === PAUSES.length || !isRetryable(outcome.error ?? '')) return outcome;
     await pause(task, tries);

@@ -1,5 +1,5 @@
-import { errorMessage } from '../../../../base/data/shared/objects';
 import { bridge } from '../../../../shell/bridge/page/bridge';
+import { notDone } from '../../../../shell/bridge/shared/failures';
 import type { FileEntry, Success } from '../../../../shell/bridge/shared/types';
 import { showConfirm, showPrompt } from '../../../../shell/ui/page/dialogs';
 import type { MenuRow } from '../../../../shell/ui/page/item-menu';
@@ -24,7 +24,7 @@ export const entryMenu = (entry: FileEntry): MenuRow[] => [
 async function change(what: string, done: string, run: () => Promise<Success>): Promise<void> {
   if (isChanging) return showToast('文件操作进行中，请稍候', 'warning');
   isChanging = true;
-  const answer = await run().catch((error) => ({ success: false as const, error: errorMessage(error) }));
+  const answer = await run().catch(notDone);
   isChanging = false;
   if (answer.success) showToast(done);
   else showToast(`${what}失败：${answer.error}`, 'error');

@@ -1,6 +1,6 @@
-import { errorMessage } from '../../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
+import { notOk } from '../../../../shell/bridge/shared/failures';
 import { Dialog } from '../../../../shell/ui/page/dialog';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { isSameMemory, type Memory, memoriesOf, memoryFolder } from '../../shared/memory-sync';
@@ -55,7 +55,7 @@ export async function syncMemory(from: string, to: string): Promise<void> {
 async function read(workspace: string): Promise<{ memories: Memory[] } | { error: string }> {
   const answer = await bridge!.ipc
     .invoke('memory-bundle', { action: 'read', dirPath: memoryFolder(workspace) })
-    .catch((error) => ({ ok: false as const, error: errorMessage(error) }));
+    .catch(notOk);
   return answer.ok ? { memories: memoriesOf(answer) } : { error: answer.error };
 }
 
