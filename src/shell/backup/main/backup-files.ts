@@ -23,7 +23,7 @@ export class BackupFiles {
   ) {}
 
   /** By name, so daily ones stand oldest first. */
-  names(): string[] {
+  private names(): string[] {
     try {
       return readdirSync(this.dir)
         .filter((name) => name.endsWith('.json') && !isMacCompanion(name))
@@ -31,6 +31,13 @@ export class BackupFiles {
     } catch {
       return [];
     }
+  }
+
+  /** Those that the application has made, newest first. */
+  made(): string[] {
+    return this.names()
+      .filter((name) => DAILY.test(name) || SAFETY.test(name))
+      .reverse();
   }
 
   /** Newest first. */
@@ -57,8 +64,13 @@ export class BackupFiles {
   }
 
   nameFor(kind: BackupKind): string {
-    const day = `backup-${localDateStr(this.now())}`;
-    return kind === 'daily' ? `${day}.json` : `${day}-safety-${fileStamp(this.now()).slice(-6)}.json`;
+    if (kind === 'daily') return `backup-${localDateStr(this.now())}.json`;
+    // No copy ever takes the place of another, also when both are made within one second.
+    for (let time = this.now().getTime(); ; time += 1000) {
+      const date = new Date(time);
+      const name = `backup-${localDateStr(date)}-safety-${fileStamp(date).slice(-6)}.json`;
+      if (!existsSync(join(this.dir, name))) return name;
+    }
   }
 
   /** Gives the path. The oldest of each kind make room, but for those that are `held`. */

@@ -66,6 +66,7 @@ test('a day has one snapshot, the latest, as the data lie on the disk', async ()
 test.each<[string, () => void]>([
   ['damaged', () => writeFileSync(inData('diaries.json'), '')],
   ['deleted by another program', () => rmSync(inData('diaries.json'))],
+  ['deleted with the whole data folder', () => rmSync(join(folder, 'data'), { recursive: true })],
 ])('what a file held before it was %s stays in a backup until it is restored', async (_how, lose) => {
   write(...Array(30).keys());
   await backups.save();
@@ -121,6 +122,30 @@ test.each<[StoreKey, unknown, unknown, unknown]>([
   store.write(key, since as never);
   expect(backups.restore(files()[0]!, 'lost')).toEqual([]);
   expect(store.read(key)).toEqual(together);
+});
+
+test('conversations come back with the list that names them', async () => {
+  store.write('agentSessions', { s1: { name: '周报' } } as never);
+  store.write('agentChatHistory_s1', [{ timestamp: 1, role: 'user', content: '一段对话' }]);
+  await backups.save();
+  for (const name of ['agentSessions', 'agentChatHistory_s1']) rmSync(inData(`${name}.json`));
+  start();
+  expect(backups.restore(files()[0]!, 'lost')).toEqual([]);
+  expect(store.read('agentChatHistory_s1')).toMatchObject([{ content: '一段对话' }]);
+});
+
+test("copies made within one second never take each other's place", async () => {
+  write(0);
+  await backups.save();
+  writeFileSync(inData('diaries.json'), '');
+  start();
+  write(1);
+  // The day's backup makes way for another, and right after it all data are about to be replaced.
+  for (const kind of ['daily', 'safety', 'safety'] satisfies BackupKind[]) await backups.save(kind);
+  expect(files()).toHaveLength(4);
+  const [held] = backups.list().filter(({ lost }) => lost.length > 0);
+  expect(backups.restore(held!.name, 'lost')).toEqual([]);
+  expect(writtenIds()).toEqual([1, 0]);
 });
 
 test('drafts that come and go leave no copies behind', async () => {

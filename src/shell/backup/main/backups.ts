@@ -1,12 +1,12 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
-import { errorMessage, isRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
+import { errorMessage, isRecord, type JsonRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
 import type { BackupFileInfo } from '../../bridge/shared/types';
 import type { Log } from '../../log/main/log';
 import type { StoreFiles } from '../../store/main/store-files';
 import type { StoreCodec } from '../../store/main/stored-value';
 import { namesOf, type Parts, partsOf, recordFrom } from '../../store/shared/changes';
-import { partsOfKey, type StoreKey } from '../../store/shared/keys';
+import { isStoreKey, partsOfKey, type StoreKey } from '../../store/shared/keys';
 import { inKeyOrder } from '../../store/shared/order';
 import type { BackupMemory } from '../../store/shared/records';
 import { readUserData, userDataKeys, withoutCredentials } from '../../store/shared/snapshot';
@@ -30,7 +30,7 @@ export class Backups {
 
   constructor(private readonly at: BackupsOptions) {
     const { store } = at;
-    store.damaged.add((key) => this.hold(key));
+    store.damaged.add((key) => this.hold([key]));
     store.updates.add(({ values }) => {
       const removed = values.filter(({ steps }) => steps.some(({ change }) => change && 'gone' in change));
       if (removed.length > 0) this.forget(removed.map(({ key }) => key));
@@ -40,8 +40,17 @@ export class Backups {
   /** Looks for data files that have vanished since the last run. */
   lookForLost(): void {
     const { store } = this.at;
-    const present = new Set(store.keys());
-    for (const key of this.memory.present) if (!present.has(key)) this.hold(key);
+    const there = new Set(store.keys());
+    const present = store.read('backupMemory')?.present ?? this.presentBefore(there);
+    const lost = present.filter((key) => !there.has(key));
+    if (lost.length > 0) this.hold(lost);
+  }
+
+  /** What is remembered lies in the data folder, too. When it went with the rest, the newest backup tells what was there. */
+  private presentBefore(there: ReadonlySet<string>): string[] {
+    if (!this.at.store.isLost('backupMemory') && this.keys().some((key) => there.has(key))) return [];
+    const [newest] = this.contents();
+    return newest?.keys ?? [];
   }
 
   /** Gives the path of the new file. */
@@ -102,9 +111,17 @@ export class Backups {
     const text = this.at.files.read(name);
     if (part === 'all') return this.replace(text, name);
     const data = recordOf(parseJson(text));
-    const keys = this.lostIn(name).filter((key) => this.put(key, this.withOld(key, data[key])));
-    this.changeLost((key, names) => (keys.includes(key) ? without(names, name) : names));
-    return this.lostIn(name);
+    const lost = this.lostIn(name);
+    const conversations = lost.includes('agentSessions') ? this.conversationsIn(data) : [];
+    const failed = [...conversations, ...lost].filter((key) => !this.put(key, this.withOld(key, data[key])));
+    this.changeLost((key, names) => (lost.includes(key) && !failed.includes(key) ? without(names, name) : names));
+    return failed;
+  }
+
+  /** Those of which there is nothing now. Without their list, nobody could tell that they were missing. */
+  private conversationsIn(data: JsonRecord): string[] {
+    const { store } = this.at;
+    return userDataKeys(data.agentSessions).filter((key) => !isStoreKey(key) && data[key] && !store.readWhole(key));
   }
 
   private withOld(key: string, stored: unknown): unknown {
@@ -170,25 +187,30 @@ export class Backups {
     });
   }
 
-  /** Of the backups there are now, the newest that holds the key. Later ones may hold what was written since. */
-  private hold(key: string): void {
-    const { files, log } = this.at;
-    if (!this.keys().includes(key)) return;
-    const name = files
-      .names()
-      .reverse()
-      .find((other) => attempt('读取备份', () => this.holds(other, key)));
-    log.warn('[Backup] 数据丢失，仍有它的备份会一直保留:', { key, backup: name ?? null });
-    this.remember(({ present, lost }) => ({
-      present: present.filter((other) => other !== key),
-      lost: { ...lost, [key]: [...new Set([...(lost[key] ?? []), ...(name ? [name] : [])])] },
-    }));
+  /** Keeps, of the backups there are now, the newest that holds each key. Later ones may hold what was written since. */
+  private hold(keys: readonly string[]): void {
+    const own = this.keys();
+    const missing = new Set(keys.filter((key) => own.includes(key)));
+    if (missing.size === 0) return;
+    const found = Object.fromEntries([...missing].map((key) => [key, [] as string[]]));
+    for (const { name, keys } of this.contents()) {
+      for (const key of keys) if (missing.delete(key)) found[key] = [name];
+      if (missing.size === 0) break;
+    }
+    this.at.log.warn('[Backup] 数据丢失，仍有它的备份会一直保留:', found);
+    this.remember(({ present, lost }) => {
+      const held = Object.entries(found).map(([key, names]) => [key, [...new Set([...(lost[key] ?? []), ...names])]]);
+      return { present: present.filter((key) => !found[key]), lost: { ...lost, ...Object.fromEntries(held) } };
+    });
   }
 
-  private holds(name: string, key: string): boolean {
-    const text = this.at.files.read(name);
-    // Most texts without the key needn't be parsed.
-    return text.includes(`"${key}"`) && Object.hasOwn(recordOf(parseJson(text)), key);
+  /** The keys of each backup, the newest first. */
+  private *contents(): Generator<{ name: string; keys: string[] }> {
+    const { files } = this.at;
+    for (const name of files.made()) {
+      const data = attempt('读取备份', () => readUserData(files.read(name)));
+      if (data) yield { name, keys: Object.keys(data) };
+    }
   }
 
   /** Keys that were removed on purpose: nobody will miss them. */

@@ -34,8 +34,9 @@ function row({ name, date, sizeStr, lost }: BackupFileInfo): TemplateResult {
 function recovery(name: string, lost: string[]): TemplateResult {
   const recover = (): Promise<void> =>
     replaceData({ ...RESTORE, replace: (ipc) => ipc.invoke('restore-backup-file', name, 'lost') });
-  return html`<button class="btn btn-sm btn-primary" type="button" title="只找回丢失的内容，其他数据不变" @click=${recover}>
-    找回${keyNames(lost)}
+  const names = keyNames(lost);
+  return html`<button class="btn btn-sm btn-primary" type="button" title="只找回${names}，其他数据不变" @click=${recover}>
+    找回${lost.length > 3 ? '丢失的内容' : names}
   </button>`;
 }
 

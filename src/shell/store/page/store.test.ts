@@ -138,9 +138,10 @@ test('a failed load is tried again, and is never taken for an empty folder', asy
 });
 
 test('damaged data are named to the user, once', async () => {
-  main.corruptKeys = ['diaries', 'petState'];
-  await Store.preload();
-  await Store.preload();
+  for (const corruptKeys of [['diaries'], ['diaries', 'petState']]) {
+    Object.assign(main, { corruptKeys });
+    await Store.preload();
+  }
   vi.advanceTimersByTime(1200);
   expect(showToast.mock.calls).toEqual([[expect.stringContaining('「日记、宠物」已隔离保留'), 'error', 10_000]]);
   expect(Store.getLoadCorruptKeys()).toEqual(['diaries', 'petState']);

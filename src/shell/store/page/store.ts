@@ -24,6 +24,7 @@ const allListeners = new Listeners<[string, unknown]>(reportListener);
 const corruptKeys: string[] = [];
 let sealedParts: Record<string, number> = {};
 let errorNoticeShown = false;
+let corruptNoticeDue = false;
 let detached = false;
 let keyFileInUse = false;
 
@@ -121,8 +122,14 @@ function announceCorruptKeys(reported: string[]): void {
   if (fresh.length === 0) return;
   corruptKeys.push(...fresh);
   console.error('[Store] 检测到损坏数据文件（已隔离保留）:', corruptKeys.join(', '));
-  const notice = `数据文件损坏：「${keyNames(corruptKeys)}」已隔离保留，可在设置-数据管理中从备份恢复`;
-  setTimeout(() => modules.showToast?.(notice, 'error', 10_000), CORRUPT_NOTICE_DELAY_MS);
+  // The keys that come a moment later are told with the others.
+  if (corruptNoticeDue) return;
+  corruptNoticeDue = true;
+  setTimeout(() => {
+    corruptNoticeDue = false;
+    const notice = `数据文件损坏：「${keyNames(corruptKeys)}」已隔离保留，可在设置-数据管理中从备份恢复`;
+    modules.showToast?.(notice, 'error', 10_000);
+  }, CORRUPT_NOTICE_DELAY_MS);
 }
 
 function on(key: string, listener: (...args: never[]) => void): () => void {
