@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { defaultGachaState } from '../src/companion/gacha/shared/record';
 import { startApp } from './harness/app';
+import { without } from './harness/without';
 
 const NOON = new Date('2026-03-02T12:00:00');
 
@@ -156,6 +157,12 @@ test("the keeper's manual names the pet and sets how it lives; another page that
   await page.fill('#pet-manual-name-input', '  团子  ');
   await page.press('#pet-manual-name-input', 'Enter');
   await page.selectOption('#pet-man-select-density', 'rich');
+  await expect.poll(() => app.stored('petState')).toMatchObject({ behavior: { speechDensity: 'rich' } });
+  await without(app, 'petState', async () => {
+    await page.selectOption('#pet-man-select-density', 'quiet');
+    await expect.poll(() => page.inputValue('#pet-man-select-density')).toBe('rich');
+  });
+  expect(app.errors.splice(0)).toEqual([expect.stringContaining('petState')]);
   await page.fill('#pet-man-input-address', '同学');
   await page.locator('#pet-man-toggle-speech').uncheck();
   // There is no pet on the desktop here that could hold up a sign: the switches for it are hidden.

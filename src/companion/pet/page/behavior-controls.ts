@@ -1,6 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { FloatBehaviorPatch, FloatInteract } from '../../../shell/bridge/shared/types';
+import { keeping } from '../../../shell/store/page/keep';
 import type { FloatBehavior, PetBehavior } from '../../../shell/store/shared/records';
 import { Router } from '../../../shell/ui/page/router';
 import { isClock, MAX_NAME } from '../shared/behavior';
@@ -22,9 +23,12 @@ const onChange = (id: string, act: (field: HTMLInputElement) => void): void => {
   field.addEventListener('change', () => act(field));
 };
 
-function saveBehavior(patch: Partial<PetBehavior>): void {
+/** A choice that the disk doesn't take is undone where it is shown, too. */
+async function saveBehavior(patch: Partial<PetBehavior>): Promise<void> {
   const pet = currentPet();
-  if (pet) setPet({ ...pet, behavior: { ...pet.behavior, ...patch } });
+  if (!pet) return;
+  const { kept } = keeping(() => setPet({ ...pet, behavior: { ...pet.behavior, ...patch } }));
+  if (!(await kept)) showChoices(currentPet()!.behavior);
 }
 
 /** What concerns the pet on the desktop is only shown where there is one. */
@@ -39,29 +43,34 @@ function showFloatSwitches({ interact, timeAware }: FloatBehavior): void {
   box(TIME_AWARE).checked = timeAware;
 }
 
-/** The manual's controls, as they are stored. */
-export function fillManualControls({ speech, easyMode, speechDensity, address, placard }: PetBehavior): void {
-  void fillFloatSwitches();
+/** All but the form of address, which may just be typed. */
+function showChoices({ speech, easyMode, speechDensity, placard, dnd, sleepAfter }: PetBehavior): void {
   box('pet-man-toggle-speech').checked = speech;
   box('pet-man-toggle-easy').checked = easyMode;
   box('pet-man-select-density').value = speechDensity;
-  box('pet-man-input-address').value = address;
   for (const [sign, on] of Object.entries(placard)) box(`pet-man-toggle-placard-${sign}`).checked = on;
+  box('settings-pet-dnd-start').value = dnd.start.padStart(5, '0');
+  box('settings-pet-dnd-end').value = dnd.end.padStart(5, '0');
+  box('settings-pet-sleep').value = sleepAfter;
+}
+
+/** The manual's controls, as they are stored. */
+export function fillManualControls(behavior: PetBehavior): void {
+  void fillFloatSwitches();
+  showChoices(behavior);
+  box('pet-man-input-address').value = behavior.address;
 }
 
 export function fillSettingsCard(): void {
-  const behavior = currentPet()?.behavior;
-  if (!behavior) return;
-  box('settings-pet-dnd-start').value = behavior.dnd.start.padStart(5, '0');
-  box('settings-pet-dnd-end').value = behavior.dnd.end.padStart(5, '0');
-  box('settings-pet-sleep').value = behavior.sleepAfter;
+  const pet = currentPet();
+  if (pet) showChoices(pet.behavior);
 }
 
 function saveQuietHours(): void {
   const dnd = currentPet()?.behavior.dnd;
   if (!dnd) return;
   const [start, end] = [box('settings-pet-dnd-start').value, box('settings-pet-dnd-end').value];
-  saveBehavior({ dnd: { start: isClock(start) ? start : dnd.start, end: isClock(end) ? end : dnd.end } });
+  void saveBehavior({ dnd: { start: isClock(start) ? start : dnd.start, end: isClock(end) ? end : dnd.end } });
 }
 
 export function bindBehaviorControls(): void {
@@ -86,6 +95,10 @@ export function bindBehaviorControls(): void {
     });
 
   onClick('settings-pet-goto', () => Router.navigateTo('pet'));
-  for (const id of ['settings-pet-dnd-start', 'settings-pet-dnd-end']) onChange(id, saveQuietHours);
+  for (const id of ['settings-pet-dnd-start', 'settings-pet-dnd-end']) {
+    onChange(id, saveQuietHours);
+    // One that was emptied has changed nothing.
+    box(id).addEventListener('blur', fillSettingsCard);
+  }
   onChange('settings-pet-sleep', ({ value }) => saveBehavior({ sleepAfter: value as PetBehavior['sleepAfter'] }));
 }
