@@ -10,6 +10,8 @@ import { tip } from './tips';
 
 const NARROW_WINDOW = 768;
 const RESIZED_MS = 120;
+/** From a snack's middle to its ends, in px, where the window is low. */
+const HALF_SNACK = 29;
 
 interface Care {
   type: Interaction;
@@ -88,7 +90,9 @@ export function renderDish(): void {
   if (!pet || !dish || !middle) return;
   dish.classList.toggle('open', dishOpen);
   dish.inert = !dishOpen;
-  const places = snackPlaces(FOODS.length, middle.offsetHeight / 2, innerWidth <= NARROW_WINDOW);
+  const quote = byId('pet-page-quote')!;
+  const room = byId('pet-stage-btns')!.offsetTop - quote.offsetTop - quote.offsetHeight - HALF_SNACK * 2;
+  const places = snackPlaces(FOODS.length, middle.offsetHeight / 2, innerWidth <= NARROW_WINDOW, room / 2);
   render(
     FOODS.map((food, i) => snack(pet, food, places[i]!, i)),
     dish,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { snackPlaces } from './snack-arc';
 
 test('ten snacks stand in two arcs around a pet 320 px high', () => {
-  const places = snackPlaces(10, 160, false);
+  const places = snackPlaces(10, 160, false, 200);
   expect(places.slice(0, 5)).toEqual([
     { x: -70, y: -192 },
     { x: -167, y: -117 },
@@ -11,5 +11,7 @@ test('ten snacks stand in two arcs around a pet 320 px high', () => {
     { x: -70, y: 192 },
   ]);
   expect(places[5]).toEqual({ x: 70, y: -192 });
-  expect(snackPlaces(10, 50, false)[2]).toEqual({ x: -140, y: 0 });
+  expect(snackPlaces(10, 50, false, 200)[2]).toEqual({ x: -140, y: 0 });
+  // A low window presses the arcs flat.
+  expect(snackPlaces(10, 50, false, 100)[0]).toEqual({ x: -48, y: -100 });
 });

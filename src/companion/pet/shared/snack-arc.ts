@@ -13,18 +13,19 @@ export interface Place {
 
 /**
  * Where the snacks stand around the pet, in px from its middle: the first half from top left down, the others from top
- * right down. `halfHeight` is the pet's, with its nameplate.
+ * right down. `halfHeight` is the pet's, with its nameplate. No snack goes further up or down than `room`.
  */
-export function snackPlaces(count: number, halfHeight: number, narrow: boolean): Place[] {
+export function snackPlaces(count: number, halfHeight: number, narrow: boolean, room: number): Place[] {
   const spread = narrow ? SPREAD_NARROW : SPREAD;
   const reach = (halfHeight + (narrow ? CLEAR_OF_PET_NARROW : CLEAR_OF_PET)) / Math.sin(radians(spread));
   const radius = Math.max(LEAST_RADIUS, Math.round(reach));
+  const tallness = Math.min(radius, room / Math.sin(radians(spread)));
   const left = Math.ceil(count / 2);
   const step = left > 1 ? (2 * spread) / (left - 1) : 0;
   return Array.from({ length: count }, (_, i) => {
     const angle = radians((i % left) * step - spread);
     const x = Math.round(radius * Math.cos(angle));
-    return { x: i < left ? -x : x, y: Math.round(radius * Math.sin(angle)) };
+    return { x: i < left ? -x : x, y: Math.round(tallness * Math.sin(angle)) };
   });
 }
 
