@@ -46,6 +46,7 @@ test('settings are kept as they change, beside what others change in the same re
   });
 
   await open('general');
+  expect(await page.textContent('.size-option-btn.active')).toContain('1200×800');
   await page.selectOption('#settings-focus-scape', '听雨');
   await page.fill('#settings-sfx-volume', '80');
   await keeps('learningRewardSettings', { restRain: true, focusScape: '听雨', sfxVolume: 0.8 });

@@ -21,12 +21,20 @@ export function initGeneralSettings(): void {
 
 function bindWindowSizes(): void {
   const buttons = document.querySelectorAll<HTMLElement>('.size-option-btn');
+  const showSize = (): void => {
+    for (const { classList, dataset } of buttons)
+      classList.toggle('active', isNear(outerWidth, dataset.width) && isNear(outerHeight, dataset.height));
+  };
+  showSize();
+  window.addEventListener('resize', showSize);
   for (const button of buttons)
     button.addEventListener('click', () => {
-      for (const other of buttons) other.classList.toggle('active', other === button);
       void bridge?.ipc.invoke('resize-window', Number(button.dataset.width), Number(button.dataset.height));
     });
 }
+
+/** Scaled screens round a window's size. */
+const isNear = (pixels: number, wanted: string | undefined): boolean => Math.abs(pixels - Number(wanted)) <= 2;
 
 function initNotifications(): void {
   const known = (value: unknown) => NOTIFICATION_POLICIES.find((policy) => policy === value) ?? 'unfocused';
