@@ -308,7 +308,7 @@ test('every card, entry and key of the day leads where it says', async () => {
   }
 });
 
-test('the help opens where it is asked to, and Escape leaves it', async () => {
+test('the help opens where it is asked to, at its top, and Escape leaves it', async () => {
   await start();
   await page.click('#help-open-btn');
   const heading = page.locator('#help-body h2');
@@ -319,8 +319,11 @@ test('the help opens where it is asked to, and Escape leaves it', async () => {
   await page.evaluate(() => window.openHelp?.('sync'));
   expect(await heading.innerText()).toBe('手机与电脑同步');
   expect(await page.locator('.help-nav-item.active').count()).toBe(0);
+  const body = page.locator('#help-body');
+  await body.evaluate((element) => element.scrollTo(0, 100));
   await page.keyboard.press('Escape');
   await heading.waitFor({ state: 'hidden' });
   await page.click('#help-open-btn');
   expect(await heading.innerText()).toBe('任务清单');
+  expect(await body.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
 });

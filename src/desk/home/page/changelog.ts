@@ -33,7 +33,6 @@ function renderChangelog(): void {
   const body =
     'text' in newest ? letterBody(newest.text) : html`<ul>${newest.items.map((item) => html`<li>${item}</li>`)}</ul>`;
   render(html`<header><strong>${newest.version}</strong><time>${newest.date}</time></header>${body}`, list);
-  list.scrollTop = 0;
 }
 
 export function openChangelog(): void {

@@ -32,7 +32,6 @@ export function openCardView(id: string): void {
   if (!findCardById(id)) return;
   shown = id;
   draw();
-  byId('knowledge-view-body')!.scrollTop = 0;
   dialog.open(dialog.element);
 }
 

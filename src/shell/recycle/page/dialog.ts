@@ -92,8 +92,6 @@ function show(type: string): void {
 export function openTrashModal(): void {
   show('');
   dialog.open();
-  // It would go on where it was scrolled to.
-  byId('trash-modal-list')!.parentElement!.scrollTop = 0;
 }
 
 let bound = false;

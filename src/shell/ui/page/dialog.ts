@@ -13,6 +13,8 @@ export function animOpen(dialog: HTMLElement, cascade?: string): void {
   if (!dialog) return;
   forgetTyping(dialog);
   bringIn(dialog, cascade);
+  // What was scrolled when the dialog closed comes back scrolled, and couldn't be turned back while it was hidden.
+  for (const part of dialog.querySelectorAll('*')) if (part.scrollTop > 0) part.scrollTop = 0;
 }
 
 function bringIn(dialog: HTMLElement, cascade?: string): void {
