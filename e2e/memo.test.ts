@@ -295,3 +295,33 @@ test('a picture at the end of a PDF page moves to the next one whole', async () 
   expect(app.errors).toEqual([]);
   await app.remove();
 });
+
+test('two thousand lines are pasted at once, and none is missing in the PDF', async () => {
+  const app = await startApp({ now });
+  const { page } = app;
+  await openMemo(app, 'diary');
+  await page.click('#diary-new-btn');
+  const lines = Array.from({ length: 2000 }, (_, line) => `<b>第 ${line} 行</b>`);
+  const seconds = await page.evaluate(
+    (text) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData('text/plain', text);
+      const begin = performance.now();
+      document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+      return (performance.now() - begin) / 1000;
+    },
+    `${lines.join('\r\n')}\r\n`,
+  );
+  expect(seconds).toBeLessThan(3);
+  await page.keyboard.type('最后一行');
+  expect(await editorText(page)).toBe([...lines, '最后一行'].join('\n'));
+  await page.click('#diary-save-btn');
+  await page.click('.diary-card');
+  await page.click('#diary-preview-pdf');
+  await page.waitForSelector('.toast:has-text("PDF 导出成功")', { timeout: 90_000 });
+  const pdf = join(app.userData, 'downloads/Lorwen日记-2025-06-03.pdf');
+  // Blank pages take less than 100 KB together.
+  await eventually(() => expect(readFileSync(pdf).length).toBeGreaterThan(5_000_000));
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});

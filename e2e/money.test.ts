@@ -152,7 +152,7 @@ test('a goal is added, moved by its daily share, celebrated and deleted', async 
     /编程\s+<i>三体<\/i>\s+3天后截止\s+今日建议 3 章\s+0%\s+0\/12 章\s+▸ 暂无进度记录/,
   );
 
-  await page.click('.goal-quota');
+  await page.dblclick('.goal-quota');
   await page.locator('.goal-percent', { hasText: '25%' }).waitFor();
   expect(await card.innerText()).toMatch(/3\/12 章\s+▼ 进度历史 \(1\)\s+🔥 连续 1 天/);
   await page.click('.goal-history-toggle');

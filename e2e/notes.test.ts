@@ -77,8 +77,9 @@ test('notes and folders are kept in order by mouse and keyboard', async () => {
   await page.click('.sticky-entry >> text=日常');
   expect(await titles(page)).toEqual(['<b>菜谱</b>']);
   await page.fill('#sticky-quick-title', '换灯泡');
-  await page.press('#sticky-quick-title', 'Enter');
+  await page.dblclick('#sticky-add-btn');
   expect(await titles(page)).toEqual(['换灯泡', '<b>菜谱</b>']);
+  expect(await page.isVisible('#sticky-detail-modal')).toBe(false);
   await page.click('.sticky-entry >> text=日常', { button: 'right' });
   await page.click('#item-menu >> text=删除');
   await page.click('#confirm-ok');

@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, el } from '../../../base/dom/page/elements';
 import { TEMPLATES } from '../shared/templates';
 
 export function caretToEnd(area: HTMLElement): void {
@@ -42,6 +42,15 @@ function insertTemplate(area: HTMLElement, select: HTMLSelectElement): void {
   run('insertText', `${isAtLineStart() ? '' : '\n'}${lines.join('\n')}\n`);
 }
 
+/** "insertText" makes each line break one by one: a thousand lines took seconds, eight thousand minutes. */
+function pasteLines(pasted: string): void {
+  // A line break that ends the text gets lost as markup.
+  const [text = '', end] = pasted.replaceAll('\r\n', '\n').split(/(\n+)$/);
+  const lines = text.split('\n').flatMap((line, index) => (index > 0 ? [el('br'), line] : [line]));
+  if (text) run('insertHTML', el('div', {}, ...lines).innerHTML);
+  if (end) run('insertText', end);
+}
+
 /** Formatting is a help while writing; what is stored is the plain text. */
 export function initToolbar(area: HTMLElement): void {
   const toolbar = byId('diary-toolbar')!;
@@ -63,6 +72,6 @@ export function initToolbar(area: HTMLElement): void {
     event.preventDefault();
     // A picture has none: the selected text stays.
     const text = event.clipboardData?.getData('text/plain');
-    if (text) run('insertText', text);
+    if (text) pasteLines(text);
   });
 }

@@ -7,18 +7,37 @@ const HEADROOM_PX = 6;
 /** Height of a page's content by its width: A4 without its margins. */
 const PAGE_RATIO = (297 - 2 * MARGIN_MM) / (210 - 2 * MARGIN_MM);
 
+/** A picture of more than 65,535 pixels stays blank: long texts take several. */
+const PAGES_A_PICTURE = 25;
+
 export async function elementToPdf(element: HTMLElement, filename: string): Promise<void> {
+  const html2canvas = { scale: SCALE, useCORS: true, ignoreElements };
   const writer = html2pdf()
     .set({
       filename,
       margin: [MARGIN_MM, MARGIN_MM, MARGIN_MM, MARGIN_MM],
       image: { type: 'jpeg', quality: 0.98 },
-      html2canvas: { scale: SCALE, useCORS: true, ignoreElements },
+      html2canvas,
       jsPDF: { unit: 'mm', format: 'a4', orientation: 'portrait' },
     })
     .from(element)
     .toContainer();
-  await writer.get('container', keepWhole);
+  const container: HTMLElement = await writer.get('container');
+  const overlay = container.parentElement!;
+  const pageHeight = await keepWhole(container);
+  const end = container.offsetHeight;
+  const step = PAGES_A_PICTURE * pageHeight;
+  for (let y = 0; y < end; y += step) {
+    if (y > 0) {
+      // Each picture takes the paper off the page, and begins on the PDF's last one.
+      document.body.append(overlay);
+      await writer.get('pdf', (pdf) => pdf.addPage());
+    }
+    await writer
+      .set({ html2canvas: { ...html2canvas, y, height: Math.min(step, end - y) } })
+      .toCanvas()
+      .toPdf();
+  }
   await writer.save();
 }
 
@@ -27,8 +46,11 @@ function ignoreElements(element: Element): boolean {
   return element.parentElement === document.body && !element.classList.contains('html2pdf__overlay');
 }
 
-/** The picture of the text is cut into pages: a line or a picture that a cut would halve moves to the next page. */
-async function keepWhole(container: HTMLElement): Promise<void> {
+/**
+ * The picture of the text is cut into pages: a line or a picture that a cut would halve moves to the next page. Gives the
+ * height of a page.
+ */
+async function keepWhole(container: HTMLElement): Promise<number> {
   const pictures = [...container.querySelectorAll('img')];
   // They have no size before. One that doesn't load shows its text.
   await Promise.allSettled(pictures.map((picture) => picture.decode()));
@@ -52,6 +74,7 @@ async function keepWhole(container: HTMLElement): Promise<void> {
     part = moved;
     pageEnd += pageHeight;
   }
+  return pageHeight;
 }
 
 /** What of a text or a picture reaches beyond `end`, as a node of its own. */

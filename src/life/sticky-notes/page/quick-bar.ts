@@ -28,8 +28,9 @@ function count(field: TextField): void {
   counter.classList.toggle('danger', length > NEARLY_FULL * max);
 }
 
-function showContent(isShown: boolean): void {
-  byId('sticky-quick-more')!.hidden = !isShown;
+/** From then on it stays: without it the board would move up, and a second click on "添加" open the note that comes there. */
+function showContent(): void {
+  byId('sticky-quick-more')!.hidden = false;
 }
 
 function fill(name: string, text: string): void {
@@ -37,7 +38,6 @@ function fill(name: string, text: string): void {
   content().value = text;
   count(title());
   count(content());
-  showContent(text !== '');
 }
 
 function startNote(): void {
@@ -58,7 +58,11 @@ async function quickAdd(): Promise<void> {
   }
   const color = chosenColor(byId('sticky-quick-colors')!);
   const { kept } = keeping(() => addStickyNote(name || '未命名', text, color, folder().value));
-  if (await clearedWhen(kept, [title(), content()], () => fill('', ''))) showToast('便利贴已添加');
+  const clear = (): void => {
+    fill('', '');
+    startNote();
+  };
+  if (await clearedWhen(kept, [title(), content()], clear)) showToast('便利贴已添加');
 }
 
 async function aiGenerate(): Promise<void> {
@@ -81,10 +85,9 @@ export function initQuickBar(): void {
   for (const field of [title(), content()]) {
     count(field);
     field.addEventListener('input', () => count(field));
-    field.addEventListener('input', () => showContent(true));
+    field.addEventListener('input', showContent);
   }
-  // After an added note the title keeps the focus, and the next one may have more to say as well.
-  title().addEventListener('focus', () => showContent(true));
+  title().addEventListener('focus', showContent);
   onEnter(title(), () => void quickAdd());
   onClick('sticky-add-btn', () => void quickAdd());
   onClick('sticky-new-note', startNote);

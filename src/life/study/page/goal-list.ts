@@ -134,8 +134,8 @@ function quota(goal: StudyGoal, today: Day, step: (by: number) => void) {
   const info = goalQuotaInfo(goal, today);
   if (info.mode === 'none') return nothing;
   if (info.mode === 'degrade') return html`<span class="hint">时间紧了，能做多少做多少</span>`;
-  const take = async (): Promise<void> => {
-    if (await keeping(() => step(info.quota)).kept) Sfx.tick();
+  const take = async ({ detail }: MouseEvent): Promise<void> => {
+    if (detail < 2 && (await keeping(() => step(info.quota)).kept)) Sfx.tick();
   };
   return html`<button class="chip goal-quota" type="button" title="点一下，把今天的份加上" @click=${take}>
     今日建议 ${info.quota} ${goal.unit}
