@@ -310,6 +310,28 @@ test('a growing reply is followed until the reader goes up, where older messages
   await close(app);
 });
 
+test('what is said and deleted on a phone shows in its place, once no reply is on its way', async () => {
+  const aiChatHistory = ['早', '早呀', '在忙吗'].map((text, i) => message(i, text, 9 - i));
+  const app = await openChat({ data: { aiChatHistory } });
+  const { page } = app;
+  let goOn = (): void => {};
+  const pause = new Promise<void>((done) => {
+    goOn = done;
+  });
+  server.answer({ lines: [piece('记上'), pause, piece('啦。@@ACTION_START[{"type":"check_in"}]@@ACTION_END')] });
+  await send(page, '打卡');
+  await reads(page, '记上');
+  const onPhone = (text: string) => ({ ...message(0, text, 0), id: text });
+  app.main.store.update('aiChatHistory', (list) => list!.toSpliced(2, 1, onPhone('路上说的')));
+  goOn();
+  await page.waitForSelector('.ai-card');
+  app.main.store.update('aiChatHistory', (list) => [...list!, onPhone('到家说的')]);
+  await reads(page, '到家说的');
+  const shown = await page.$$eval('.ai-message, .ai-card h3', (all) => all.map((part) => part.textContent.trim()));
+  expect(shown).toEqual(['早', '早呀', '路上说的', '打卡', '记上啦。', '✦ 识别到以下内容，确认写入？', '到家说的']);
+  await close(app);
+});
+
 test('messages are quoted, remembered as tasks and deleted, by mouse and by keyboard', async () => {
   const aiChatHistory = ['早', '早呀', '今天做什么', '先复习单词，\n再写周报', '好'].map((text, i) =>
     message(i, text, 9 - i),

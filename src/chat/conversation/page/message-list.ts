@@ -5,8 +5,8 @@ import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/messa
 import { Transcript } from '../../../shell/ui/page/conversation/transcript';
 import { formatTime } from '../../../shell/ui/shared/time-label';
 import { appendSources, drawMessage, timeBefore } from './bubbles';
-import { chatState } from './chat-state';
-import { getChatHistory, giveMissingIds, removeMessages } from './transcript';
+import { chatState, nextIdle } from './chat-state';
+import { findMessage, getChatHistory, giveMissingIds, onChangeByOthers, removeMessages } from './transcript';
 
 /** What fills the first screen, how many there are after a moment of rest, and what comes as the reader goes up. */
 const FIRST = 16;
@@ -36,6 +36,29 @@ export function initMessageList(list: HTMLElement): void {
     if (list.scrollTop < list.clientHeight) created.addEarlier(STEP);
   };
   list.addEventListener('scroll', bringEarlier, { passive: true });
+  onChangeByOthers(() => void followOthers(created));
+}
+
+/** Shows what was said or deleted on a phone. Cards and notes between the messages stay. */
+async function followOthers(transcript: Transcript<ChatMessage>): Promise<void> {
+  // A reply that is coming is stored already, but isn't marked as that message yet.
+  while (chatState._aiStreaming) await nextIdle();
+  if (modules.LifeDesign?.isActive()) return;
+  const drawn = new Map(transcript.messages.map((message) => [message.dataset.id!, message]));
+  const stored = getChatHistory();
+  const oldest = stored.findIndex(({ id }) => drawn.has(id));
+  if (oldest < 0) return loadChatHistory();
+  for (const [id, message] of drawn) if (!findMessage(id)) message.remove();
+  let next: Element | null = null;
+  for (let index = stored.length - 1; index >= oldest; index--) {
+    const message = stored[index]!;
+    const known = drawn.get(message.id);
+    const parts = known ? [] : drawStored(message, stored[index - 1]);
+    for (const part of parts) transcript.list.insertBefore(part, next);
+    const time = known?.previousElementSibling?.closest('.ai-time');
+    next = time ?? known ?? parts[0]!;
+  }
+  chatState._lastDividerTs = stored.at(-1)!.ts;
 }
 
 export const scrollToBottom = (): void => transcript?.newest.jump();

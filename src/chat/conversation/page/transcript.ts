@@ -1,5 +1,5 @@
 import { newId, randomText } from '../../../base/data/shared/ids';
-import { keep } from '../../../shell/store/page/keep';
+import { type Changes, keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { ChatMessage } from '../../../shell/store/shared/records';
 
@@ -11,14 +11,27 @@ export function getChatHistory(): ChatMessage[] {
   return Store.load('aiChatHistory', []);
 }
 
+let isWriting = false;
+
+function write(changes: Changes): void {
+  isWriting = true;
+  void keep(changes);
+  isWriting = false;
+}
+
+/** When something other than this page has changed the conversation: a phone, or a disk that takes no more. */
+export function onChangeByOthers(listener: () => void): void {
+  Store.on('aiChatHistory', () => isWriting || listener());
+}
+
 const getArchive = (): ChatMessage[] => Store.load('aiChatHistoryArchive', []);
 
 /** Messages beyond the newest 200 move to the archive: there first. */
 function saveChatHistory(history: ChatMessage[]): void {
   const overflow = history.slice(0, -MAX_HISTORY);
   const aiChatHistory = history.slice(-MAX_HISTORY);
-  if (overflow.length === 0) void keep({ aiChatHistory });
-  else void keep({ aiChatHistoryArchive: [...getArchive(), ...overflow].slice(-MAX_ARCHIVE), aiChatHistory });
+  if (overflow.length === 0) write({ aiChatHistory });
+  else write({ aiChatHistoryArchive: [...getArchive(), ...overflow].slice(-MAX_ARCHIVE), aiChatHistory });
 }
 
 export function storeMessage(fields: Pick<ChatMessage, 'role' | 'content' | 'sources'>): ChatMessage {
@@ -50,7 +63,7 @@ export function removeMessages(ids: ReadonlySet<string>): void {
   const others = (messages: ChatMessage[]): ChatMessage[] => messages.filter(({ id }) => !ids.has(id));
   saveChatHistory(others(getChatHistory()));
   const archive = getArchive();
-  if (others(archive).length < archive.length) void keep({ aiChatHistoryArchive: others(archive) });
+  if (others(archive).length < archive.length) write({ aiChatHistoryArchive: others(archive) });
 }
 
 /** Messages of earlier versions may have none. */
@@ -64,5 +77,5 @@ export function giveMissingIds(): void {
 
 /** The archive, too. */
 export function emptyTranscript(): void {
-  void keep({ aiChatHistoryArchive: [], aiChatHistory: [] });
+  write({ aiChatHistoryArchive: [], aiChatHistory: [] });
 }
