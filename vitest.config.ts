@@ -1,7 +1,11 @@
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
+  // As the build does.
+  define: { VERSION: '"0.0.0"' },
   test: {
+    // What a passing test logs is of no interest.
+    silent: 'passed-only',
     // Business dates are local: the tests live where most users do.
     env: { TZ: 'Asia/Shanghai' },
     // The application answers in milliseconds, but a machine may be busy.

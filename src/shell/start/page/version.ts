@@ -1,11 +1,11 @@
 import { bridge } from '../../bridge/page/bridge';
 import { publish } from '../../modules/page/modules';
 
-/** Until the main process has told its own. */
-const FALLBACK = '0.2.10';
+/** That of the build, until the main process has told its own. */
+declare const VERSION: string;
 
 export async function initVersion(): Promise<void> {
-  publish('VERSION', FALLBACK);
+  publish('VERSION', VERSION);
   try {
     if (bridge) publish('VERSION', await bridge.getAppVersion());
   } catch (error) {
