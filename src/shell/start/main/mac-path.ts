@@ -1,24 +1,11 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { newestVersions } from '../../../base/data/shared/versions';
 
 /** Where people keep their command line tools; an application that the Finder starts knows none of these folders. */
 const SYSTEM_FOLDERS = ['/opt/homebrew/bin', '/usr/local/bin'];
 const HOME_FOLDERS = ['.volta/bin', '.npm-global/bin', '.local/bin', 'bin'];
-
-function compareVersions(a: string, b: string): number {
-  const [left, right] = [a, b].map((name) =>
-    name
-      .replace(/^v/, '')
-      .split('.')
-      .map((part) => Number(part) || 0),
-  );
-  for (let i = 0; i < Math.max(left!.length, right!.length); i++) {
-    const difference = (left![i] ?? 0) - (right![i] ?? 0);
-    if (difference) return difference;
-  }
-  return 0;
-}
 
 /** The version that nvm uses by default, else the highest one installed. */
 function nvmFolder(nvm: string): string[] {
@@ -27,9 +14,7 @@ function nvmFolder(nvm: string): string[] {
     const alias = join(nvm, 'alias/default');
     const named = existsSync(alias) && `v${readFileSync(alias, 'utf8').trim().replace(/^v/, '')}`;
     if (named && existsSync(join(versions, named))) return [join(versions, named, 'bin')];
-    const [highest] = readdirSync(versions)
-      .filter((name) => /^v?\d+\./.test(name))
-      .sort((a, b) => compareVersions(b, a));
+    const [highest] = newestVersions(readdirSync(versions));
     return highest ? [join(versions, highest, 'bin')] : [];
   } catch {
     return [];

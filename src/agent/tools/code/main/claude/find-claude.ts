@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { win32 } from 'node:path';
+import { newestVersions } from '../../../../../base/data/shared/versions';
 import { findProgram } from '../../../../../base/process/main/find-program';
 import { runProgram } from '../../../../../base/process/main/run-program';
 
@@ -40,20 +41,9 @@ export function cliCandidates(machine: Machine = thisMachine()): string[] {
   ];
 }
 
-/** The newest first. */
 function nodeVersions({ home, list }: Machine): string[] {
-  const numbers = (name: string): number[] =>
-    name
-      .replace(/^v/, '')
-      .split('.')
-      .map((part) => Number(part) || 0);
   try {
-    const names = list(`${home}/.nvm/versions/node`).filter((name) => /^v?\d+\./.test(name));
-    return names.sort((a, b) => {
-      const [left, right] = [numbers(a), numbers(b)];
-      const place = left.findIndex((number, i) => number !== (right[i] ?? 0));
-      return place < 0 ? 0 : (right[place] ?? 0) - left[place]!;
-    });
+    return newestVersions(list(`${home}/.nvm/versions/node`));
   } catch {
     return [];
   }
