@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -34,4 +34,6 @@ test('a thread reads a list that the key file has encrypted, and leaves anything
   writeFileSync(keyPath, 'damaged');
   expect(await read(JSON.stringify(stored))).toBeNull();
   expect(readFileSync(keyPath, 'utf8')).toBe('damaged');
+  rmSync(keyPath);
+  expect(await read(JSON.stringify(stored))).toBeNull();
 });

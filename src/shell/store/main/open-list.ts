@@ -47,7 +47,7 @@ export interface ListFile {
 
 /** The same for a thread. It neither makes a key file nor sets one aside. */
 export async function openListFile({ path, key, keyPath }: ListFile): Promise<OpenedList | null> {
-  if (statSync(keyPath).size !== KEY_LENGTH) return null;
+  if (statSync(keyPath, { throwIfNoEntry: false })?.size !== KEY_LENGTH) return null;
   const secrets = new Secrets(createStorageCipher(noSystem, keyPath, silent), silent);
   const list = await openList(readJsonText(path), key, secrets);
   return list && { ...list, json: Buffer.from(JSON.stringify(list.opened)) };
