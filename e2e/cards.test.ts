@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage, KnowledgeCard } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { idle, send, toast } from './harness/chat-page';
-import { type Answer, type ModelRequest, type ModelServer, startModelServer } from './servers/chat-model';
+import { type Answer, type ModelRequest, startModelServer } from './servers/chat-model';
 
 const ARTICLE = '帮你把知识记住的，不是反复看，而是讲给别人听。今天买了咖啡花了 20 元。'.repeat(40);
 const PICTURE = Buffer.from(
@@ -12,10 +12,7 @@ const PICTURE = Buffer.from(
 );
 const DATA_URL = `data:image/png;base64,${PICTURE.toString('base64')}`;
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 beforeEach(() => {
   server.requests.length = 0;
   server.answer(answerAsModel);

@@ -1,16 +1,12 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { addedTask } from '../src/life/memo/shared/tasks';
 import { type App, startApp } from './harness/app';
 import { send } from './harness/chat-page';
-import { type ModelServer, startModelServer } from './servers/chat-model';
+import { startModelServer } from './servers/chat-model';
 
 const KEY = 'sk-the-secret-key';
 
-let server: ModelServer;
-
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 afterAll(() => server.close());
 
 /** The model answers with a text and these actions. */

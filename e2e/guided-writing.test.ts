@@ -1,16 +1,12 @@
 import { mkdirSync, rmdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, test } from 'vitest';
 import type { ChatMessage, ReflectionRecord } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { sees, send } from './harness/chat-page';
-import { type ModelServer, startModelServer } from './servers/chat-model';
+import { startModelServer } from './servers/chat-model';
 
-let server: ModelServer;
-
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 beforeEach(() => {
   server.requests.length = 0;
 });

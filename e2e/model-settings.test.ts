@@ -1,15 +1,12 @@
 import { createServer } from 'node:http';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { startApp } from './harness/app';
 import { send } from './harness/chat-page';
-import { MODELS, type ModelServer, startModelServer } from './servers/chat-model';
+import { MODELS, startModelServer } from './servers/chat-model';
 import { listen } from './servers/listen';
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 afterAll(() => server.close());
 
 const open = (page: Page, name: string): Promise<unknown> =>

@@ -1,15 +1,12 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import type { StickyFolder, StickyNote } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
-import { type ModelServer, startModelServer } from './servers/chat-model';
+import { startModelServer } from './servers/chat-model';
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 afterAll(() => server.close());
 
 const note = (id: string, fields: Partial<StickyNote> = {}): StickyNote => {

@@ -1,18 +1,15 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
-import { type ModelServer, type SentMessage, startModelServer } from '../../../../e2e/servers/chat-model';
+import { type SentMessage, startModelServer } from '../../../../e2e/servers/chat-model';
 import type { ModelMessage } from '../../../shell/bridge/shared/types';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { ToolRegistry } from '../../tools/main/registry';
 import { Tool } from '../../tools/main/tool';
 import { rewindFiles } from './rewind';
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 afterAll(() => server.close());
 
 const calls = (...names: string[]) => ({ calls: names.map((name) => ({ name, args: { path: 'a.txt' } })) });

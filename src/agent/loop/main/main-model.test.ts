@@ -1,20 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import {
-  type Answer,
-  type ModelRequest,
-  type ModelServer,
-  type Script,
-  startModelServer,
-} from '../../../../e2e/servers/chat-model';
+import { afterAll, expect, test } from 'vitest';
+import { type Answer, type ModelRequest, type Script, startModelServer } from '../../../../e2e/servers/chat-model';
 import { ModelClient } from '../../../chat/models/shared/model-client';
 import type { ApiTool } from '../../tools/main/tool';
 import type { ChatMessage } from '../shared/messages';
 import { ContextTooLong, MainModel } from './main-model';
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 afterAll(() => server.close());
 
 const tool = (name: string): ApiTool => ({ type: 'function', function: { name, description: '', parameters: {} } });

@@ -1,15 +1,12 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, test } from 'vitest';
 import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
-import { type ModelServer, type Reply, startModelServer, textOf } from '../../../../e2e/servers/chat-model';
+import { type Reply, startModelServer, textOf } from '../../../../e2e/servers/chat-model';
 import { _resetThrottle } from '../../memory/main/facts/deep-memory';
 import { SaveMemoryTool } from '../../memory/main/workspace/save-memory-tool';
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 afterAll(() => server.close());
 beforeEach(() => {
   _resetThrottle();

@@ -1,11 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { agentRun } from '../../../../e2e/harness/agent-run';
-import { type ModelServer, type Script, startModelServer } from '../../../../e2e/servers/chat-model';
+import { type Script, startModelServer } from '../../../../e2e/servers/chat-model';
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 afterAll(() => server.close());
 
 const call = { calls: [{ name: 'file_read', args: {} }] };

@@ -1,15 +1,12 @@
 import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Answer, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { afterAll, expect, test } from 'vitest';
+import { type Answer, startModelServer } from '../../../../e2e/servers/chat-model';
 import { checkExecutableFiles, listSkillFiles } from './skill-files';
 import { parseReviewReply, reviewSkillPackage } from './skill-review';
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 afterAll(() => server.close());
 
 const files = (...paths: string[]) => paths.map((path) => ({ path, size: 1536 }));

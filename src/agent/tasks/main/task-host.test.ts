@@ -1,8 +1,8 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { agentContext, apiConfigOf } from '../../../../e2e/harness/agent-run';
-import { type Answer, held, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { type Answer, held, startModelServer } from '../../../../e2e/servers/chat-model';
 import { Listeners } from '../../../base/data/shared/listeners';
 import type { AgentProgressEvent, AgentRunRequest } from '../../../shell/bridge/shared/types';
 import type { HostWindow } from '../../../shell/host/main/host';
@@ -28,10 +28,7 @@ vi.mock('./task-tools', async () => ({
   ],
 }));
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 afterAll(() => server.close());
 
 let app: ReturnType<typeof agentContext>;

@@ -1,12 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type ModelServer, type Script, startModelServer } from '../../../../e2e/servers/chat-model';
+import { afterAll, expect, test } from 'vitest';
+import { type Script, startModelServer } from '../../../../e2e/servers/chat-model';
 import { isLocalBaseUrl } from '../shared/address';
 import { callUtilityModel, loadUtilityModelConfig, type UtilityCallOptions } from './utility-model';
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 afterAll(() => server.close());
 
 async function ask(script: Script[], options: Partial<UtilityCallOptions> = {}, utilityModel: object | null = null) {

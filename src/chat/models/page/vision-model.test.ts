@@ -1,12 +1,9 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { type Answer, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { type Answer, startModelServer } from '../../../../e2e/servers/chat-model';
 import '../../../shell/ui/page/images';
 import { describeImages, isVisionConfigComplete, resolveVisionConfig } from './vision-model';
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 beforeEach(() => {
   server.requests.length = 0;
 });

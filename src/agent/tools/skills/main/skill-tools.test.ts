@@ -1,16 +1,13 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { agentContext, agentRun, toolContext } from '../../../../../e2e/harness/agent-run';
-import { type ModelServer, startModelServer } from '../../../../../e2e/servers/chat-model';
+import { startModelServer } from '../../../../../e2e/servers/chat-model';
 import { ToolRegistry } from '../../main/registry';
 import { CreateSkillTool } from './create-skill-tool';
 import { SkillTool } from './skill-tool';
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 afterAll(() => server.close());
 
 function place(path: string, content: string): void {

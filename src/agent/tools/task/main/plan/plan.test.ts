@@ -1,19 +1,16 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { apiConfigOf, scriptedPool, toolContext } from '../../../../../../e2e/harness/agent-run';
-import { type ModelServer, startModelServer } from '../../../../../../e2e/servers/chat-model';
+import { startModelServer } from '../../../../../../e2e/servers/chat-model';
 import type { AgentProgressEvent, AgentRunResult } from '../../../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../../main/context';
 import type { TaskClock } from '../../../main/task-clock';
 import { newestPlan, parsePlan } from './plan';
 import { PlanTool } from './plan-tool';
 
-let server: ModelServer;
-beforeAll(async () => {
-  server = await startModelServer();
-});
+const server = await startModelServer();
 afterAll(() => server.close());
 
 const steps = [
