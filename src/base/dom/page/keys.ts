@@ -3,6 +3,10 @@ export function isComposing(event: KeyboardEvent): boolean {
   return event.isComposing || event.keyCode === 229;
 }
 
+/** Enter or Escape in a field of one line, but not those that an input method keeps for itself. */
+export const endsTyping = (event: KeyboardEvent): boolean =>
+  !isComposing(event) && (event.key === 'Enter' || event.key === 'Escape');
+
 /** True while a field has the focus and takes the keys. */
 export function isTyping(): boolean {
   const focused = document.activeElement;

@@ -1,4 +1,5 @@
 import html2pdf from 'html2pdf.js';
+import { firstPlace } from '../../../base/data/shared/first-place';
 
 const MARGIN_MM = 10;
 const SCALE = 2;
@@ -96,13 +97,6 @@ function placeOf(part: Text | HTMLImageElement, index = 0): DOMRect {
 
 /** The first character whose line reaches beyond `end`; the text's length when none does. */
 function firstBeyond(text: Text, end: number): number {
-  let low = 0;
-  let high = text.data.trim() ? text.length : 0;
-  if (high === 0) return text.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (placeOf(text, middle).bottom > end) high = middle;
-    else low = middle + 1;
-  }
-  return low;
+  if (!text.data.trim()) return text.length;
+  return firstPlace(text.length, (index) => placeOf(text, index).bottom > end);
 }

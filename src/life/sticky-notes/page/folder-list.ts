@@ -1,7 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { byId } from '../../../base/dom/page/elements';
-import { isComposing } from '../../../base/dom/page/keys';
+import { endsTyping } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import type { StickyNote } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
@@ -104,7 +104,7 @@ async function giveName(entry: string, name: string): Promise<void> {
 }
 
 function onNameKey(event: KeyboardEvent): void {
-  if (isComposing(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+  if (!endsTyping(event)) return;
   event.preventDefault();
   const entry = named;
   endNaming(event.currentTarget as HTMLInputElement, event.key === 'Enter');

@@ -1,3 +1,4 @@
+import { firstPlace } from '../../../base/data/shared/first-place';
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
 import { recTs } from './record-time';
 
@@ -229,15 +230,9 @@ function longestRise(sequence: readonly (number | undefined)[]): Set<number> {
   const previous: (number | undefined)[] = [];
   sequence.forEach((value, index) => {
     if (value === undefined) return;
-    let low = 0;
-    let high = ends.length;
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if (sequence[ends[middle]!]! < value) low = middle + 1;
-      else high = middle;
-    }
-    previous[index] = ends[low - 1];
-    ends[low] = index;
+    const length = firstPlace(ends.length, (place) => sequence[ends[place]!]! >= value);
+    previous[index] = ends[length - 1];
+    ends[length] = index;
   });
   const rise = new Set<number>();
   for (let index = ends.at(-1); index !== undefined; index = previous[index]) rise.add(index);

@@ -1,5 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
-import { isComposing } from '../../../base/dom/page/keys';
+import { endsTyping } from '../../../base/dom/page/keys';
 import { publish } from '../../modules/page/modules';
 import { Dialog } from './dialog';
 import { Motion } from './motion/motion';
@@ -102,7 +102,7 @@ export function showPrompt(title = '', value = '', placeholder = '', description
     input.value = value;
     input.placeholder = placeholder;
     input.onkeydown = (event) => {
-      if (isComposing(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+      if (!endsTyping(event)) return;
       event.preventDefault();
       byId(event.key === 'Enter' ? 'prompt-ok' : 'prompt-cancel')?.click();
     };

@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
 import { byId, onClick } from '../../../../base/dom/page/elements';
-import { isComposing } from '../../../../base/dom/page/keys';
+import { endsTyping } from '../../../../base/dom/page/keys';
 import type { AgentSessionRecord } from '../../../../shell/store/shared/records';
 import { Dialog } from '../../../../shell/ui/page/dialog';
 import { showItemMenu } from '../../../../shell/ui/page/item-menu';
@@ -62,7 +62,7 @@ function fieldView({ id, name }: AgentSessionRecord): TemplateResult {
     draw();
   };
   const onKey = (event: KeyboardEvent): void => {
-    if (isComposing(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    if (!endsTyping(event)) return;
     event.preventDefault();
     event.stopPropagation();
     finish(event.key === 'Enter' ? (event.target as HTMLInputElement).value : name);

@@ -1,3 +1,5 @@
+import { firstPlace } from '../../../../../base/data/shared/first-place';
+
 interface LongFunction {
   line: number;
   lines: number;
@@ -47,12 +49,5 @@ function matchBraces(text: string): Map<number, number | undefined> {
 }
 
 /** Where the first number stands that is not below `from`, in a rising list. */
-function firstFrom(sorted: readonly number[], from: number): number {
-  let [low, high] = [0, sorted.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (sorted[middle]! < from) low = middle + 1;
-    else high = middle;
-  }
-  return low;
-}
+const firstFrom = (sorted: readonly number[], from: number): number =>
+  firstPlace(sorted.length, (place) => sorted[place]! >= from);
