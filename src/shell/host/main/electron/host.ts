@@ -1,29 +1,20 @@
-import { fileURLToPath } from 'node:url';
 import {
   app,
   BrowserWindow,
   dialog,
-  ipcMain,
   Menu,
-  type NativeImage,
-  nativeImage,
-  net,
   powerMonitor,
   protocol,
   safeStorage,
   screen,
-  session,
   shell,
-  Tray,
   type WebFrameMain,
 } from 'electron';
-import { errorMessage } from '../../../../base/data/shared/objects';
-import { isPathInside } from '../../../../base/files/main/paths';
 import type { UpdateSettings } from '../../../updates/main/settings';
 import type { Host } from '../host';
 import { requireTrash } from '../trash';
-import { INVOKE_CHANNEL, SEND_CHANNEL } from './channels';
-import { buildMenu } from './menu';
+import { electronSession } from './session';
+import { createTray } from './tray';
 import { type ElectronWindow, openElectronWindow } from './window';
 
 interface ElectronHostOptions {
@@ -57,8 +48,6 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
     quitting = true;
   });
   const windows = new Set<ElectronWindow>();
-  /** The icon of a tray that nothing refers to vanishes after a while. */
-  const trays = new Set<Tray>();
   const ownWindow = (frame: WebFrameMain | null): ElectronWindow | undefined =>
     [...windows].find(
       (window) =>
@@ -105,56 +94,7 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
       },
       dock: app.dock ? { show: () => void app.dock?.show(), hide: () => app.dock?.hide() } : null,
     },
-    session: {
-      onMessage(handler) {
-        ipcMain.on(SEND_CHANNEL, ({ senderFrame }, channel: string, args: unknown[]) => {
-          const window = ownWindow(senderFrame);
-          if (window) handler.send(window, channel, args);
-        });
-        ipcMain.handle(INVOKE_CHANNEL, async ({ senderFrame }, channel: string, args: unknown[]) => {
-          const window = ownWindow(senderFrame);
-          if (!window) return { error: 'Unknown sender' };
-          try {
-            return { value: await handler.invoke(window, channel, args) };
-          } catch (error) {
-            return { error: errorMessage(error) };
-          }
-        });
-      },
-      prepareValue: () => {}, // Objects travel as they are.
-      setProxy: ({ mode, rules }) => session.defaultSession.setProxy({ mode, proxyRules: rules }),
-      resolveProxy: (address) => session.defaultSession.resolveProxy(address),
-      onProxyLogin(answer) {
-        app.on('login', (event, _contents, _request, { isProxy, host, port }, callback) => {
-          const login = isProxy ? answer({ host, port }) : null;
-          if (!login) return;
-          event.preventDefault();
-          callback(login.username, login.password);
-        });
-      },
-      setContentPolicy(policy) {
-        session.defaultSession.webRequest.onHeadersReceived(({ responseHeaders = {} }, callback) => {
-          const others = Object.entries(responseHeaders).filter(([name]) => !/^content-security-policy$/i.test(name));
-          callback({ responseHeaders: { ...Object.fromEntries(others), 'Content-Security-Policy': [policy] } });
-        });
-      },
-      handleScheme(scheme, answer) {
-        protocol.handle(scheme, async (request) => {
-          const { status, type, body } = await answer(request.url);
-          return new Response(body ? Uint8Array.from(body) : null, {
-            status,
-            headers: type ? { 'Content-Type': type } : {},
-          });
-        });
-      },
-      onFileRequest(allow) {
-        protocol.handle('file', (request) => {
-          const path = fileURLToPath(request.url.split(/[?#]/)[0]!);
-          if (!isPathInside(path, pagesDir) && !allow(path)) return new Response(null, { status: 403 });
-          return net.fetch(request, { bypassCustomProtocolHandlers: true });
-        });
-      },
-    },
+    session: electronSession(pagesDir, ownWindow),
     dialog: {
       async open({ properties, title, filters }) {
         const options = { properties: properties as ['openFile'], title, filters };
@@ -205,28 +145,6 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
       const focused = BrowserWindow.getFocusedWindow();
       return [...windows].find((window) => window.browserWindow === focused) ?? null;
     },
-    createTray({ icon, tooltip, menu: items, onDoubleClick }) {
-      const drawn = nativeImage.createFromPath(icon);
-      const image = drawn.isEmpty() ? greySquare() : drawn;
-      if (process.platform === 'darwin') image.setTemplateImage(true);
-      const tray = new Tray(image);
-      trays.add(tray);
-      tray.setToolTip(tooltip);
-      tray.on('right-click', () => tray.popUpContextMenu(buildMenu(items())));
-      if (process.platform === 'darwin') tray.on('click', () => tray.popUpContextMenu(buildMenu(items())));
-      tray.on('double-click', onDoubleClick);
-      return {
-        destroy() {
-          trays.delete(tray);
-          tray.destroy();
-        },
-      };
-    },
+    createTray,
   };
-}
-
-/** Keeps the tray within reach when its icon cannot be loaded. */
-function greySquare(): NativeImage {
-  const SIDE = 32;
-  return nativeImage.createFromBitmap(Buffer.alloc(SIDE * SIDE * 4, 0x88), { width: SIDE, height: SIDE });
 }
