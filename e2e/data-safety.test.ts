@@ -65,6 +65,9 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
 
   await chooseImport(app, { unrelated: true });
   await page.waitForSelector('text=导入失败：文件格式错误');
+  await chooseImport(app, { diaries: [{ id: 'other', date: '2026-03-05', content: 'lwenc:v1:AAAA' }] });
+  await page.waitForSelector('text=「日记」是在别的电脑或账户上加密的');
+  await page.click('#confirm-cancel');
   await chooseImport(app, { ...exported, tasks: null, diaries: undefined });
   await confirmAndReload(app);
   expect([await load(page, 'tasks'), await load(page, 'diaries')]).toEqual([undefined, undefined]);

@@ -81,9 +81,13 @@ export class Backups {
     return Object.entries(this.memory.lost).flatMap(([key, names]) => (names.includes(name) ? key : []));
   }
 
-  /** The keys of a backup of which something can't be decrypted here; null when it is damaged or holds no data. */
   check(name: string): { unreadable: string[] } | null {
-    const data = readUserData(this.at.files.read(name));
+    return this.checkText(this.at.files.read(name));
+  }
+
+  /** The keys of which something can't be decrypted here; null for a text that is damaged or holds no data. */
+  checkText(text: string): { unreadable: string[] } | null {
+    const data = readUserData(text);
     return data && { unreadable: Object.keys(data).filter((key) => this.isSealed(key, data[key])) };
   }
 

@@ -13,6 +13,7 @@ export function registerBackups({ bridge, host, log, now, secrets, store, userDa
   bridge.handle('read-backup-file', (name) => backups.check(name));
   bridge.handle('restore-backup-file', (name, part) => backups.restore(name, part));
   bridge.handle('export-data', (withKeys) => backups.export(withKeys));
+  bridge.handle('check-import', (text) => backups.checkText(text));
   bridge.handle('import-data', (text) => backups.replace(text));
   bridge.handle('clear-data', () => backups.clear());
 }

@@ -74,7 +74,7 @@ export async function manualBackup(): Promise<void> {
 const QUESTION = '恢复此备份将覆盖当前所有数据，确定继续？';
 
 /** What can't be decrypted here, and what helps. */
-function warning(unreadable: readonly string[]): string {
+export function sealedWarning(unreadable: readonly string[]): string {
   if (unreadable.length === 0) return '';
   return `\n\n其中「${keyNames(unreadable)}」是在别的电脑或账户上加密的，在这里读不出来。想带过来的话，请在原来的电脑上「导出数据」，再到这里导入。`;
 }
@@ -84,7 +84,7 @@ async function restoreFromBackup(name: string): Promise<void> {
   try {
     const backup = await bridge.ipc.invoke('read-backup-file', name);
     if (!backup) return showToast('备份文件损坏，无法恢复', 'error');
-    if (!(await showConfirm(QUESTION + warning(backup.unreadable), '恢复备份'))) return;
+    if (!(await showConfirm(QUESTION + sealedWarning(backup.unreadable), '恢复备份'))) return;
   } catch (error) {
     console.error('读取备份失败:', error);
     return showToast('读取备份失败', 'error');

@@ -2,9 +2,11 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { downloadJson } from '../../../base/dom/page/download';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
+import { SECRET_PREFIX } from '../../store/shared/secret-parts';
 import { readUserData } from '../../store/shared/snapshot';
 import { showConfirm } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
+import { sealedWarning } from './backups';
 import { replaceData } from './replace-data';
 
 export async function exportData(): Promise<void> {
@@ -31,7 +33,8 @@ export async function importChosenFile(input: HTMLInputElement): Promise<void> {
   input.value = '';
   if (text === undefined) return;
   if (!readUserData(text)) return showToast('导入失败：文件格式错误', 'error');
-  if (!(await showConfirm('导入数据会覆盖当前所有数据，确定继续吗？', '确认导入'))) return;
+  const question = `导入数据会覆盖当前所有数据，确定继续吗？${sealedWarning(await unreadableIn(text))}`;
+  if (!(await showConfirm(question, '确认导入'))) return;
   await replaceData({
     name: '导入',
     replace: (ipc) => ipc.invoke('import-data', text),
@@ -39,6 +42,12 @@ export async function importChosenFile(input: HTMLInputElement): Promise<void> {
     success: '数据导入成功，页面将刷新',
     pauseMs: 500,
   });
+}
+
+/** An export can be read everywhere, but a backup of another computer may have been chosen. */
+async function unreadableIn(text: string): Promise<string[]> {
+  if (!text.includes(SECRET_PREFIX)) return [];
+  return (await bridge?.ipc.invoke('check-import', text))?.unreadable ?? [];
 }
 
 /** Asks first. */

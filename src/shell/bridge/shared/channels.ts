@@ -125,6 +125,7 @@ export interface InvokeChannels {
   'read-backup-file': (name: string) => { unreadable: string[] } | null; // keys of which something can't be decrypted here; null: damaged; rejects: "非法的备份文件名", "非法的备份文件路径", "File not found", file error
   'restore-backup-file': (name: string, part: 'all' | 'lost') => string[]; // lost: what this backup is kept for; rejects like the one before
   'export-data': (withKeys: boolean) => string; // readable
+  'check-import': (text: string) => { unreadable: string[] } | null; // as `read-backup-file`
   'import-data': (text: string) => string[]; // rejects: "备份文件损坏"
   'clear-data': () => string[];
 
@@ -353,6 +354,7 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'read-backup-file': 'main',
   'restore-backup-file': 'main',
   'export-data': 'main',
+  'check-import': 'main',
   'import-data': 'main',
   'clear-data': 'main',
   'resize-window': 'main',
