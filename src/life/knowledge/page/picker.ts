@@ -45,6 +45,7 @@ function draw(isSame = false): void {
   list ??= new LongList(byId('knowledge-picker-list')!, drawn);
   const cards = listed();
   list.show(cards, isSame);
+  if (!isSame) byId('knowledge-picker-list')!.parentElement!.scrollTop = 0;
   const none = byId('knowledge-picker-none')!;
   none.hidden = cards.length > 0;
   none.textContent = search().value.trim() ? '没有匹配的知识卡' : '还没有知识卡，先去知识库收几张';

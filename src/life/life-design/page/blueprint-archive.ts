@@ -52,7 +52,7 @@ function renderArchiveDetail(record: BlueprintRecord): void {
     </div>
     <article class="ld-blueprint">${chapters}</article>`;
   render(detail, body());
-  body().scrollTop = 0;
+  body().parentElement!.scrollTop = 0;
 }
 
 function exportBlueprint(record: BlueprintRecord): void {

@@ -87,6 +87,7 @@ async function clear(): Promise<void> {
 function show(type: string): void {
   filter = type;
   renderTrashList(false);
+  byId('trash-modal-list')!.parentElement!.scrollTop = 0;
 }
 
 export function openTrashModal(): void {
