@@ -177,6 +177,20 @@ test('a check-in is praised with its streak, also the one that makes up for yest
   expect(await page.getAttribute('.mood-option.active', 'data-mood')).toBe('happy');
 });
 
+test('a double click opens the card of a day or the choice of months, and presses nothing in them', async () => {
+  const tasks = [1, 2, 3, 4, 5].map((id) => task(id, TODAY));
+  await start({ size: { width: 720, height: 450 }, data: { tasks } });
+  await open('calendar', cell(TODAY));
+  await page.dblclick('#current-month');
+  await page.click('#month-picker-grid .active');
+  await page.click('[data-view=week]');
+  for (const name of await page.locator('.week-task-text').all()) {
+    await name.dblclick();
+    await page.click('#day-detail-close');
+  }
+  expect(await page.locator('.week-task.completed').count()).toBe(0);
+});
+
 test('a free place in the week takes a task for its day', async () => {
   await start();
   await open('calendar', cell(TODAY));

@@ -1,5 +1,5 @@
 import { type CloseReason, dismiss, isModalJustOpened } from './dialog';
-import { closePopupsOutside, levelOf, topPopup } from './popups';
+import { closePopupsOutside, levelOf, popupAround, topPopup } from './popups';
 import { watchTyping } from './unsaved-text';
 
 export const openDialogs = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.modal.show')];
@@ -72,9 +72,10 @@ export function keepDoubleClicksInPlace(): void {
   document.addEventListener(
     'click',
     (event) => {
-      const dialog = (event.target as Element).closest('.modal');
-      if (event.detail === 1) first = dialog;
-      if (event.detail < 2 || dialog === first) return;
+      const target = event.target as Element;
+      const layer = popupAround(target) ?? target.closest('.modal');
+      if (event.detail === 1) first = layer;
+      if (event.detail < 2 || layer === first) return;
       event.preventDefault();
       event.stopImmediatePropagation();
     },
