@@ -5,17 +5,20 @@ const CHUNK = 256 * 1024; // bytes
 const LF = 0x0a;
 
 /**
- * What a text file holds, "" when there is none. Any other failure is thrown: what can't be read just now must not count
- * as empty for those who write it anew.
+ * What a text file holds, null when there is none. Any other failure is thrown: what can't be read just now must count
+ * neither as gone nor, for those who write it anew, as empty.
  */
-export function readTextFile(path: string): string {
+export function readIfThere(path: string): string | null {
   try {
     return readBusyFile(path).toString();
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return '';
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
     throw error;
   }
 }
+
+/** The same, "" when there is none. */
+export const readTextFile = (path: string): string => readIfThere(path) ?? '';
 
 /** For those who only look: "" also when the file can't be read just now. */
 export function safeRead(path: string): string {

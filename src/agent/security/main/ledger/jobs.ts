@@ -2,6 +2,7 @@ import { closeSync, openSync, statSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { localStamp } from '../../../../base/data/shared/dates';
 import { clamp } from '../../../../base/data/shared/numbers';
+import { readIfThere, readTextFile } from '../../../../base/files/main/text-file';
 import type { AuditBreak, AuditEntry, AuditSearchPage, AuditSearchQuery } from '../../../../shell/bridge/shared/types';
 import { type ChainEnd, GENESIS, isSameEnd, SCHEMA_VERSION, sha256hex, walkEntries } from './chain';
 import {
@@ -10,7 +11,6 @@ import {
   linesOf,
   listSegments,
   readEntries,
-  readIfThere,
   recordOfSegment,
   type SegmentRecord,
 } from './segments';
@@ -178,7 +178,7 @@ export function planRebuild(folder: string): RebuildPlan {
   const segments = listSegments(folder);
   const plan: RebuildPlan = { records: [], current: null, accepted: 0, end: GENESIS, aside: [] };
   for (const [at, segment] of segments.entries()) {
-    const text = readIfThere(join(folder, segment)) ?? '';
+    const text = readTextFile(join(folder, segment));
     const { accepted, end } = walkEntries(entriesOf(text), plan.end);
     if (accepted === 0) {
       plan.aside.push(segment);

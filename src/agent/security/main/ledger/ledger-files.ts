@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { localStamp } from '../../../../base/data/shared/dates';
 import { errorMessage, isRecord, parseJson, recordsOf } from '../../../../base/data/shared/objects';
 import { moveFileSync, removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
+import { readIfThere, readTextFile } from '../../../../base/files/main/text-file';
 import type { AuditEntry } from '../../../../shell/bridge/shared/types';
 import { type ChainEnd, continues, endOf, GENESIS, isSameEnd, SCHEMA_VERSION } from './chain';
 import type { RebuildPlan } from './jobs';
@@ -14,7 +15,6 @@ import {
   listSegments,
   nextSegment,
   readEntries,
-  readIfThere,
   recordOfSegment,
   type SegmentRecord,
   segmentDay,
@@ -70,7 +70,7 @@ export class LedgerFiles {
   }
 
   private readManifest(): SegmentRecord[] {
-    const records = linesOf(readIfThere(join(this.folder, 'segments.jsonl')) ?? '').map(parseJson);
+    const records = linesOf(readTextFile(join(this.folder, 'segments.jsonl'))).map(parseJson);
     return recordsOf<SegmentRecord>(records).filter(({ segment }) => isSegmentName(segment));
   }
 
@@ -111,7 +111,7 @@ export class LedgerFiles {
 
   /** A line that was cut off while it was written goes; one that lacks nothing but its end gets it. */
   private cutTornLine(segment: string): void {
-    const lines = (readIfThere(this.path(segment)) ?? '').split('\n');
+    const lines = readTextFile(this.path(segment)).split('\n');
     const last = lines.pop();
     if (last) this.keepLines(segment, linesOf(lines.join('\n')).length + (parseJson(last) === null ? 0 : 1));
   }
@@ -126,7 +126,7 @@ export class LedgerFiles {
 
   /** Cuts a segment behind its first lines. */
   keepLines(segment: string, count: number): void {
-    const text = readIfThere(this.path(segment)) ?? '';
+    const text = readTextFile(this.path(segment));
     const kept = linesOf(text).slice(0, count);
     const content = kept.map((line) => `${line}\n`).join('');
     if (content !== text) replaceFileSync(this.path(segment), content);
@@ -167,7 +167,7 @@ export class LedgerFiles {
 
   private close(): void {
     if (!this.current) return;
-    const record = recordOfSegment(this.current, readIfThere(this.path(this.current)) ?? '');
+    const record = recordOfSegment(this.current, readTextFile(this.path(this.current)));
     const records = record
       ? [...this.records, { ...record, closedAt: localStamp(new Date(this.now())) }]
       : this.records;

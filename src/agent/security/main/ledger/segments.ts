@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord, parseJson } from '../../../../base/data/shared/objects';
 import { compareText } from '../../../../base/data/shared/text';
-import { readBusyFile } from '../../../../base/files/main/busy';
+import { readTextFile } from '../../../../base/files/main/text-file';
 import type { AuditEntry } from '../../../../shell/bridge/shared/types';
 import { type ChainEnd, sha256hex } from './chain';
 
@@ -42,16 +42,6 @@ export function listSegments(folder: string): string[] {
   return readdirSync(folder).filter(isSegmentName).sort(compareSegments);
 }
 
-/** null for a missing file. Any other failure is thrown: a file that can't be read just now is no sign of tampering. */
-export function readIfThere(path: string): string | null {
-  try {
-    return readBusyFile(path).toString();
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
-    throw error;
-  }
-}
-
 export const linesOf = (text: string): string[] => text.split('\n').filter((line) => line.trim() !== '');
 
 /** null in the place of a damaged line. */
@@ -63,10 +53,10 @@ export function entriesOf(text: string): (AuditEntry | null)[] {
 }
 
 export const readEntries = (folder: string, segment: string): (AuditEntry | null)[] =>
-  entriesOf(readIfThere(join(folder, segment)) ?? '');
+  entriesOf(readTextFile(join(folder, segment)));
 
 export function lastEntry(path: string): AuditEntry | null {
-  const text = readIfThere(path)?.trimEnd() ?? '';
+  const text = readTextFile(path).trimEnd();
   return entriesOf(text.slice(text.lastIndexOf('\n') + 1))[0] ?? null;
 }
 
