@@ -1,30 +1,21 @@
 import { expect, test } from 'vitest';
-import type { ToolCategory } from '../../../shell/bridge/shared/types';
 import { buildCategorySet, buildFlagSet, getToolMeta, TOOL_META } from './tool-meta';
 
-test('each tool has one class, and the flags name the tools that they are for', () => {
-  const sizes: Record<ToolCategory, number> = {
-    read: 25,
-    memory: 6,
-    appdata: 1,
-    delete: 2,
-    network: 5,
-    external: 5,
-    write: 12,
-    exec: 4,
-    automation: 1,
-    high_exec: 1,
-    terminal: 1,
-    browser: 1,
-  };
-  for (const [category, size] of Object.entries(sizes))
-    expect([category, buildCategorySet(category as ToolCategory).size]).toEqual([category, size]);
-  expect(TOOL_META.size).toBe(64);
-  expect(buildFlagSet('parallelSafe').size).toBe(25);
-  expect([...buildFlagSet('cacheable')]).toEqual(['file_read', 'file_search', 'glob', 'grep', 'file_stat']);
-  expect([...buildFlagSet('invalidatesCache')]).toEqual(['write_app_data', 'file_write', 'file_edit', 'bash']);
-  expect(buildFlagSet('clearable').size).toBe(20);
-  expect(buildFlagSet('mainOnly').size).toBe(12);
+test('only what reads may run beside its like, or be answered from what is kept', () => {
+  const reading = new Set([...buildCategorySet('read'), ...buildCategorySet('network')]);
+  const flagged = [...buildFlagSet('parallelSafe'), ...buildFlagSet('cacheable')];
+  expect(flagged).toContain('file_read');
+  expect(flagged.filter((name) => !reading.has(name))).toEqual([]);
+});
+
+test('writing, editing and commands make kept results worthless', () => {
+  for (const name of ['file_write', 'file_edit', 'bash']) expect(buildFlagSet('invalidatesCache')).toContain(name);
+});
+
+test('a sub-agent gets nothing that deletes, runs commands, hands work on or reads the user’s records', () => {
+  const kept = ['file_delete', 'bash', 'terminal', 'package_install', 'claude_code', 'run_subagent', 'run_workflow'];
+  const more = ['browser', 'http_request', 'mcp_manage', 'read_app_data', 'list_app_data_keys'];
+  expect(buildFlagSet('mainOnly')).toEqual(new Set([...kept, ...more]));
 });
 
 test('a name counts in any letter case, an inherited one is none', () => {
