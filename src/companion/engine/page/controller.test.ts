@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { rng } from '../../../base/data/shared/random';
 import type { PortraitSpec } from '../shared/portrait';
-import { rng } from '../shared/sketch';
 import { Controller, type ControllerOptions } from './controller';
 import { activeCount } from './effects';
 

@@ -1,7 +1,7 @@
+import type { Random } from '../../../base/data/shared/ids';
 import { svg } from '../../../base/dom/page/elements';
 import type { EffectColors, Particle, ParticleShape } from '../shared/particles';
 import * as particles from '../shared/particles';
-import type { Rand } from '../shared/sketch';
 import { AngerSticker } from './anger-sticker';
 import { linePath, PARTICLE_SHAPES } from './particle-shapes';
 
@@ -19,7 +19,7 @@ interface LiveParticle extends Particle {
 
 interface EffectOptions {
   palette: EffectColors;
-  rng?: Rand;
+  rng?: Random;
   /** While it says true, no effect begins. */
   quiet: () => boolean;
 }
@@ -30,7 +30,7 @@ interface EffectOptions {
  */
 export class FX {
   private readonly palette: EffectColors;
-  private readonly rng: Rand;
+  private readonly rng: Random;
   private readonly quiet: () => boolean;
   private particles: LiveParticle[] = [];
   private pools = new Map<ParticleShape, SVGElement[]>();

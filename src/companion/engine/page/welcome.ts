@@ -1,3 +1,4 @@
+import { oneOf } from '../../../base/data/shared/random';
 import { byId } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import { sleepAfterOf } from '../shared/idle-times';
@@ -29,7 +30,7 @@ function greet(stage: HTMLElement): void {
   mate?.celebrate();
   mate?.setEmotion('10');
   updateActivity();
-  void showSpeech(stage, QUOTES[Math.floor(Math.random() * QUOTES.length)]!);
+  void showSpeech(stage, oneOf(QUOTES));
   setTimeout(() => {
     const now = instances.welcome?.mate;
     if (now?.emotionId === '10') now.setEmotion('02');

@@ -1,7 +1,8 @@
+import type { Random } from '../../../base/data/shared/ids';
 import type { AccessoryId } from '../../../shell/store/shared/records';
 import { WHITE } from './colors';
 import type { Feature, Metrics } from './features';
-import { ellipseFill, ellipseStroke, jitter, line, type Point, type Rand, r2, smoothClosed } from './sketch';
+import { ellipseFill, ellipseStroke, jitter, line, type Point, r2, smoothClosed } from './sketch';
 import { dot, fillPath, outlined, placed, strokePath, turned } from './svg-text';
 
 export interface Accessory {
@@ -175,7 +176,7 @@ const scarf: Feature = (metrics, { accent, cheek, ink }, rand) => {
   );
 };
 
-function scarfEnd(length: number, accent: string, ink: string, rand: Rand): string {
+function scarfEnd(length: number, accent: string, ink: string, rand: Random): string {
   const end: Point[] = [
     [5.5, 2.5],
     [21, 3.5],

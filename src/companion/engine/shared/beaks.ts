@@ -1,17 +1,18 @@
+import type { Random } from '../../../base/data/shared/ids';
 import { ownValue } from '../../../base/data/shared/objects';
 import { doodleEllipse, type Palette } from './features';
-import { ellipseFill, jitter, line, type Point, type Rand, smoothClosed, smoothOpen } from './sketch';
+import { ellipseFill, jitter, line, type Point, smoothClosed, smoothOpen } from './sketch';
 import { fillPath, strokePath, turned } from './svg-text';
 
 /** Draws a beak around the origin, the centre of the mouth. */
-type Beak = (palette: Palette, rand: Rand) => string;
+type Beak = (palette: Palette, rand: Random) => string;
 
 const RX = 19;
 const RY = 10;
 
 const base: Beak = ({ accent, ink }, rand) => doodleEllipse([0, 0], [RX, RY], 0, accent, ink, rand);
 
-const centreLine = (points: Point[], ink: string, rand: Rand): string =>
+const centreLine = (points: Point[], ink: string, rand: Random): string =>
   strokePath(smoothOpen(jitter(points, rand, 1.1)), ink, 3.2);
 
 const closed =
@@ -92,6 +93,6 @@ const DUCK_BEAKS: Record<string, Beak> = {
 };
 
 /** The duck's beak stands for every mouth. */
-export function duckMouth(mouth: string, palette: Palette, rand: Rand): string {
+export function duckMouth(mouth: string, palette: Palette, rand: Random): string {
   return (ownValue(DUCK_BEAKS, mouth) ?? flat)(palette, rand);
 }

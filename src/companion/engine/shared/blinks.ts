@@ -1,4 +1,4 @@
-import type { Rand } from './sketch';
+import type { Random } from '../../../base/data/shared/ids';
 
 const SHUT = 0.07;
 const DOUBLE_CHANCE = 0.14;
@@ -8,7 +8,7 @@ export class Blinks {
   private queue: { at: number; v: number }[] = [];
 
   /** Blinks wait for each other, they never overlap. */
-  add(now: number, rand: Rand): void {
+  add(now: number, rand: Random): void {
     const start = Math.max(now, this.queue.at(-1)?.at ?? now);
     const push = (after: number, v: number): number => this.queue.push({ at: start + after, v });
     push(0, 1);

@@ -1,21 +1,11 @@
-import { INK, WHITE } from './colors';
+import type { Random } from '../../../base/data/shared/ids';
+import { INK, WATER, WHITE } from './colors';
 import type { EyeForm, EyeMood, EyeTweaks } from './emotions';
 import type { Eye } from './parts';
-import {
-  ellipseFill,
-  ellipseStroke,
-  jitter,
-  line,
-  type Point,
-  type Rand,
-  r2,
-  smoothClosed,
-  smoothOpen,
-} from './sketch';
+import { ellipseFill, ellipseStroke, jitter, line, type Point, r2, smoothClosed, smoothOpen } from './sketch';
 import { dot, element, fillPath, outlined, placed, strokePath, turned } from './svg-text';
 
 const LIGHT = '#FFFFFF';
-const WATER = '#8FC7FF';
 /** 6.4 wide, tip up. */
 const TEAR =
   'M0 -5 C2 -2.2 3.2 -0.3 3.2 1.3 C3.2 3.3 1.7 4.7 0 4.7 C-1.7 4.7 -3.2 3.3 -3.2 1.3 C-3.2 -0.3 -2 -2.2 0 -5 Z';
@@ -27,7 +17,7 @@ export const DROOP = 3.5;
 export type Side = -1 | 1;
 
 /** Closed and drawn eyes, of half width `r`, around (x, 0). */
-const EYE_FORMS: Record<Exclude<EyeForm, 'plain'>, (x: number, r: number, rand: Rand) => string> = {
+const EYE_FORMS: Record<Exclude<EyeForm, 'plain'>, (x: number, r: number, rand: Random) => string> = {
   arcUp: (x, r, rand) => lidArc([x, 2], r, -0.95 * r, rand),
   arcDown: (x, r, rand) => lidArc([x, -2], r, 0.95 * r, rand),
   sleepLine: (x, r, rand) => strokePath(line(x - 1.15 * r, 0, x + 1.15 * r, 1.5, rand, { w: 1.6, over: 0 }), INK, 3.6),
@@ -36,7 +26,7 @@ const EYE_FORMS: Record<Exclude<EyeForm, 'plain'>, (x: number, r: number, rand: 
   swirl: (x, r, rand) => strokePath(polyline(jitter(swirlPoints(x, doodleSize(r)), rand, 0.6)), INK, 3.2),
 };
 
-export function drawEye(eye: Eye, side: Side, { render = 'plain', eye: tweaks }: EyeMood, rand: Rand): string {
+export function drawEye(eye: Eye, side: Side, { render = 'plain', eye: tweaks }: EyeMood, rand: Random): string {
   const x = eye.dx * side;
   const radius = eye.r ?? eye.rx ?? 8;
   if (render !== 'plain') return EYE_FORMS[render](x, radius, rand);
@@ -48,7 +38,7 @@ export function drawEye(eye: Eye, side: Side, { render = 'plain', eye: tweaks }:
   );
 }
 
-function lidArc([x, y]: Point, r: number, bend: number, rand: Rand): string {
+function lidArc([x, y]: Point, r: number, bend: number, rand: Random): string {
   const half = 1.15 * r;
   const points: Point[] = [
     [x - half, y],
@@ -81,7 +71,7 @@ const swirlPoints = (x: number, size: number): Point[] =>
     aroundFrom(x, -Math.PI / 2 + (3 * Math.PI * j) / 15, size * (1 - (0.85 * j) / 15)),
   );
 
-type PlainEye = (eye: Eye, at: Point, side: Side, tweaks: EyeTweaks, rand: Rand) => string;
+type PlainEye = (eye: Eye, at: Point, side: Side, tweaks: EyeTweaks, rand: Random) => string;
 
 const PLAIN_EYES: Record<Eye['kind'], PlainEye> = {
   dot({ r = 0, hl }, [x, y], side, { squint = 0 }, rand) {
@@ -107,7 +97,7 @@ const PLAIN_EYES: Record<Eye['kind'], PlainEye> = {
 };
 
 /** The emotion's brow, else the face's own eyelid. */
-function brow(eye: Eye, [x, y]: Point, side: Side, tweaks: EyeTweaks, rand: Rand): string {
+function brow(eye: Eye, [x, y]: Point, side: Side, tweaks: EyeTweaks, rand: Random): string {
   const { lidTilt, lidDy = -9.5, lidLen = 15, lidSide, droop = 0 } = tweaks;
   const lid = lidTilt === undefined ? eye.lid : { tilt: lidTilt, dy: lidDy, len: lidLen };
   const skipped = lidSide !== undefined && lidSide !== (side < 0 ? 'L' : 'R');

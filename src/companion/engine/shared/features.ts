@@ -1,4 +1,5 @@
-import { ellipseFill, ellipseStroke, jitter, line, type Point, type Rand, smoothClosed, smoothOpen } from './sketch';
+import type { Random } from '../../../base/data/shared/ids';
+import { ellipseFill, ellipseStroke, jitter, line, type Point, smoothClosed, smoothOpen } from './sketch';
 import { dot, element, fillPath, strokePath, turned } from './svg-text';
 
 /** Where things sit on a body, in units of the 240-unit drawing. */
@@ -26,7 +27,7 @@ export interface Palette {
 }
 
 /** Draws one feature; the generator belongs to the whole layer. */
-export type Feature = (metrics: Metrics, palette: Palette, rand: Rand) => string;
+export type Feature = (metrics: Metrics, palette: Palette, rand: Random) => string;
 
 export function doodleEllipse(
   [cx, cy]: Point,
@@ -34,7 +35,7 @@ export function doodleEllipse(
   degrees: number,
   fill: string,
   ink: string,
-  rand: Rand,
+  rand: Random,
 ): string {
   const ground = fillPath(ellipseFill(cx, cy, rx, ry, rand, { w: 0.01 }), fill);
   return turned(
@@ -45,7 +46,7 @@ export function doodleEllipse(
 }
 
 /** A patch without outline. */
-function plainEllipse([cx, cy]: Point, [rx, ry]: Point, degrees: number, fill: string, rand: Rand): string {
+function plainEllipse([cx, cy]: Point, [rx, ry]: Point, degrees: number, fill: string, rand: Random): string {
   return turned(degrees, [cx, cy], fillPath(ellipseFill(cx, cy, rx, ry, rand, { w: 0.012 }), fill));
 }
 
@@ -54,7 +55,7 @@ export const dogEars: Feature = (_, { traitA, ink }, rand) =>
   doodleEllipse([190, 110], [20, 42], -12, traitA, ink, rand);
 
 /** In face coordinates, so that it follows the eyes. */
-export function dogNose(ink: string, rand: Rand): string {
+export function dogNose(ink: string, rand: Random): string {
   const nose = fillPath(ellipseFill(0, 20, 7.5, 5.5, rand, { w: 0.05 }), ink);
   return element('g', { class: 'lw-nose' }, nose + dot(-2.4, 18.2, 1.5, '#FFFFFF', 0.85));
 }

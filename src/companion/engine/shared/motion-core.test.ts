@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { rng } from '../../../base/data/shared/random';
 import { ANTICS } from './antics';
 import { type CoreOptions, MotionCore, type Pose } from './motion-core';
-import { rng } from './sketch';
 
 const FRAME = 0.02;
 

@@ -1,12 +1,13 @@
+import type { Random } from '../../../base/data/shared/ids';
 import { Listeners } from '../../../base/data/shared/listeners';
 import { clamp } from '../../../base/data/shared/numbers';
 import { ownValue } from '../../../base/data/shared/objects';
+import { between } from '../../../base/data/shared/random';
 import { ANTIC_GAZE, ANTIC_PIVOT, ANTICS, type Keyframe } from './antics';
 import { Blinks } from './blinks';
 import { EMOTIONS } from './emotions';
 import { Gaze } from './gaze';
 import { blinkable, profileOf } from './motion-profiles';
-import type { Rand } from './sketch';
 import { Springs } from './springs';
 
 type IdleState = 'awake' | 'standby' | 'drowsy' | 'sleep';
@@ -35,7 +36,7 @@ export interface CoreOptions {
   emotion?: string;
   idle?: Partial<IdleTimes>;
   speed?: number;
-  rng?: Rand;
+  rng?: Random;
 }
 
 /** Where everything stands in one moment; see the pose applier. Angles in degrees, lengths in drawing units. */
@@ -78,8 +79,6 @@ const IDLE_BREATH: Record<IdleState, [amp: number, period: number]> = {
   sleep: [1, 1.45],
 };
 
-const randOf = (rand: Rand, low: number, high: number): number => low + rand() * (high - low);
-
 export function smoothstep(a: number, b: number, x: number): number {
   const k = clamp((x - a) / (b - a), 0, 1);
   return k * k * (3 - 2 * k);
@@ -107,7 +106,7 @@ export class MotionCore {
   };
   transition: { kind: TransitionKind; t0: number; swapped: boolean } | null = null;
 
-  private readonly rng: Rand;
+  private readonly rng: Random;
   private readonly gaze = new Gaze();
   private readonly blinks = new Blinks();
   private readonly springs = new Springs();
@@ -175,7 +174,7 @@ export class MotionCore {
     const playful = (idle.state === 'awake' || idle.state === 'standby') && profileOf(this.emotionId).antic;
     if (playful && !this.still && !idle.antic && this.time >= idle.nextAnticAt) {
       this.rollAntic();
-      idle.nextAnticAt = this.time + randOf(this.rng, 9, 18);
+      idle.nextAnticAt = this.time + between(this.rng, 9, 18);
     }
   }
 
@@ -289,7 +288,7 @@ export class MotionCore {
 
   private planBlink(): void {
     const range = profileOf(this.emotionId).blink;
-    this.nextBlinkAt = this.time + (range ? randOf(this.rng, ...range) / 1000 : 1);
+    this.nextBlinkAt = this.time + (range ? between(this.rng, ...range) / 1000 : 1);
   }
 
   /** -1 to 1 from the middle; false when the eyes stay where they are. */

@@ -1,6 +1,8 @@
+import type { Random } from '../../../base/data/shared/ids';
 import { clamp, roundTo } from '../../../base/data/shared/numbers';
+import { between, oneOf } from '../../../base/data/shared/random';
+import { WATER } from './colors';
 import type { Palette } from './features';
-import type { Rand } from './sketch';
 
 export type ParticleShape = 'circle' | 'ring' | 'line' | 'z' | 'qm' | 'star' | 'heart' | 'drop' | 'note' | 'ha' | 'hi';
 
@@ -40,7 +42,6 @@ export interface Particle {
 }
 
 // These three read the same on every body colour.
-export const WATER = '#8FC7FF';
 export const GOLD = '#FFC93C';
 export const ANGER = '#FF5A5A';
 
@@ -76,7 +77,6 @@ export function streakOf({ vx, vy }: Particle): { rot: number; len: number } {
   return { rot: (Math.atan2(vy, vx) * 180) / Math.PI + 90, len: clamp(0.1 * Math.hypot(vx, vy), 3, 11) };
 }
 
-const between = (rng: Rand, low: number, high: number): number => low + rng() * (high - low);
 const times = <T>(count: number, make: (i: number) => T): T[] => Array.from({ length: count }, (_, i) => make(i));
 
 const particle = (shape: ParticleShape, x: number, y: number, life: number, more: Partial<Particle>): Particle => ({
@@ -94,7 +94,7 @@ const particle = (shape: ParticleShape, x: number, y: number, life: number, more
 });
 
 /** Seconds from the start of a show of 6 to 9 rockets. */
-export function scheduleFireworks(rng: Rand): number[] {
+export function scheduleFireworks(rng: Random): number[] {
   const shots = [0];
   for (let t = 0; t < 3.05; ) {
     t += between(rng, 0.42, 0.75);
@@ -107,17 +107,17 @@ export function scheduleFireworks(rng: Rand): number[] {
 const FIREWORKS = [GOLD, WATER, ANGER];
 
 /** Rises beside the body and dies at its highest point. */
-export function spawnRocket(rng: Rand): Particle[] {
+export function spawnRocket(rng: Random): Particle[] {
   const x = rng() < 0.5 ? between(rng, 40, 76) : between(rng, 164, 200);
   const y = between(rng, 196, 206);
   const vy = -Math.sqrt(2 * 200 * (y - between(rng, 24, 50)));
-  const hue = FIREWORKS[Math.floor(rng() * FIREWORKS.length)]!;
+  const hue = oneOf(FIREWORKS, rng);
   const look = { kind: 'rocket', stroke: hue, sw: 3, back: true, fadePow: 0.35, burst: { hue } };
   const motion = { vx: between(rng, -9, 9), vy, grav: 200, rot: between(rng, -6, 6), len: between(rng, 9, 13) };
   return [particle('line', x, y, -vy / 200, { ...motion, ...look })];
 }
 
-export function spawnBurst(rng: Rand, x: number, y: number, hue: string): Particle[] {
+export function spawnBurst(rng: Random, x: number, y: number, hue: string): Particle[] {
   const count = Math.round(between(rng, 11, 14));
   const sparks = times(count, (i) => {
     const angle = (2 * Math.PI * i) / count + between(rng, -0.15, 0.15);
@@ -141,7 +141,7 @@ export function spawnBurst(rng: Rand, x: number, y: number, hue: string): Partic
 }
 
 /** Smoke around the feet, and sparkles. */
-export function spawnEntrance(rng: Rand, { accent, ink }: EffectColors): Particle[] {
+export function spawnEntrance(rng: Random, { accent, ink }: EffectColors): Particle[] {
   const smoke = times(7, (i) => {
     const angle = (2 * Math.PI * i) / 7;
     const x = 120 + Math.cos(angle) * between(rng, 55, 80);
@@ -170,7 +170,7 @@ export function spawnEntrance(rng: Rand, { accent, ink }: EffectColors): Particl
 }
 
 /** Beside the ears of every animal. */
-export function spawnZ(rng: Rand, ink: string): Particle[] {
+export function spawnZ(rng: Random, ink: string): Particle[] {
   return [
     particle('z', 199, 70, between(rng, 1.9, 2.4), {
       vx: between(rng, 5, 9),
@@ -188,7 +188,7 @@ export function spawnZ(rng: Rand, ink: string): Particle[] {
 }
 
 /** Over the side away from a tilt of this sign. */
-export function spawnQuestion(rng: Rand, ink: string, sign: number): Particle[] {
+export function spawnQuestion(rng: Random, ink: string, sign: number): Particle[] {
   const x = (sign === 1 ? 84 : 160) + between(rng, -4, 4);
   return [
     particle('qm', x, between(rng, 27, 32), between(rng, 1, 1.3), {
@@ -206,7 +206,7 @@ export function spawnQuestion(rng: Rand, ink: string, sign: number): Particle[] 
 }
 
 /** Steps 1, 2, 3 … read as a growing chain. */
-export function spawnThought(rng: Rand, ink: string, step?: number): Particle[] {
+export function spawnThought(rng: Random, ink: string, step?: number): Particle[] {
   const k = step || 1;
   const x = 150 + 4.8 * k + between(rng, -3, 3);
   return [
@@ -240,7 +240,7 @@ const BESIDE_HEAD = [
 ] as const;
 
 /** "v": four over the head; else three at each side. */
-export function spawnSpeedLines(rng: Rand, ink: string, direction: string): Particle[] {
+export function spawnSpeedLines(rng: Random, ink: string, direction: string): Particle[] {
   const look = { stroke: ink, sw: 2.4, drag: 0.4, fadePow: 1.5 };
   if (direction === 'v')
     return OVER_HEAD.map(([x, y]) =>
@@ -261,7 +261,7 @@ export function spawnSpeedLines(rng: Rand, ink: string, direction: string): Part
   );
 }
 
-export function spawnTear(rng: Rand, ink: string): Particle[] {
+export function spawnTear(rng: Random, ink: string): Particle[] {
   return [-1, 1].map((side) =>
     particle('drop', 120 + side * between(rng, 35, 39), between(rng, 122, 128), between(rng, 0.7, 0.95), {
       kind: 'tear',
@@ -280,7 +280,7 @@ export function spawnTear(rng: Rand, ink: string): Particle[] {
 }
 
 /** Odd ones on the left, even ones on the right. */
-export function spawnHa(rng: Rand, ink: string, i = 0): Particle[] {
+export function spawnHa(rng: Random, ink: string, i = 0): Particle[] {
   const side = i % 2 === 0 ? 1 : -1;
   return [
     particle('ha', 120 + side * between(rng, 52, 62), between(rng, 56, 70), between(rng, 0.85, 1.1), {
@@ -299,7 +299,7 @@ export function spawnHa(rng: Rand, ink: string, i = 0): Particle[] {
 }
 
 /** Leaves the corner of the mouth. */
-export function spawnNote(rng: Rand, ink: string): Particle[] {
+export function spawnNote(rng: Random, ink: string): Particle[] {
   return [
     particle('note', between(rng, 142, 152), between(rng, 128, 138), between(rng, 1.1, 1.45), {
       kind: 'note',
@@ -318,7 +318,7 @@ export function spawnNote(rng: Rand, ink: string): Particle[] {
   ];
 }
 
-export function spawnHeart(rng: Rand, { cheek, ink }: EffectColors): Particle[] {
+export function spawnHeart(rng: Random, { cheek, ink }: EffectColors): Particle[] {
   return [
     particle('heart', between(rng, 142, 152), between(rng, 72, 80), between(rng, 1, 1.3), {
       kind: 'heart',
@@ -337,7 +337,7 @@ export function spawnHeart(rng: Rand, { cheek, ink }: EffectColors): Particle[] 
   ];
 }
 
-export function spawnHi(rng: Rand, ink: string): Particle[] {
+export function spawnHi(rng: Random, ink: string): Particle[] {
   const side = rng() < 0.5 ? -1 : 1;
   return [
     particle('hi', 120 + side * between(rng, 52, 62), between(rng, 34, 44), between(rng, 1, 1.3), {
@@ -355,7 +355,7 @@ export function spawnHi(rng: Rand, ink: string): Particle[] {
   ];
 }
 
-export function spawnShiverLines(rng: Rand, ink: string): Particle[] {
+export function spawnShiverLines(rng: Random, ink: string): Particle[] {
   return [-1, 1].flatMap((side) =>
     times(3, (j) => {
       const x = 120 + side * (52 + j * between(rng, 6, 9)) + between(rng, -2, 2);
@@ -374,7 +374,7 @@ export function spawnShiverLines(rng: Rand, ink: string): Particle[] {
 }
 
 /** Each step is one place further around the head. */
-export function spawnOrbitStar(rng: Rand, { ink }: EffectColors, step?: number): Particle[] {
+export function spawnOrbitStar(rng: Random, { ink }: EffectColors, step?: number): Particle[] {
   const angle = -0.6 + 1.15 * (step || 1);
   const x = 120 + 32 * Math.cos(angle) + between(rng, -2, 2);
   return [

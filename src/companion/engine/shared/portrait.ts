@@ -1,12 +1,14 @@
 import { isHexColor } from '../../../base/data/shared/colors';
+import type { Random } from '../../../base/data/shared/ids';
 import { ownValue } from '../../../base/data/shared/objects';
+import { hash, rng } from '../../../base/data/shared/random';
 import type { AccessoryId, FaceId, MouthId, PlacedPart } from '../../../shell/store/shared/records';
 import { EMOTIONS, type EyeMood } from './emotions';
 import { DROOP, drawEye, type Side } from './eyes';
 import type { Palette } from './features';
 import { ACCESSORIES, BODIES, type BodyId, type Eye, FACES, INK, MOUTHS, partId } from './parts';
 import { bodyPaths, duckMouth, faceTrait, metrics, traitsBack, traitsFront } from './shapes';
-import { ellipseStroke, hash, jitter, line, type Rand, r2, rng, smoothOpen } from './sketch';
+import { ellipseStroke, jitter, line, r2, smoothOpen } from './sketch';
 import { element, fillPath, strokePath, turned } from './svg-text';
 
 /** What to draw. Ids may be anything that was stored or imported; unknown ones fall back. */
@@ -87,7 +89,7 @@ export function paletteOf({ body, bodyColor }: Pick<NormalSpec, 'body' | 'bodyCo
 }
 
 /** Each drawing has a generator of its own, so that none depends on another. */
-const handOf = (key: string): Rand => rng(hash(`v6:${key}`));
+const handOf = (key: string): Random => rng(hash(`v6:${key}`));
 
 const layerGroup = (name: string, content: string, transform?: string): string =>
   element('g', { class: `lw-${name}`, transform }, content);
@@ -167,7 +169,7 @@ const mouth: Layer = (spec) => {
   );
 };
 
-function mouthDrawing(spec: NormalSpec, rand: Rand): string {
+function mouthDrawing(spec: NormalSpec, rand: Random): string {
   if (spec.body === 'duck') return duckMouth(spec.mouth, paletteOf(spec), rand);
   const { pts = [], r } = MOUTHS[spec.mouth];
   return r
@@ -181,7 +183,7 @@ const sleepMark: Layer = ({ emotion }) => {
   return layerGroup('zzz', letterZ(180, 64, 15, 8, rand) + letterZ(198, 46, 11, -6, rand));
 };
 
-function letterZ(x: number, y: number, size: number, degrees: number, rand: Rand): string {
+function letterZ(x: number, y: number, size: number, degrees: number, rand: Random): string {
   const h = size / 2;
   const stroke = (x1: number, y1: number, x2: number, y2: number): string =>
     strokePath(line(x1, y1, x2, y2, rand, { w: 0.7, over: 0.4 }), INK, 3);

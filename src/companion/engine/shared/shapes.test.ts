@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import { hash, rng } from '../../../base/data/shared/random';
 import { BODIES, bodyIds, mouthIds } from './parts';
 import { paletteOf } from './portrait';
 import * as shapes from './shapes';
-import { hash, rng } from './sketch';
 
 const palette = paletteOf({ body: 'duck', bodyColor: BODIES.duck.color });
 

@@ -1,3 +1,4 @@
+import type { Random } from '../../../base/data/shared/ids';
 import { ownValue } from '../../../base/data/shared/objects';
 import {
   bearBelly,
@@ -14,7 +15,7 @@ import {
   rabbitEars,
   rabbitTail,
 } from './features';
-import { egg, type Rand } from './sketch';
+import { egg } from './sketch';
 
 export { duckMouth } from './beaks';
 
@@ -72,24 +73,24 @@ const shapeOf = (id: string): Shape => ownValue(SHAPES, id) ?? SHAPES.dog!;
 
 export const metrics = (id: string): Metrics => shapeOf(id).metrics;
 
-export function bodyPaths(id: string, rand: Rand): { fill: string; stroke: string } {
+export function bodyPaths(id: string, rand: Random): { fill: string; stroke: string } {
   const { cx, cy, rx, ry, narrow } = shapeOf(id).egg;
   return egg(cx, cy, rx, ry, narrow, rand);
 }
 
-export function traitsBack(id: string, m: Metrics, palette: Palette, rand: Rand): string {
+export function traitsBack(id: string, m: Metrics, palette: Palette, rand: Random): string {
   return drawAll(shapeOf(id).traits.back, m, palette, rand);
 }
 
-export function traitsFront(id: string, m: Metrics, palette: Palette, rand: Rand): string {
+export function traitsFront(id: string, m: Metrics, palette: Palette, rand: Random): string {
   return drawAll(shapeOf(id).traits.front, m, palette, rand);
 }
 
-function drawAll(features: Feature[], m: Metrics, palette: Palette, rand: Rand): string {
+function drawAll(features: Feature[], m: Metrics, palette: Palette, rand: Random): string {
   return features.map((feature) => feature(m, palette, rand)).join('');
 }
 
 /** Drawn with the eyes and moved with them: only the dog's nose. */
-export function faceTrait(id: string, { ink }: Palette, rand: Rand): string {
+export function faceTrait(id: string, { ink }: Palette, rand: Random): string {
   return id === 'dog' ? dogNose(ink, rand) : '';
 }

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
+import type { Random } from '../../../base/data/shared/ids';
+import { rng } from '../../../base/data/shared/random';
 import * as sketch from './sketch';
 
 /** A generator that counts what a drawing takes from it. */
-function counted(seed = 7): { rand: sketch.Rand; drawn: () => number } {
-  const numbers = sketch.rng(seed);
+function counted(seed = 7): { rand: Random; drawn: () => number } {
+  const numbers = rng(seed);
   let count = 0;
   const rand = (): number => {
     count++;
@@ -12,13 +14,7 @@ function counted(seed = 7): { rand: sketch.Rand; drawn: () => number } {
   return { rand, drawn: () => count };
 }
 
-test('seeds are standard FNV-1a, numbers standard mulberry32', () => {
-  expect([sketch.hash(''), sketch.hash('a'), sketch.hash('foobar')]).toEqual([2166136261, 0xe40c292c, 0xbf9cf968]);
-  expect(sketch.hash('丧')).toBe(Math.imul(2166136261 ^ 0x4e27, 16777619) >>> 0);
-  expect(sketch.rng(0)()).toBeCloseTo(0.26642920868471265, 15);
-});
-
-test.each<[string, number, (rand: sketch.Rand) => unknown]>([
+test.each<[string, number, (rand: Random) => unknown]>([
   ['line without overshoot', 3, (r) => sketch.line(0, 0, 9, 0, r, { over: 0 })],
   ['line with overshoot', 4, (r) => sketch.line(0, 0, 9, 0, r, { over: 1 })],
   ['arc of 4 segments', 10, (r) => sketch.arc(0, 0, 9, 9, 0, 90, r, { n: 4 })],
@@ -47,7 +43,7 @@ test('open lines keep their ends, closed ones run through the middles of the sid
 
 test('an overshoot runs up to 3 units past the end, in the line’s direction', () => {
   for (let seed = 0; seed < 50; seed++) {
-    const end = sketch.line(0, 0, 100, 0, sketch.rng(seed), { over: 1 }).split(' ').slice(-2).map(Number);
+    const end = sketch.line(0, 0, 100, 0, rng(seed), { over: 1 }).split(' ').slice(-2).map(Number);
     expect(end[0]).toBeGreaterThanOrEqual(100);
     expect(end[0]).toBeLessThanOrEqual(103);
     expect(end[1]).toBe(0);

@@ -4,26 +4,9 @@
  * drawing, character for character. The order in which numbers are drawn is therefore part of every drawing.
  */
 
-export type Rand = () => number;
+import type { Random } from '../../../base/data/shared/ids';
+
 export type Point = [x: number, y: number];
-
-/** 32-bit FNV-1a over the UTF-16 units. */
-export function hash(text: string): number {
-  let value = 2166136261;
-  for (let i = 0; i < text.length; i++) value = Math.imul(value ^ text.charCodeAt(i), 16777619);
-  return value >>> 0;
-}
-
-/** Mulberry32: numbers from 0 up to 1. */
-export function rng(seed: number): Rand {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let t = Math.imul(state ^ (state >>> 15), state | 1);
-    t = (t + Math.imul(t ^ (t >>> 7), t | 61)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
 
 /** Hundredths, halves up. */
 export function r2(x: number): number {
@@ -33,7 +16,7 @@ export function r2(x: number): number {
 const text = ([x, y]: Point): string => `${r2(x)} ${r2(y)}`;
 const middle = ([ax, ay]: Point, [bx, by]: Point): Point => [(ax + bx) / 2, (ay + by) / 2];
 /** Evenly spread from -w to w. */
-const spread = (rand: Rand, w: number): number => (rand() - 0.5) * 2 * w;
+const spread = (rand: Random, w: number): number => (rand() - 0.5) * 2 * w;
 
 /** From the first point to the last, bent towards those between. */
 export function smoothOpen(points: Point[]): string {
@@ -55,11 +38,11 @@ export function smoothClosed(points: Point[]): string {
   return `M${text(middle(points.at(-1)!, points[0]!))}${curves.join('')}Z`;
 }
 
-export function jitter(points: Point[], rand: Rand, w: number): Point[] {
+export function jitter(points: Point[], rand: Random, w: number): Point[] {
   return points.map(([x, y]) => [x + spread(rand, w), y + spread(rand, w)]);
 }
 
-export function blobPts(points: Point[], rand: Rand, { w = 2.2 }: { w?: number } = {}): Point[] {
+export function blobPts(points: Point[], rand: Random, { w = 2.2 }: { w?: number } = {}): Point[] {
   return jitter(points, rand, w);
 }
 
@@ -69,7 +52,7 @@ export function line(
   y1: number,
   x2: number,
   y2: number,
-  rand: Rand,
+  rand: Random,
   { w = 2.2, over = 0.5 }: { w?: number; over?: number } = {},
 ): string {
   const length = Math.hypot(x2 - x1, y2 - y1) || 1;
@@ -87,7 +70,7 @@ export function arc(
   ry: number,
   a0: number,
   a1: number,
-  rand: Rand,
+  rand: Random,
   { w = 1.6, n }: { w?: number; n?: number } = {},
 ): string {
   const segments = n || 4 + Math.floor(rand() * 3);
@@ -104,7 +87,7 @@ export function ellipseStroke(
   cy: number,
   rx: number,
   ry: number,
-  rand: Rand,
+  rand: Random,
   { w = 0.04, a0, n }: { w?: number; a0?: number; n?: number } = {},
 ): string {
   const laps = 1.04 + rand() * 0.08;
@@ -123,7 +106,7 @@ export function ellipseFill(
   cy: number,
   rx: number,
   ry: number,
-  rand: Rand,
+  rand: Random,
   { w = 0.008, n }: { w?: number; n?: number } = {},
 ): string {
   const count = n || 14;
@@ -152,7 +135,7 @@ export function egg(
   rx: number,
   ry: number,
   narrow: number,
-  rand: Rand,
+  rand: Random,
 ): { fill: string; stroke: string } {
   const fill = smoothClosed(jitter(eggPts(cx, cy, rx, ry, narrow, 12), rand, 0.8));
   const stroke = smoothOpen(jitter(eggPts(cx, cy, rx, ry, narrow, 14), rand, 2.2).slice(0, -1));

@@ -1,5 +1,6 @@
+import { hash, rng } from '../../../base/data/shared/random';
 import { svg } from '../../../base/dom/page/elements';
-import { ellipseFill, ellipseStroke, hash, line, rng } from '../../engine/shared/sketch';
+import { ellipseFill, ellipseStroke, line } from '../../engine/shared/sketch';
 
 const INK = 'var(--ink)';
 const PAPER = '#FFFDF6';

@@ -1,6 +1,7 @@
 import { addDays, daysBetween, isDay, localDateStr, parseDay } from '../../../base/data/shared/dates';
 import type { Random } from '../../../base/data/shared/ids';
 import { clamp } from '../../../base/data/shared/numbers';
+import { oneOf } from '../../../base/data/shared/random';
 import type { Day, DayLedger, Ms, PetState } from '../../../shell/store/shared/records';
 
 export type Needs = PetState['states'];
@@ -122,7 +123,7 @@ function effectOf(type: Interaction, food: Food | undefined, random: Random): Pi
     return food ? { deltas: { hunger: food.hunger, mood: food.mood, energy: food.energy }, line: food.line } : null;
   }
   const { deltas, lines } = TOUCHES[type];
-  return { deltas, line: lines[Math.floor(random() * lines.length)] as string };
+  return { deltas, line: oneOf(lines, random) };
 }
 
 function withOneMore(ledger: DayLedger, type: Interaction, foodId: string | null, now: Ms): DayLedger {

@@ -1,5 +1,5 @@
+import { hash } from '../../../base/data/shared/random';
 import type { Day } from '../../../shell/store/shared/records';
-import { hash } from '../../engine/shared/sketch';
 
 /** What the user did on the day that the pet writes about. */
 export interface DayStats {

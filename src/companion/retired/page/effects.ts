@@ -1,7 +1,8 @@
+import { oneOf } from '../../../base/data/shared/random';
 import { C } from '../shared/geometry';
 import { fade } from './drawing';
 import { Orbiters } from './orbiters';
-import { between, keepAlive, oneOf, placeParticle } from './particles';
+import { between, keepAlive, placeParticle } from './particles';
 import { type Anchors, type Emission, type EmitApi, type FxState, SKINS, type Skin } from './skins';
 
 const MOST_CONFETTI = 56;

@@ -6,7 +6,6 @@ export type Span = readonly [min: number, max: number];
 export const between = (min: number, max: number): number => min + Math.random() * (max - min);
 export const chance = (share: number): boolean => Math.random() < share;
 export const eitherWay = (): number => (chance(0.5) ? -1 : 1);
-export const oneOf = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
 
 /** Shapes of size 1 around the origin; `placeParticle` gives them their size. */
 const SPARK_PATH =

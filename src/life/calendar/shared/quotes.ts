@@ -1,4 +1,5 @@
 import type { Random } from '../../../base/data/shared/ids';
+import { oneOf } from '../../../base/data/shared/random';
 import type { MoodKey } from '../../../shell/store/shared/records';
 
 /** Said after a check-in, one at a time: five for each mood. */
@@ -141,5 +142,5 @@ export const MOOD_QUOTES: Readonly<Record<MoodKey, readonly string[]>> = {
 /** Null for an unknown mood. */
 export function randomQuote(key: MoodKey, random: Random = Math.random): string | null {
   const quotes = MOOD_QUOTES[key] ?? [];
-  return quotes[Math.floor(random() * quotes.length)] ?? null;
+  return oneOf(quotes, random) ?? null;
 }

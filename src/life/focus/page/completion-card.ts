@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { oneOf } from '../../../base/data/shared/random';
 import { byId } from '../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
@@ -86,7 +87,7 @@ function show(layer: HTMLElement, minutes: number): void {
 }
 
 function card({ title, count, beads, again }: Finished, onAgain: () => void, onDismiss: () => void): TemplateResult {
-  const saying = SAYINGS[Math.floor(Math.random() * SAYINGS.length)];
+  const saying = oneOf(SAYINGS);
   const string = BEADS.map(
     (bead) => html`<svg class="icon ${bead <= (beads?.lit ?? 0) ? 'lit' : ''}"><use href="#i-tomato"></use></svg>`,
   );

@@ -1,5 +1,5 @@
-import { shuffled } from '../../../base/data/shared/shuffle';
-import { type Rand, rng } from '../../../companion/engine/shared/sketch';
+import type { Random } from '../../../base/data/shared/ids';
+import { oneOf, rng, shuffled } from '../../../base/data/shared/random';
 import type { Day, ReflectionAnswer } from '../../../shell/store/shared/records';
 
 type Category = ReflectionAnswer['category'];
@@ -63,7 +63,7 @@ export const REFLECTION_QUESTION_BANK: readonly ReflectionQuestion[] = REFLECTIO
   TEXTS[category].map((text, place) => ({ id: `${category}_${place + 1}`, category, text })),
 );
 
-function seededBy(text: string): Rand {
+function seededBy(text: string): Random {
   let seed = 0;
   for (let place = 0; place < text.length; place++) seed = (Math.imul(seed, 31) + text.charCodeAt(place)) >>> 0;
   return rng(seed);
@@ -75,6 +75,6 @@ export function questionsOf(date: Day): ReflectionQuestion[] {
   const categories = shuffled(REFLECTION_CATEGORIES, random).slice(0, QUESTIONS_A_DAY);
   return categories.map((category) => {
     const choices = REFLECTION_QUESTION_BANK.filter((question) => question.category === category);
-    return choices[Math.floor(random() * choices.length)]!;
+    return oneOf(choices, random);
   });
 }

@@ -1,8 +1,9 @@
+import type { Random } from '../../../base/data/shared/ids';
 import { twoDigits } from '../../../base/data/shared/numbers';
 import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { hash, oneOf, rng } from '../../../base/data/shared/random';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import { jsonIn } from '../../../chat/models/shared/json-reply';
-import { hash, type Rand, rng } from '../../../companion/engine/shared/sketch';
 import type { Day, FortuneEntry, ZodiacSign } from '../../../shell/store/shared/records';
 import {
   ASPECT_DEFS,
@@ -27,10 +28,8 @@ const TIPS = { min: 2, max: 3 };
 /** Nobody is told not to learn. */
 const AGAINST_STUDY = /学习|读书|专注|用功|看书|背书/;
 
-const oneOf = <T>(pool: readonly T[], random: Rand): T => pool[Math.floor(random() * pool.length)]!;
-
 /** Different ones, in the order in which they were drawn. */
-function pickN<T>(pool: readonly T[], count: number, random: Rand): T[] {
+function pickN<T>(pool: readonly T[], count: number, random: Random): T[] {
   const left = [...pool];
   return Array.from(
     { length: Math.min(count, pool.length) },
@@ -79,7 +78,7 @@ const texts = (value: unknown, max: number): string[] =>
   (Array.isArray(value) ? value : []).map((item) => cutText(trimmed(item), max)).filter(Boolean);
 
 /** By name, else by place: models like to rename them. */
-function aspectsOf(value: unknown, local: FortuneEntry, random: Rand): FortuneEntry['aspects'] {
+function aspectsOf(value: unknown, local: FortuneEntry, random: Random): FortuneEntry['aspects'] {
   const all = recordsOf<JsonRecord>(value);
   return local.aspects.map(({ name, note }, index) => {
     const own = all.find((aspect) => trimmed(aspect.name).includes(name.slice(0, 2))) ?? recordOf(all[index]);

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { shuffled } from '../../../base/data/shared/shuffle';
+import { shuffled } from '../../../base/data/shared/random';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { LongList } from '../../../base/dom/page/long-list';

@@ -1,13 +1,12 @@
+import type { Random } from '../../../base/data/shared/ids';
+import { hash, rng } from '../../../base/data/shared/random';
 import {
   arc,
   ellipseFill,
   ellipseStroke,
-  hash,
   jitter,
   line,
   type Point,
-  type Rand,
-  rng,
   smoothClosed,
   smoothOpen,
 } from '../../../companion/engine/shared/sketch';
@@ -34,7 +33,7 @@ class Pen {
   tilt = 0;
 
   constructor(
-    readonly rand: Rand,
+    readonly rand: Random,
     private readonly scale: number,
   ) {}
 

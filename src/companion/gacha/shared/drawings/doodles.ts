@@ -1,5 +1,7 @@
+import type { Random } from '../../../../base/data/shared/ids';
+import { hash, rng } from '../../../../base/data/shared/random';
 import { INK } from '../../../engine/shared/colors';
-import { hash, jitter, type Point, type Rand, r2, rng, smoothClosed, smoothOpen } from '../../../engine/shared/sketch';
+import { jitter, type Point, r2, smoothClosed, smoothOpen } from '../../../engine/shared/sketch';
 import { element, outlined, strokePath } from '../../../engine/shared/svg-text';
 
 // The palette of everything around the character. Its lines have the character's ink.
@@ -8,7 +10,7 @@ export const PEACH = '#F7DCC4';
 export const GOLD = '#F5C97B';
 
 /** Each drawing has a generator of its own, so that it looks the same whenever it is drawn. */
-export const handOf = (key: string): Rand => rng(hash(`pet-doodle:${key}`));
+export const handOf = (key: string): Random => rng(hash(`pet-doodle:${key}`));
 
 export const ink = (d: string, width: number): string => strokePath(d, INK, width);
 

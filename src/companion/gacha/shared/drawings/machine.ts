@@ -1,3 +1,4 @@
+import type { Random } from '../../../../base/data/shared/ids';
 import { INK, WHITE } from '../../../engine/shared/colors';
 import {
   arc,
@@ -7,7 +8,6 @@ import {
   jitter,
   line,
   type Point,
-  type Rand,
   smoothClosed,
 } from '../../../engine/shared/sketch';
 import { element, fillPath, outlined, placed, strokePath } from '../../../engine/shared/svg-text';
@@ -22,7 +22,7 @@ export const WIDTH = 240;
 export const HEIGHT = 296;
 
 /** A polygon whose corners are rounded off within `r`. */
-function panel(corners: Point[], r: number, fill: string, width: number, rand: Rand): string {
+function panel(corners: Point[], r: number, fill: string, width: number, rand: Random): string {
   const points = corners.flatMap((corner, i) => {
     const towards = ([x, y]: Point): Point => {
       const share = r / Math.hypot(x - corner[0], y - corner[1]);
@@ -43,7 +43,7 @@ function box([x, y]: Point, w: number, h: number, widen = 0): Point[] {
   ];
 }
 
-export const egg = (rx: number, ry: number, fill: string, width: number, rand: Rand): string =>
+export const egg = (rx: number, ry: number, fill: string, width: number, rand: Random): string =>
   outlined(smoothClosed(jitter(eggPts(0, 0, rx, ry, 0.16, 14), rand, 0.03 * rx)), fill, INK, width);
 
 /** Where the eggs lie in the dome, those behind first. */
@@ -58,7 +58,7 @@ const EGGS: [x: number, y: number, degrees: number, color: string][] = [
   [121, 113, 10, '#D5EADB'],
 ];
 
-function dome(rand: Rand): string {
+function dome(rand: Random): string {
   const eggs = EGGS.map(([x, y, degrees, color]) =>
     placed([x, y], degrees, element('g', { class: 'pet-gacha-ball' }, egg(16, 19, color, 2.6, rand))),
   );
@@ -71,14 +71,14 @@ function dome(rand: Rand): string {
   ].join('');
 }
 
-function knob(rand: Rand): string {
+function knob(rand: Random): string {
   const bar = placed([0, 0], -32, panel(box([0, -6], 34, 12), 5, GOLD, 2.8, rand));
   const plate = outlined(ellipseFill(0, 0, 25, 25, rand, { w: 0.012 }), CREAM, INK, 3.2);
   return placed([120, 180], 0, plate + element('g', { class: 'pet-gacha-knob' }, bar));
 }
 
 /** The cabinet under the dome: knob, coin slot, and the opening behind its flap. */
-function cabinet(rand: Rand): string {
+function cabinet(rand: Random): string {
   return [
     panel(box([120, 132], 136, 122, 8), 16, CORAL, 3.8, rand),
     panel(box([120, 124], 154, 17, 1), 8, CREAM, 3.4, rand),

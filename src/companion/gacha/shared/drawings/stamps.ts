@@ -1,3 +1,4 @@
+import type { Random } from '../../../../base/data/shared/ids';
 import { ownValue } from '../../../../base/data/shared/objects';
 import {
   ellipseFill,
@@ -5,7 +6,6 @@ import {
   jitter,
   line,
   type Point,
-  type Rand,
   smoothClosed,
   smoothOpen,
 } from '../../../engine/shared/sketch';
@@ -17,8 +17,8 @@ const SEAL_TINT = 'rgba(180, 84, 63, 0.14)';
 const FADED = 'rgba(75, 58, 47, 0.4)';
 
 const red = (d: string, width = 1.8): string => strokePath(d, SEAL_RED, width);
-const ring = (r: number, w: number, rand: Rand): string => ellipseStroke(0, 0, r, r, rand, { w });
-const stroke = (from: Point, to: Point, rand: Rand): string => red(line(...from, ...to, rand, { w: 0.8, over: 0 }));
+const ring = (r: number, w: number, rand: Random): string => ellipseStroke(0, 0, r, r, rand, { w });
+const stroke = (from: Point, to: Point, rand: Random): string => red(line(...from, ...to, rand, { w: 0.8, over: 0 }));
 
 /** Its baseline lies on `y`; the style sheet gives the font. */
 const letter = (text: string, y: number, size: number, fill: string): string =>
@@ -62,7 +62,7 @@ const BAG: Point[] = [
 ];
 
 /** What each stamp shows, about its middle. */
-const MOTIFS: Record<string, (rand: Rand) => string> = {
+const MOTIFS: Record<string, (rand: Random) => string> = {
   'first-pomodoro': (rand) =>
     fillPath(ellipseFill(0, 3, 10, 9, rand, { w: 0.04 }), 'rgba(180, 84, 63, 0.5)') +
     red(ellipseStroke(0, 3, 10, 9, rand, { w: 0.04 })) +
