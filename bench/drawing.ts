@@ -1,19 +1,20 @@
 // What drawing costs while the user does next to nothing: a letter typed into a dialog, and the moving music icon.
 // Counted is the processor time of the whole browser.
 import { startApp } from '../e2e/harness/app';
+import { HOUR_MS, tsToLocalDate } from '../src/base/data/shared/dates';
 import { byTurns, reportComparison } from './harness/report';
 
 const ROUNDS = 3;
 const LETTERS = 30;
 const SETTLED_MS = 1500;
 const WATCHED_MS = 3000;
-const HOUR_MS = 3_600_000;
+
 const now = Date.now();
 
 const diaries = Array.from({ length: 300 }, (_, index) => {
   const timestamp = now - index * 20 * HOUR_MS;
   const content = '今天也过得很好。'.repeat(20);
-  return { id: `diary_${timestamp}_1`, date: new Date(timestamp).toLocaleDateString('sv'), content, timestamp };
+  return { id: `diary_${timestamp}_1`, date: tsToLocalDate(timestamp), content, timestamp };
 });
 const app = await startApp({ data: { diaries }, size: { width: 1400, height: 900 } });
 const { page } = app;

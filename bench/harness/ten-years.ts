@@ -2,6 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { openStore } from '../../e2e/harness/store';
+import { HOUR_MS, tsToLocalDate } from '../../src/base/data/shared/dates';
 import type {
   DiaryRecord,
   GrowthEvent,
@@ -12,14 +13,13 @@ import type {
   TrashEntry,
 } from '../../src/shell/store/shared/records';
 
-const HOUR_MS = 3_600_000;
 const now = Date.now();
 
 /** One record every `hours`, the newest first. */
 export function records<T>(count: number, hours: number, make: (ms: number, date: string, index: number) => T): T[] {
   return Array.from({ length: count }, (_, index) => {
     const ms = now - index * hours * HOUR_MS;
-    return make(ms, new Date(ms).toLocaleDateString('sv'), index);
+    return make(ms, tsToLocalDate(ms), index);
   });
 }
 

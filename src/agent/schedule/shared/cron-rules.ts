@@ -1,6 +1,6 @@
+import { MINUTE_MS } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 
-const MINUTE_MS = 60_000;
 /** A little over four years, so that 29 February is found from any date. */
 const SEARCH_MS = 366 * 4 * 24 * 60 * MINUTE_MS;
 

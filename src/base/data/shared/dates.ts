@@ -1,6 +1,8 @@
 import { twoDigits } from './numbers';
 
-export const DAY_MS = 86_400_000;
+export const MINUTE_MS = 60_000;
+export const HOUR_MS = 60 * MINUTE_MS;
+export const DAY_MS = 24 * HOUR_MS;
 
 /** Local "YYYY-MM-DD". Business dates are never derived from UTC. */
 export function localDateStr(date: Date = new Date()): string {

@@ -1,10 +1,9 @@
+import { HOUR_MS, MINUTE_MS } from '../../../base/data/shared/dates';
 import type { FloatBehavior, Ms } from '../../../shell/store/shared/records';
 import { ASLEEP } from './reactions';
 
-const MINUTE: Ms = 60_000;
-const HOUR: Ms = 60 * MINUTE;
-const SHORTEST_GAP = 8 * MINUTE;
-const LONGEST_GAP = 15 * MINUTE;
+const SHORTEST_GAP = 8 * MINUTE_MS;
+const LONGEST_GAP = 15 * MINUTE_MS;
 const SCENE_MS: Ms = 2000;
 
 export const PACE = {
@@ -142,7 +141,7 @@ export class FloatTheater {
   }
 
   hourCount(now: Ms): number {
-    this.played = this.played.filter((at) => now - at <= HOUR);
+    this.played = this.played.filter((at) => now - at <= HOUR_MS);
     return this.played.length;
   }
 

@@ -1,18 +1,17 @@
-import { tsToLocalDate } from '../../../base/data/shared/dates';
+import { MINUTE_MS, tsToLocalDate } from '../../../base/data/shared/dates';
 import type { Random } from '../../../base/data/shared/ids';
 import type { PetBusDetail } from '../../../shell/bridge/shared/types';
 import type { Ms, PetBehavior, PetHistoryEntry } from '../../../shell/store/shared/records';
 import { mayTalk } from './behavior';
 import type { Needs } from './care';
 
-const MINUTE = 60_000;
 /** How long something the user did is worth a word. */
-const EVENT_WINDOW = 5 * MINUTE;
+const EVENT_WINDOW = 5 * MINUTE_MS;
 /** Least time between two lines about nothing in particular. */
 const GAPS: Record<PetBehavior['speechDensity'], Ms> = {
-  quiet: 30 * MINUTE,
-  normal: 15 * MINUTE,
-  rich: 5 * MINUTE,
+  quiet: 30 * MINUTE_MS,
+  normal: 15 * MINUTE_MS,
+  rich: 5 * MINUTE_MS,
 };
 
 const HUNGRY = ['肚子有点空空的，还记得我喜欢吃什么吗？', '我不是馋，是真的饿了。好吧，也有一点馋'];

@@ -1,7 +1,6 @@
-import { localDateStr } from '../../../base/data/shared/dates';
+import { HOUR_MS, localDateStr } from '../../../base/data/shared/dates';
 import type { Ms, WeatherCache, WeatherRecord } from '../../../shell/store/shared/records';
 import { formatTime } from '../../../shell/ui/shared/time-label';
-import { HOUR_MS } from './readings';
 
 /** How long a record is the present weather, and the next one isn't asked for. */
 export const USABLE_MS = 1_800_000;

@@ -1,6 +1,6 @@
+import { HOUR_MS } from '../../../base/data/shared/dates';
 import type { ForecastHour, Ms, Reading } from '../../../shell/store/shared/records';
 
-export const HOUR_MS = 3_600_000;
 const MOST_HOURS = 24;
 
 /** A number, or a text that begins with one. 0 is a reading; null and "" are none. */

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../../base/data/shared/dates';
 import { Listeners } from '../../../base/data/shared/listeners';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
@@ -6,7 +7,6 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { restMinutes } from '../shared/focus-stats';
 import { onRoundEnd } from './pomodoro-timer';
 
-const MINUTE = 60_000;
 const REDRAW_MS = 500;
 
 /** Seconds of one breath from its beginning. */
@@ -39,7 +39,7 @@ export function beginRest(roundMinutes: number): void {
   if (minutes === 0 || Store.load('learningRewardSettings')?.autoRest === false) return;
   cancelRest();
   const startedAt = Date.now();
-  const endAt = startedAt + minutes * MINUTE;
+  const endAt = startedAt + minutes * MINUTE_MS;
   const timer = setInterval(() => (Date.now() < endAt ? onRestChange.emit() : endNaturally()), REDRAW_MS);
   rest = { startedAt, endAt, timer };
   if (hasRain()) playRain('begin');

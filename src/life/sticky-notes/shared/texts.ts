@@ -1,8 +1,5 @@
-import { DAY_MS, tsToLocalDate } from '../../../base/data/shared/dates';
+import { DAY_MS, HOUR_MS, MINUTE_MS, tsToLocalDate } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
-
-const MINUTE_MS = 60_000;
-const HOUR_MS = 60 * MINUTE_MS;
 
 export function formatTime(time: number, now: number = Date.now()): string {
   const age = now - time;
