@@ -234,6 +234,21 @@ test('hundreds of cards in view can be pressed, dragged and written on like a fe
   expect(await nodes(page)).toHaveLength(399);
 });
 
+test('a picture of the canvas has the whole text of cards that nobody has scrolled to', async () => {
+  const many = Array.from({ length: 210 }, (_, index) => node(`n${index}`, 0, index * 20));
+  const far = node('far', 0, 5000, { content: '写了很多行\n'.repeat(100) });
+  const { page, main } = await openCanvas([project('p', [...many, far])]);
+  const path = join(main.userData, 'canvas.png');
+  main.host.dialog.save = async () => path;
+  await page.click('#wm-more');
+  await page.click('#wm-tb-menu >> text=导出 PNG 图片');
+  await page.waitForSelector('.toast >> text=已导出');
+  // Its sides stand in the head of a PNG file. A card is 220 wide, with 40 beside it, and 100 lines are 2000 high.
+  const head = readFileSync(path);
+  const scale = head.readUInt32BE(16) / 300;
+  expect(head.readUInt32BE(20) / scale).toBeGreaterThan(7000);
+});
+
 test('thoughts are written one after the other without the mouse, and found again', async () => {
   const { page } = await openCanvas();
   for (const thought of ['爬山', '看海', '读书', '做饭']) {

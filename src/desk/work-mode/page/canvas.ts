@@ -1,14 +1,13 @@
 import { html, render, svg } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { byId, setText } from '../../../base/dom/page/elements';
+import { byId, el, setText } from '../../../base/dom/page/elements';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import type { Curve, Point } from '../shared/graph';
 import {
   bringIntoSight,
   fitTo,
   GRID_SIZE,
-  pictureSize,
   SIGHT_MARGIN,
   type Size,
   storedSize,
@@ -16,7 +15,7 @@ import {
   type View,
   zoomAbout,
 } from '../shared/view';
-import { cardOf, classesOf, pictureSizes } from './card';
+import { cardOf, classesOf, keepPictureSize, pictureSizes } from './card';
 import { curveOf, drawLine, type Line, linesOf, pathOf, pathsOf, touches } from './lines';
 import { editOf, marks, searchHits } from './marks';
 import { DRAWN_MARGIN, drawPlain, movePlain } from './plain';
@@ -90,7 +89,7 @@ const observer = new ResizeObserver((entries) => {
     else windowSize = size;
     changed.add(id);
   }
-  for (const line of lines) if (changed.has(line.from.id) || changed.has(line.to.id)) line.curve = undefined;
+  forgetCurves(changed);
   findCorner();
   if (changed.has('') || changed.has(marks.edit?.before.id ?? '')) showEdit();
   schedule();
@@ -103,11 +102,30 @@ function observe(element: Element): void {
   observer.observe(element);
 }
 
+/** Lines end at the sides of their cards. */
+function forgetCurves(changed: ReadonlySet<string>): void {
+  for (const line of lines) if (changed.has(line.from.id) || changed.has(line.to.id)) line.curve = undefined;
+}
+
+/** For a picture of the whole canvas: cards that were never in view since the start are drawn once, unseen. */
+export function measureAll(nodes: readonly wmNode[]): void {
+  const unknown = nodes.filter(({ id }) => !sizes.has(id));
+  const place = el('div', { class: 'wm-measured' });
+  world().append(place);
+  render(
+    unknown.map((node) => cardOf(node, classesOf(node, null), null)),
+    place,
+  );
+  for (const card of place.querySelectorAll<HTMLElement>('.workmode-node'))
+    sizes.set(card.dataset.id!, { width: card.offsetWidth, height: card.offsetHeight });
+  place.remove();
+  forgetCurves(new Set(unknown.map(({ id }) => id)));
+}
+
 /** A picture gives its card its shape. */
 export function onPictureLoaded({ target }: Event): void {
   const image = target as HTMLImageElement;
-  const { naturalWidth: width, naturalHeight: height } = image;
-  if (width && height) pictureSizes.set(image.getAttribute('src')!, pictureSize({ width, height }));
+  keepPictureSize(image.getAttribute('src')!, image);
   schedule();
 }
 

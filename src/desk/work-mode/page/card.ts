@@ -3,7 +3,7 @@ import { cutText } from '../../../base/data/shared/text';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { ASSET_PREFIX, isValidAssetName } from '../shared/graph';
 import { colorOf, PORT_POSITIONS, TYPE_META } from '../shared/records';
-import { type Size, storedSize } from '../shared/view';
+import { pictureSize, type Size, storedSize } from '../shared/view';
 import { type Edit, marks } from './marks';
 
 export const PREVIEW_LENGTH = 50;
@@ -14,6 +14,13 @@ export const isPicture = (content: string): boolean =>
 
 /** What pictures measure on their cards, by their addresses, once they have loaded. */
 export const pictureSizes = new Map<string, Size>();
+
+export function keepPictureSize(
+  address: string,
+  { naturalWidth: width, naturalHeight: height }: HTMLImageElement,
+): void {
+  if (width && height) pictureSizes.set(address, pictureSize({ width, height }));
+}
 
 export const filesOf = ({ files, content }: wmNode): { path: string; name: string }[] => {
   if (files?.length) return files;

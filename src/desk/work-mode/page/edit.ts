@@ -1,7 +1,7 @@
 import { isComposing, onEnter } from '../../../base/dom/page/keys';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { updateNode } from '../shared/operations';
-import { draw, showEdit, world } from './canvas';
+import { draw, showEdit, sizeOf, world } from './canvas';
 import { type Edit, marks } from './marks';
 import { changeQuietly, currentNodes, findNode, recordBefore, whenKept } from './projects';
 
@@ -17,7 +17,10 @@ function store(): void {
   if (!marks.edit || !field) return;
   const { before, field: name, isNew } = marks.edit;
   const text = field.value.trim() || (isNew ? before.title : '');
-  if (findNode(before.id)?.[name] !== text) changeQuietly((nodes) => updateNode(nodes, before.id, { [name]: text }));
+  const node = findNode(before.id);
+  if (!node || node[name] === text) return;
+  const { width, height } = sizeOf(node);
+  changeQuietly((nodes) => updateNode(nodes, before.id, { [name]: text, width, height }));
 }
 
 /** Keeps what was typed, as one step that can be taken back. What the disk doesn't take is there to be typed on. */

@@ -7,8 +7,8 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { ASSET_PREFIX, wrapText } from '../shared/graph';
 import { colorOf } from '../shared/records';
 import { boxOf } from '../shared/view';
-import { sizeOf } from './canvas';
-import { filesOf, PREVIEW_LENGTH } from './card';
+import { measureAll, sizeOf } from './canvas';
+import { filesOf, keepPictureSize, PREVIEW_LENGTH } from './card';
 import { curveOf, linesOf } from './lines';
 import { currentProject } from './projects';
 
@@ -27,7 +27,10 @@ async function loadPicture({ type, content, collapsed }: wmNode): Promise<HTMLIm
     // Drawn from its own address, a picture would make the canvas unreadable.
     const name = content.startsWith(ASSET_PREFIX) && content.slice(ASSET_PREFIX.length);
     const read = name ? await bridge?.ipc.invoke('wm-asset-read', { name }) : { ok: true as const, dataUrl: content };
-    return read?.ok && read.dataUrl.startsWith('data:image/') ? await loadImageFromDataURL(read.dataUrl) : null;
+    if (!read?.ok || !read.dataUrl.startsWith('data:image/')) return null;
+    const image = await loadImageFromDataURL(read.dataUrl);
+    keepPictureSize(content, image);
+    return image;
   } catch {
     return null;
   }
@@ -93,6 +96,7 @@ function drawCard(pen: Pen, node: wmNode, image: HTMLImageElement | null): void 
 
 async function drawProject(nodes: readonly wmNode[]): Promise<HTMLCanvasElement> {
   const pictures = await Promise.all(nodes.map(loadPicture));
+  measureAll(nodes);
   const { left, top, right, bottom } = boxOf(nodes, sizeOf);
   const [width, height] = [right - left + 2 * MARGIN, bottom - top + 2 * MARGIN];
   const scale = Math.min(2, MAX_SIDE / Math.max(width, height));
