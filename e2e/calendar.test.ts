@@ -239,6 +239,10 @@ test('every date field has the picker, by pointer and by keys, also in a dialog'
   await field.click();
   await page.click('#dp-clear');
   expect(await field.inputValue()).toBe('');
+  await page.focus('#goal-edit-title');
+  await field.focus();
+  await page.keyboard.type('20260328');
+  expect(await field.inputValue()).toBe('2026-03-28');
   await field.evaluate((input: HTMLInputElement) => {
     input.min = '2026-03-10';
   });

@@ -88,6 +88,11 @@ const STEPS: Readonly<Record<string, (date: Day) => Day>> = {
 const isDateField = (target: EventTarget | null): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.type === 'date' && !target.disabled && !target.readOnly;
 
+/** Without a last day a year takes six digits: "20261231" typed in one go would be a day of the year 202612. */
+function keepYearsShort({ target }: FocusEvent): void {
+  if (isDateField(target) && !target.max) target.max = '9999-12-31';
+}
+
 /** Keys by which the system's own picker opens. */
 const opensPicker = ({ key, altKey }: KeyboardEvent): boolean =>
   key === ' ' || key === 'F4' || (key === 'ArrowDown' && altKey);
@@ -117,6 +122,7 @@ export function initDatePicker(): void {
     },
     { capture: true },
   );
+  document.addEventListener('focusin', keepYearsShort);
   document.addEventListener('keydown', onKey, { capture: true });
   document.addEventListener('input', ({ target }) => target === field && isDay(field?.value) && goTo(field.value));
   document.addEventListener('focusout', ({ target }) => target === field && close());
