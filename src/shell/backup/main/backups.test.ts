@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { StoreFiles } from '../../store/main/store-files';
 import type { StoreKey } from '../../store/shared/keys';
@@ -13,11 +13,13 @@ const codec = {
     key === 'userName' && !String(value).startsWith('🔒') ? `🔒${value}` : value,
   decode(key: string, value: unknown, onSealed?: () => void) {
     if (key !== 'userName') return value;
+    if (keyFile === 'unreadable') throw new Error('EACCES');
     if (!String(value).startsWith('🔒?')) return String(value).replace('🔒', '');
     onSealed?.();
     return value;
   },
 };
+let keyFile: 'there' | 'unreadable' = 'there';
 const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
 
 let folder: string;
@@ -37,6 +39,7 @@ function start(): void {
 }
 
 beforeEach(() => {
+  keyFile = 'there';
   folder = mkdtempSync(join(tmpdir(), 'lorwen-backups-'));
   now = new Date(2026, 2, 5, 0, 30, 15);
   start();
@@ -61,6 +64,13 @@ test('a day has one snapshot, the latest, as the data lie on the disk', async ()
     _backupDate: now.toISOString(),
     _version: '1',
   });
+});
+
+test('a snapshot needs nothing decrypted', async () => {
+  store.write('userName', '小满');
+  keyFile = 'unreadable';
+  start();
+  expect(contentOf(basename(await backups.save()))).toMatchObject({ userName: '🔒小满' });
 });
 
 test.each<[string, () => void]>([

@@ -65,7 +65,8 @@ export class Backups {
         this.changeLost((_key, names) => names.map((held) => (held === name ? other : held)));
       }
       const path = await files.write(name, content, this.held);
-      const present = this.keys().filter((key) => store.readWhole(key) !== null);
+      const there = new Set(store.keys());
+      const present = this.keys().filter((key) => there.has(key));
       this.remember((memory) => ({ ...memory, present }));
       return path;
     });
