@@ -155,7 +155,13 @@ describe('loading everything', () => {
     const store = open();
     store.write('userName', 'old');
     void save(store, { userName: 'new' });
-    expect(store.loadAll()).toEqual({ data: { userName: 'new' }, corruptKeys: [], sealed: {}, number: 2 });
+    expect(store.loadAll()).toEqual({
+      data: { userName: 'new' },
+      corruptKeys: [],
+      lockedKeys: [],
+      sealed: {},
+      number: 2,
+    });
   });
 
   test('a file that does not parse is set aside with its content, once', () => {
@@ -251,11 +257,11 @@ describe('loading everything', () => {
         throw new Error('no key');
       });
     const store = open({ decode });
-    expect(store.loadAll()).toMatchObject({ data: {}, corruptKeys: ['userName'] });
+    expect(store.loadAll()).toMatchObject({ data: {}, corruptKeys: [], lockedKeys: ['userName'] });
     expect(() => store.write('userName', '')).toThrow('无法解密');
     expect(onDisk('userName')).toBe('sealed');
 
-    expect(store.loadAll()).toMatchObject({ data: { userName: 'open' }, corruptKeys: [] });
+    expect(store.loadAll()).toMatchObject({ data: { userName: 'open' }, lockedKeys: [] });
     store.write('userName', 'new');
     expect(onDisk('userName')).toBe('new');
   });

@@ -254,14 +254,14 @@ export class StoreFiles {
     // Without a prototype, a key named "__proto__" is a key like any other.
     const data: LoadedData['data'] = Object.create(null);
     const sealed: LoadedData['sealed'] = Object.create(null);
-    const locked: string[] = [];
+    const lockedKeys: string[] = [];
     for (const key of this.startKeys()) {
       const value = this.lookAt(key);
-      if (!value) locked.push(key);
+      if (!value) lockedKeys.push(key);
       else if (value.seen !== undefined) data[key] = value.seen;
       if (value?.sealed) sealed[key] = value.sealed;
     }
-    return { data, sealed, corruptKeys: [...this.takeCorruptKeys(), ...locked], number: this.number };
+    return { data, sealed, corruptKeys: this.takeCorruptKeys(), lockedKeys, number: this.number };
   }
 
   private startKeys(): string[] {

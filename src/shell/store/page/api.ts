@@ -26,7 +26,7 @@ export interface StoreApi {
   invalidate(key: AnyKey): Written;
   /** Rejects when the data could not be read: then no feature starts and nothing is written. */
   preload(): Promise<void>;
-  /** Keys set aside at this start. */
+  /** Keys that seem to be without a value, but whose file was damaged or can't be decrypted now. */
   getLoadCorruptKeys(): string[];
   /** How many parts of a value cannot be decrypted on this computer. Private records among them are kept, and shown nowhere. */
   countSealed(key: StoreKey): number;

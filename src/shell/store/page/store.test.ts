@@ -8,6 +8,7 @@ const main = vi.hoisted(() => {
     refusal: '',
     failedLoads: 0,
     corruptKeys: [] as string[],
+    lockedKeys: [] as string[],
     number: 0,
     update: (_update: StoreUpdate) => {},
   };
@@ -15,7 +16,8 @@ const main = vi.hoisted(() => {
     'store-load-all': () => {
       if (state.failedLoads-- > 0) throw new Error('EBUSY');
       const data = Object.fromEntries(disk);
-      return { data, number: state.number, corruptKeys: state.corruptKeys, sealed: { diaries: 2 }, usesKeyFile: false };
+      const { number, corruptKeys, lockedKeys } = state;
+      return { data, number, corruptKeys, lockedKeys, sealed: { diaries: 2 }, usesKeyFile: false };
     },
     'store-read': (key: string) => {
       if (state.refusal) throw new Error(state.refusal);
@@ -53,7 +55,7 @@ beforeEach(() => {
   modules.showToast = showToast.mockClear();
   main.disk.clear();
   main.calls.length = 0;
-  Object.assign(main, { refusal: '', failedLoads: 0, corruptKeys: [] });
+  Object.assign(main, { refusal: '', failedLoads: 0, corruptKeys: [], lockedKeys: [] });
   localStorage.clear();
 });
 afterEach(() => {
@@ -145,6 +147,14 @@ test('damaged data are named to the user, once', async () => {
   vi.advanceTimersByTime(1200);
   expect(showToast.mock.calls).toEqual([[expect.stringContaining('「日记、宠物」已隔离保留'), 'error', 10_000]]);
   expect(Store.getLoadCorruptKeys()).toEqual(['diaries', 'petState']);
+});
+
+test('data that are only locked are not called damaged', async () => {
+  main.lockedKeys = ['tasks'];
+  await Store.preload();
+  vi.advanceTimersByTime(1200);
+  expect(showToast.mock.calls).toEqual([[expect.stringMatching(/^「任务」暂时打不开.*内容都在/), 'error', 10_000]]);
+  expect(Store.getLoadCorruptKeys()).toContain('tasks');
 });
 
 describe('data of earlier editions', () => {

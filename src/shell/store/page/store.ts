@@ -22,6 +22,7 @@ const reportListener = (error: unknown): void => console.warn('[store] 被吞掉
 const keyListeners = new Map<string, Listeners<[unknown]>>();
 const allListeners = new Listeners<[string, unknown]>(reportListener);
 const corruptKeys: string[] = [];
+let lockedKeys: string[] = [];
 let sealedParts: Record<string, number> = {};
 let errorNoticeShown = false;
 let corruptNoticeDue = false;
@@ -100,6 +101,7 @@ async function preload(): Promise<void> {
   keyFileInUse = loaded.usesKeyFile;
   sealedParts = loaded.sealed;
   announceCorruptKeys(loaded.corruptKeys);
+  announceLockedKeys(loaded.lockedKeys);
   values.fill(loaded);
   const isMoved = await migrateEarlierData(Object.keys(loaded.data), (key, value) => values.save({ [key]: value }));
   // Without what the main process has found unusable.
@@ -132,6 +134,13 @@ function announceCorruptKeys(reported: string[]): void {
   }, CORRUPT_NOTICE_DELAY_MS);
 }
 
+function announceLockedKeys(keys: string[]): void {
+  lockedKeys = keys;
+  if (keys.length === 0) return;
+  const notice = `「${keyNames(keys)}」暂时打不开：数据文件夹里的密钥文件 storage.key 读不出来。内容都在，没有动过，让它能读了再打开一次Lorwen就好`;
+  setTimeout(() => modules.showToast?.(notice, 'error', 10_000), CORRUPT_NOTICE_DELAY_MS);
+}
+
 function on(key: string, listener: (...args: never[]) => void): () => void {
   if (key === '*') return allListeners.add(listener as (key: string, value: unknown) => void);
   const listeners = keyListeners.get(key) ?? new Listeners(reportListener);
@@ -161,7 +170,7 @@ export const Store = {
   invalidate,
   preload,
   on,
-  getLoadCorruptKeys: () => [...corruptKeys],
+  getLoadCorruptKeys: () => [...corruptKeys, ...lockedKeys],
   countSealed: (key: string) => sealedParts[key] ?? 0,
 } as StoreApi;
 

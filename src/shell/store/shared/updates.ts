@@ -45,8 +45,10 @@ export interface LoadedData {
   data: Record<string, unknown>;
   /** The update that it contains last. */
   number: number;
-  /** Keys whose value could not be read; what was in them is kept on the disk. */
+  /** Keys whose damaged file was set aside. */
   corruptKeys: string[];
+  /** Keys whose file is whole, but can't be decrypted in this run. Nothing is written over it. */
+  lockedKeys: string[];
   /** How many parts under a key cannot be decrypted on this computer. Private records among them are kept, and shown nowhere. */
   sealed: Record<string, number>;
 }
