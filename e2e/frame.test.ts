@@ -170,6 +170,18 @@ test('the keyboard stays inside the top dialog and returns to where it came from
   await expect.poll(focused).toBe('navbar-hamburger');
 });
 
+test('Escape in a question for a text closes nothing below', async () => {
+  await page.evaluate(() => window._animOpen?.(document.getElementById('pet-records-modal')!));
+  await ask('text', 'showPrompt', '新文件夹');
+  await page.waitForSelector('#prompt-modal.show');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#prompt-modal', { state: 'hidden' });
+  expect(await answers()).toMatchObject({ text: null });
+  expect(await shown('#pet-records-modal')).toBe(true);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#pet-records-modal', { state: 'hidden' });
+});
+
 test('a dialog that is opened again while it closes stays open', async () => {
   await page.evaluate(async () => {
     const dialog = Object.assign(document.createElement('div'), { id: 'reopened', className: 'modal' });

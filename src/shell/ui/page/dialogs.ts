@@ -104,6 +104,7 @@ export function showPrompt(title = '', value = '', placeholder = '', description
     input.onkeydown = (event) => {
       if (!endsTyping(event)) return;
       event.preventDefault();
+      event.stopPropagation(); // Escape would close what lies below, too.
       byId(event.key === 'Enter' ? 'prompt-ok' : 'prompt-cancel')?.click();
     };
     const question = { dialog: prompt, prefix: 'prompt', focused: input, no: null } as const;
