@@ -182,6 +182,18 @@ test('Escape in a question for a text closes nothing below', async () => {
   await page.waitForSelector('#pet-records-modal', { state: 'hidden' });
 });
 
+test('of two dialogs Escape closes the upper one', async () => {
+  const ids = ['pet-records-modal', 'pet-manual-modal'];
+  await page.evaluate((ids) => {
+    for (const id of ids) window._animOpen?.(document.getElementById(id)!);
+  }, ids);
+  for (const id of ids.toReversed()) {
+    await page.keyboard.press('Escape');
+    await page.waitForSelector(`#${id}`, { state: 'hidden' });
+    expect(await page.locator('.modal.show').count()).toBe(ids.indexOf(id));
+  }
+});
+
 test('a dialog that is opened again while it closes stays open', async () => {
   await page.evaluate(async () => {
     const dialog = Object.assign(document.createElement('div'), { id: 'reopened', className: 'modal' });

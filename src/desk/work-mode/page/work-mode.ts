@@ -3,7 +3,7 @@ import { isTyping, onEnter } from '../../../base/dom/page/keys';
 import { publish } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { openPath } from '../../../shell/ui/page/open-path';
-import { isAnythingOpen } from '../../../shell/ui/page/outside';
+import { dismissAll, isAnythingOpen } from '../../../shell/ui/page/outside';
 import { parseHash, registerPage } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { disconnectNodes } from '../shared/operations';
@@ -133,6 +133,7 @@ function showNextHit(): void {
 }
 
 function openSearch(): void {
+  dismissAll();
   byId('wm-toolbar')!.classList.add('wm-search-open');
   byId('wm-search')!.focus();
 }
@@ -207,7 +208,10 @@ export function registerWorkModePage(): void {
       endEdit();
       document.body.classList.remove('wm-fullscreen');
     },
-    newRecord: () => addCard(),
+    newRecord() {
+      dismissAll();
+      addCard();
+    },
     search: openSearch,
     undo: (redo) => (redo ? redoOne() : undoOne()),
     escape: closeMarks,

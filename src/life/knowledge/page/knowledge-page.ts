@@ -1,5 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
+import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { renderKnowledgeBoard, startBoard } from './board';
 import { openCardEditor, startCardEditor } from './card-editor';
@@ -37,6 +38,6 @@ export function registerKnowledgePage(): void {
       renderKnowledgeBoard();
     },
     newRecord: () => openCardEditor('', openCardView),
-    search: () => byId('knowledge-search')?.focus(),
+    search: () => focusLater(() => byId('knowledge-search'), 0),
   });
 }

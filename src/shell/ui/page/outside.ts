@@ -19,10 +19,12 @@ export function focusLater(element: () => HTMLElement | null | undefined, delay 
 /** One that is on its way out is no longer what the user sees on top. */
 const leaves = (dialog: HTMLElement): number => Number(dialog._motionClosing ?? false);
 
-/** What Escape closes: the newest popup, else of the dialogs on the highest level the first in the page. */
+/** What Escape closes: the newest popup, else the dialog that is drawn on top. */
 export function closeTopLayer(): boolean {
   const popup = topPopup();
-  const [dialog] = openDialogs().sort((one, other) => leaves(one) - leaves(other) || levelOf(other) - levelOf(one));
+  const [dialog] = openDialogs()
+    .toReversed()
+    .sort((one, other) => leaves(one) - leaves(other) || levelOf(other) - levelOf(one));
   if (popup && !(dialog && levelOf(dialog) > levelOf(popup.element))) popup.close();
   else if (dialog) dismiss(dialog, 'escape');
   else return false;
