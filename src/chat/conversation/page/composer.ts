@@ -1,3 +1,4 @@
+import { firstClick } from '../../../base/dom/page/elements';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { QUICK_COMMANDS } from '../shared/quick-commands';
@@ -62,6 +63,6 @@ export function initComposer(): void {
   typeAnywhere();
   for (const button of document.querySelectorAll<HTMLElement>('[data-quick-command]')) {
     const request = QUICK_COMMANDS[button.dataset.quickCommand!]!;
-    button.addEventListener('click', ({ detail }) => detail < 2 && void sendMessage(request));
+    button.onclick = firstClick(() => sendMessage(request));
   }
 }

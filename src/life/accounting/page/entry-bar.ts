@@ -1,4 +1,4 @@
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { byId, onFirstClick } from '../../../base/dom/page/elements';
 import { clearedWhen, focusEmpty, numericFilter, TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { followUp, modules } from '../../../shell/modules/page/modules';
@@ -37,7 +37,7 @@ export function bindEntryBar(): TodayField {
   choice.choose('expense');
   Store.on('customCategories', () => choice.refill());
   numericFilter(amount, true);
-  onClick('add-transaction', ({ detail }) => detail < 2 && void book());
+  onFirstClick('add-transaction', book);
   for (const field of [amount, note, dateField]) onEnter(field, () => void book());
   return date;
 }

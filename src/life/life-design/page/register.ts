@@ -1,4 +1,4 @@
-import { onClick } from '../../../base/dom/page/elements';
+import { onFirstClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
 import * as diaryDraft from '../shared/diary-draft';
@@ -36,5 +36,5 @@ export function registerLifeDesign(): void {
     opens: ['startDailyReflection', 'generateWeeklyReport', 'LifeDesign.onSidebarClick'],
   });
   // The second half of a double click would leave again.
-  onClick('ai-life-design-btn', ({ detail }) => detail < 2 && void modules.LifeDesign?.onSidebarClick());
+  onFirstClick('ai-life-design-btn', () => modules.LifeDesign?.onSidebarClick());
 }

@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { clamp, roundTo } from '../../../base/data/shared/numbers';
-import { byId, setText } from '../../../base/dom/page/elements';
+import { byId, firstClick, setText } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
 import { keeping } from '../../../shell/store/page/keep';
 import type { Day, StudyGoal } from '../../../shell/store/shared/records';
@@ -134,9 +134,9 @@ function quota(goal: StudyGoal, today: Day, step: (by: number) => void) {
   const info = goalQuotaInfo(goal, today);
   if (info.mode === 'none') return nothing;
   if (info.mode === 'degrade') return html`<span class="hint">时间紧了，能做多少做多少</span>`;
-  const take = async ({ detail }: MouseEvent): Promise<void> => {
-    if (detail < 2 && (await keeping(() => step(info.quota)).kept)) Sfx.tick();
-  };
+  const take = firstClick(async () => {
+    if (await keeping(() => step(info.quota)).kept) Sfx.tick();
+  });
   return html`<button class="chip goal-quota" type="button" title="点一下，把今天的份加上" @click=${take}>
     今日建议 ${info.quota} ${goal.unit}
   </button>`;

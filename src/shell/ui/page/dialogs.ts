@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, firstClick } from '../../../base/dom/page/elements';
 import { endsTyping } from '../../../base/dom/page/keys';
 import { publish } from '../../modules/page/modules';
 import { Dialog } from './dialog';
@@ -46,7 +46,7 @@ function answerFrom<T>({ dialog, prefix, focused, yes, no }: Question<T>): Promi
     };
     // A double click answers one question, not also the next, which the same dialog shows.
     const onPress = (button: string, isYes: boolean): void => {
-      byId(`${prefix}-${button}`)!.onclick = ({ detail }) => detail < 2 && settle(isYes);
+      byId(`${prefix}-${button}`)!.onclick = firstClick(() => settle(isYes));
     };
     onPress('ok', true);
     onPress('cancel', false);

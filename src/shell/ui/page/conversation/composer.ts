@@ -1,4 +1,5 @@
 import { cutText } from '../../../../base/data/shared/text';
+import { firstClick } from '../../../../base/dom/page/elements';
 import { isComposing } from '../../../../base/dom/page/keys';
 import { Store } from '../../../store/page/store';
 import { Autosave } from '../autosave';
@@ -60,7 +61,7 @@ export class Composer {
       this.showAction();
     });
     box.addEventListener('keydown', (event) => this.onKey(event));
-    button.addEventListener('click', ({ detail }) => detail < 2 && options.act());
+    button.onclick = firstClick(() => options.act());
   }
 
   get text(): string {
