@@ -314,6 +314,17 @@ test('a card that is confirmed after midnight writes the days that it shows', ()
   expect(stored('tasks').at(-1)?.dueDate).toBe('2027-01-01');
 });
 
+test('a card whose records have changed since shows that before it writes anything', () => {
+  expect(cardOf({ type: 'delete_task', text: '房租' })).toContain('「交房租」');
+  void Store.save('tasks', [...stored('tasks'), task('t4', '核对房租') as never]);
+  const confirm = (): void => document.querySelector<HTMLElement>('.btn-primary')!.click();
+  confirm();
+  expect(ids('tasks')).toEqual(['t1', 't2', 't3', 't4']);
+  expect(document.querySelector('.ai-card li')!.textContent).toContain('核对房租');
+  confirm();
+  expect(ids('tasks')).toEqual(['t1', 't2']);
+});
+
 test('no field of a model’s making breaks the card', () => {
   const fields = 'date content text tasks task_ids title note amount mood birthday occupation folder_name task';
   for (const value of [null, 0, '', true, [null, [1]], { toString: 1 }])

@@ -1,6 +1,7 @@
 import { ownValue } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { byId, el } from '../../../base/dom/page/elements';
+import { showToast } from '../../../shell/ui/page/toast';
 import type { ChatAction } from '../shared/actions';
 import { cardTexts } from '../shared/card-texts';
 import { NotFound, textOf } from '../shared/fields';
@@ -67,7 +68,8 @@ export function renderConfirmCard(actions: readonly ChatAction[]): void {
   if (!list || actions.length === 0) return;
   const { title, confirm, onlyDeletes, warning } = cardTexts(actions);
   const now = new Date();
-  const rows = actions.map((action, index) => rowOf(action, now, actions.slice(0, index)));
+  const describe = (): HTMLElement[] => actions.map((action, index) => rowOf(action, now, actions.slice(0, index)));
+  let rows = describe();
   const yes = el('button', { class: `btn btn-primary ${onlyDeletes ? 'btn-danger' : ''}`, type: 'button' }, confirm);
   const no = el('button', { class: 'btn btn-quiet', type: 'button' }, '取消');
   const buttons = el('div', { class: 'ai-card-buttons' }, warning && el('span', { class: 'hint' }, warning), no, yes);
@@ -83,7 +85,16 @@ export function renderConfirmCard(actions: readonly ChatAction[]): void {
     card.remove();
     byId('ai-input')?.focus();
   });
-  yes.addEventListener('click', async () => {
+  yes.addEventListener('click', async ({ detail }) => {
+    // What is confirmed is what was read, not what the second half of a double click hits.
+    if (detail > 1) return;
+    const current = describe();
+    if (current.some((row, index) => row.textContent !== rows[index]!.textContent)) {
+      card.querySelector('ul')!.replaceChildren(...current);
+      rows = current;
+      showToast('内容有变化，看一眼再确认吧', 'info');
+      return;
+    }
     for (const button of [yes, no]) button.disabled = true;
     // First: an action may lead to another page and its input.
     byId('ai-input')?.focus();
