@@ -117,6 +117,7 @@ test('whatever the model service does, the text that came is kept and the rest i
       '请求失败：Key 无效：认证失败（HTTP 401），请检查 API Key重试检查模型设置',
     ],
     [[{ status: 200, body: '<!doctype html>' }], '请求失败：回来的是网页，不是模型的回答重试检查模型设置'],
+    [[{ lines: ['data: {"error":{"message":"Overloaded"}}'] }], '请求失败：模型服务出了问题：Overloaded重试'],
     [[{ lines: [piece('说到一半<thi'), 50], thenCut: true }], '说到一半', '网络中断，已保留已生成的部分'],
     [[{ lines: [piece('半'), 'data: {"error":{"message":"过载"}}'] }], '半', '过载'],
   ];
@@ -310,8 +311,8 @@ test('a growing reply is followed until the reader goes up, where older messages
   await close(app);
 });
 
-test('what is said and deleted on a phone shows in its place, once no reply is on its way', async () => {
-  const aiChatHistory = ['早', '早呀', '在忙吗'].map((text, i) => message(i, text, 9 - i));
+test('what is said on a phone shows in its place, once no reply is on its way', async () => {
+  const aiChatHistory = ['早', '早呀'].map((text, i) => message(i, text, 9 - i));
   const app = await openChat({ data: { aiChatHistory } });
   const { page } = app;
   let goOn = (): void => {};
@@ -322,7 +323,7 @@ test('what is said and deleted on a phone shows in its place, once no reply is o
   await send(page, '打卡');
   await reads(page, '记上');
   const onPhone = (text: string) => ({ ...message(0, text, 0), id: text });
-  app.main.store.update('aiChatHistory', (list) => list!.toSpliced(2, 1, onPhone('路上说的')));
+  app.main.store.update('aiChatHistory', (list) => list!.toSpliced(2, 0, onPhone('路上说的')));
   goOn();
   await page.waitForSelector('.ai-card');
   app.main.store.update('aiChatHistory', (list) => [...list!, onPhone('到家说的')]);

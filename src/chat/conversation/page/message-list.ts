@@ -6,7 +6,7 @@ import { Transcript } from '../../../shell/ui/page/conversation/transcript';
 import { formatTime } from '../../../shell/ui/shared/time-label';
 import { appendSources, drawMessage, timeBefore } from './bubbles';
 import { chatState, nextIdle } from './chat-state';
-import { findMessage, getChatHistory, giveMissingIds, onChangeByOthers, removeMessages } from './transcript';
+import { getChatHistory, giveMissingIds, onChangeByOthers, removeMessages } from './transcript';
 
 /** What fills the first screen, how many there are after a moment of rest, and what comes as the reader goes up. */
 const FIRST = 16;
@@ -39,16 +39,18 @@ export function initMessageList(list: HTMLElement): void {
   onChangeByOthers(() => void followOthers(created));
 }
 
-/** Shows what was said or deleted on a phone. Cards and notes between the messages stay. */
+/** Shows what was said on a phone. All else stays, also a reply that the disk didn't take: it may still be read. */
 async function followOthers(transcript: Transcript<ChatMessage>): Promise<void> {
   // A reply that is coming is stored already, but isn't marked as that message yet.
   while (chatState._aiStreaming) await nextIdle();
   if (modules.LifeDesign?.isActive()) return;
   const drawn = new Map(transcript.messages.map((message) => [message.dataset.id!, message]));
+  if (drawn.size === 0) return loadChatHistory();
   const stored = getChatHistory();
-  const oldest = stored.findIndex(({ id }) => drawn.has(id));
-  if (oldest < 0) return loadChatHistory();
-  for (const [id, message] of drawn) if (!findMessage(id)) message.remove();
+  const oldest = Math.max(
+    0,
+    stored.findIndex(({ id }) => drawn.has(id)),
+  );
   let next: Element | null = null;
   for (let index = stored.length - 1; index >= oldest; index--) {
     const message = stored[index]!;
@@ -58,7 +60,7 @@ async function followOthers(transcript: Transcript<ChatMessage>): Promise<void> 
     const time = known?.previousElementSibling?.closest('.ai-time');
     next = time ?? known ?? parts[0]!;
   }
-  chatState._lastDividerTs = stored.at(-1)!.ts;
+  chatState._lastDividerTs = stored.at(-1)?.ts ?? 0;
 }
 
 export const scrollToBottom = (): void => transcript?.newest.jump();

@@ -8,8 +8,8 @@ const isChinese = (text: string): boolean => /\p{Script=Han}/u.test(text);
 export function failureReason(error: unknown): string {
   // The browser's only word for a connection that can't be made, or breaks.
   if (error instanceof TypeError) return '连不上模型服务，请检查网络和接口地址';
-  if (!(error instanceof ModelError) || error.status === null || isChinese(error.said))
-    return errorMessage(error) || '未知错误';
+  if (!(error instanceof ModelError) || isChinese(error.said)) return errorMessage(error) || '未知错误';
+  if (error.status === null) return `模型服务出了问题：${error.said}`;
   return classifyFailure({ status: error.status, body: error.body });
 }
 
