@@ -25,6 +25,53 @@ export function getCanvasCtx(id: string): CanvasPage | null {
   return { ctx, width, height };
 }
 
+interface Margin {
+  top: number;
+  right: number;
+  bottom: number;
+  left: number;
+}
+
+/** Five lines across a chart, each with the label of its height: 0 at the foot, 1 at the top. */
+export function drawGrid(
+  { ctx, width, height }: CanvasPage,
+  margin: Margin,
+  labelOf: (height: number) => string,
+): void {
+  ctx.strokeStyle = 'rgba(0,0,0,0.06)';
+  ctx.fillStyle = '#666';
+  ctx.font = chartFont(11);
+  ctx.textAlign = 'right';
+  ctx.textBaseline = 'middle';
+  for (let line = 0; line <= 4; line++) {
+    const y = margin.top + ((height - margin.top - margin.bottom) * line) / 4;
+    ctx.beginPath();
+    ctx.moveTo(margin.left, y);
+    ctx.lineTo(width - margin.right, y);
+    ctx.stroke();
+    ctx.fillText(labelOf(1 - line / 4), margin.left - 8, y);
+  }
+}
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export function drawLine(ctx: CanvasRenderingContext2D, points: readonly Point[], width: number): void {
+  ctx.lineWidth = width;
+  ctx.lineJoin = 'round';
+  ctx.beginPath();
+  for (const { x, y } of points) ctx.lineTo(x, y);
+  ctx.stroke();
+}
+
+export function drawDot(ctx: CanvasRenderingContext2D, { x, y }: Point, radius: number): void {
+  ctx.beginPath();
+  ctx.arc(x, y, radius, 0, 2 * Math.PI);
+  ctx.fill();
+}
+
 /** Stands where a chart has nothing to show. */
 export function drawMessage({ ctx, width, height }: CanvasPage, message: string): void {
   ctx.fillStyle = '#7A6C5E';

@@ -1,5 +1,15 @@
 import { roundTo } from '../../../base/data/shared/numbers';
-import { type CanvasPage, chartFont, drawAtEverySize, drawMessage, getCanvasCtx } from '../../../base/dom/page/canvas';
+import {
+  type CanvasPage,
+  chartFont,
+  drawAtEverySize,
+  drawDot,
+  drawGrid,
+  drawLine,
+  drawMessage,
+  getCanvasCtx,
+  type Point,
+} from '../../../base/dom/page/canvas';
 import { byId, setPressed } from '../../../base/dom/page/elements';
 import { numberOf, shiftMonth } from '../shared/months';
 import { shown, thisMonth } from './period';
@@ -50,29 +60,13 @@ function renderTrendChart() {
   const plotHeight = canvas.height - MARGIN.top - MARGIN.bottom;
   const y = (value: number): number => MARGIN.top + plotHeight - (value / max) * plotHeight;
 
-  drawGrid(canvas, max, y);
+  drawGrid(canvas, MARGIN, (height) => axisLabel(max * height, max));
   const lines = LINES.filter((line) => visible[line.type]);
   for (const { type, color } of lines) {
     const points = months.map((month, index) => ({ x: x(index), y: y(month[type]), value: month[type] }));
-    if (points.some((point) => point.value !== 0)) drawLine(canvas.ctx, points, color, lines.length === 1);
+    if (points.some((point) => point.value !== 0)) drawMonths(canvas.ctx, points, color, lines.length === 1);
   }
   drawMonthNames(canvas, months, x);
-}
-
-function drawGrid({ ctx, width }: CanvasPage, max: number, y: (value: number) => number): void {
-  ctx.strokeStyle = 'rgba(0,0,0,0.06)';
-  ctx.fillStyle = '#666';
-  ctx.font = chartFont(11);
-  ctx.textAlign = 'right';
-  ctx.textBaseline = 'middle';
-  for (let line = 0; line <= 4; line++) {
-    const value = (max * line) / 4;
-    ctx.beginPath();
-    ctx.moveTo(MARGIN.left, y(value));
-    ctx.lineTo(width - MARGIN.right, y(value));
-    ctx.stroke();
-    ctx.fillText(axisLabel(value, max), MARGIN.left - 8, y(value));
-  }
 }
 
 /** In thousands once the values reach them. */
@@ -81,28 +75,20 @@ function axisLabel(value: number, max: number): string {
   return `¥${roundTo(value / 1000, 1).toFixed(max < 1_000_000 ? 1 : 0)}k`;
 }
 
-interface Point {
-  x: number;
-  y: number;
+interface MonthPoint extends Point {
   value: number;
 }
 
-function drawLine(ctx: CanvasRenderingContext2D, points: Point[], color: string, withValues: boolean): void {
+function drawMonths(ctx: CanvasRenderingContext2D, points: MonthPoint[], color: string, withValues: boolean): void {
   ctx.strokeStyle = color;
   ctx.fillStyle = color;
-  ctx.lineWidth = 2.5;
-  ctx.lineJoin = 'round';
-  ctx.beginPath();
-  for (const point of points) ctx.lineTo(point.x, point.y);
-  ctx.stroke();
+  drawLine(ctx, points, 2.5);
   ctx.font = chartFont(10);
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';
   let free = Number.POSITIVE_INFINITY;
   for (const { x, y, value } of points.toReversed()) {
-    ctx.beginPath();
-    ctx.arc(x, y, 4, 0, 2 * Math.PI);
-    ctx.fill();
+    drawDot(ctx, { x, y }, 4);
     const text = `¥${Math.round(value)}`;
     const half = ctx.measureText(text).width / 2;
     // In a narrow window the newest values have the room.
@@ -138,9 +124,7 @@ function renderPieChart() {
     angle = end;
   });
   ctx.globalCompositeOperation = 'destination-out';
-  ctx.beginPath();
-  ctx.arc(width / 2, DONUT.y, DONUT.hole, 0, 2 * Math.PI);
-  ctx.fill();
+  drawDot(ctx, { x: width / 2, y: DONUT.y }, DONUT.hole);
   ctx.globalCompositeOperation = 'source-over';
   drawPieLegend(canvas, entries);
 }

@@ -1,5 +1,15 @@
 import { html, render } from 'lit-html';
-import { type CanvasPage, chartFont, drawAtEverySize, drawMessage, getCanvasCtx } from '../../../base/dom/page/canvas';
+import {
+  type CanvasPage,
+  chartFont,
+  drawAtEverySize,
+  drawDot,
+  drawGrid,
+  drawLine,
+  drawMessage,
+  getCanvasCtx,
+  type Point,
+} from '../../../base/dom/page/canvas';
 import { byId } from '../../../base/dom/page/elements';
 import { byDate } from '../shared/body';
 import { BS_METRICS, formatBsValue, type Metric, type MetricKey } from '../shared/metrics';
@@ -41,7 +51,7 @@ export function drawBodyTrendChart(column = -1) {
   const message = trendMessage(metrics, trend);
   if (message) return drawMessage(canvas, message);
   columns = columnsOf(canvas, trend);
-  drawGrid(canvas, trend);
+  drawGrid(canvas, MARGIN, scaleOf(trend));
   const lines = trend.series.map(({ metric }) => ({ metric, dots: dotsOf(metric) }));
   for (const line of lines) drawSeries(canvas.ctx, line);
   drawLabels(
@@ -68,26 +78,13 @@ function columnsOf({ width, height }: CanvasPage, { series, dates }: Trend): Col
   return [...byDate.values()];
 }
 
-function drawGrid({ ctx, width, height }: CanvasPage, { series }: Trend): void {
+/** Lines of several metrics have no scale in common. */
+function scaleOf({ series }: Trend): (height: number) => string {
   const [{ low, high }] = series as [TrendSeries];
-  ctx.strokeStyle = 'rgba(0,0,0,0.06)';
-  ctx.fillStyle = '#888';
-  ctx.font = chartFont(11);
-  ctx.textAlign = 'right';
-  ctx.textBaseline = 'middle';
-  for (let line = 0; line <= 4; line++) {
-    const y = MARGIN.top + ((height - MARGIN.top - MARGIN.bottom) * line) / 4;
-    ctx.beginPath();
-    ctx.moveTo(MARGIN.left, y);
-    ctx.lineTo(width - MARGIN.right, y);
-    ctx.stroke();
-    if (series.length === 1) ctx.fillText(formatBsValue(high - ((high - low) * line) / 4), MARGIN.left - 8, y);
-  }
+  return (height) => (series.length === 1 ? formatBsValue(low + (high - low) * height) : '');
 }
 
-interface Dot {
-  x: number;
-  y: number;
+interface Dot extends Point {
   value: number;
 }
 
@@ -100,7 +97,6 @@ function dotsOf(metric: Metric): Dot[] {
 function drawSeries(ctx: CanvasRenderingContext2D, { metric: { color }, dots }: { metric: Metric; dots: Dot[] }): void {
   ctx.strokeStyle = color;
   ctx.fillStyle = color;
-  ctx.lineJoin = 'round';
   const distance = columns[1]!.x - columns[0]!.x;
   if (distance < CROWDED) {
     // Hundreds of days: the single ones faint, their course in front.
@@ -111,22 +107,11 @@ function drawSeries(ctx: CanvasRenderingContext2D, { metric: { color }, dots }: 
     return;
   }
   drawLine(ctx, dots, 2.5);
-  for (const { x, y } of dots) {
-    ctx.beginPath();
-    ctx.arc(x, y, Math.min(3.5, distance / 2.5), 0, 2 * Math.PI);
-    ctx.fill();
-  }
-}
-
-function drawLine(ctx: CanvasRenderingContext2D, dots: readonly Pick<Dot, 'x' | 'y'>[], width: number): void {
-  ctx.lineWidth = width;
-  ctx.beginPath();
-  for (const { x, y } of dots) ctx.lineTo(x, y);
-  ctx.stroke();
+  for (const dot of dots) drawDot(ctx, dot, Math.min(3.5, distance / 2.5));
 }
 
 /** The means of every `size` days. */
-function courseOf(dots: readonly Dot[], size: number): { x: number; y: number }[] {
+function courseOf(dots: readonly Dot[], size: number): Point[] {
   const mean = (numbers: number[]): number => numbers.reduce((sum, number) => sum + number, 0) / numbers.length;
   return Array.from({ length: Math.ceil(dots.length / size) }, (_, index) => {
     const part = dots.slice(index * size, (index + 1) * size);
@@ -150,7 +135,7 @@ function drawLabels(ctx: CanvasRenderingContext2D, labels: readonly Label[]): vo
   ctx.textBaseline = 'bottom';
   ctx.strokeStyle = PAPER;
   ctx.lineWidth = 3;
-  const drawn: { x: number; y: number }[] = [];
+  const drawn: Point[] = [];
   for (const { x, y: wanted, value, color } of labels.toSorted((a, b) => b.y - a.y)) {
     let y = wanted;
     for (const other of drawn)
@@ -164,7 +149,7 @@ function drawLabels(ctx: CanvasRenderingContext2D, labels: readonly Label[]): vo
 
 function drawDates({ ctx, height }: CanvasPage): void {
   const last = columns.length - 1;
-  ctx.fillStyle = '#888';
+  ctx.fillStyle = '#666';
   ctx.font = chartFont(11);
   ctx.textBaseline = 'top';
   for (const index of new Set([0, Math.floor(last / 2), last])) {
