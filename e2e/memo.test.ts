@@ -296,7 +296,7 @@ test('a picture at the end of a PDF page moves to the next one whole', async () 
   await app.remove();
 });
 
-test('two thousand lines are pasted at once, and none is missing in the PDF', async () => {
+test('two thousand lines are pasted at once, and the PDF has them all, with a box to tick', async () => {
   const app = await startApp({ now });
   const { page } = app;
   await openMemo(app, 'diary');
@@ -313,8 +313,8 @@ test('two thousand lines are pasted at once, and none is missing in the PDF', as
     `${lines.join('\r\n')}\r\n`,
   );
   expect(seconds).toBeLessThan(3);
-  await page.keyboard.type('最后一行');
-  expect(await editorText(page)).toBe([...lines, '最后一行'].join('\n'));
+  await page.keyboard.type('- [ ] 买牛奶');
+  expect(await editorText(page)).toBe([...lines, '- [ ] 买牛奶'].join('\n'));
   await page.click('#diary-save-btn');
   await page.click('.diary-card');
   await page.click('#diary-preview-pdf');

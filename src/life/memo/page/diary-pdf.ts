@@ -20,7 +20,7 @@ function paper(diary: DiaryRecord): HTMLElement {
   showMarkdown(body, diary.content, { breaks: true });
   return el(
     'div',
-    { style: PAPER },
+    { class: 'diary-paper', style: PAPER },
     el('h1', { style: HEADING }, `Lorwen日记 · ${diary.date}`),
     el('div', { style: TIME }, writingTime(diary)),
     body,
