@@ -29,7 +29,7 @@ export function showDiaryPreviewById(id: string): void {
 export function registerDiaryPreview(): void {
   publish('showDiaryPreview', showDiaryPreview);
   publish('showDiaryPreviewById', showDiaryPreviewById);
-  onClick('diary-preview-pdf', () => shown && void exportDiaryToPdf(shown));
+  onClick('diary-preview-pdf', ({ detail }) => detail < 2 && shown && void exportDiaryToPdf(shown));
   onClick('diary-preview-edit', () => {
     dialog.close();
     openDiaryEditModal(shown ?? null);
