@@ -17,7 +17,7 @@ export function writingTime({ timestamp }: DiaryRecord): string {
 
 function paper(diary: DiaryRecord): HTMLElement {
   const body = el('div', { class: 'prose', style: BODY });
-  showMarkdown(body, diary.content, { breaks: true });
+  showMarkdown(body, diary.content, { byHand: true });
   return el(
     'div',
     { class: 'diary-paper', style: PAPER },

@@ -17,7 +17,7 @@ export function showDiaryPreview(diary: DiaryRecord): void {
   byId('diary-preview-title')!.textContent = diary.date;
   byId('diary-preview-time')!.textContent = writingTime(diary);
   byId('diary-preview-edit')!.hidden = isPetDiary(diary);
-  showMarkdown(byId('diary-preview-text')!, diary.content, { breaks: true });
+  showMarkdown(byId('diary-preview-text')!, diary.content, { byHand: true });
   dialog.open(byId('diary-preview-text'));
 }
 

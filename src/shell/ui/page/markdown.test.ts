@@ -33,6 +33,14 @@ test('single line breaks show only where they are asked for', () => {
   expect(render('一\n二', true)).toBe('<p>一<br>二</p>');
 });
 
+test('what a person has indented is no program code, but for what stands between fences', () => {
+  const text = '    一\n    二\n\n- 三\n    - 四\n\n```\n    let a\n```';
+  const markup = safeMarkdownRender(text, { byHand: true });
+  expect(markup).toMatch(/^<p>\s*一<br>\s*二<\/p>/);
+  expect(markup).toMatch(/<li>三\s*<ul>\s*<li>四<\/li>/);
+  expect(markup).toContain('<pre><code>    let a\n</code></pre>');
+});
+
 test('plain text is safe as content and inside a quoted attribute', () => {
   expect(escapeHtmlText('<a href="x">&\'')).toBe('&lt;a href=&quot;x&quot;&gt;&amp;&#39;');
 });

@@ -1,5 +1,5 @@
 import purifier from 'dompurify';
-import { Marked } from 'marked';
+import { Marked, type MarkedExtension } from 'marked';
 import { el } from '../../../base/dom/page/elements';
 import { publish } from '../../modules/page/modules';
 import { escapeHtmlText } from './text';
@@ -18,7 +18,7 @@ const HIDING_MARKS = new RegExp(`<(?=${HIDING})`, 'gi');
 
 const LESS_THAN = { type: 'html', raw: '<', text: '&lt;', inLink: false, inRawBlock: false, block: false } as const;
 
-const markdown = new Marked({
+const rules: MarkedExtension = {
   gfm: true,
   tokenizer: {
     // undefined: it is no markup. false: as usual.
@@ -28,7 +28,9 @@ const markdown = new Marked({
   renderer: {
     html: ({ text }) => text.replace(HIDING_MARKS, '&lt;'),
   },
-});
+};
+const markdown = new Marked(rules);
+const handwriting = new Marked(rules, { tokenizer: { code: () => undefined } });
 
 const ALLOWED_TAGS = (
   'h1 h2 h3 h4 h5 h6 p br hr blockquote pre code div span ul ol li dl dt dd em strong del s sub sup a img ' +
@@ -52,14 +54,19 @@ purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
 interface MarkdownOptions {
   /** Single line breaks show. */
   breaks?: boolean;
+  /** Written by a person: single line breaks show, and an indented line begins a paragraph instead of program code. */
+  byHand?: boolean;
 }
 
 /**
  * The only way from text that we did not write to markup. Nothing in it loads: a text that a model has read could make it
  * put the user's own words into a picture's address, and showing the picture would send them there. Such pictures are links.
  */
-export function safeMarkdownNodes(text: string, { breaks = false }: MarkdownOptions = {}): DocumentFragment {
-  const markup = markdown.parse(text ?? '', { async: false, breaks });
+export function safeMarkdownNodes(
+  text: string,
+  { byHand = false, breaks = byHand }: MarkdownOptions = {},
+): DocumentFragment {
+  const markup = (byHand ? handwriting : markdown).parse(text ?? '', { async: false, breaks });
   const nodes = purifier.sanitize(markup, { ...ALLOWED, RETURN_DOM_FRAGMENT: true })!;
   for (const picture of nodes.querySelectorAll('img:not([src^="data:image/"])')) {
     const href = picture.getAttribute('src');
