@@ -57,6 +57,12 @@ describe('a restored record', () => {
     expect([getTrash().length, Store.load('tasks')]).toEqual([1, []]);
   });
 
+  test('of a day that has another one by now stays in the bin', async () => {
+    await fill('dailyReflections', [{ id: 'new', date: 'd' }]);
+    expect(await deleteAndRestore('reflection', { id: 'old', date: 'd' })).toBe(false);
+    expect([getTrash().length, Store.load('dailyReflections')]).toEqual([1, [{ id: 'new', date: 'd' }]]);
+  });
+
   test('of an unknown type stays in the bin', async () => {
     expect(await deleteAndRestore('constructor', { id: 1 })).toBe(false);
     expect(getTrash()).toHaveLength(1);

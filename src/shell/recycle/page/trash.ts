@@ -2,7 +2,7 @@ import { attempt } from '../../../base/data/shared/attempt';
 import { DAY_MS } from '../../../base/data/shared/dates';
 import { randomText } from '../../../base/data/shared/ids';
 import { isRecord } from '../../../base/data/shared/objects';
-import { publish } from '../../modules/page/modules';
+import { modules, publish } from '../../modules/page/modules';
 import { type Changes, keep } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
@@ -57,7 +57,11 @@ function wayBack({ type, item }: TrashEntry): Changes | null {
   const back = ways.get(type);
   if (back) return back(item as never);
   const home = homeOf(type);
-  return home && isRecord(item) ? { [home.key]: home.put(Store.load(home.key), item) } : null;
+  if (!home || !isRecord(item)) return null;
+  const value = home.put(Store.load(home.key), item);
+  if (value !== null) return { [home.key]: value };
+  modules.showToast?.('那一天已经有新的一篇了。先删掉新的，再恢复这一篇就好', 'warning');
+  return null;
 }
 
 /** Puts a record back where it was; the bin follows once it is there on the disk. False: there is no way back. */

@@ -4,20 +4,27 @@ import { inKeyOrder } from '../../store/shared/order';
 
 interface Home {
   key: LoadedKey;
-  /** The stored value with the record in it, once: a deletion that was cut off leaves it in its list, too. */
+  /**
+   * The stored value with the record in it, once: a deletion that was cut off leaves it in its list, too. null when
+   * another one has taken its place since.
+   */
   put: (stored: unknown, record: JsonRecord) => unknown;
 }
 
-function withRecord(list: unknown, record: JsonRecord, unique = 'id'): unknown[] {
+function withRecord(list: unknown, record: JsonRecord, unique = 'id'): unknown[] | null {
   const others = Array.isArray(list) ? list : [];
-  const isThere = others.some((other) => isRecord(other) && other[unique] === record[unique]);
-  return isThere ? others : [...others, record];
+  const twin = others.find((other) => isRecord(other) && other[unique] === record[unique]);
+  if (!twin) return [...others, record];
+  return twin.id === record.id ? others : null;
 }
 
 /** `unique`: the field that no two records share. */
 const list = (key: LoadedKey, unique = 'id'): Home => ({
   key,
-  put: (stored, record) => inKeyOrder(key, withRecord(stored, record, unique)),
+  put(stored, record) {
+    const records = withRecord(stored, record, unique);
+    return records && inKeyOrder(key, records);
+  },
 });
 
 const HOMES = new Map<string, Home>([
