@@ -187,3 +187,15 @@ describe('data of earlier editions', () => {
     expect({ ...localStorage }).toEqual({ unrelated: 'draft' });
   });
 });
+
+test('what comes after the start and cannot be read is not taken for empty in silence', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  main.refusal = 'EBUSY';
+  // A page that has never read it.
+  vi.resetModules();
+  const page = await import('./store');
+  (await import('../../modules/page/modules')).modules.showToast = showToast;
+  await page.Store.preload();
+  await vi.advanceTimersByTimeAsync(1200);
+  expect(showToast).toHaveBeenCalledWith(expect.stringContaining('「便利贴」现在读不出来'), 'error', 10_000);
+});

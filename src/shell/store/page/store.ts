@@ -6,6 +6,7 @@ import type { InvokeChannels } from '../../bridge/shared/channels';
 import type { PageBridge } from '../../bridge/shared/page-bridge';
 import { modules, publish } from '../../modules/page/modules';
 import { diskReason } from '../shared/disk-reason';
+import { LATE_KEYS } from '../shared/keys';
 import type { StoreApi } from './api';
 import type { EarlyData } from './early-data';
 import { keyNames } from './key-names';
@@ -103,6 +104,7 @@ async function preload(): Promise<void> {
   announceCorruptKeys(loaded.corruptKeys);
   announceLockedKeys(loaded.lockedKeys);
   values.fill(loaded);
+  for (const key of LATE_KEYS) values.read(key).catch(() => announceUnreadableKey(key));
   const isMoved = await migrateEarlierData(Object.keys(loaded.data), (key, value) => values.save({ [key]: value }));
   // Without what the main process has found unusable.
   if (isMoved) values.fill(await loadAll(bridge));
@@ -134,11 +136,22 @@ function announceCorruptKeys(reported: string[]): void {
   }, CORRUPT_NOTICE_DELAY_MS);
 }
 
+/** Once the page is there. */
+const warnSoon = (notice: string): void => {
+  setTimeout(() => modules.showToast?.(notice, 'error', 10_000), CORRUPT_NOTICE_DELAY_MS);
+};
+
 function announceLockedKeys(keys: string[]): void {
   lockedKeys = keys;
   if (keys.length === 0) return;
-  const notice = `「${keyNames(keys)}」暂时打不开：数据文件夹里的密钥文件 storage.key 读不出来。内容都在，没有动过，让它能读了再打开一次Lorwen就好`;
-  setTimeout(() => modules.showToast?.(notice, 'error', 10_000), CORRUPT_NOTICE_DELAY_MS);
+  warnSoon(
+    `「${keyNames(keys)}」暂时打不开：数据文件夹里的密钥文件 storage.key 读不出来。内容都在，没有动过，让它能读了再打开一次Lorwen就好`,
+  );
+}
+
+/** Its page would look as if there were nothing. */
+function announceUnreadableKey(key: string): void {
+  warnSoon(`「${keyNames([key])}」现在读不出来，内容都在。请关闭可能占用数据文件的程序，再打开一次Lorwen`);
 }
 
 function on(key: string, listener: (...args: never[]) => void): () => void {
