@@ -1,5 +1,6 @@
 import { renameSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Dialog } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { DATA, RecordedAgent, SESSION } from './harness/recorded-agent';
@@ -185,6 +186,20 @@ test('a reloaded page takes up its task, and says what was typed', async () => {
   await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
   await expect.poll(() => button.textContent()).toBe('发送');
   expect(await page.locator('#agent-stranded-prompt').count()).toBe(0);
+});
+
+test('a task does not hold back the new start that replaced data need', async () => {
+  const { page, send, started } = await open();
+  await send(PROMPT);
+  await started(1);
+  // A page that stayed would go on with the old data, and save nothing.
+  const stay = (dialog: Dialog): void => void dialog.dismiss();
+  page.on('dialog', stay);
+  const reloaded = page.waitForEvent('load', { timeout: 10_000 });
+  await page.evaluate(() => void window.clearAllData?.());
+  await page.click('#confirm-ok');
+  await reloaded;
+  page.off('dialog', stay);
 });
 
 test('a task that has answered is done, also when the page is reloaded during its memory work', async () => {

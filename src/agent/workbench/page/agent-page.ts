@@ -1,6 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
-import { Store } from '../../../shell/store/page/store';
+import { isStoreDetached, Store } from '../../../shell/store/page/store';
 import { walkMessagesByKeys } from '../../../shell/ui/page/conversation/message-keys';
 import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quote';
 import { registerPage } from '../../../shell/ui/page/pages';
@@ -137,7 +137,9 @@ export function registerAgentPage(): void {
     },
   });
   keepUnderway(() => tasks.isRunning);
-  window.addEventListener('beforeunload', (event) => tasks.isRunning && event.preventDefault());
+  window.addEventListener('beforeunload', (event) => {
+    if (tasks.isRunning && !isStoreDetached()) event.preventDefault();
+  });
   registerPage({
     route: 'agent',
     start,

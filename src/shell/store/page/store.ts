@@ -169,6 +169,9 @@ export function detachStore(): void {
   detached = true;
 }
 
+/** Nothing must keep such a page from starting anew. */
+export const isStoreDetached = (): boolean => detached;
+
 /** The system offers no protected storage: a key file beside the data encrypts what is private. */
 export function usesKeyFile(): boolean {
   return keyFileInUse;
