@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { FileChooser, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -292,6 +292,21 @@ test('of a text that is being typed, all but the last second is on the disk', as
     await page.clock.runFor(1000);
     await expect.poll(onDisk).toBe(typed);
   }
+});
+
+test('a text that the disk refused is there again, and takes no key from the dialog that opened meanwhile', async () => {
+  const { page, userData } = await openCanvas([project('p', [node('a', 200, 96)])]);
+  const file = join(userData, 'data/workModeProjects.json');
+  rmSync(file);
+  mkdirSync(file);
+  await page.locator(`${card('a')} .wm-node-title`).dblclick();
+  await page.keyboard.type('计划');
+  await page.click('#wm-new-project');
+  await page.waitForSelector('.toast >> text=数据保存到磁盘失败');
+  await page.waitForSelector('input.wm-editing');
+  await page.keyboard.type('读书');
+  expect(await page.inputValue('input.wm-editing')).toBe('a计划');
+  expect(await page.inputValue('#prompt-modal input')).toContain('读书');
 });
 
 test('fingers move the canvas, scale it, carry cards and open their menus', async () => {

@@ -33,7 +33,8 @@ export function endEdit(): void {
   marks.edit = null;
   void whenKept().then((isKept) => {
     if (isKept || typed === undefined || marks.edit) return;
-    startEdit(before.id, field);
+    // Whoever types elsewhere by now goes on there.
+    startEdit(before.id, field, { takesFocus: document.activeElement === document.body });
     const again = fieldOf();
     if (again) again.value = typed;
   });
@@ -44,7 +45,11 @@ export function endEdit(): void {
 }
 
 /** The caret stands at the end, unless `caret` says where. The title of a new card is selected whole. */
-export function startEdit(id: string, name: Edit['field'], { caret = Infinity, isNew = false } = {}): void {
+export function startEdit(
+  id: string,
+  name: Edit['field'],
+  { caret = Infinity, isNew = false, takesFocus = true } = {},
+): void {
   endEdit();
   const before = findNode(id);
   if (!before || (name === 'content' && (before.collapsed || before.type !== 'text'))) return;
@@ -52,7 +57,7 @@ export function startEdit(id: string, name: Edit['field'], { caret = Infinity, i
   draw();
   const field = fieldOf();
   if (!field) return;
-  field.focus({ preventScroll: true });
+  if (takesFocus) field.focus({ preventScroll: true });
   showEdit();
   const end = Math.min(caret, field.value.length);
   field.setSelectionRange(isNew ? 0 : end, end);
