@@ -4,7 +4,7 @@ import { MessageChoice } from '../../../shell/ui/page/conversation/message-choic
 import { initMessageMenu } from '../../../shell/ui/page/conversation/message-menu';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import type { MenuEntry } from '../../../shell/ui/page/item-menu';
-import { quotes } from './input-box';
+import { composer, quotes } from './input-box';
 import { copyMessage, exportAsSticky, remindFromMessage, stickyFromMessage } from './message-actions';
 import { deleteMessages } from './message-list';
 import { findMessage } from './transcript';
@@ -28,7 +28,15 @@ export function initMessageActions(list: HTMLElement): void {
   const entries: readonly Entry[] = [
     { label: '引用', icon: '#i-quote', act: (_id, content) => quotes.quote(content) },
     { label: '复制', icon: '#i-copy', act: (_id, content) => void copyMessage(content) },
-    { label: '删除', icon: '#i-trash-2', act: (id) => deleteMessages(new Set([id])) },
+    {
+      label: '删除',
+      icon: '#i-trash-2',
+      act(id) {
+        deleteMessages(new Set([id]));
+        // The keys went with the message.
+        composer.box.focus({ preventScroll: true });
+      },
+    },
     {
       label: '添加为便利贴',
       icon: '#i-sticky-note',
