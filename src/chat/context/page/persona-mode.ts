@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { byId, firstClick, onClick, setText } from '../../../base/dom/page/elements';
 import { getChoice, onChoice, setChoice } from '../../../shell/settings/page/choices';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -66,7 +66,7 @@ function renderTraining(): void {
   const rows = trainingHistory(Store.load('aiCustomPersona')).map(
     ({ instruction }, index) => html`<div class="list-row">
       <span class="grow">${instruction}</span>
-      <button class="btn btn-sm btn-quiet" type="button" @click=${(event: MouseEvent) => deleteInstruction(index, event)}>
+      <button class="btn btn-sm btn-quiet" type="button" @click=${firstClick(() => deleteInstruction(index))}>
         删除
       </button>
     </div>`,
@@ -80,9 +80,7 @@ function renderTraining(): void {
   );
 }
 
-async function deleteInstruction(index: number, { detail }: MouseEvent): Promise<void> {
-  // The second half of a double click falls on the next rule, which has moved up.
-  if (detail > 1) return;
+async function deleteInstruction(index: number): Promise<void> {
   if (await keep({ aiCustomPersona: withoutInstruction(Store.load('aiCustomPersona'), index) }))
     showToast('已删除，即时生效', 'success');
 }

@@ -1,6 +1,6 @@
-import { errorMessage } from '../../../../base/data/shared/objects';
 import { el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
+import { notOk } from '../../../../shell/bridge/shared/failures';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { isFileName, pathInWorkspace, splitByFileNames } from '../../shared/file-names';
 import { workspace } from '../workspace/workspace';
@@ -48,10 +48,6 @@ function makeLink(element: HTMLElement, name: string): HTMLElement {
 
 /** The main process decides whether it may be opened. */
 async function openFile(name: string): Promise<void> {
-  try {
-    const answer = await bridge!.ipc.invoke('open-file', pathInWorkspace(name, workspace.path));
-    if (!answer.ok) showToast(`无法打开 ${name}：${answer.error || '文件不存在'}`, 'error');
-  } catch (error) {
-    showToast(`打开文件失败：${errorMessage(error)}`, 'error');
-  }
+  const answer = await bridge!.ipc.invoke('open-file', pathInWorkspace(name, workspace.path)).catch(notOk);
+  if (!answer.ok) showToast(`无法打开 ${name}：${answer.error}`, 'error');
 }

@@ -82,7 +82,9 @@ async function offerChoice(own: Memory[], other: Memory[], to: string): Promise<
 }
 
 async function write(files: Memory[], to: string, done: string): Promise<void> {
-  const answer = await bridge!.ipc.invoke('memory-bundle', { action: 'write', dirPath: memoryFolder(to), files });
+  const answer = await bridge!.ipc
+    .invoke('memory-bundle', { action: 'write', dirPath: memoryFolder(to), files })
+    .catch(notOk);
   if (answer.ok) showToast(done);
   else showToast(`记忆没能写进新工作区：${answer.error}`, 'error');
 }

@@ -1,4 +1,5 @@
 import { gsap } from 'gsap';
+import { roundTo } from '../../../../base/data/shared/numbers';
 import { byId, svg } from '../../../../base/dom/page/elements';
 import { reducedMotion } from './core';
 
@@ -29,10 +30,9 @@ let drawing: Drawing | null = null;
 let playing = false;
 let dance: ReturnType<typeof setInterval> | undefined;
 
-const twoDigits = (value: number): number => Math.round(value * 100) / 100;
 const barOf = (height: number): { height: number; y: number } => ({
-  height: twoDigits(height),
-  y: twoDigits(BAR_FOOT - height),
+  height: roundTo(height, 2),
+  y: roundTo(BAR_FOOT - height, 2),
 });
 
 function setBar(bar: SVGElement, height: number): void {
