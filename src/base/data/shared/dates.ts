@@ -18,9 +18,12 @@ export function localTimeStr(date: Date = new Date()): string {
   return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 }
 
+/** Local "YYYY-MM-DD HH:MM". */
+export const localDayAndTime = (date: Date): string => `${localDateStr(date)} ${localTimeStr(date)}`;
+
 /** Local "YYYY-MM-DD HH:MM:SS". */
 export function localStamp(date: Date = new Date()): string {
-  return `${localDateStr(date)} ${localTimeStr(date)}:${twoDigits(date.getSeconds())}`;
+  return `${localDayAndTime(date)}:${twoDigits(date.getSeconds())}`;
 }
 
 /** Local "YYYYMMDD-HHMMSS", for file names. */

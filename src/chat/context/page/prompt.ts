@@ -1,4 +1,4 @@
-import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
+import { localDayAndTime } from '../../../base/data/shared/dates';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig } from '../../../shell/store/shared/records';
@@ -21,7 +21,7 @@ export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>): 
     instructions: trainedInstructions(Store.load('aiCustomPersona')),
     tone: buildToneInstructions(persona),
     digest: dataDigest(records, message, location.hash.slice(1) || 'welcome'),
-    localTime: `${localDateStr(now)} ${localTimeStr(now)}`,
+    localTime: localDayAndTime(now),
     actions: ACTION_TEXTS,
     petLine: guarded(() => modules.LorwenPet?.buildStateLine() ?? ''),
   });

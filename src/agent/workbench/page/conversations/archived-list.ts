@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
+import { localDateStr, localDayAndTime } from '../../../../base/data/shared/dates';
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import { emptyNote } from '../../../../shell/settings/page/empty-note';
 import { Store } from '../../../../shell/store/page/store';
@@ -25,7 +25,7 @@ function rowView({ id, name, lastActiveAt, archivedAt }: AgentSessionRecord): Te
     const question = `确定要永久删除「${shown}」吗？此操作不可恢复，对话历史将被彻底清除。`;
     if (await showConfirm(question, '永久删除对话')) deleteSession(id, '会话已永久删除');
   };
-  const times = [`最后活跃：${localDateStr(used)} ${localTimeStr(used)}`];
+  const times = [`最后活跃：${localDayAndTime(used)}`];
   if (archivedAt) times.push(`归档于：${localDateStr(new Date(archivedAt))}`);
   return html`<div class="list-row">
     <div class="grow"><span title=${shown}>${shown}</span><p class="hint">${times.join(' · ')}</p></div>

@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
+import { localDayAndTime } from '../../../../base/data/shared/dates';
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import { endsTyping } from '../../../../base/dom/page/keys';
 import type { AgentSessionRecord } from '../../../../shell/store/shared/records';
@@ -43,7 +43,7 @@ function rowView(session: AgentSessionRecord): TemplateResult {
     @contextmenu=${(event: MouseEvent) => !isCurrent && showItemMenu(event, [archive])}
   >
     ${renamed === id ? fieldView(session) : html`<span class="grow" title=${name}>${name || '未命名'}</span>`}
-    <small>${localDateStr(used)} ${localTimeStr(used)}</small>
+    <small>${localDayAndTime(used)}</small>
     <button class="btn btn-quiet btn-sm" type="button" @click=${rename}>重命名</button>
     ${
       isCurrent

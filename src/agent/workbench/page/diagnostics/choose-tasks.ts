@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
+import { localDayAndTime } from '../../../../base/data/shared/dates';
 import { cutText } from '../../../../base/data/shared/text';
 import { byId, onClick, setText } from '../../../../base/dom/page/elements';
 import { LongList } from '../../../../base/dom/page/long-list';
@@ -54,7 +54,7 @@ function rowView(task: RecordedTask): TemplateResult {
   return html`<label class="list-row">
     <input type="checkbox" .checked=${ticked.has(task)} @change=${toggle} />
     <span class="grow" title=${cutText(prompt, 300, '…')}>${cutText(prompt, SHOWN_LENGTH, '…')}</span>
-    <small class="hint">${ts ? `${localDateStr(begun)} ${localTimeStr(begun)}` : ''}</small>
+    <small class="hint">${ts ? localDayAndTime(begun) : ''}</small>
     <span class="tag">${isDone ? '完成' : '未完成'}</span>
   </label>`;
 }

@@ -1,4 +1,4 @@
-import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
+import { localDayAndTime } from '../../../../base/data/shared/dates';
 import { ownValue } from '../../../../base/data/shared/objects';
 import { compareText } from '../../../../base/data/shared/text';
 import { calcBMI } from '../../../../life/body/shared/body';
@@ -91,5 +91,5 @@ export function lifeSim(records: UserRecords): string {
 function eventLine({ timestamp, actionType, attribute, value }: GrowthEvent): string {
   const time = new Date(timestamp);
   const label = ownValue(ATTR_META, attribute)?.label ?? attribute;
-  return `- ${localDateStr(time)} ${localTimeStr(time)} ${actionType} → ${label} +${value}`;
+  return `- ${localDayAndTime(time)} ${actionType} → ${label} +${value}`;
 }
