@@ -218,7 +218,7 @@ test('every date field has the picker, by pointer and by keys, also in a dialog'
   await page.waitForSelector('#goal-edit-title:focus');
   const field = page.locator('#goal-edit-deadline');
   const picker = page.locator('.date-picker-popup');
-  await field.click();
+  await field.click({ position: { x: 20, y: 12 } }); // On the year.
   await expect.poll(() => text('#dp-day-grid .active')).toBe('14');
   await page.click('#dp-month-grid >> text="三月"');
   await expect.poll(() => text('#dp-day-grid .active')).toBe('1');

@@ -60,8 +60,14 @@ function draw(): void {
   byId('dp-clear')!.hidden = field?.required === true;
 }
 
+/** Without a last day a year takes six digits: "20261231" typed in one go would be a day of the year 202612. */
+function keepYearShort(input: HTMLInputElement): void {
+  input.max ||= '9999-12-31';
+}
+
 function open(input: HTMLInputElement): void {
   close();
+  keepYearShort(input);
   field = input;
   goTo(input.value || localDateStr());
   input.focus();
@@ -87,11 +93,6 @@ const STEPS: Readonly<Record<string, (date: Day) => Day>> = {
 
 const isDateField = (target: EventTarget | null): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.type === 'date' && !target.disabled && !target.readOnly;
-
-/** Without a last day a year takes six digits: "20261231" typed in one go would be a day of the year 202612. */
-function keepYearsShort({ target }: FocusEvent): void {
-  if (isDateField(target) && !target.max) target.max = '9999-12-31';
-}
 
 /** Keys by which the system's own picker opens. */
 const opensPicker = ({ key, altKey }: KeyboardEvent): boolean =>
@@ -122,7 +123,10 @@ export function initDatePicker(): void {
     },
     { capture: true },
   );
-  document.addEventListener('focusin', keepYearsShort);
+  document.addEventListener('focusin', ({ target }) => {
+    // It makes the field's parts anew: the press of a mouse would lose its click.
+    if (isDateField(target) && !target.matches(':active')) keepYearShort(target);
+  });
   document.addEventListener('keydown', onKey, { capture: true });
   document.addEventListener('input', ({ target }) => target === field && isDay(field?.value) && goTo(field.value));
   document.addEventListener('focusout', ({ target }) => target === field && close());
