@@ -178,3 +178,17 @@ test('a goal is added, moved by its daily share, celebrated and deleted', async 
   await page.getByText('暂无学习目标，添加第一个吧！').waitFor();
   expect(app.errors).toEqual([]);
 });
+
+test('a goal stays under the pointer while its progress passes that of another', async () => {
+  const goal = { total: 10, unit: '章', category: '阅读', createdAt: 1, updatedAt: 1, deadline: null, progressLog: [] };
+  const studyGoals = ['甲', '乙'].map((title, completed) => ({ ...goal, id: title, title, completed }));
+  app = await startApp({ data: { studyGoals } as never });
+  const { page } = app;
+  await page.evaluate(() => window.Router?.navigateTo('study'));
+  await page.selectOption('#goal-sort-select', 'completed-asc');
+  for (const _ of ['once', 'twice', 'and again']) await page.click('[title="加 1"] >> nth=0');
+  expect(await page.locator('.goal-amount').allInnerTexts()).toEqual(['3/10 章', '1/10 章']);
+  await page.selectOption('#goal-sort-select', 'completed-desc');
+  await page.selectOption('#goal-sort-select', 'completed-asc');
+  expect(await page.locator('.goal-amount').allInnerTexts()).toEqual(['1/10 章', '3/10 章']);
+});

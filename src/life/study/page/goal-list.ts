@@ -27,6 +27,8 @@ const DEADLINE_NOTICE_DAYS = 3;
 
 let sort = 'createdAt-desc';
 let filter = ALL;
+/** The ids of the cards. */
+let order: string[] = [];
 /** Goals whose history is open. */
 const opened = new Set<string>();
 let list: LongList<StudyGoal> | undefined;
@@ -52,6 +54,12 @@ function filterGoals(category: string): void {
 }
 
 export function renderGoalList(): void {
+  order = [];
+  refreshGoalList();
+}
+
+/** Until one is added, the cards stay in their places: sorted anew, the next click on "+" would meet another goal. */
+export function refreshGoalList(): void {
   const tags = [ALL, ...GOAL_CATEGORIES].map(
     (category) =>
       html`<button
@@ -68,7 +76,11 @@ export function renderGoalList(): void {
   const onDrawn = (): void => element.querySelectorAll<HTMLElement>('.goal-percent').forEach(countPercent);
   list ??= new LongList(element, { pageSize: 20, key: ({ id }) => id, draw: goalCard, empty, onDrawn });
   const goals = getGoals().filter((goal) => filter === ALL || goal.category === filter);
-  list.show(sortGoals(goals, sort), true);
+  const sorted = sortGoals(goals, sort);
+  const places = new Map(order.map((id, place) => [id, place]));
+  if (sorted.every(({ id }) => places.has(id))) sorted.sort((a, b) => places.get(a.id)! - places.get(b.id)!);
+  order = sorted.map(({ id }) => id);
+  list.show(sorted, true);
 }
 
 const empty = html`<div class="empty-state">
@@ -155,7 +167,7 @@ function history(goal: StudyGoal) {
   const closedText = entries > 0 ? `▼ 进度历史${count}` : '▸ 暂无进度记录';
   const toggle = (): void => {
     if (!opened.delete(goal.id)) opened.add(goal.id);
-    renderGoalList();
+    refreshGoalList();
   };
   return html`<button class="goal-history-toggle" type="button" aria-expanded=${isOpen} @click=${toggle}>
     ${isOpen ? `▲ 进度历史${count}` : closedText}

@@ -10,7 +10,7 @@ import { registerPage } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { GOAL_CATEGORIES } from '../shared/goals';
 import { bindGoalEditor } from './goal-editor';
-import { renderGoalList, renderGoalStats, sortBy } from './goal-list';
+import { refreshGoalList, renderGoalList, renderGoalStats, sortBy } from './goal-list';
 import { addGoal, whenGoalIsFinished } from './goals';
 
 export function registerStudyPage(): void {
@@ -31,7 +31,7 @@ function start(): void {
   sort.addEventListener('change', () => sortBy(sort.value));
   const draw = (): void => {
     renderGoalStats();
-    renderGoalList();
+    refreshGoalList();
   };
   Store.on('studyGoals', draw);
   // Deadlines and daily shares count from today.
