@@ -66,6 +66,12 @@ test('thoughts are written on an empty canvas, and taken back step by step', asy
     texts.push((await nodes(page)).map(({ title, content }) => title + content));
   }
   expect(texts).toEqual([['周末去哪'], ['新文本节点'], []]);
+  // Nothing changes unseen, under a dialog.
+  await page.evaluate(() => window._animOpen?.(document.getElementById('help-modal')!));
+  await page.keyboard.press('Control+Shift+z');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#help-modal', { state: 'hidden' });
+  expect(await nodes(page)).toEqual([]);
   await page.keyboard.press('Control+Shift+z');
   await page.waitForSelector('.workmode-node');
 });

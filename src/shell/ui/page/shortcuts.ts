@@ -2,7 +2,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
 import { modules } from '../../modules/page/modules';
 import { hasAsked } from './dialogs';
-import { closeTopLayer, dismissAll, isAnythingOpen } from './outside';
+import { closeTopLayer, dismissAll, isAnythingOpen, openDialogs } from './outside';
 import { askPage, factOf, pageExists, parseHash, type Route, tellPage } from './pages';
 import { Router } from './router';
 
@@ -44,8 +44,8 @@ function deleteFocused(): void {
 
 /** With Shift, redo. */
 function undo({ shiftKey, repeat }: KeyboardEvent): void {
-  if (askPage((part) => part.undo?.(shiftKey))) return;
   // In an open dialog the user means what is typed there.
+  if (openDialogs().length > 0 || askPage((part) => part.undo?.(shiftKey))) return;
   if (!repeat && !isAnythingOpen()) modules.restoreLatestFromTrash?.();
 }
 
