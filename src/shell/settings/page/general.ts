@@ -1,6 +1,7 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
+import { keeping } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { FloatSettings } from '../../store/shared/records';
 import { BgmModule } from '../../ui/page/sound/bgm';
@@ -45,27 +46,27 @@ function initNotifications(): void {
 }
 
 function initSounds(): void {
-  const { sfxOn, sfxVolume } = Sfx.settings();
-  bindSwitch('settings-sfx-on', sfxOn, (on) => {
+  bindSwitch('settings-sfx-on', Sfx.settings().sfxOn, (on) => {
     Sfx.update({ sfxOn: on });
     if (on) Sfx.tick();
   });
-  initVolume(Math.round(sfxVolume * 100));
+  initVolume();
 }
 
-function initVolume(percent: number): void {
+function initVolume(): void {
   const slider = byId('settings-sfx-volume', HTMLInputElement);
   const label = byId('settings-sfx-vol-label');
   if (!slider || !label) return;
-  const show = (): void => {
+  const show = (volume: number): void => {
+    slider.value = String(Math.round(volume * 100));
     label.textContent = `${slider.value}%`;
     slider.style.setProperty('--fill', label.textContent);
   };
-  slider.value = String(percent);
-  show();
-  slider.addEventListener('input', () => {
-    show();
-    Sfx.update({ sfxVolume: slider.valueAsNumber / 100 });
+  show(Sfx.settings().sfxVolume);
+  slider.addEventListener('input', async () => {
+    const sfxVolume = slider.valueAsNumber / 100;
+    show(sfxVolume);
+    if (!(await keeping(() => Sfx.update({ sfxVolume })).kept)) show(Sfx.settings().sfxVolume);
   });
   slider.addEventListener('change', () => Sfx.tick());
 }
