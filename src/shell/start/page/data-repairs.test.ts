@@ -1,6 +1,9 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest';
+import '../../store/page/test-disk';
+
+import { expect, test, vi } from 'vitest';
 import { Store } from '../../store/page/store';
+import { disk } from '../../store/page/test-disk';
 import { dropRetiredExercise, moveNameOutOfProfile } from './data-repairs';
 
 test.each([
@@ -14,6 +17,16 @@ test.each([
   moveNameOutOfProfile();
   moveNameOutOfProfile();
   expect([Store.load('userName'), Store.load('userData')]).toEqual([name, left]);
+});
+
+test('a name that finds no place of its own stays in the profile', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  await Store.save({ userName: '', userData: { name: '小满' } as never });
+  disk.refused.add('userName');
+  moveNameOutOfProfile();
+  await vi.waitFor(() => expect(Store.load('userName')).toBe(''));
+  expect(disk.stored.get('userData')).toEqual({ name: '小满' });
+  disk.refused.clear();
 });
 
 test('records of the retired exercise page go, also out of the recycle bin', async () => {

@@ -4,9 +4,8 @@ import { Store } from '../../store/page/store';
 export function moveNameOutOfProfile(): void {
   const { name, nickname, ...profile } = Store.load('userData', {}) as Record<string, unknown>;
   if (!name && !nickname) return;
-  const userName = String(name || nickname).trim();
-  if (!Store.load('userName') && userName) void Store.save('userName', userName);
-  void Store.save('userData', profile);
+  const userName = Store.load('userName') || String(name || nickname).trim();
+  void Store.save({ userName, userData: profile });
 }
 
 /** The exercise page of earlier editions is gone, and with it what it kept. */
