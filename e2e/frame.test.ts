@@ -110,6 +110,16 @@ test('a double click on what opens a dialog presses nothing in it', async () => 
   await inner.evaluate((button) => button.parentElement!.remove());
 });
 
+test.each([
+  ['#navbar-hamburger', '#nav-drawer'],
+  ['#navbar-pomodoro-btn', '#pomodoro-panel'],
+])('a double click on %s opens what it opens', async (button, panel) => {
+  await page.dblclick(button);
+  await page.waitForSelector(`${panel}.show`);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector(`${panel}:not(.show)`, { state: 'attached' });
+});
+
 test('a question is answered however its dialog is closed', async () => {
   const ways: [string, () => Promise<unknown>][] = [
     ['Escape', () => page.keyboard.press('Escape')],

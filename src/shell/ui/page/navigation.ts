@@ -26,7 +26,6 @@ function popdown(button: HTMLElement, panel: HTMLElement): () => void {
     set(false);
   };
   button.addEventListener('click', (event) => {
-    if (event.detail > 1) return; // A double click opens, too.
     set(!isOpen());
     // A press of Enter or Space clicks, too, but without a pointer: the keyboard goes on inside the panel.
     if (isOpen() && event.detail === 0) panel.querySelector<HTMLElement>('button:not([hidden])')?.focus();

@@ -68,7 +68,10 @@ export function closeOnOutsideEvents(): void {
   );
 }
 
-/** The second click of a double click never presses what the first one has brought under the pointer, or laid bare. */
+/**
+ * The second click of a double click never presses what the first one has brought under the pointer, or laid bare, nor
+ * closes again what that has opened.
+ */
 export function keepDoubleClicksInPlace(): void {
   let first: Element | null = null;
   document.addEventListener(
