@@ -53,6 +53,7 @@ export function addChild(id: string): void {
 
 /** Its button takes back the newest step: with the next change it goes. */
 function showUndoToast(): void {
+  byId('wm-undo-toast')?.remove();
   const button = el('button', { class: 'btn btn-sm', type: 'button' }, '撤销');
   const toast = el('div', { id: 'wm-undo-toast', class: 'toast success', role: 'status' }, '节点已删除', button);
   const close = (): void => {
