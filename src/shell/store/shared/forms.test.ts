@@ -39,6 +39,18 @@ test.each<[string, string, unknown, unknown]>([
     ],
     [{ id: 'b', name: '', payload: {}, spec: '60' }],
   ],
+  [
+    'a message of an earlier version, and one with odd sources',
+    'aiChatHistory',
+    [
+      { role: 'user', content: '早' },
+      { id: 'b', role: 'assistant', content: '早呀', sources: 'x' },
+    ],
+    [
+      { role: 'user', content: '早' },
+      { id: 'b', role: 'assistant', content: '早呀' },
+    ],
+  ],
   ['another shape', 'tasks', { length: 7 }, undefined],
   [
     'a project without nodes',

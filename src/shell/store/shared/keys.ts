@@ -175,7 +175,8 @@ export const STORE_KEYS = {
     exported: 3,
     synced: [9, 'records'],
     oldestBy: ['ts'],
-    form: [{ id: 'text', role: 'text', content: 'text' }],
+    // Messages of earlier versions may have no id.
+    form: [{ 'id?': 'text', role: 'text', content: 'text', 'sources?': [{ title: 'text', url: 'text' }] }],
   }), // oldest first, at most 200
   aiChatHistoryArchive: key<ChatMessage[]>({
     migrated: 4,
