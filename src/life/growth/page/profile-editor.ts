@@ -1,10 +1,10 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { readNumber, roundTo } from '../../../base/data/shared/numbers';
 import { byId } from '../../../base/dom/page/elements';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { GrowthProfile } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
+import { calcBMI, positiveNumber } from '../../body/shared/body';
 import { addEvent, getProfile, setProfile } from './growth-engine';
 
 const field = (name: string): HTMLInputElement => byId(`ls-input-${name}`, HTMLInputElement)!;
@@ -45,9 +45,9 @@ async function save(): Promise<void> {
     addEvent('health', `health-${localDateStr()}`, { source: 'profile-edit' });
 }
 
-/** cm and kg; nothing for what is empty, zero or no number. */
+/** cm and kg; nothing for what is empty or no size. */
 function healthOf(heightText: string, weightText: string): GrowthProfile['health'] {
-  const height = readNumber(heightText) || null;
-  const weight = readNumber(weightText) || null;
-  return { height, weight, bmi: height && weight ? roundTo(weight / (height / 100) ** 2, 1) : null };
+  const height = positiveNumber(heightText);
+  const weight = positiveNumber(weightText);
+  return { height, weight, bmi: calcBMI(weight, height) };
 }
