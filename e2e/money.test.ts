@@ -134,6 +134,10 @@ test('body data are entered, charted, changed and planned for', async () => {
   await page.keyboard.press('Enter');
   expect(await friday.innerText()).toMatch(/周五\s*今天\s+深蹲 <b>5组<\/b>/);
   expect(await friday.locator('input').evaluate((input) => input === document.activeElement)).toBe(true);
+  await page.keyboard.type('卧推');
+  await page.keyboard.press('Enter');
+  await friday.locator('[title=删除这条] >> nth=0').dblclick();
+  expect(await friday.locator('li').allInnerTexts()).toEqual([expect.stringContaining('卧推')]);
   expect(app.errors).toEqual([]);
 });
 

@@ -18,7 +18,12 @@ function renderTags(type: TransactionType): void {
     PRESET_CATEGORIES[type].includes(name)
       ? html`<span class="chip">${name}</span>`
       : html`<span class="chip categories-own"
-          >${name}<button type="button" title="删除分类" aria-label="删除分类 ${name}" @click=${() => remove(type, name)}>
+          >${name}<button
+            type="button"
+            title="删除分类"
+            aria-label="删除分类 ${name}"
+            @click=${({ detail }: MouseEvent) => detail < 2 && remove(type, name)}
+          >
             ×
           </button></span
         >`,

@@ -54,7 +54,14 @@ function dayCard(items: PlanItem[], day: number, isToday: boolean) {
         ({ id, text }) =>
           html`<li>
             <span>${text}</span
-            ><button type="button" title="删除这条" aria-label="删除 ${text}" @click=${() => deleteItem(day, id)}>×</button>
+            ><button
+              type="button"
+              title="删除这条"
+              aria-label="删除 ${text}"
+              @click=${({ detail }: MouseEvent) => detail < 2 && deleteItem(day, id)}
+            >
+              ×
+            </button>
           </li>`,
       )}
     </ul>
