@@ -39,7 +39,13 @@ function details({ date, qaList, reflectionList }: ReflectionRecord): TemplateRe
     ({ type, text }, place) => html`<li>
       <span class="tag ${type === 'good' ? 'success' : 'danger'}">${type === 'good' ? '做得好' : '不足'}</span>
       <span>${text}</span>
-      <button class="icon-btn btn-sm" type="button" title="删除" aria-label="删除" @click=${() => removePoint(date, place)}>
+      <button
+        class="icon-btn btn-sm"
+        type="button"
+        title="删除"
+        aria-label="删除"
+        @click=${({ detail }: MouseEvent) => detail < 2 && removePoint(date, place)}
+      >
         <svg class="icon"><use href="#i-x"></use></svg>
       </button>
     </li>`,
