@@ -56,13 +56,13 @@ beforeAll(() => {
   for (const name of ['chromium-preload.js', 'blank.html', 'icon.png'])
     copyFileSync(join(import.meta.dirname, '../dist/pages', name), join(pagesDir, name));
   for (const name of ['shared.svg', 'secret.svg']) writeFileSync(join(folder, name), drawing);
-  exited = new Promise((onExit) => {
+  exited = new Promise<void>((done) => {
     const program = updatedBrowser();
     const common = { version: '1', userData: folder, resourcesDir: folder, pagesDir, program, headless: true };
     const prepare = async (page: BrowserSession): Promise<void> => {
       newest = page;
     };
-    host = createChromiumHost({ ...common, onExit, prepare });
+    host = createChromiumHost({ ...common, onExit: () => done(), prepare });
   });
   host.session.onMessage({
     send: () => {},

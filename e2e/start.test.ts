@@ -22,19 +22,22 @@ test('what was typed just before quitting is there again after the next start', 
   await second.remove();
 });
 
-test.runIf(process.platform !== 'win32')(
-  'a user folder that cannot be used is told in a window of its own',
-  async () => {
-    const folder = mkdtempSync(join(tmpdir(), 'lorwen-start-'));
-    // A browser whose window is closed at once, after it has written down what it was to show.
-    const browser = join(folder, 'browser');
-    writeFileSync(browser, `#!/bin/sh\necho "$@" > '${folder}/shown'\n`, { mode: 0o755 });
-    const env = { ...process.env, LORWEN_BROWSER: browser, LORWEN_HEADLESS: '1', LORWEN_USER_DATA: browser };
-    const { code } = await runProgram(process.execPath, [join(import.meta.dirname, '../dist/chromium.js')], { env });
-    const [, text] = /--app=file:\S*failure\.html#(\S*)/.exec(readFileSync(join(folder, 'shown'), 'utf8'))!;
-    expect([code, decodeURIComponent(text!)]).toEqual([
-      1,
-      expect.stringContaining(`${browser}\n\n这个位置上有一个文件`),
-    ]);
-  },
-);
+test.runIf(process.platform !== 'win32').each<[string, string, string]>([
+  ['a user folder that cannot be used', 'browser', '/browser\n\n这个位置上有一个文件'],
+  ['a browser that brings up no window', 'data', '窗口没能打开。\n\nNo profile'],
+])('%s is told in a window of its own', async (_what, userData, text) => {
+  const folder = mkdtempSync(join(tmpdir(), 'lorwen-start-'));
+  const browser = join(folder, 'browser');
+  // Its window is closed at once, after it has written down what it was to show.
+  const script = `case "$*" in *failure.html*) echo "$@" > '${folder}/shown';; *) echo No profile >&2; exit 1;; esac`;
+  writeFileSync(browser, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  const env = {
+    ...process.env,
+    LORWEN_BROWSER: browser,
+    LORWEN_HEADLESS: '1',
+    LORWEN_USER_DATA: join(folder, userData),
+  };
+  const { code } = await runProgram(process.execPath, [join(import.meta.dirname, '../dist/chromium.js')], { env });
+  const [, shown] = /--app=file:\S*failure\.html#(\S*)/.exec(readFileSync(join(folder, 'shown'), 'utf8'))!;
+  expect([code, decodeURIComponent(shown!)]).toEqual([1, expect.stringContaining(text)]);
+});

@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path';
 import { findBrowser } from '../../shell/host/main/chromium/browser';
 import { showFailure } from '../../shell/host/main/chromium/failure';
 import type { ChromiumHostOptions } from '../../shell/host/main/chromium/host';
-import { startFailureText } from '../../shell/start/main/failure';
+import { startFailureText, windowFailureText } from '../../shell/start/main/failure';
 import { expandMacPath } from '../../shell/start/main/mac-path';
 import { startOnChromium } from './on-chromium';
 
@@ -36,15 +36,17 @@ const options: ChromiumHostOptions = {
   pagesDir: join(folder, 'pages'),
   program: browser,
   headless: process.env.LORWEN_HEADLESS === '1',
-  onExit: () => process.exit(),
+  onExit: (failure) => (failure ? endWith(windowFailureText(failure)) : process.exit()),
 };
 
-const started = await startOnChromium(options).catch(async (error) => {
-  const text = startFailureText(userData, error);
-  console.error(text);
-  await showFailure(options, text).catch(() => {});
+/** Whoever started with a double click sees no terminal. */
+async function endWith(reason: string): Promise<never> {
+  console.error(reason);
+  await showFailure(options, reason).catch(() => {});
   process.exit(1);
-});
+}
+
+const started = await startOnChromium(options).catch((error) => endWith(startFailureText(userData, error)));
 if (!started) {
   console.log('Lorwen已经在运行，窗口已调到前面。');
   process.exit(0);

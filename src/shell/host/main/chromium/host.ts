@@ -20,8 +20,8 @@ export interface ChromiumHostOptions extends BrowserOptions {
   version: string;
   resourcesDir: string;
   updates?: UpdateSettings;
-  /** The application has quit and its browser is gone. */
-  onExit?: () => void;
+  /** The application has quit and its browser is gone. `failure`: why no window ever came. */
+  onExit?: (failure?: unknown) => void;
 }
 
 interface ChromiumHost extends Host {
@@ -47,6 +47,7 @@ export function createChromiumHost(options: ChromiumHostOptions, early?: EarlySt
   let messages: PageMessageHandler | null = null;
   let lock = early && Promise.resolve(early.lock);
   let exiting = false;
+  let failure: unknown;
   const onSecondStart = (): boolean => {
     if (!exiting) events['second-instance'].emit();
     return !exiting;
@@ -71,7 +72,11 @@ export function createChromiumHost(options: ChromiumHostOptions, early?: EarlySt
   }
 
   async function openPage(window: ChromiumWindow, options: WindowOptions): Promise<BrowserPage> {
-    const page = await browser.openPage(options, network.proxy);
+    const page = await browser.openPage(options, network.proxy).catch((error) => {
+      if (!exiting) failure = error;
+      throw error;
+    });
+    failure = undefined;
     let joiner = new PieceJoiner();
     page.session.on('Runtime.executionContextsCleared', () => {
       joiner = new PieceJoiner();
@@ -93,7 +98,7 @@ export function createChromiumHost(options: ChromiumHostOptions, early?: EarlySt
     await browser.close();
     events['will-quit'].emit();
     (await lock)?.();
-    options.onExit?.();
+    options.onExit?.(failure);
   }
 
   const host: ChromiumHost = {
