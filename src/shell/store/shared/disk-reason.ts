@@ -7,6 +7,8 @@ const REASONS: Readonly<Record<string, string>> = {
   EPERM: '没有写入权限',
   EROFS: '磁盘是只读的',
   EBUSY: '文件正被其他程序占用',
+  EISDIR: '它的位置上有一个同名的文件夹',
+  ENOENT: '数据文件夹不见了',
 };
 
 /** Why the disk refused something, for the user. */

@@ -31,7 +31,7 @@ afterEach(() => reapIdleSessions(Number.POSITIVE_INFINITY));
 const onUnix = test.runIf(process.platform !== 'win32');
 
 onUnix('a program asks, is answered and ends', async () => {
-  const sessionId = await spawn('printf "Sure? "; read answer; echo "you said $answer"; exit 4');
+  const sessionId = await spawn('printf "Sure? "; read answer; echo "you said $answer"; read end; exit 4');
   await readUntil(sessionId, 'Sure?');
   expect(await call({ action: 'read', sessionId })).toMatchObject({
     message: '暂无新输出（程序可能还在运行或等待输入）',
@@ -39,6 +39,7 @@ onUnix('a program asks, is answered and ends', async () => {
   });
   expect(await call({ action: 'write', sessionId, input: 'y\n' })).toMatchObject({ success: true, message: '已输入' });
   await readUntil(sessionId, 'you said y');
+  await call({ action: 'write', sessionId, input: '\n' });
   await expect.poll(() => findSession(sessionId)?.exitCode).toBe(4);
   expect((await call({ action: 'read', sessionId })).message).toBe('会话已结束，退出码 4');
   expect((await call({ action: 'write', sessionId, input: 'y' })).error).toContain('已结束（退出码 4），无法再输入');
