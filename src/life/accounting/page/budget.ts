@@ -6,6 +6,7 @@ import { followUp, modules } from '../../../shell/modules/page/modules';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
+import { onNewDay } from '../../../shell/ui/page/new-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { monthLabel } from '../shared/months';
 import { yuan } from '../shared/transactions';
@@ -31,28 +32,32 @@ export function renderBudgetStatus(month: Month = thisMonth()): void {
   setText('budget-total', `预算 ${yuan(budget)}`);
 }
 
-/** The card belongs to the month in which the application started; its label names it. */
 export function bindBudget(): void {
-  const month = thisMonth();
   const input = byId('budget-input', HTMLInputElement)!;
+  let shownMonth: Month;
   const show = (): void => {
-    input.value = budgetOf(month) ? String(budgetOf(month)) : '';
-    renderBudgetStatus(month);
+    shownMonth = thisMonth();
+    setText('budget-month-label', monthLabel(shownMonth));
+    input.value = budgetOf(shownMonth) ? String(budgetOf(shownMonth)) : '';
+    renderBudgetStatus(shownMonth);
   };
   const save = async (): Promise<void> => {
+    const month = thisMonth();
     const typed = input.value;
     const amount = readNumber(typed) ?? 0;
     const { [month]: _, ...others } = Store.load('budgets') ?? {};
-    const reward = (): void =>
-      void modules.LifeSim?.addEvent('budget-category', `budget-${month}`, { month: thisMonth(), amount });
+    const reward = (): void => void modules.LifeSim?.addEvent('budget-category', `budget-${month}`, { month, amount });
     const kept = keep({ budgets: amount > 0 ? { ...others, [month]: amount } : others }, () => amount > 0 && reward());
     followUp(() => modules.updateWelcomeData?.());
     if (await kept) showToast(amount > 0 ? '预算已保存' : '预算已清除', 'success');
     else input.value = typed;
   };
-  setText('budget-month-label', monthLabel(month));
   show();
   Store.on('budgets', show);
+  // On other days of the month, an amount that is being typed stays.
+  onNewDay(() => {
+    if (shownMonth !== thisMonth()) show();
+  });
   numericFilter(input, true);
   onEnter(input, () => void save());
   onClick('budget-save-btn', () => void save());
