@@ -122,6 +122,43 @@ test('an edited diary keeps its unsaved text apart from a new one of the same da
   await app.remove();
 });
 
+test('an edited diary takes its text along to another day, whatever is written there', async () => {
+  const diaries = ['晚上的', '白天的'].map((content, index): DiaryRecord => {
+    const timestamp = now.getTime() - index * 86_400_000;
+    return { id: `diary_${timestamp}_1`, date: `2025-06-0${3 - index}`, content, timestamp };
+  });
+  const app = await startApp({ now, data: { diaries } });
+  const { page } = app;
+  await openMemo(app, 'diary');
+  const edit = async (): Promise<void> => {
+    await page.hover('.diary-card >> nth=0');
+    await page.click('[data-action=edit] >> nth=0');
+  };
+  await edit();
+  await page.fill('#diary-date', '2025-06-01');
+  await page.click('#diary-day-after');
+  await page.focus('#diary-text');
+  await page.keyboard.press('ControlOrMeta+End');
+  await page.keyboard.type('雨');
+  expect(await editorText(page)).toBe('晚上的雨');
+  await page.click('#diary-cancel-btn');
+  await page.click('#diary-new-btn');
+  await page.click('#diary-cancel-btn');
+
+  await edit();
+  expect(await editorText(page)).toBe('晚上的雨');
+  await page.click('#diary-day-before');
+  await page.click('#diary-save-btn');
+  await page.waitForSelector('.toast:has-text("日记已更新")');
+  expect(app.stored('diaries')).toMatchObject([
+    { id: diaries[0]!.id, date: '2025-06-02', content: '晚上的雨' },
+    { id: diaries[1]!.id, date: '2025-06-02', content: '白天的' },
+  ]);
+  await eventually(() => expect(app.stored('diaryDrafts')).toEqual([]));
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
 test('diaries are read, changed and deleted with the keyboard, which goes on where the deleted one stood', async () => {
   const diaries = ['今天的', '昨天的', '前天的'].map((content, index): DiaryRecord => {
     const timestamp = now.getTime() - index * 86_400_000;

@@ -7,7 +7,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { Day } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
-import { editorPlace, editorText, replaceEditorText, showEditorStatus } from './diary-editor';
+import { editorDate, editorPlace, editorText, replaceEditorText, showEditorStatus } from './diary-editor';
 
 const TIMEOUT_MS = 60_000;
 
@@ -64,7 +64,7 @@ const confirmReplacing = (question: string): Promise<boolean> => showConfirm(que
 
 /** Whether the draft may still take the editor's place: a date or text that changed meanwhile is not overwritten unasked. */
 async function mayReplace(asked: { place: unknown; text: string }, date: Day): Promise<boolean> {
-  if (editorPlace() === asked.place && editorText() === asked.text) return true;
+  if (editorPlace() === asked.place && editorDate() === date && editorText() === asked.text) return true;
   if (!editorText().trim()) return confirmReplacing(`${date} 的草稿写好了，放进现在打开的日记里吗？`);
   return confirmReplacing(`${date} 的草稿写好了，但编辑区的内容已经变了。要用草稿覆盖现在的内容吗？`);
 }
@@ -110,7 +110,7 @@ export async function handleAiDiaryDraft(): Promise<void> {
   if (busy || draftButton().disabled) return;
   // From the click on: a second one while the summary is read would pay for a second draft.
   busy = true;
-  await draftFor(editorPlace().date);
+  await draftFor(editorDate());
   busy = false;
-  void refreshAiDraftBtn(editorPlace().date);
+  void refreshAiDraftBtn(editorDate());
 }

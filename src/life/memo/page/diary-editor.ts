@@ -18,6 +18,8 @@ const LINE_LENGTH = 40;
 
 /** What the text in the editor belongs to: a new diary of a day, or a written one that is being changed. */
 let place: DraftPlace = { date: '', diaryId: null };
+/** The day under which the text will be saved: a written diary can move to another one. */
+let chosenDate: Day = '';
 /** Flushed before the text makes room for another. */
 const autosave = new Autosave(() => void storeDraft(), { pause: 2000 });
 let onDateShown: (date: Day) => void = () => {};
@@ -26,6 +28,7 @@ const area = (): HTMLElement => byId('diary-text')!;
 const dialog = new Dialog('diary-edit-modal');
 
 export const editorPlace = (): DraftPlace => place;
+export const editorDate = (): Day => chosenDate;
 
 export function editorText(): string {
   return focusText() ?? readPlainText(area());
@@ -64,12 +67,19 @@ function onInput(): void {
 
 const editedDiary = (): DiaryRecord | undefined => getUserDiaries().find((diary) => diary.id === place.diaryId);
 
-/** The stored text for the day: of the edited diary, else of the only diary written about it. */
-function storedText(): string {
-  const edited = editedDiary();
-  if (edited?.date === place.date) return edited.content;
-  const ofDay = getUserDiaries().filter((diary) => diary.date === place.date);
+/** The text of the only diary written about a day. */
+function textOfDay(date: Day): string {
+  const ofDay = getUserDiaries().filter((diary) => diary.date === date);
   return ofDay.length === 1 ? ofDay[0]!.content : '';
+}
+
+function chooseDate(date: Day): void {
+  chosenDate = date;
+  const day = parseDay(date)!;
+  byId<HTMLInputElement>('diary-date')!.value = date;
+  byId('diary-date-label')!.textContent = `${day.getFullYear()}年${monthDay(day)}`;
+  byId('diary-weekday')!.textContent = weekdayOf(day);
+  onDateShown(date);
 }
 
 /** Shows the text of another place: its draft, else what is stored. The typed text is kept as a draft first. */
@@ -81,19 +91,18 @@ function showPlace(next: DraftPlace, stored: () => string): void {
   showCount();
   showEditorStatus(draft ? '已恢复草稿' : '');
   byId('diary-draft-discard')!.hidden = !draft;
-  const day = parseDay(place.date)!;
-  byId<HTMLInputElement>('diary-date')!.value = place.date;
-  byId('diary-date-label')!.textContent = `${day.getFullYear()}年${monthDay(day)}`;
-  byId('diary-weekday')!.textContent = weekdayOf(day);
-  onDateShown(place.date);
+  chooseDate(place.date);
 }
 
+/** A written diary takes its text along: saved with that of another day, it would lose its own. */
 function showDay(date: Day): void {
-  if (parseDay(date)) showPlace({ ...place, date }, storedText);
+  if (!parseDay(date)) return;
+  if (place.diaryId) chooseDate(date);
+  else showPlace({ date, diaryId: null }, () => textOfDay(date));
 }
 
 function step(days: number): void {
-  showDay(localDateStr(addDays(parseDay(place.date)!, days)));
+  showDay(localDateStr(addDays(parseDay(chosenDate)!, days)));
 }
 
 async function discardDraft(): Promise<void> {
@@ -102,7 +111,7 @@ async function discardDraft(): Promise<void> {
   const question = `这份草稿有 ${text.length} 字，放弃后就找不回来了。确定放弃吗？`;
   if (isLong && !(await showConfirm(question, '放弃草稿'))) return;
   void keepDraft(place, '');
-  showPlace(place, place.diaryId ? storedText : () => '');
+  showPlace(place, () => editedDiary()?.content ?? '');
   area().focus();
   caretToEnd(area());
 }
@@ -127,15 +136,16 @@ let saving = false;
 async function save(): Promise<void> {
   if (saving) return;
   const saved = place;
+  const date = chosenDate;
   const text = editorText();
-  if (!saved.date || !text.trim()) {
+  if (!date || !text.trim()) {
     showToast('请填写日期和内容', 'warning');
     return;
   }
   const panel = dialog.element.querySelector<HTMLElement>('.modal-content')!;
   saving = true;
   panel.inert = true;
-  const { answer, kept } = keeping(() => saveDiary(saved.date, text, saved.diaryId));
+  const { answer, kept } = keeping(() => saveDiary(date, text, saved.diaryId));
   const isStored = answer && (await kept);
   panel.inert = false;
   saving = false;
@@ -149,7 +159,7 @@ async function save(): Promise<void> {
   if (place !== saved) return;
   autosave.cancel();
   dialog.close();
-  showPlace({ date: saved.date, diaryId: null }, () => '');
+  showPlace({ date, diaryId: null }, () => '');
 }
 
 function focusOn(): void {
@@ -167,7 +177,8 @@ function focusOn(): void {
 
 export function initDiaryEditor(whenDateShown: (date: Day) => void): void {
   onDateShown = whenDateShown;
-  place = { date: localDateStr(), diaryId: null };
+  chosenDate = localDateStr();
+  place = { date: chosenDate, diaryId: null };
   initToolbar(area());
   initFocusMode();
   area().addEventListener('input', onInput);
