@@ -372,6 +372,34 @@ test('addresses that lead nowhere lead on', async () => {
   }
 });
 
+test('a step back closes what was opened over the page: a question is refused, and what was written stays', async () => {
+  const open = (route: string) => page.evaluate((route) => window.Router?.navigateTo(route as 'memo'), route);
+  const stepBack = async (): Promise<void> => {
+    await page.goBack();
+    await expect.poll(pages).toMatchObject({ visible: ['settings-module'] });
+    await page.waitForFunction(() => !document.querySelector('.modal.show, #diary-focus-overlay.show'));
+  };
+  await open('settings');
+  await open('memo');
+  await page.click('#navbar-trash-btn');
+  await ask('leaving', 'showConfirm', '清空回收站？');
+  await page.waitForSelector('#confirm-modal.show');
+  await stepBack();
+  expect(await answers()).toMatchObject({ leaving: false });
+
+  await page.goForward();
+  await expect.poll(pages).toMatchObject({ visible: ['memo-module'] });
+  await page.keyboard.press('Control+n');
+  await page.click('#diary-focus-btn');
+  await page.fill('#diary-focus-text', '写到一半');
+  await stepBack();
+  await page.goForward();
+  await expect.poll(pages).toMatchObject({ visible: ['memo-module'] });
+  await page.keyboard.press('Control+n');
+  await page.getByText('写到一半').waitFor();
+  await page.keyboard.press('Escape');
+});
+
 test('the marker stands on the page that is shown, and a narrow bar folds its pages into a menu', async () => {
   await page.addInitScript(addPage, ['agent', 'agent-module'] as const);
   await page.reload();

@@ -68,6 +68,16 @@ export function closeOnOutsideEvents(): void {
   );
 }
 
+/** For the user's steps back and forward. Code that leads to another page closes by itself what isn't wanted there. */
+export function closeOnHistorySteps(): void {
+  navigation.addEventListener('currententrychange', ({ navigationType }) => {
+    if (navigationType !== 'traverse') return;
+    // Popups first: one can bring back the dialog from which it was opened.
+    closePopupsOutside([]);
+    dismissAll();
+  });
+}
+
 /**
  * The second click of a double click never presses what the first one has brought under the pointer, or laid bare, nor
  * closes again what that has opened.

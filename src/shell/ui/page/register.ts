@@ -3,13 +3,14 @@ import { watchCovered } from './covered';
 import { trapFocus } from './focus-trap';
 import { Motion } from './motion/motion';
 import { followNotices } from './notices';
-import { closeOnOutsideEvents, keepDoubleClicksInPlace, openTimePickersOnClick } from './outside';
+import { closeOnHistorySteps, closeOnOutsideEvents, keepDoubleClicksInPlace, openTimePickersOnClick } from './outside';
 import { listenForShortcuts } from './shortcuts';
 
 /** What holds on every page: how layers close, where the keyboard goes, and the menu of blank places. */
 export function registerFrame(): void {
   keepDoubleClicksInPlace();
   closeOnOutsideEvents();
+  closeOnHistorySteps();
   openTimePickersOnClick();
   trapFocus();
   watchCovered();
