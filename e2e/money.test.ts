@@ -114,7 +114,8 @@ test('body data are entered, charted, changed and planned for', async () => {
   await page.fill('#bs-body-fat', '.');
   await page.click('#bs-save-btn');
   await page.locator('.bs-row >> nth=1').waitFor();
-  expect(await text('.bs-row >> nth=0')).toMatch(/8月14日 周五\s+体重 70kg · BMI 22.9/);
+  // It comes in with a movement.
+  await expect.poll(() => text('.bs-row >> nth=0')).toMatch(/8月14日 周五\s+体重 70kg · BMI 22.9/);
   expect(await text('.bs-stat >> nth=0')).toContain('▼ 1.3');
 
   await page.hover('#bs-trend-chart', { position: { x: 60, y: 100 } });
