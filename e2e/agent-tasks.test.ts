@@ -238,7 +238,7 @@ test('a reload finds both tasks again, and what waited behind them in the conver
     agent.end({}, agent.requests[index]);
   }
   await expect.poll(() => button.textContent()).toBe('发送');
-  for (const reply of ['好了 0', '好了 1']) expect(await messages()).toContainEqual(expect.stringContaining(reply));
+  for (const reply of ['好了 0', '好了 1']) await expect.poll(messages).toContainEqual(expect.stringContaining(reply));
   await send('接下来呢');
   await started(3);
   expect(agent.requests[2]!.history!.map(({ content }) => content)).toContain(
