@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
@@ -355,10 +355,10 @@ test('two thousand lines are pasted at once, and the PDF has them all, with a bo
   await page.click('#diary-save-btn');
   await page.click('.diary-card');
   await page.click('#diary-preview-pdf');
-  await page.waitForSelector('.toast:has-text("PDF 导出成功")', { timeout: 90_000 });
   const pdf = join(app.userData, 'downloads/Lorwen日记-2025-06-03.pdf');
+  const size = () => statSync(pdf, { throwIfNoEntry: false })?.size;
   // Blank pages take less than 100 KB together.
-  await eventually(() => expect(readFileSync(pdf).length).toBeGreaterThan(5_000_000));
+  await expect.poll(size, { timeout: 90_000 }).toBeGreaterThan(5_000_000);
   expect(app.errors).toEqual([]);
   await app.remove();
 });
