@@ -20,7 +20,7 @@ beforeAll(async () => {
       .pages()
       .find((other) => other.url().endsWith('float.html'))!;
     expect(float).toBeTruthy();
-  });
+  }, 30_000);
   await float.setViewportSize({ width: 132, height: 162 });
   await float.locator('.lw-body').waitFor();
 });

@@ -2,11 +2,13 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page, type Route } from 'playwright-core';
+import { setTimeout as pause } from 'node:timers/promises';
+import { type BrowserContext, chromium, type Page, type Route } from 'playwright-core';
 import { CHANGELOG } from '../../src/desk/home/shared/letters';
 import { SERVICES } from '../../src/desk/weather/shared/services';
 import { START_STEPS } from '../../src/entry/main/steps';
 import { findBrowser } from '../../src/shell/host/main/chromium/browser';
+import { BLANK_PAGE } from '../../src/shell/host/main/chromium/early-start';
 import { createChromiumHost } from '../../src/shell/host/main/chromium/host';
 import { debuggingAddress } from '../../src/shell/host/main/chromium/page-browser';
 import { createLog, LogFile } from '../../src/shell/log/main/log';
@@ -78,7 +80,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const firstPage = new Promise<Page>((done) => {
     takePage = done;
   });
-  let joined = false;
+  let first: Page | undefined;
+  const joined = new Set<Page>();
   const host = createChromiumHost({
     version: '0.0.0-test',
     userData,
@@ -91,8 +94,9 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     onExit: exited,
     debuggingPort: true,
     async prepare() {
-      if (!joined) takePage(await joinBrowser(await debuggingAddress(userData), options, errors, shown));
-      joined = true;
+      if (first) return joinNext(first.context(), joined);
+      first = await joinBrowser(await debuggingAddress(userData), options, errors, shown);
+      takePage(first);
     },
   });
   const begin = Date.now();
@@ -157,6 +161,16 @@ async function joinBrowser(endpoint: string, options: AppOptions, errors: string
   const page = context.pages()[0]!;
   await page.setViewportSize(options.size ?? { width: 1200, height: 800 });
   return page;
+}
+
+/** In Chromium 156 a page can crash that leaves its blank page while the driver still joins it. */
+async function joinNext(context: BrowserContext, joined: Set<Page>): Promise<void> {
+  const find = (): Page | undefined =>
+    context.pages().find((page) => !joined.has(page) && page.url().includes(BLANK_PAGE));
+  let next = find();
+  for (; !next; next = find()) await pause(10);
+  joined.add(next);
+  await next.waitForLoadState();
 }
 
 const WEATHER_ORIGINS = new Set(
