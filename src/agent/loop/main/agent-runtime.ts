@@ -110,10 +110,11 @@ export class AgentRuntime implements PublicRuntime {
       return await this.succeed(await orAbort(this.work.answer(prompt, history, images), this.ending.signal));
     } catch (error) {
       this.end(error instanceof RunEnd ? error : new RunEnd(errorMessage(error), 'failed'));
-      const { message } = this.ending.signal.reason as RunEnd;
+      const { message, kind } = this.ending.signal.reason as RunEnd;
       const lastWords = this.parent && this.work.loop.lastText;
       const result = lastWords ? `${message}\n\n${lastWords}` : message;
-      return this.result({ success: false, error: message, result, summary: message });
+      const retried = kind === 'unanswered' && { retried: true as const };
+      return this.result({ success: false, error: message, result, summary: message, ...retried });
     } finally {
       stopTimer();
       forget();

@@ -24,6 +24,7 @@ async function ask(scripts: Script[], config = {}, longReplies = false) {
   server.requests.length = 0;
   const waits: number[] = [];
   const heard: string[] = [];
+  const told: unknown[] = [];
   const model = new MainModel({
     apiConfig: {
       baseUrl: `${server.url}/anthropic`,
@@ -39,7 +40,7 @@ async function ask(scripts: Script[], config = {}, longReplies = false) {
     events: {
       onText: (piece) => heard.push(piece),
       onThinking() {},
-      onSilence() {},
+      onSilence: ({ tries, reason }) => told.push([tries, reason]),
       onBroken: () => heard.push('broken'),
     },
     sleep: async (ms) => waits.push(ms),
@@ -48,7 +49,7 @@ async function ask(scripts: Script[], config = {}, longReplies = false) {
   const reply = await model
     .ask(list, [tool('grep'), tool(LONG_NAME)], new AbortController().signal)
     .catch((error: Error) => error);
-  return { reply, waits, heard, sent: server.requests.map(({ body }) => body) };
+  return { reply, waits, heard, told, sent: server.requests.map(({ body }) => body) };
 }
 
 test('a call comes back under the name of its tool, also from a service without a key', async () => {
@@ -100,8 +101,16 @@ test('a busy service gets four tries, with the pauses that it asks for', async (
     [2000, 8000, 30_000],
     ['broken', '半', 'broken', 'broken', '全'],
   ]);
+  expect(passing.told).toEqual([
+    [1, '模型服务返回错误 503：过载'],
+    [2, '模型的回答中断了'],
+    [3, '模型服务返回错误 429：slow'],
+  ]);
   const gone = await ask([busy]);
-  expect([gone.sent.length, String(gone.reply)]).toEqual([4, 'Error: 模型服务返回错误 503：过载']);
+  expect([gone.sent.length, gone.reply]).toEqual([
+    4,
+    expect.objectContaining({ message: '模型服务返回错误 503：过载', kind: 'unanswered' }),
+  ]);
 });
 
 test.each([

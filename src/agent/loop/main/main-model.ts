@@ -11,20 +11,20 @@ import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import type { ApiTool } from '../../tools/main/tool';
 import { type ChatMessage, callsOf } from '../shared/messages';
+import { RunEnd } from './run-end';
+import { ServiceSilence, type Silence } from './service-silence';
 import { THINKING_FIELDS, type WireForm, wireMessages, wireTool, wireToolName } from './wire';
 
 const PAUSES_MS = [2000, 8000, 30_000];
 const MAX_PAUSE_MS = 60_000;
 const SILENCE_MS = 180_000;
-const WAITING_MS = 15_000;
 /** Asked for once a reply was cut by its length; before, the service decides. */
 const WIDE_REPLY_TOKENS = 32_768;
 
 interface ModelEvents {
   onText(piece: string): void;
   onThinking(piece: string): void;
-  /** Nothing has come for so many seconds. */
-  onSilence(seconds: number): void;
+  onSilence(silence: Silence): void;
   /** What has come of this reply is worth nothing. */
   onBroken(): void;
 }
@@ -87,49 +87,45 @@ export class MainModel {
   /** The names of the calls are those of the tools. Rejects with words for the user, or with `ContextTooLong`. */
   async ask(messages: readonly ChatMessage[], tools: readonly ApiTool[], signal: AbortSignal): Promise<ModelReply> {
     const { sleep = (ms, until) => pause(ms, undefined, { signal: until }), events } = this.options;
-    for (let tries = 0; ; ) {
-      try {
-        const reply = await this.send(messages, tools, signal);
-        const names = new Map(tools.map((tool) => [wireToolName(tool.function.name), tool.function.name]));
-        return { ...reply, calls: reply.calls.map((call) => ({ ...call, name: names.get(call.name) ?? call.name })) };
-      } catch (error) {
-        signal.throwIfAborted();
-        if (this.mend(error, messages)) continue;
-        const wait = PAUSES_MS[tries++];
-        if (wait === undefined || !mayPass(error)) throw new Error(wordsFor(error));
-        events.onBroken();
-        console.warn('[Agent] 模型请求失败，稍后再试:', errorMessage(error));
-        const asked = error instanceof ModelError ? error.retryAfterMs : null;
-        await sleep(Math.min(asked ?? wait, MAX_PAUSE_MS), signal);
+    const silence = new ServiceSilence(events.onSilence);
+    try {
+      for (let tries = 0; ; ) {
+        try {
+          const reply = await this.send(messages, tools, signal, () => silence.broken());
+          const names = new Map(tools.map((tool) => [wireToolName(tool.function.name), tool.function.name]));
+          return { ...reply, calls: reply.calls.map((call) => ({ ...call, name: names.get(call.name) ?? call.name })) };
+        } catch (error) {
+          signal.throwIfAborted();
+          if (this.mend(error, messages)) continue;
+          if (!mayPass(error)) throw new Error(wordsFor(error));
+          const wait = PAUSES_MS[tries++];
+          if (wait === undefined) throw new RunEnd(wordsFor(error), 'unanswered');
+          events.onBroken();
+          silence.tryFailed(tries, wordsFor(error));
+          console.warn('[Agent] 模型请求失败，稍后再试:', errorMessage(error));
+          const asked = error instanceof ModelError ? error.retryAfterMs : null;
+          await sleep(Math.min(asked ?? wait, MAX_PAUSE_MS), signal);
+        }
       }
+    } finally {
+      silence.end();
     }
   }
 
-  private async send(messages: readonly ChatMessage[], tools: readonly ApiTool[], signal: AbortSignal) {
+  private async send(
+    messages: readonly ChatMessage[],
+    tools: readonly ApiTool[],
+    signal: AbortSignal,
+    onActivity: () => void,
+  ): Promise<ModelReply> {
     const { client, events } = this.options;
-    let silentSince = performance.now();
-    const clock = setInterval(() => {
-      events.onSilence(Math.round((performance.now() - silentSince) / 1000));
-    }, WAITING_MS);
-    try {
-      const reply = await client.stream(
-        { endpoint: this.endpoint, body: this.body(messages, tools) },
-        {
-          signal,
-          idleMs: SILENCE_MS,
-          onText: events.onText,
-          onThinking: events.onThinking,
-          onActivity() {
-            silentSince = performance.now();
-            clock.refresh();
-          },
-        },
-      );
-      if (!reply.whole) throw new BrokenReply();
-      return reply;
-    } finally {
-      clearInterval(clock);
-    }
+    const { onText, onThinking } = events;
+    const reply = await client.stream(
+      { endpoint: this.endpoint, body: this.body(messages, tools) },
+      { signal, idleMs: SILENCE_MS, onText, onThinking, onActivity },
+    );
+    if (!reply.whole) throw new BrokenReply();
+    return reply;
   }
 
   private body(messages: readonly ChatMessage[], tools: readonly ApiTool[]): object {

@@ -104,7 +104,7 @@ export class TaskWork {
       events: {
         onText: (piece) => events.stream('thinking_delta', piece),
         onThinking: (piece) => events.stream('reasoning_delta', piece),
-        onSilence: (waited) => events.send({ type: 'api_waiting', waited, turns: this.loop.turns }),
+        onSilence: (silence) => events.send({ type: 'api_waiting', ...silence, turns: this.loop.turns }),
         onBroken: () => events.drop(),
       },
     });

@@ -18,8 +18,10 @@ function lineOf(event: AgentProgressEvent): Line | null {
       return ['info', `[Agent] 轮次 ${event.turns || 0}/${event.maxTurns || '?'}`];
     case 'api_call':
       return ['info', '[Agent] API 调用中', { turns: event.turns, model: event.model }];
-    case 'api_waiting':
-      return ['warn', '[Agent] API 等待数据(可能挂死)', { waited: event.waited, turns: event.turns }];
+    case 'api_waiting': {
+      const { waited, turns, tries, reason } = event;
+      return ['warn', '[Agent] 模型服务没有回应', { waited, turns, tries, reason }];
+    }
     case 'tool_start':
       return ['info', `[Agent] 工具开始: ${event.toolName}`, event.args];
     case 'tool_complete': {

@@ -32,12 +32,15 @@ export class ModelClient {
   async stream(call: ModelCall, { signal, idleMs, ...listeners }: StreamOptions = {}): Promise<ModelReply> {
     const silence = new AbortController();
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const onActivity = (): void => {
+    const wait = (): void => {
       clearTimeout(timer);
       if (idleMs) timer = setTimeout(() => silence.abort(new ModelSilence(idleMs)), timerMs(idleMs));
+    };
+    const onActivity = (): void => {
+      wait();
       listeners.onActivity?.();
     };
-    onActivity();
+    wait();
     const either = signal ? AbortSignal.any([signal, silence.signal]) : silence.signal;
     try {
       const body = { ...call.body, stream: true };

@@ -40,6 +40,7 @@ export interface AgentRunResult {
   elapsedTime: number;
   summary?: string;
   filesChanged?: FileChangeSummary;
+  retried?: true; // the model's service was asked again and again in vain
 }
 export interface AgentConfirmAnswer {
   confirmed: boolean;
