@@ -2,6 +2,7 @@ import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
 import type { EventStreamParser, ServerEvent } from '../../../base/net/shared/event-stream';
 import { readLimited } from '../../../base/net/shared/read-limited';
+import { locationOf } from '../../../base/net/shared/redirect';
 import type { TransportEvents } from './transport';
 
 /** Asking again would bring the same. */
@@ -38,7 +39,7 @@ export async function fetchWithin(fetchImpl: typeof fetch, address: string, init
   let url = new URL(address);
   for (let hops = 0; ; hops++) {
     const response = await fetchImpl(url.href, { ...init, redirect: 'manual' });
-    const location = response.headers.get('location');
+    const location = locationOf(response);
     if (![301, 302, 303, 307, 308].includes(response.status) || !location) return response;
     void response.body?.cancel();
     const next = new URL(location, url);

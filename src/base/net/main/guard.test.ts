@@ -140,6 +140,37 @@ test('redirects are followed by hand, each through the same gate', async () => {
   expect((await safeFetch('http://news.test', options)).status).toBe(304);
 });
 
+test('a redirect may be written in Chinese', async () => {
+  const location = Buffer.from('/新茶').toString('latin1');
+  answer.mockImplementationOnce((_request, response) => response.writeHead(302, { location }).end());
+  answer.mockImplementationOnce((request, response) => response.end(request.url));
+  expect(await (await safeFetch('http://news.test', { network: network() })).text()).toBe('/%E6%96%B0%E8%8C%B6');
+});
+
+test('cookies come along within one chain of redirects, each to where it belongs', async () => {
+  const sent: (string | undefined)[] = [];
+  const lead = (location: string, ...cookies: string[]) =>
+    answer.mockImplementationOnce((request, response) => {
+      sent.push(request.headers.cookie);
+      response.writeHead(302, { location, 'Set-Cookie': cookies }).end();
+    });
+  names['www.news.test'] = names['news.test']!;
+  lead(
+    '/',
+    'seen=1; Expires=Wed, 01 Jan 2120 00:00:00 GMT',
+    'wide=a=b; Domain=.news.test; Path=/',
+    'odd=1; Domain=else.test',
+  );
+  lead('http://www.news.test/', 'seen=; Max-Age=0');
+  lead('http://news.test/');
+  answer.mockImplementationOnce((request, response) => response.end(request.headers.cookie));
+  const options = { network: network() };
+  expect(await (await safeFetch('http://news.test', options)).text()).toBe('wide=a=b');
+  expect(sent).toEqual([undefined, 'seen=1; wide=a=b', 'wide=a=b']);
+  answer.mockImplementationOnce((request, response) => response.end(request.headers.cookie ?? 'none'));
+  expect(await (await safeFetch('http://news.test', options)).text()).toBe('none');
+});
+
 test('one limit counts for all, also for a body that never ends; a dead server is an ordinary failure', async () => {
   answer.mockImplementationOnce((_request, response) => response.write('x'));
   const response = await safeFetch('http://news.test', { network: network(), timeoutMs: 200 });

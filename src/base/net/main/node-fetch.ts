@@ -17,12 +17,16 @@ export const nodeFetch: AgentFetch = async (address, init) => {
     const { body, status, statusText, headers, url } = await request(address, init as NodeRequestInit);
     const isEmpty = !body || [101, 204, 205, 304].includes(status);
     const content = isEmpty ? null : webStream(body as Readable, signal);
-    const response = new Response(content, { status, statusText, headers: [...headers] });
+    const response = new Response(content, { status, statusText, headers: linesOf(headers.raw()) });
     return Object.defineProperty(response, 'url', { value: url });
   } catch (error) {
     throw signal?.aborted ? signal.reason : causeOf(error);
   }
 };
+
+/** One line for each cookie: their texts hold commas. */
+const linesOf = (headers: Record<string, string[]>): [string, string][] =>
+  Object.entries(headers).flatMap(([name, values]) => values.map((value): [string, string] => [name, value]));
 
 /** The system's own reason, without the address that may hold a key. */
 function causeOf(error: unknown): unknown {

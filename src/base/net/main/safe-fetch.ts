@@ -3,7 +3,9 @@ import { Agent as SecureAgent } from 'node:https';
 import type { Socket } from 'node:net';
 import { type ConnectionOptions, connect as connectSecurely } from 'node:tls';
 import { timerMs } from '../../data/shared/timers';
+import { locationOf } from '../shared/redirect';
 import { connectSafely, type GuardNetwork, parseSafeUrl, refuse } from './address-guard';
+import { ChainCookies } from './chain-cookies';
 import { nodeFetch } from './node-fetch';
 import { findRefresh } from './page-refresh';
 
@@ -24,13 +26,15 @@ export async function safeFetch(rawUrl: string, options: SafeFetchOptions = {}):
   const { headers, timeoutMs = 60_000, maxRedirects = 5, beforeHop, network } = options;
   const limit = AbortSignal.timeout(timerMs(timeoutMs));
   const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
+  const cookies = new ChainCookies();
   let url = parseSafeUrl(rawUrl);
   for (let left = maxRedirects; ; left--) {
     await beforeHop?.(url);
-    const response = await guardedFetch(url, { headers, signal }, network);
+    const response = await guardedFetch(url, { headers: { ...headers, ...cookies.headerFor(url) }, signal }, network);
+    cookies.keep(url, response);
     const isRedirect = response.status >= 300 && response.status < 400;
     const { answer, location } = isRedirect
-      ? { answer: response, location: response.headers.get('location') }
+      ? { answer: response, location: locationOf(response) }
       : await findRefresh(response);
     if (!location) return answer;
     await answer.body?.cancel();

@@ -2,6 +2,7 @@ import { createWriteStream } from 'node:fs';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
+import { locationOf } from '../../../../base/net/shared/redirect';
 
 interface DownloadOptions {
   fetch: typeof fetch;
@@ -43,7 +44,7 @@ async function request(address: URL, path: string, options: DownloadOptions): Pr
   try {
     const { signal } = silence;
     const response = await fetch(address, { headers: { 'User-Agent': BROWSER }, redirect: 'manual', signal });
-    const location = response.headers.get('location');
+    const location = locationOf(response);
     if (response.status !== 200) {
       await response.body?.cancel();
       if (response.status >= 300 && response.status < 400 && location) return new URL(location, address);

@@ -47,6 +47,19 @@ const webp: Reader = (data) => {
   return layouts[textAt(data, 12, 4)]?.() ?? null;
 };
 
+const TYPES: readonly [type: string, start: RegExp][] = [
+  ['image/png', /^\u0089PNG/],
+  ['image/jpeg', /^\u00ff\u00d8\u00ff/],
+  ['image/gif', /^GIF8/],
+  ['image/webp', /^RIFF.{4}WEBP/s],
+];
+
+/** The type of an image that vision models take, by its first bytes; null for all others. */
+export function imageType(bytes: Uint8Array): string | null {
+  const start = String.fromCharCode(...bytes.subarray(0, 12));
+  return TYPES.find(([, signature]) => signature.test(start))?.[0] ?? null;
+}
+
 /** Width and height from an image's first bytes; null for what isn't known. */
 export function imageSize(bytes: Uint8Array): ImageSize | null {
   const data = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);

@@ -8,7 +8,7 @@ import type { ExtractedArticle, FetchedImage, Success, WebSearchResult } from '.
 import type { MainContext } from '../../../../shell/start/main/context';
 import type { ToolContext } from '../../main/context';
 import { extractPage } from './article-extractor';
-import { imageSize } from './image-size';
+import { imageSize, imageType } from './image-size';
 import { loadPage, readLoaded } from './load-page';
 import { PAGE_HEADERS, type WebFetchResult, WebFetchTool } from './web-fetch-tool';
 import { WebSearchTool } from './web-search-tool';
@@ -23,7 +23,7 @@ const MAX_IMAGE_BYTES = 10 * 1024 * 1024;
 /** Of the shorter side; smaller pictures are icons. */
 const MIN_IMAGE_PX = 300;
 
-const IMAGE_HEADERS = { ...PAGE_HEADERS, Accept: 'image/avif,image/webp,image/apng,image/*,*/*;q=0.8' };
+const IMAGE_HEADERS = { ...PAGE_HEADERS, Accept: 'image/webp,image/png,image/jpeg,image/gif' };
 
 /** Where the channels' tools find the user's settings, and for tests another web. */
 export interface WebAccess {
@@ -84,9 +84,9 @@ async function fetchImage(url: string, network?: GuardNetwork): Promise<FetchedI
   const response = await fetchOk(url, IMAGE_HEADERS, IMAGE_MS, network);
   const { bytes, cut } = await readLimited(response, MAX_IMAGE_BYTES);
   if (cut) throw new Error('图片超过 10MB，已跳过');
+  const mediaType = imageType(bytes);
+  if (!mediaType) throw new Error('不是 JPG、PNG、WebP 或 GIF 图片，已跳过');
   const size = imageSize(bytes);
   if (size && Math.min(size.width, size.height) < MIN_IMAGE_PX) throw new Error(`小图（<${MIN_IMAGE_PX}px）已跳过`);
-  const type = (response.headers.get('content-type') ?? '').split(';', 1)[0]!.trim().toLowerCase();
-  const mediaType = /^image\/(png|jpeg|jpg|webp|gif)$/.test(type) ? type : 'image/jpeg';
   return { dataUrl: `data:${mediaType};base64,${Buffer.from(bytes).toString('base64')}`, mediaType };
 }

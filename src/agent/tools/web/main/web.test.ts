@@ -32,6 +32,8 @@ const png = (width: number, height: number, size = 24): Uint8Array => {
   return bytes;
 };
 
+const PHOTO = Buffer.from([0xff, 0xd8, 0xff, 0xe0]);
+const NO_IMAGE = '不是 JPG、PNG、WebP 或 GIF 图片，已跳过';
 const ARTICLE = `<title>桥</title><h1>桥开了</h1><p>${'桥今天早上开了。'.repeat(30)}</p><img src="/bridge.jpg"><img src="/logo.png">`;
 
 let web: TestWeb;
@@ -56,6 +58,8 @@ beforeAll(async () => {
     'news.example/big.png': typed('image/png', png(900, 900)),
     'news.example/icon.png': typed('image/png', png(200, 800)),
     'news.example/huge.png': typed('image/png', png(900, 900, 10 * 1024 * 1024 + 1)),
+    'news.example/photo': typed('image/jpg', PHOTO),
+    'news.example/new-photo': typed('image/jpeg', '\0\0\0\u0018ftypavif'),
     'news.example/drawing': typed('image/svg+xml; charset=utf-8', '<svg/>'),
   });
   const bridge = { handle: (channel: string, handler: never) => Object.assign(handlers, { [channel]: handler }) };
@@ -87,7 +91,11 @@ test.each<[url: string, mode: string | undefined, expected: unknown]>([
       imageUrls: ['http://news.example/bridge.jpg'],
     },
   ],
-  ['http://news.example/drawing', 'image', { mediaType: 'image/jpeg', dataUrl: 'data:image/jpeg;base64,PHN2Zy8+' }],
+  [
+    'http://news.example/photo',
+    'image',
+    { mediaType: 'image/jpeg', dataUrl: `data:image/jpeg;base64,${PHOTO.toString('base64')}` },
+  ],
 ])('%s as %s', async (url, mode, expected) => {
   expect(await read(url, mode)).toEqual({ success: true, result: expected });
 });
@@ -103,6 +111,9 @@ test.each<[url: string, mode: string | undefined, error: string]>([
   ['http://news.example/rule', undefined, '安全规则拒绝访问该域名：不去那里。如需调整请到 设置 → 安全审计 修改规则。'],
   ['http://news.example/icon.png', 'image', '小图（<300px）已跳过'],
   ['http://news.example/huge.png', 'image', '图片超过 10MB，已跳过'],
+  ['http://news.example/drawing', 'image', NO_IMAGE],
+  ['http://news.example/new-photo', 'image', NO_IMAGE],
+  ['http://news.example/', 'image', NO_IMAGE],
 ])('%s as %s fails', async (url, mode, error) => {
   expect(await read(url, mode)).toMatchObject({ success: false, error });
   expect(web.asked).not.toContain('GET forbidden.example/');
