@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import type { AuditFields } from '../../security/main/ledger/audit-log';
+import { guardFromContext } from '../../security/main/path-guard';
 import { hasSecretFileBelow } from '../../security/main/secret-search';
 import { judgeReadOnly } from '../../security/shared/read-only';
 import type { ToolContext } from '../../tools/main/context';
@@ -52,9 +53,9 @@ export class Gate {
     // Refused arguments change nothing: the tool says so itself.
     if (toolContext.toolRegistry.get(name)?.validateArgs(args)) return { args, release() {} };
     let targets = await targetPaths(name, args, toolContext);
-    const unwritable = await this.refusalOfText(name, args, targets);
-    if (unwritable) return { instead: { success: false, error: unwritable, data: null } };
     const verdict = await this.judge(name, args, targets);
+    const unwritable = verdict.action === 'refuse' ? null : await this.refusalOfText(name, args, targets);
+    if (unwritable) return { instead: { success: false, error: unwritable, data: null } };
     if (verdict.action !== 'run') {
       const instead = await this.refuseOrAsk(name, args, verdict, signal);
       signal.throwIfAborted();
@@ -91,7 +92,8 @@ export class Gate {
   needsConfirmation(name: string, input: unknown): boolean {
     const { judge, settings, toolContext } = this.options;
     const args = recordOf(input);
-    const targets = namedTargets(name, args, toolContext.workDir).map(realTarget);
+    const guard = guardFromContext(toolContext);
+    const targets = namedTargets(name, args, toolContext.workDir).map((target) => realTarget(target, guard));
     return judge.verdict(name, args, targets, true, settings()).action !== 'run';
   }
 

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { RuleCategory, SecurityLevel, SecurityRule } from '../../../shell/bridge/shared/types';
 import type { SessionGrants } from '../../../shell/store/shared/records';
+import { PathGuard } from '../../security/main/path-guard';
 import { CATEGORIES, rulesOfLevel } from '../../security/main/rules/presets';
 import { RuleEngine } from '../../security/main/rules/rule-engine';
 import { namedTargets, realTarget } from '../../tools/main/target-paths';
@@ -37,7 +38,8 @@ function judge(tool: string, args: Record<string, unknown>, setting: Setting) {
   });
   const engine = new RuleEngine(Object.fromEntries(sections));
   const settings: JudgeSettings = { grants, requireConfirmWrite: !auto, requireConfirmExec: !auto, headless };
-  const targets = namedTargets(tool, args, workDir).map(realTarget);
+  const guard = new PathGuard({ workDir, appDataDir });
+  const targets = namedTargets(tool, args, workDir).map((target) => realTarget(target, guard));
   const judged = new Judge({ workDir, appDataDir, rules: () => engine, onCacheHit() {}, platform: 'linux' });
   return judged.verdict(tool, args, targets, showsSecrets, settings);
 }

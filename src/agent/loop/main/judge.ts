@@ -69,8 +69,8 @@ export class Judge {
   private namesDenied(command: string, platform: string): boolean {
     return wordsAsPaths(command, platform).some((word) => {
       const path = this.guard.resolveCommandPath(word);
-      if (path === null || !(word.includes('/') || existsSync(path))) return false;
-      return this.checkTarget(path, 'read').allowed && this.ruleFor('file', path)?.action === 'deny';
+      if (path === null || !this.checkTarget(path, 'read').allowed) return false;
+      return (word.includes('/') || existsSync(path)) && this.ruleFor('file', path)?.action === 'deny';
     });
   }
 
@@ -91,7 +91,7 @@ export class Judge {
   private pathsOfCommand(command: string, platform: string): TargetPath[] {
     return pathsOfCommand(command, platform).flatMap(({ path, operation }) => {
       const resolved = this.guard.resolveCommandPath(path);
-      return resolved === null ? [] : [realTarget({ path: resolved, operation })];
+      return resolved === null ? [] : [realTarget({ path: resolved, operation }, this.guard)];
     });
   }
 

@@ -130,3 +130,48 @@ test('Windows has folders, switches and variables of its own', () => {
   const refused = ['del %TEMP%\\x', 'type c:\\windows\\win.ini', 'copy a.txt ~\\b.txt', 'type .env'];
   expect(refused.filter((command) => windows.scanCommand(command).allowed)).toEqual([]);
 });
+
+test('on Windows nobody looks for a path on another machine, but where the workspace lies on it', () => {
+  const looked: string[] = [];
+  const realPath = (path: string): string => {
+    looked.push(path);
+    return path;
+  };
+  const files = { realPath, isLink: () => false };
+  const at = (workDir: string) =>
+    new PathGuard({ platform: 'win32', env: {}, files, workDir, homeDir: null, execDir: null, resourcesDir: null });
+  const local = at('D:\\Work');
+  looked.length = 0;
+  const foreign = [
+    '\\\\host\\share\\a.txt',
+    '//host/share',
+    '/\\host\\share',
+    '\\\\?\\UNC\\host\\share\\a',
+    '\\\\.\\pipe\\x',
+  ];
+  for (const path of foreign) {
+    const refusal = { allowed: false, level: 'blocked', reason: expect.stringContaining('另一台电脑') };
+    expect([local.check(path, 'read'), local.checkEntry(path, 'delete')], path).toMatchObject([refusal, refusal]);
+  }
+  const commands = [
+    'dir \\\\host',
+    'type "\\\\host\\share\\a.txt"',
+    'type <//host/share/a',
+    'dir & copy a.txt \\\\host\\share\\',
+  ];
+  expect(commands.filter((command) => local.scanCommand(command).allowed)).toEqual([]);
+  expect(looked).toEqual([]);
+  expect(local.check('\\\\?\\D:\\x', 'read').allowed).toBe(true);
+  const shared = at('\\\\Server\\team\\project');
+  const there = ['//server/team/project/a.txt', '\\\\server\\team\\other', '\\\\server\\private\\a.txt'];
+  expect(there.map((path) => shared.getAccessLevel(path).level)).toEqual(['full', 'read_only', 'blocked']);
+});
+
+test('protected names hold in any letter case where the disk takes them for one', () => {
+  const files = { realPath: (path: string) => path, isLink: () => false };
+  const names = ['MCP-config.json', 'Security/rules.json', 'notes.md'];
+  const levels = (platform: string) =>
+    names.map((name) => new PathGuard({ platform, files, appDataDir: '/data' }).getAccessLevel(`/data/${name}`).level);
+  expect(levels('darwin')).toEqual(['read_only', 'read_only', 'read_write']);
+  expect(levels('linux')).toEqual(['read_write', 'read_write', 'read_write']);
+});

@@ -53,6 +53,9 @@ const AGENT_READ_ONLY = [
   'data/workspaceTrust.json',
 ];
 
+/** Windows signs the user in at the other machine for as little as a look. `\\\\?\\C:\\` is a disk of this one. */
+const ON_OTHER_MACHINE = /^[\\/]{2,}(?![.?][\\/][a-z]:)[^\\/\s]/i;
+
 let auditHook: ((decision: PathDecision) => void) | null = null;
 
 /** Hears every decision of every guard. One for the whole process. */
@@ -69,6 +72,8 @@ export class PathGuard {
   private readonly files: FileLookup | undefined;
   private readonly workDir: string | null;
   private readonly appDataDir: string | null;
+  /** Those of other machines on which the user's own folders lie. */
+  private readonly ownShares: readonly string[];
   /** Nobody reads or writes below them. */
   readonly blockedDirs: readonly string[];
   private readonly silent: boolean;
@@ -83,6 +88,8 @@ export class PathGuard {
     this.homeDir = options.homeDir === undefined ? homedir() : options.homeDir;
     this.workDir = this.rootOf(options.workDir);
     this.appDataDir = this.rootOf(options.appDataDir);
+    const roots = [options.workDir, this.workDir, options.appDataDir, this.appDataDir].map((folder) => folder ?? '');
+    this.ownShares = roots.filter((folder) => ON_OTHER_MACHINE.test(folder)).map((folder) => this.shareOf(folder));
     this.blockedDirs = this.buildBlockedDirs(options);
   }
 
@@ -106,8 +113,9 @@ export class PathGuard {
   private decide(rawPath: unknown, canonicalPath: string | null, op: FileOperation): PathCheck {
     const level = canonicalPath === null ? 'blocked' : this.levelOf(canonicalPath);
     if (canonicalPath === null) {
-      this.report({ path: String(rawPath), level, op, allowed: false, reason: 'unresolvable-path' });
-      return { allowed: false, level, canonicalPath, ...denialOf(op, 'unresolvable-path') };
+      const reason = this.isElsewhere(rawPath) ? 'other_machine' : 'unresolvable-path';
+      this.report({ path: String(rawPath), level, op, allowed: false, reason });
+      return { allowed: false, level, canonicalPath, ...denialOf(op, reason) };
     }
     const allowed = OP_REQUIREMENTS[op]?.includes(level) ?? false;
     const reason = allowed ? null : (this.blockedReason(canonicalPath) ?? level);
@@ -154,7 +162,7 @@ export class PathGuard {
   }
 
   private absolute(path: string): string {
-    return this.path.resolve(this.workDir ?? '', path);
+    return this.isElsewhere(path) ? path : this.path.resolve(this.workDir ?? '', path);
   }
 
   private report(decision: PathDecision): void {
@@ -167,16 +175,28 @@ export class PathGuard {
   }
 
   private rootOf(folder: string | null | undefined): string | null {
-    return folder ? (this.resolveReal(folder) ?? this.path.resolve(folder)) : null;
+    return folder ? (resolveRealPath(folder, this.files, this.path) ?? this.path.resolve(folder)) : null;
   }
 
   private resolveReal(path: unknown): string | null {
-    return resolveRealPath(path, this.files, this.path);
+    return this.isElsewhere(path) ? null : resolveRealPath(path, this.files, this.path);
+  }
+
+  /** Told by its text alone. */
+  private isElsewhere(path: unknown): boolean {
+    if (this.platform !== 'win32' || typeof path !== 'string') return false;
+    const isRemote = [path, this.path.resolve(path)].some((text) => ON_OTHER_MACHINE.test(text));
+    return isRemote && !this.ownShares.includes(this.shareOf(path));
+  }
+
+  private shareOf(path: string): string {
+    return this.path.parse(this.path.resolve(path)).root.toLowerCase();
   }
 
   private isInside(target: string, base: string | null): boolean {
     if (!base) return false;
-    const [inner, outer] = this.platform === 'win32' ? [target.toLowerCase(), base.toLowerCase()] : [target, base];
+    const ignoresCase = this.platform === 'win32' || this.platform === 'darwin';
+    const [inner, outer] = ignoresCase ? [target.toLowerCase(), base.toLowerCase()] : [target, base];
     const folder = outer.replace(/(?<=.)[\\/]+$/, '');
     return inner === folder || folder === this.path.sep || inner.startsWith(folder + this.path.sep);
   }

@@ -17,7 +17,8 @@ export const OP_REQUIREMENTS: Readonly<Record<FileOperation, readonly AccessLeve
 
 export const OP_LABELS: Readonly<Record<FileOperation, string>> = { read: '读取', write: '写入', delete: '删除' };
 
-export type DenialReason = 'env_file' | 'ssh_dir' | 'system_or_app_dir' | 'unresolvable-path' | AccessLevel;
+export type DenialReason =
+  'env_file' | 'ssh_dir' | 'system_or_app_dir' | 'other_machine' | 'unresolvable-path' | AccessLevel;
 
 interface Denial {
   reason: string;
@@ -36,6 +37,10 @@ const BLOCKED = {
   system_or_app_dir: {
     reason: '该路径属于系统保护目录或Lorwen应用自身的安装/运行目录，禁止任何读写删操作',
     suggestion: '请改用工作区内的路径；如确需操作该位置，请让用户手动处理',
+  },
+  other_machine: {
+    reason: '这个路径在另一台电脑上，Windows 只要去找它，就会把用户的登录信息交给那台电脑',
+    suggestion: '请让用户先把需要的文件复制到工作区，再接着做',
   },
 } satisfies Record<string, Denial>;
 

@@ -13,8 +13,9 @@ export const guardedPath = (context: ToolContext, path: string, operation: FileO
 export function guardedEntry(context: ToolContext, path: string): string {
   const { workDir } = context;
   const named = resolve(workDir, path);
+  const entry = guardFromContext(context).assertEntry(named, 'delete');
   const isLink = lstatSync(named, { throwIfNoEntry: false })?.isSymbolicLink() && named !== resolve(workDir);
   if (!isLink && resolveRealPath(named) === resolveRealPath(workDir))
     throw new Error('不能删除或移动整个工作区，请指定其中的文件或文件夹');
-  return guardFromContext(context).assertEntry(named, 'delete');
+  return entry;
 }

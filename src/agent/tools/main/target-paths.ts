@@ -3,6 +3,7 @@ import { basename, dirname, join, relative, resolve } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { isPathInside } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
+import { guardFromContext, type PathGuard } from '../../security/main/path-guard';
 import type { FileOperation } from '../../security/shared/command-paths';
 import { getToolMeta } from '../shared/tool-meta';
 import type { ToolContext } from './context';
@@ -26,7 +27,8 @@ export async function targetPaths(tool: string, args: JsonRecord, context: ToolC
   const known = context.toolRegistry.get(tool);
   const given = known?.coerceArgs(args) ?? args;
   const named = known?.targets ? await known.targets(given, context) : namedTargets(tool, given, context.workDir);
-  const real = named.map(realTarget);
+  const guard = guardFromContext(context);
+  const real = named.map((target) => realTarget(target, guard));
   const gone = real.find((target) => target.operation === 'delete' && !target.withFolder);
   // What lies elsewhere, or is the workspace itself, is refused by its own path: nobody counts the files of a whole disk.
   const workDir = resolveRealPath(context.workDir) ?? context.workDir;
@@ -57,12 +59,11 @@ export function namedTargets(tool: string, args: JsonRecord, workDir: string): T
   ];
 }
 
-export function realTarget({ path, ...target }: TargetPath): TargetPath {
-  const real =
-    target.operation === 'delete'
-      ? join(resolveRealPath(dirname(path)) ?? dirname(path), basename(path))
-      : resolveRealPath(path);
-  return { ...target, path: real ?? path };
+/** `guard` knows which paths may be looked up at all; others stay as they are, to be refused. */
+export function realTarget({ path, ...target }: TargetPath, guard: PathGuard): TargetPath {
+  const realPath = (place: string): string => guard.getAccessLevel(place).canonicalPath ?? place;
+  const isEntry = target.operation === 'delete';
+  return { ...target, path: isEntry ? join(realPath(dirname(path)), basename(path)) : realPath(path) };
 }
 
 /** All files and links at any depth; none below what is no folder, or can't be listed. */

@@ -45,7 +45,7 @@ export const PackageInstallTool = toolClass({
     required: ['action'],
   },
   async implementation(args, context) {
-    const folder = projectFolder(context.workDir, args.path);
+    const folder = projectFolder(context, args.path);
     if (args.global)
       return failure('package_install 只管项目里的依赖，不做全局安装', {
         hint: '确实需要全局安装时，请用 bash 运行安装命令，由用户确认',

@@ -45,7 +45,7 @@ export const TestRunnerTool = toolClass({
     },
   },
   async implementation(args, context) {
-    const folder = projectFolder(context.workDir, args.path);
+    const folder = projectFolder(context, args.path);
     const choice = { file: args.test_file ?? '', name: args.test_name ?? '', coverage: args.coverage === true };
     const refusal = validateTestFile(choice.file) ?? validateArg(choice.name, 'test_name');
     if (refusal) return failure(refusal);
