@@ -41,7 +41,8 @@ export function findArticle({ blocks }: PageTree): Article | null {
   return { block: start, without: choice.without, bare: choice.bare };
 }
 
-const isNeverRead = ({ leftover }: Block): boolean => leftover === 'comments' || leftover === 'machine';
+const isNeverRead = ({ leftover }: Block): boolean =>
+  leftover === 'comments' || leftover === 'machine' || leftover === 'signs';
 
 function isInside(block: Block, outer: Block): boolean {
   for (let at: Block | null = block; at; at = at.parent) if (at === outer) return true;
@@ -57,14 +58,19 @@ function findLeftovers(blocks: readonly Block[]): Set<Block> {
     outermost.reduce((sum, { plain }) => sum + plain, 0) >= half &&
     !blocks.some(({ tag, plain, leftover }) => tag === 'article' && plain >= MUCH && !leftover);
   return new Set(
-    blocks.filter(({ leftover, plain }) => {
+    blocks.filter((block) => {
+      const { leftover, plain } = block;
       if (!leftover) return false;
       if (leftover === 'machine') return true;
+      if (leftover === 'signs') return !holdsWords(block);
       if (leftover === 'comments') return !isThread;
       return (plain < half || plain === 0) && (leftover !== 'name' || plain < SMALL);
     }),
   );
 }
+
+const holdsWords = (block: Block): boolean =>
+  block.parts.some((part) => (typeof part === 'string' ? /\p{L}/u.test(part) : isBlock(part) && holdsWords(part)));
 
 type Amounts = ReadonlyMap<Block, { plain: number; linked: number }>;
 

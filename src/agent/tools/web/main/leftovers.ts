@@ -1,18 +1,17 @@
 /**
- * What a reader leaves out of a page. `machine`: never shown as text to read. `comments`: of the page's readers.
+ * What a reader leaves out of a page. `machine`: never shown as text to read. `signs`: line numbers and anchors, if no
+ * words are in it. `comments`: of the page's readers.
  * `name`: only class names or an id say so, which counts for small parts alone.
  */
-export type Leftover = 'machine' | 'part' | 'name' | 'comments';
+export type Leftover = 'machine' | 'signs' | 'part' | 'name' | 'comments';
 
 const PART_TAGS = new Set(['nav', 'aside', 'form', 'dialog']);
 const PART_ROLES = new Set(['navigation', 'menu', 'menubar', 'complementary', 'search', 'dialog', 'alertdialog']);
 
 const named = (words: string): RegExp => new RegExp(`(?:^|[\\s_-])(?:${words})(?=$|[\\s_-])`, 'i');
 
-const MACHINE_NAMES = named(
-  'gutter|linenos?|line-?numbers?|pre-numbering|sr-only|visually-?hidden|screen-reader-text|' +
-    'skip-?link|show-on-focus|header-?(?:link|anchor)|mw-editsection',
-);
+const MACHINE_NAMES = named('sr-only|visually-?hidden|screen-reader-text|skip-?link|show-on-focus|mw-editsection');
+const SIGN_NAMES = named('gutter|linenos?|line-?numbers?|pre-numbering|header-?(?:link|anchor)');
 const COMMENT_NAMES = named('comments?|disqus|pinglun');
 const PART_NAMES = named(
   'nav|navbar|navigation|topbar|masthead|site-?header|menus?|breadcrumbs?|crumbs?|toc|pagination|pager|' +
@@ -43,6 +42,7 @@ export function leftoverOf(
   const isChapter = /^h[1-6]$/.test(tag) || (id !== '' && isInArticle());
   const names = (isChapter ? classes : `${classes} ${id}`).replace(STATES, '').replace(/([a-z])([A-Z])/g, '$1-$2');
   if (MACHINE_NAMES.test(names)) return 'machine';
+  if (SIGN_NAMES.test(names)) return 'signs';
   if (COMMENT_NAMES.test(names)) return tag === 'span' ? null : 'comments';
   if (PART_TAGS.has(tag) || PART_ROLES.has(role ?? ''))
     return tag === 'aside' && REMARK_NAMES.test(names) ? null : 'part';

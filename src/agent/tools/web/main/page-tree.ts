@@ -19,6 +19,8 @@ export interface Block {
   readonly parent: Block | null;
   readonly leftover: Leftover | null;
   readonly parts: Part[];
+  /** Of a table's cell: how far it reaches. */
+  readonly covers: { columns: number; rows: number };
   /** Characters outside and inside of links, with those of all blocks within. */
   plain: number;
   linked: number;
@@ -73,6 +75,9 @@ const MARKS: Readonly<Record<string, readonly [Mark, Mark]>> = {
 const LINK: Mark = { open: '[' };
 export const LINE_END: Mark = {};
 
+/** What is raised and no mere remark: 10^5 isn't 105. */
+const POWER = /^\s*(?:[+−–-]|[(（]?\d|[a-z]\s*$)/i;
+
 /** Deeper elements count as part of the last one: broken pages nest without end. */
 const MAX_DEPTH = 250;
 
@@ -93,6 +98,8 @@ class TreeBuilder {
   private codeFrom = -1;
   private titleFrom = -1;
   private link: OpenElement | null = null;
+  /** A raised text has begun, and none of its words were read yet. */
+  private isRaised = false;
 
   get depth(): number {
     return this.open.length;
@@ -115,7 +122,7 @@ class TreeBuilder {
   private enter(tag: string, attributes: Record<string, string>, element: OpenElement): void {
     const named = leftoverOf(tag, attributes, () => this.isInArticle());
     // What code calls a comment is part of it.
-    const leftover = this.codeFrom < 0 || named === 'machine' ? named : null;
+    const leftover = this.codeFrom < 0 || named === 'machine' || named === 'signs' ? named : null;
     if (leftover || BLOCK_TAGS.has(tag)) {
       const parent = this.block;
       this.block = element.block = newBlock(tag, attributes, parent, leftover);
@@ -123,6 +130,8 @@ class TreeBuilder {
       this.blocks.push(this.block);
     }
     if (this.codeFrom >= 0) return;
+    // A raised link is a footnote's.
+    this.isRaised = tag === 'sup' ? !this.endsWithSpace() : this.isRaised && tag !== 'a';
     if (tag === 'pre') this.codeFrom = this.depth - 1;
     else if (tag === 'a' && attributes.href) {
       // A link ends where the next one begins, whether it was closed or not.
@@ -144,6 +153,11 @@ class TreeBuilder {
     return false;
   }
 
+  private endsWithSpace(): boolean {
+    const last = this.block.parts.at(-1) ?? ' ';
+    return typeof last === 'string' && last.endsWith(' ');
+  }
+
   private addPicture(attributes: Record<string, string>): void {
     const source = Object.keys(attributes).find((name) => name === 'src' || name.endsWith('-src'));
     if (source && attributes[source]) this.block.parts.push({ picture: attributes[source] });
@@ -153,6 +167,7 @@ class TreeBuilder {
     const element = VOID.has(tag) ? undefined : this.open.pop();
     if (!element) return;
     const { depth } = this;
+    this.isRaised = false;
     if (this.unreadFrom === depth) this.unreadFrom = -1;
     if (this.codeFrom === depth) this.codeFrom = -1;
     if (this.titleFrom === depth) this.titleFrom = -1;
@@ -164,7 +179,9 @@ class TreeBuilder {
   ontext(text: string): void {
     if (this.titleFrom >= 0) this.title += text;
     if (this.titleFrom >= 0 || this.unreadFrom >= 0) return;
-    const said = this.codeFrom >= 0 ? text : text.replace(/\s+/g, ' ');
+    const words = this.codeFrom >= 0 ? text : text.replace(/\s+/g, ' ');
+    const said = this.isRaised && POWER.test(words) ? `^${words.trimStart()}` : words;
+    this.isRaised = false;
     this.block.parts.push(said);
     if (said !== ' ') this.block[this.link ? 'linked' : 'plain'] += said.length;
   }
@@ -172,11 +189,22 @@ class TreeBuilder {
 
 function newBlock(
   tag: string,
-  { id = '', class: classes = '', role }: Record<string, string>,
+  attributes: Record<string, string>,
   parent: Block | null,
   leftover: Leftover | null,
 ): Block {
-  return { tag: role === 'main' ? 'main' : tag, id, classes, parent, leftover, parts: [], plain: 0, linked: 0 };
+  const { id = '', class: classes = '', role } = attributes;
+  const covers = coversOf(attributes);
+  return { tag: role === 'main' ? 'main' : tag, id, classes, parent, leftover, parts: [], covers, plain: 0, linked: 0 };
+}
+
+const ONE_PLACE: Block['covers'] = { columns: 1, rows: 1 };
+
+function coversOf({ colspan, rowspan }: Record<string, string>): Block['covers'] {
+  if (!colspan && !rowspan) return ONE_PLACE;
+  const count = (text = ''): number => Math.max(1, Number.parseInt(text, 10) || 1);
+  // 0 is all that are left.
+  return { columns: count(colspan), rows: rowspan === '0' ? Number.POSITIVE_INFINITY : count(rowspan) };
 }
 
 /** Beyond some depth elements hold nothing: the parser's own list of open ones would cost time by the square. */

@@ -1,5 +1,6 @@
 import type { Article } from './article';
 import { BLOCK_TAGS, type Block, isBlock, LINE_END, type Part } from './page-tree';
+import { type Cell, gridOf } from './table-grid';
 
 /** Puts words, marks and line breaks together: white space collapses, and marks stand close to their words. */
 class TextWriter {
@@ -129,26 +130,24 @@ export class PageWriter {
 
   private addTable(table: Block, text: TextWriter): void {
     const rows = this.rowsOf(table);
-    if (!rows) {
+    const grid = rows && gridOf(rows.map((row) => row.map((cell) => this.cellOf(cell))));
+    if (!grid) {
       this.addParts(table, text);
       return;
     }
     for (const caption of table.parts.filter(isBlock)) if (caption.tag === 'caption') this.addBlock(caption, text);
-    const columns = Math.max(...rows.map((row) => row.length));
-    rows.forEach((row, i) => {
-      const cells = row.map((cell) =>
-        this.textOf(cell)
-          .replace(/\s+/g, ' ')
-          .replaceAll('|', this.isPlain ? '|' : '\\|')
-          .trim(),
-      );
-      while (cells.length < columns) cells.push('');
+    grid.forEach((cells, i) => {
       text.break(1);
       text.put(this.isPlain ? cells.join(' | ') : `| ${cells.join(' | ')} |`);
       if (i > 0 || this.isPlain) return;
       text.break(1);
-      text.put(`|${' --- |'.repeat(columns)}`);
+      text.put(`|${' --- |'.repeat(cells.length)}`);
     });
+  }
+
+  private cellOf(block: Block): Cell {
+    const text = this.textOf(block).replace(/\s+/g, ' ').trim();
+    return { text: this.isPlain ? text : text.replaceAll('|', '\\|'), ...block.covers };
   }
 
   /** The cells of a table that holds data; null when it only lays out the page. */
@@ -166,7 +165,7 @@ export class PageWriter {
         return collect(part);
       });
     const isData = collect(table) && rows.length > 1 && rows.some((row) => row.length > 1);
-    return isData ? rows.filter((row) => row.length > 0) : null;
+    return isData ? rows : null;
   }
 }
 

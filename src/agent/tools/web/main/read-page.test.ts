@@ -48,6 +48,18 @@ test.each([
     '<figure class="highlight"><table><tr><td class="gutter"><pre>1\n2</pre></td><td class="code"><pre>if (a)\n  b()</pre></td></tr></table></figure>',
     '```\nif (a)\n  b()\n```',
   ],
+  [
+    'what is only called like line numbers or anchors',
+    '<div class="ant-row gutter-16"><p>格子里的字。</p></div><pre class="line-numbers language-bash"><code>npm start</code></pre>' +
+      '<div class="language-yaml line-numbers-mode"><pre><span class="line-number">1</span>a: 1</pre></div>' +
+      '<h2><a class="header-anchor" href="#x"><span>安装步骤</span></a></h2><h3>启动<a class="header-anchor" href="#y">¶</a></h3>',
+    '格子里的字。\n\n```\nnpm start\n```\n\n```\na: 1\n```\n\n## [安装步骤](#x)\n\n## 启动',
+  ],
+  [
+    'powers, but no ordinals and footnotes',
+    '10<sup>5</sup> m<sup><i>n</i></sup> e<sup>−kt</sup> 5<sup>th</sup> 茶<sup><a href="#1">1</a></sup><p><sup>1</sup> 注</p>',
+    '10^5 m*^n* e^−kt 5th 茶[1](#1)\n\n1 注',
+  ],
   ['a long form and a long aside belong to the article', `<form>${LONG}</form><div class="share">分享</div>`, LONG],
   ['readers never do', `<div class="comments">${LONG}</div>`, ''],
 ])('%s', (_name, inner, expected) => {
@@ -80,6 +92,24 @@ test.each<[name: string, html: string, expected: string]>([
   ['an article of WeChat without its text', `<h1 id="activity-name">题</h1><p>${LONG}</p>`, ''],
 ])('a page that is %s', (_name, html, expected) => {
   expect(read(html)).toBe(expected);
+});
+
+test('merged cells keep each value under its heading', () => {
+  const table = (rows: string): string =>
+    read(article(`<table><tr>${rows.replaceAll('/', '<tr>').replaceAll('|', '<td')}</table>`)).slice(LONG.length + 5);
+  expect(
+    table('|>产地|>品种|>一级|>二级/| rowspan=2>杭州|>龙井|>900|>500/|>九曲红梅|>600|>300/| colspan=2>平均|>750|>400'),
+  ).toBe(
+    `| 产地 | 品种 | 一级 | 二级 |
+| --- | --- | --- | --- |
+| 杭州 | 龙井 | 900 | 500 |
+| 杭州 | 九曲红梅 | 600 | 300 |
+| 平均 | 平均 | 750 | 400 |`,
+  );
+  expect(table('| colspan=99>学费表/| rowspan=0>甲|>一/|>二/')).toBe(
+    '| 学费表 |  |\n| --- | --- |\n| 甲 | 一 |\n| 甲 | 二 |',
+  );
+  expect(table(`|>一|>二/${'| colspan=1000 rowspan=9999>三'.repeat(5000)}`)).toContain('三');
 });
 
 const RSS = `<?xml version="1.0"?><rss><channel><title>晨报</title><item><title>桥开了</title>
