@@ -3,8 +3,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { el } from '../../../base/dom/page/elements';
 import { registerAccounting } from '../../../life/accounting/page/register';
 import { registerBody } from '../../../life/body/page/register';
+import { registerCalendar } from '../../../life/calendar/page/register';
 import { registerGrowth } from '../../../life/growth/page/register';
 import { registerMemo } from '../../../life/memo/page/register';
+import { registerStickyNotes } from '../../../life/sticky-notes/page/register';
 import { registerStudy } from '../../../life/study/page/register';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
@@ -16,7 +18,16 @@ import type { ActionType } from './kinds';
 const NOW = new Date('2026-12-31T20:00:00');
 const TODAY = '2026-12-31';
 
-for (const register of [registerMemo, registerAccounting, registerStudy, registerBody, registerGrowth]) register();
+const FEATURES = [
+  registerMemo,
+  registerAccounting,
+  registerStudy,
+  registerBody,
+  registerGrowth,
+  registerCalendar,
+  registerStickyNotes,
+];
+for (const register of FEATURES) register();
 
 const task = (id: string, text: string, completed = false) => ({ id, text, completed, period: 'daily', createdAt: 1 });
 const diary = (id: string, date: string, content = id) => ({ id, date, content, timestamp: Date.parse(date) });
@@ -112,7 +123,7 @@ const WRITES: Record<ActionType, [fields: object, result: () => unknown, expecte
   add_sticky: [
     { title: '买菜', content: '番茄', folder_name: '厨房' },
     () => stored('stickynotes')[0],
-    { id: `sticky_${+NOW}`, title: '买菜', content: '番茄', color: 'yellow', folderId: 'f2' },
+    { title: '买菜', content: '番茄', color: 'yellow', folderId: 'f2' },
   ],
   edit_sticky: [
     { note_title: '爬山', new_title: null, new_content: '六点出发' },
@@ -137,7 +148,11 @@ const WRITES: Record<ActionType, [fields: object, result: () => unknown, expecte
     () => stored('challengeProgress').c1?.[TODAY],
     { read: true, exercise: true },
   ],
-  record_mood: [{ mood: '担心' }, () => stored('moodRecords'), [{ date: TODAY, mood: 'fear', createdAt: 1 }]],
+  record_mood: [
+    { mood: '担心' },
+    () => [stored('moodRecords'), stored('checkInData')],
+    [[{ date: TODAY, mood: 'fear', createdAt: 1 }], { [TODAY]: true }],
+  ],
   set_mbti: [{ mbti: 'INFP' }, () => stored('userData'), { mbti: 'INFP', signature: '慢慢来' }],
   set_nickname: [{ nickname: ' 阿满 ' }, () => stored('userName'), '阿满'],
   set_user_profile: [
@@ -155,8 +170,8 @@ const WRITES: Record<ActionType, [fields: object, result: () => unknown, expecte
   delete_diary: [{ date: '2026-12-30' }, () => ids('diaries'), ['petdiary_1']],
   update_diary: [
     { date: '2026-12-30', new_content: '改好了' },
-    () => stored('diaries').map(({ content }) => content),
-    ['petdiary_1', '改好了', 'd2'],
+    () => stored('diaries').filter(({ id }) => id === 'd1'),
+    [{ content: '改好了', updatedAt: +NOW }],
   ],
   delete_goal: [{ title: '三体' }, () => ids('studyGoals'), []],
   delete_sticky: [{ note_title: '爬山' }, () => ids('stickynotes'), ['s2']],
@@ -185,6 +200,28 @@ test.each(Object.entries(WRITES))('%s', (type, [fields, result, expected]) => {
   const after = result();
   if (typeof expected === 'object') expect(after).toMatchObject(expected!);
   else expect(after).toBe(expected);
+});
+
+test('a repeating task that the chat finishes comes back, and what is done stays done', () => {
+  const rent = { ...task('t3', '交房租'), period: 'monthly', dueDate: TODAY, repeat: { type: 'monthly', interval: 1 } };
+  void Store.save('tasks', [rent] as never);
+  const tell = { type: 'complete_task', text: '房租' };
+  const expected = [
+    { id: 't3', completed: true, completedAt: +NOW },
+    { completed: false, dueDate: '2027-01-31' },
+  ];
+  executeActions([tell]);
+  expect(stored('tasks')).toMatchObject(expected);
+  vi.setSystemTime(+NOW + 60_000);
+  expect(cardOf(tell)).toBe('已经完成了「交房租」');
+  executeActions([tell]);
+  expect(stored('tasks')).toMatchObject(expected);
+});
+
+test('the mood of an earlier day doesn’t make up for its missed check-in', () => {
+  executeActions([{ type: 'record_mood', mood: 'calm', date: '昨天' }]);
+  expect(stored('moodRecords').at(-1)).toMatchObject({ date: '2026-12-30', mood: 'calm' });
+  expect([stored('checkInData'), stored('currentMood')]).toEqual([{}, 'sad']);
 });
 
 test('the actions of one card build on each other, a failure stops none, and the pages follow once', () => {

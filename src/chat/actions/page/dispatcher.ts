@@ -41,7 +41,6 @@ function runAll(actions: readonly ChatAction[], now: Date): Outcome[] {
 }
 
 function refreshPages(): void {
-  followUp(() => modules.updateWelcomeData?.());
   followUp(() => modules.renderBoard?.());
   followUp(() => modules.renderTaskList?.('daily'));
   followUp(() => modules.renderSidebar?.());

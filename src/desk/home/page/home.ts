@@ -42,6 +42,7 @@ const SHOWN_KEYS: readonly StoreKey[] = [
   'tasks',
   'diaries',
   'transactions',
+  'budgets',
   'studyGoals',
   'pomodoroHistory',
   'knowledgeCards',

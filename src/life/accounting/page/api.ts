@@ -1,3 +1,4 @@
+import type { saveBudget } from './budget';
 import type * as dialog from './edit-dialog';
 import type * as transactions from './transactions';
 import type * as view from './view';
@@ -17,5 +18,7 @@ declare module '../../../shell/modules/page/modules' {
         | 'removeCustomCategory'
       >,
       Pick<typeof view, 'refreshCurrentView' | 'renderAccountingView'>,
-      Pick<typeof dialog, 'openEditModal'> {}
+      Pick<typeof dialog, 'openEditModal'> {
+    saveBudget: typeof saveBudget;
+  }
 }

@@ -2,7 +2,7 @@ import { readNumber } from '../../../base/data/shared/numbers';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { followUp, modules } from '../../../shell/modules/page/modules';
+import { modules } from '../../../shell/modules/page/modules';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
@@ -32,6 +32,15 @@ export function renderBudgetStatus(month: Month = thisMonth()): void {
   setText('budget-total', `预算 ${yuan(budget)}`);
 }
 
+/** Yuan; 0 or less removes it. Only the running month's is rewarded. */
+export function saveBudget(month: Month, amount: number): Promise<boolean> {
+  const { [month]: _, ...others } = Store.load('budgets') ?? {};
+  return keep({ budgets: amount > 0 ? { ...others, [month]: amount } : others }, () => {
+    if (amount > 0 && month === thisMonth())
+      modules.LifeSim?.addEvent('budget-category', `budget-${month}`, { month, amount });
+  });
+}
+
 export function bindBudget(): void {
   const input = byId('budget-input', HTMLInputElement)!;
   let shownMonth: Month;
@@ -42,14 +51,9 @@ export function bindBudget(): void {
     renderBudgetStatus(shownMonth);
   };
   const save = async (): Promise<void> => {
-    const month = thisMonth();
     const typed = input.value;
     const amount = readNumber(typed) ?? 0;
-    const { [month]: _, ...others } = Store.load('budgets') ?? {};
-    const reward = (): void => void modules.LifeSim?.addEvent('budget-category', `budget-${month}`, { month, amount });
-    const kept = keep({ budgets: amount > 0 ? { ...others, [month]: amount } : others }, () => amount > 0 && reward());
-    followUp(() => modules.updateWelcomeData?.());
-    if (await kept) showToast(amount > 0 ? '预算已保存' : '预算已清除', 'success');
+    if (await saveBudget(thisMonth(), amount)) showToast(amount > 0 ? '预算已保存' : '预算已清除', 'success');
     else input.value = typed;
   };
   show();

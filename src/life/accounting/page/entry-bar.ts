@@ -1,7 +1,6 @@
 import { byId, onFirstClick } from '../../../base/dom/page/elements';
 import { clearedWhen, focusEmpty, numericFilter, TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { followUp, modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -24,7 +23,6 @@ export function bindEntryBar(): TodayField {
       addTransaction(choice.type, category.value, amount.value, dateField.value, note.value),
     );
     if (!answer) return showToast('记账失败，请检查输入', 'error');
-    followUp(() => modules.updateWelcomeData?.());
     const clear = (): void => {
       amount.value = '';
       note.value = '';

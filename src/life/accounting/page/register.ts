@@ -1,5 +1,6 @@
 import { publish } from '../../../shell/modules/page/modules';
 import { registerFinancePage } from './accounting';
+import { saveBudget } from './budget';
 import { openEditModal } from './edit-dialog';
 import {
   addCustomCategory,
@@ -24,6 +25,7 @@ export function registerAccounting(): void {
   publish('getCategories', getCategories);
   publish('addCustomCategory', addCustomCategory);
   publish('removeCustomCategory', removeCustomCategory);
+  publish('saveBudget', saveBudget);
   publish('refreshCurrentView', refreshCurrentView);
   publish('renderAccountingView', renderAccountingView);
   publish('openEditModal', openEditModal);

@@ -113,7 +113,6 @@ export function deleteTransaction(id: string): boolean {
   const entry = { type: 'transaction', item: removed, label: trashLabel(removed) } as const;
   const rest = getTransactions().filter((record) => record.id !== id);
   void discard([entry], { transactions: rest }, () => modules.LifeSim?.invalidateEventsBySource('transaction', id));
-  followUp(() => modules.updateWelcomeData?.());
   return true;
 }
 

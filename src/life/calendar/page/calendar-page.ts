@@ -4,13 +4,13 @@ import { MOOD_QUOTES, randomQuote } from '../shared/quotes';
 import { initDatePicker } from './date-picker';
 import { closeDayDetail, initDayDetailPopup } from './day-detail';
 import { initMonthPicker } from './month-picker';
-import { openMoodSelectModal } from './mood-picker';
+import { celebrateCheckin, openMoodSelectModal } from './mood-picker';
 import { initTaskQuickModal, openTaskQuickModal } from './quick-task';
 import { showCalendar, shownDay, startCalendar } from './view';
 import { initYearSync } from './year-sync';
 
 export function registerCalendarPage(): void {
-  publish('CalendarInstance', { openMoodSelectModal });
+  publish('CalendarInstance', { openMoodSelectModal, celebrateCheckin });
   publish('CalendarMood', { quotes: MOOD_QUOTES, randomQuote });
   publish('openTaskQuickModal', openTaskQuickModal);
   initDatePicker();

@@ -67,7 +67,7 @@ async function choose(date: Day, key: MoodKey, { onSaved }: MoodPickerOptions): 
   if (dialog.isLeaving) return;
   const { answer: streak, kept } = keeping(() => CalendarMood.save(date, key));
   if (!(await dialog.closeWhen(kept))) return;
-  showCheckinCelebration(key, streak);
+  celebrateCheckin(key, streak);
   onSaved?.(streak);
 }
 
@@ -78,17 +78,18 @@ function streakText(streak: number): string {
   return streak >= 2 ? `已连续签到 ${streak} 天` : '';
 }
 
-function showCheckinCelebration(key: MoodKey, streak: number): void {
-  const { emoji, name } = MOODS[key];
+/** null: checked in without a mood. */
+export function celebrateCheckin(key: MoodKey | null, streak: number): void {
+  const { emoji, name } = key ? MOODS[key] : { emoji: '🌤️', name: '' };
   const isMilestone = checkinMilestone(streak) !== undefined;
   const line = byId('checkin-celebrate-streak')!;
   setText('checkin-celebrate-emoji', emoji);
-  setText('checkin-celebrate-text', `签到成功 · ${name}`);
-  setText('checkin-celebrate-quote', randomQuote(key) ?? '');
+  setText('checkin-celebrate-text', ['签到成功', name].filter(Boolean).join(' · '));
+  setText('checkin-celebrate-quote', randomQuote(key ?? 'calm') ?? '');
   line.textContent = streakText(streak);
   line.classList.toggle('show', line.textContent !== '');
   line.classList.toggle('milestone', isMilestone);
-  const { type, colors } = BURSTS[key] ?? LOW;
+  const { type, colors } = key ? (BURSTS[key] ?? LOW) : CALM;
   const count = (type === 'confetti' ? 30 : 15) * (isMilestone ? 2 : 1);
   Motion.checkinCelebrate(byId('checkin-celebrate-overlay'), { type, colors, count });
 }

@@ -1,5 +1,6 @@
+import { localDateStr } from '../../../base/data/shared/dates';
 import { modules } from '../../../shell/modules/page/modules';
-import { keep } from '../../../shell/store/page/keep';
+import { type Changes, keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, MoodKey } from '../../../shell/store/shared/records';
 import { checkinStreak, graceState } from '../shared/check-ins';
@@ -7,11 +8,21 @@ import { MOODS, moodIcon, moodName, moodOfDay, normalizeMood, withMood } from '.
 
 const consecutiveDays = (): number => checkinStreak(Store.load('checkInData', {}), new Date());
 
-/** The day's mood, which also checks it in. Gives the streak that follows. */
-function save(date: Day, key: MoodKey): number {
-  const moodRecords = withMood(Store.load('moodRecords') ?? [], date, key, Date.now());
-  const checkInData = { ...Store.load('checkInData', {}), [date]: true as const };
-  void keep({ moodRecords, checkInData }, () => modules.LifeSim?.addEvent('mood', `mood-${date}`, { mood: key, date }));
+const forDate = (date: Day): MoodKey | null => moodOfDay(Store.load('moodRecords') ?? [], date);
+
+const withMoodOf = (date: Day, key: MoodKey): Changes => ({
+  moodRecords: withMood(Store.load('moodRecords') ?? [], date, key, Date.now()),
+  ...(date === localDateStr() && { currentMood: key }),
+});
+
+function withCheckIn(date: Day): Changes {
+  const checkIns = Store.load('checkInData');
+  return { checkInData: { ...checkIns, [date]: checkIns?.[date] || true } };
+}
+
+/** Mood and check-in of a day are rewarded once, whichever comes first. Gives the streak that follows. */
+function keepDay(date: Day, changes: Changes): number {
+  void keep(changes, () => modules.LifeSim?.addEvent('mood', `mood-${date}`, { mood: forDate(date), date }));
   return consecutiveDays();
 }
 
@@ -20,8 +31,12 @@ export const CalendarMood = {
   icon: moodIcon,
   name: moodName,
   normalize: normalizeMood,
-  forDate: (date: Day): MoodKey | null => moodOfDay(Store.load('moodRecords') ?? [], date),
-  save,
+  forDate,
+  /** The day's mood, which also checks it in. */
+  save: (date: Day, key: MoodKey): number => keepDay(date, { ...withMoodOf(date, key), ...withCheckIn(date) }),
+  /** The mood alone: that of an earlier day doesn't make up for a missed check-in. */
+  saveMood: (date: Day, key: MoodKey): number => keepDay(date, withMoodOf(date, key)),
+  checkIn: (date: Day): number => keepDay(date, withCheckIn(date)),
   consecutiveDays,
   graceState,
 };

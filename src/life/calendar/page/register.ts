@@ -10,7 +10,7 @@ export function registerCalendar(): void {
   registerLater({
     name: '日历',
     load: () => import('./calendar-page').then(({ registerCalendarPage }) => registerCalendarPage()),
-    opens: ['CalendarInstance.openMoodSelectModal', 'openTaskQuickModal'],
+    opens: ['CalendarInstance.openMoodSelectModal', 'CalendarInstance.celebrateCheckin', 'openTaskQuickModal'],
   });
   registerPage({ route: 'calendar', section: 'calendar-module', later: '日历' });
   onClick('mood-checkin-btn', () => {

@@ -1,6 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/modules/page/modules';
 import type { AchievementUnlock } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import {
@@ -71,5 +70,4 @@ function toggleEquippedAchievement(definitionId: string): void {
   const changed = { ...worn, equipped, equippedOrder: equipped ? Date.now() : -1 };
   saveAchievements(unlocks.map((unlock) => (unlock === worn ? changed : unlock)));
   drawAlbum();
-  modules.updateWelcomeData?.();
 }

@@ -2,7 +2,6 @@ import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { modules } from '../../../shell/modules/page/modules';
 import type { ChallengeInstance } from '../../../shell/store/shared/records';
 import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
 import { Router } from '../../../shell/ui/page/router';
@@ -115,7 +114,6 @@ async function reset({ instance }: Shown): Promise<void> {
   try {
     resetInstance(instance.id);
   } catch (error) {
-    return showAlert(errorMessage(error), '挑战');
+    void showAlert(errorMessage(error), '挑战');
   }
-  modules.updateWelcomeData?.();
 }

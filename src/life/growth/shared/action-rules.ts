@@ -14,7 +14,7 @@ export interface GrowthActions {
   'study-progress': { title: string; from: number; to: number }; // id of the goal
   exercise: { title: string; from: number; to: number }; // id of a goal of the category "运动"
   health: { source: 'body-stats' | 'ai-body-stats' | 'profile-edit' }; // "health-" + date
-  mood: { mood: MoodKey; date: Day }; // "mood-" + date
+  mood: { mood: MoodKey | null; date: Day }; // "mood-" + date; null: checked in without a mood
   'challenge-checkin': { instanceId: string; itemId: string; date: Day }; // instance id + "-" + item id
   reflection: { date: Day }; // "reflection-" + date
 }

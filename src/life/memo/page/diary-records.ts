@@ -25,10 +25,10 @@ function reportDiary({ id, date, content }: DiaryRecord, isNew: boolean): void {
     followUp(() => modules.LifeSim?.addEvent('diary', id, { length: content.length, date }));
 }
 
-/** `editingId`: the diary to change. False: it failed. */
-export function saveDiary(date: Day, content: string, editingId?: string | null): boolean {
+/** `editingId`: the diary to change. `byChat`: the chat writes it for the user. False: it failed. */
+export function saveDiary(date: Day, content: string, editingId?: string | null, byChat = false): boolean {
   const isTaken = attempt('保存日记', () => {
-    const { diaries, diary, isNew } = writeDiary(getDiaries(), { date, content, editingId }, Date.now());
+    const { diaries, diary, isNew } = writeDiary(getDiaries(), { date, content, editingId, byChat }, Date.now());
     void keep({ diaries }, () => reportDiary(diary, isNew));
     return true;
   });

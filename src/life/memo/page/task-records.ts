@@ -18,10 +18,6 @@ const LIST_NAMES = new Map([
 
 const allTasks = (): TaskRecord[] => Store.load('tasks') ?? [];
 
-function refreshHome(): void {
-  followUp(() => modules.updateWelcomeData?.());
-}
-
 /** Newest first. */
 export function getTasks(period?: string): TaskRecord[] {
   const tasks = allTasks().filter((task) => !period || task.period === period);
@@ -42,7 +38,6 @@ export function addTask(
     const tasks = allTasks();
     const task = addedTask(tasks, { text, period, dueDate, time, priority, repeat, source }, Date.now());
     void keep({ tasks: [...tasks, task] });
-    refreshHome();
     return task;
   });
   return added ?? null;
@@ -59,7 +54,6 @@ export function changeTask(
     void keep({
       tasks: tasks.map((task) => (task.id === id ? { ...task, ...details, updatedAt: Date.now() } : task)),
     });
-    refreshHome();
     return true;
   });
   return isChanged ?? false;
@@ -71,7 +65,6 @@ export function toggleTask(id: string): boolean {
     const toggled = toggledTask(allTasks(), id, Date.now());
     if (!toggled) return false;
     void keep({ tasks: toggled.tasks }, () => reportToggle(toggled));
-    refreshHome();
     return true;
   });
   return isToggled ?? false;
@@ -102,7 +95,6 @@ export function deleteTask(id: string): boolean {
     if (!task) return false;
     const forgetGrowth = (): void => modules.LifeSim?.invalidateEventsBySource('task-complete', id);
     void discard([trashed(task)], { tasks: tasks.filter((entry) => entry !== task) }, forgetGrowth);
-    refreshHome();
     return true;
   });
   return isDeleted ?? false;
@@ -117,7 +109,6 @@ export function clearCompletedTasks(): Cleared {
     const completed = tasks.filter((task) => task.completed);
     if (completed.length === 0) return { success: false, message: '没有已完成的任务' };
     void discard(completed.map(trashed), { tasks: tasks.filter((task) => !task.completed) });
-    refreshHome();
     return { success: true, count: completed.length };
   });
   return cleared ?? { success: false, message: '操作失败' };
@@ -129,6 +120,5 @@ export function generateOverdueRecurringTasks(): void {
     const missed = missedInstances(tasks, Date.now());
     if (missed.length === 0) return;
     void keep({ tasks: [...tasks, ...missed] });
-    refreshHome();
   });
 }

@@ -1,4 +1,4 @@
-import { type Random, timedId } from '../../../base/data/shared/ids';
+import { msId, type Random, timedId } from '../../../base/data/shared/ids';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
 
@@ -13,17 +13,20 @@ interface WrittenDiary {
   isNew: boolean;
 }
 
-/** Changes the diary `editingId`, or adds a new one when there is none. */
+/** Changes the diary `editingId`, or adds a new one when there is none. `byChat`: the chat writes it for the user. */
 export function writeDiary(
   diaries: readonly DiaryRecord[],
-  text: { date: string; content: string; editingId?: string | null },
+  text: { date: string; content: string; editingId?: string | null; byChat?: boolean },
   now: number,
   random?: Random,
 ): WrittenDiary {
-  const { date, content, editingId } = text;
+  const { date, content, editingId, byChat } = text;
   const edited = editingId ? diaries.find((diary) => diary.id === editingId) : undefined;
-  const id = edited?.id ?? timedId('diary_', now, (taken) => diaries.some((diary) => diary.id === taken), random);
-  const diary = edited ? { ...edited, date, content, updatedAt: now } : { id, date, content, timestamp: now };
+  const isTaken = (id: string): boolean => diaries.some((diary) => diary.id === id);
+  const written = byChat
+    ? { id: msId('aidiary_', now, isTaken), ai: true as const }
+    : { id: timedId('diary_', now, isTaken, random) };
+  const diary = edited ? { ...edited, date, content, updatedAt: now } : { ...written, date, content, timestamp: now };
   const others = diaries.filter((entry) => entry !== edited);
   return { diaries: inKeyOrder('diaries', [diary, ...others]), diary, isNew: !edited };
 }

@@ -47,10 +47,49 @@ test('ticking a repeating task leaves the next one behind and the stored list un
   expect(next).toMatchObject({ completed: false, dueDate: '2025-04-30', priority: 'high', time: '09:00' });
   expect(next).not.toHaveProperty('source');
   expect(isListDone(tasks, done)).toBe(false);
+});
 
-  const undone = toggledTask(tasks, repeating.id, NOW + 1)!;
-  expect(undone.task).toMatchObject({ completed: false, completedAt: null, updatedAt: NOW + 1 });
-  expect(undone.tasks).toHaveLength(2);
+test.each<[string, string | null, RepeatRule, string]>([
+  ['after a fortnight’s pause a daily task is due today', '2025-03-17', daily, '2025-03-31'],
+  ['done in time, it is due tomorrow', '2025-03-31', daily, '2025-04-01'],
+  ['done early, it keeps its rhythm', '2025-04-02', daily, '2025-04-03'],
+  ['every third day stays every third day', '2025-03-20', { type: 'daily', interval: 3 }, '2025-04-01'],
+  ['a weekly one keeps its weekday', '2025-03-05', { type: 'weekly', interval: 1 }, '2025-04-02'],
+  ['rent that is paid early isn’t asked for again', '2025-04-30', { type: 'monthly', interval: 1 }, '2025-05-30'],
+  ['the 31st comes back from a shorter month', '2025-01-31', { type: 'monthly', interval: 1 }, '2025-03-31'],
+  ['a rule from elsewhere may hold any interval', '2025-03-01', { type: 'daily', interval: -1 }, '2025-03-31'],
+  ['without a day it counts from today', null, daily, '2025-04-01'],
+])('%s', (_name, dueDate, repeat, next) => {
+  expect(toggledTask([task({ dueDate, repeat })], 'task_1_1', NOW)!.next?.dueDate).toBe(next);
+});
+
+test('a tick that is taken back, or given again, never doubles a repeating task', () => {
+  const day = (date: number): number => new Date(2025, 2, date, 10).getTime();
+  let tasks = [task({ dueDate: '2025-03-20', repeat: daily })];
+  const toggle = (id: string, now: number): TaskRecord | null => {
+    const toggled = toggledTask(tasks, id, now)!;
+    tasks = toggled.tasks;
+    return toggled.next;
+  };
+  const open = (): (string | null)[] => tasks.filter(({ completed }) => !completed).map(({ dueDate }) => dueDate);
+  const first = tasks[0]!.id;
+
+  for (const tick of [0, 1, 2]) toggle(first, day(20) + tick);
+  expect(open()).toEqual(['2025-03-21']);
+  toggle(tasks[1]!.id, day(21));
+  expect(open()).toEqual(['2025-03-22']);
+
+  // Its next round is done: it is still to do, but the later ones go on without it.
+  toggle(first, day(21) + 1);
+  expect(open()).toEqual(['2025-03-20', '2025-03-22']);
+  expect(toggle(first, day(21) + 2)).toBeNull();
+  expect(open()).toEqual(['2025-03-22']);
+});
+
+test('a next round that somebody has changed stays when the tick is taken back', () => {
+  const { tasks, next } = toggledTask([task({ repeat: daily })], 'task_1_1', NOW)!;
+  const moved = tasks.map((entry) => (entry === next ? { ...entry, dueDate: '2025-04-05', updatedAt: NOW } : entry));
+  expect(toggledTask(moved, 'task_1_1', NOW + 1)!.tasks.map(({ dueDate }) => dueDate)).toEqual([null, '2025-04-05']);
 });
 
 test('a list is done when nothing of its period is left; a task without a period is a daily one', () => {

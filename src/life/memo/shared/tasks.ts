@@ -32,9 +32,9 @@ function monthsLater(date: Date, months: number): Date {
   return new Date(date.getFullYear(), date.getMonth() + months, Math.min(date.getDate(), lastDay));
 }
 
-/** Synced and imported rules may hold an interval that is no number. */
+/** At least 1. Synced and imported rules may hold an interval that is none. */
 export function intervalOf(repeat: RepeatRule | null): number {
-  return Math.trunc(Number(repeat?.interval)) || 1;
+  return Math.max(1, Math.trunc(Number(repeat?.interval)) || 1);
 }
 
 function nextDate(from: Date, repeat: RepeatRule): Date | null {
@@ -69,27 +69,60 @@ function instanceOf(task: TaskRecord, dueDate: Day, tasks: readonly TaskRecord[]
   return instance;
 }
 
+/**
+ * The first round after the task's own day that doesn't lie before today: nobody catches up with what a pause has left
+ * out, and what is done early isn't asked for again. Without a due day it counts from today.
+ */
+function nextRound({ dueDate, repeat }: TaskRecord, today: Day): Day | null {
+  if (!repeat) return null;
+  const from = dueDate || today;
+  for (let rounds = 1; ; rounds++) {
+    // From the task's own day each time: the 31st would not come back from a shorter month.
+    const day = calcNextDueDate(from, { type: repeat.type, interval: rounds * intervalOf(repeat) });
+    if (!day || day >= today) return day;
+  }
+}
+
 export interface ToggledTask {
   tasks: TaskRecord[];
   task: TaskRecord;
-  /** What a finished repeating task leaves behind; without a due day the next one counts from today. */
+  /** What a finished repeating task leaves behind. */
   next: TaskRecord | null;
 }
 
+/** The one way to finish a task, and to take that back. */
 export function toggledTask(
   tasks: readonly TaskRecord[],
   id: string,
   now: number,
   random?: Random,
 ): ToggledTask | null {
-  const old = tasks.find((task) => task.id === id);
-  if (!old) return null;
-  const completed = !old.completed;
-  const task = { ...old, completed, completedAt: completed ? now : null, updatedAt: now };
-  const nextDay = completed && calcNextDueDate(task.dueDate || localDateStr(new Date(now)), task.repeat);
+  const task = tasks.find((entry) => entry.id === id);
+  if (!task) return null;
+  return task.completed ? unticked(tasks, task, now) : ticked(tasks, task, now, random);
+}
+
+function ticked(tasks: readonly TaskRecord[], old: TaskRecord, now: number, random?: Random): ToggledTask {
+  const task = { ...old, completed: true, completedAt: now, updatedAt: now };
+  const nextDay = nextRound(task, localDateStr(new Date(now)));
   const next = nextDay ? instanceOf(task, nextDay, tasks, now, random) : null;
   const changed = tasks.map((entry) => (entry === old ? task : entry));
   return { tasks: next ? [...changed, next] : changed, task, next };
+}
+
+/**
+ * The round that the tick has left behind goes with it, as long as nobody has touched it. A task whose later rounds have
+ * gone on without it repeats no more: its next tick would begin them a second time.
+ */
+function unticked(tasks: readonly TaskRecord[], old: TaskRecord, now: number): ToggledTask {
+  const laterRounds = tasks.filter(
+    ({ completed, repeat, text, period }) => !completed && repeat && text === old.text && period === old.period,
+  );
+  const left = laterRounds.find(({ createdAt, updatedAt }) => createdAt === old.completedAt && !updatedAt);
+  const repeat = left || laterRounds.length === 0 ? old.repeat : null;
+  const task = { ...old, completed: false, completedAt: null, repeat, updatedAt: now };
+  const changed = tasks.filter((entry) => entry !== left).map((entry) => (entry === old ? task : entry));
+  return { tasks: changed, task, next: null };
 }
 
 const periodOf = (task: TaskRecord): string => task.period || 'daily';

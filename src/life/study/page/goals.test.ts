@@ -80,13 +80,8 @@ test('a smaller total finishes a goal silently', () => {
   expect(celebrate).not.toHaveBeenCalled();
 });
 
-test('a home page that fails costs no goal, and a deleted goal can come back', () => {
-  modules.updateWelcomeData = () => {
-    throw new Error('home');
-  };
-  vi.spyOn(console, 'error').mockImplementation(() => {});
+test('a deleted goal can come back', () => {
   const goal = goalOf(3);
-  expect(getGoals()).toHaveLength(1);
   expect(deleteGoal(goal.id)).toBe(true);
   expect(Store.load('trash')).toMatchObject([{ type: 'goal', item: goal, label: '读书' }]);
   expect([getGoals().length, deleteGoal(goal.id)]).toEqual([0, false]);

@@ -54,7 +54,6 @@ export function addGoal(
     void keep({ studyGoals: [...goals, goal] });
     return goal;
   });
-  if (saved) refreshHome();
   return saved ?? false;
 }
 
@@ -77,9 +76,7 @@ export function updateGoalProgress(id: string, completed: NumberLike): StudyGoal
   const to = Math.min(wanted, old.total);
   const log = old.progressLog ?? [];
   const progressLog = to === from ? log : [{ from, to, at: Date.now() }, ...log].slice(0, MAX_LOG_ENTRIES);
-  const goal = changeGoal('更新目标进度', old, { completed: to, progressLog }, () => reportProgress(old, to));
-  if (goal) refreshHome();
-  return goal;
+  return changeGoal('更新目标进度', old, { completed: to, progressLog }, () => reportProgress(old, to));
 }
 
 function reportProgress({ id, title, category, completed: from, total }: StudyGoal, to: number): void {
@@ -114,9 +111,7 @@ export function editGoal(
   const old = findGoal(id);
   const fields = goalFields(title, total, unit, category, deadline);
   if (!old || !fields) return false;
-  const goal = changeGoal('编辑目标', old, { ...fields, completed: Math.min(old.completed, fields.total) });
-  if (goal) refreshHome();
-  return goal;
+  return changeGoal('编辑目标', old, { ...fields, completed: Math.min(old.completed, fields.total) });
 }
 
 /** Into the recycle bin. */
@@ -125,10 +120,5 @@ export function deleteGoal(id: string): boolean {
   if (!removed) return false;
   const rest = getGoals().filter((goal) => goal.id !== id);
   void discard([{ type: 'goal', item: removed, label: removed.title }], { studyGoals: rest });
-  refreshHome();
   return true;
-}
-
-function refreshHome(): void {
-  followUp(() => modules.updateWelcomeData?.());
 }

@@ -143,6 +143,13 @@ test('new tasks stand in the list at once, beside what a page has just changed',
   ]);
 });
 
+test('a repeating task that the agent finishes comes back', async () => {
+  const rent = { id: 't1', text: '交房租', completed: false, dueDate: '2099-12-31' };
+  const { write, tasks } = appData({ tasks: [{ ...rent, repeat: { type: 'monthly', interval: 1 } }] });
+  await write('update_tasks', [{ id: 't1', completed: true }]);
+  expect(tasks()).toMatchObject([{ completed: true }, { text: '交房租', completed: false, dueDate: '2100-01-31' }]);
+});
+
 test('tasks are changed by their id', async () => {
   const open = { id: 't1', text: '甲', completed: false, completedAt: null, priority: 'low' };
   const { write, tasks } = appData({

@@ -2,6 +2,7 @@ import { appendFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
+import { toggledTask } from '../../../../life/memo/shared/tasks';
 import type { TaskRecord } from '../../../../shell/store/shared/records';
 import type { ToolContext } from '../../../tools/main/context';
 import { failure, type ToolResult, toolClass } from '../../../tools/main/tool';
@@ -48,7 +49,7 @@ class Changes {
   readonly skipped: { id?: string; text?: string; reason: string }[] = [];
 
   constructor(
-    readonly tasks: TaskRecord[],
+    public tasks: TaskRecord[],
     private readonly now: number,
   ) {}
 
@@ -87,17 +88,17 @@ class Changes {
     }
     const before = this.tasks[place]!;
     const { text, completed, dueDate = before.dueDate, time = before.time, priority = before.priority } = fields;
-    const isTurned = typeof completed === 'boolean' && completed !== before.completed;
     const task = {
       ...before,
       text: text === undefined ? before.text : String(text).trim(),
       dueDate,
       time,
       priority,
-      ...(isTurned && { completed, completedAt: completed ? this.now : null }),
       updatedAt: this.now,
     } as TaskRecord;
     this.tasks[place] = task;
+    if (typeof completed === 'boolean' && completed !== before.completed)
+      this.tasks = toggledTask(this.tasks, task.id, this.now)!.tasks;
     this.updated.push({ id: task.id, text: task.text });
   }
 }

@@ -1,9 +1,8 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { isRecord } from '../../../../base/data/shared/objects';
-import { MOOD_KEYS, moodName, normalizeMood, withMood } from '../../../../life/calendar/shared/moods';
+import { MOOD_KEYS, moodName, normalizeMood } from '../../../../life/calendar/shared/moods';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
-import { keep } from '../../../../shell/store/page/keep';
-import { Store } from '../../../../shell/store/page/store';
+import { keeping } from '../../../../shell/store/page/keep';
 import type { Day, MoodKey } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, Refusal, textOf } from '../../shared/fields';
@@ -40,8 +39,16 @@ function moodOf(word: unknown): MoodKey {
   return key;
 }
 
-function saveMood(day: Day, mood: MoodKey): void {
-  void keep({ moodRecords: withMood(Store.load('moodRecords') ?? [], day, mood, Date.now()), currentMood: mood });
+function calendar(): NonNullable<typeof modules.CalendarMood> {
+  if (!modules.CalendarMood) throw new Refusal('日历还没准备好');
+  return modules.CalendarMood;
+}
+
+/** As on the calendar's own button, with the day's mood or without. */
+function checkIn(day: Day, mood: MoodKey | null): void {
+  const { save, checkIn } = calendar();
+  const { answer: streak, kept } = keeping(() => (mood ? save(day, mood) : checkIn(day)));
+  void kept.then((isKept) => isKept && modules.CalendarInstance?.celebrateCheckin(mood, streak));
 }
 
 /** The running challenge and its items that the action ticks. */
@@ -71,10 +78,7 @@ export const checkInKinds = {
       const day = dayOf(date, now);
       return {
         line: `${day} 打卡`,
-        act() {
-          const days = Store.load('checkInData');
-          void keep({ checkInData: { ...days, [day]: days?.[day] || true } });
-        },
+        act: () => checkIn(day, null),
       };
     },
   },
@@ -102,7 +106,7 @@ export const checkInKinds = {
       const day = dayOf(date, now);
       return {
         line: `${day} · 心情「${key === mood ? moodName(key) : textOf(mood)}」`,
-        act: () => saveMood(day, key),
+        act: () => (day === localDateStr(now) ? checkIn(day, key) : void calendar().saveMood(day, key)),
       };
     },
   },

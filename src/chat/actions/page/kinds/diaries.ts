@@ -1,14 +1,13 @@
-import { msId } from '../../../../base/data/shared/ids';
 import { cutText } from '../../../../base/data/shared/text';
 import { isPetDiary } from '../../../../life/memo/shared/diaries';
+import { modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
-import { inKeyOrder } from '../../../../shell/store/shared/order';
 import type { DiaryRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { fewFound, found, MAX_DELETED } from '../../shared/matching';
 import { type ActionKind, opening } from './kind';
-import { changed, listOf, without } from './lists';
+import { listOf, without } from './lists';
 
 const WHAT = '这篇日记';
 /** "YYYY-MM" */
@@ -57,11 +56,7 @@ export const diaryKinds = {
       return {
         ...opening(text, 40, `${day} · `),
         act() {
-          const timestamp = Date.now();
-          const diaries = listOf('diaries');
-          const id = msId('aidiary_', timestamp, (drawn) => diaries.some((entry) => entry.id === drawn));
-          const diary: DiaryRecord = { id, date: day, content: text, timestamp, ai: true };
-          void keep({ diaries: inKeyOrder('diaries', [diary, ...diaries]) });
+          if (!modules.saveDiary?.(day, text, null, true)) throw new Refusal('日记没有存上');
         },
       };
     },
@@ -76,7 +71,9 @@ export const diaryKinds = {
       return {
         line: `${diary.date} 修改内容`,
         details: [`原来：${beginningOf(diary)}`, `改成：${content}`],
-        act: () => void keep({ diaries: changed('diaries', [diary], { content }) }),
+        act() {
+          if (!modules.saveDiary?.(diary.date, content, diary.id)) throw new Refusal('日记没有改好');
+        },
       };
     },
   },

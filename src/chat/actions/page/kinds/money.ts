@@ -1,7 +1,6 @@
 import { readNumber } from '../../../../base/data/shared/numbers';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
-import { Store } from '../../../../shell/store/page/store';
 import type { TransactionRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
@@ -127,7 +126,10 @@ export const moneyKinds = {
       const key = dayOf(month && `${trimmedText(month)}-01`, now).slice(0, 7);
       return {
         line: `${key} 预算 ¥${value}`,
-        act: () => void keep({ budgets: { ...Store.load('budgets'), [key]: value } }),
+        act() {
+          if (!modules.saveBudget) throw new Refusal('预算没有存上');
+          void modules.saveBudget(key, value);
+        },
       };
     },
   },

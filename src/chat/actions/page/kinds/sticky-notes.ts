@@ -1,4 +1,3 @@
-import { msId } from '../../../../base/data/shared/ids';
 import { newFolder } from '../../../../life/sticky-notes/shared/folders';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
@@ -58,18 +57,8 @@ export const stickyKinds = {
         ...opening(text, 30, textOf(title || '无标题') + (text && ' · ')),
         details: name ? [place] : [],
         act() {
-          const now = Date.now();
-          const notes = listOf('stickynotes');
-          const note: StickyNote = {
-            id: msId('sticky_', now, (id) => notes.some((entry) => entry.id === id)),
-            title: textOf(title),
-            content: text,
-            color: textOf(color || 'yellow'),
-            folderId: folderNamed(name)?.id ?? null,
-            createdAt: now,
-            updatedAt: now,
-          };
-          void keep({ stickynotes: [note, ...notes] });
+          if (!modules.addStickyNote) throw new Refusal('便利贴没有加上');
+          modules.addStickyNote(textOf(title), text, textOf(color), folderNamed(name)?.id);
         },
       };
     },

@@ -1,4 +1,4 @@
-import { addDays, localDateStr } from '../../../../base/data/shared/dates';
+import { addDays, localDateStr, tsToLocalDate } from '../../../../base/data/shared/dates';
 import { isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
@@ -70,10 +70,21 @@ function timeOf({ dueDate, time, repeat }: NewTask): string {
 
 const textOfTask = ({ text }: TaskRecord): string => text;
 
-/** A repeating task leaves finished copies behind: the one still to do comes first. */
-function taskToComplete(action: ChatAction): TaskRecord {
+/**
+ * Of a repeating task's rounds the one that is due, then the one that was done today already: whoever tells of it doesn't
+ * mean the next one.
+ */
+function taskToComplete(action: ChatAction, now: Date): TaskRecord {
   const matches = found(namedBy(action, 'text', listOf('tasks'), textOfTask), WHAT);
-  return matches.find(({ completed }) => !completed) ?? matches[0]!;
+  const today = localDateStr(now);
+  const isDoneToday = ({ repeat, completedAt }: TaskRecord): boolean =>
+    !!repeat && !!completedAt && tsToLocalDate(completedAt) === today;
+  return (
+    matches.find(({ completed, dueDate }) => !completed && (dueDate || today) <= today) ??
+    matches.find(isDoneToday) ??
+    matches.find(({ completed }) => !completed) ??
+    matches[0]!
+  );
 }
 
 /** The unfinished ones: all, or those of a list of ids. */
@@ -84,7 +95,9 @@ function tasksOfBatch({ task_ids }: ChatAction): TaskRecord[] {
   return ids.length > 0 ? open.filter(({ id }) => ids.includes(id)) : open;
 }
 
-const done = (): Partial<TaskRecord> => ({ completed: true, completedAt: Date.now() });
+function finish({ id, completed }: TaskRecord): void {
+  if (!completed && !modules.toggleTask?.(id)) throw new Refusal('任务没有勾上');
+}
 
 export const taskKinds = {
   add_task: {
@@ -110,9 +123,9 @@ export const taskKinds = {
   complete_task: {
     label: '完成任务',
     fields: 'text（任务文字里的关键词）',
-    plan(action) {
-      const task = taskToComplete(action);
-      return { line: `完成「${task.text}」`, act: () => void keep({ tasks: changed('tasks', [task], done()) }) };
+    plan(action, now) {
+      const task = taskToComplete(action, now);
+      return { line: `${task.completed ? '已经完成了' : '完成'}「${task.text}」`, act: () => finish(task) };
     },
   },
   delete_task: {
@@ -139,8 +152,8 @@ export const taskKinds = {
         line: `批量操作 · ${name}（${tasks.length} 条）`,
         details: [tasks.length > MAX_NAMES ? `${names} 等` : names],
         act() {
-          const changes = typeof days === 'number' ? { dueDate: localDateStr(addDays(now, days)) } : done();
-          void keep({ tasks: changed('tasks', tasks, changes) });
+          if (typeof days !== 'number') tasks.forEach(finish);
+          else void keep({ tasks: changed('tasks', tasks, { dueDate: localDateStr(addDays(now, days)) }) });
           followUp(() => modules.renderTaskList?.('daily'));
         },
       };

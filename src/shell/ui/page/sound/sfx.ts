@@ -51,8 +51,15 @@ function update(patch?: Partial<LearningRewardSettings>): LearningRewardSettings
   }
 }
 
+/** Sounds of one kind within this time are heard as one: those of many tasks that are finished at once would be a bang. */
+const TOGETHER_MS = 50;
+const playedAt = new Map<Kind, number>();
+
 /** A sound never breaks the action it goes with. */
 function play(kind: Kind): void {
+  const now = performance.now();
+  if (now - (playedAt.get(kind) ?? -TOGETHER_MS) < TOGETHER_MS) return;
+  playedAt.set(kind, now);
   try {
     const { sfxOn, sfxVolume } = settings();
     if (!sfxOn) return;
