@@ -1,9 +1,24 @@
-import { build, installBrowser, installPackages, run } from './setup.mjs';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build, installBrowser, installPackages, root, run } from './setup.mjs';
 
 installPackages();
 installBrowser();
-const npx = (...args) => run(process.execPath, [`node_modules/${args[0]}`, ...args.slice(1)]);
-npx('typescript/bin/tsc', '-b');
-npx('@biomejs/biome/bin/biome', 'check', '--error-on-warnings');
+const checks = [
+  ['node_modules/typescript/bin/tsc', '-b'],
+  ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'],
+  ['scripts/lint/imports.mjs'],
+].map((check) => once(spawn(process.execPath, check, { cwd: root, stdio: 'inherit' }), 'exit'));
 build();
-npx('vitest/vitest.mjs', 'run', ...process.argv.slice(2));
+const failed = (await Promise.all(checks)).find(([code]) => code !== 0);
+if (failed) process.exit(failed[0] ?? 1);
+
+// What tests leave in the temporary folder goes when they end. A short name: the browser puts a socket in it, whose
+// path may have a hundred letters.
+const folder = mkdtempSync(join(tmpdir(), 'lw-'));
+process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+const env = { ...process.env, TMPDIR: folder, TEMP: folder, TMP: folder };
+run(process.execPath, ['node_modules/vitest/vitest.mjs', 'run', ...process.argv.slice(2)], { env });
