@@ -1,5 +1,5 @@
-import { existsSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 
 const TEMPLATE = /<template data-slot="([^"]+)">([\s\S]*?)<\/template>/g;
 const SLOT = /<slot name="([^"]+)"><\/slot>/g;
@@ -28,6 +28,8 @@ export function joinMarkup(source, page) {
       return fill(content);
     });
   const joined = fill(readFileSync(join(source, page), 'utf8'));
+  const pages = readdirSync(source, { recursive: true }).filter((file) => /[/\\]page[/\\]page\.html$/.test(file));
+  for (const file of pages) load(dirname(dirname(file)).replaceAll('\\', '/'));
   const lost = [...templates.values()].flatMap((found) => [...found.keys()]).filter((slot) => !filled.has(slot));
   if (lost.length > 0) throw new Error(`${page}: no slot for ${lost.join(', ')}`);
   return { markup: joined, features: [...templates.keys()] };
