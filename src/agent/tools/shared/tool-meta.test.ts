@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { OWN_TOOLS } from '../../loop/main/own-tools';
+import { TASK_TOOLS } from '../../tasks/main/task-tools';
 import { buildCategorySet, buildFlagSet, getToolMeta, TOOL_META } from './tool-meta';
 
 test('only what reads may run beside its like, or be answered from what is kept', () => {
@@ -21,4 +23,9 @@ test('a sub-agent gets nothing that deletes, runs commands, hands work on or rea
 test('a name counts in any letter case, an inherited one is none', () => {
   expect(getToolMeta('File_Read')).toBe(TOOL_META.get('file_read'));
   for (const name of ['ask_user', 'mcp__github__search', 'constructor', '']) expect(getToolMeta(name)).toBeNull();
+});
+
+test('each tool but the question to the user has its row: without one, no lock, snapshot or path rule covers its files', () => {
+  const names = [...TASK_TOOLS, ...OWN_TOOLS].map((ToolClass) => new ToolClass().name);
+  expect(names.filter((name) => !TOOL_META.has(name))).toEqual(['ask_user']);
 });
