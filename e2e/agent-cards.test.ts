@@ -63,7 +63,22 @@ test('cards are answered by the keyboard, one after the other, and never by a st
   agent.end();
 });
 
-test('a key that was on its way when a dangerous card came up allows nothing', async () => {
+test('a double click answers one card, and the next one waits', async () => {
+  await work('都写好');
+  agent.play([ask('a'), ask('b', { args: { command: 'npm run build' } })]);
+  await card().getByText('✓ 执行').dblclick();
+  await expect.poll(() => card().textContent()).toContain('npm run build');
+  await card().getByText('取消', { exact: true }).click();
+  await expect
+    .poll(() => agent.answers.slice(-2))
+    .toEqual([
+      { confirmId: 'a', confirmed: true },
+      { confirmId: 'b', confirmed: false },
+    ]);
+  agent.end({ result: '好了' });
+});
+
+test('a key or click that was on its way when a dangerous card came up allows nothing', async () => {
   const { page } = app;
   await work('删掉它');
   await page.locator('#agent-messages').focus();
@@ -83,6 +98,7 @@ test('a key that was on its way when a dangerous card came up allows nothing', a
       if (!document.querySelector('.agent-confirm.delete')) return;
       observer.disconnect();
       document.dispatchEvent(press);
+      for (const button of document.querySelectorAll<HTMLElement>('.agent-confirm button')) button.click();
       document.body.dataset.pressed = 'true';
     }).observe(document.body, { childList: true, subtree: true });
   });

@@ -55,7 +55,7 @@ test('the conversation used last is open; others are a click away, old ones are 
   await expect.poll(() => list().textContent()).toContain('已归档 1 个对话');
   await list().getByText('写周报').click();
   await expect.poll(said).toEqual(['这周做了什么']);
-  await page.click('#agent-toolbar-new-session');
+  await page.dblclick('#agent-toolbar-new-session');
   await expect.poll(said).toEqual([]);
   await expect.poll(focused).toBe('agent-input');
   expect(await page.textContent('#agent-session-status')).toBe('会话 4');

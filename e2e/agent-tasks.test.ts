@@ -365,7 +365,7 @@ test('what was cut off is offered, one after the other, and goes on without touc
   const { page, box, started } = await open({ data: { agentInputDraft: '写到一半' } });
   const offer = page.locator('.agent-offer');
   await expect.poll(() => offer.textContent()).toContain('新的');
-  await offer.getByText('忽略').click();
+  await offer.getByText('忽略').dblclick({ delay: 50 });
   await expect.poll(() => offer.textContent()).toContain('旧的');
   expect(agent.discarded).toEqual(['msg_2']);
   await offer.getByText('恢复任务').click();

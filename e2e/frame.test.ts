@@ -111,6 +111,21 @@ test('a double click on what opens a dialog presses nothing in it', async () => 
 });
 
 test.each([
+  ['finance', '#month-prev-btn', '#month-next-btn', '#month-nav-label'],
+  ['workmode', '#wm-zoom-in', '#wm-zoom-out', '#wm-zoom-display'],
+] as const)('a double click takes two steps on %s', async (route, there, back, place) => {
+  await page.evaluate((hash) => window.Router!.navigateTo(hash), route);
+  await page.locator(there).waitFor();
+  const shows = () => page.innerText(place);
+  const first = await shows();
+  await page.dblclick(there);
+  await page.click(back);
+  await expect.poll(shows).not.toBe(first);
+  await page.click(back);
+  await expect.poll(shows).toBe(first);
+});
+
+test.each([
   ['#navbar-hamburger', '#nav-drawer'],
   ['#navbar-pomodoro-btn', '#pomodoro-panel'],
 ])('a double click on %s opens what it opens', async (button, panel) => {

@@ -81,7 +81,7 @@ test('memories of the chat are looked through, changed and deleted', async () =>
   const panel = page.locator('#ai-memory-panel');
   expect(await panel.locator('.memory-card').count()).toBe(8);
   expect(await panel.textContent()).toMatch(/共 9 条[\s\S]*😊 <b>[\s\S]*⭐⭐[\s\S]*还有 1 条更早的记忆/);
-  await panel.locator('.memory-card-delete').first().click();
+  await panel.locator('.memory-card-delete').first().dblclick({ delay: 50 });
   await expect.poll(() => panel.textContent()).not.toContain('第 9 件事');
   expect(await panel.locator('.memory-card').count()).toBe(8);
   expect(await panel.textContent()).not.toContain('更早的记忆');

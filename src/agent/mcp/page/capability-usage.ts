@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { byId, firstClick, setText } from '../../../base/dom/page/elements';
+import { byId, setText } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { emptyNote } from '../../../shell/settings/page/empty-note';
 import { keep } from '../../../shell/store/page/keep';
@@ -40,8 +40,7 @@ export async function renderCapabilityUsage(): Promise<void> {
 
 function row(capability: Capability, now: number) {
   const { kind, name, lastUsed, count, isOff } = capability;
-  // The second half of a double click would undo the first.
-  const flip = firstClick(({ currentTarget }) => whileBusy(currentTarget as HTMLElement, () => toggle(capability)));
+  const flip = ({ currentTarget }: Event): unknown => whileBusy(currentTarget as HTMLElement, () => toggle(capability));
   return html`<div class="list-row capability ${isOff ? 'off' : ''}">
     <span class="tag">${kind === 'skill' ? '技能' : 'MCP'}</span>
     <span class="grow" title=${name}>${name}</span>

@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { byId, firstClick } from '../../../base/dom/page/elements';
+import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { McpServerSummary } from '../../../shell/bridge/shared/types/agent';
 import { emptyNote } from '../../../shell/settings/page/empty-note';
@@ -33,8 +33,7 @@ const showNote = (text: string): unknown => render(emptyNote(text), list());
 function serverRow(server: McpServerSummary) {
   const { name, authType, oauth, disabled, timeout } = server;
   const button = (text: string, act: (server: McpServerSummary, say: Say) => Promise<void>, title = '', look = '') => {
-    // The second half of a double click would find the opposite button there already.
-    const run = firstClick((event) => act(server, sayInRow(event)));
+    const run = (event: Event): unknown => act(server, sayInRow(event));
     return html`<button class="btn btn-sm btn-quiet ${look}" type="button" title=${title} @click=${run}>${text}</button>`;
   };
   return html`<div class="list-row settings-entry mcp-server ${disabled ? 'disabled' : ''}">

@@ -49,12 +49,3 @@ export function setText(id: string, text: string): void {
 export function onClick(id: string, act: (event: MouseEvent) => void): void {
   byId(id)?.addEventListener('click', act);
 }
-
-/** For what must not happen twice: the second click of a double click does nothing. */
-export const firstClick =
-  (act: (event: MouseEvent) => unknown) =>
-  (event: MouseEvent): void => {
-    if (event.detail < 2) act(event);
-  };
-
-export const onFirstClick = (id: string, act: (event: MouseEvent) => unknown): void => onClick(id, firstClick(act));

@@ -1,6 +1,6 @@
 import { ownValue } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
-import { byId, el, firstClick } from '../../../base/dom/page/elements';
+import { byId, el } from '../../../base/dom/page/elements';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { ChatAction } from '../shared/actions';
 import { cardTexts } from '../shared/card-texts';
@@ -85,8 +85,8 @@ export function renderConfirmCard(actions: readonly ChatAction[]): void {
     card.remove();
     byId('ai-input')?.focus();
   });
-  // What is confirmed is what was read, not what the second half of a double click hits.
-  yes.onclick = firstClick(async () => {
+  // What is confirmed is what was read.
+  yes.onclick = async () => {
     const current = describe();
     if (current.some((row, index) => row.textContent !== rows[index]!.textContent)) {
       card.querySelector('ul')!.replaceChildren(...current);
@@ -98,6 +98,6 @@ export function renderConfirmCard(actions: readonly ChatAction[]): void {
     // First: an action may lead to another page and its input.
     byId('ai-input')?.focus();
     buttons.replaceWith(showResult(rows, await carryOut(actions, now)));
-  });
+  };
   list.append(card);
 }

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { byId, firstClick, onClick, setText } from '../../../base/dom/page/elements';
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { getChoice, onChoice, setChoice } from '../../../shell/settings/page/choices';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -66,7 +66,7 @@ function renderTraining(): void {
   const rows = trainingHistory(Store.load('aiCustomPersona')).map(
     ({ instruction }, index) => html`<div class="list-row">
       <span class="grow">${instruction}</span>
-      <button class="btn btn-sm btn-quiet" type="button" @click=${firstClick(() => deleteInstruction(index))}>
+      <button class="btn btn-sm btn-quiet" type="button" @click=${() => deleteInstruction(index)}>
         删除
       </button>
     </div>`,

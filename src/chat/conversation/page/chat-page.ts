@@ -1,4 +1,4 @@
-import { byId, onClick, onFirstClick } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { type Modules, modules, publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { walkMessagesByKeys } from '../../../shell/ui/page/conversation/message-keys';
@@ -37,7 +37,7 @@ function start(): void {
   for (const [id, feature, act] of FEATURE_BUTTONS) {
     const button = byId(id);
     if (button) button.hidden = !modules[feature];
-    if (act) onFirstClick(id, act);
+    if (act) onClick(id, act);
   }
   for (const id of ['ai-settings-btn', 'ai-go-settings']) onClick(id, () => Router.navigateTo('settings', 'models'));
   onClick('ai-clear-btn', () => void clearChatHistory());

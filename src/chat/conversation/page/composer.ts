@@ -1,4 +1,3 @@
-import { firstClick } from '../../../base/dom/page/elements';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { QUICK_COMMANDS } from '../shared/quick-commands';
@@ -44,11 +43,13 @@ function returnToBox(): void {
  * the first key, or that one stays a letter: so the focus returns already after every click.
  */
 function typeAnywhere(): void {
-  document.addEventListener('click', ({ detail, target }) => {
+  const onClick = ({ detail, target }: MouseEvent): void => {
     const byMouse = detail > 0;
     const inChat = (target as Element).closest('#ai-module, [data-sub-panel="ai"], #ai-ctx-menu');
     if (byMouse && inChat && getSelection()?.isCollapsed) returnToBox();
-  });
+  };
+  document.addEventListener('click', onClick);
+  document.addEventListener('dblclick', onClick);
   document.addEventListener('keydown', ({ key, keyCode, ctrlKey, metaKey, altKey }) => {
     const types = (key.length === 1 && key !== ' ') || keyCode === 229;
     if (types && !ctrlKey && !metaKey && !altKey && parseHash().module === 'ai') returnToBox();
@@ -63,6 +64,6 @@ export function initComposer(): void {
   typeAnywhere();
   for (const button of document.querySelectorAll<HTMLElement>('[data-quick-command]')) {
     const request = QUICK_COMMANDS[button.dataset.quickCommand!]!;
-    button.onclick = firstClick(() => sendMessage(request));
+    button.onclick = () => sendMessage(request);
   }
 }

@@ -128,7 +128,7 @@ function stage(state: RoomState, actions: RoomActions): TemplateResult {
       )}
     </div>
     <div class="pet-room-chips" role="group" aria-label="动作试穿">
-      ${ANTICS.map(([id, label]) => html`<button class="chip" type="button" @click=${() => actions.play(id)}>${label}</button>`)}
+      ${ANTICS.map(([id, label]) => html`<button class="chip" type="button" data-quick @click=${() => actions.play(id)}>${label}</button>`)}
     </div>
   </div>`;
 }
@@ -202,7 +202,7 @@ function placement(state: RoomState, actions: RoomActions): TemplateResult {
 
 function footer({ look, canUndo, canRedo }: RoomState, actions: RoomActions): TemplateResult {
   const icon = (name: string, label: string, can: boolean, press: () => void): TemplateResult =>
-    html`<button class="icon-btn" type="button" title=${label} aria-label=${label} ?disabled=${!can} @click=${press}>
+    html`<button class="icon-btn" type="button" data-quick title=${label} aria-label=${label} ?disabled=${!can} @click=${press}>
       <svg class="icon"><use href=${name}></use></svg>
     </button>`;
   return html`<div class="modal-actions pet-room-actions">

@@ -28,13 +28,12 @@ const CARES: readonly Care[] = [
 
 let dishOpen = false;
 
-/** The second click of a double click takes nothing back and is no new wish. */
-function press(type: Interaction, { detail }: MouseEvent): void {
+function press(type: Interaction): void {
   const now = new Date();
   const opensDish =
     type === 'feed' && (dishOpen || !refusalOf(ledgerOf(currentPet()!, now), type, null, now.getTime()));
-  if (opensDish) showDish(!dishOpen || detail > 1);
-  else careFor(type, null, detail > 1);
+  if (opensDish) showDish(!dishOpen);
+  else careFor(type);
 }
 
 /** They stay the same buttons on every redraw, so that a press or the keyboard's place is never lost. */
@@ -49,7 +48,7 @@ function careButton(pet: Pet, { type, label, icon, hint }: Care): TemplateResult
     type="button"
     aria-disabled=${refusal ? 'true' : 'false'}
     aria-expanded=${isDish ? dishOpen : nothing}
-    @click=${(event: MouseEvent) => press(type, event)}
+    @click=${() => press(type)}
   >
     <svg class="icon"><use href=${icon}></use></svg>${label}
     <span class="count">${refusal?.reason === 'cooling' ? `${Math.ceil(refusal.remainMs / 1000)} 秒` : count}</span>

@@ -40,8 +40,6 @@ function onClickInside(event: MouseEvent): void {
   const id = cardAt(event);
   if (act === 'menu') showNodeMenu(pressed as HTMLElement, id!);
   else if (act === 'collapse') toggleCollapsed(id!);
-  // A double click opens no second file, and asks for none.
-  else if ((act || open) && event.detail > 1) return;
   else if (act === 'picture') void choosePicture(id!);
   else if (act === 'files') void chooseFiles(id!);
   else if (open) void openPath(open);

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { byId, firstClick, onClick } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { clearedWhen } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
@@ -22,7 +22,7 @@ function renderTags(type: TransactionType): void {
             type="button"
             title="删除分类"
             aria-label="删除分类 ${name}"
-            @click=${firstClick(() => remove(type, name))}
+            @click=${() => remove(type, name)}
           >
             ×
           </button></span

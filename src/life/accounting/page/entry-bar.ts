@@ -1,4 +1,4 @@
-import { byId, onFirstClick } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { clearedWhen, focusEmpty, numericFilter, TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
@@ -35,7 +35,7 @@ export function bindEntryBar(): TodayField {
   choice.choose('expense');
   Store.on('customCategories', () => choice.refill());
   numericFilter(amount, true);
-  onFirstClick('add-transaction', book);
+  onClick('add-transaction', book);
   for (const field of [amount, note, dateField]) onEnter(field, () => void book());
   return date;
 }

@@ -1,4 +1,4 @@
-import { onFirstClick } from '../../../base/dom/page/elements';
+import { onClick } from '../../../base/dom/page/elements';
 import { clearedWhen, TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { followUp, modules } from '../../../shell/modules/page/modules';
@@ -28,7 +28,7 @@ export function bindQuickEntry(): TodayField {
 
   date.reset();
   filterMeasures('bs');
-  onFirstClick('bs-save-btn', save);
+  onClick('bs-save-btn', save);
   for (const name of ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height'])
     onEnter(fieldOf('bs', name), () => void save());
   return date;

@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { newId } from '../../../base/data/shared/ids';
-import { byId, firstClick } from '../../../base/dom/page/elements';
+import { byId } from '../../../base/dom/page/elements';
 import { clearedWhen } from '../../../base/dom/page/fields';
 import { isComposing } from '../../../base/dom/page/keys';
 import { keep } from '../../../shell/store/page/keep';
@@ -58,7 +58,7 @@ function dayCard(items: PlanItem[], day: number, isToday: boolean) {
               type="button"
               title="删除这条"
               aria-label="删除 ${text}"
-              @click=${firstClick(() => deleteItem(day, id))}
+              @click=${() => deleteItem(day, id)}
             >
               ×
             </button>

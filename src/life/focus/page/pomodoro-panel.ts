@@ -2,7 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { WEEKDAYS } from '../../../base/data/shared/dates';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { twoDigits } from '../../../base/data/shared/numbers';
-import { byId, firstClick } from '../../../base/dom/page/elements';
+import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { watchPopup } from '../../../shell/ui/page/popups';
@@ -91,7 +91,7 @@ function timerCard(): TemplateResult {
     </div>
     <div class="pomodoro-lengths" role="group" aria-label="专注时长（分钟）">${LENGTHS.map(lengthPill)}</div>
     <div class="pomodoro-actions">
-      <button id="pomodoro-panel-start" class="btn btn-primary" type="button" @click=${firstClick(act)}>${label}</button>
+      <button id="pomodoro-panel-start" class="btn btn-primary" type="button" @click=${act}>${label}</button>
       <button id="pomodoro-panel-reset" class="btn" type="button" @click=${reset}>重置</button>
     </div>
     <div id="pomodoro-panel-stats" class="pomodoro-stats">${statistics()}</div>`;

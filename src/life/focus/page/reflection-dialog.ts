@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
-import { byId, firstClick, onClick } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, ReflectionPoint, ReflectionRecord } from '../../../shell/store/shared/records';
@@ -44,7 +44,7 @@ function details({ date, qaList, reflectionList }: ReflectionRecord): TemplateRe
         type="button"
         title="删除"
         aria-label="删除"
-        @click=${firstClick(() => removePoint(date, place))}
+        @click=${() => removePoint(date, place)}
       >
         <svg class="icon"><use href="#i-x"></use></svg>
       </button>

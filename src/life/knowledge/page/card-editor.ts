@@ -1,5 +1,5 @@
 import { trimmed } from '../../../base/data/shared/text';
-import { byId, onFirstClick, setText } from '../../../base/dom/page/elements';
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
@@ -86,7 +86,7 @@ async function save(): Promise<void> {
 }
 
 export function startCardEditor(): void {
-  onFirstClick('knowledge-save', save);
+  onClick('knowledge-save', save);
   for (const field of FIELDS.map(({ id }) => input(id)))
     if (field instanceof HTMLInputElement) onEnter(field, ({ repeat }) => repeat || void save());
 }

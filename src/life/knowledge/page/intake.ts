@@ -1,4 +1,4 @@
-import { byId, onFirstClick } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { setBoxText } from '../../../shell/ui/page/conversation/box-text';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showPrompt } from '../../../shell/ui/page/dialogs';
@@ -111,7 +111,7 @@ function takeDropped(board: HTMLElement): void {
 }
 
 export function startIntake(): void {
-  onFirstClick('knowledge-text-ok', takeText);
+  onClick('knowledge-text-ok', takeText);
   const chooser = byId('knowledge-files', HTMLInputElement)!;
   chooser.addEventListener('change', () => {
     takePictures(chooser.files ?? []);

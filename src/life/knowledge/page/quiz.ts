@@ -1,4 +1,4 @@
-import { byId, onClick, onFirstClick, setText } from '../../../base/dom/page/elements';
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import type { KnowledgeCard, ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -122,8 +122,8 @@ async function askGrades(questions: QuizQuestion[], answers: string[]): Promise<
 }
 
 export function startQuiz(): void {
-  onFirstClick('kq-next-btn', answerTyped);
-  onFirstClick('kq-skip-btn', () => answer(''));
+  onClick('kq-next-btn', answerTyped);
+  onClick('kq-skip-btn', () => answer(''));
   onClick('kq-again-btn', () => {
     dialog.close();
     modules.KnowledgeAttach?.openPicker('quiz');

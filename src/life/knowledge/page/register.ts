@@ -1,4 +1,4 @@
-import { byId, onClick, onFirstClick } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
 import { bindSwitch } from '../../../shell/settings/page/choices';
@@ -36,7 +36,7 @@ export function registerKnowledge(): void {
 
 /** Those of the chat and of the Agent page. */
 function bindButtons(): void {
-  onFirstClick('ai-to-knowledge-btn', () => modules.KnowledgeDistill?.collectChatText());
+  onClick('ai-to-knowledge-btn', () => modules.KnowledgeDistill?.collectChatText());
   onClick('ai-knowledge-btn', () => modules.KnowledgeAttach?.openPicker('chat'));
   onClick('ai-quiz-btn', () => modules.KnowledgeAttach?.openPicker('quiz'));
   onClick('agent-knowledge-btn', () => modules.KnowledgeAttach?.openPicker('agent'));

@@ -1,4 +1,4 @@
-import { onFirstClick } from '../../../base/dom/page/elements';
+import { onClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
 import * as diaryDraft from '../shared/diary-draft';
@@ -35,6 +35,5 @@ export function registerLifeDesign(): void {
     after: ['聊天'],
     opens: ['startDailyReflection', 'generateWeeklyReport', 'LifeDesign.onSidebarClick'],
   });
-  // The second half of a double click would leave again.
-  onFirstClick('ai-life-design-btn', () => modules.LifeDesign?.onSidebarClick());
+  onClick('ai-life-design-btn', () => modules.LifeDesign?.onSidebarClick());
 }

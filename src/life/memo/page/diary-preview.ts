@@ -1,4 +1,4 @@
-import { byId, onClick, onFirstClick } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -29,7 +29,7 @@ export function showDiaryPreviewById(id: string): void {
 export function registerDiaryPreview(): void {
   publish('showDiaryPreview', showDiaryPreview);
   publish('showDiaryPreviewById', showDiaryPreviewById);
-  onFirstClick('diary-preview-pdf', () => shown && exportDiaryToPdf(shown));
+  onClick('diary-preview-pdf', () => shown && exportDiaryToPdf(shown));
   onClick('diary-preview-edit', () => {
     dialog.close();
     openDiaryEditModal(shown ?? null);

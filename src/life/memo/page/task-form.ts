@@ -1,4 +1,4 @@
-import { byId, onClick, onFirstClick } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { clearedWhen, focusEmpty, numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
@@ -97,8 +97,7 @@ async function submit(period: TaskPeriod): Promise<void> {
 
 /** New tasks go into the list of `period`. */
 export function bindTaskForm(period: () => TaskPeriod): void {
-  // The second click of a double click would complain about the emptied field.
-  onFirstClick('task-add-btn', () => submit(period()));
+  onClick('task-add-btn', () => submit(period()));
   onClick('task-cancel-btn', () => show(null));
   onEnter(field('text'), () => void submit(period()));
   numericFilter(field('repeat-interval'), false);

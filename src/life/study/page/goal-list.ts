@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { clamp, roundTo } from '../../../base/data/shared/numbers';
-import { byId, firstClick, setText } from '../../../base/dom/page/elements';
+import { byId, setText } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
 import { keeping } from '../../../shell/store/page/keep';
 import type { Day, StudyGoal } from '../../../shell/store/shared/records';
@@ -118,8 +118,8 @@ function goalCard(goal: StudyGoal) {
       <button class="icon-btn btn-sm" type="button" title="编辑" aria-label="编辑" @click=${() => openGoalEditor(goal.id)}>
         <svg class="icon"><use href="#i-pencil"></use></svg>
       </button>
-      <button class="btn btn-sm" type="button" title="减 1" aria-label="减 1" @click=${() => step(-1)}>−</button>
-      <button class="btn btn-sm" type="button" title="加 1" aria-label="加 1" @click=${() => step(1)}>+</button>
+      <button class="btn btn-sm" type="button" data-quick title="减 1" aria-label="减 1" @click=${() => step(-1)}>−</button>
+      <button class="btn btn-sm" type="button" data-quick title="加 1" aria-label="加 1" @click=${() => step(1)}>+</button>
     </footer>
     ${opened.has(goal.id) ? historyPanel(goal) : nothing}
   </article>`;
@@ -146,9 +146,9 @@ function quota(goal: StudyGoal, today: Day, step: (by: number) => void) {
   const info = goalQuotaInfo(goal, today);
   if (info.mode === 'none') return nothing;
   if (info.mode === 'degrade') return html`<span class="hint">时间紧了，能做多少做多少</span>`;
-  const take = firstClick(async () => {
+  const take = async () => {
     if (await keeping(() => step(info.quota)).kept) Sfx.tick();
-  });
+  };
   return html`<button class="chip goal-quota" type="button" title="点一下，把今天的份加上" @click=${take}>
     今日建议 ${info.quota} ${goal.unit}
   </button>`;

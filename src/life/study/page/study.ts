@@ -1,4 +1,4 @@
-import { byId, onFirstClick, setText } from '../../../base/dom/page/elements';
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { clearedWhen, focusEmpty, numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
@@ -55,7 +55,7 @@ function bindForm(): void {
   };
   category.replaceChildren(...GOAL_CATEGORIES.map((name) => new Option(name)));
   numericFilter(total, true);
-  onFirstClick('add-goal', add);
+  onClick('add-goal', add);
   for (const field of [title, unit, deadline]) onEnter(field, () => void add());
 }
 

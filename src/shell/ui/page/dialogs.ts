@@ -1,4 +1,4 @@
-import { byId, firstClick } from '../../../base/dom/page/elements';
+import { byId } from '../../../base/dom/page/elements';
 import { endsTyping } from '../../../base/dom/page/keys';
 import { publish } from '../../modules/page/modules';
 import { Dialog } from './dialog';
@@ -44,12 +44,8 @@ function answerFrom<T>({ dialog, prefix, focused, yes, no }: Question<T>): Promi
       resolve(isYes ? yes() : no);
       dialog.close();
     };
-    // A double click answers one question, not also the next, which the same dialog shows.
-    const onPress = (button: string, isYes: boolean): void => {
-      byId(`${prefix}-${button}`)!.onclick = firstClick(() => settle(isYes));
-    };
-    onPress('ok', true);
-    onPress('cancel', false);
+    byId(`${prefix}-ok`)!.onclick = () => settle(true);
+    byId(`${prefix}-cancel`)!.onclick = () => settle(false);
     askedAt = performance.now();
     dialog.open(focused, ['title', 'message', 'input', 'cancel', 'ok'].map((part) => `#${prefix}-${part}`).join());
   });

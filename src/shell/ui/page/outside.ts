@@ -1,5 +1,5 @@
 import { type CloseReason, dismiss, isModalJustOpened } from './dialog';
-import { closePopupsOutside, levelOf, popupAround, topPopup } from './popups';
+import { closePopupsOutside, levelOf, topPopup } from './popups';
 import { watchTyping } from './unsaved-text';
 
 export const openDialogs = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.modal.show')];
@@ -78,9 +78,12 @@ export function closeOnHistorySteps(): void {
   });
 }
 
+/** They open pickers of their own, which the press before the click has closed. */
+const FIELDS = 'input:not([type=checkbox], [type=radio]), textarea, select';
+
 /**
- * The second click of a double click never presses what the first one has brought under the pointer, or laid bare, nor
- * closes again what that has opened.
+ * A double click counts as one click: the second would do the same again, or press what the first has brought under the
+ * pointer. What is made for quick presses, such as the steps of a month, says so with the attribute `data-quick`.
  */
 export function keepDoubleClicksInPlace(): void {
   let first: Element | null = null;
@@ -88,9 +91,9 @@ export function keepDoubleClicksInPlace(): void {
     'click',
     (event) => {
       const target = event.target as Element;
-      const layer = popupAround(target) ?? target.closest('.modal');
-      if (event.detail === 1) first = layer;
-      if (event.detail < 2 || layer === first) return;
+      const quick = target.closest('[data-quick]');
+      if (event.detail < 2) first = quick;
+      if (event.detail < 2 || (quick && quick === first) || target.matches(FIELDS)) return;
       event.preventDefault();
       event.stopImmediatePropagation();
     },

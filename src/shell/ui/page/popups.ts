@@ -27,10 +27,6 @@ export function watchPopup(element: HTMLElement, close: () => void, opener?: HTM
 
 export const topPopup = (): Popup | undefined => open.at(-1);
 
-/** The open popup that holds an element, or was opened by it. */
-export const popupAround = (target: Element): HTMLElement | undefined =>
-  open.find(({ element, opener }) => element.contains(target) || opener?.contains(target))?.element;
-
 export const levelOf = (target: EventTarget): number =>
   (target instanceof Element && Number(getComputedStyle(target).zIndex)) || 0;
 

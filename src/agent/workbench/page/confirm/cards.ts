@@ -17,7 +17,7 @@ import { grants } from './grants';
 const MAX_OPTIONS = 4;
 const ANSWER_LENGTH = 200;
 const TOAST_MS = 5000;
-/** A key meant for the card before must not allow what can't be taken back. */
+/** A press meant for the card before must not allow what can't be taken back. */
 const SETTLING_MS = 300;
 
 interface Card {
@@ -95,15 +95,17 @@ async function answer({ request }: Card, given: Omit<AgentConfirmAnswer, 'confir
   if (!reply?.success) showToast('这张卡片已经过期，回答没有生效', 'warning');
 }
 
+/** When it was pressed counts: a busy page hears of it late. */
+const isSettled = ({ timeStamp }: Event): boolean =>
+  shown?.request.riskLevel !== 'high' || timeStamp - shownAt >= SETTLING_MS;
+
 function answerByKey(event: KeyboardEvent): void {
   const key = event.key.toLowerCase();
   if (!shown || shown.request.askOptions || (key !== 'y' && key !== 'n')) return;
   const hasModifier = event.ctrlKey || event.metaKey || event.altKey;
   if (hasModifier || event.repeat || isComposing(event) || isTyping() || isAnythingOpen()) return;
   const isSeen = place().offsetParent !== null;
-  // When it was pressed counts: a busy page hears of it late.
-  const isSettled = shown.request.riskLevel !== 'high' || event.timeStamp - shownAt >= SETTLING_MS;
-  if (!isSeen || !isSettled) return;
+  if (!isSeen || !isSettled(event)) return;
   event.preventDefault();
   void answer(shown, { confirmed: key === 'y' });
 }
@@ -123,7 +125,7 @@ function badgeView({ task }: Card, label: string): TemplateResult {
 }
 
 const button = (label: string, kind: string, act: () => unknown): TemplateResult =>
-  html`<button class="btn btn-sm ${kind}" type="button" @click=${act}>${label}</button>`;
+  html`<button class="btn btn-sm ${kind}" type="button" @click=${(event: Event) => isSettled(event) && act()}>${label}</button>`;
 
 function confirmView(card: Card): TemplateResult {
   const view = confirmationOf(card.request, autonomyLevel(Store.load('agentConfig')));

@@ -145,7 +145,10 @@ class Guide {
     for (const [index, dot] of root.querySelectorAll('.guide-dot').entries())
       dot.setAttribute('aria-current', index === current ? 'page' : 'false');
     part(root, '.guide-previous').classList.toggle('dim', current === 0);
-    part(root, '.guide-next').textContent = current === this.pages.length - 1 ? '完成' : '下一页';
+    const isLast = current === this.pages.length - 1;
+    const next = part(root, '.guide-next');
+    next.textContent = isLast ? '完成' : '下一页';
+    next.toggleAttribute('data-quick', !isLast);
   }
 
   private view() {
@@ -177,7 +180,7 @@ class Guide {
           )}
         </div>
         <footer>
-          <button class="btn guide-previous" type="button" @click=${() => this.turn(-1)}>上一页</button>
+          <button class="btn guide-previous" type="button" data-quick @click=${() => this.turn(-1)}>上一页</button>
           <button class="btn btn-primary guide-next" type="button" @click=${() => this.next()}>下一页</button>
         </footer>
       </section>`;

@@ -1,4 +1,4 @@
-import { byId, onClick, onFirstClick, setText } from '../../../../base/dom/page/elements';
+import { byId, onClick, setText } from '../../../../base/dom/page/elements';
 import type { ModelEndpointConfig, ModelPreset } from '../../../../shell/store/shared/records';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { isLocalAddress } from '../../shared/address';
@@ -20,8 +20,7 @@ export class PresetForm {
     this.chooser.append(...providerOptions());
     this.chooser.addEventListener('change', () => this.fillFromProvider());
     this.fillFromProvider();
-    // A double click would complain about the form that its first half has emptied.
-    onFirstClick('ai-preset-save', () => this.save());
+    onClick('ai-preset-save', () => this.save());
     onClick('ai-preset-cancel', () => this.reset());
   }
 

@@ -1,5 +1,4 @@
 import { cutText } from '../../../../base/data/shared/text';
-import { firstClick } from '../../../../base/dom/page/elements';
 import { isComposing } from '../../../../base/dom/page/keys';
 import { Store } from '../../../store/page/store';
 import { Autosave } from '../autosave';
@@ -61,7 +60,7 @@ export class Composer {
       this.showAction();
     });
     box.addEventListener('keydown', (event) => this.onKey(event));
-    button.onclick = firstClick(() => options.act());
+    button.onclick = () => options.act();
   }
 
   get text(): string {

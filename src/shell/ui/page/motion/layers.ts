@@ -52,7 +52,7 @@ function closing(
     end();
     return;
   }
-  // The second click of a double click would press its button once more.
+  // What is on its way out takes no more presses.
   panel.style.pointerEvents = 'none';
   const timeline = gsap.timeline({ onComplete: end });
   layer._motionTl = timeline;

@@ -132,7 +132,7 @@ function buttonRow() {
   const playing = !player.audio.paused;
   return html`
     <div class="bgm-buttons">
-      <button class="icon-btn" type="button" title="上一首" aria-label="上一首" @click=${player.prevTrack}>
+      <button class="icon-btn" type="button" data-quick title="上一首" aria-label="上一首" @click=${player.prevTrack}>
         <svg class="icon"><use href="#i-skip-back"></use></svg>
       </button>
       <button
@@ -144,7 +144,7 @@ function buttonRow() {
       >
         <svg class="icon"><use href=${playing ? '#i-pause' : '#i-play'}></use></svg>
       </button>
-      <button class="icon-btn" type="button" title="下一首" aria-label="下一首" @click=${player.nextTrack}>
+      <button class="icon-btn" type="button" data-quick title="下一首" aria-label="下一首" @click=${player.nextTrack}>
         <svg class="icon"><use href="#i-skip-forward"></use></svg>
       </button>
     </div>
