@@ -139,7 +139,7 @@ export class PageSaves {
         const after = this.afterSaves(batch, key, before);
         const steps = stepsOf(batch, key);
         // What a page has sent, but must not see, it has to be told.
-        const isCut = after.seen !== after.whole && steps.some(({ change }) => 'to' in change);
+        const isCut = after.seen !== after.whole && steps.some(({ change }) => isFromElsewhere(before, change));
         told.push({ key, steps: isCut ? [...steps, {}] : steps });
         if (after === before) continue;
         this.disk.put(key, after);
@@ -186,9 +186,11 @@ export class PageSaves {
 function withChange(value: StoredValue, change: Change): StoredValue {
   const content = apply(value.seen, change, partsOfKey(value.key));
   if (content === value.seen) return value;
-  // A value that is new as a whole may come from anywhere, such as an earlier edition.
-  return 'to' in change ? value.withEntering(content) : value.with(content);
+  return isFromElsewhere(value, change) ? value.withEntering(content) : value.with(content);
 }
+
+/** A value that is new as a whole may come from anywhere, such as an earlier edition. */
+const isFromElsewhere = ({ seen }: StoredValue, change: Change): boolean => seen === undefined || 'to' in change;
 
 const stepsOf = ({ saves }: Batch, key: string) =>
   saves.flatMap(({ save: { page, save, changes } }) =>

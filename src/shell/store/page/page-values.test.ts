@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import fc from 'fast-check';
@@ -60,6 +60,7 @@ class TestPage {
   readonly toPage: (() => void)[] = [];
   readonly answers: (() => void)[] = [];
   readonly values: PageValues;
+  isReady = false;
 
   constructor(name: string, store: StoreFiles) {
     const ask = <T>(answer: () => Promise<T> | T): Promise<T> =>
@@ -80,7 +81,10 @@ class TestPage {
     };
     this.values = new PageValues(name, line, () => {});
     this.values.expectData();
-    void ask(() => store.loadAll()).then((data) => this.values.fill(data as LoadedData));
+    void ask(() => store.loadAll()).then((data) => {
+      this.values.fill(data as LoadedData);
+      this.isReady = true;
+    });
   }
 }
 
@@ -109,9 +113,17 @@ function changed(list: readonly Record[], act: string, at: number, id: string): 
 
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
-async function run(steps: readonly Step[], isReady: boolean): Promise<void> {
+const pathOf = (key: string): string => join(dir, `${key}.json`);
+const listOf = (key: string): unknown[] =>
+  existsSync(pathOf(key)) ? (JSON.parse(readFileSync(pathOf(key), 'utf8')) as unknown[]) : [];
+
+const ODD = [null, { odd: 1 }];
+
+async function run(steps: readonly Step[], isReady: boolean, isNew: boolean): Promise<void> {
+  const [a, b] = [record('a', 'a'), record('b', 'b')];
   for (const key of KEYS)
-    writeFileSync(join(dir, `${key}.json`), JSON.stringify([record('a', 'a'), null, record('b', 'b'), { odd: 1 }]));
+    if (isNew) rmSync(pathOf(key), { force: true });
+    else writeFileSync(pathOf(key), JSON.stringify([a, ODD[0], b, ODD[1]]));
   const desk = new Desk();
   const [added, removed] = [new Set<string>(), new Set<string>()];
   let count = 0;
@@ -119,9 +131,8 @@ async function run(steps: readonly Step[], isReady: boolean): Promise<void> {
   for (const next of steps) {
     if (next === 'wait') await vi.advanceTimersByTimeAsync(150);
     else if (next === 'another program writes') {
-      const path = join(dir, 'tasks.json');
-      const list = JSON.parse(readFileSync(path, 'utf8')) as unknown[];
-      writeFileSync(path, JSON.stringify([...list, record(`other ${++count}`, 'other')]));
+      const list = [...listOf('tasks'), record(`other ${++count}`, 'other')];
+      if (existsSync(pathOf('tasks'))) writeFileSync(pathOf('tasks'), JSON.stringify(list));
     } else if (typeof next === 'string') desk.diskIsFull = next === 'disk full';
     else if ('line' in next) desk.pages[next.page]![next.line as 'toMain'].shift()?.();
     else {
@@ -140,11 +151,11 @@ async function run(steps: readonly Step[], isReady: boolean): Promise<void> {
           note();
         } catch {}
       } else {
-        const { values } = desk.pages[who as number]!;
-        if (values.load(key) === undefined) continue;
+        const { values, isReady } = desk.pages[who as number]!;
+        if (!isReady) continue;
         const contents = { [key]: change(values.load(key) as Record[]) };
         const twin = key === 'tasks' ? 'stickynotes' : 'tasks';
-        if (act === 'addTwice') contents[twin] = [...(values.load(twin) as Record[]), record(id, 'twin')];
+        if (act === 'addTwice') contents[twin] = [...((values.load(twin) ?? []) as Record[]), record(id, 'twin')];
         values.save(contents).then(note, () => {});
       }
     }
@@ -154,20 +165,19 @@ async function run(steps: readonly Step[], isReady: boolean): Promise<void> {
   for (const key of KEYS) desk.store.read(key);
   await desk.deliver();
   for (const key of KEYS) {
-    const file = JSON.parse(readFileSync(join(dir, `${key}.json`), 'utf8')) as unknown[];
+    const file = listOf(key);
     const seen = file.filter((item) => item && typeof item === 'object' && 'id' in item) as Record[];
-    expect(file).toContainEqual(null);
-    expect(file).toContainEqual({ odd: 1 });
-    expect(desk.store.read(key)).toEqual(seen);
-    for (const { values } of desk.pages) expect(values.load(key)).toEqual(seen);
+    if (!isNew) expect(file).toEqual(expect.arrayContaining(ODD));
+    expect(desk.store.read(key) ?? []).toEqual(seen);
+    for (const { values } of desk.pages) expect(values.load(key) ?? []).toEqual(seen);
   }
-  const ids = KEYS.flatMap((key) => (desk.store.read(key) as unknown as Record[]).map(({ id }) => id));
+  const ids = KEYS.flatMap((key) => (desk.store.read(key) ?? []).map(({ id }) => id));
   for (const id of added) if (!removed.has(id)) expect(ids).toContain(id);
 }
 
 test('however messages and failures fall, everybody ends with what is on the disk', async () => {
-  await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 60, size: 'max' }), fc.boolean(), run), {
-    numRuns: 150,
+  await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 60, size: 'max' }), fc.boolean(), fc.boolean(), run), {
+    numRuns: 200,
   });
 }, 120_000);
 

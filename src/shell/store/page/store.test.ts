@@ -28,7 +28,7 @@ const main = vi.hoisted(() => {
       if (state.refusal) throw new Error(state.refusal);
       for (const { key, change } of changes) {
         if ('gone' in change) disk.delete(key);
-        else disk.set(key, (change as { to: unknown }).to);
+        else disk.set(key, apply(disk.get(key), change, partsOfKey(key)));
       }
       state.update({ number: ++state.number, values: changes.map(({ key }) => ({ key, steps: [{ page, save }] })) });
       return { ok: true };
@@ -43,6 +43,8 @@ const main = vi.hoisted(() => {
 });
 
 import { modules } from '../../modules/page/modules';
+import { apply } from '../shared/changes';
+import { partsOfKey } from '../shared/keys';
 import type { PageSave, StoreUpdate } from '../shared/updates';
 import { Store } from './store';
 

@@ -30,7 +30,7 @@ test('what a value has become can be told as a change, and made from it anew', (
     expect(compared.value).toEqual(copy(next));
     expect(compared.change ? apply(old, copy(compared.change), way) : old).toEqual(compared.value);
   };
-  fc.assert(fc.property(value, value, parts, check), { numRuns: 1000 });
+  fc.assert(fc.property(fc.option(value, { nil: undefined }), value, parts, check), { numRuns: 1000 });
   // As features do it: most of the new list are the old one's own elements.
   const edited = fc.tuple(list, fc.array(fc.oneof(fc.nat(7), record), { maxLength: 10 })).map(([old, edits]) => {
     const next = edits.map((edit) => (typeof edit === 'number' ? (old[edit] ?? null) : edit));

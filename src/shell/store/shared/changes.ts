@@ -45,12 +45,24 @@ export interface Compared {
 /** What `next` changes in `old`. Parts that both hold as the same object cost nothing. */
 export function compare(old: unknown, next: unknown, parts?: Parts): Compared {
   if (old === next) return { value: old, change: null };
+  if (parts && old === undefined) return compareFirst(next, parts);
   if (parts && Array.isArray(old) && Array.isArray(next)) return compareLists(old, next, parts);
   if (parts && isRecord(old) && isRecord(next)) return compareRecords(old, next, parts);
   if (isSame(old, next)) return { value: old, change: null };
   const value = copyOf(next);
   if (value === undefined) return { value, change: old === undefined ? null : { gone: true } };
   return isSame(old, value) ? { value: old, change: null } : { value, change: { to: value } };
+}
+
+/** No value counts as an empty one: of what two sides begin with, both parts stay. */
+function compareFirst(next: unknown, parts: Parts): Compared {
+  if (Array.isArray(next)) {
+    const { value, change } = compareLists([], next, parts);
+    return { value, change: change ?? { removed: [], put: [] } };
+  }
+  if (!isRecord(next) || 'toJSON' in next) return compare(undefined, next);
+  const { value, change } = compareRecords({}, next, parts);
+  return { value, change: change ?? { fields: [] } };
 }
 
 /** The value with a change made to it; the value itself when that makes no difference. */
@@ -205,7 +217,8 @@ function compareBetween(
 
 /** An element of a list is never absent: as in every JSON text, null stands in its place. */
 function compareElement(old: unknown, next: unknown, parts: Parts): Compared {
-  const compared = compare(old, next ?? null, parts.each);
+  // A new one is told as a whole, so that whoever has removed it meanwhile gets it back.
+  const compared = compare(old, next ?? null, old === undefined ? undefined : parts.each);
   if (!compared.change || !parts.keepsTime) return compared;
   const value = withLaterTime(old, compared.value);
   return { value, change: { to: value } };
