@@ -108,14 +108,20 @@ async function openSecondPage({ main, page }: App): Promise<Page> {
 /** What the record that belongs to all should say in the end, by list: what reached the store last. */
 function followCommon({ main: { store } }: App): Map<string, unknown> {
   const last = new Map<string, unknown>();
-  const take = (key: string, value: unknown): void => {
+  const take = (key: string): void => {
     const list = LISTS.find((other) => other.key === key);
-    const common = list && tools.listOf(value, list).find((item) => Number(item[list.by]) === COMMON);
+    const common = list && tools.listOf(store.read<string>(key), list).find((item) => Number(item[list.by]) === COMMON);
     if (common) last.set(key, common[list.text]);
   };
-  store.pageSaves.add(take);
+  // Pages' saves count from the moment in which they come, not only once the disk has them.
+  const save = store.save.bind(store);
+  store.save = (pageSave) => {
+    const saved = save(pageSave);
+    for (const { key } of pageSave.changes) take(key);
+    return saved;
+  };
   store.updates.add(({ values }) => {
-    for (const { key, steps } of values) if (steps.some(({ page }) => !page)) take(key, store.read<string>(key));
+    for (const { key, steps } of values) if (steps.some(({ page }) => !page)) take(key);
   });
   return last;
 }

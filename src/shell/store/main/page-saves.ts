@@ -35,8 +35,6 @@ export class PageSaves {
 
   constructor(
     private readonly disk: DiskValues,
-    /** Hears of each value that a save has changed, or a failure has changed back. */
-    private readonly onChange: (value: StoredValue) => void,
     private readonly onWritten: (values: UpdatedValues) => void,
   ) {}
 
@@ -51,7 +49,6 @@ export class PageSaves {
       try {
         const batch = this.join(save);
         batch.saves.push({ save, resolve, reject });
-        for (const { key } of save.changes) this.onChange(batch.values.get(key)!.after);
       } catch (error) {
         this.rememberFailure(save, error);
         reject(error);
@@ -175,7 +172,6 @@ export class PageSaves {
       this.rememberFailure(save, error);
       reject(error);
     }
-    for (const { before } of batch.values.values()) this.onChange(before);
   }
 
   private rememberFailure({ page, save, changes }: PageSave, error: unknown): void {

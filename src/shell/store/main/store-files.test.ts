@@ -102,8 +102,6 @@ describe('saving', () => {
     const store = open();
     store.write('trash', []);
     mkdirSync(join(dir, 'tasks.json'));
-    const heard: unknown[] = [];
-    store.pageSaves.add((key, value) => heard.push([key, value]));
     const both = save(store, { trash: [{ id: 't', type: 'task', item: {} }], tasks: [] });
     // Made before anybody can know that the one before it fails.
     const later = save(store, { trash: [] });

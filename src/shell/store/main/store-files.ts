@@ -34,12 +34,7 @@ const LONG_CHANGE = 100_000; // characters
  * no operation sees another half done.
  */
 export class StoreFiles {
-  /**
-   * Hears what pages save, at once: the disk has it a moment later. When that fails, it hears the former value again.
-   * These values are not frozen, and not to be changed either.
-   */
-  readonly pageSaves: Listeners<[key: string, value: unknown]>;
-  /** Hears what has reached the disk, for the pages. */
+  /** Hears what has reached the disk. */
   readonly updates: Listeners<[update: StoreUpdate]>;
   /** Hears each key whose damaged file is set aside, when that happens. */
   readonly damaged: Listeners<[key: string]>;
@@ -56,15 +51,10 @@ export class StoreFiles {
   constructor({ dir, log, codec, openBeside, now = () => new Date() }: StoreFilesOptions) {
     this.log = log;
     const report = (error: unknown): void => log.warn('[Store] 被吞掉的异常:', error);
-    this.pageSaves = new Listeners(report);
     this.updates = new Listeners(report);
     this.files = new DataFiles(dir, log, now);
     this.disk = new DiskValues(this.files, codec, log, openBeside);
-    this.waiting = new PageSaves(
-      this.disk,
-      ({ key, seen }) => this.pageSaves.emit(key, seen ?? null),
-      (values) => this.tell(values),
-    );
+    this.waiting = new PageSaves(this.disk, (values) => this.tell(values));
     this.damaged = this.disk.damaged;
     this.disk.replaced.add((key) => this.tell([{ key, steps: [{}] }]));
   }

@@ -5,13 +5,13 @@ import type { Form, FormOf } from './forms';
 export type SecretForm = 'string' | `field:${string}` | `arrayField:${string}` | 'arrayItem' | `objectField:${string}`;
 
 export interface KeyInfo {
-  /** Place among the keys taken over from the page-local storage of earlier editions. */
+  /** Place among the keys taken over from the page-local storage of earlier editions. New keys never need it. */
   migrated?: number;
-  /** Place among the keys that exports, backups, restore and clearing cover. */
-  exported?: number;
+  /** Place among the keys that exports, backups, restore and clearing cover: the next free number. false: none of them does. */
+  exported?: number | false;
   /** The API key inside is left out of exports unless the user asks for it. */
   blankedInExports?: true;
-  /** Place among the keys synced with the phone, merged record by record or as one value. */
+  /** Place among the keys synced with the phone, merged record by record or as one value: the next free number. */
   synced?: readonly [place: number, merge: 'records' | 'value'];
   secret?: readonly SecretForm[];
   /** The list stands newest first by these fields: whoever adds or merges records puts it through `inKeyOrder`. */
@@ -26,7 +26,10 @@ export interface KeyInfo {
   onDemand?: true;
   /** A list that no first picture needs: a page asks for it right after its start, and until it comes takes it for empty. */
   late?: true;
-  /** main: written by the main process, by pages only in import, restore and clearing. locked: never by pages. */
+  /**
+   * Who writes it of its own accord. main: the main process, pages only in import, restore and clearing. shared: both.
+   * locked: never a page. Absent: the user, whose data are there once such a key has a file.
+   */
   writer?: 'main' | 'shared' | 'locked';
 }
 
@@ -35,12 +38,19 @@ export interface TypedKeyInfo<T> extends KeyInfo {
   readonly [valueType]?: T;
 }
 type InfoFor<T> = Omit<KeyInfo, 'form'> & { form?: FormOf<T> };
+/** Whoever adds a key decides whether backups hold it. */
+type DecidedInfo<T> = InfoFor<T> & { exported: number | false };
 
-export function key<T>(info: InfoFor<T> = {}): TypedKeyInfo<T> {
+export function key<T>(info: DecidedInfo<T>): TypedKeyInfo<T> {
   return info as KeyInfo;
 }
 
 /** A key that pages don't need at their start: they read it with `Store.read`. */
-export function keyOnDemand<T>(info: InfoFor<T> = {}): TypedKeyInfo<T> & { readonly onDemand: true } {
+export function keyOnDemand<T>(info: DecidedInfo<T>): TypedKeyInfo<T> & { readonly onDemand: true } {
+  return { ...(info as KeyInfo), onDemand: true };
+}
+
+/** Such a key of each conversation. Which of them exports cover, `userDataKeys` says. */
+export function sessionKey<T>(info: Omit<InfoFor<T>, 'exported'>): TypedKeyInfo<T> & { readonly onDemand: true } {
   return { ...(info as KeyInfo), onDemand: true };
 }

@@ -1,6 +1,6 @@
 import type { Parts } from './changes';
 import { joinedInstructions } from './instructions';
-import { type KeyInfo, key, keyOnDemand, type TypedKeyInfo } from './key-info';
+import { type KeyInfo, key, keyOnDemand, sessionKey, type TypedKeyInfo } from './key-info';
 import type {
   AchievementUnlock,
   AgentConfig,
@@ -77,10 +77,10 @@ export const STORE_KEYS = {
   // shell/start
   appMode: key<'light'>({ migrated: 11, exported: 13 }),
   // shell/ui
-  appTheme: key<'classic' | 'journal'>({ migrated: 14 }),
+  appTheme: key<'classic' | 'journal'>({ migrated: 14, exported: false }),
   bgmSettings: key<BgmSettings>({ migrated: 45, exported: 44, form: {} }),
   learningRewardSettings: key<LearningRewardSettings>({ migrated: 68, exported: 45, synced: [43, 'value'], form: {} }),
-  sfxHintShown: key<true>(),
+  sfxHintShown: key<true>({ exported: false }),
   // shell/settings
   notificationPolicy: key<'always' | 'unfocused' | 'never'>({ migrated: 67, exported: 24 }),
   userName: key<string>({ migrated: 65, exported: 22, synced: [28, 'value'], form: 'text' }), // trimmed
@@ -93,7 +93,11 @@ export const STORE_KEYS = {
     form: { 'bazi?': {} },
   }),
   // shell/backup
-  backupMemory: key<BackupMemory>({ writer: 'main', form: { present: ['text'], lost: { '*': ['text'] } } }),
+  backupMemory: key<BackupMemory>({
+    exported: false,
+    writer: 'main',
+    form: { present: ['text'], lost: { '*': ['text'] } },
+  }),
   // shell/recycle
   trash: key<TrashEntry[]>({
     migrated: 30,
@@ -186,15 +190,15 @@ export const STORE_KEYS = {
     form: [{ id: 'text', role: 'text', content: 'text' }],
   }), // oldest first, at most 2000
   aiInputDraft: key<string>({ migrated: 63, exported: 20, form: 'text' }), // at most 10000 characters
-  aiWebSearchEnabled: key<boolean>(),
+  aiWebSearchEnabled: key<boolean>({ exported: false }),
   // chat/actions
   currentMood: key<MoodKey>({ migrated: 19, exported: 29, synced: [25, 'value'] }), // the last one the chat recorded
   // agent/workbench
   agentConfig: key<AgentConfig>({ migrated: 34, exported: 50, form: {} }),
   agentSessions: key<Record<SessionId, AgentSessionRecord>>({ migrated: 40, exported: 52, form: { '*': {} } }),
-  agentCurrentSession: key<SessionId>({ migrated: 41 }),
-  agentCurrentWorkspace: key<string>({ migrated: 35 }), // absolute path
-  agentForceClaudeCode: key<boolean>({ migrated: 42 }),
+  agentCurrentSession: key<SessionId>({ migrated: 41, exported: false }),
+  agentCurrentWorkspace: key<string>({ migrated: 35, exported: false }), // absolute path
+  agentForceClaudeCode: key<boolean>({ migrated: 42, exported: false }),
   agentInputDraft: key<string>({ migrated: 64, exported: 21, form: 'text' }), // at most 10000 characters
   agentCostStats: key<CostLedger>({ exported: 54 }),
   chatCostStats: key<CostLedger>({ exported: 55 }),
@@ -202,7 +206,7 @@ export const STORE_KEYS = {
   shareConfig: key<ShareConfig>({ migrated: 73, exported: 74 }),
   // agent/skills
   agentHiddenSkills: key<string[]>({ migrated: 39, exported: 51, form: ['text'] }), // skill names
-  agentSkillMeta: key<Record<string, AgentSkillMetaEntry>>({ writer: 'main', form: { '*': {} } }), // by skill name
+  agentSkillMeta: key<Record<string, AgentSkillMetaEntry>>({ exported: false, writer: 'main', form: { '*': {} } }), // by skill name
   // agent/schedule
   cronJobs: key<CronJob[]>({
     migrated: 69,
@@ -212,14 +216,15 @@ export const STORE_KEYS = {
   }), // in order of creation
   cronRuns: keyOnDemand<CronRun[]>({
     migrated: 70,
+    exported: false,
     writer: 'main',
     form: [{ id: 'text', jobId: 'text', startedAt: 'number', 'result?': 'text', 'detail?': 'text' }],
   }), // newest first, at most 200
-  cronSessionRuns: key<string[]>({ form: ['text'] }), // ids of those of `cronRuns` that have become conversations
-  heartbeatConfig: key<HeartbeatConfig>({ writer: 'main', form: {} }), // edited by hand, never written
-  heartbeatRegistry: keyOnDemand<HeartbeatRegistry>({ writer: 'main', form: {} }),
+  cronSessionRuns: key<string[]>({ exported: false, form: ['text'] }), // ids of those of `cronRuns` that have become conversations
+  heartbeatConfig: key<HeartbeatConfig>({ exported: false, writer: 'main', form: {} }), // edited by hand, never written
+  heartbeatRegistry: keyOnDemand<HeartbeatRegistry>({ exported: false, writer: 'main', form: {} }),
   // agent/tasks
-  workspaceTrust: key<string[]>({ writer: 'locked', form: ['text'] }), // normalised root paths, oldest first, at most 30
+  workspaceTrust: key<string[]>({ exported: false, writer: 'locked', form: ['text'] }), // normalised root paths, oldest first, at most 30
   // life/memo
   diaries: key<DiaryRecord[]>({
     migrated: 15,
@@ -230,6 +235,7 @@ export const STORE_KEYS = {
     form: [{ id: 'text', date: 'text', content: 'text' }],
   }), // newest `timestamp` first
   diaryDrafts: key<DiaryDraft[]>({
+    exported: false,
     secret: ['arrayItem'],
     form: [{ date: 'text', text: 'text' }],
     parts: { by: ['date', 'diaryId'] },
@@ -326,7 +332,7 @@ export const STORE_KEYS = {
   holidayCache: key<HolidayCache>({ migrated: 28, exported: 38, synced: [38, 'value'], form: {} }), // used for 7 days after `syncedAt`
   huangliCache: key<HuangliCache>({ migrated: 29, exported: 39, synced: [39, 'value'], form: {} }),
   // life/horoscope
-  zodiacFortune: key<ZodiacFortune>({ form: {} }),
+  zodiacFortune: key<ZodiacFortune>({ exported: false, form: {} }),
   // life/growth
   lifeSimStats: key<Record<Attr, AttributeLevel>>({ migrated: 52, exported: 61, synced: [44, 'value'], form: {} }), // always all five
   lifeSimProfile: key<GrowthProfile>({ migrated: 53, exported: 62, synced: [45, 'value'], form: {} }),
@@ -364,7 +370,7 @@ export const STORE_KEYS = {
     parts: { each: {} },
   }), // by instance id
   challengeActiveInstanceId: key<string>({ migrated: 51, exported: 60, synced: [52, 'value'], form: 'text' }),
-  challengeSetAside: key<unknown>(), // old data: unreadable values of these keys, as they were
+  challengeSetAside: key<unknown>({ exported: false }), // old data: unreadable values of these keys, as they were
   userAchievements: key<AchievementUnlock[]>({
     migrated: 50,
     exported: 59,
@@ -388,6 +394,7 @@ export const STORE_KEYS = {
   }), // the last one counts
   // life/focus
   pomodoroHistory: key<PomodoroRound[]>({
+    exported: 79,
     synced: [14, 'records'],
     newestBy: ['endedAt'],
     form: [{ minutes: 'number', endedAt: 'number' }],
@@ -416,11 +423,11 @@ export const STORE_KEYS = {
   floatVisible: key<boolean>({ migrated: 80, exported: 77, writer: 'main' }),
   floatWindowPos: key<{ x: number; y: number }>({ migrated: 79, exported: 76, writer: 'main' }), // DIP; old, only read
   // desk/home
-  learningStreak: key<LearningStreakState>({ form: {} }),
-  changelogReadVersion: key<string>(), // `"v"` + version
-  freshStartShownOn: key<Day>(),
-  quizInviteDismissedOn: key<Day>(),
-  graceDismissedOn: key<Day>(),
+  learningStreak: key<LearningStreakState>({ exported: 80, form: {} }),
+  changelogReadVersion: key<string>({ exported: false }), // `"v"` + version
+  freshStartShownOn: key<Day>({ exported: false }),
+  quizInviteDismissedOn: key<Day>({ exported: false }),
+  graceDismissedOn: key<Day>({ exported: false }),
   // desk/weather
   weatherSource: key<'open-meteo' | 'qweather'>({ migrated: 58, exported: 16 }),
   qweatherApiHost: key<string>({ migrated: 60, exported: 18 }), // host name
@@ -449,16 +456,16 @@ export const STORE_KEYS = {
   // desk/phone-sync
   userId: key<string>({ migrated: 57, exported: 69, synced: [31, 'value'] }), // 8 upper-case hex digits
   // agent/workbench
-  agentLastWorkspace: key<string>({ migrated: 38 }), // absolute path; only read
+  agentLastWorkspace: key<string>({ migrated: 38, exported: false }), // absolute path; only read
   agentChatHistory: key<unknown>({ migrated: 37, exported: 53 }), // open; neither read nor written
-  agentLastTaskState: key<unknown>({ migrated: 36 }), // open; neither read nor written
+  agentLastTaskState: key<unknown>({ migrated: 36, exported: false }), // open; neither read nor written
   // old data, carried along unread
   aiGreetingLog: key<unknown>({ migrated: 10, exported: 10 }), // open; neither read nor written
-  fortuneCache: key<unknown>({ migrated: 27 }), // open; neither read nor written
+  fortuneCache: key<unknown>({ migrated: 27, exported: false }), // open; neither read nor written
   // shell/start
-  exerciseRecords: key<unknown>(), // deleted at start
-  exerciseSettings: key<unknown>(), // deleted at start
-  exerciseTodaySelection: key<unknown>(), // deleted at start
+  exerciseRecords: key<unknown>({ exported: false }), // deleted at start
+  exerciseSettings: key<unknown>({ exported: false }), // deleted at start
+  exerciseTodaySelection: key<unknown>({ exported: false }), // deleted at start
 };
 
 export type StoreKey = keyof typeof STORE_KEYS;
@@ -466,11 +473,11 @@ export type StoreValue<K extends StoreKey> = (typeof STORE_KEYS)[K] extends Type
 
 /** Keys that exist once for each conversation of the Agent page. */
 const SESSION_KEYS = {
-  agentChatHistory_: keyOnDemand<AgentHistoryEntry[]>({
+  agentChatHistory_: sessionKey<AgentHistoryEntry[]>({
     form: [{ timestamp: 'number' }],
     parts: { by: ['timestamp'] },
   }), // oldest first, at most 300
-  agentLastTaskState_: keyOnDemand<LastTaskState>({ form: {} }),
+  agentLastTaskState_: sessionKey<LastTaskState>({ form: {} }),
 };
 export type SessionStoreKey = `${keyof typeof SESSION_KEYS}${string}`;
 
@@ -524,6 +531,6 @@ function keysByPlace(place: (info: KeyInfo) => number | undefined): StoreKey[] {
 
 export const LATE_KEYS = [...infos.keys()].filter((key) => keyInfo(key).late);
 export const MIGRATE_KEYS = keysByPlace((info) => info.migrated);
-export const EXPORT_KEY_WHITELIST = keysByPlace((info) => info.exported);
+export const EXPORT_KEY_WHITELIST = keysByPlace((info) => info.exported || undefined);
 /** What the phone has as well. It knows them in this order. */
 export const SYNC_KEYS = keysByPlace((info) => info.synced?.[0]);

@@ -136,11 +136,12 @@ test.skipIf(process.platform === 'win32')(
       expect(searches()).toBe(count);
     }
 
-    const [pageSaves, life, store] = [
-      new Listeners<[key: string]>(),
+    const [updates, life, store] = [
+      new Listeners<[{ values: { key: string }[] }]>(),
       { onQuit: [] as (() => void)[] },
       { isOn: false },
     ];
+    const save = () => updates.emit({ values: [{ key: 'agentForceClaudeCode' }] });
     const broadcast = vi.fn();
     installCodingCli({
       userData,
@@ -148,11 +149,11 @@ test.skipIf(process.platform === 'win32')(
       now: () => new Date(),
       bridge: { broadcast },
       log: console,
-      store: { pageSaves, read: () => store.isOn },
+      store: { updates, read: () => store.isOn },
     } as unknown as MainContext);
-    pageSaves.emit('agentForceClaudeCode');
+    save();
     store.isOn = true;
-    pageSaves.emit('agentForceClaudeCode');
+    save();
     await vi.waitFor(() => expect(broadcast.mock.lastCall?.[1]).toMatchObject({ status: 'installed' }));
     expect(await detectClaudeCliAvailable()).toBe(true);
     expect(searches()).toBe(3);

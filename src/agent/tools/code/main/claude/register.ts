@@ -27,7 +27,7 @@ export function installCodingCli(context: MainContext): void {
     void installer.ensure().catch((error) => log.warn('[CC] 准备超级工具失败:', String(error)));
   const timer = setTimeout(ensure, AFTER_START_MS);
   life.onQuit.push(() => clearTimeout(timer));
-  store.pageSaves.add((key) => {
-    if (key === SWITCH && store.read(SWITCH) === true) ensure();
+  store.updates.add(({ values }) => {
+    if (values.some(({ key }) => key === SWITCH) && store.read(SWITCH) === true) ensure();
   });
 }
