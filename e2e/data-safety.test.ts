@@ -47,9 +47,8 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
 
   await page.evaluate(() => void window.clearAllData?.());
   await confirmAndReload(app);
-  for (const key of ['tasks', 'diaries', 'agentSessions', 'agentChatHistory_s1'])
+  for (const key of ['tasks', 'diaries', 'agentSessions', 'agentChatHistory_s1', 'pomodoroHistory'])
     expect(await load(page, key)).toBeFalsy();
-  expect(await load(page, 'pomodoroHistory')).toHaveLength(1);
 
   await page.evaluate(() => {
     location.hash = 'settings/data';
@@ -71,6 +70,8 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   await chooseImport(app, { ...exported, tasks: null, diaries: undefined });
   await confirmAndReload(app);
   expect([await load(page, 'tasks'), await load(page, 'diaries')]).toEqual([undefined, undefined]);
+  expect(await load(page, 'pomodoroHistory')).toHaveLength(1);
+  expect(await load(page, 'aiConfig')).toMatchObject({ apiKey: 'sk-secret' });
   expect(app.errors).toEqual([]);
 
   // A folder in the place of a data file can be neither written nor deleted like one.
@@ -87,6 +88,26 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   await confirmAndReload(app);
   expect(await load(page, 'aiConfig')).toBeUndefined();
   await app.remove();
+});
+
+test('a restore that a kill has cut off is taken back at the next start, which says so once', async () => {
+  const first = await startApp({
+    data: { diaries: [{ id: 'd', date: '2026-03-05', content: '恢复前', timestamp: 1 }] },
+  });
+  const { name } = await first.page.evaluate(() => window.lorwen.ipc.invoke('save-backup-file', 'safety'));
+  await first.quit();
+  const half = {
+    dataReplacement: { name: '恢复', copy: name },
+    diaries: [{ id: 'd', date: '2025-03-05', content: '备份里的', timestamp: 1 }],
+  } as const;
+  for (const notice of [true, false]) {
+    const app = await startApp({ userData: first.userData, data: notice ? (half as never) : undefined });
+    const said = app.page.getByText('上次恢复没有完成，已退回恢复前的数据');
+    if (notice) await said.waitFor();
+    else expect(await said.count()).toBe(0);
+    expect(await load(app.page, 'diaries')).toMatchObject([{ content: '恢复前' }]);
+    await (notice ? app.quit() : app.remove());
+  }
 });
 
 test('data that cannot be read stop the start, and nothing is written over them', async () => {

@@ -27,6 +27,8 @@ import { createTray } from '../../shell/windows/main/tray';
 
 /** What the main process starts, in this order. */
 export const START_STEPS: readonly StartStep[] = [
+  // What was being replaced when the last run ended is put right before anybody reads it.
+  { name: '数据备份', run: registerBackups },
   { name: '网络代理', run: registerProxy },
   { name: '思维链图片协议', run: registerPictures },
   { name: '主窗口', run: createWindow },
@@ -49,7 +51,6 @@ export const START_STEPS: readonly StartStep[] = [
   { name: '网络搜索与网页', run: registerWeb },
   { name: 'Agent 浏览器', run: registerBrowser },
   { name: 'Agent 记忆', run: registerMemory },
-  { name: '数据备份', run: registerBackups },
   { name: '手机同步', run: registerPhoneSync },
   { name: '人格文件', run: registerPersona },
   { name: '定时任务', run: registerSchedule },

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -34,6 +34,7 @@ function start(): void {
   store = new StoreFiles({ dir: join(folder, 'data'), log, codec, now: () => now });
   const files = new BackupFiles(join(folder, 'backups'), () => now);
   backups = new Backups({ files, store, codec, log, version: '1', now: () => now });
+  backups.takeBack();
   backups.lookForLost();
   store.loadAll();
 }
@@ -46,6 +47,8 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
+/** Of the data from before; needed only when the replacement is cut off. */
+const COPY = 'backup-2026-03-05-safety-003015.json';
 const files = () => readdirSync(join(folder, 'backups')).sort();
 const contentOf = (name: string) => JSON.parse(readFileSync(inBackups(name), 'utf8'));
 const diary = (id: number) => ({ id: `diary_${id}`, date: '2026-03-05', content: `第 ${id} 篇`, timestamp: id });
@@ -63,6 +66,7 @@ test('a day has one snapshot, the latest, as the data lie on the disk', async ()
     diaries: [diary(1)],
     _backupDate: now.toISOString(),
     _version: '1',
+    _lastKey: 80,
   });
 });
 
@@ -94,7 +98,7 @@ test.each<[string, () => void]>([
   expect(files().filter((name) => !name.includes('safety'))).toHaveLength(14);
 
   store.write('userName', '小满');
-  expect(backups.restore(held!.name, 'lost')).toEqual([]);
+  expect(backups.restore(held!.name, 'lost', COPY)).toEqual([]);
   expect([writtenIds()?.length, writtenIds()?.at(-1), store.read('userName')]).toEqual([30 + 25, 0, '小满']);
   expect(backups.list().every(({ lost }) => lost.length === 0)).toBe(true);
 });
@@ -130,7 +134,7 @@ test.each<[StoreKey, unknown, unknown, unknown]>([
   writeFileSync(inData(`${key}.json`), '');
   start();
   store.write(key, since as never);
-  expect(backups.restore(files()[0]!, 'lost')).toEqual([]);
+  expect(backups.restore(files()[0]!, 'lost', COPY)).toEqual([]);
   expect(store.read(key)).toEqual(together);
 });
 
@@ -140,7 +144,7 @@ test('conversations come back with the list that names them', async () => {
   await backups.save();
   for (const name of ['agentSessions', 'agentChatHistory_s1']) rmSync(inData(`${name}.json`));
   start();
-  expect(backups.restore(files()[0]!, 'lost')).toEqual([]);
+  expect(backups.restore(files()[0]!, 'lost', COPY)).toEqual([]);
   expect(store.read('agentChatHistory_s1')).toMatchObject([{ content: '一段对话' }]);
 });
 
@@ -154,7 +158,7 @@ test("copies made within one second never take each other's place", async () => 
   for (const kind of ['daily', 'safety', 'safety'] satisfies BackupKind[]) await backups.save(kind);
   expect(files()).toHaveLength(4);
   const [held] = backups.list().filter(({ lost }) => lost.length > 0);
-  expect(backups.restore(held!.name, 'lost')).toEqual([]);
+  expect(backups.restore(held!.name, 'lost', COPY)).toEqual([]);
   expect(writtenIds()).toEqual([1, 0]);
 });
 
@@ -177,26 +181,108 @@ test('replaced data are new or old, never none, and keep what only the file know
   store.write('agentSessions', { s1: { name: '周报' } } as never);
   store.write('agentChatHistory_s1', [{ timestamp: 1, role: 'user', content: '一段对话' }]);
   store.write('pomodoroHistory', [{ id: 'p', minutes: 25, endedAt: 1 }]);
-  await backups.save('safety');
-  expect(backups.clear()).toEqual([]);
-  expect(store.keys().sort()).toEqual(['appMode', 'backupMemory', 'pomodoroHistory']);
+  const copy = basename(await backups.save('safety'));
+  expect(backups.clear(copy)).toEqual([]);
+  expect(store.keys().sort()).toEqual(['appMode', 'backupMemory']);
 
   mkdirSync(inData('tasks.json'));
-  expect(backups.replace(JSON.stringify({ tasks: [], appMode: 'light' }))).toEqual(['tasks']);
+  expect(backups.import(JSON.stringify({ tasks: [], appMode: 'light' }), copy)).toEqual(['tasks']);
   rmSync(inData('tasks.json'), { recursive: true });
   write(2);
-  expect(backups.replace('{"diaries":{"not":"a list"},"tasks":[]}')).toEqual(['diaries']);
+  expect(backups.import('{"diaries":{"not":"a list"},"tasks":[]}', copy)).toEqual(['diaries']);
   expect(writtenIds()).toEqual([2]);
 
-  const copy = files()[0]!;
   writeFileSync(inBackups(copy), `\uFEFF${JSON.stringify({ ...contentOf(copy), tasks: [null, { id: 'old' }] })}`);
-  expect(backups.restore(copy)).toEqual([]);
+  expect(backups.restore(copy, 'all', copy)).toEqual([]);
   expect([writtenIds(), store.read('userName'), store.read('agentChatHistory_s1')]).toEqual([
     [1],
     '小满',
     [{ timestamp: 1, role: 'user', content: '一段对话' }],
   ]);
   expect(JSON.parse(readFileSync(inData('tasks.json'), 'utf8'))).toEqual([null, { id: 'old' }]);
+});
+
+test('wherever a replacement is cut off, the next start finds the data from before, and tells it once', async () => {
+  const KEYS = ['userName', 'diaries', 'tasks', 'budgets', 'agentSessions', 'agentChatHistory_s1'] as const;
+  const held = () => KEYS.map((key) => store.readWhole(key));
+  const other = { tasks: [{ id: 'new', text: '新' }], userName: '别人', agentSessions: { s1: { name: '新' } } };
+  write(1);
+  store.write('userName', '小满');
+  store.write('budgets', { '2026-03': 100 });
+  const copy = basename(await backups.save('safety'));
+  const before = held();
+  const moments: string[] = [];
+  store.updates.add(() => {
+    moments.push(join(folder, `moment ${moments.length}`));
+    cpSync(join(folder, 'data'), moments.at(-1)!, { recursive: true });
+  });
+  backups.import(JSON.stringify({ ...other, agentChatHistory_s1: [{ timestamp: 1 }] }), copy);
+  const after = held();
+  expect(moments.length).toBeGreaterThan(5);
+  for (const moment of moments) {
+    rmSync(join(folder, 'data'), { recursive: true });
+    renameSync(moment, join(folder, 'data'));
+    start();
+    const isOver = moment === moments.at(-1);
+    expect([held(), backups.tellTakenBack()]).toEqual(
+      isOver ? [after, null] : [before, { name: '导入', isWhole: true }],
+    );
+    expect(backups.tellTakenBack()).toBeNull();
+    start();
+    expect([held(), backups.tellTakenBack()]).toEqual([isOver ? after : before, null]);
+    expect(backups.list().every(({ lost }) => lost.length === 0)).toBe(true);
+  }
+});
+
+test('what a text of an earlier edition could not hold stays as it is', () => {
+  const round = { id: 'p', minutes: 25, endedAt: 1 };
+  store.write('pomodoroHistory', [round]);
+  write(1);
+  backups.import('{"tasks":[]}', COPY);
+  expect([store.read('pomodoroHistory'), store.read('diaries')]).toEqual([[round], null]);
+  const exported = backups.export(false);
+  backups.clear(COPY);
+  expect(store.read('pomodoroHistory')).toBeNull();
+  backups.import(exported, COPY);
+  expect(store.read('pomodoroHistory')).toEqual([round]);
+});
+
+test('an export without API keys and logins leaves those that are here, each with its own service', () => {
+  const model = (baseUrl: string, apiKey: string) => ({ baseUrl, apiKey, model: 'm' });
+  const preset = (id: string, baseUrl: string, apiKey: string) => ({ id, ...model(baseUrl, apiKey) });
+  const own = {
+    aiConfig: model('https://a', 'sk-a'),
+    visionConfig: model('https://a', 'sk-v'),
+    aiModelPresets: [preset('1', 'https://a', 'sk-1'), preset('2', 'https://a', 'sk-2')],
+    searchConfig: { provider: 'tavily', apiKey: 'tvly' },
+    qweatherApiKey: 'weather',
+    proxyConfig: { mode: 'manual', http: 'http://me:pass@proxy:80', https: 'http://me:pass@proxy:81' },
+  };
+  for (const [key, value] of Object.entries(own)) store.write(key, value);
+  const exported = JSON.parse(backups.export(false));
+  const held = () => Object.fromEntries(Object.keys(own).map((key) => [key, store.read(key)]));
+  expect(backups.import(JSON.stringify(exported), COPY)).toEqual([]);
+  expect(held()).toEqual(own);
+
+  const { aiConfig, aiModelPresets, searchConfig, proxyConfig } = exported;
+  const changed = {
+    ...exported,
+    aiConfig: { ...aiConfig, baseUrl: 'https://b' },
+    aiModelPresets: [preset('0', 'https://a', ''), { ...aiModelPresets[1], baseUrl: 'https://b' }, aiModelPresets[0]],
+    visionConfig: model('https://a', 'another'),
+    searchConfig: { ...searchConfig, provider: 'serper' },
+    qweatherApiHost: 'other.example',
+    proxyConfig: { ...proxyConfig, http: 'http://other:80' },
+  };
+  backups.import(JSON.stringify(changed), COPY);
+  expect(held()).toEqual({
+    aiConfig: model('https://b', ''),
+    aiModelPresets: [preset('0', 'https://a', ''), preset('2', 'https://b', ''), preset('1', 'https://a', 'sk-1')],
+    visionConfig: model('https://a', 'another'),
+    searchConfig: { provider: 'serper', apiKey: '' },
+    qweatherApiKey: '',
+    proxyConfig: { mode: 'manual', http: 'http://other:80', https: 'http://me:pass@proxy:81' },
+  });
 });
 
 test('an export can be read everywhere; a backup tells what cannot be read here', async () => {

@@ -1,15 +1,16 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
 import { errorMessage, isRecord, type JsonRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
-import type { BackupFileInfo } from '../../bridge/shared/types';
+import type { BackupFileInfo, TakenBack } from '../../bridge/shared/types';
 import type { Log } from '../../log/main/log';
 import type { StoreFiles } from '../../store/main/store-files';
 import type { StoreCodec } from '../../store/main/stored-value';
 import { namesOf, type Parts, partsOf, recordFrom } from '../../store/shared/changes';
+import { holdsCredentials, withOwnCredentials, withoutCredentials } from '../../store/shared/credentials';
 import { isStoreKey, partsOfKey, type StoreKey } from '../../store/shared/keys';
 import { inKeyOrder } from '../../store/shared/order';
-import type { BackupMemory } from '../../store/shared/records';
-import { readUserData, userDataKeys, withoutCredentials } from '../../store/shared/snapshot';
+import type { BackupMemory, DataReplacement } from '../../store/shared/records';
+import { isCovered, originOf, readUserData, userDataKeys } from '../../store/shared/snapshot';
 import type { BackupFiles, BackupKind } from './backup-files';
 
 interface BackupsOptions {
@@ -27,6 +28,7 @@ interface BackupsOptions {
  */
 export class Backups {
   private readonly queue = new KeyedQueue();
+  private takenBack: TakenBack | null = null;
 
   constructor(private readonly at: BackupsOptions) {
     const { store } = at;
@@ -58,7 +60,7 @@ export class Backups {
     const { store, files, now, version } = this.at;
     return this.queue.run('save', async () => {
       await store.prepareChanges();
-      const content = store.joinStored(this.keys(), { _backupDate: now().toISOString(), _version: version });
+      const content = store.joinStored(this.keys(), { _backupDate: now().toISOString(), ...originOf(version) });
       const name = files.nameFor(kind);
       if (this.held.has(name)) {
         const other = files.setAside(name);
@@ -107,15 +109,80 @@ export class Backups {
     const { store, now, version } = this.at;
     const values = this.keys().map((key) => [key, store.readWhole(key)] as const);
     const data = Object.fromEntries(values.filter(([, value]) => value !== null));
-    const payload = { ...data, _exportDate: now().toISOString(), _version: version };
+    const payload = { ...data, _exportDate: now().toISOString(), ...originOf(version) };
     return JSON.stringify(withKeys ? payload : withoutCredentials(payload), null, 2);
   }
 
   /** Gives the keys that failed. `lost`: only what this backup is kept for comes back, beside what was written since. */
-  restore(name: string, part: 'all' | 'lost' = 'all'): string[] {
-    const text = this.at.files.read(name);
-    if (part === 'all') return this.replace(text, name);
-    const data = recordOf(parseJson(text));
+  restore(name: string, part: 'all' | 'lost', copy: string): string[] {
+    const data = this.read(this.at.files.read(name));
+    return this.replaceAll({ name: '恢复', copy }, () =>
+      part === 'all' ? this.replace(data, name) : this.bringBack(data, name),
+    );
+  }
+
+  /** Puts an export in the place of all data. */
+  import(text: string, copy: string): string[] {
+    const data = this.withOwnCredentials(this.read(text));
+    return this.replaceAll({ name: '导入', copy }, () => this.replace(data));
+  }
+
+  /** Where an export holds no API key or login, or one that can't be decrypted here, the user keeps the present one. */
+  private withOwnCredentials(data: JsonRecord): JsonRecord {
+    const { store, codec } = this.at;
+    const keys = Object.keys(data).filter(holdsCredentials);
+    const opened = keys.map((key) => [key, codec.decode(key, data[key])]);
+    const own = recordOf(parseJson(store.joinStored([...keys, 'qweatherApiHost']).toString()));
+    const proxyConfig = codec.decode('proxyConfig', own.proxyConfig);
+    return withOwnCredentials({ ...data, ...Object.fromEntries(opened) }, { ...own, proxyConfig });
+  }
+
+  /** What was typed but never saved goes, too. */
+  clear(copy: string): string[] {
+    const { store, version } = this.at;
+    const data = { appMode: store.read('appMode') ?? 'light', ...originOf(version) };
+    const failed = this.replaceAll({ name: '清空', copy }, () => this.replace(data));
+    return this.put('diaryDrafts', null) ? failed : [...failed, 'diaryDrafts'];
+  }
+
+  private read(text: string): JsonRecord {
+    const data = readUserData(text);
+    if (!data) throw new Error('备份文件损坏');
+    return data;
+  }
+
+  /** Notes where the data from before are as long as it is under way, for a start that finds it cut off. */
+  private replaceAll(replacement: DataReplacement, replace: () => string[]): string[] {
+    const { store } = this.at;
+    store.write('dataReplacement', replacement);
+    try {
+      return replace();
+    } finally {
+      store.remove('dataReplacement');
+    }
+  }
+
+  /** Takes back what the last run was replacing when it ended, before anybody sees half of it. */
+  takeBack(): void {
+    const { store, files, log } = this.at;
+    const replacement = store.read('dataReplacement');
+    if (!replacement) return;
+    const { name, copy } = replacement;
+    const failed = attempt('退回被中断的替换', () => this.replace(this.read(files.read(copy))));
+    // Whatever has failed: from now on the user works with these data, and they must not be replaced again.
+    store.remove('dataReplacement');
+    this.takenBack = { name, isWhole: failed?.length === 0 };
+    log.warn('[Backup] 上次替换数据时中断:', { name, copy, failed });
+  }
+
+  /** What was taken back at the start, once. */
+  tellTakenBack(): TakenBack | null {
+    const { takenBack } = this;
+    this.takenBack = null;
+    return takenBack;
+  }
+
+  private bringBack(data: JsonRecord, name: string): string[] {
     const lost = this.lostIn(name);
     const conversations = lost.includes('agentSessions') ? this.conversationsIn(data) : [];
     const failed = [...conversations, ...lost].filter((key) => !this.put(key, this.withOld(key, data[key])));
@@ -136,25 +203,17 @@ export class Backups {
   }
 
   /**
-   * Puts the data of a text in the place of all that the user has. Writes first and deletes last, so that whatever
-   * interrupts it leaves old or new data, never none. Gives the keys that failed.
+   * Puts other data in the place of all that the user has. Writes first and deletes last, so that whatever interrupts it
+   * leaves old or new data, never none. Gives the keys that failed.
    */
-  replace(text: string, from?: string): string[] {
-    const data = readUserData(text);
-    if (!data) throw new Error('备份文件损坏');
+  private replace(data: JsonRecord, from?: string): string[] {
     const keys = userDataKeys(this.at.store.read('agentSessions'), data.agentSessions);
     const isNew = (key: string): boolean => (data[key] ?? null) !== null;
     const failed = keys.filter(isNew).filter((key) => !this.put(key, data[key]));
     if (failed.length > 0) return failed;
     // A backup that was kept for what has just been restored has done its work.
     this.changeLost((key, names) => (isNew(key) ? without(names, from) : names));
-    return keys.filter((key) => !isNew(key) && !this.put(key, null));
-  }
-
-  /** Gives the keys that failed. What was typed but never saved goes, too. */
-  clear(): string[] {
-    const failed = this.replace(JSON.stringify({ appMode: this.at.store.read('appMode') ?? 'light' }));
-    return this.put('diaryDrafts', null) ? failed : [...failed, 'diaryDrafts'];
+    return keys.filter((key) => !isNew(key) && isCovered(key, data) && !this.put(key, null));
   }
 
   private put(key: string, value: unknown): boolean {

@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { MainContext } from '../../start/main/context';
 import { BackupFiles } from './backup-files';
 import { Backups } from './backups';
@@ -7,13 +7,18 @@ import { Backups } from './backups';
 export function registerBackups({ bridge, host, log, now, secrets, store, userData }: MainContext): void {
   const files = new BackupFiles(join(userData, 'backups'), now);
   const backups = new Backups({ files, store, codec: secrets, log, version: host.app.version, now });
+  backups.takeBack();
   backups.lookForLost();
-  bridge.handle('save-backup-file', async (kind) => ({ ok: true as const, path: await backups.save(kind) }));
+  bridge.handle('save-backup-file', async (kind) => {
+    const path = await backups.save(kind);
+    return { ok: true as const, path, name: basename(path) };
+  });
   bridge.handle('list-backup-files', () => backups.list());
   bridge.handle('read-backup-file', (name) => backups.check(name));
-  bridge.handle('restore-backup-file', (name, part) => backups.restore(name, part));
+  bridge.handle('restore-backup-file', (name, part, copy) => backups.restore(name, part, copy));
   bridge.handle('export-data', (withKeys) => backups.export(withKeys));
   bridge.handle('check-import', (text) => backups.checkText(text));
-  bridge.handle('import-data', (text) => backups.replace(text));
-  bridge.handle('clear-data', () => backups.clear());
+  bridge.handle('import-data', (text, copy) => backups.import(text, copy));
+  bridge.handle('clear-data', (copy) => backups.clear(copy));
+  bridge.handle('tell-taken-back', () => backups.tellTakenBack());
 }

@@ -33,7 +33,7 @@ function row({ name, date, sizeStr, lost }: BackupFileInfo): TemplateResult {
 /** For the backup that is kept since a data file was damaged or has vanished. */
 function recovery(name: string, lost: string[]): TemplateResult {
   const recover = (): Promise<void> =>
-    replaceData({ ...RESTORE, replace: (ipc) => ipc.invoke('restore-backup-file', name, 'lost') });
+    replaceData({ ...RESTORE, replace: (ipc, copy) => ipc.invoke('restore-backup-file', name, 'lost', copy) });
   const names = keyNames(lost);
   return html`<button class="btn btn-sm btn-primary" type="button" title="只找回${names}，其他数据不变" @click=${recover}>
     找回${lost.length > 3 ? '丢失的内容' : names}
@@ -89,7 +89,7 @@ async function restoreFromBackup(name: string): Promise<void> {
     console.error('读取备份失败:', error);
     return showToast('读取备份失败', 'error');
   }
-  await replaceData({ ...RESTORE, replace: (ipc) => ipc.invoke('restore-backup-file', name, 'all') });
+  await replaceData({ ...RESTORE, replace: (ipc, copy) => ipc.invoke('restore-backup-file', name, 'all', copy) });
 }
 
 export async function automaticBackup(): Promise<void> {

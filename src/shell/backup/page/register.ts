@@ -4,6 +4,7 @@ import { registerSettingsCards } from '../../settings/page/cards';
 import { Store } from '../../store/page/store';
 import { onNewDay } from '../../ui/page/new-day';
 import { automaticBackup, manualBackup, renderBackupList } from './backups';
+import { tellTakenBack } from './replace-data';
 import { showSealedNotes } from './sealed-notes';
 import { clearAllData, exportData, importChosenFile, importData } from './transfer';
 
@@ -28,6 +29,7 @@ export function registerDataTransfer(): void {
   onClick('backup-now', manualBackup);
   document.addEventListener('store-ready', () => {
     showSealedNotes();
+    tellTakenBack().catch((error) => console.warn('[Backup] 没能得知上次的替换是否完成:', error));
     // The recycle bin comes later than all else.
     Store.read('trash').then(showSealedNotes, () => {});
     setTimeout(automaticBackup, FIRST_BACKUP_MS);

@@ -2,13 +2,14 @@ import { bridge } from '../../bridge/page/bridge';
 import type { PageBridge } from '../../bridge/shared/page-bridge';
 import { keyNames } from '../../store/page/key-names';
 import { detachStore } from '../../store/page/store';
+import type { DataReplacement } from '../../store/shared/records';
 import { showAlert } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
 
 export interface Replacement {
-  name: '恢复' | '导入' | '清空';
-  /** Gives the keys that failed. */
-  replace: (ipc: PageBridge['ipc']) => Promise<string[]>;
+  name: DataReplacement['name'];
+  /** Gives the keys that failed. `copy` names the backup with the data from before. */
+  replace: (ipc: PageBridge['ipc'], copy: string) => Promise<string[]>;
   /** Shown when the copy of the old data could not be written: then nothing changes. */
   refusal: string;
   success: string;
@@ -23,15 +24,16 @@ export async function replaceData({ name, replace, refusal, success, pauseMs }: 
   if (!bridge) return showToast('仅桌面端可用', 'warning');
   if (isReplacing) return;
   isReplacing = true;
+  let copy: string;
   try {
-    await bridge.ipc.invoke('save-backup-file', 'safety');
+    copy = (await bridge.ipc.invoke('save-backup-file', 'safety')).name;
   } catch (error) {
     isReplacing = false;
     console.error(`${name}前备份失败:`, error);
     return showToast(refusal, 'error');
   }
   detachStore();
-  const failed = await replace(bridge.ipc).catch((error) => {
+  const failed = await replace(bridge.ipc, copy).catch((error) => {
     console.error(`${name}失败:`, error);
     return null;
   });
@@ -42,4 +44,17 @@ export async function replaceData({ name, replace, refusal, success, pauseMs }: 
       `${name}没有全部完成`,
     );
   setTimeout(() => location.reload(), failed?.length === 0 ? pauseMs : 0);
+}
+
+/** Tells, once, that the application ended while it replaced the data, and what became of them. */
+export async function tellTakenBack(): Promise<void> {
+  const takenBack = await bridge?.ipc.invoke('tell-taken-back');
+  if (!takenBack) return;
+  const { name, isWhole } = takenBack;
+  if (isWhole) showToast(`上次${name}没有完成，已退回${name}前的数据`, 'warning', 10_000);
+  else
+    await showAlert(
+      `${name}到一半时Lorwen关掉了，${name}前的数据也没能全部放回来。它们都在「安全副本」里，可以在自动备份记录里恢复。`,
+      `上次${name}没有完成`,
+    );
 }

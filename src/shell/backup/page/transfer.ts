@@ -15,7 +15,7 @@ export async function exportData(): Promise<void> {
   try {
     const text = await bridge.ipc.invoke('export-data', withKeys);
     downloadJson(`lorwen-backup-${localDateStr()}.json`, text);
-    showToast('数据导出成功', 'success');
+    showToast('导出文件已交给浏览器保存，请在下载文件夹里确认', 'info');
   } catch (error) {
     console.error('导出失败:', error);
     showToast('导出失败，请重试', 'error');
@@ -37,7 +37,7 @@ export async function importChosenFile(input: HTMLInputElement): Promise<void> {
   if (!(await showConfirm(question, '确认导入'))) return;
   await replaceData({
     name: '导入',
-    replace: (ipc) => ipc.invoke('import-data', text),
+    replace: (ipc, copy) => ipc.invoke('import-data', text, copy),
     refusal: '导入前备份失败，已中止导入。请先手动备份再试',
     success: '数据导入成功，页面将刷新',
     pauseMs: 500,
@@ -55,7 +55,7 @@ export async function clearAllData(): Promise<void> {
   if (!(await showConfirm('确定要清空所有数据吗？此操作不可恢复！', '清空数据'))) return;
   await replaceData({
     name: '清空',
-    replace: (ipc) => ipc.invoke('clear-data'),
+    replace: (ipc, copy) => ipc.invoke('clear-data', copy),
     refusal: '备份失败，已中止清空。请先手动备份再试',
     success: '所有数据已清空',
     pauseMs: 1500,

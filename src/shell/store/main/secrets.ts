@@ -1,7 +1,7 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { StringCipher } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
-import { keyInfo } from '../shared/keys';
+import { holdsCredentials } from '../shared/credentials';
 import { isJsonForm, isSealed, mapSecretParts, SECRET_PREFIX } from '../shared/secret-parts';
 import { isAvailable, KeyFileError } from './storage-cipher';
 import type { StoreCodec } from './store-files';
@@ -75,7 +75,7 @@ export class Secrets implements StoreCodec {
       sealed++;
       reason ??= error;
       onSealed();
-      return keyInfo(key).blankedInExports || form.startsWith('field:') ? '' : part;
+      return holdsCredentials(key) ? '' : part;
     });
     if (sealed > 0) this.log.error('[Store] 有内容在这台电脑上无法解密:', { key, sealed, reason });
     return decoded;

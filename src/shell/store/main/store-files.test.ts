@@ -12,6 +12,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { Secrets } from './secrets';
 import { StoreFiles } from './store-files';
 
 const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
@@ -321,6 +322,50 @@ test('the phone gets all of a value, or nothing while a part of it stays sealed'
   expect(() => store.readOpened('aiConfig')).toThrow('无法解密');
   store.write('aiConfig', { apiKey: 'typed again' } as never);
   expect(store.readOpened('aiConfig').value).toEqual({ apiKey: 'typed again' });
+});
+
+test('an API key that only another edition can decrypt stays on the disk until another is typed', () => {
+  /** Opens what it has sealed itself. */
+  const edition = (name: string): StoreFiles => {
+    const cipher = {
+      available: () => true,
+      encrypt: (text: string) => Buffer.from(name + text),
+      decrypt(bytes: Uint8Array): string {
+        const text = Buffer.from(bytes).toString();
+        if (!text.startsWith(name)) throw new Error('sealed by another');
+        return text.slice(name.length);
+      },
+    };
+    return new StoreFiles({ dir, log, codec: new Secrets(cipher, log) });
+  };
+  const a = { baseUrl: 'https://a', apiKey: 'sk-a', model: 'm' };
+  const preset = { ...a, id: '1', name: '', provider: 'custom', needsKey: true, createdAt: '' as const, isSeed: false };
+  const login = { mode: 'manual', http: 'http://me:pass@proxy:80', https: '' } as const;
+  const first = edition('first');
+  first.write('aiConfig', a);
+  first.write('aiModelPresets', [preset, { ...preset, id: '2' }]);
+  first.write('proxyConfig', login);
+
+  const second = edition('second');
+  const change = (config: Partial<typeof a>) => second.update('aiConfig', (value) => ({ ...value!, ...config }));
+  expect(second.read('aiConfig')).toEqual({ ...a, apiKey: '' });
+  change({ model: 'n' });
+  change({ model: 'o' });
+  second.update('proxyConfig', (value) => ({ ...value!, mode: 'system' as never }));
+  second.update('aiModelPresets', (list) => [
+    { ...list![1]!, apiKey: 'typed' },
+    { ...list![0]!, name: '新' },
+  ]);
+  expect(edition('first').read('aiConfig')).toEqual({ ...a, model: 'o' });
+  expect(edition('first').read('proxyConfig')).toEqual({ ...login, mode: 'system' });
+  expect(edition('first').read('aiModelPresets')).toMatchObject([{ apiKey: '' }, { apiKey: 'sk-a', name: '新' }]);
+  expect(edition('second').read('aiModelPresets')).toMatchObject([{ apiKey: 'typed' }, { apiKey: '' }]);
+  // What was typed here can also be deleted here, and no key gets to another service.
+  second.update('aiModelPresets', (list) => [
+    { ...list![0]!, apiKey: '' },
+    { ...list![1]!, baseUrl: 'https://b' },
+  ]);
+  expect(onDisk('aiModelPresets')).toMatchObject([{ apiKey: '' }, { apiKey: '' }]);
 });
 
 test.each([

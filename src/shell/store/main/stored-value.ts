@@ -1,6 +1,8 @@
 import { isRecord } from '../../../base/data/shared/objects';
+import { holdsCredentials, withKeysOf } from '../shared/credentials';
 import { seenPart, withUnseen } from '../shared/forms';
 import { keyInfo, partsOfKey } from '../shared/keys';
+import { isSealed } from '../shared/secret-parts';
 import { ListBytes } from './list-bytes';
 
 const LONG = 4 * 1024 * 1024; // bytes
@@ -15,6 +17,11 @@ export interface StoreCodec {
 /** What is stored under a key: all of it, what features see of it, and how it lies on the disk. Its contents never change. */
 export class StoredValue {
   private list: ListBytes | null = null;
+  /**
+   * `whole` with what can't be decrypted here: an API key or login that reads as "" stays on the disk until another is
+   * typed, for the other computer, account or edition that has sealed it.
+   */
+  private readonly kept: unknown;
 
   private constructor(
     private readonly codec: StoreCodec,
@@ -28,7 +35,10 @@ export class StoredValue {
     private former: StoredValue | null,
     /** The value as it lies on the disk, until it has bytes. */
     private stored?: unknown,
-  ) {}
+    sealed?: unknown,
+  ) {
+    this.kept = holdsCredentials(key) ? withKeysOf(key, whole, sealed, isSealed) : whole;
+  }
 
   static none(codec: StoreCodec, key: string): StoredValue {
     return new StoredValue(codec, key, undefined, undefined, 0, null);
@@ -47,7 +57,7 @@ export class StoredValue {
     const whole = opened ?? codec.decode(key, stored, () => sealed++);
     const seen = form ? seenPart(form, whole) : whole;
     if (seen === undefined) throw new SyntaxError(`No value of ${key}`);
-    return new StoredValue(codec, key, whole, seen, sealed, null, stored);
+    return new StoredValue(codec, key, whole, seen, sealed, null, stored, stored);
   }
 
   /** The number of parts that cannot be decrypted here. */
@@ -80,7 +90,8 @@ export class StoredValue {
 
   private next(whole: unknown, seen: unknown): StoredValue {
     const former = this.list || this.stored ? this : this.former;
-    return new StoredValue(this.codec, this.key, whole, seen, this.sealedParts === 0 ? 0 : undefined, former);
+    const sealedParts = this.sealedParts === 0 ? 0 : undefined;
+    return new StoredValue(this.codec, this.key, whole, seen, sealedParts, former, undefined, this.kept);
   }
 
   private seenOf(content: unknown): unknown {
@@ -93,7 +104,7 @@ export class StoredValue {
   /** What its data file holds. */
   get json(): Buffer {
     if (Array.isArray(this.whole)) return this.listBytes().json;
-    return Buffer.from(JSON.stringify(this.stored ?? this.codec.encode(this.key, this.whole)));
+    return Buffer.from(JSON.stringify(this.stored ?? this.codec.encode(this.key, this.kept)));
   }
 
   /** Whether the process would stand still while it is written. Only lists grow so long. */
@@ -112,9 +123,10 @@ export class StoredValue {
     const { whole, stored, codec, key } = this;
     if (this.list || !Array.isArray(whole)) return;
     const former = this.former?.listBytes() ?? ListBytes.EMPTY;
+    const kept = this.kept as readonly unknown[];
     const encode = Array.isArray(stored)
       ? (_: unknown, place: number) => stored[place]
-      : (element: unknown) => (codec.encode(key, [element]) as unknown[])[0];
+      : (_: unknown, place: number) => (codec.encode(key, [kept[place]]) as unknown[])[0];
     this.list = yield* former.steps(whole, encode);
     this.former = null;
     this.stored = undefined;

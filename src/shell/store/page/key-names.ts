@@ -12,6 +12,7 @@ const NAMES: Readonly<Record<StoreKey, string>> = {
   userProfile: '简介',
   userData: '个人资料',
   backupMemory: '备份记录',
+  dataReplacement: '数据替换记录',
   trash: '回收站',
   aiConfig: 'AI 设置',
   aiUtilityModel: '小工具模型设置',

@@ -26,6 +26,7 @@ import type {
   CronJob,
   CronRun,
   CustomCategory,
+  DataReplacement,
   Day,
   DiaryDraft,
   DiaryRecord,
@@ -98,6 +99,7 @@ export const STORE_KEYS = {
     writer: 'main',
     form: { present: ['text'], lost: { '*': ['text'] } },
   }),
+  dataReplacement: key<DataReplacement>({ exported: false, writer: 'main', form: { name: 'text', copy: 'text' } }),
   // shell/recycle
   trash: key<TrashEntry[]>({
     migrated: 30,

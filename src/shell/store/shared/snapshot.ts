@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, parseJson } from '../../../base/data/shared/objects';
 import { EXPORT_KEY_WHITELIST, keyInfo } from './keys';
-import { mapSecretParts } from './secret-parts';
+import type { ExportPayload } from './records';
 
 /**
  * The keys that count as the user's data, for exports, backups, restore, import and clearing.
@@ -11,19 +11,21 @@ export function userDataKeys(...agentSessions: unknown[]): string[] {
   return [...EXPORT_KEY_WHITELIST, ...[...ids].map((id) => `agentChatHistory_${id}`)];
 }
 
-/** An export without API keys and proxy passwords: a copy, since the values are the running application's own. */
-export function withoutCredentials(payload: JsonRecord): JsonRecord {
-  return Object.fromEntries(Object.entries(payload).map(([key, value]) => [key, blanked(key, value)]));
-}
+/** The `exported` number of the last key that a text covers. What came later it neither holds nor misses. */
+const LAST_KEY = keyInfo(EXPORT_KEY_WHITELIST.at(-1)!).exported || 0;
+/** Of texts that don't say it. */
+const LAST_KEY_ONCE = 78;
 
-function blanked(key: string, value: unknown): unknown {
-  if (key !== 'proxyConfig' && !keyInfo(key).blankedInExports) return value;
-  const blank = key === 'proxyConfig' ? withoutLogin : () => '';
-  return mapSecretParts(key, value, (part) => (typeof part === 'string' ? blank(part) : part));
-}
+/** What each text of the user's data says of itself. */
+export const originOf = (version: string): Pick<ExportPayload, '_version' | '_lastKey'> => ({
+  _version: version,
+  _lastKey: LAST_KEY,
+});
 
-/** "http://user:password@host:1" is "http://host:1". */
-const withoutLogin = (address: string): string => address.replace(/^([a-z]+:\/\/)?.*@/i, '$1');
+/** Whether a text without this key says that there was no value. */
+export function isCovered(key: string, { _lastKey = LAST_KEY_ONCE }: JsonRecord): boolean {
+  return (keyInfo(key).exported || 0) <= Number(_lastKey);
+}
 
 /** The user's data in a text; null when it is damaged or holds none. */
 export function readUserData(text: string): JsonRecord | null {

@@ -1,3 +1,5 @@
+import type { DataReplacement } from '../../../store/shared/records';
+
 export interface UpdateOffer {
   version: string;
   releaseDate: string;
@@ -10,6 +12,12 @@ export interface BackupFileInfo {
   sizeStr: string;
   lost: string[];
 } // bytes; "1.5 KB"; keys whose file was lost since, and is in here
+/** A replacement of all data that was cut off. */
+export interface TakenBack {
+  name: DataReplacement['name'];
+  /** Whether the data from before are there again. */
+  isWhole: boolean;
+}
 export interface FileEntry {
   name: string;
   isDirectory: boolean;

@@ -78,9 +78,15 @@ export interface BackupMemory {
   present: string[]; // keys that had a value at the last backup and were not removed since
   lost: Record<string, string[]>; // by key whose file was damaged or has vanished: the backups that are kept until it is restored
 }
+/** All data are about to be replaced; it goes once they are. */
+export interface DataReplacement {
+  name: '恢复' | '导入' | '清空';
+  copy: string; // name of the backup that holds the data from before
+}
 export interface ExportPayload {
-  // beside these: every exported key that has a value, in the order of `exp`
+  // beside these: every exported key that has a value, in the order of `exported`
   _exportDate?: Iso; // export file, "lorwen-backup-" Day ".json"
   _backupDate?: Iso; // backup
   _version: string;
+  _lastKey?: number; // `exported` number of the last key that it covers
 }
