@@ -5,31 +5,34 @@ import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, ReflectionPoint, ReflectionRecord } from '../../../shell/store/shared/records';
 import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
-import { addPoint, getReflectionByDate, removePoint } from './reflection-records';
+import { addPoint, getReflection, type ReflectionName, removePoint } from './reflection-records';
 
 const dialog = new Dialog('reflection-detail-modal', { close: leave });
-let shownDate: Day = '';
+let shown: ReflectionName = { date: '' };
 /** The kind of point that the form adds. */
 let adding: ReflectionPoint['type'] = 'good';
 
-export function openReflectionModal(date: Day): void {
-  if (!getReflectionByDate(date)) {
+/** Without an id, one of that date. */
+export function openReflectionModal(date: Day, id?: string): void {
+  const reflection = getReflection({ date, id });
+  if (!reflection) {
     console.warn('[Reflection] 未找到记录', date);
     return;
   }
-  shownDate = date;
+  shown = { date, id: reflection.id };
   drawDialog();
   byId('reflection-point-form')!.hidden = true;
   dialog.open();
 }
 
 function drawDialog(): void {
-  const reflection = getReflectionByDate(shownDate);
+  const reflection = getReflection(shown);
   const body = byId('reflection-detail-body');
   if (reflection && body) render(details(reflection), body);
 }
 
-function details({ date, qaList, reflectionList }: ReflectionRecord): TemplateResult {
+function details(reflection: ReflectionRecord): TemplateResult {
+  const { date, qaList, reflectionList } = reflection;
   const day = parseDay(date);
   const answers = qaList.map(
     ({ question, answer }) => html`<dt>${question}</dt>
@@ -44,7 +47,7 @@ function details({ date, qaList, reflectionList }: ReflectionRecord): TemplateRe
         type="button"
         title="删除"
         aria-label="删除"
-        @click=${() => removePoint(date, place)}
+        @click=${() => removePoint(reflection, place)}
       >
         <svg class="icon"><use href="#i-x"></use></svg>
       </button>
@@ -86,7 +89,7 @@ export function bindReflectionDialog(): void {
     event.preventDefault();
     const [type, text] = [adding, input.value];
     if (!text.trim()) return;
-    const { kept } = keeping(() => addPoint(shownDate, type, text));
+    const { kept } = keeping(() => addPoint(shown, type, text));
     hideForm();
     if (!(await kept) && form.hidden) write(type, text);
   });

@@ -26,7 +26,7 @@ const dates = () => reflections.getReflections().map(({ date }) => date);
 test('a reflection of another edition without lists takes points like any other', () => {
   void Store.save('dailyReflections', [{ date: '2026-01-02' } as ReflectionRecord]);
   reflections.saveReflection(entry('2026-01-03'));
-  reflections.addPoint('2026-01-02', 'good', ` ${'长'.repeat(40)}`);
+  reflections.addPoint({ date: '2026-01-02' }, 'good', ` ${'长'.repeat(40)}`);
   expect(dates()).toEqual(['2026-01-03', '2026-01-02']);
   expect(reflections.getReflectionByDate('2026-01-02')?.reflectionList).toEqual([
     { type: 'good', text: '长'.repeat(30) },
@@ -35,12 +35,26 @@ test('a reflection of another edition without lists takes points like any other'
   expect(Store.load('trash')?.[0]?.label).toBe('每日一省 2026-01-03');
 });
 
+test('of what phone and desktop have written about one day, only the one that is edited changes', () => {
+  const [ours, theirs] = [entry('2026-01-04', '电脑上写的'), { ...entry('2026-01-04', '手机上写的'), id: 'phone' }];
+  void Store.save('dailyReflections', [ours, theirs]);
+  reflections.addPoint(theirs, 'good', '早睡');
+  reflections.addPoint(ours, 'bad', '晚起');
+  reflections.removePoint(theirs, 0);
+  reflections.saveReflection({ ...entry('2026-01-04', '又写了一篇'), id: 'third' });
+  expect(reflections.getReflections()).toMatchObject([
+    { ...ours, reflectionList: [{ text: '晚起' }], updatedAt: expect.any(Number) },
+    { ...theirs, updatedAt: expect.any(Number) },
+    { id: 'third', qaList: [{ answer: '又写了一篇' }] },
+  ]);
+});
+
 test('only a reflection with something in it lets the user grow', async () => {
   const addEvent = vi.fn();
   modules.LifeSim = { addEvent } as never;
   await keeping(() => reflections.saveReflection(entry('2026-01-01', '  '))).kept;
   expect(addEvent).not.toHaveBeenCalled();
-  await keeping(() => reflections.addPoint('2026-01-01', 'bad', '又熬夜了')).kept;
+  await keeping(() => reflections.addPoint({ date: '2026-01-01' }, 'bad', '又熬夜了')).kept;
   expect(addEvent).toHaveBeenCalledWith('reflection', 'reflection-2026-01-01', { date: '2026-01-01' });
 });
 

@@ -14,6 +14,8 @@ const POINT_LENGTH = 30;
 const SUMMARY_LENGTH = 300;
 
 type Entry = Omit<ReflectionRecord, 'createdAt' | 'updatedAt'>;
+/** Phone and desktop may each have written one about the same day. */
+export type ReflectionName = Pick<ReflectionRecord, 'date'> & Partial<Pick<ReflectionRecord, 'id'>>;
 type AskModel = (prompt: string, done: (error: Error | null, text?: string) => void) => void;
 
 let askModel: AskModel | undefined;
@@ -36,17 +38,24 @@ export function getReflections(): ReflectionRecord[] {
   }));
 }
 
-export const getReflectionByDate = (date: Day): ReflectionRecord | null =>
-  getReflections().find((reflection) => reflection.date === date) ?? null;
+function find<R extends ReflectionName>(reflections: readonly R[], { date, id }: ReflectionName): R | undefined {
+  const ofDay = reflections.filter((reflection) => reflection.date === date);
+  return ofDay.find((reflection) => reflection.id === id) ?? (id === undefined ? ofDay[0] : undefined);
+}
 
-/** One reflection for each date: a second one is merged into the first. */
-export function saveReflection<E extends Entry>(entry: E): E {
+/** Without an id, any of its date. */
+export const getReflection = (name: ReflectionName): ReflectionRecord | null => find(getReflections(), name) ?? null;
+
+export const getReflectionByDate = (date: Day): ReflectionRecord | null => getReflection({ date });
+
+/** Changes the reflection that the entry names, or adds it. */
+export function saveReflection<E extends Omit<Entry, 'id'> & ReflectionName>(entry: E): E {
   const now = Date.now();
-  const isSameDay = (reflection: ReflectionRecord): boolean => reflection.date === entry.date;
   const stored = Store.load('dailyReflections', []);
-  const list = stored.some(isSameDay)
-    ? stored.map((reflection) => (isSameDay(reflection) ? { ...reflection, ...entry, updatedAt: now } : reflection))
-    : inKeyOrder('dailyReflections', [...stored, { createdAt: now, ...entry, updatedAt: now }]);
+  const known = find(stored, entry);
+  const list = known
+    ? stored.map((reflection) => (reflection === known ? { ...reflection, ...entry, updatedAt: now } : reflection))
+    : inKeyOrder('dailyReflections', [...stored, { createdAt: now, ...entry, updatedAt: now } as ReflectionRecord]);
   void keep({ dailyReflections: list }, () => {
     followUp(() => reportGrowth(entry));
     summarise();
@@ -54,25 +63,25 @@ export function saveReflection<E extends Entry>(entry: E): E {
   return entry;
 }
 
-function reportGrowth({ date, qaList, reflectionList }: Entry): void {
+function reportGrowth({ date, qaList, reflectionList }: Omit<Entry, 'id'>): void {
   const hasContent = reflectionList.length > 0 || qaList.some(({ answer }) => answer?.trim());
   if (date && hasContent) modules.LifeSim?.addEvent('reflection', `reflection-${date}`, { date });
 }
 
-export function addPoint(date: Day, type: ReflectionPoint['type'], text: string): void {
-  const reflection = getReflectionByDate(date);
+export function addPoint(name: ReflectionName, type: ReflectionPoint['type'], text: string): void {
+  const reflection = getReflection(name);
   const point = { type, text: cutText(text.trim(), POINT_LENGTH) };
   if (reflection) saveReflection({ ...reflection, reflectionList: [...reflection.reflectionList, point] });
 }
 
-export function removePoint(date: Day, place: number): void {
-  const reflection = getReflectionByDate(date);
+export function removePoint(name: ReflectionName, place: number): void {
+  const reflection = getReflection(name);
   if (reflection) saveReflection({ ...reflection, reflectionList: reflection.reflectionList.toSpliced(place, 1) });
 }
 
 export function deleteReflection(date: Day): ReflectionRecord | null {
   const stored = Store.load('dailyReflections', []);
-  const removed = stored.find((reflection) => reflection.date === date);
+  const removed = find(stored, { date });
   if (!removed) return null;
   const kept = stored.filter((reflection) => reflection !== removed);
   void discard([{ type: 'reflection', item: removed, label: `每日一省 ${date}` }], { dailyReflections: kept });

@@ -20,16 +20,16 @@ export function renderReflectionList(): void {
   const element = byId('reflection-list')!;
   element.hidden = reflections.length === 0;
   byId('reflection-empty')!.hidden = reflections.length > 0;
-  list ??= new LongList(element, { key: ({ id }) => id, draw: card });
+  list ??= new LongList(element, { key: ({ date, id }) => `${date} ${id}`, draw: card });
   list.show(reflections, true);
 }
 
 function card(reflection: ReflectionRecord): TemplateResult {
-  const { date, reflectionList } = reflection;
+  const { date, id, reflectionList } = reflection;
   const day = parseDay(date);
   const count = (type: string): number => reflectionList.filter((point) => point.type === type).length;
   const [good, bad] = [count('good'), count('bad')];
-  return html`<button class="card reflection-card" type="button" data-date=${date} @click=${() => openReflectionModal(date)}>
+  return html`<button class="card reflection-card" type="button" data-date=${date} @click=${() => openReflectionModal(date, id)}>
     <span class="reflection-card-head">
       <strong>${date.slice(-2)}</strong>
       ${good ? html`<span class="tag success">做得好的 ${good}</span>` : ''}
