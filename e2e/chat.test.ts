@@ -45,6 +45,7 @@ async function close(app: App): Promise<void> {
 
 const piece = (content: string): string => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n`;
 /** Waits until the newest bubble reads so. */
+const WITHHELD = '（模型服务认为内容不合适，没有让它说完）';
 const reads = (page: Page, text: string): Promise<unknown> =>
   page.waitForFunction(
     (t) => [...document.querySelectorAll<HTMLElement>('.ai-message')].at(-1)?.textContent.trim() === t,
@@ -120,6 +121,7 @@ test('whatever the model service does, the text that came is kept and the rest i
     [[{ lines: ['data: {"error":{"message":"Overloaded"}}'] }], '请求失败：模型服务出了问题：Overloaded重试'],
     [[{ lines: [piece('说到一半<thi'), 50], thenCut: true }], '说到一半', '网络中断，已保留已生成的部分'],
     [[{ lines: [piece('半'), 'data: {"error":{"message":"过载"}}'] }], '半', '过载'],
+    [[{ text: ['话说'], stopReason: 'content_filter' }], `话说\n${WITHHELD}`, '内容不合适'],
   ];
   for (const [answers, shown, notice] of cases) {
     server.answer(...answers);
@@ -130,9 +132,17 @@ test('whatever the model service does, the text that came is kept and the rest i
     if (notice) await toast(page, notice);
   }
   expect(JSON.stringify(server.requests)).toContain(DIARY);
-  await keeps(app, 'assistant: 半');
+  await keeps(app, `assistant: 话说\n\n${WITHHELD}`);
   const kept = messages(app).filter((message) => message.startsWith('assistant'));
-  expect(kept.map((message) => message.slice(11))).toEqual(['在呀', '在', '（无回复）', '好了', '说到一半', '半']);
+  expect(kept.map((message) => message.slice(11))).toEqual([
+    '在呀',
+    '在',
+    '（无回复）',
+    '好了',
+    '说到一半',
+    '半',
+    `话说\n\n${WITHHELD}`,
+  ]);
 
   server.answer({ lines: [piece('等我一下'), FOREVER] });
   await send(page, '还在吗');

@@ -79,8 +79,8 @@ const CORS = {
   'Access-Control-Allow-Headers': 'authorization, content-type, x-api-key, anthropic-version',
 };
 
-/** How the memory's instructions begin. */
-const MEMORY = /^你(?:替Lorwen整理记忆|是记忆提取助手)/;
+/** How the memory's instructions begin, also for a service without a system role. */
+const MEMORY = /^(?:\[系统指令\] )?你(?:替Lorwen整理记忆|是记忆提取助手)/;
 
 export async function startModelServer(...first: Script[]): Promise<ModelServer> {
   let answers: Script[] = first.length > 0 ? first : [{ text: ['你好'] }];

@@ -18,6 +18,9 @@ const list: ChatMessage[] = [
   { role: 'tool', tool_call_id: 'c', content: '{}' },
 ];
 
+/** What one service refuses is remembered. */
+let services = 0;
+
 /** Asks once, and tells what was sent and how long the model waited between its tries. */
 async function ask(scripts: Script[], config = {}, longReplies = false) {
   server.answer(...scripts);
@@ -27,7 +30,7 @@ async function ask(scripts: Script[], config = {}, longReplies = false) {
   const told: unknown[] = [];
   const model = new MainModel({
     apiConfig: {
-      baseUrl: `${server.url}/anthropic`,
+      baseUrl: `${server.url}/${++services}/anthropic`,
       apiKey: '',
       model: 'GPT-4o',
       utilityModel: null,
@@ -42,6 +45,7 @@ async function ask(scripts: Script[], config = {}, longReplies = false) {
       onThinking() {},
       onSilence: ({ tries, reason }) => told.push([tries, reason]),
       onBroken: () => heard.push('broken'),
+      onToolsLeftOut() {},
     },
     sleep: async (ms) => waits.push(ms),
   });
@@ -58,7 +62,7 @@ test('a call comes back under the name of its tool, also from a service without 
   ]);
   expect(reply).toMatchObject({ calls: [{ name: LONG_NAME, args: { a: 1 } }] });
   expect([server.requests[0]!.path, server.requests[0]!.headers.authorization]).toEqual([
-    '/chat/completions',
+    `/${services}/chat/completions`,
     undefined,
   ]);
   expect(sent[0]).toMatchObject({ model: 'gpt-4o', stream: true, stream_options: { include_usage: true } });
@@ -113,7 +117,18 @@ test('a busy service gets four tries, with the pauses that it asks for', async (
   ]);
 });
 
+const stopped = (stopReason: string): Answer => ({ text: ['第一步做'], stopReason });
+
+test.each(['insufficient_system_resource', 'network_error'])('half a reply is no answer: %s', async (reason) => {
+  const { reply, waits, heard } = await ask([stopped(reason), { text: ['全部做好'] }]);
+  expect([reply, waits]).toEqual([expect.objectContaining({ text: '全部做好' }), [2000]]);
+  expect(heard).toEqual(['第一步做', 'broken', '全部做好']);
+});
+
 test.each([
+  [stopped('model_context_window_exceeded'), ContextTooLong, '太长'],
+  [stopped('sensitive'), Error, '内容不合适'],
+  [stopped('content_filter'), Error, '内容不合适'],
   [refuse("This model's maximum context length is 65536 tokens."), ContextTooLong, '65536'],
   [refuse('Range of input length should be [1, 129024]'), ContextTooLong, '129024'],
   [refuse('输入的上下文长度超过限制'), ContextTooLong, '上下文'],

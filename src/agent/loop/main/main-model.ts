@@ -2,18 +2,19 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { errorMessage, type JsonRecord } from '../../../base/data/shared/objects';
 import { adviceFor } from '../../../chat/models/shared/connection-test';
 import { type ModelClient, ModelSilence } from '../../../chat/models/shared/model-client';
-import { ModelError } from '../../../chat/models/shared/model-error';
+import { BrokenOff, ModelError } from '../../../chat/models/shared/model-error';
 import { normalizeModelName } from '../../../chat/models/shared/model-names';
 import { withoutAnthropic } from '../../../chat/models/shared/model-request';
 import { getProvider, thinkingRequest } from '../../../chat/models/shared/providers';
+import { saysTooLong } from '../../../chat/models/shared/refusals';
 import type { ModelReply } from '../../../chat/models/shared/reply-reader';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import type { ApiTool } from '../../tools/main/tool';
-import { type ChatMessage, callsOf } from '../shared/messages';
+import type { ChatMessage } from '../shared/messages';
 import { RunEnd } from './run-end';
 import { ServiceSilence, type Silence } from './service-silence';
-import { THINKING_FIELDS, type WireForm, wireMessages, wireTool, wireToolName } from './wire';
+import { wireMessages, wireTool, wireToolName } from './wire';
 
 const PAUSES_MS = [2000, 8000, 30_000];
 const MAX_PAUSE_MS = 60_000;
@@ -27,6 +28,8 @@ interface ModelEvents {
   onSilence(silence: Silence): void;
   /** What has come of this reply is worth nothing. */
   onBroken(): void;
+  /** The service refuses so many of the tools. Told once. */
+  onToolsLeftOut(count: number): void;
 }
 
 interface MainModelOptions {
@@ -39,27 +42,11 @@ interface MainModelOptions {
 /** The list is longer than the service takes. */
 export class ContextTooLong extends Error {}
 
-class BrokenReply extends Error {
-  constructor() {
-    super('模型的回答中断了');
-  }
-}
-
-/** A call is nothing without them. */
-const NEEDED = new Set(['id', 'type', 'function']);
-/** A service says that something that it needs is not there. */
-const MISSES = /missing|required|must be|need|缺少|缺失|必须|需要/i;
-const REFUSES_SYSTEM = /\bsystem\b.*(?:role|message|prompt)|(?:role|message|prompt).*\bsystem\b/is;
-const TOO_LONG =
-  /context.?(?:length|window|size)|maximum context|input length|(?:token|length|prompt|input|message).{0,60}(?:exceed|too (?:long|large|many))|(?:exceed|too (?:long|large|many)).{0,60}(?:token|length|context)|上下文.{0,20}(?:长|超)|(?:长度|token).{0,20}超/is;
-
-/** The task's main model. Gets along with what its service refuses, and waits for one that is busy. */
+/** The task's main model. Waits for a service that is busy. */
 export class MainModel {
   private readonly endpoint: ModelEndpointConfig;
   private readonly optional: JsonRecord;
-  private readonly dropped = new Set<string>();
-  private thinking: WireForm['thinking'];
-  private foldsSystem = false;
+  private toldOfTools = false;
 
   constructor(private readonly options: MainModelOptions) {
     const { apiConfig } = options;
@@ -67,7 +54,6 @@ export class MainModel {
     const thinking = thinkingRequest(getProvider(thinkingProvider)?.thinking ?? null, thinkingEnabled);
     const name = thinking.model ?? normalizeModelName(model.trim() || 'deepseek-chat');
     this.endpoint = withoutAnthropic({ baseUrl, apiKey, model: name });
-    this.thinking = thinkingEnabled ? 'orEmpty' : 'asCame';
     this.optional = {
       stream_options: { include_usage: true },
       ...thinking.fields,
@@ -92,11 +78,12 @@ export class MainModel {
       for (let tries = 0; ; ) {
         try {
           const reply = await this.send(messages, tools, signal, () => silence.broken());
+          this.tellOfTools(reply);
           const names = new Map(tools.map((tool) => [wireToolName(tool.function.name), tool.function.name]));
           return { ...reply, calls: reply.calls.map((call) => ({ ...call, name: names.get(call.name) ?? call.name })) };
         } catch (error) {
           signal.throwIfAborted();
-          if (this.mend(error, messages)) continue;
+          if (saysTooLong(error)) throw new ContextTooLong(wordsFor(error));
           if (!mayPass(error)) throw new Error(wordsFor(error));
           const wait = PAUSES_MS[tries++];
           if (wait === undefined) throw new RunEnd(wordsFor(error), 'unanswered');
@@ -112,6 +99,12 @@ export class MainModel {
     }
   }
 
+  private tellOfTools({ toolsLeftOut }: ModelReply): void {
+    if (this.toldOfTools || toolsLeftOut === 0) return;
+    this.toldOfTools = true;
+    this.options.events.onToolsLeftOut(toolsLeftOut);
+  }
+
   private async send(
     messages: readonly ChatMessage[],
     tools: readonly ApiTool[],
@@ -124,56 +117,22 @@ export class MainModel {
       { endpoint: this.endpoint, body: this.body(messages, tools) },
       { signal, idleMs: SILENCE_MS, onText, onThinking, onActivity },
     );
-    if (!reply.whole) throw new BrokenReply();
+    if (!reply.whole) throw new BrokenOff('stopped');
     return reply;
   }
 
   private body(messages: readonly ChatMessage[], tools: readonly ApiTool[]): object {
-    const { dropped, thinking, foldsSystem } = this;
-    const fields = Object.entries(this.optional).filter(([field]) => !dropped.has(field));
     return {
       ...(tools.length > 0 && { tools: tools.map(wireTool) }),
-      messages: wireMessages(messages, { dropped, thinking, foldsSystem }),
-      ...Object.fromEntries(fields),
+      messages: wireMessages(messages, this.options.apiConfig.thinkingEnabled),
+      ...this.optional,
     };
-  }
-
-  /** Whether the next try will do without what was refused, or with what was missed. */
-  private mend(error: unknown, messages: readonly ChatMessage[]): boolean {
-    if (!(error instanceof ModelError) || (error.status !== 400 && error.status !== 422)) return false;
-    const words = `${error.said}\n${error.body}`;
-    if (this.thinking !== 'always' && words.includes('reasoning_content') && MISSES.test(words)) {
-      this.thinking = 'always';
-      return true;
-    }
-    const mentioned = new Set(words.match(/\w+/g));
-    const named = this.sentFields(messages).find((field) => mentioned.has(field));
-    if (named) {
-      this.dropped.add(named);
-      return true;
-    }
-    if (!this.foldsSystem && REFUSES_SYSTEM.test(words)) {
-      this.foldsSystem = true;
-      return true;
-    }
-    if (TOO_LONG.test(words)) throw new ContextTooLong(wordsFor(error));
-    return false;
-  }
-
-  /** What could be left out of the next request. */
-  private sentFields(messages: readonly ChatMessage[]): string[] {
-    const fields = new Set(Object.keys(this.optional));
-    if (this.thinking !== 'asCame') fields.add('reasoning_content');
-    for (const message of messages)
-      for (const call of callsOf(message))
-        for (const field of [...Object.keys(call), ...THINKING_FIELDS.filter((name) => message[name] !== undefined)])
-          fields.add(field);
-    return [...fields].filter((field) => !this.dropped.has(field) && !NEEDED.has(field));
   }
 }
 
 /** The line broke, or the service is busy. */
 function mayPass(error: unknown): boolean {
+  if (error instanceof BrokenOff) return error.why === 'stopped';
   if (!(error instanceof ModelError) || error.status === null) return true;
   return error.status === 408 || error.status === 429 || error.status >= 500;
 }
@@ -190,5 +149,5 @@ function wordsFor(error: unknown): string {
     return advice ? `${advice.text}\n${words}` : words;
   }
   if (error instanceof ModelSilence) return `模型服务超时：${error.message}`;
-  return error instanceof BrokenReply ? error.message : `网络连接失败：${errorMessage(error)}`;
+  return error instanceof BrokenOff ? error.message : `网络连接失败：${errorMessage(error)}`;
 }

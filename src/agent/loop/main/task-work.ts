@@ -22,6 +22,9 @@ import { TokenCount, type UtilityCost, utilityUsage } from './usage';
 
 const UNNAMED_TASK = 'unknown_task';
 
+const toolsLeftOut = (count: number): string =>
+  `这家模型服务收不下全部工具，有 ${count} 个 MCP 工具这次用不了。关掉用不着的 MCP 服务，就能给别的腾出位置。`;
+
 interface TaskWorkOptions {
   context: MainContext;
   options: AgentRuntimeOptions;
@@ -106,6 +109,7 @@ export class TaskWork {
         onThinking: (piece) => events.stream('reasoning_delta', piece),
         onSilence: (silence) => events.send({ type: 'api_waiting', ...silence, turns: this.loop.turns }),
         onBroken: () => events.drop(),
+        onToolsLeftOut: (count) => events.send({ type: 'notice', message: toolsLeftOut(count) }),
       },
     });
   }

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ChatMessage } from '../shared/messages';
-import { type WireForm, wireMessages, wireTool, wireToolName } from './wire';
+import { wireMessages, wireTool, wireToolName } from './wire';
 
-const plain: WireForm = { dropped: new Set(), thinking: 'asCame', foldsSystem: false };
 const say = (role: ChatMessage['role'], content: ChatMessage['content'], more = {}): ChatMessage => ({
   role,
   content,
@@ -27,7 +26,7 @@ test('users and replies take turns, whoever speaks in the list', () => {
     say('system', 'note'),
     say('user', [{ type: 'image_url' }]),
   ];
-  expect(wireMessages(list, plain)).toEqual([
+  expect(wireMessages(list, false)).toEqual([
     { role: 'system', content: 'rules' },
     { role: 'user', content: '（前面聊的省略）' },
     { role: 'assistant', content: 'hello\n\nagain' },
@@ -39,28 +38,13 @@ test('users and replies take turns, whoever speaks in the list', () => {
 });
 
 const silent = say('assistant', '', { tool_calls: [call] });
-test.each<[string, Partial<WireForm>, ChatMessage, object]>([
-  ['none where none came', {}, silent, {}],
-  ['an empty one when the model thinks', { thinking: 'orEmpty' }, silent, { reasoning_content: '' }],
-  ['those under a name of its own', { thinking: 'orEmpty' }, calling, { reasoning: 'hm' }],
-  ['the name that it insists on', { thinking: 'always' }, calling, { reasoning: 'hm', reasoning_content: 'hm' }],
-  ['none that it refuses', { dropped: new Set(['reasoning']) }, calling, {}],
-])('a service gets the thoughts behind a call: %s', (_name, form, message, thoughts) => {
-  const sent = wireMessages([say('system', 's'), say('user', 'u'), message], { ...plain, ...form });
+test.each<[string, boolean, ChatMessage, object]>([
+  ['none where none came', false, silent, {}],
+  ['an empty one when the model thinks', true, silent, { reasoning_content: '' }],
+  ['those under a name of its own', true, calling, { reasoning: 'hm' }],
+])('a service gets the thoughts behind a call: %s', (_name, thinks, message, thoughts) => {
+  const sent = wireMessages([say('system', 's'), say('user', 'u'), message], thinks);
   expect(sent.at(-1)).toEqual({ role: 'assistant', content: '', tool_calls: [call], ...thoughts });
-});
-
-test('unknown fields of a call go back unless they are refused', () => {
-  const sent = (dropped: string[]) => wireMessages([say('user', 'u'), silent], { ...plain, dropped: new Set(dropped) });
-  expect(sent([]).at(-1)!.tool_calls).toEqual([call]);
-  expect(sent(['extra_content']).at(-1)!.tool_calls).toEqual([{ ...call, extra_content: undefined }]);
-});
-
-test('without a system role the rules stand in the first message of the user', () => {
-  const form = { ...plain, foldsSystem: true };
-  expect(wireMessages([say('system', 'rules'), say('user', 'hi')], form)).toEqual([
-    { role: 'user', content: '[系统指令] rules\n\nhi' },
-  ]);
 });
 
 test('a long name of a tool is cut and stays unlike its neighbours', () => {

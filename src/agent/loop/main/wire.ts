@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { inTurns } from '../../../chat/models/shared/turns';
 import type { InputSchema } from '../../tools/main/arguments';
 import type { ApiTool } from '../../tools/main/tool';
 import type { ChatMessage, ToolCall } from '../shared/messages';
@@ -8,16 +9,6 @@ const MAX_TOOL_NAME = 64; // many services refuse longer ones
 const OMITTED = '（前面聊的省略）';
 /** Under these names services send what a model thinks, and want it back beside the calls that it led to. */
 export const THINKING_FIELDS = ['reasoning_content', 'reasoning', 'reasoning_details'] as const;
-
-/** What the service of this run refuses or insists on. */
-export interface WireForm {
-  /** Fields that it does not want back. */
-  readonly dropped: ReadonlySet<string>;
-  /** What a message with calls brings: the thoughts that came, an empty `reasoning_content` without any, or always one. */
-  readonly thinking: 'asCame' | 'orEmpty' | 'always';
-  /** It knows no system role. */
-  readonly foldsSystem: boolean;
-}
 
 /** A tool's name as services take it: a long one keeps its beginning and gets a digest. */
 export function wireToolName(name: string): string {
@@ -50,56 +41,28 @@ function completed<T>(schema: T): T {
 
 /**
  * The list as services take it: only message 0 is `system`, and users and replies take turns. Many refuse anything else.
+ * `thinks`: the model does, so that its calls need the thoughts behind them.
  */
-export function wireMessages(messages: readonly ChatMessage[], form: WireForm): JsonRecord[] {
-  const sent: JsonRecord[] = [];
-  messages.forEach((message, place) => {
-    const next = wireMessage(message, place === 0, form);
-    const last = sent.at(-1);
-    if (next.role === 'assistant' && (!last || last.role === 'system')) sent.push({ role: 'user', content: OMITTED });
-    if (last && isJoinable(last) && isJoinable(next) && last.role === next.role)
-      sent[sent.length - 1] = { ...last, content: joined(last.content, next.content) };
-    else sent.push(next);
-  });
-  return form.foldsSystem ? foldSystem(sent) : sent;
+export function wireMessages(messages: readonly ChatMessage[], thinks: boolean): JsonRecord[] {
+  const sent = inTurns(messages.map((message, place) => wireMessage(message, place === 0, thinks)));
+  const first = sent.findIndex(({ role }) => role !== 'system');
+  return sent[first]?.role === 'assistant' ? sent.toSpliced(first, 0, { role: 'user', content: OMITTED }) : sent;
 }
 
-const isJoinable = ({ role, tool_calls }: JsonRecord): boolean =>
-  role === 'user' || (role === 'assistant' && tool_calls === undefined);
-
-function wireMessage(message: ChatMessage, isFirst: boolean, form: WireForm): JsonRecord {
+function wireMessage(message: ChatMessage, isFirst: boolean, thinks: boolean): JsonRecord {
   const { role, content, tool_calls, tool_call_id } = message;
   if (role === 'tool') return { role, tool_call_id, content };
   if (role !== 'assistant' || !tool_calls) return { role: role === 'system' && !isFirst ? 'user' : role, content };
-  const calls = tool_calls.map((call) => wireCall(call, form.dropped));
-  return { role, content, ...thinkingOf(message, form), tool_calls: calls };
+  return { role, content, ...thoughtsIn(message, thinks), tool_calls: tool_calls.map(wireCall) };
 }
 
-/** Thinking models refuse their own calls without the thoughts behind them. */
-function thinkingOf(message: ChatMessage, { dropped, thinking }: WireForm): JsonRecord {
-  const fields = THINKING_FIELDS.filter((field) => message[field] !== undefined && !dropped.has(field));
-  const thoughts = Object.fromEntries(fields.map((field) => [field, message[field]]));
-  const isMissing = thinking === 'always' ? !thoughts.reasoning_content : thinking === 'orEmpty' && fields.length === 0;
-  return isMissing ? { ...thoughts, reasoning_content: thoughts.reasoning ?? '' } : thoughts;
+function thoughtsIn(message: ChatMessage, thinks: boolean): JsonRecord {
+  const fields = THINKING_FIELDS.filter((field) => message[field] !== undefined);
+  if (thinks && fields.length === 0) return { reasoning_content: '' };
+  return Object.fromEntries(fields.map((field) => [field, message[field]]));
 }
 
-function wireCall({ id, type, function: called, ...more }: ToolCall, dropped: ReadonlySet<string>): JsonRecord {
-  const rest = Object.entries(more).filter(([field]) => !dropped.has(field));
-  return { ...Object.fromEntries(rest), id, type, function: { ...called, name: wireToolName(called.name) } };
-}
-
-/** Texts are joined by an empty line. With a picture, both are lists of blocks. */
-function joined(first: unknown, second: unknown): unknown {
-  if (typeof first === 'string' && typeof second === 'string') return [first, second].filter(Boolean).join('\n\n');
-  return [first, second].flatMap((content) =>
-    Array.isArray(content) ? content.filter(isRecord) : [{ type: 'text', text: content }],
-  );
-}
-
-function foldSystem([system, ...messages]: JsonRecord[]): JsonRecord[] {
-  if (!system) return [];
-  const instruction = { role: 'user', content: `[系统指令] ${system.content}` };
-  const [first, ...rest] = messages;
-  if (first?.role !== 'user') return [instruction, ...messages];
-  return [{ ...first, content: joined(instruction.content, first.content) }, ...rest];
-}
+const wireCall = ({ function: called, ...call }: ToolCall): JsonRecord => ({
+  ...call,
+  function: { ...called, name: wireToolName(called.name) },
+});

@@ -15,6 +15,7 @@ import { buildSystemPrompt } from '../../context/page/prompt';
 import { detectEmotionSignal } from '../../context/shared/emotion';
 import type { ChatTurn } from '../../models/page/api';
 import { callAPIStream, getAIConfig, UserStoppedError } from '../../models/page/model-client';
+import { BrokenOff } from '../../models/shared/model-error';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
 import { failureReason, isAboutSettings } from '../shared/failure-reason';
 import { claimsWrite, hiddenNotes, mentionsSpending } from '../shared/hidden-notes';
@@ -149,7 +150,8 @@ function wordless(memories: ChatAction[], offers: ChatAction[]): string {
 function breakOff(reply: Reply, sent: string, error: unknown): void {
   modules.LorwenAvatar?.setEmotionForAI('error');
   const text = visibleText(chatState._aiLastStreamText);
-  if (text) reply.settle(text);
+  const ending = error instanceof BrokenOff ? error.message : '';
+  if (text) reply.settle(ending ? `${text}\n\n（${ending}）` : text);
   if (error instanceof UserStoppedError) {
     if (!text) reply.note('（已停止生成）');
     showToast('已停止', 'info');
@@ -157,5 +159,6 @@ function breakOff(reply: Reply, sent: string, error: unknown): void {
   }
   const reason = `请求失败：${failureReason(error)}`;
   if (!text) reply.fail(reason, () => void answer(sent), isAboutSettings(error));
-  showToast(text ? `网络中断，已保留已生成的部分（${reason}）` : reason, text ? 'warning' : 'error');
+  const kept = ending || `网络中断，已保留已生成的部分（${reason}）`;
+  showToast(text ? kept : reason, text ? 'warning' : 'error');
 }

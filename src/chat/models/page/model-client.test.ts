@@ -69,6 +69,7 @@ test.each<[string, Answer[], string | RegExp, number]>([
   ['refused for good', [{ status: 401 }], /HTTP 401/, 1],
   ['an error with a good status', [{ status: 200, body: { error: { message: '令牌过期' } } }], /令牌过期/, 1],
   ['an error inside the stream', [{ lines: [piece('半'), event({ error: { message: '过载' } })] }], /过载/, 1],
+  ['ended midway with a reason', [{ text: ['半'], stopReason: 'sensitive' }], /内容不合适/, 1],
   ['cut after the first words', [{ lines: [piece('半'), 50], thenCut: true }], /./, 1],
 ])('%s', async (_name, answers, result, requests) => {
   server.answer(...answers);

@@ -4,7 +4,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isEndpointComplete } from '../shared/endpoint';
 import { ModelClient, ModelSilence, thoughtItselfOut, widerBudget } from '../shared/model-client';
-import { ModelError } from '../shared/model-error';
+import { BrokenOff, ModelError } from '../shared/model-error';
 import { type ModelCall, speaksAnthropic } from '../shared/model-request';
 import { getProvider, inferProviderFromBaseUrl, thinkingRequest } from '../shared/providers';
 import { EMPTY_REPLY, type ModelReply } from '../shared/reply-reader';
@@ -110,7 +110,7 @@ export async function callAPIStream(
       console.warn('[chat] 思考用完了输出额度，放宽后重试一次');
       reply = await askPatiently(widerBudget(budget));
     }
-    if (options.isOnlyWhole && !reply.whole) throw new Error('模型的回答中断了');
+    if (options.isOnlyWhole && !reply.whole) throw new BrokenOff('stopped');
     return reply.text || EMPTY_REPLY;
   } catch (error) {
     if (signal?.reason === USER_STOP) throw new UserStoppedError();
@@ -132,6 +132,7 @@ function callFor(endpoint: ModelEndpointConfig, messages: ChatTurn[], systemProm
 /** Worth a second try: the line broke, or the service is busy and said nothing of its own about it. */
 function mayPass(error: unknown): boolean {
   if (error instanceof ModelSilence) return false;
+  if (error instanceof BrokenOff) return error.why === 'stopped';
   if (!(error instanceof ModelError)) return true;
   return !error.said && error.status !== null && (error.status === 429 || error.status >= 500);
 }

@@ -1,9 +1,12 @@
 import { clamp } from '../../../base/data/shared/numbers';
+import { recordOf } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
-import { refusalOf } from './model-error';
+import { gettingAlong } from './getting-along';
+import { BrokenOff, refusalOf } from './model-error';
 import { type ModelCall, modelRequest } from './model-request';
 import { type ModelReply, type ReplyListeners, readReply } from './reply-reader';
+import { toolCount } from './request-changes';
 import type { ChatUsage } from './usage';
 
 interface ModelClientOptions {
@@ -24,7 +27,10 @@ export class ModelSilence extends Error {
   }
 }
 
-/** Speaks to every model, in pages and in the main process. Rejects with a `ModelError` when the service refuses. */
+/**
+ * Speaks to every model, in pages and in the main process. Gets along with what services refuse; rejects with a
+ * `ModelError` where that can't be, and with `BrokenOff` when a service ends its reply midway.
+ */
 export class ModelClient {
   constructor(private readonly options: ModelClientOptions) {}
 
@@ -64,13 +70,16 @@ export class ModelClient {
     return this.once({ ...call, body: { ...call.body, max_tokens: widerBudget(call.body.max_tokens) } }, signal);
   }
 
-  private async ask(call: ModelCall, signal?: AbortSignal, listeners?: ReplyListeners): Promise<ModelReply> {
-    const { url, ...request } = modelRequest(call);
-    const response = await this.options.fetch(url, { ...request, signal });
-    if (!response.ok) throw await refusalOf(response);
-    const reply = await readReply(response, listeners);
-    this.options.book(call.endpoint, reply.usage);
-    return reply;
+  private ask(question: ModelCall, signal?: AbortSignal, listeners?: ReplyListeners): Promise<ModelReply> {
+    return gettingAlong(question, async (call) => {
+      const { url, ...request } = modelRequest(call);
+      const response = await this.options.fetch(url, { ...request, signal });
+      if (!response.ok) throw await refusalOf(response);
+      const reply = await readReply(response, listeners);
+      this.options.book(call.endpoint, reply.usage);
+      if (reply.breach) throw new BrokenOff(reply.breach);
+      return { ...reply, toolsLeftOut: toolCount(recordOf(question.body)) - toolCount(call.body) };
+    });
   }
 }
 

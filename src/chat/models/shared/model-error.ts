@@ -1,16 +1,38 @@
-import { parseJson, recordOf } from '../../../base/data/shared/objects';
-import { asText } from '../../../base/data/shared/text';
+import { type JsonRecord, parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { asText, cutText } from '../../../base/data/shared/text';
+
+const MAX_PLAIN = 200; // characters of an answer that is no JSON
 
 /**
- * The message of an error object, as providers put it into bodies and streams; "" without an error, and `wordless` for
- * one that says nothing.
+ * The message of an error, as providers put it into bodies and streams; "" without an error, and `wordless` for one that
+ * says nothing.
  */
 export function providerErrorMessage(body: unknown, wordless = '模型服务返回了错误'): string {
   // Some services send a list that holds the one error.
-  const { error, message, type } = recordOf(Array.isArray(body) ? body[0] : body);
-  if (!error && type !== 'error') return '';
-  const { message: reason, msg } = recordOf(error);
-  return asText(error) || asText(reason) || asText(msg) || asText(message) || wordless;
+  const whole = recordOf(Array.isArray(body) ? body[0] : body);
+  const { error, type, base_resp } = whole;
+  if (error || type === 'error') return wordsIn(error) || wordsIn(whole) || wordless;
+  const { status_code, status_msg } = recordOf(base_resp);
+  if (status_code) return asText(status_msg) || wordless;
+  // Others have no error object, only a code beside the words.
+  return !whole.choices && hasErrorCode(whole) ? wordsIn(whole) : '';
+}
+
+const hasErrorCode = ({ code, status, success }: JsonRecord): boolean =>
+  success === false || [code, status].some((value) => value && !/^(?:0|200|ok|success)$/i.test(String(value)));
+
+function wordsIn(error: unknown): string {
+  const { message, msg, detail, metadata } = recordOf(error);
+  // A relay's own words say only that somebody else refused.
+  const relayed = asText(recordOf(metadata).raw);
+  if (relayed) return providerErrorMessage(parseJson(relayed), '') || relayed;
+  return asText(error) || asText(message) || asText(msg) || detailWords(detail ?? recordOf(message).detail);
+}
+
+/** Services that check each field list what is wrong with which. */
+function detailWords(detail: unknown): string {
+  const faults = recordsOf<JsonRecord>(detail).map(({ loc, msg }) => `${[loc].flat().join('.')}: ${msg}`);
+  return asText(detail) || faults.join('; ');
 }
 
 /** What a wrong path often brings, with a good status. */
@@ -27,6 +49,8 @@ export class ModelError extends Error {
   readonly body: string;
   /** How long the service asks to wait, null when it doesn't say. */
   readonly retryAfterMs: number | null;
+  /** It came behind a part of the reply: the request itself was fine. */
+  isLate = false;
 
   constructor(status: number | null, said: string, body: string, retryAfterMs: number | null = null) {
     super(said || `HTTP ${status}`);
@@ -39,7 +63,10 @@ export class ModelError extends Error {
 
 export async function refusalOf(response: Response, now = Date.now()): Promise<ModelError> {
   const body = await response.text().catch(() => '');
-  const said = providerErrorMessage(parseJson(body), '');
+  const whole = parseJson(body);
+  const plain = whole === null && !isWebPage(body) ? cutText(body.trim(), MAX_PLAIN) : wordsIn(whole);
+  // What a busy service's gateway says there is no reason.
+  const said = providerErrorMessage(whole, '') || (response.status < 500 ? plain : '');
   return new ModelError(response.status, said, body, retryAfter(response.headers.get('retry-after'), now));
 }
 
@@ -47,8 +74,9 @@ export async function refusalOf(response: Response, now = Date.now()): Promise<M
 export function errorInFrame(frame: unknown): ModelError | null {
   const said = providerErrorMessage(frame);
   if (!said) return null;
-  const { code, status } = recordOf(recordOf(frame).error);
-  const number = [code, status].map(Number).find((value) => value >= 400 && value < 600);
+  const whole = recordOf(frame);
+  const { code, status, http_code } = { ...whole, ...recordOf(whole.error) };
+  const number = [http_code, code, status].map(Number).find((value) => value >= 400 && value < 600);
   return new ModelError(number ?? null, said, JSON.stringify(frame));
 }
 
@@ -57,4 +85,26 @@ function retryAfter(header: string | null, now: number): number | null {
   if (!header) return null;
   const ms = /^[\d.]+$/.test(header) ? Number(header) * 1000 : Date.parse(header) - now;
   return Number.isFinite(ms) ? Math.max(0, ms) : null;
+}
+
+/** Why a reply that had begun well ended before all was said. */
+export type Breach = 'stopped' | 'withheld' | 'full';
+
+const BREACHES: Record<Breach, string> = {
+  stopped: '模型的回答中断了',
+  withheld: '模型服务认为内容不合适，没有让它说完',
+  full: '对话已经太长，模型说不下去了',
+};
+
+export class BrokenOff extends Error {
+  constructor(readonly why: Breach) {
+    super(BREACHES[why]);
+  }
+}
+
+/** By the reason that the service gives for the end of a reply; null for those that are as good as any. */
+export function breachOf(reason: string): Breach | null {
+  if (/^(?:insufficient_system_resource|network_error|error|abort)/i.test(reason)) return 'stopped';
+  if (/^(?:sensitive|content_?filter|safety|refusal|recitation|prohibited)/i.test(reason)) return 'withheld';
+  return reason === 'model_context_window_exceeded' ? 'full' : null;
 }

@@ -45,7 +45,7 @@ export function modelRequest({ endpoint, anthropic = false, body }: ModelCall): 
 
 /** OpenAI's thinking models refuse the fields that every other service knows. */
 function forOpenAi({ max_tokens, temperature: _, ...rest }: { max_tokens?: number; temperature?: number }): object {
-  return { ...rest, max_completion_tokens: max_tokens };
+  return { max_completion_tokens: max_tokens, ...rest };
 }
 
 /** A service on this computer may have no key. */

@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { asText } from '../../../base/data/shared/text';
-import { errorInFrame, isWebPage, ModelError, WEB_PAGE } from './model-error';
+import { type Breach, breachOf, errorInFrame, isWebPage, ModelError, WEB_PAGE } from './model-error';
 import { ThoughtFilter } from './thought-filter';
 import { type ModelToolCall, ToolCallJoiner } from './tool-calls';
 import { type ChatUsage, normalizeChatUsage } from './usage';
@@ -21,6 +21,10 @@ export interface ModelReply {
   isCut: boolean;
   /** False: the answer broke off before its end, or was none at all. */
   whole: boolean;
+  /** The service ended it before it was said, and told why. */
+  breach: Breach | null;
+  /** How many tools the service wasn't told of, since it refuses them. */
+  toolsLeftOut: number;
 }
 
 export interface ReplyListeners {
@@ -72,6 +76,7 @@ class ReplyBuilder {
   private usage: JsonRecord = {};
   private isCut = false;
   private whole = false;
+  private breach: Breach | null = null;
   private readonly content: ThoughtFilter;
 
   constructor(private readonly listeners: ReplyListeners) {
@@ -98,11 +103,15 @@ class ReplyBuilder {
 
   private takeFrame(frame: JsonRecord): void {
     const failure = errorInFrame(frame);
-    if (failure) throw failure;
+    if (failure) {
+      failure.isLate = this.thinking + this.content.text !== '';
+      throw failure;
+    }
     const choice = recordOf(recordsOf(frame.choices)[0]);
     const delta = recordOf(frame.delta);
     const reason = asText(choice.finish_reason) || asText(delta.stop_reason) || asText(frame.stop_reason);
     this.isCut ||= reason === 'length' || reason === 'max_tokens';
+    this.breach ??= breachOf(reason);
     this.whole ||= Boolean(reason) || frame.type === 'message_stop' || frame.done === true;
     // The Messages protocol tells the prompt's tokens at the beginning and the reply's at the end.
     Object.assign(this.usage, frame.usage, recordOf(frame.message).usage);
@@ -160,7 +169,7 @@ class ReplyBuilder {
 
   result(): ModelReply {
     this.content.end();
-    const { thinkingFields, isCut, whole } = this;
+    const { thinkingFields, isCut, whole, breach } = this;
     return {
       text: said(this.content.text),
       thinking: said(this.thinking),
@@ -169,6 +178,8 @@ class ReplyBuilder {
       usage: normalizeChatUsage(this.usage),
       isCut,
       whole,
+      breach,
+      toolsLeftOut: 0,
     };
   }
 }

@@ -56,6 +56,7 @@ function answer(event: AgentProgressEvent, task: Task): void {
     task.isComplete = true;
     if (message?.trim()) storeReply(task, message, { turns, elapsedMs, filesChanged });
   } else if (event.type === 'auto_compress') conversation.say('system', event.message || '上下文已自动压缩');
+  else if (event.type === 'notice') conversation.say('system', event.message);
   else if (event.type === 'confirm_timeout') {
     showLine('=== ⏱️ 确认超时，任务已暂停 ===');
     conversation.say(

@@ -13,11 +13,10 @@ import { quotaQuery } from '../../shared/plan-quota';
 import { isPresetComplete } from '../../shared/presets';
 import { isAnthropicUrl } from '../../shared/providers';
 import { getAIConfig } from '../model-client';
-import { ask } from './ask';
 import { PresetForm } from './preset-form';
 import { queryQuota } from './quota';
 import { isMainModel, loadPresets, savePresets, startPresets } from './stored-presets';
-import { greeting } from './test-model';
+import { greet, greeting } from './test-model';
 
 let form: PresetForm;
 
@@ -62,7 +61,7 @@ function presetRow(preset: ModelPreset) {
 async function testPreset(preset: ModelPreset, say: Say): Promise<void> {
   if (!isPresetComplete(preset)) return say('error', '配置不完整');
   say('loading', '测试中…');
-  const failure = classifyFailure(await ask(greeting(preset, isAnthropicUrl(preset.baseUrl))));
+  const failure = classifyFailure(await greet(greeting(preset, isAnthropicUrl(preset.baseUrl))));
   say(failure ? 'error' : 'success', failure || '连接成功');
 }
 

@@ -1,7 +1,6 @@
 import { byId } from '../../../../base/dom/page/elements';
 import { bindTest } from '../../../../shell/settings/page/status-line';
 import { adviceFor } from '../../shared/connection-test';
-import { modelRequest } from '../../shared/model-request';
 import { getAIConfig } from '../model-client';
 import { isVisionConfigComplete, resolveVisionConfig, visionCall } from '../vision-model';
 import { EndpointFields } from './endpoint-fields';
@@ -26,7 +25,7 @@ export function initVisionModel(): void {
     const endpoint = resolveVisionConfig(getAIConfig(), read());
     if (!isVisionConfigComplete(endpoint)) return say('error', '请先填写完整配置（含 Vision 或主模型）');
     say('loading', '正在测试...');
-    const outcome = await testModel(modelRequest(visionCall(endpoint, GREETING)), say);
+    const outcome = await testModel(visionCall(endpoint, GREETING), say);
     if (endpoint.source === 'vision') fields.advise(adviceFor(outcome, endpoint.baseUrl));
   });
 }

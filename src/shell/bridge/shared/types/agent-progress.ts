@@ -73,6 +73,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
   | { type: 'cc_progress'; subtype: 'text' | 'result'; text: string }
   | { type: 'cc_progress'; subtype: 'tool_start'; toolName: string; args: string } // JSON text
   | { type: 'cc_progress'; subtype: 'tool_result'; toolName: 'claude_tool'; success: boolean; content: string }
+  | { type: 'notice'; message: string } // a line in the conversation
   | { type: 'notify'; title: string; body: string }
   | { type: 'plan_start' | 'plan_error' | 'plan_refine'; message: string }
   | { type: 'plan_generated'; plan: { steps: number; complexity?: 'low' | 'medium' | 'high'; risks: number } } // steps, risks: counts; complexity missing: the plan could not be read

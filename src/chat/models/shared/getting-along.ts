@@ -1,0 +1,38 @@
+import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import type { ModelCall } from './model-request';
+import { type Mend, mendOf } from './refusals';
+
+/** What each service wants otherwise for a model, until the application ends. */
+const known = new Map<string, readonly Mend[]>();
+
+/**
+ * Sends a question as its service takes it. What is refused is mended, each refusal once, and asked again at once; what
+ * has helped is remembered. Rejects as `send` does.
+ */
+export async function gettingAlong<Answer>(
+  call: ModelCall,
+  send: (call: ModelCall & { body: JsonRecord }) => Promise<Answer>,
+): Promise<Answer> {
+  const { baseUrl, model } = call.endpoint;
+  const service = JSON.stringify([baseUrl.trim(), model, call.anthropic]);
+  for (let mends = known.get(service) ?? []; ; ) {
+    const body = mends.reduce((sent, { apply }) => apply(sent), recordOf(call.body));
+    try {
+      const answer = await send({ ...call, body });
+      remember(service, mends);
+      return answer;
+    } catch (error) {
+      const mend = mendOf(error, body, new Set(mends.map(({ name }) => name)));
+      if (!mend) throw error;
+      console.info(`[chat] 模型服务不接受（${errorMessage(error)}），换个方式再问：${mend.name}`);
+      mends = [...mends, mend];
+    }
+  }
+}
+
+/** Others may have learned something else meanwhile. */
+function remember(service: string, mends: readonly Mend[]): void {
+  const before = known.get(service) ?? [];
+  const learned = mends.filter(({ name }) => !before.some((mend) => mend.name === name));
+  if (learned.length > 0) known.set(service, [...before, ...learned]);
+}

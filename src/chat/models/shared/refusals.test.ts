@@ -1,0 +1,119 @@
+import { afterAll, expect, test } from 'vitest';
+import { startModelServer } from '../../../../e2e/servers/chat-model';
+import { picky, REFUSALS } from '../../../../e2e/servers/picky-model';
+import { ModelClient } from './model-client';
+import { ModelError } from './model-error';
+
+const server = await startModelServer();
+afterAll(() => server.close());
+const client = new ModelClient({ fetch, book() {} });
+
+const tool = (name: string, parameters: object = { type: 'object', properties: {} }) => ({
+  type: 'function',
+  function: { name, description: name, parameters },
+});
+const loose = { kind: { enum: ['a', 'b'] }, size: { type: 'string', anyOf: [{ enum: [1, 2] }, { type: 'null' }] } };
+const call = { id: 'c', type: 'function', function: { name: 'grep', arguments: '{}' } };
+const thought = { role: 'assistant', content: '', tool_calls: [call], reasoning_content: '想' };
+const result = { role: 'tool', tool_call_id: 'c', content: '{}' };
+
+/** Holds everything that some service refuses. */
+const question = {
+  messages: [
+    { role: 'system', content: '规则' },
+    { role: 'user', content: '去' },
+    thought,
+    result,
+    { role: 'user', content: '继续' },
+  ],
+  tools: [
+    ...Array.from({ length: 130 }, (_, i) => tool(`mcp__a__${i}`)),
+    tool('mcp__a__loose', { type: 'object', properties: loose }),
+    tool('grep'),
+  ],
+  temperature: 0.7,
+  max_tokens: 32_768,
+};
+const silent = {
+  ...question,
+  messages: question.messages.toSpliced(2, 1, { ...thought, reasoning_content: undefined }),
+};
+
+/** A service that nobody has asked before. */
+let services = 0;
+const endpoint = () => ({ baseUrl: `${server.url}/${services++}`, apiKey: '', model: 'm' });
+
+const cases = Object.entries(REFUSALS).flatMap(([name, { refuses, says }]) =>
+  says.map((words) => [name, JSON.stringify(words), { refuses, says: words }] as const),
+);
+
+test.each(cases)(
+  'a service that refuses %s answers all the same, and is known from then on: %s',
+  async (name, _words, refusal) => {
+    server.answer(picky([refusal], { text: ['好'] }));
+    const streams = name !== 'a call in one piece while the model thinks';
+    const body = { ...(name === 'calls without thoughts' ? silent : question), ...(streams && { stream_options: {} }) };
+    const service = { endpoint: endpoint(), body };
+    const ask = () => (streams ? client.stream(service) : client.once(service));
+    server.requests.length = 0;
+    expect(await ask()).toMatchObject({ text: '好' });
+    expect([2, 3]).toContain(server.requests.length);
+    server.requests.length = 0;
+    expect(await ask()).toMatchObject({ text: '好' });
+    expect(server.requests).toHaveLength(1);
+  },
+);
+
+const refusalOf = (name: keyof typeof REFUSALS, place = 0) => ({
+  refuses: REFUSALS[name].refuses,
+  says: REFUSALS[name].says.at(place)!,
+});
+
+test.each([0, -1])('one that refuses nearly everything, one after the other, answers as well', async (place) => {
+  const never = ['a streamed call', 'calls without thoughts', 'a call in one piece while the model thinks'];
+  const names = Object.keys(REFUSALS).filter((name) => !never.includes(name)) as (keyof typeof REFUSALS)[];
+  server.answer(
+    picky(
+      names.map((name) => refusalOf(name, place)),
+      { text: ['好'] },
+    ),
+  );
+  server.requests.length = 0;
+  const reply = await client.stream({ endpoint: endpoint(), body: { ...question, stream_options: {} } });
+  expect([reply.text, reply.toolsLeftOut]).toEqual(['好', 4]);
+  expect(server.requests.length).toBeLessThanOrEqual(names.length + 1);
+  const { messages, tools } = server.requests.at(-1)!.body;
+  expect(tools![0]!.function.name).toBe('grep');
+  expect(messages.map(({ role, content }) => [role, content])).toEqual([
+    ['user', '[系统指令] 规则\n\n去'],
+    ['assistant', '好。'],
+    ['tool', '{}'],
+    ['assistant', '好。'],
+    ['user', '继续'],
+  ]);
+});
+
+test.each(cases)(
+  'one that is never content with %s gets an end, and the user its words: %s',
+  async (_name, _words, refusal) => {
+    server.answer(picky([{ ...refusal, refuses: () => true }], {}));
+    server.requests.length = 0;
+    const failure = await client.stream({ endpoint: endpoint(), body: question }).catch((error) => error);
+    expect(failure).toBeInstanceOf(ModelError);
+    expect(failure.said).not.toBe('');
+    expect(server.requests.length).toBeLessThan(12);
+  },
+);
+
+test('an error behind the first words is no refusal, and guesses that did not help are forgotten', async () => {
+  const service = { endpoint: endpoint(), body: question };
+  const late = [{ choices: [{ delta: { content: '半' } }] }, { error: { message: 'temperature too high' } }];
+  server.answer({ lines: late.map((frame) => `data: ${JSON.stringify(frame)}`) });
+  server.requests.length = 0;
+  await expect(client.stream(service)).rejects.toThrow('temperature too high');
+  server.answer({ status: 400, body: { error: { message: 'temperature: cooling failed' } } });
+  await expect(client.stream(service)).rejects.toThrow('cooling');
+  server.answer({ text: ['好'] });
+  await client.stream(service);
+  expect(server.requests.map(({ body }) => body.temperature)).toEqual([0.7, 0.7, undefined, 0.7]);
+});

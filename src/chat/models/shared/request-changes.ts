@@ -1,0 +1,101 @@
+import { type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { asText, cutText } from '../../../base/data/shared/text';
+import { inTurns } from './turns';
+
+export type Change = (body: JsonRecord) => JsonRecord;
+
+const MAX_TOOLS = 128;
+const MAX_DESCRIPTION = 1024; // characters
+/** Stands where a service wants a reply or a text, and there is none. */
+export const YES = '好。';
+
+/** A request is nothing without them. */
+const NEEDED = new Set(
+  'model messages tools stream max_tokens max_completion_tokens system role content tool_calls tool_call_id id type function'.split(
+    ' ',
+  ),
+);
+
+const leftOut = (record: JsonRecord, isLeftOut: (field: string) => boolean): JsonRecord =>
+  Object.fromEntries(Object.entries(record).filter(([field]) => NEEDED.has(field) || !isLeftOut(field)));
+
+const callsOf = (message: JsonRecord): JsonRecord[] => recordsOf(message.tool_calls);
+
+/** What the service could do without: fields of the request, of its messages and of the calls in them. */
+export function optionalFields(body: JsonRecord): Set<string> {
+  const messages = recordsOf<JsonRecord>(body.messages);
+  const fields = [body, ...messages, ...messages.flatMap(callsOf)].flatMap(Object.keys);
+  return new Set(fields.filter((field) => !NEEDED.has(field)));
+}
+
+export const withMessages =
+  (change: (messages: readonly JsonRecord[]) => JsonRecord[]): Change =>
+  (body) => ({ ...body, messages: change(recordsOf(body.messages)) });
+
+/** Wherever they stand. */
+export function without(...fields: string[]): Change {
+  const isLeftOut = (field: string): boolean => fields.includes(field);
+  const messages = withMessages((list) =>
+    list.map((message) => {
+      const calls = callsOf(message).map((call) => leftOut(call, isLeftOut));
+      return { ...leftOut(message, isLeftOut), ...(calls.length > 0 && { tool_calls: calls }) };
+    }),
+  );
+  return (body) => messages(leftOut(body, isLeftOut));
+}
+
+/** Without anything that could be left out, but for what belongs to the messages. */
+export const plainest: Change = (body) =>
+  withMessages((messages) => withText(' ')(strictTurns(messages)))(leftOut(body, () => true));
+
+/** No user speaks right behind a tool's result, nor twice in a row. */
+export const strictTurns = (messages: readonly JsonRecord[]): JsonRecord[] =>
+  inTurns(messages).flatMap((message, place, all): JsonRecord[] =>
+    message.role === 'user' && all[place - 1]?.role === 'tool'
+      ? [{ role: 'assistant', content: YES }, message]
+      : [message],
+  );
+
+/** For messages that say nothing besides their calls. */
+export const withText =
+  (text: string) =>
+  (messages: readonly JsonRecord[]): JsonRecord[] =>
+    messages.map((message) => (isBlank(message.content) ? { ...message, content: text } : message));
+
+const isBlank = (content: unknown): boolean => !Array.isArray(content) && asText(content).trim() === '';
+
+/** The thoughts behind each call under the name that most services have for them, empty where none came. */
+export const withThoughts = withMessages((messages) =>
+  messages.map((message) =>
+    callsOf(message).length === 0 || message.reasoning_content
+      ? message
+      : { ...message, reasoning_content: message.reasoning ?? '' },
+  ),
+);
+
+export const toolCount = (body: JsonRecord): number => recordsOf(body.tools).length;
+
+const withToolList =
+  (change: (tools: readonly JsonRecord[]) => readonly JsonRecord[]): Change =>
+  (body) =>
+    body.tools ? { ...body, tools: change(recordsOf(body.tools)) } : body;
+
+const isOwn = (tool: JsonRecord): boolean => !asText(recordOf(tool.function).name).startsWith('mcp__');
+
+/** Those of the user's servers are the first to go. */
+export const fewerTools = withToolList((tools) =>
+  tools.length <= MAX_TOOLS
+    ? tools
+    : [...tools.filter(isOwn), ...tools.filter((tool) => !isOwn(tool))].slice(0, MAX_TOOLS),
+);
+export const ownTools = withToolList((tools) => tools.filter(isOwn));
+
+const withEachTool = (change: (called: JsonRecord) => JsonRecord): Change =>
+  withToolList((tools) => tools.map((tool) => ({ ...tool, function: change(recordOf(tool.function)) })));
+
+export const shortDescriptions = withEachTool((called) => ({
+  ...called,
+  description: cutText(asText(called.description), MAX_DESCRIPTION),
+}));
+export const withSchemas = (change: (schema: JsonRecord) => JsonRecord): Change =>
+  withEachTool((called) => ({ ...called, parameters: change(recordOf(called.parameters)) }));
