@@ -1,3 +1,7 @@
+import { unescapeUnicodeCharacters, unescapeVisibleCharacters } from './escapes';
+import { numbersOf, withoutNumbers } from './line-numbers';
+import { normalizeQuotes } from './quotes';
+
 export type Strategy =
   | 'exact'
   | 'quote_normalized'
@@ -36,10 +40,10 @@ const COLLECTORS: Record<Strategy, (content: string, search: string) => Candidat
       value: content.slice(index, index + search.length),
       index,
     })),
-  line_number_prefix_stripped: (content, search) => collectUndone(content, search, stripReadLineNumberPrefixes(search)),
+  line_number_prefix_stripped: collectNumberedLines,
   escape_normalized: (content, search) => collectUndone(content, search, unescapeVisibleCharacters(search)),
   unicode_escape_normalized: (content, search) => collectUndone(content, search, unescapeUnicodeCharacters(search)),
-  line_trimmed: (content, search) => collectRuns(content, search, 1, () => true),
+  line_trimmed: (content, search) => collectRuns(content, search, 1),
   indentation_flexible: (content, search) =>
     collectRuns(content, search, 2, (run, wanted) => removeCommonIndent(run) === removeCommonIndent(wanted)),
   block_anchor: collectAnchoredBlocks,
@@ -54,10 +58,32 @@ export function findEditMatch({ content, search, replaceAll }: MatchRequest): Ma
   for (const strategy of Object.keys(COLLECTORS) as Strategy[]) {
     if (BROAD_MATCHERS.has(strategy) && (replaceAll || isBlank)) continue;
     const candidates = COLLECTORS[strategy](content, search);
-    if (candidates.length > 0) return toMatchResult(strategy, candidates);
+    if (candidates.length === 0) continue;
+    const result = toMatchResult(strategy, candidates);
+    const isDoubtful = result.status === 'matched' && BROAD_MATCHERS.has(strategy);
+    return isDoubtful && isMeantElsewhere(content, search, result.actualString) ? { status: 'not_found' } : result;
   }
   return { status: 'not_found' };
 }
+
+/**
+ * Whether a searched line that reads differently where it was found, or stands further in or out, has its own place in
+ * the file: then that one's block is meant, and this one only looks alike.
+ */
+function isMeantElsewhere(content: string, search: string, found: string): boolean {
+  const lines = new Set(content.split('\n').map((line) => line.trimEnd()));
+  const run = found.split('\n');
+  return linesOf(search).some((line, i) => {
+    if (run[i]!.trim() !== line.trim()) return content.includes(line.trim()) || signsOf(run[i]!) !== signsOf(line);
+    return indentOf(run[i]!) !== indentOf(line) && /\p{L}{3}/u.test(line) && lines.has(line.trimEnd());
+  });
+}
+
+/** Where they differ, the search has misquoted them, and the replacement does so, too. */
+const signsOf = (line: string): string => line.replace(/[^"'‘’“”\\]/g, '');
+
+/** Without the line break that a text may end in. */
+const linesOf = (text: string): string[] => text.replace(/\n$/, '').split('\n');
 
 function toMatchResult(strategy: Strategy, candidates: readonly Candidate[]): MatchResult {
   const values = new Set(candidates.map(({ value }) => value));
@@ -81,36 +107,25 @@ function collectUndone(content: string, search: string, undone: string | null): 
   return collectSubstringCandidates(content, undone);
 }
 
-const STRAIGHT_QUOTES: Readonly<Record<string, string>> = { '‘': "'", '’': "'", '“': '"', '”': '"' };
-
-export const normalizeQuotes = (value: string): string => value.replace(/[‘’“”]/g, (quote) => STRAIGHT_QUOTES[quote]!);
-
-/** null when a line has no number. */
-function stripReadLineNumberPrefixes(text: string): string | null {
-  const rests = text.split('\n').map((line) => /^\d+(?:: |\t)(.*)$/s.exec(line)?.[1]);
-  return rests.includes(undefined) ? null : rests.join('\n');
-}
-
-const ESCAPED: Readonly<Record<string, string>> = { n: '\n', t: '\t', r: '\r' };
-
-const unescapeVisibleCharacters = (text: string): string =>
-  text.replace(/\\([ntr"'`\\$])/g, (_, character: string) => ESCAPED[character] ?? character);
-
-const unescapeUnicodeCharacters = (text: string): string =>
-  text.replace(/\\\\|\\u([\da-fA-F]{4})/g, (written, code?: string) =>
-    code ? String.fromCharCode(Number.parseInt(code, 16)) : written,
+/** A number may as well belong to the text, unless it is that of the very line. */
+function collectNumberedLines(content: string, search: string): Candidate[] {
+  const numbers = numbersOf(search);
+  if (!numbers?.every((number, i) => number === numbers[0]! + i)) return [];
+  return collectUndone(content, search, withoutNumbers(search)).filter(
+    ({ index }) => content.slice(0, index).split('\n').length === numbers[0],
   );
+}
 
 /** Runs of whole lines that are the searched ones but for the blanks around each, and pass the test besides. */
 function collectRuns(
   content: string,
   search: string,
   minLines: number,
-  fits: (run: string[], wanted: string[]) => boolean,
+  fits: (run: string[], wanted: string[]) => boolean = () => true,
   fitsLine: (line: string, wanted: string, i: number) => boolean = (line, wanted) => line === wanted,
 ): Candidate[] {
   const endsInBreak = search.endsWith('\n');
-  const wanted = (endsInBreak ? search.slice(0, -1) : search).split('\n');
+  const wanted = linesOf(search);
   if (wanted.length < minLines) return [];
   const trimmedWanted = wanted.map((line) => line.trim());
   const lines = content.split('\n');
@@ -136,18 +151,23 @@ function removeCommonIndent(lines: readonly string[]): string {
   return lines.map((line) => (line.trim() === '' ? line : line.slice(common))).join('\n');
 }
 
-export const indentOf = (line: string): string => /^[ \t]*/.exec(line)![0];
+/** Chinese paragraphs are indented with wide blanks. */
+export const indentOf = (line: string): string => /^\s*/.exec(line)![0];
 
 /** Blocks whose first and last lines are the searched ones, and what lies between is much the same. */
 function collectAnchoredBlocks(content: string, search: string): Candidate[] {
-  const count = search.replace(/\n$/, '').split('\n').length;
-  const isAnchor = (i: number): boolean => i === 0 || i === count - 1;
+  const last = linesOf(search).length - 1;
   return collectRuns(
     content,
     search,
     3,
-    (run, wanted) => averageMiddleSimilarity(run, wanted) >= BLOCK_ANCHOR_MIN_SIMILARITY,
-    (line, wanted, i) => !isAnchor(i) || line === wanted,
+    (run, wanted) => {
+      if (averageMiddleSimilarity(run, wanted) < BLOCK_ANCHOR_MIN_SIMILARITY) return false;
+      // The lines that are the same must tell where it is.
+      const isSame = run.map((line, i) => line.trim() === wanted[i]!.trim());
+      return collectRuns(content, search, 3, undefined, (line, other, i) => !isSame[i] || line === other).length === 1;
+    },
+    (line, wanted, i) => (i !== 0 && i !== last) || line === wanted,
   );
 }
 
@@ -170,42 +190,4 @@ function levenshtein(a: string, b: string): number {
     previous = row;
   }
   return previous[b.length]!;
-}
-
-/** The replacement with that undone which the search needed undone. */
-export function normalizeReplacementForMatch(strategy: Strategy, newString: string): string {
-  if (strategy === 'line_number_prefix_stripped') return stripReadLineNumberPrefixes(newString) ?? newString;
-  if (strategy === 'escape_normalized') return unescapeVisibleCharacters(newString);
-  return strategy === 'unicode_escape_normalized' ? unescapeUnicodeCharacters(newString) : newString;
-}
-
-const QUOTE_KINDS = [
-  { curly: /[“”]/, straight: '"', bend: applyCurlyDoubleQuotes },
-  { curly: /[‘’]/, straight: "'", bend: applyCurlySingleQuotes },
-];
-
-/** The replacement with its quotes as the file has them, where it has one style and the search the other. */
-export function preserveQuoteStyle(oldString: string, actualOldString: string, newString: string): string {
-  return QUOTE_KINDS.reduce((text, { curly, straight, bend }) => {
-    const [inFile, inSearch] = [actualOldString, oldString].map((quoted) => {
-      const [isCurly, isStraight] = [curly.test(quoted), quoted.includes(straight)];
-      return isCurly === isStraight ? null : isCurly ? 'curly' : 'straight';
-    });
-    if (!inFile || !inSearch || inFile === inSearch) return text;
-    return inFile === 'curly' ? bend(text) : text.replace(new RegExp(curly, 'g'), straight);
-  }, newString);
-}
-
-/** Behind one of these, or at the beginning, a quote opens. */
-const OPENING = /(?<=^|[ \t\n\r([{—–])/.source;
-
-function applyCurlyDoubleQuotes(text: string): string {
-  return text.replace(new RegExp(`${OPENING}"`, 'g'), '“').replaceAll('"', '”');
-}
-
-function applyCurlySingleQuotes(text: string): string {
-  return text
-    .replace(/(?<=\p{L})'(?=\p{L})/gu, '’')
-    .replace(new RegExp(`${OPENING}'`, 'g'), '‘')
-    .replaceAll("'", '’');
 }

@@ -1,85 +1,89 @@
-import {
-  BROAD_MATCHERS,
-  indentOf,
-  type MatchResult,
-  normalizeReplacementForMatch,
-  preserveQuoteStyle,
-  type Strategy,
-} from './edit-matchers';
+import { BROAD_MATCHERS, indentOf, type MatchResult, type Strategy } from './edit-matchers';
+import { unescapeLike, unescapeUnicodeLike } from './escapes';
+import { computeDiff } from './line-diff';
+import { withoutNumbersLike } from './line-numbers';
+import { preserveQuoteStyle } from './quotes';
 
 type Match = Extract<MatchResult, { status: 'matched' }>;
 
-const isEscaped = (strategy: Strategy): boolean => /escape/.test(strategy);
 const isBlank = (line: string): boolean => line.trim() === '';
 
 /**
- * What takes the place of the matched text. After a tolerant match, lines that search and replacement share at both ends
- * stay as the file has them, and what the search misquoted is put right in the others. null where that can't be told.
+ * What takes the place of the matched text. After a tolerant match, what search and replacement share stays as the file
+ * has it, and what the search misquoted is put right in the rest. null where that can't be told.
  */
 export function fitReplacement(match: Match, oldString: string, newString: string): string | null {
   const { strategy, actualString } = match;
   if (strategy === 'exact') return newString;
+  if (strategy === 'quote_normalized') return preserveQuoteStyle(oldString, actualString, newString);
+  if (!BROAD_MATCHERS.has(strategy)) return normalizeReplacementForMatch(strategy, oldString, newString);
   // The last line of a file may lack the line break that the search ends in.
-  const lacksBreak = BROAD_MATCHERS.has(strategy) && oldString.endsWith('\n') && !actualString.endsWith('\n');
+  const lacksBreak = oldString.endsWith('\n') && !actualString.endsWith('\n');
   const [before, after] = [oldString, newString].map((text) =>
     (lacksBreak ? text.replace(/\n$/, '') : text).split('\n'),
   ) as [string[], string[]];
-  // A search with written-out line breaks has fewer lines than what it found.
-  const inFile = isEscaped(strategy)
-    ? before.map((line) => normalizeReplacementForMatch(strategy, line))
-    : actualString.split('\n');
-
-  const start = sharedLines(before, after);
-  const end = sharedLines(before.slice(start).reverse(), after.slice(start).reverse());
-  const replaced = before.slice(start, before.length - end);
-  const isOther = replaced.some((line, i) => inFile[start + i]!.trim() !== line.trim());
-  if (strategy === 'block_anchor' && isOther) return null;
-  const written = undoAsInSearch(strategy, oldString, after.slice(start, after.length - end).join('\n'));
-  // Quotes as in the replaced lines; where these have none, as in all that was found.
-  const likeLines = preserveQuoteStyle(
-    replaced.join('\n'),
-    inFile.slice(start, inFile.length - end).join('\n'),
-    written,
-  );
-  const changed = preserveQuoteStyle(oldString, actualString, likeLines).split('\n');
-  const fitting = BROAD_MATCHERS.has(strategy) ? reindent(changed, before, inFile, after) : changed;
-  if (!fitting) return null;
-  const middle = after.length === start + end ? [] : fitting;
-  return [...inFile.slice(0, start), ...middle, ...inFile.slice(inFile.length - end)].join('\n');
+  return fitLines(before, actualString.split('\n'), after)?.join('\n') ?? null;
 }
 
-/** Undoes in a new text what had to be undone in the search. */
-function undoAsInSearch(strategy: Strategy, oldString: string, text: string): string {
-  // Beside real line breaks, which the search had none of, escapes are meant as they stand.
-  const isMeant = isEscaped(strategy) && text.includes('\n') && !oldString.includes('\n');
-  return isMeant ? text : normalizeReplacementForMatch(strategy, text);
+/** The replacement with that undone which had to be undone in the search. */
+function normalizeReplacementForMatch(strategy: Strategy, oldString: string, newString: string): string | null {
+  if (strategy === 'line_number_prefix_stripped') return withoutNumbersLike(oldString, newString);
+  return strategy === 'escape_normalized'
+    ? unescapeLike(oldString, newString)
+    : unescapeUnicodeLike(oldString, newString);
 }
 
-function sharedLines(a: readonly string[], b: readonly string[]): number {
-  const length = Math.min(a.length, b.length);
-  for (let i = 0; i < length; i++) if (a[i] !== b[i]) return i;
-  return length;
+function fitLines(before: readonly string[], inFile: readonly string[], after: readonly string[]): string[] | null {
+  const isOther = before.map((line, i) => line.trim() !== inFile[i]!.trim());
+  const isLike = whoseIndentation(before, inFile, after);
+  if (isLike === null) return null;
+  if (isLike === 'file') return isOther.includes(true) ? null : [...after];
+  const diff = computeDiff(before, after);
+  // What reads differently in the file is not what was to be replaced; and of two lines that only the file tells apart
+  // nobody knows which one is to go.
+  const isUnclear = (i: number): boolean =>
+    isOther[i]! || before.some((line, j) => line === before[i] && inFile[j] !== inFile[i]);
+  if (diff.some((entry) => (entry.type === 'delete' || entry.type === 'modify') && isUnclear(entry.left_line - 1)))
+    return null;
+  const indent = indentation(before, inFile);
+  const lines = diff.flatMap((entry) => {
+    if (entry.type === 'delete') return [];
+    return [entry.type === 'context' ? inFile[entry.left_line - 1]! : indent(after[entry.right_line - 1]!)];
+  });
+  return lines.includes(null) ? null : (lines as string[]);
 }
 
-/** Moves lines as far as the file's lie from the searched ones; null when these don't all lie equally far. */
-function reindent(
-  lines: readonly string[],
+/** Whose indentation the replacement has, where the search has another than the file. null: nobody knows. */
+function whoseIndentation(
   before: readonly string[],
   inFile: readonly string[],
   after: readonly string[],
-): string[] | null {
-  const begin = (text: readonly string[]): string => indentOf(text.find((line) => !isBlank(line)) ?? '');
-  if (lines.every(isBlank) || begin(before) !== begin(after)) return [...lines];
-  const moves = before.flatMap((line, i) => (isBlank(line) ? [] : [moveBetween(indentOf(line), indentOf(inFile[i]!))]));
-  const { from, to } = moves[0]!;
-  if (moves.some((move) => move.from !== from || move.to !== to)) return null;
-  if (lines.some((line) => !isBlank(line) && !line.startsWith(from))) return null;
-  return lines.map((line) => (isBlank(line) ? line : to + line.slice(from.length)));
+): 'file' | 'search' | null {
+  const shared = (lines: readonly string[]): number =>
+    after.filter((line) => !isBlank(line) && lines.includes(line)).length;
+  const begin = (lines: readonly string[]): string => indentOf(lines.find((line) => !isBlank(line)) ?? '');
+  const [withFile, withSearch] = [shared(inFile), shared(before)];
+  if (withFile > 0 || withSearch > 0) return withFile > withSearch ? 'file' : 'search';
+  if (after.every(isBlank) || begin(after) === begin(before)) return 'search';
+  return begin(after) === begin(inFile) ? 'file' : null;
 }
 
-/** What changes at the beginning of one indentation to make it the other. */
-function moveBetween(indent: string, wanted: string): { from: string; to: string } {
-  let shared = 0;
-  while (shared < Math.min(indent.length, wanted.length) && indent.at(-1 - shared) === wanted.at(-1 - shared)) shared++;
-  return { from: indent.slice(0, indent.length - shared), to: wanted.slice(0, wanted.length - shared) };
+/** How the file indents a line that the search's hand has written; null where that can't be told. */
+function indentation(before: readonly string[], inFile: readonly string[]): (line: string) => string | null {
+  const pairs = before.flatMap((line, i) => (isBlank(line) ? [] : [[indentOf(line), indentOf(inFile[i]!)] as const]));
+  const known = new Map(pairs);
+  if (pairs.some(([written, found]) => known.get(written) !== found)) return (line) => (isBlank(line) ? line : null);
+  const [written, found] = [...known].sort(([a], [b]) => a.length - b.length)[0] ?? ['', ''];
+  // Of two indentations alone nobody knows whether the deeper ones differ by as much or by as many times.
+  const isMoved =
+    (known.size > 1 || written === '' || written === found) &&
+    pairs.every(([from, to]) => from.startsWith(written) && to === found + from.slice(written.length));
+  return (line) => {
+    const indent = indentOf(line);
+    const text = line.slice(indent.length);
+    if (text === '') return line;
+    if (known.has(indent)) return known.get(indent)! + text;
+    const moved = found + indent.slice(written.length);
+    return isMoved && indent.startsWith(written) && new Set(moved).size === 1 ? moved + text : null;
+  };
 }
