@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { kindOf } from '../../../base/files/main/entry-kind';
 import type { AuditFields } from '../../security/main/ledger/audit-log';
 import { guardFromContext } from '../../security/main/path-guard';
 import { hasSecretFileBelow } from '../../security/main/secret-search';
@@ -118,9 +119,12 @@ export class Gate {
 
   /** A text that only stands for something must not take the place of what it stands for. */
   private async refusalOfText(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<string | null> {
-    if (getToolMeta(name)?.category !== 'write') return null;
-    const files = await Promise.all(targets.slice(0, 1).map(({ path }) => readFile(path, 'utf8').catch(() => '')));
-    return this.options.secrets.refusalOfText(args, files.join());
+    const { secrets } = this.options;
+    const target = targets[0]?.path;
+    if (getToolMeta(name)?.category !== 'write' || !secrets.refusalOfText(args, '')) return null;
+    // What the file itself holds may stay.
+    const isFile = target !== undefined && kindOf(target) === 'file';
+    return secrets.refusalOfText(args, isFile ? await readFile(target, 'utf8').catch(() => '') : '');
   }
 
   private async judge(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<Verdict> {

@@ -1,6 +1,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { parseJson, recordOf } from '../../../base/data/shared/objects';
+import { kindOf } from '../../../base/files/main/entry-kind';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { FileChangeSummary } from '../../../shell/store/shared/records';
 
@@ -19,7 +20,8 @@ interface Seen {
 function look(path: string): Seen {
   try {
     const { size, mtimeMs } = statSync(path);
-    return { stamp: `${size} ${mtimeMs}`, text: size > MAX_BYTES ? null : readFileSync(path, 'utf8') };
+    const isText = kindOf(path) === 'file' && size <= MAX_BYTES;
+    return { stamp: `${size} ${mtimeMs}`, text: isText ? readFileSync(path, 'utf8') : null };
   } catch {
     return { stamp: '', text: null };
   }

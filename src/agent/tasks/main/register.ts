@@ -69,7 +69,7 @@ function registerBackups(context: MainContext): void {
     try {
       const { restoreBackup, isRestoreTarget } = await keptFiles();
       const validateTarget = (path: string) => isRestoreTarget(path, userData, isInsideApprovedWorkspace);
-      return restoreBackup(userData, recordOf(backup), { validateTarget, now: now() });
+      return await restoreBackup(userData, recordOf(backup), { validateTarget, now: now() });
     } catch (error) {
       return notOk(error);
     }

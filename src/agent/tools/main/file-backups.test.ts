@@ -56,29 +56,30 @@ test('each version is kept once, in the folder of its day and task', () => {
   expect(backupFileBeforeModify(notes, { userDataPath: userData })).toMatchObject({ reason: 'too-large' });
 });
 
-test('a copy goes back over its file, or to where it was, and the present state is kept', () => {
+test('a copy goes back over its file, or to where it was, and the present state is kept', async () => {
   write('old');
   const { date, task, file } = listBackups(userData)[0]!;
   const restore = () => restoreBackup(userData, { date, task, file }, { now: day(6) });
   writeFileSync(notes, 'new');
   chmodSync(notes, 0o755);
-  expect(restore()).toEqual({ ok: true, originalPath: notes });
+  expect(await restore()).toEqual({ ok: true, originalPath: notes });
   expect(readFileSync(notes, 'utf8')).toBe('old');
   expect(statSync(notes).mode & 0o111).toBeGreaterThan(0);
   expect(listBackups(userData)).toMatchObject([{ date: '2026-03-06', task: null }, { file }]);
   rmSync(notes);
-  expect(restore().ok).toBe(true);
+  expect((await restore()).ok).toBe(true);
   expect(existsSync(notes)).toBe(true);
 
   const refused = (backup: object, isTrusted = true) =>
     restoreBackup(userData, { date, task, file, ...backup }, { validateTarget: () => isTrusted });
-  expect([
+  const all = [
     refused({ date: 'x' }),
     refused({ file: '../notes.txt' }),
     refused({ file: '_manifest.json' }),
     refused({ file: 'gone.txt' }),
     refused({}, false),
-  ]).toMatchObject(
+  ];
+  expect(await Promise.all(all)).toMatchObject(
     [
       '备份日期非法',
       '备份文件名非法',
@@ -89,12 +90,12 @@ test('a copy goes back over its file, or to where it was, and the present state 
   );
 });
 
-test('a damaged list of a folder leaves its copies, without a way back', () => {
+test('a damaged list of a folder leaves its copies, without a way back', async () => {
   write('old');
   writeFileSync(join(userData, 'backups/2026-03-05/session_1/_manifest.json'), '{');
   const [item] = listBackups(userData);
   expect(item).toMatchObject({ originalPath: null, hasFile: true });
-  expect(restoreBackup(userData, item!)).toEqual({ ok: false, error: '该备份没有来源路径记录，无法自动恢复' });
+  expect(await restoreBackup(userData, item!)).toEqual({ ok: false, error: '该备份没有来源路径记录，无法自动恢复' });
 });
 
 test('a link leads nowhere that the user has not trusted', () => {

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { copyFileSync, existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
-import { basename, isAbsolute, join } from 'node:path';
+import { mkdir } from 'node:fs/promises';
+import { basename, dirname, isAbsolute, join } from 'node:path';
 import { addDays, isDay, localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { replaceFileSync } from '../../../base/files/main/atomic';
@@ -9,6 +10,7 @@ import { entriesOf } from '../../../base/files/main/folder-entries';
 import { readJsonFile } from '../../../base/files/main/json-file';
 import { isPathInside, isSafeFileName, normPath } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
+import { writeUserFile } from '../../../base/files/main/user-file';
 import type { FileBackup, Ok } from '../../../shell/bridge/shared/types';
 import type { AgentConfig } from '../../../shell/store/shared/records';
 
@@ -147,11 +149,11 @@ function backupsIn(folder: string, date: string, task: string | null): FileBacku
 type Restored = Ok<{ originalPath: string }>;
 
 /** Puts a copy back over its file, which is copied before. */
-export function restoreBackup(
+export async function restoreBackup(
   userDataPath: string,
   backup: { date?: unknown; task?: unknown; file?: unknown },
   { validateTarget, now }: { validateTarget?: (originalPath: string) => boolean; now?: Date } = {},
-): Restored {
+): Promise<Restored> {
   const refuse = (error: string): Restored => ({ ok: false, error });
   if (!userDataPath) return refuse('缺少数据目录');
   const { date, file, task } = backup;
@@ -169,9 +171,10 @@ export function restoreBackup(
     console.warn('[FileBackup] 恢复前备份失败:', errorMessage(error));
   }
   try {
-    const { mode } = statSync(originalPath, { throwIfNoEntry: false }) ?? statSync(stored);
     // Where a link stands in the file's place, what it names is replaced.
-    replaceFileSync(resolveRealPath(originalPath) ?? originalPath, readFileSync(stored), undefined, mode & 0o777);
+    const path = resolveRealPath(originalPath) ?? originalPath;
+    await mkdir(dirname(path), { recursive: true });
+    await writeUserFile(path, readFileSync(stored), statSync(stored).mode & 0o777);
     return { ok: true, originalPath };
   } catch (error) {
     return refuse(`恢复失败：${errorMessage(error)}`);

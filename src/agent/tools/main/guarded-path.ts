@@ -1,13 +1,21 @@
 import { lstatSync } from 'node:fs';
 import { resolve } from 'node:path';
+import { kindOf } from '../../../base/files/main/entry-kind';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import { guardFromContext } from '../../security/main/path-guard';
 import type { FileOperation } from '../../security/shared/command-paths';
 import type { ToolContext } from './context';
 
-/** The real path that an argument names. Throws what the model reads when it is out of bounds. */
-export const guardedPath = (context: ToolContext, path: string, operation: FileOperation): string =>
+/** The real path that an argument names, whatever lies there. Throws what the model reads when it is out of bounds. */
+export const guardedPlace = (context: ToolContext, path: string, operation: FileOperation): string =>
   guardFromContext(context).assert(resolve(context.workDir, path), operation);
+
+/** The same for a file or folder that may be opened, or isn't there yet. */
+export function guardedPath(context: ToolContext, path: string, operation: FileOperation): string {
+  const place = guardedPlace(context, path, operation);
+  if (kindOf(place) === 'other') throw new Error(`Not a file: ${path}`);
+  return place;
+}
 
 /** What is to be deleted or moved: a link itself, not what it names. Never the workspace as a whole. */
 export function guardedEntry(context: ToolContext, path: string): string {

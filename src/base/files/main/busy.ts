@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { kindOf } from './entry-kind';
 
 const BUSY = new Set(['EBUSY', 'EACCES', 'EPERM', 'EMFILE', 'ENFILE', 'EAGAIN']);
 const TRIES = 8;
@@ -16,4 +17,8 @@ export function whenFree<T>(use: () => T): T {
   }
 }
 
-export const readBusyFile = (path: string): Buffer => whenFree(() => readFileSync(path));
+/** Throws for a pipe or device, too. */
+export function readBusyFile(path: string): Buffer {
+  if (kindOf(path) === 'other') throw new Error(`Not a file: ${path}`);
+  return whenFree(() => readFileSync(path));
+}

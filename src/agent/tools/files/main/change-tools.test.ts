@@ -90,6 +90,9 @@ test('file_move renames and moves, also to another disk, and never overwrites', 
   expect((await move('c.md', 'a/b.txt')).error).toContain('目标路径已存在: a/b.txt');
   expect((await move('x', 'y')).error).toBe('源路径不存在: x');
   expect((await move('c.md', 'new/old/c.md', { create_dirs: false })).error).toContain('目标目录不存在: new/old（');
+  expect(await move('c.md', 'archive/')).toMatchObject({ to: 'archive/c.md', operation: '移动' });
+  expect(await move('archive/c.md', './')).toMatchObject({ to: 'c.md' });
+  expect(await move('archive/', 'old/')).toMatchObject({ to: 'old/', operation: '重命名' });
   disks.differ = true;
   expect(await move('a', 'moved/a')).toMatchObject({ success: true });
   disks.differ = false;

@@ -1,6 +1,7 @@
 import { isUtf8 } from 'node:buffer';
 import { type Dirent, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join, sep } from 'node:path';
+import { kindOf } from '../../../../base/files/main/entry-kind';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import { PathGuard } from '../../../security/main/path-guard';
 import { withoutMark } from '../shared/encoding';
@@ -109,8 +110,9 @@ function getFileMap({ folder, guard: options }: SearchRoot): Map<string, string>
     for (const entry of readdirSync(current, { withFileTypes: true })) {
       const path = join(current, entry.name);
       if (entry.name.startsWith('.') || entry.name === 'node_modules' || isBlocked(guard, path, entry)) continue;
-      if (!statSync(path).isDirectory()) files.set(below + entry.name, path);
-      else {
+      const kind = kindOf(path);
+      if (kind === 'file') files.set(below + entry.name, path);
+      if (kind === 'folder') {
         const real = resolveRealPath(path) ?? path;
         if (!parents.includes(real)) add(path, below + entry.name + sep, [...parents, real]);
       }

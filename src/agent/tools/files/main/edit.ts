@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { findEditMatch } from '../shared/edit-matchers';
-import { looksForeign, withoutMark } from '../shared/encoding';
+import { isBinary, looksForeign, mixesEncodings, withoutMark } from '../shared/encoding';
 import { fitReplacement } from '../shared/replacement';
 import { decodeLossless, encodeLossless, keepStrays, shownText } from './lossless-text';
 
@@ -23,17 +23,22 @@ export interface Edit {
   matchStrategy: string;
 }
 
+const FOREIGN = '文件可能是非 UTF-8 编码（如 GBK），编辑会破坏内容，已拒绝执行。请先将文件转换为 UTF-8 编码后重试';
+
 const toLf = (text: string): string => text.replaceAll('\r\n', '\n');
 
 /** A job: works an edit out without writing it. Throws what the model reads. */
 export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
-  const decoded = decodeLossless(readFileSync(path));
-  if (!decoded || looksForeign(shownText(decoded)))
-    throw new Error('文件可能是非 UTF-8 编码（如 GBK），编辑会破坏内容，已拒绝执行。请先将文件转换为 UTF-8 编码后重试');
+  const bytes = readFileSync(path);
+  if (isBinary(bytes)) throw new Error('这是二进制文件，不能作为文本编辑');
+  const decoded = decodeLossless(bytes);
+  if (!decoded || looksForeign(shownText(decoded))) throw new Error(FOREIGN);
   const { text, strays } = decoded;
   const inFile = toLf(withoutMark(text));
   const shown = shownText({ text: inFile, strays });
   const [oldString, newString] = [toLf(request.oldString), toLf(request.newString)];
+  const isNew = (character: string): boolean => character > '\x7F' && !oldString.includes(character);
+  if (mixesEncodings(shown) && [...newString].some(isNew)) throw new Error(FOREIGN);
   const notFound = (): Error => {
     const more = request.oldString.length > MAX_QUOTED ? '...' : '';
     return new Error(`未找到要替换的文本:\n${request.oldString.slice(0, MAX_QUOTED)}${more}`);
@@ -57,25 +62,47 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
   const fitting = fitReplacement(match, oldString, newString);
   if (fitting === null) throw notFound();
 
+  const breaks = new LineBreaks(withoutMark(text));
   let at = 0;
+  const written: string[] = [];
   const parts = pieces.map((piece, i) => {
     const kept = inFile.slice(at, at + piece.length);
     at += piece.length + actualString.length;
+    written.push(breaks.putBack(kept, kept));
     if (i === replacements) return kept;
-    const replaced = keepStrays(fitting, actualString, inFile.slice(at - actualString.length, at));
+    const found = inFile.slice(at - actualString.length, at);
+    const replaced = keepStrays(fitting, actualString, found);
     if (replaced === null) throw notFound();
+    written.push(breaks.putBack(replaced, found));
     return kept + replaced;
   });
-  const edited = parts.join('');
-  const ended = text.includes('\r\n') ? edited.replaceAll('\n', '\r\n') : edited;
   return {
-    bytes: encodeLossless({ text: (text.startsWith('\uFEFF') ? '\uFEFF' : '') + ended, strays }),
+    bytes: encodeLossless({ text: (text.startsWith('\uFEFF') ? '\uFEFF' : '') + written.join(''), strays }),
     oldString: actualString,
     newString: fitting,
     replacements,
     matchStrategy: strategy,
-    changes: countChanges(inFile, edited),
+    changes: countChanges(inFile, parts.join('')),
   };
+}
+
+/** A file may mix the line breaks of two systems: each line keeps its own. */
+class LineBreaks {
+  private readonly breaks: string[];
+  private readonly usual: string;
+  private next = 0;
+
+  constructor(text: string) {
+    this.breaks = text.match(/\r?\n/g) ?? [];
+    this.usual = this.breaks.includes('\r\n') ? '\r\n' : '\n';
+  }
+
+  /** For a text that takes the place of the file's next stretch. */
+  putBack(text: string, inFile: string): string {
+    const own = this.breaks.slice(this.next, this.next + inFile.split('\n').length - 1);
+    this.next += own.length;
+    return text.replace(/\n/g, () => own.shift() ?? this.usual);
+  }
 }
 
 /** Lines that differ place by place: one removed and one added for each pair. */

@@ -15,6 +15,7 @@ async function edit(before: string | Uint8Array, old_string: string, new_string:
 test.each<[string, before: string, old: string, now: string, after: string]>([
   ['an exact text, dollars included', 'a b', 'b', "$& $'", "a $& $'"],
   ['CR LF and a byte-order mark', '\uFEFFone\r\ntwo\r\n', 'one\n', '1\n1\n', '\uFEFF1\r\n1\r\ntwo\r\n'],
+  ['lines that end in either way', 'a\r\nb\nc\r\nd', 'b\n', 'b\n2\n', 'a\r\nb\n2\r\nc\r\nd'],
   ['CR LF in the search of an LF file', 'one\ntwo\n', 'one\r\ntwo\r\n', 'one\r\n2\r\n', 'one\n2\n'],
   ['a last line without its break', 'one\n two', 'two\n', '2\n', 'one\n 2'],
   ['curly quotes', 'say(“hi”) it’s', `say("hi") it's`, `say("ho") don't`, 'say(“ho”) don’t'],
@@ -87,6 +88,7 @@ test.each<[string, before: string | Uint8Array, old: string, now: string, error:
   ['blanks in disguise', 'a\n\nb', '\\n', 'x', '未找到', { replace_all: true }],
   ['a loose match everywhere', '  a', 'a ', 'x', '未找到', { replace_all: true }],
   ['another encoding', Buffer.from('c4e3bac3cac0bde7', 'hex'), 'a', 'b', '文件可能是非 UTF-8 编码'],
+  ['an archive', 'a\0b', 'a', 'bb', '二进制文件'],
   ['a new file over one with text', 'a', '', 'b', '无法创建新文件：文件已存在且非空'],
 ])('refuses %s and leaves the file alone', async (_, before, old, now, error, more) => {
   const result = await edit(before, old, now, more);
@@ -104,6 +106,18 @@ test('stray bytes stay as they were, also in a line that changes', async () => {
   const { success, after } = await edit(before, 'a\uFFFD b', 'new a\uFFFD b2');
   expect(success).toBe(true);
   expect(after.toString('latin1')).toBe(before.toString('latin1').replace(' a', ' new a').replace(' b ', ' b2 '));
+});
+
+test('few Chinese characters of another encoding are enough: no new ones are written beside them', async () => {
+  const code = Buffer.concat([
+    Buffer.from('int main; // '),
+    Buffer.from('b3f5cabcbbaf', 'hex'),
+    Buffer.from(' '.repeat(2500)),
+  ]);
+  expect((await edit(code, 'int main;', 'int main; // 入口')).error).toContain('文件可能是非 UTF-8 编码');
+  const { success, after } = await edit(code, 'int main;', 'int end;');
+  expect(success).toBe(true);
+  expect(after.toString('latin1')).toBe(code.toString('latin1').replace('main', 'end'));
 });
 
 test('creates a file, and says what it replaced; the old file lies in the backups', async () => {

@@ -1,11 +1,13 @@
 import { existsSync } from 'node:fs';
-import { readFile, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
+import { writeUserFile } from '../../../../base/files/main/user-file';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
 import { backUp } from './back-up';
 import type { Edit, EditRequest } from './edit';
+import { refuseFolderName } from './path-utils';
 
 export const FileEditTool = toolClass({
   name: 'file_edit',
@@ -35,17 +37,18 @@ export const FileEditTool = toolClass({
 
 async function editFile(filePath: string, request: Omit<EditRequest, 'path'>, context: ToolContext): Promise<object> {
   const { oldString, newString, replaceAll } = request;
+  refuseFolderName(filePath);
   const path = guardedPath(context, filePath, 'write');
   const exists = existsSync(path);
   if (exists) backUp(path, context);
   if (oldString === '') {
     if (exists && (await readFile(path, 'utf8')).trim() !== '') throw new Error('无法创建新文件：文件已存在且非空');
-    await writeFile(path, newString);
+    await writeUserFile(path, newString);
     return { filePath, oldString, newString, replaceAll: false, message: '已创建新文件' };
   }
   if (!exists) throw new Error(`文件不存在: ${filePath}`);
   const { bytes, ...edit } = await readBeside<Edit>('file-edit', { ...request, path }, context);
-  await writeFile(path, bytes);
+  await writeUserFile(path, bytes);
   const tolerance = edit.matchStrategy === 'exact' ? '' : `（经 ${edit.matchStrategy} 容错匹配）`;
   return { filePath, replaceAll, ...edit, message: `已替换 ${edit.replacements} 处${tolerance}` };
 }

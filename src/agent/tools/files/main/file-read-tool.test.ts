@@ -12,8 +12,13 @@ test.each<[string, string | Uint8Array, object]>([
   ['10 MB', 'a'.repeat(10 * 1024 * 1024), { size: 10 * 1024 * 1024 }],
   [
     'three stray bytes',
-    Buffer.concat([Buffer.from('a'.repeat(20)), GBK.subarray(0, 3)]),
-    { message: 'Successfully read a.txt (23 bytes)' },
+    Buffer.concat([Buffer.from('日记'.repeat(5)), GBK.subarray(0, 3)]),
+    { message: 'Successfully read a.txt (33 bytes)' },
+  ],
+  [
+    'few characters of another encoding',
+    Buffer.concat([Buffer.from('a'.repeat(2500)), GBK]),
+    { message: expect.stringContaining('非 UTF-8 编码') },
   ],
   ['another encoding', Buffer.concat(Array(300).fill(GBK)), { message: expect.stringContaining('非 UTF-8 编码') }],
 ])('reads %s', async (_, content, data) => {

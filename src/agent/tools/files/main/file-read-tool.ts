@@ -4,7 +4,7 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
-import { looksForeign, withoutMark } from '../shared/encoding';
+import { looksForeign, mixesEncodings, withoutMark } from '../shared/encoding';
 import { extract, isSupported } from './office-extract';
 
 const MB = 1024 * 1024;
@@ -48,7 +48,8 @@ async function readDocument(file_path: string, context: ToolContext): Promise<ob
     if (await isBinary(file))
       throw new Error(`二进制文件: ${file_path} 不能作为文本读取。请用 file_stat 查看文件元信息`);
     const content = withoutMark(await file.readFile('utf8'));
-    const message = `Successfully read ${file_path} (${size} bytes)${looksForeign(content) ? FOREIGN : ''}`;
+    const isForeign = looksForeign(content) || mixesEncodings(content);
+    const message = `Successfully read ${file_path} (${size} bytes)${isForeign ? FOREIGN : ''}`;
     return { file_path, content, size, message };
   } finally {
     await file.close();

@@ -3,6 +3,7 @@ import { extname, join, parse } from 'node:path';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import { PathGuard } from '../../../security/main/path-guard';
 import { formatBytes } from '../../main/format-bytes';
+import { guardedPlace } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
 import { type SearchRoot, searchRoot } from './walk';
@@ -32,7 +33,7 @@ export const FileStatTool = toolClass({
     required: ['path'],
   },
   async implementation({ path, recursive_count }, context) {
-    const request = { root: searchRoot(context, path), counts: recursive_count === true };
+    const request = { root: searchRoot(context, path, guardedPlace), counts: recursive_count === true };
     const about = await readBeside<object | null>('file-stat', request, context, COUNT_MS);
     if (!about) return { success: true, path, exists: false, message: `路径不存在: ${path}` };
     return { success: true, path, exists: true, ...about };

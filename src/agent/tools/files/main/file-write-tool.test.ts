@@ -23,6 +23,7 @@ test('refuses what is missing, too long or out of bounds, and core files that th
   const { call, context, root } = workspace();
   const errorOf = async (args: Record<string, unknown>) => (await call(tool, args)).error;
   expect(await errorOf({ content: 'a' })).toBe('缺少文件路径参数。收到的参数: ["content"]');
+  expect(await errorOf({ path: 'new/', content: 'a' })).toContain('写上文件名');
   expect(await errorOf({ path: 'a' })).toBe('缺少文件内容参数。收到的参数: ["path"]');
   const content = 'a'.repeat(5 * 1024 * 1024);
   expect(await errorOf({ path: 'a', content })).toBeNull();

@@ -1,13 +1,15 @@
 import { existsSync } from 'node:fs';
-import { mkdir, stat, writeFile } from 'node:fs/promises';
+import { mkdir, stat } from 'node:fs/promises';
 import { dirname, relative } from 'node:path';
 import type { JsonRecord } from '../../../../base/data/shared/objects';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
+import { writeUserFile } from '../../../../base/files/main/user-file';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
 import { CRITICAL_PATTERNS } from '../../shared/core-files';
 import { backUp } from './back-up';
+import { refuseFolderName } from './path-utils';
 import { slashed } from './walk';
 
 const MB = 1024 * 1024; // characters
@@ -41,6 +43,7 @@ async function writeWhole(args: JsonRecord, context: ToolContext): Promise<objec
   if (content.length > MB)
     console.warn(`[FileWriteTool] 警告：内容较大 (${Math.round(content.length / 1024)}KB)，可能影响性能`);
 
+  refuseFolderName(file_path);
   const path = guardedPath(context, file_path, 'write');
   const place = slashed(relative(resolveRealPath(context.workDir) ?? context.workDir, path));
   if (CRITICAL_PATTERNS.test(place) && !context.forceWrite)
@@ -48,7 +51,7 @@ async function writeWhole(args: JsonRecord, context: ToolContext): Promise<objec
   await mkdir(dirname(path), { recursive: true });
   const exists = existsSync(path);
   if (exists) backUp(path, context);
-  await writeFile(path, content);
+  await writeUserFile(path, content);
   const { size } = await stat(path);
   const action = exists ? 'overwritten' : 'created';
   return { file_path, size, action, message: `Successfully ${action} ${file_path} (${size} bytes)` };

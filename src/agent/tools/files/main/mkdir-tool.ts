@@ -1,6 +1,6 @@
 import { mkdir, stat } from 'node:fs/promises';
 import { errorMessage } from '../../../../base/data/shared/objects';
-import { guardedPath } from '../../main/guarded-path';
+import { guardedPlace } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
 
 export const MkdirTool = toolClass({
@@ -16,7 +16,7 @@ export const MkdirTool = toolClass({
   },
   async implementation({ path, ...options }, context) {
     const recursive = options.recursive !== false;
-    const folder = guardedPath(context, path, 'write');
+    const folder = guardedPlace(context, path, 'write');
     const stats = await stat(folder).catch(() => null);
     if (stats?.isDirectory()) return { success: true, path, already_exists: true, message: `目录已存在: ${path}` };
     if (stats) throw new Error(`路径已存在且不是目录: ${path}`);

@@ -1,9 +1,12 @@
 import { existsSync } from 'node:fs';
 import { cp, mkdir, rename, rm } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
+import { kindOf } from '../../../../base/files/main/entry-kind';
 import { isThere } from '../../../../base/files/main/is-there';
-import { guardedEntry, guardedPath } from '../../main/guarded-path';
+import { guardedEntry, guardedPlace } from '../../main/guarded-path';
+import { namedTargets } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
+import { namesFolder } from './path-utils';
 
 export const MoveTool = toolClass({
   name: 'file_move',
@@ -21,9 +24,14 @@ export const MoveTool = toolClass({
     },
     required: ['source', 'destination'],
   },
-  async implementation({ source, destination, create_dirs }, context) {
+  targets({ source, destination }, { workDir }) {
+    const place = source && destination ? placeFor(String(source), String(destination), workDir) : destination;
+    return namedTargets('file_move', { source, destination: place }, workDir);
+  },
+  async implementation({ source, create_dirs, ...args }, context) {
+    const destination = placeFor(source, args.destination, context.workDir);
     const from = guardedEntry(context, source);
-    const to = guardedPath(context, destination, 'write');
+    const to = guardedPlace(context, destination, 'write');
     if (!(await isThere(from))) throw new Error(`源路径不存在: ${source}`);
     if (await isThere(to)) throw new Error(`目标路径已存在: ${destination}（拒绝覆盖，请先删除或换一个目标路径）`);
     const folder = dirname(to);
@@ -36,6 +44,13 @@ export const MoveTool = toolClass({
     return { success: true, operation, from: source, to: destination, message };
   },
 });
+
+/** What is moved into a folder keeps its name. Only a folder itself can become one that isn't there yet. */
+function placeFor(source: string, destination: string, workDir: string): string {
+  const from = resolve(workDir, source);
+  const isRenamed = kindOf(from) === 'folder' && !existsSync(resolve(workDir, destination));
+  return namesFolder(destination) && !isRenamed ? join(destination, basename(from)) : destination;
+}
 
 async function move(from: string, to: string): Promise<void> {
   try {

@@ -1,4 +1,4 @@
-import { resolve } from 'node:path';
+import { resolve, sep } from 'node:path';
 
 /** For comparing paths that come in both ways of writing: the letter case counts on no system. */
 export const normalizePath = (path: string): string => path.replaceAll('\\', '/').toLowerCase();
@@ -7,6 +7,13 @@ export function isInsideWorkDir(fullPath: string, workDir: string): boolean {
   const inner = normalizePath(fullPath);
   const outer = normalizePath(workDir).replace(/(?<=.)\/+$/, '');
   return outer === '/' || inner === outer || inner.startsWith(`${outer}/`);
+}
+
+/** Whether a path says itself that it is a folder's. */
+export const namesFolder = (path: string): boolean => path.endsWith('/') || path.endsWith(sep);
+
+export function refuseFolderName(path: string): void {
+  if (namesFolder(path)) throw new Error(`${path} 是文件夹的写法，请在后面写上文件名`);
 }
 
 /** Throws for a path that leaves the workspace. */

@@ -1,6 +1,7 @@
 import { isUtf8 } from 'node:buffer';
 import { readFileSync, statSync } from 'node:fs';
 import { PathGuard } from '../../../security/main/path-guard';
+import { isBinary } from '../shared/encoding';
 import { compilePattern, nameGlob } from '../shared/patterns';
 import { denialCheck, type Found, type SearchRoot, walk } from './walk';
 
@@ -38,7 +39,7 @@ const expressionOf = ({ pattern, global }: Replacement): RegExp => compilePatter
 function editableText(path: string): string | null {
   if (statSync(path).size > MAX_BYTES) return null;
   const bytes = readFileSync(path);
-  return isUtf8(bytes) ? bytes.toString('utf8') : null;
+  return isUtf8(bytes) && !isBinary(bytes) ? bytes.toString('utf8') : null;
 }
 
 function findMatches(expression: RegExp, text: string): { matches: number; sample: string } {

@@ -50,6 +50,7 @@ test('a folder call changes what was asked for and leaves alone what it would de
     'src/.git/c.md': 'x',
     'src/node_modules/d.md': 'x',
     'src/foreign.md': foreign,
+    'src/archive.md': 'x\0x',
   });
   symlinkSync(appDataDir, path('src/link'));
   const args = { directory: 'src', path: 'ignored', file_pattern: '*.md', search: 'x', replace: 'y' };
@@ -59,12 +60,12 @@ test('a folder call changes what was asked for and leaves alone what it would de
   );
   context.targets = targets.filter((target) => target.path !== path('src/late.md'));
   expect(await call(tool, args)).toMatchObject({
-    files_scanned: 5,
+    files_scanned: 6,
     files_affected: 2,
     total_matches: 3,
     dry_run: false,
     results: expect.arrayContaining([{ file: 'src/a.md', matches: 2, sample: 'x' }]),
-    message: expect.stringMatching(/^已在 2 个文件中替换 3 处（1 个文件不是 UTF-8/),
+    message: expect.stringMatching(/^已在 2 个文件中替换 3 处（2 个文件不是 UTF-8/),
   });
   const now = (name: string): string => readFileSync(path(`src/${name}`), 'latin1');
   expect(['a.md', 'b/c.md', 'late.md', 'NOTES.MD', 'foreign.md', '.git/c.md'].map(now)).toEqual([

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { escapeRegex } from '../../../../base/data/shared/text';
+import { writeUserFile } from '../../../../base/files/main/user-file';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
@@ -89,7 +89,7 @@ async function replaceInFile(args: JsonRecord, replacement: Replacement, context
   if (matches === 0) return { ...found, replaced: 0, message: `在 ${file} 中未找到匹配` };
   if (args.dry_run === true)
     return { ...found, dry_run: true, changes, message: `预览：将替换 ${matches} 处（${changed} 行变更）` };
-  await writeFile(path, text);
+  await writeUserFile(path, text);
   return { ...found, replaced: matches, message: `已在 ${file} 中替换 ${matches} 处` };
 }
 
@@ -139,7 +139,7 @@ async function rewrite(
       const { path } = file;
       const replaced = await readBeside<ReplacedText | null>('replace-text', { ...replacement, path }, context);
       if (!replaced?.matches) continue;
-      await writeFile(path, replaced.text);
+      await writeUserFile(path, replaced.text);
       written.push({ ...file, matches: replaced.matches });
     }
     return written;

@@ -19,12 +19,12 @@ export interface SearchRoot {
 }
 
 /** Throws what the model reads when the folder is out of bounds. */
-export function searchRoot(context: ToolContext, path: string): SearchRoot {
+export function searchRoot(context: ToolContext, path: string, guarded = guardedPath): SearchRoot {
   const { workDir, appDataDir } = context;
   const { resourcesPath } = process as { resourcesPath?: string };
   const below = slashed(relative(workDir, resolve(workDir, path)));
   return {
-    folder: guardedPath(context, path, 'read'),
+    folder: guarded(context, path, 'read'),
     prefix: below && `${below}/`,
     guard: { workDir, appDataDir, resourcesDir: resourcesPath ?? null, silent: true },
     rules: getRulesSnapshot()?.getData() ?? null,

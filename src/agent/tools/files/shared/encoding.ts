@@ -7,4 +7,16 @@ export function looksForeign(text: string): boolean {
   return marks > FOREIGN_MARKS && marks > text.length * FOREIGN_SHARE;
 }
 
+/**
+ * Whether hardly anything beyond ASCII could be decoded: few as they are, such characters are in another encoding. Two
+ * of its bytes may happen to be one of ours.
+ */
+export function mixesEncodings(text: string): boolean {
+  const [marks, others] = [/\uFFFD/g, /[^\0-\x7F\uFFFD]/gu].map((kind) => text.match(kind)?.length ?? 0);
+  return marks! > 0 && others! * 2 <= marks!;
+}
+
+/** Archives of plain texts are valid UTF-8, and have such bytes between them. */
+export const isBinary = (bytes: Uint8Array): boolean => bytes.includes(0);
+
 export const withoutMark = (text: string): string => (text.startsWith('\uFEFF') ? text.slice(1) : text);

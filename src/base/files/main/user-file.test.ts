@@ -1,0 +1,67 @@
+import {
+  chmodSync,
+  chownSync,
+  linkSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { writeUserFile } from './user-file';
+
+/** `room`: bytes that a file may have. */
+const disk = vi.hoisted(() => ({ room: Number.POSITIVE_INFINITY, barred: false }));
+vi.mock('node:fs/promises', async (load) => {
+  const fs = await load<typeof import('node:fs/promises')>();
+  const failure = (code: string) => Object.assign(new Error(code), { code });
+  return {
+    ...fs,
+    async writeFile(path: string, bytes: Uint8Array, options: object) {
+      await fs.writeFile(path, bytes.subarray(0, disk.room), options);
+      if (bytes.length > disk.room) throw failure('ENOSPC');
+    },
+    rename: (from: string, to: string) => (disk.barred ? Promise.reject(failure('EPERM')) : fs.rename(from, to)),
+  };
+});
+
+let folder = '';
+const at = (name: string): string => join(folder, name);
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'lorwen-user-file-'));
+  Object.assign(disk, { room: Number.POSITIVE_INFINITY, barred: false });
+  writeFileSync(at('a.sh'), 'old text');
+});
+
+test('a file keeps its rights and its other names', async () => {
+  chmodSync(at('a.sh'), 0o751);
+  await writeUserFile(at('a.sh'), 'new');
+  expect(readFileSync(at('a.sh'), 'utf8')).toBe('new');
+  expect(statSync(at('a.sh')).mode & 0o777).toBe(0o751);
+  linkSync(at('a.sh'), at('b.sh'));
+  await writeUserFile(at('b.sh'), '日');
+  expect(readFileSync(at('a.sh'), 'utf8')).toBe('日');
+  disk.barred = true;
+  await writeUserFile(at('a.sh'), 'held');
+  expect(readFileSync(at('a.sh'), 'utf8')).toBe('held');
+  expect(readdirSync(folder)).toEqual(['a.sh', 'b.sh']);
+});
+
+test.runIf(process.getuid?.() === 0)('a file keeps its owner', async () => {
+  chownSync(at('a.sh'), 1234, 1234);
+  await writeUserFile(at('a.sh'), 'new');
+  expect(statSync(at('a.sh'))).toMatchObject({ uid: 1234, gid: 1234 });
+});
+
+test('on a full disk nothing changes, and no half file is left', async () => {
+  disk.room = 8;
+  await expect(writeUserFile(at('a.sh'), 'longer text')).rejects.toThrow('ENOSPC');
+  await expect(writeUserFile(at('new.sh'), 'longer text')).rejects.toThrow('ENOSPC');
+  linkSync(at('a.sh'), at('b.sh'));
+  await expect(writeUserFile(at('a.sh'), 'longer text')).rejects.toThrow('ENOSPC');
+  expect(readdirSync(folder)).toEqual(['a.sh', 'b.sh']);
+  expect(readFileSync(at('a.sh'), 'utf8')).toBe('old text');
+});

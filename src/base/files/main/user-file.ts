@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto';
+import { constants } from 'node:fs';
+import { chown, copyFile, readFile, rename, rm, stat, truncate, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+
+/** No file may be made beside it, or take its place; it may still be written itself. */
+const BARRED = new Set(['EACCES', 'EPERM', 'EBUSY']);
+
+/**
+ * Writes one of the user's own files, which keeps its rights, its owner and its other names. When that fails, as on a
+ * full disk, the file is as it was, and one that would have been new isn't there. `mode`: the rights of a new one.
+ */
+export async function writeUserFile(path: string, content: string | Uint8Array, mode = 0o666): Promise<void> {
+  const bytes = Buffer.from(content as Uint8Array);
+  const stats = await stat(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') throw error;
+    return null;
+  });
+  if (stats && stats.nlink > 1) return writeInPlace(path, bytes);
+  const aside = join(dirname(path), `.tmp-${randomUUID()}`);
+  try {
+    if (stats) {
+      // A copy brings along what the system keeps besides the content.
+      await copyFile(path, aside, constants.COPYFILE_FICLONE);
+      const { uid, gid } = await stat(aside);
+      if (uid !== stats.uid || gid !== stats.gid) await chown(aside, stats.uid, stats.gid);
+    }
+    await writeFile(aside, bytes, { flush: true, mode });
+    await rename(aside, path);
+  } catch (error) {
+    await rm(aside, { force: true, maxRetries: 3 });
+    const { code = '' } = error as NodeJS.ErrnoException;
+    const hasRoom = stats && (BARRED.has(code) || (code === 'ENOSPC' && bytes.length <= stats.size));
+    if (!hasRoom) throw Object.assign(error as Error, { message: (error as Error).message.replaceAll(aside, path) });
+    await writeInPlace(path, bytes);
+  }
+}
+
+async function writeInPlace(path: string, bytes: Uint8Array): Promise<void> {
+  const before = await readFile(path);
+  // Not emptied first: on a full disk the old content has its room only as long as it stands there.
+  const put = async (content: Uint8Array): Promise<void> => {
+    await writeFile(path, content, { flag: 'r+', flush: true });
+    await truncate(path, content.length);
+  };
+  try {
+    await put(bytes);
+  } catch (error) {
+    await put(before);
+    throw error;
+  }
+}
