@@ -40,6 +40,16 @@ export function deepFreeze<T>(value: T): T {
 }
 
 /** null for a text that is no JSON. */
+/**
+ * What has been changed in a form since it was filled. Only that is written: the rest of the record may have been changed
+ * elsewhere meanwhile.
+ */
+export function changesSince<T extends object>(filledWith: T, typed: T): Partial<T> {
+  const isChanged = ([name, value]: [string, unknown]): boolean =>
+    JSON.stringify(value) !== JSON.stringify(filledWith[name as keyof T]);
+  return Object.fromEntries(Object.entries(typed).filter(isChanged)) as Partial<T>;
+}
+
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);

@@ -1,3 +1,4 @@
+import { changesSince } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { focusEmpty, numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
@@ -11,9 +12,18 @@ import { deleteTransaction, findTransaction, updateTransaction } from './transac
 
 let choice: TypeChoice;
 let editing = '';
+let filledWith: ReturnType<typeof readForm>;
 
 const dialog = new Dialog('txn-edit-modal');
 const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`edit-txn-${name}`)!;
+
+const readForm = () => ({
+  type: choice.type,
+  category: field('category').value,
+  amount: field('amount').value,
+  date: field('date').value,
+  note: field('note').value,
+});
 
 /** Nothing happens for an unknown id. */
 export function openEditModal(id: string): void {
@@ -25,15 +35,20 @@ export function openEditModal(id: string): void {
   field('amount').value = String(amountOf(record));
   field('date').value = record.date;
   field('note').value = record.note ?? '';
+  filledWith = readForm();
   dialog.open();
   field('amount').select();
 }
 
 async function save(): Promise<void> {
-  const needed = ['category', 'amount', 'date'].map(field);
-  if (focusEmpty(...needed)) return showToast('请填写完整信息', 'warning');
-  const texts = needed.map(({ value }) => value) as [string, string, string];
-  const { answer, kept } = keeping(() => updateTransaction(editing, choice.type, ...texts, field('note').value));
+  if (focusEmpty(...['category', 'amount', 'date'].map(field))) return showToast('请填写完整信息', 'warning');
+  const typed = readForm();
+  const { type, category, amount, date, note } = {
+    ...typed,
+    ...findTransaction(editing),
+    ...changesSince(filledWith, typed),
+  };
+  const { answer, kept } = keeping(() => updateTransaction(editing, type, category, amount, date, note));
   if (!answer) return showToast('更新失败', 'error');
   if (await dialog.closeWhen(kept)) showToast('账单已更新', 'success');
 }

@@ -1,3 +1,4 @@
+import { changesSince } from '../../../base/data/shared/objects';
 import { byId, el, onClick, setPressed, svg } from '../../../base/dom/page/elements';
 import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
@@ -5,7 +6,14 @@ import { keeping } from '../../../shell/store/page/keep';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
-import { coverHex, DEFAULT_COVER, MEDIA_COVER_COLORS, type MediaStatus, type MediaType } from '../shared/collection';
+import {
+  coverHex,
+  DEFAULT_COVER,
+  MEDIA_COVER_COLORS,
+  type MediaFields,
+  type MediaStatus,
+  type MediaType,
+} from '../shared/collection';
 import { previewDoodle } from './cover';
 import { deleteItem, loadCollection, saveItem } from './media-records';
 
@@ -19,10 +27,16 @@ interface Edited {
 
 const NEW_ITEM: Edited = { id: null, type: 'book', status: 'want', star: 0, coverColor: DEFAULT_COVER };
 let edited = NEW_ITEM;
+let filledWith: MediaFields;
 
 const dialog = new Dialog('media-modal');
 const title = (): HTMLInputElement => byId('media-title', HTMLInputElement)!;
 const review = (): HTMLTextAreaElement => byId('media-review', HTMLTextAreaElement)!;
+
+function readForm(): MediaFields {
+  const { type, status, star, coverColor } = edited;
+  return { type, status, star, coverColor, title: title().value, review: review().value };
+}
 
 /** Marks the chosen buttons in place: a button replaced by its own click would count as a click outside the dialog. */
 function showChoices(): void {
@@ -53,6 +67,7 @@ export function openMediaModal(id: string | null): void {
   byId('media-delete-btn')!.hidden = !item;
   title().value = item?.title ?? '';
   review().value = item?.review ?? '';
+  filledWith = readForm();
   showChoices();
   dialog.open(title());
 }
@@ -62,10 +77,11 @@ async function save(): Promise<void> {
     showToast('请先填写名称', 'warning');
     return;
   }
-  const { id, type, status, star, coverColor } = edited;
-  const { kept } = keeping(() =>
-    saveItem(id, { type, status, star, coverColor, title: title().value, review: review().value }),
-  );
+  const { id } = edited;
+  const typed = readForm();
+  const stored = loadCollection().find((item) => item.id === id);
+  const fields = stored ? { ...stored, ...changesSince(filledWith, typed) } : typed;
+  const { kept } = keeping(() => saveItem(id, fields));
   const closed = dialog.closeWhen(kept);
   // While the dialog leaves, a second Enter would add the entry once more.
   title().blur();

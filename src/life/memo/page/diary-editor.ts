@@ -2,6 +2,7 @@ import { addDays, isDay, localDateStr, monthDay, parseDay, weekdayOf } from '../
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
 import { keeping } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -20,6 +21,10 @@ const LINE_LENGTH = 40;
 let place: DraftPlace = { date: '', diaryId: null };
 /** The day under which the text will be saved: a written diary can move to another one. */
 let chosenDate: Day = '';
+/** What the written diary held when its text came into the editor. Another device may change it meanwhile. */
+let original = '';
+/** The stored text as it stands in the editor: as long as nobody has typed, it is the same. Null: a draft stands there. */
+let untouched: string | null = null;
 /** Flushed before the text makes room for another. */
 const autosave = new Autosave(() => void storeDraft(), { pause: 2000 });
 let onDateShown: (date: Day) => void = () => {};
@@ -46,7 +51,7 @@ function showCount(): void {
 
 async function storeDraft(): Promise<void> {
   const typedAt = place;
-  const isKept = await keepDraft(typedAt, editorText());
+  const isKept = await keepDraft(typedAt, editorText(), original);
   if (!isKept) showEditorStatus('⚠️ 草稿保存失败（本地存储已满），请尽快点「保存日记」正式保存');
   else if (typedAt === place && !autosave.isPending)
     showEditorStatus(`草稿已保存 · ${new Date().toLocaleTimeString('zh-CN', { hour12: false })}`);
@@ -82,16 +87,30 @@ function chooseDate(date: Day): void {
   onDateShown(date);
 }
 
+function fill(stored: string): void {
+  const draft = findDraft(place);
+  original = draft?.original ?? stored;
+  writePlainText(area(), draft?.text ?? stored);
+  untouched = draft ? null : editorText();
+  showCount();
+  const isChanged = place.diaryId !== null && original !== stored;
+  const note = isChanged ? ' · 这篇日记后来在别处改过，保存时两份都会留下' : '';
+  showEditorStatus(draft ? `已恢复草稿${note}` : '');
+  byId('diary-draft-discard')!.hidden = !draft;
+}
+
 /** Shows the text of another place: its draft, else what is stored. The typed text is kept as a draft first. */
 function showPlace(next: DraftPlace, stored: () => string): void {
   autosave.flush();
   place = next;
-  const draft = findDraft(place, editedDiary()?.updatedAt ?? 0);
-  writePlainText(area(), draft || stored());
-  showCount();
-  showEditorStatus(draft ? '已恢复草稿' : '');
-  byId('diary-draft-discard')!.hidden = !draft;
+  fill(stored());
   chooseDate(place.date);
+}
+
+/** As long as nothing is typed, the editor follows what another device or the chat makes of the diary. */
+function followDiary(): void {
+  const content = editedDiary()?.content;
+  if (dialog.isOpen && content !== undefined && content !== original && editorText() === untouched) fill(content);
 }
 
 /** A written diary takes its text along: saved with that of another day, it would lose its own. */
@@ -130,6 +149,17 @@ function showModal(): void {
   caretToEnd(area());
 }
 
+/**
+ * Of what two devices have written both stays: a text whose diary has been changed elsewhere meanwhile becomes one of its
+ * own. Where only the day was chosen anew, the diary keeps its newest text.
+ */
+function saveText(date: Day, text: string): { isTaken: boolean; isApart: boolean } {
+  const written = editedDiary()?.content;
+  const content = written !== undefined && text === untouched ? written : text;
+  const isApart = written !== undefined && written !== original && written !== content;
+  return { isTaken: saveDiary(date, content, isApart ? null : place.diaryId), isApart };
+}
+
 /** While one is under way, a second press would store the diary twice. */
 let saving = false;
 
@@ -145,17 +175,18 @@ async function save(): Promise<void> {
   const panel = dialog.element.querySelector<HTMLElement>('.modal-content')!;
   saving = true;
   panel.inert = true;
-  const { answer, kept } = keeping(() => saveDiary(date, text, saved.diaryId));
-  const isStored = answer && (await kept);
+  const { answer, kept } = keeping(() => saveText(date, text));
+  const isStored = answer.isTaken && (await kept);
   panel.inert = false;
   saving = false;
   if (!isStored) {
-    void keepDraft(saved, text);
+    void keepDraft(saved, text, original);
     area().focus();
     return;
   }
   void keepDraft(saved, '');
-  showToast(saved.diaryId ? '日记已更新' : '日记保存成功');
+  if (answer.isApart) showToast('这篇日记在别处也改过，两份都留下了', 'info');
+  else showToast(saved.diaryId ? '日记已更新' : '日记保存成功');
   if (place !== saved) return;
   autosave.cancel();
   dialog.close();
@@ -184,6 +215,7 @@ export function initDiaryEditor(whenDateShown: (date: Day) => void): void {
   area().addEventListener('input', onInput);
   const dateField = byId<HTMLInputElement>('diary-date')!;
   dateField.addEventListener('change', () => showDay(dateField.value));
+  Store.on('diaries', followDiary);
   onClick('diary-new-btn', () => openDiaryEditModal(null));
   onClick('diary-day-before', () => step(-1));
   onClick('diary-day-after', () => step(1));

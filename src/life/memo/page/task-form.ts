@@ -1,3 +1,4 @@
+import { changesSince } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { clearedWhen, focusEmpty, numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
@@ -7,10 +8,11 @@ import type { RepeatRule, TaskRecord } from '../../../shell/store/shared/records
 import { showToast } from '../../../shell/ui/page/toast';
 import { intervalOf } from '../shared/tasks';
 import type { TaskPeriod } from './api';
-import { addTask, changeTask, getTasks } from './task-records';
+import { addTask, changeTask, getTasks, type TaskDetails } from './task-records';
 
 /** The task that the form changes; null: it adds a new one. */
 let edited: string | null = null;
+let filledWith: TaskDetails;
 
 const FIELDS = ['text', 'due-date', 'due-time', 'priority', 'repeat', 'repeat-interval', 'repeat-unit'];
 const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`task-${name}`)!;
@@ -22,6 +24,14 @@ function readRepeat(): RepeatRule | null {
   const interval = Math.max(1, Number.parseInt(field('repeat-interval').value, 10) || 1);
   return { type: field('repeat-unit').value as RepeatRule['type'], interval };
 }
+
+const readForm = (): TaskDetails => ({
+  text: field('text').value.trim(),
+  dueDate: field('due-date').value || null,
+  time: field('due-time').value || null,
+  priority: (field('priority').value || null) as TaskRecord['priority'],
+  repeat: readRepeat(),
+});
 
 function showRepeat(rule: RepeatRule | null): void {
   const interval = intervalOf(rule);
@@ -50,6 +60,7 @@ function show(task: TaskRecord | null): void {
   field('due-time').value = task?.time ?? '';
   field('priority').value = task?.priority ?? '';
   showRepeat(task?.repeat ?? null);
+  filledWith = readForm();
   showEdited(task?.id ?? null);
   field('text').focus();
 }
@@ -72,20 +83,15 @@ export function leaveEditedTask(): boolean {
 }
 
 async function submit(period: TaskPeriod): Promise<void> {
-  const text = field('text').value.trim();
+  const details = readForm();
   if (focusEmpty(field('text'))) {
     showToast('请输入任务内容', 'warning');
     return;
   }
-  const dueDate = field('due-date').value || null;
-  const time = field('due-time').value || null;
-  const priority = (field('priority').value || null) as TaskRecord['priority'];
-  const repeat = readRepeat();
+  const { text, dueDate, time, priority, repeat } = details;
   const id = edited;
   const { answer, kept } = keeping(() =>
-    id
-      ? changeTask(id, { text, dueDate, time, priority, repeat })
-      : addTask(text, period, dueDate, time, priority, repeat),
+    id ? changeTask(id, changesSince(filledWith, details)) : addTask(text, period, dueDate, time, priority, repeat),
   );
   if (!answer) {
     showToast(id ? '修改失败，这个任务已经不在了' : '添加失败，请重试', 'error');

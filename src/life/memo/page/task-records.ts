@@ -43,11 +43,10 @@ export function addTask(
   return added ?? null;
 }
 
+export type TaskDetails = Pick<TaskRecord, 'text' | 'dueDate' | 'time' | 'priority' | 'repeat'>;
+
 /** Empty details are null. */
-export function changeTask(
-  id: string,
-  details: Pick<TaskRecord, 'text' | 'dueDate' | 'time' | 'priority' | 'repeat'>,
-): boolean {
+export function changeTask(id: string, details: Partial<TaskDetails>): boolean {
   const isChanged = attempt('修改任务', () => {
     const tasks = allTasks();
     if (!tasks.some((task) => task.id === id)) return false;

@@ -12,18 +12,18 @@ export interface DraftPlace {
 const isAt = (draft: DiaryDraft, { date, diaryId }: DraftPlace): boolean =>
   draft.date === date && draft.diaryId === diaryId;
 
-/**
- * Empty when there is none, or none typed after `changedAt`, when the diary itself got a newer text. A time ahead of the
- * clock, as a phone may give it, says nothing about that.
- */
-export function draftText(drafts: readonly DiaryDraft[], place: DraftPlace, changedAt: number, now: number): string {
-  const isNewer = ({ savedAt }: DiaryDraft): boolean => savedAt > changedAt || changedAt > now;
-  return drafts.find((draft) => isAt(draft, place) && isNewer(draft))?.text ?? '';
-}
+/** Also when the diary has got a newer text since: what was typed is never given up for it. */
+export const draftAt = (drafts: readonly DiaryDraft[], place: DraftPlace): DiaryDraft | undefined =>
+  drafts.find((draft) => isAt(draft, place));
 
 /** Keeps an unsaved text; a blank one removes the draft. What nobody came back to for 30 days goes. */
-export function withDraft(drafts: readonly DiaryDraft[], place: DraftPlace, text: string, now: number): DiaryDraft[] {
+export function withDraft(
+  drafts: readonly DiaryDraft[],
+  place: DraftPlace,
+  { text, original }: Pick<DiaryDraft, 'text' | 'original'>,
+  now: number,
+): DiaryDraft[] {
   const oldest = addDays(new Date(now), -KEEP_DAYS).getTime();
   const others = drafts.filter((draft) => !isAt(draft, place) && !(draft.savedAt < oldest));
-  return text.trim() ? [...others, { ...place, text, savedAt: now }] : others;
+  return text.trim() ? [...others, { ...place, text, original, savedAt: now }] : others;
 }

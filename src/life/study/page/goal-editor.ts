@@ -1,3 +1,4 @@
+import { changesSince } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { focusEmpty, numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
@@ -9,9 +10,18 @@ import { GOAL_CATEGORIES } from '../shared/goals';
 import { deleteGoal, editGoal, findGoal } from './goals';
 
 let editing = '';
+let filledWith: ReturnType<typeof readForm>;
 
 const dialog = new Dialog('goal-edit-modal');
 const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`goal-edit-${name}`)!;
+
+const readForm = () => ({
+  title: field('title').value.trim(),
+  total: field('total').value.trim(),
+  unit: field('unit').value.trim(),
+  category: field('category').value,
+  deadline: field('deadline').value,
+});
 
 export function openGoalEditor(id: string): void {
   const goal = findGoal(id);
@@ -22,14 +32,19 @@ export function openGoalEditor(id: string): void {
   field('unit').value = goal.unit;
   field('category').value = GOAL_CATEGORIES.includes(goal.category) ? goal.category : '其他';
   field('deadline').value = goal.deadline ?? '';
+  filledWith = readForm();
   dialog.open(field('title'));
 }
 
 async function save(): Promise<void> {
-  const fields = ['title', 'total', 'unit'].map(field);
-  if (focusEmpty(...fields)) return showToast('请填写完整的目标信息', 'warning');
-  const texts = fields.map(({ value }) => value.trim()) as [string, string, string];
-  const { answer, kept } = keeping(() => editGoal(editing, ...texts, field('category').value, field('deadline').value));
+  if (focusEmpty(...['title', 'total', 'unit'].map(field))) return showToast('请填写完整的目标信息', 'warning');
+  const typed = readForm();
+  const { title, total, unit, category, deadline } = {
+    ...typed,
+    ...findGoal(editing),
+    ...changesSince(filledWith, typed),
+  };
+  const { answer, kept } = keeping(() => editGoal(editing, title, total, unit, category, deadline));
   if (!answer) return showToast('编辑目标失败', 'error');
   if (await dialog.closeWhen(kept)) showToast('目标已更新', 'success');
 }

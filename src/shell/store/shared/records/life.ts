@@ -15,6 +15,7 @@ export interface DiaryDraft {
   date: Day;
   diaryId: string | null; // the diary being changed; null: a new one
   text: string;
+  original?: string; // what the written diary held when the change was begun
   savedAt: Ms;
 }
 export interface TaskRecord {

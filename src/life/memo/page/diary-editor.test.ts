@@ -1,0 +1,76 @@
+// @vitest-environment jsdom
+import '../../../shell/store/page/test-disk';
+
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { writePlainText } from '../../../base/dom/page/plain-text';
+import { Store } from '../../../shell/store/page/store';
+import type { DiaryRecord } from '../../../shell/store/shared/records';
+import { editorText, initDiaryEditor, openDiaryEditModal } from './diary-editor';
+
+const WRITTEN: DiaryRecord = { id: 'diary_1_1', date: '2025-06-03', content: '原文', timestamp: 1 };
+
+const byId = (id: string): HTMLElement => document.getElementById(id)!;
+const stored = (): object[] => Store.load('diaries')!.map(({ id, date, content }) => ({ id, date, content }));
+const open = (): void => openDiaryEditModal(Store.load('diaries')![0]!);
+
+function type(text: string): void {
+  writePlainText(byId('diary-text'), text);
+  byId('diary-text').dispatchEvent(new Event('input'));
+}
+
+async function fromPhone(content: string): Promise<void> {
+  await Store.save('diaries', [{ ...WRITTEN, content, updatedAt: Date.now() }]);
+}
+
+async function save(): Promise<void> {
+  byId('diary-save-btn').click();
+  await vi.waitFor(() =>
+    expect(byId('diary-edit-modal').querySelector('.modal-content')).toHaveProperty('inert', false),
+  );
+}
+
+beforeAll(() => {
+  for (const feature of ['life/memo', 'shell/ui']) {
+    const markup = readFileSync(join(import.meta.dirname, '../../..', feature, 'page/page.html'), 'utf8');
+    for (const { content } of new DOMParser().parseFromString(markup, 'text/html').querySelectorAll('template'))
+      document.body.append(content);
+  }
+  initDiaryEditor(() => {});
+});
+
+beforeEach(async () => {
+  await Store.save('diaries', [WRITTEN]);
+  open();
+});
+
+test('a diary that the phone changes while one types stays, and so does the typed text', async () => {
+  type('原文，加一句');
+  await fromPhone('手机上写的');
+  await save();
+  expect(stored()).toEqual([
+    { id: expect.not.stringMatching(WRITTEN.id), date: WRITTEN.date, content: '原文，加一句' },
+    { ...WRITTEN, timestamp: undefined, content: '手机上写的' },
+  ]);
+});
+
+test('as long as nothing is typed, the editor follows the phone', async () => {
+  await fromPhone('手机上写的');
+  expect(editorText()).toBe('手机上写的');
+  type('手机上写的，加一句');
+  await save();
+  expect(stored()).toMatchObject([{ id: WRITTEN.id, content: '手机上写的，加一句' }]);
+});
+
+test('a draft outlives a newer text of its diary, which stays when the draft is saved', async () => {
+  type('改到一半');
+  window.dispatchEvent(new Event('blur'));
+  byId('diary-cancel-btn').click();
+  await fromPhone('手机上写的');
+  open();
+  expect(editorText()).toBe('改到一半');
+  expect(byId('diary-draft-status').textContent).toContain('两份都会留下');
+  await save();
+  expect(stored()).toMatchObject([{ content: '改到一半' }, { id: WRITTEN.id, content: '手机上写的' }]);
+});
