@@ -135,7 +135,7 @@ test('on Windows nobody looks for a path on another machine, but where the works
   const looked: string[] = [];
   const realPath = (path: string): string => {
     looked.push(path);
-    return path;
+    return path.replace(/^Z:/, '\\\\nas\\media');
   };
   const files = { realPath, isLink: () => false };
   const at = (workDir: string) =>
@@ -162,6 +162,9 @@ test('on Windows nobody looks for a path on another machine, but where the works
   expect(commands.filter((command) => local.scanCommand(command).allowed)).toEqual([]);
   expect(looked).toEqual([]);
   expect(local.check('\\\\?\\D:\\x', 'read').allowed).toBe(true);
+  // What a drive of the user's leads to is judged again by its real path.
+  const onDrive = local.assert('Z:\\film.txt', 'read');
+  expect(at('D:\\Other').assert(onDrive, 'read')).toBe('\\\\nas\\media\\film.txt');
   const shared = at('\\\\Server\\team\\project');
   const there = ['//server/team/project/a.txt', '\\\\server\\team\\other', '\\\\server\\private\\a.txt'];
   expect(there.map((path) => shared.getAccessLevel(path).level)).toEqual(['full', 'read_only', 'blocked']);

@@ -53,8 +53,11 @@ const AGENT_READ_ONLY = [
   'data/workspaceTrust.json',
 ];
 
-/** Windows signs the user in at the other machine for as little as a look. `\\\\?\\C:\\` is a disk of this one. */
+/** Windows signs the user in at the other machine for as little as a look. `\\?\C:\` is a disk of this one. */
 const ON_OTHER_MACHINE = /^[\\/]{2,}(?![.?][\\/][a-z]:)[^\\/\s]/i;
+
+/** Shares of other machines that a drive letter has led to: the user is signed in there. */
+const mappedShares = new Set<string>();
 
 let auditHook: ((decision: PathDecision) => void) | null = null;
 
@@ -179,14 +182,18 @@ export class PathGuard {
   }
 
   private resolveReal(path: unknown): string | null {
-    return this.isElsewhere(path) ? null : resolveRealPath(path, this.files, this.path);
+    if (this.isElsewhere(path)) return null;
+    const real = resolveRealPath(path, this.files, this.path);
+    if (real !== null && this.platform === 'win32' && ON_OTHER_MACHINE.test(real)) mappedShares.add(this.shareOf(real));
+    return real;
   }
 
   /** Told by its text alone. */
   private isElsewhere(path: unknown): boolean {
     if (this.platform !== 'win32' || typeof path !== 'string') return false;
     const isRemote = [path, this.path.resolve(path)].some((text) => ON_OTHER_MACHINE.test(text));
-    return isRemote && !this.ownShares.includes(this.shareOf(path));
+    const share = this.shareOf(path);
+    return isRemote && !this.ownShares.includes(share) && !mappedShares.has(share);
   }
 
   private shareOf(path: string): string {
