@@ -89,7 +89,7 @@ export class Judge {
   }
 
   private pathsOfCommand(command: string, platform: string): TargetPath[] {
-    return pathsOfCommand(command, platform).flatMap(({ path, operation }) => {
+    return pathsOfCommand(command, platform, process.env).flatMap(({ path, operation }) => {
       const resolved = this.guard.resolveCommandPath(path);
       return resolved === null ? [] : [realTarget({ path: resolved, operation }, this.guard)];
     });

@@ -13,7 +13,7 @@ writeFileSync(join(workDir, 'a.txt'), '');
 for (const [name, target] of Object.entries({ 'to-etc': '/etc', 'to-home': homeDir, broken: join(root, 'gone') })) {
   symlinkSync(target, join(workDir, name));
 }
-const guard = new PathGuard({ workDir, appDataDir, homeDir, execDir: null });
+const guard = new PathGuard({ workDir, appDataDir, homeDir, execDir: null, env: { HOME: homeDir, HERE: workDir } });
 
 test.each([
   ['work/a.txt', 'full'],
@@ -78,14 +78,36 @@ test.each([
   'echo ".env" >> .gitignore',
   'ls ~ 2>&1 | head',
   'cd to-home && ls x/y',
+  'npm test >/dev/null 2>/dev/null',
+  'cat docs/a.md ~/b.txt > c.txt',
+  'cp ~/b.txt .',
+  'docker run --rm -v "$(pwd)":/app -w /app node:20 npm test',
+  'docker exec web cat /etc/nginx/nginx.conf',
+  `find . -name '*.js' -exec sed -i '/console/d' {} +`,
+  "grep -rl foo . | xargs sed -i '' '/foo/d'",
+  `grep -rn --include='*.sh' '/etc/init' .`,
+  "tr '/' '_' < a > b",
+  "printf '/build\\n' | tee -a .gitignore",
+  '/usr/bin/env python3 a.py',
+  'echo x > $HERE/a.txt',
+  'for f in *.txt; do mv "$f" "old/$f"; done',
+  '(cd /tmp && ls); cp a.txt b.txt',
+  `cat .env ${'x '.repeat(10_000)}`,
 ])('%s may run', (command) => expect(guard.scanCommand(command)).toEqual({ allowed: true }));
 
 test.each([
   ['cp notes/a.txt ~/b.txt', '~/b.txt', 'write'],
   ['mv ~/a.txt ./b/', '~/a.txt', 'delete'],
-  ['cat docs/a.md ~/b.txt', '~/b.txt', 'write'],
-  ['echo hi > /dev/null', '/dev/null', 'write'],
-  ['ls 2>/dev/null', '/dev/null', 'write'],
+  ['echo x >> $HOME/.profile', join(homeDir, '.profile'), 'write'],
+  [`cp a.txt "\${HOME}/x.txt"`, join(homeDir, 'x.txt'), 'write'],
+  ['T=~; cp -t "$T/x" a.txt', '~/x', 'write'],
+  [`sh -c 'echo x >> $HOME/.profile'`, join(homeDir, '.profile'), 'write'],
+  ['cd; cp a.txt .profile', '.profile', 'write'],
+  ['(cd -- ~ 2>/dev/null && cp a.txt .profile)', '.profile', 'write'],
+  ['find ~/x -exec rm {} +', '~/x', 'delete'],
+  ['find ~/x | xargs -n 1 rm', '~/x', 'delete'],
+  ["grep '' .env", '.env', 'read'],
+  ['docker exec web cat /app/.env', '/app/.env', 'read'],
   ['cat .env', '.env', 'read'],
   ['cat \\.E""nv', '.Env', 'read'],
   ['cat a|grep x .env.local;ls', '.env.local', 'read'],

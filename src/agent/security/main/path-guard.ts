@@ -145,7 +145,7 @@ export class PathGuard {
   /** Checks the paths in a command as it was sent, and gives the first that is refused. */
   scanCommand(command: unknown): CommandCheck {
     if (typeof command !== 'string') return { allowed: true };
-    for (const { word, path, operation: op } of pathsOfCommand(command, this.platform)) {
+    for (const { word, path, operation: op } of pathsOfCommand(command, this.platform, this.env)) {
       const resolved = this.resolveCommandPath(path);
       const check = resolved === null ? null : this.check(resolved, op);
       if (check && !check.allowed) {

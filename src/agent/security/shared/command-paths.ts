@@ -1,6 +1,7 @@
-import { below, folderAfter } from './command-folder';
-import { normalizeProgramName } from './command-safety';
+import { below, isAbsolute, workingFolders } from './command-folder';
+import { coreFilesCopied, type FileOperation, operationOf, targetsOf, textsOf } from './program-words';
 import { isSecretName, secretNameFitting } from './secret-files';
+import { type Environment, isOpen, isTooLong, readSettledLine } from './settled-line';
 import {
   hasSubstitution,
   isShell,
@@ -10,105 +11,123 @@ import {
   type ShellLine,
   type ShellWord,
 } from './shell-line';
+import { startedPrograms } from './started-programs';
 
-export type FileOperation = 'read' | 'write' | 'delete';
+export type { FileOperation };
 
 /** A word of a command that names a file or folder, and what probably happens to it. */
 interface CommandPath {
-  /** As it stands in the command. */
+  /** As it stands in the command, with the variables that are known put in. */
   word: string;
-  /** Absolute, relative to the workspace, or beginning with "~" or, on Windows, a variable. */
+  /** Absolute, relative to the workspace, or beginning with "~". */
   path: string;
   operation: FileOperation;
+  /** Which file it is will be known only when the command runs. */
+  isOpen: boolean;
 }
 
-interface PathWord {
-  word: string;
-  path: string;
-  isTarget: boolean;
-}
+/** Programs that take the names of files, or commands, from what another one prints. */
+const TAKES_NAMES = /^(?:xargs|parallel|while)$/;
+/** They read it as plain text. */
+const READS_TEXT = /^(?:tee|cat|[ef]?grep|sed|awk|tr|cut|sort|uniq|head|tail|wc|jq|bc|base64|pbcopy|clip|less)$/;
+/** Their place says that they may be run. */
+const SYSTEM_PROGRAM = /^\/(?:usr\/(?:local\/)?)?s?bin\/[\w.+-]+$/;
 
 /**
- * The paths in a command, in their order. A best-effort reading: a verb counts wherever it stands, and for all paths.
- * Here-documents that only are data are left out, as long as the command has its line breaks.
+ * The paths in a command, in their order. A best-effort reading. Here-documents that only are data are left out, as long
+ * as the command has its line breaks.
  */
-export function pathsOfCommand(command: string, platform: string): CommandPath[] {
-  const line = readShellLine(command, platform);
-  const words = pathWords(line, platform);
-  const operation = operationsIn(line);
-  return words.map(({ isTarget, ...word }, at) => ({
-    ...word,
-    operation: operation(isTarget, at === words.length - 1),
-  }));
+export function pathsOfCommand(command: string, platform: string, env: Environment): CommandPath[] {
+  return pathsOfLine(readSettledLine(command, platform, env), platform, env);
+}
+
+export function pathsOfLine({ commands }: ShellLine, platform: string, env: Environment): CommandPath[] {
+  const flows = flowsBehind(commands);
+  const folders = workingFolders(commands, platform);
+  return commands.flatMap((command, at) => {
+    const folder = folders[at]!;
+    return pathsIn(command, flows[at]!, platform, env).map((found) => ({
+      ...found,
+      path: below(folder.path, found.path),
+      isOpen: found.isOpen || (folder.isOpen && !isAbsolute(found.path)),
+    }));
+  });
 }
 
 /** Every word of a line that may name a file, options left out. */
 export function wordsAsPaths(line: string, platform: string): string[] {
-  let folder = '.';
-  return readShellLine(line, platform).commands.flatMap((command) => {
-    const words = command.words.slice(1).filter(({ text }) => text && !text.startsWith('-'));
-    const paths = words.map(({ text }) => below(folder, text));
-    folder = folderAfter(command, folder);
-    return paths;
+  const read = readShellLine(line, platform);
+  if (isTooLong(read)) return [];
+  const folders = workingFolders(read.commands, platform);
+  return read.commands.flatMap(({ words }, at) => {
+    const named = words.slice(1).filter(({ text }) => text && !text.startsWith('-'));
+    return named.map(({ text }) => below(folders[at]!.path, text));
   });
 }
 
-const DELETES = /\b(?:rm|del|erase|rd|rmdir|unlink|shred)\b|remove-item|clear-recyclebin/;
-const MOVES = /\b(?:mv|move)\b/;
-const COPIES = /\b(?:cp|copy|xcopy|robocopy)\b/;
-const WRITES = /\b(?:mkdir|md|touch|tee|mklink)\b|out-file|set-content|add-content|new-item|fsutil/;
-
-function operationsIn({ text, commands }: ShellLine): (isTarget: boolean, isLast: boolean) => FileOperation {
-  const verbs = text.toLowerCase();
-  if (DELETES.test(verbs)) return () => 'delete';
-  if (MOVES.test(verbs)) return (isTarget, isLast) => (isTarget || isLast ? 'write' : 'delete');
-  if (COPIES.test(verbs)) return (isTarget, isLast) => (isTarget || isLast ? 'write' : 'read');
-  const other = WRITES.test(verbs) || commands.some(editsOrRedirects) ? 'write' : 'read';
-  return (isTarget) => (isTarget ? 'write' : other);
+/** What becomes of the output of a command. */
+interface Flow {
+  /** Nobody looks for names or commands in it. */
+  isText: boolean;
+  /** What happens to the files that it names. */
+  operation: FileOperation;
 }
 
-function editsOrRedirects({ words }: ShellCommand): boolean {
-  const sed = words.findIndex(({ text }) => /\bsed\b/i.test(text));
-  return words.some(
-    ({ text, redirect = '' }, at) =>
-      /^1?>[>|]?$/.test(redirect) || (sed >= 0 && at > sed && /^(?:-i|--in-place)\b/.test(text)),
-  );
+function flowsBehind(commands: readonly ShellCommand[]): Flow[] {
+  const flows: Flow[] = [];
+  for (let at = commands.length - 1; at >= 0; at--) {
+    const later = flows[at + 1];
+    if (commands[at]!.end !== '|' || !later) {
+      flows[at] = { isText: commands[at]!.end !== '|', operation: 'read' };
+      continue;
+    }
+    const next = startedPrograms(commands[at + 1]!);
+    flows[at] = {
+      isText: later.isText && next.every(({ name }) => READS_TEXT.test(name)),
+      operation: next.some(({ name }) => TAKES_NAMES.test(name)) ? strongest(next.map(operationOf)) : later.operation,
+    };
+  }
+  return flows;
 }
 
-function pathWords({ commands, understood }: ShellLine, platform: string): PathWord[] {
-  let folder = '.';
-  return commands.flatMap((command) => {
-    const runsTexts = command.words.some(({ text }) => isShell(text));
-    const paths = command.words
-      .filter((word, at) => !isText(command, word, at))
-      .flatMap((word): PathWord[] => {
-        if (hasSubstitution(word) || (runsTexts && /\s/.test(word.text))) {
-          return pathWords(readShellLine(word.text, platform), platform);
-        }
-        const isTarget = isWritten(word);
-        const secret = withSecretNames(word);
-        if (!isTarget && secret === word.text && !looksLikePath(word.text, platform)) return [];
-        return [{ word: word.text, path: below(folder, secret), isTarget }];
-      });
-    // In a group or a pipe the folder changes for that part alone.
-    if (understood && command.end !== '|') folder = folderAfter(command, folder);
-    return paths;
+const strongest = (operations: readonly FileOperation[]): FileOperation =>
+  (['delete', 'write'] as const).find((operation) => operations.includes(operation)) ?? 'read';
+
+function pathsIn(command: ShellCommand, flow: Flow, platform: string, env: Environment): CommandPath[] {
+  const isWindows = platform === 'win32';
+  const started = startedPrograms(command);
+  const prints = /^(?:echo|printf)$/.test(started[0]?.name ?? '') && flow.isText;
+  const texts = new Set(prints ? started[0]!.words : started.flatMap((program) => textsOf(program, isWindows)));
+  const targets = new Map(started.flatMap((program) => targetsOf(program, isWindows)));
+  const operation = strongest([...started.map(operationOf), flow.operation]);
+  const startsShell = started.some(({ name }) => name === 'eval' || isShell(name));
+  const namesShell = startsShell || command.words.some(({ text }) => isShell(text));
+
+  const copied = started.flatMap((program) => coreFilesCopied(program, isWindows));
+  const kept = copied.map((path): CommandPath => ({ word: path, path, operation: 'write', isOpen: false }));
+  const named = command.words.flatMap((word): CommandPath[] => {
+    const { text } = word;
+    const target = targets.get(word) ?? (isWritten(word) ? word : undefined);
+    const isText = !startsShell && (texts.has(word) || isData(word));
+    if (hasSubstitution(word) || (namesShell && !isText && /\s/.test(text))) {
+      const inner = pathsOfCommand(text, platform, env);
+      return target ? [...inner, { word: text, path: '.', operation: 'write', isOpen: true }] : inner;
+    }
+    if (isText || isStream(text, platform)) return [];
+    if (SYSTEM_PROGRAM.test(text) && started.some(({ program }) => program === word)) return [];
+    const path = withSecretNames(target ?? word);
+    if (!target && path === text && !looksLikePath(text, platform)) return [];
+    return [{ word: text, path, operation: target ? 'write' : operation, isOpen: isOpen(word, platform) }];
   });
+  return [...named, ...kept];
 }
 
-/** What a program is given to print or to search for, and numbers of open files, are no paths. */
-function isText({ words, end }: ShellCommand, word: ShellWord, at: number): boolean {
-  if (word.redirect) return !isWritten(word) && /&$|<</.test(word.redirect);
-  if (hasSubstitution(word)) return false;
-  const name = normalizeProgramName(words[0]!.text);
-  if (/^(?:echo|printf)$/.test(name)) return end !== '|';
-  if (!/^(?:sed|awk|[ef]?grep|rg|perl)$/.test(name) || at === 0) return false;
-  if (/^-[a-zA-Z]*e$/.test(words[at - 1]!.text)) return true;
-  // A long option, or a script in a file, could make the first operand a path.
-  const options = words.slice(1).filter(({ text }) => text.startsWith('-'));
-  const first = words.findIndex(({ text }, index) => index > 0 && text !== '' && !text.startsWith('-'));
-  return at === first && !options.some(({ text }) => /^-(?:-|[a-zA-Z]*[ef])/.test(text));
-}
+/** Texts for the program's input, and numbers of open files. */
+const isData = (word: ShellWord): boolean => !isWritten(word) && /&$|<</.test(word.redirect ?? '');
+
+/** The null device, and what the program has open anyway. */
+const isStream = (text: string, platform: string): boolean =>
+  (platform === 'win32' ? /^nul:?$/i : /^\/dev\/(?:null|std(?:in|out|err))$/).test(text);
 
 function looksLikePath(text: string, platform: string): boolean {
   if (text === '' || text.startsWith('-') || /^[a-z][a-z\d+.-]*:\/\//i.test(text)) return false;

@@ -76,6 +76,25 @@ bash <(curl x)
 bash -c "$(curl x)"
 echo $(rm x)
 if true; then rm x; fi
+curl x | env A=1 bash
+curl x | python3 /dev/stdin
+curl "$(cat url)" | env python3 -
+curl x | xargs -I{} sh -c '{}'
+eval "$(curl x)"
+. <(curl x)
+source /dev/stdin <<< "$(curl x)"
+bash <<< 'rm x'
+R=rm; $R -r f1
+env $R f1
+$(printf r; printf m) f1
+find . -exec "$R" {} +
+git stash drop
+git submodule foreach --recursive git reset --hard
+for f in *.txt; do mv "$f" "old/$f"; done
+cp a.txt "$X"
+echo x > $(echo ~)/.profile
+false && A=src; cp a.txt $A/x
+cd "$X" && cp a.txt b.txt
 bash <<E
 rm x
 E`;
@@ -91,12 +110,28 @@ npm test
 grep -r rm src
 echo rm
 docker build .
-ls | python3 count.py`;
+ls | python3 count.py
+PY=.venv/bin/python; $PY a.py
+export OUT=dist && mkdir -p $OUT && cp a.txt $OUT/
+cp a.txt "a-$(date +%F).txt"
+tar czf "$(basename src/a).tgz" src
+for f in *.txt; do echo "$f"; done
+V=$(node -v); echo "$V" > version.txt
+. .venv/bin/activate && pip list
+eval "$(ssh-agent -s)"
+source <(kubectl completion bash)
+git submodule foreach git pull
+git stash pop
+curl -s x | env A=1 python3 count.py`;
 
 test('red lines are found in any part of a line, and not in what it only talks about', () => {
   const red = RED.trim().split(/\n(?!rm x|E)/);
   expect(red.filter((command) => !isRedLineCommand(command))).toEqual([]);
   const green = [...GREEN.trim().split('\n'), "cat > notes <<'E'\nrm x\nE"];
   expect(green.filter((command) => isRedLineCommand(command))).toEqual([]);
+  expect(
+    [`grep -n foo ${'a '.repeat(15_000)}`, `echo ${'a'.repeat(30_000)}`].map((line) => isRedLineCommand(line)),
+  ).toEqual([true, true]);
+  expect(isRedLineCommand(`cat > a.txt <<'E'\n${'a '.repeat(15_000)}\nE`)).toBe(false);
   expect(['del /q a.txt', 'cmd /c "del a"', 'RD.exe x'].filter((line) => !isRedLineCommand(line, 'win32'))).toEqual([]);
 });

@@ -1,9 +1,12 @@
+import { pathsOfLine } from './command-paths';
 import { ASSIGNMENT, normalizeProgramName } from './command-safety';
-import { isShell, readShellLine, type ShellCommand } from './shell-line';
+import { DELETING } from './program-words';
+import { type Environment, isOpen, readSettledLine } from './settled-line';
+import { isShell, type ShellCommand } from './shell-line';
+import { type StartedProgram, startedPrograms } from './started-programs';
 
 const set = (names: string): ReadonlySet<string> => new Set(names.split(' '));
 
-const DELETES = set('rm rmdir unlink shred srm del erase rd ri remove-item clear-recyclebin');
 const ELEVATES = set('sudo doas su pkexec run0 runas gsudo');
 /** They start a program that stands somewhere behind them; the last ones are words of the shell itself. */
 const STARTERS = set(
@@ -16,6 +19,7 @@ const INTERPRETERS = set('python python3 node perl ruby php');
 const VALUED = /^(?:-[CcwH]|--(?:git-dir|work-tree|namespace|config-env|prefix|cwd|filter|workspace|context|host))$/;
 
 const GIT = set('push rebase reset clean restore rm');
+const THROWS_AWAY = /^(?:stash (?:drop|clear)|switch (?:-f|--force|--discard-changes))$/;
 const PUBLISHES = new RegExp(
   '^(?:(?:npm|pnpm|yarn|bun|cargo|poetry|uv|flit|hatch|vsce|ovsx|lerna|changeset) publish|(?:docker|podman|gem) push|' +
     'twine upload|gh release)$',
@@ -27,40 +31,68 @@ const INSTALLS_FOR_ALL = new RegExp(
 
 /**
  * Whether a command belongs to those that are asked for whatever is granted: it deletes, throws work away, acts as
- * administrator, installs for the whole system, publishes, or runs what comes out of another program.
+ * administrator, installs for the whole system, publishes, or runs what comes out of another program. So does one of which
+ * nobody can tell beforehand what it starts or which file it writes, and one that is too long to be judged.
  */
-export function isRedLineCommand(command: string, platform = 'linux'): boolean {
-  const { commands, understood, text } = readShellLine(command, platform);
-  if (understood) return commands.some((part, at) => isRed(part, commands[at - 1]?.end === '|', platform));
+export function isRedLineCommand(command: string, platform = 'linux', env: Environment = {}): boolean {
+  const line = readSettledLine(command, platform, env);
+  const { commands, understood, text } = line;
+  if (line.isTooLong) return true;
+  if (commands.some((part) => startedPrograms(part).some(({ program }) => isOpen(program, platform)))) return true;
+  if (pathsOfLine(line, platform, env).some((path) => path.isOpen && path.operation !== 'read')) return true;
+  if (commands.some((part, at) => commands[at - 1]?.end === '|' && runsInput(part))) return true;
+  if (understood) return commands.some((part) => isRed(part, platform, env));
   const words = text.match(/[^\s'"`$(){}|;&<>]+/g) ?? [];
   const names = words.map(normalizeProgramName);
-  const runsOutput = words.some(isShell) && names.some((name) => /^(?:curl|wget|iwr|irm|base64)$/.test(name));
+  const runsTexts = words.some(isShell) || commands.some((part) => startedPrograms(part).some(readsCommands));
+  const runsOutput = runsTexts && names.some((name) => /^(?:curl|wget|iwr|irm|base64)$/.test(name));
   return runsOutput || words.some((_, at) => isRedCall(words, at));
 }
 
-function isRed({ words }: ShellCommand, isPipedInto: boolean, platform: string): boolean {
-  const texts = words.filter(({ redirect }) => !redirect).map(({ text }) => text);
+function isRed({ words }: ShellCommand, platform: string, env: Environment): boolean {
+  const texts = words.filter(({ redirect }) => !redirect || redirect === '<<<').map(({ text }) => text);
   const first = texts.findIndex((text) => !ASSIGNMENT.test(text));
   if (first < 0) return false;
   const name = normalizeProgramName(texts[first]);
-  const isFile = (text = '-'): boolean => !text.startsWith('-');
-  if (isPipedInto && (isShell(name) || (INTERPRETERS.has(name) && !isFile(texts[first + 1])))) return true;
-  if (!STARTERS.has(name) && !isShell(name)) return isRedCall(texts, first);
+  const startsOthers = STARTERS.has(name) || isShell(name) || (name === 'git' && texts.includes('foreach'));
+  if (!startsOthers) return isRedCall(texts, first);
   return (
     texts.some((text, at) => isRedCall(texts, at) || text === '-delete') ||
-    texts.some((text) => /\s/.test(text) && isRedLineCommand(text, platform))
+    texts.some((text) => /\s/.test(text) && isRedLineCommand(text, platform, env))
   );
+}
+
+/** Whether what is piped into a command is run. */
+function runsInput(command: ShellCommand): boolean {
+  const started = startedPrograms(command);
+  const isScript = (word = '-'): boolean => !/^-|^\/(?:dev|proc)\//.test(word);
+  if (started[0]?.name === 'parallel' && started.length === 1) return true;
+  return started.some(({ name, words: [first, second] }) => {
+    // Of a shell that gets names, only a script that is nothing but such a name.
+    if (started[0]!.name === 'xargs') return isShell(name) && first?.text === '-c' && !/\s/.test(second?.text ?? '');
+    return isShell(name) || (INTERPRETERS.has(name) && !isScript(first?.text));
+  });
+}
+
+/** Whether a program of the shell itself runs what it is given, or what comes out of another one. */
+function readsCommands({ name, words: [file] }: StartedProgram): boolean {
+  return name === 'eval' || (/^(?:source|\.)$/.test(name) && /^$|^\/(?:dev|proc)\//.test(file?.text ?? ''));
 }
 
 /** Whether the program at one place of a line's words is a red line. Looks no further than at its first words. */
 function isRedCall(line: readonly string[], start: number): boolean {
   const name = normalizeProgramName(line[start]);
-  if (DELETES.has(name) || ELEVATES.has(name)) return true;
+  if (DELETING.has(name) || ELEVATES.has(name)) return true;
   const words = line.slice(start, start + 30);
   let next = 1;
   while (words[next]?.startsWith('-') && !/^-S/.test(words[next]!)) next += VALUED.test(words[next]!) ? 2 : 1;
   const action = words[next] ?? '';
-  if (name === 'git') return GIT.has(action) || (action === 'checkout' && checksOutPaths(words.slice(next + 1)));
+  if (name === 'git') {
+    const rest = words.slice(next + 1);
+    return (
+      GIT.has(action) || THROWS_AWAY.test(`${action} ${rest[0]}`) || (action === 'checkout' && checksOutPaths(rest))
+    );
+  }
   if (/^(?:npm|pnpm|bun)$/.test(name) && words.some((word) => /^(?:-g|--global|--location=global)$/.test(word))) {
     return true;
   }

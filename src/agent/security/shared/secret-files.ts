@@ -13,12 +13,14 @@ const USUAL_NAMES = [
 ];
 
 const MAX_PARTS = 200;
+/** No name of a file is longer. */
+const MAX_PATTERN = 1000;
 
 /** A secret name that a wildcard pattern fits, or null. `live` is as long as `pattern`, blank where it is meant literally. */
 export function secretNameFitting(pattern: string, live = pattern): string | null {
-  const parts = wildcards(pattern, live);
+  const parts = pattern.length > MAX_PATTERN ? null : wildcards(pattern, live);
   // Nobody writes such a name: it only hides what it fits.
-  if (parts.length > MAX_PARTS) return '.env';
+  if (!parts || parts.length > MAX_PARTS) return '.env';
   const fits = (count: number, name: string): boolean =>
     new RegExp(`^${parts.slice(0, count).join('')}$`, 'i').test(name);
   const usual = USUAL_NAMES.find((name) => fits(parts.length, name));

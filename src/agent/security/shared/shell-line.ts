@@ -12,6 +12,8 @@ export interface ShellCommand {
   words: ShellWord[];
   /** What stands behind it: "|", "&&", "||", ";", "&", a line break, a bracket, or "" at the end. */
   end: string;
+  /** How many brackets are open around it. */
+  depth: number;
 }
 
 export interface ShellLine {
@@ -27,7 +29,7 @@ const SEPARATOR = /&&|\|\||\|&|;;|[;&|\n()`]/y;
 const CLEAR_SEPARATORS = new Set(['&&', '||', '|', ';', '&', '\n']);
 /** What a "$" begins besides a plain variable, which is left as it stands. */
 const SUBSTITUTION = /\$[({'"]/y;
-const BRACES = /\{[^{}]*(?:,|\.\.)[^{}]*\}/;
+const BRACES = /\{[^{}]*\}/g;
 const SHELLS = /(?:^|[\\/])(?:(?:ba|z|da|k|a|fi)?sh|ssh|pwsh|powershell|cmd)(?:\.exe)?$/i;
 
 /** Whether a program runs the commands that it is given as text. */
@@ -56,6 +58,7 @@ class LineReader {
   private words: ShellWord[] = [];
   private word: ShellWord | null = null;
   private redirect = '';
+  private depth = 0;
   /** Here-documents that begin behind this line. */
   private documents: { end: string; indented: boolean; literal: boolean }[] = [];
   private lineStart = 0;
@@ -147,6 +150,8 @@ class LineReader {
     if (!found) return false;
     if (!CLEAR_SEPARATORS.has(found)) this.understood = false;
     this.endCommand(found);
+    if (found === '(') this.depth++;
+    if (found === ')') this.depth = Math.max(0, this.depth - 1);
     this.at += found.length;
     if (found === '\n') this.passDocuments();
     return true;
@@ -155,7 +160,7 @@ class LineReader {
   private endWord(): void {
     const { word, redirect } = this;
     if (!word) return;
-    if (BRACES.test(word.live) && !this.windows) this.understood = false;
+    if (!this.windows && word.live.match(BRACES)?.some((set) => /,|\.\./.test(set))) this.understood = false;
     if (redirect) word.redirect = redirect;
     if (/^\d*<<-?$/.test(redirect)) {
       this.documents.push({ end: word.text, indented: redirect.endsWith('-'), literal: word.live !== word.text });
@@ -169,8 +174,20 @@ class LineReader {
     this.endWord();
     if (this.redirect) this.understood = false;
     this.redirect = '';
-    if (this.words.length > 0) this.commands.push({ words: this.words, end });
+    if (this.words.length > 0) this.commands.push({ words: this.words, end, depth: this.depth });
     this.words = [];
+  }
+
+  /** What stands here up to a line that is nothing but `end`, or all that is left. */
+  private documentTo(end: string, indented: boolean): string {
+    for (let from = this.at; from < this.line.length; ) {
+      const at = this.line.indexOf('\n', from);
+      const to = at < 0 ? this.line.length : at;
+      const text = this.line.slice(from, to);
+      if ((indented ? text.replace(/^\t+/, '') : text) === end) return this.line.slice(this.at, to);
+      from = to + 1;
+    }
+    return this.line.slice(this.at);
   }
 
   /** Leaves out the here-documents of the line that has just ended. What a shell gets to run is read on as commands. */
@@ -178,9 +195,7 @@ class LineReader {
     const readers = this.commands.slice(this.lineStart).flatMap(({ words }) => words);
     const runs = readers.some(({ text }) => isShell(text));
     for (const { end, indented, literal } of this.documents) {
-      const lines = this.line.slice(this.at).split('\n');
-      const last = lines.findIndex((text) => (indented ? text.replace(/^\t+/, '') : text) === end);
-      const document = lines.slice(0, last < 0 ? undefined : last + 1).join('\n');
+      const document = this.documentTo(end, indented);
       if (runs || (!literal && /\$\(|`/.test(document))) break;
       this.text += this.line.slice(this.kept, this.at);
       this.at = this.kept = Math.min(this.line.length, this.at + document.length + 1);

@@ -1,0 +1,63 @@
+import { ASSIGNMENT, normalizeProgramName } from './command-safety';
+import type { ShellCommand, ShellWord } from './shell-line';
+
+/** A program that a command starts, with the words behind it up to the next one. */
+export interface StartedProgram {
+  name: string;
+  program: ShellWord;
+  words: ShellWord[];
+}
+
+const NO_VALUES = /(?!)/;
+const each = (names: string, options = NO_VALUES): [string, RegExp][] =>
+  names.split(' ').map((name) => [name, options]);
+
+/** What starts the program behind it, with its options that take the next word as value. */
+const STARTERS = new Map<string, RegExp>([
+  ...each('nohup setsid command builtin busybox start'),
+  // Words of the shell itself.
+  ...each('if then elif else while until do ! {'),
+  ...each('sudo', /^-[a-zA-Z]*[CDghpRrTtUu]$|^--(?:user|group|host|prompt|role|type|chdir|chroot|other-user)$/),
+  ...each('doas env', /^-[a-zA-Z]*[Cu]$|^--(?:unset|chdir)$/),
+  ...each('exec', /^-a$/),
+  ...each('nice', /^-n$|^--adjustment$/),
+  ...each('time', /^-[a-zA-Z]*[fo]$|^--(?:format|output)$/),
+  ...each('timeout', /^-[ks]$|^--(?:signal|kill-after)$/),
+  ...each('stdbuf', /^-[ioe]$/),
+  ...each('ionice', /^-[cn]$/),
+  ...each('xargs', /^-[a-zA-Z0-9]*[adEILnPRSs]$|^--(?:arg-file|delimiter|max-args|max-chars|max-lines|max-procs)$/),
+  ...each('parallel', /^-[jNnI]$|^--jobs$/),
+]);
+
+const EXECUTES = /^(?:-exec(?:dir)?|-ok(?:dir)?|-[xX]|--exec(?:-batch)?)$/;
+
+/** The first program of a command, and those behind `env`, `xargs`, `find -exec` and their like. */
+export function startedPrograms({ words }: ShellCommand): StartedProgram[] {
+  const given = words.filter(({ redirect }) => !redirect);
+  const places = placesIn(given);
+  return places.map((place, i) => {
+    const program = given[place]!;
+    return { name: normalizeProgramName(program.text), program, words: given.slice(place + 1, places[i + 1]) };
+  });
+}
+
+function placesIn(words: readonly ShellWord[]): number[] {
+  const places: number[] = [];
+  for (let at = 0; at < words.length; at++) {
+    if (ASSIGNMENT.test(words[at]!.text)) continue;
+    places.push(at);
+    const name = normalizeProgramName(words[at]!.text);
+    if (/^(?:find|fd)$/.test(name)) {
+      const executed = words.flatMap(({ text }, i) =>
+        i > at && i + 1 < words.length && EXECUTES.test(text) ? [i + 1] : [],
+      );
+      return [...places, ...executed];
+    }
+    const takesValue = STARTERS.get(name);
+    if (!takesValue) break;
+    while (words[at + 1]?.text.startsWith('-')) at += takesValue.test(words[at + 1]!.text) ? 2 : 1;
+    // Its first word is a time.
+    if (name === 'timeout') at++;
+  }
+  return places;
+}
