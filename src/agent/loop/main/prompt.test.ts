@@ -4,13 +4,20 @@ import { expect, test } from 'vitest';
 import { agentContext } from '../../../../e2e/harness/agent-run';
 import { Prompt } from './prompt';
 
-function promptOf(systemPrompt = '', lacks: readonly string[] = []) {
+function promptOf(systemPrompt = '', lacks: readonly string[] = [], platform = 'linux') {
   const stored = { userName: '小林', userData: { occupation: '程序员' } };
   const app = agentContext(stored);
   const { context, userData, workDir } = app;
   const options = { context, workDir, hiddenSkills: ['藏起来的'], systemPrompt };
   const offers = (tool: string) => !lacks.includes(tool);
-  const prompt = new Prompt({ ...options, isSubAgent: false, headless: false, prefersClaudeCode: true, offers });
+  const prompt = new Prompt({
+    ...options,
+    isSubAgent: false,
+    headless: false,
+    prefersClaudeCode: true,
+    offers,
+    platform,
+  });
   const write = (text: string) => writeFileSync(join(workDir, 'LORWEN.md'), text);
   writeFileSync(join(userData, 'persona.md'), '说话简短');
   writeFileSync(join(userData, 'LORWEN.md'), '全局约定');
@@ -48,6 +55,13 @@ test('it speaks of no tool that the run lacks', () => {
   };
   expect(build([])).toEqual(tools);
   expect(build(['ask_user', 'search_memory', 'use_skill', 'save_memory', 'claude_code'])).toEqual(['read_memory']);
+});
+
+test('it names the system and speaks only of programs that are there', () => {
+  const build = (platform: string): string => promptOf('', [], platform).prompt.build();
+  expect(build('win32')).toMatch(/# 现在\n系统：Windows.*cmd.*findstr/);
+  expect(build('win32')).not.toMatch(/head|grep/);
+  expect(build('darwin')).toMatch(/head.*# 现在\n系统：macOS.*sh/s);
 });
 
 test('what changes during a run is told once, unless the run has done it', () => {

@@ -13,7 +13,7 @@ import { assemble } from '../../memory/main/conveyor/assemble';
 import { loadMemoryMd } from '../../memory/main/workspace/load-memory-md';
 import { listSkills } from '../../skills/main/skill-folders';
 import { memoryDirOf } from './memory-work';
-import { loopRules, type RuleOptions } from './rules';
+import { loopRules, type RuleOptions, systemText } from './rules';
 
 const MAX_GUIDELINES = 50_000; // characters of one file
 
@@ -47,7 +47,7 @@ const SECTIONS: readonly Section[] = [
   { title: `# 这个工作区的记忆\n${ONLY_NOTES}`, read: (options) => workspaceMemories(options).text },
   { title: '', read: ({ systemPrompt }) => systemPrompt },
   { title: `# 你对用户的记忆\n${ONLY_NOTES}`, read: userMemories },
-  { title: '# 现在', read: ({ workDir, context }) => `工作区：${placeText(workDir)}\n今天：${dayText(context.now())}` },
+  { title: '# 现在', read: nowLines },
 ];
 
 function userLines({ store }: MainContext): string {
@@ -91,6 +91,11 @@ function userMemories({ context, isSubAgent }: PromptOptions): string {
 /** It may lie on a disk that isn't plugged in. */
 const placeText = (workDir: string): string =>
   existsSync(workDir) ? workDir : `${workDir}（找不到这个文件夹，不要新建，先告诉用户）`;
+
+function nowLines(options: PromptOptions): string {
+  const { workDir, context } = options;
+  return `系统：${systemText(options)}\n工作区：${placeText(workDir)}\n今天：${dayText(context.now())}`;
+}
 
 const dayText = (now: Date): string => `${localDateStr(now)}（${weekdayOf(now)}）`;
 

@@ -7,6 +7,8 @@ export interface RuleOptions {
   prefersClaudeCode: boolean;
   /** Whether the run has this tool: nothing is told of those that it lacks. */
   offers(tool: string): boolean;
+  /** The system's, when it isn't given. */
+  platform?: string;
 }
 
 const WORK = `# 你在做什么
@@ -25,8 +27,8 @@ const ASK =
   '- 用户没有另外要求时，能自己判断的就自己定。只有走错了很难回头、又看不出用户想要哪一样时，才用 ask_user 问一句。';
 const ALONE = '- 现在没有人在旁边回答你。需要确认的操作都不会执行，拿不准的地方选最稳妥的做法，并在最后说明。';
 const MEMORY = '- 想说「我不了解你以前的事」之前，先用 search_memory 找一找。';
-const COMMANDS = `- 后台还在跑的命令可能正在写的文件，先别动。
-- 嫌输出太多，就用 head、tail 或 grep 收短。`;
+const COMMANDS = '- 后台还在跑的命令可能正在写的文件，先别动。';
+const SHORT_OUTPUT = '- 嫌输出太多，就用 head、tail 或 grep 收短。';
 const CLAUDE_CODE =
   '- 用户打开了「超级工具」：写代码、改项目这类活，交给 claude_code 去做。你把任务说清楚，再检查它做得对不对。';
 
@@ -48,15 +50,25 @@ const RESULT = `## 收尾
 最后一条回复用一两句话说清做了什么、结果如何。`;
 
 /** What stands first in every prompt. */
-export function loopRules({ isSubAgent, headless, prefersClaudeCode, offers }: RuleOptions): string {
+export function loopRules(options: RuleOptions): string {
+  const { isSubAgent, headless, prefersClaudeCode, offers, platform = process.platform } = options;
   const rules = [
     WORK,
     headless ? ALONE : REFUSALS,
     offers('ask_user') && ASK,
     offers('search_memory') && MEMORY,
     offers('bash') && COMMANDS,
+    offers('bash') && platform !== 'win32' && SHORT_OUTPUT,
     prefersClaudeCode && offers('claude_code') && CLAUDE_CODE,
   ];
   const ending = headless ? RESULT : ENDING;
   return `${rules.filter(Boolean).join('\n')}\n\n${isSubAgent ? REPORT : ending}`;
+}
+
+/** Which commands work: models take every shell for that of Linux. */
+export function systemText({ platform = process.platform, offers }: RuleOptions): string {
+  const name = { win32: 'Windows', darwin: 'macOS' }[platform] ?? 'Linux';
+  if (!offers('bash')) return name;
+  if (platform !== 'win32') return `${name}，命令由 sh 执行`;
+  return `${name}，命令由 cmd 执行：看文件夹用 dir，看文件用 type，找文字用 findstr；引号只用双引号，一条命令写成一行`;
 }

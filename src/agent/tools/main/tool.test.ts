@@ -62,6 +62,12 @@ test('required arguments, then choices, are checked in the order of the schema',
   expect(tool.validateArgs({ ...given, mode: null })).toBeNull();
 });
 
+test('a tool can find fault with arguments that fit its schema', async () => {
+  const tool = makeTool({ faultIn: ({ lines }) => (lines === 2 ? '只要一行' : null), implementation: () => 'done' });
+  expect([tool.validateArgs({ lines: 2 }), tool.validateArgs({ lines: 1 })]).toEqual(['只要一行', null]);
+  expect(await tool.call({ lines: 2 }, context)).toMatchObject({ success: false, error: '只要一行' });
+});
+
 test.each<[string, () => unknown, object]>([
   ['a plain value', () => 'done', { success: true, error: null, data: 'done' }],
   [

@@ -1,4 +1,4 @@
-import { errorMessage, isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { type ArgumentsOf, coerceArguments, type InputSchema, validateArguments } from './arguments';
 import type { ToolContext } from './context';
 import type { TargetPath } from './target-paths';
@@ -24,6 +24,8 @@ export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   inputSchema?: Schema;
   /** A result with `success` is taken as it is; any other value is the data of a success, an error a failure. */
   implementation(args: ArgumentsOf<Schema>, context: ToolContext): unknown;
+  /** What is wrong with arguments that fit the schema, for the model; null for nothing. Nobody is asked about such a call. */
+  faultIn?(args: JsonRecord): string | null;
   /** The files that a call touches, where the usual names of its arguments don't tell. These may lack what is required. */
   targets?(args: JsonRecord, context: ToolContext): TargetPath[] | Promise<TargetPath[]>;
   /** Of a tool from an MCP server: the server as the user named it. */
@@ -42,14 +44,17 @@ export class Tool {
   readonly inputSchema: InputSchema;
   readonly implementation: ToolConfig['implementation'];
   readonly targets: ToolConfig['targets'];
+  private readonly faultIn: ToolConfig['faultIn'];
   readonly mcpServerName: ToolConfig['mcpServerName'];
 
-  constructor({ name, description, inputSchema = {}, implementation, targets, mcpServerName }: ToolConfig) {
+  constructor(config: ToolConfig) {
+    const { name, description, inputSchema = {}, implementation, targets, faultIn, mcpServerName } = config;
     this.name = name;
     this.description = description;
     this.inputSchema = inputSchema;
     this.implementation = implementation;
     this.targets = targets;
+    this.faultIn = faultIn;
     this.mcpServerName = mcpServerName;
   }
 
@@ -71,7 +76,7 @@ export class Tool {
   }
 
   validateArgs(args: unknown): string | null {
-    return validateArguments(this.inputSchema, args);
+    return validateArguments(this.inputSchema, args) ?? this.faultIn?.(recordOf(args)) ?? null;
   }
 
   /** The arguments as the implementation gets them. */

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { ToolContext } from '../../main/context';
 import { BashTool } from './bash-tool';
-import { shellLine } from './shell-command';
+import { lineFault, shellLine } from './shell-command';
 
 const workDir = mkdtempSync(join(tmpdir(), 'lorwen-bash-'));
 const run = (args: object, context: object = {}) =>
@@ -44,4 +44,13 @@ test('on Windows the command reaches cmd as it is, and no program of the workspa
   const { program, args, env } = shellLine('cd "My Files" && dir', 'win32', {});
   expect([program, args.at(-1)]).toEqual(['cmd.exe', 'chcp 65001 >nul 2>&1 & cd "My Files" && dir']);
   expect(env).toMatchObject({ NoDefaultCurrentDirectoryInExePath: '1', FORCE_COLOR: '0' });
+});
+
+test('cmd gets no command of several lines, of which it would drop all but the first', () => {
+  const broken = ['cd src\ndir', 'git commit -m "a\r\nb" && npm test', 'dir\rdel a.txt'];
+  expect(broken.map((command) => lineFault(command, 'win32'))).toEqual(
+    broken.map(() => expect.stringContaining('第一行')),
+  );
+  expect([lineFault('\ndir\r\n', 'win32'), lineFault('cd src\nls', 'linux')]).toEqual([null, null]);
+  expect(shellLine('\ndir\r\n', 'win32', {}).args.at(-1)).toMatch(/& dir$/);
 });

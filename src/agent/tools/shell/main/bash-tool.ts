@@ -2,15 +2,17 @@ import { guardFromContext } from '../../../security/main/path-guard';
 import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
 import { toolClass } from '../../main/tool';
 import { refusalOfCommand } from './command-refusal';
-import { execCommandAsync } from './shell-command';
+import { execCommandAsync, lineFault } from './shell-command';
+
+const USUAL_PROGRAMS =
+  process.platform === 'win32' ? 'npm, git, python, curl, findstr' : 'npm, git, python, curl, grep, sed';
 
 const DEFAULT_TIMEOUT_MS = 600_000;
 
 /** Runs one command in the workspace to its end. */
 export const BashTool = toolClass({
   name: 'bash',
-  description:
-    'Execute a shell command in the workspace directory. Supports common development tools (npm, git, python, curl, grep, sed, etc.)',
+  description: `Execute a shell command in the workspace directory. Supports common development tools (${USUAL_PROGRAMS}, etc.)`,
   inputSchema: {
     type: 'object',
     properties: {
@@ -19,6 +21,7 @@ export const BashTool = toolClass({
     },
     required: ['command'],
   },
+  faultIn: ({ command }) => lineFault(command),
   async implementation({ command, timeout_ms }, context) {
     const rule = getRulesSnapshot()?.evaluateCommand(command) ?? null;
     const refusal = refusalOfCommand(command, guardFromContext(context), rule);

@@ -20,12 +20,18 @@ export interface ShellLine {
   env: NodeJS.ProcessEnv;
 }
 
+/** Why the platform's shell would leave out a part of a command without a word; null for none. */
+export function lineFault(command: unknown, platform: string = process.platform): string | null {
+  if (platform !== 'win32' || typeof command !== 'string' || !/[\r\n]/.test(command.trim())) return null;
+  return 'Windows 的 cmd 只执行第一行，后面的会悄悄丢掉，所以这条命令没有执行。请写成一行，用 && 连起来，或者分几次执行；要写进文件的多行文字，用文件工具来写。';
+}
+
 /** How the platform's shell runs a command. Its arguments are meant as they stand, without further quotes. */
 export function shellLine(command: string, platform: string = process.platform, env = process.env): ShellLine {
   if (platform !== 'win32') return { program: 'sh', args: ['-c', command], env: { ...env, FORCE_COLOR: '0' } };
   return {
     program: 'cmd.exe',
-    args: ['/d', '/s', '/c', `chcp 65001 >nul 2>&1 & ${command}`],
+    args: ['/d', '/s', '/c', `chcp 65001 >nul 2>&1 & ${command.trim()}`],
     // Else a file of the workspace could pass for a program of the system.
     env: { ...env, FORCE_COLOR: '0', PYTHONIOENCODING: 'utf-8', NoDefaultCurrentDirectoryInExePath: '1' },
   };

@@ -4,6 +4,7 @@ import { clamp } from '../../../../base/data/shared/numbers';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
+import { lineFault } from './shell-command';
 import { findSession, reapIdleSessions, sessionCount, startSession } from './terminal-session';
 
 const MAX_SESSIONS = 3;
@@ -47,6 +48,7 @@ export const TerminalTool = toolClass({
     },
     required: ['action'],
   },
+  faultIn: ({ action, command }) => (action === 'spawn' ? lineFault(command) : null),
   // Its folder is judged like any path; what the command names is found in the command.
   targets: ({ cwd }, { workDir }) => (trimmed(cwd) ? [{ path: folderOf(cwd, workDir), operation: 'read' }] : []),
   implementation: (args, { workDir }) => {
