@@ -1,3 +1,4 @@
+// For others to call; the application itself doesn't.
 /**
  * Splits comma-separated text into rows of untrimmed fields. A quoted stretch may hold commas, line ends
  * and doubled quotes. A lone quote, as in 27" for inches, is an ordinary character: writers that never quote

@@ -50,7 +50,6 @@ function start(): void {
   walkMessagesByKeys(list, composer.box);
   Store.on('aiConfig', followConfiguration);
   answerReflections();
-  // The companion shows since the application's start whether there is a model, and the pet its own face by now.
   showChat();
   window.addEventListener('focus', followDay);
   onNewDay(followDay);

@@ -3,8 +3,6 @@ import type * as drawing from '../shared/draw';
 import type * as record from '../shared/record';
 import type * as writes from './gacha-record';
 
-export type { SpendResult } from '../shared/coins';
-
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
     /** The rules of coins, draws and the dex, and what writes `petGacha`. */

@@ -2,7 +2,7 @@ import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { LearningStreak } from '../../../life/growth/shared/learning-streak';
 import { modules } from '../../../shell/modules/page/modules';
-import { keep, keeping } from '../../../shell/store/page/keep';
+import { keep, keeping, whenKept } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -17,9 +17,9 @@ async function rewardDays(days: number): Promise<void> {
     showToast(`📚 连续学习 ${days} 天，奖励 +${coins} 硬币${bonus > 0 ? '（含连登里程碑加成）' : ''}`, 'success');
 }
 
-/** A record that the disk refuses is taken back and earns nothing: `keep` waits for the saves that are under way. */
+/** A record that the disk refuses is taken back and earns nothing. */
 export function checkLearningStreak(): void {
-  void keep({ tasks: Store.load('tasks'), diaries: Store.load('diaries') }, markLearningDay);
+  void whenKept(['tasks', 'diaries'], markLearningDay);
 }
 
 /** The first task or diary of a day makes it a learning day, which pays coins once. */
@@ -48,6 +48,6 @@ async function checkLearningStamps(): Promise<void> {
 export function followLearning(): void {
   Store.on('tasks', checkLearningStreak);
   Store.on('diaries', checkLearningStreak);
-  Store.on('pomodoroHistory', (pomodoroHistory) => void keep({ pomodoroHistory }, checkLearningStamps));
-  Store.on('knowledgeCards', (knowledgeCards) => void keep({ knowledgeCards }, checkLearningStamps));
+  Store.on('pomodoroHistory', () => void whenKept(['pomodoroHistory'], checkLearningStamps));
+  Store.on('knowledgeCards', () => void whenKept(['knowledgeCards'], checkLearningStamps));
 }

@@ -28,7 +28,7 @@ export class Listener {
     return typeof address === 'object' && address ? address.port : null;
   }
 
-  /** False: no port is free. */
+  /** False: no port is free, or the server couldn't be started otherwise. */
   start(): Promise<boolean> {
     if (this.server) return Promise.resolve(true);
     this.starting ??= this.listen().finally(() => {

@@ -23,8 +23,8 @@ const OPENERS: Readonly<Record<KindId, (id: string) => unknown>> = {
 };
 
 /** Shows a record where it belongs. What was open would lie over it, and closes. */
-export function navigateToSearchResult(module: KindId, id: string): void {
-  if (!id || !Object.hasOwn(OPENERS, module)) return;
+export function navigateToSearchResult(kind: KindId, id: string): void {
+  if (!id || !Object.hasOwn(OPENERS, kind)) return;
   dismissAll();
-  OPENERS[module](id);
+  OPENERS[kind](id);
 }

@@ -56,7 +56,7 @@ export function openSearch(): void {
   readAhead();
 }
 
-/** At once, without a way out: what was found is to be seen. */
+/** Without the closing animation: what was found is to be seen at once. */
 function closeSearch(): void {
   dialog.element.classList.remove('show');
 }
@@ -102,7 +102,7 @@ const showHistory = (): void => renderSearchHistory(!typed(), choose);
 
 function renderSearchResults(keyword: string): void {
   const { total, groups } = search.searchAll(records(), keyword, filter);
-  const shown = groups.filter(({ module }) => filter.kind === 'all' || filter.kind === module);
+  const shown = groups.filter(({ kind }) => filter.kind === 'all' || filter.kind === kind);
   showFilter();
   showRows(
     shown.flatMap(({ items }) => items),
@@ -135,12 +135,12 @@ function drawHit(hit: SearchHit) {
     showPreview(currentTarget as HTMLElement, marked(hit.fullContent || hit.text, keyword));
   const open = (): void => {
     closeSearch();
-    navigateToSearchResult(hit.module, hit.id);
+    navigateToSearchResult(hit.kind, hit.id);
   };
   return html`
     <button class="list-row search-hit" type="button" @click=${open} @pointerenter=${preview} @focus=${preview} @pointerleave=${hidePreview} @blur=${hidePreview}>
       <span class="grow">${marked(hit.text, keyword)}</span>
-      <span class="tag">${KINDS[hit.module].title}</span>
+      <span class="tag">${KINDS[hit.kind].title}</span>
       ${priorityTag(hit)}${hit.completed ? html`<span class="tag success">已完成</span>` : nothing}
       <span class="count search-date">${hit.date}</span>
     </button>

@@ -42,7 +42,7 @@ export interface SearchFilterState {
 
 export interface SearchHit {
   id: string;
-  module: KindId;
+  kind: KindId;
   text: string;
   /** The preview. */
   fullContent: string;
@@ -56,7 +56,7 @@ interface Kind<T> {
   /** What the keyword is looked for in. */
   texts: (record: T) => unknown[];
   passes?: (record: T, filter: SearchFilterState) => boolean;
-  hit: (record: T, keyword: string) => Omit<SearchHit, 'id' | 'module'>;
+  hit: (record: T, keyword: string) => Omit<SearchHit, 'id' | 'kind'>;
 }
 
 const ROW_CHARS = 100;

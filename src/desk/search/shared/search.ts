@@ -8,7 +8,7 @@ const PIECE = 200;
 export type SearchRecords = { readonly [K in KindId]: readonly Searched[K][] };
 
 interface SearchGroup {
-  module: KindId;
+  kind: KindId;
   title: string;
   items: SearchHit[];
 }
@@ -66,9 +66,9 @@ export class RecordSearch {
     for (let index = 0; index < list.length && items.length < MAX_RESULTS_PER_MODULE; index++) {
       const record = list[index]!;
       if (!holds(record, index) || passes?.(record, filter) === false) continue;
-      items.push({ id: record.id, module: id, ...hit(record, word) });
+      items.push({ id: record.id, kind: id, ...hit(record, word) });
     }
-    return { module: id, title, items };
+    return { kind: id, title, items };
   }
 
   private textsOf(list: readonly object[]): string[] {

@@ -1,3 +1,4 @@
+// For others to call; the application itself doesn't.
 import { parseCsvRows } from '../../../base/data/shared/csv';
 import { readNumber, roundTo } from '../../../base/data/shared/numbers';
 

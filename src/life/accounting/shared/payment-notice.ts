@@ -1,3 +1,4 @@
+// For others to call; the application itself doesn't.
 import { readNumber, roundTo } from '../../../base/data/shared/numbers';
 import { isRecord } from '../../../base/data/shared/objects';
 import { asText } from '../../../base/data/shared/text';

@@ -185,7 +185,7 @@ export function bootstrap(): void {
   try {
     rebuildSnapshots();
     Store.on('challengeEvents', rebuildSnapshots);
-    // What was taken back since the disk is full would be made and taken back without end.
+    // What a full disk had taken back would be made and taken back without end.
     Store.on('challengeProgress', () => isKept && rebuildSnapshots());
     const active = getActiveInstances();
     if (!getActiveInstance()) saveActiveInstanceId(active[0]?.id);

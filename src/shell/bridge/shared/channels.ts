@@ -58,25 +58,25 @@ import type {
 
 /** Page to main process, no answer. */
 export interface SendChannels {
-  // shell/updates: main window
+  // shell/updates
   'check-for-updates': [];
   'download-and-install-update': [];
   'install-update': []; // quits
   'open-mac-download-page': [];
-  // shell/windows: main window
+  // shell/windows
   'open-external': [address: string]; // ignored unless it begins with "https://" or "http://"
-  // shell/windows: both windows
+  // shell/windows
   'show-main-window': [];
-  // companion/float-window: float window
+  // companion/float-window
   'float-show-menu': [];
   'float-jump': [target: { route: FloatRoute }]; // any other route: ignored
-  // companion/float-window: main window; sent by companion/pet and companion/engine
+  // companion/float-window; sent by companion/pet and companion/engine
   'pet-behavior-event': [event: PetBusDetail]; // relayed unchanged to the float window
 }
 
 /** Main process to pages. */
 export interface EventChannels {
-  // shell/updates: main window
+  // shell/updates
   'update-available': [offer: UpdateOffer];
   'update-manual-mac': [offer: UpdateOffer];
   'update-not-available': [];
@@ -85,42 +85,42 @@ export interface EventChannels {
   'update-launching': [update: { version: string }];
   'update-dmg-opened': [update: { version: string }];
   'update-error': [failure: { message: string }];
-  // shell/windows: main window
+  // shell/windows
   'open-settings': [];
-  // shell/store: both windows; sent by the store itself after every write
+  // shell/store; sent by the store itself after every write
   'store-external-update': [update: StoreUpdate];
-  // agent/tasks: both windows; notices of agent/schedule only to the main window
+  // agent/tasks
   'agent-progress': [event: AgentProgressEvent];
-  // agent/tasks: main window
+  // agent/tasks
   'agent-cancel-ack': [cancelled: { taskId: string | null }]; // null: all tasks
-  // agent/tools: main window
+  // agent/tools
   'cc-install-progress': [progress: { status: 'installing' | 'installed' | 'failed' | 'no-node'; message: string }];
-  // agent/security: main window
+  // agent/security
   'security-file-damaged': [name: string]; // as the settings call it; the file was set aside
-  // agent/schedule: main window
+  // agent/schedule
   'cron-agent-session': [session: CronAgentSession];
-  // companion/float-window: main window
+  // companion/float-window
   'float-navigate': [route: FloatRoute];
-  // companion/float-window: float window
+  // companion/float-window
   'float-gaze': [nx: number, ny: number, dist: number]; // -1 to 1, -1 to 1, whole DIP
   'float-interact': [action: 'candy' | 'tickle'];
   'float-settings-updated': [behavior: FloatBehavior];
   'float-visible': [shown: boolean]; // at each change and after each load
   'pet-behavior-event': [event: PetBusDetail];
-  // desk/phone-sync: both windows, which have the data themselves from the store
+  // desk/phone-sync; pages have the data themselves from the store
   'sync-event': [change: { key: string; value?: unknown }]; // no value: the key was removed
-  // desk/phone-sync: main window
+  // desk/phone-sync
   'sync-paired': [device: { name: string }];
 }
 
 /** Page to main process, with an answer; pages await it. */
 export interface InvokeChannels {
-  // shell/store: main window, reading both. Pages use `Store`, which speaks to all of these but `store-load`.
+  // shell/store. Pages use `Store`, which speaks to all of these but `store-load`.
   'store-save': (save: PageSave) => { ok: true }; // once it is on the disk; rejects: "非法的存储键名", "该数据由应用主进程管理", write error
   'store-read': (key: string) => NumberedValue; // the page then hears of the key's updates; rejects: its file cannot be read
   'store-load': (key: string, extra?: { dirPath: string }) => unknown; // null: no value; undefined: its file cannot be read; key "__list-files__" with dirPath: FileEntry[]
   'store-load-all': () => LoadedData & { usesKeyFile: boolean }; // usesKeyFile: the system offers no protected storage
-  // shell/backup: main window. Where data are replaced, `copy` names the backup made right before, and the answer the keys that failed.
+  // shell/backup. Where data are replaced, `copy` names the backup made right before, and the answer the keys that failed.
   'save-backup-file': (kind?: 'safety') => { ok: true; path: string; name: string }; // rejects: file error
   'list-backup-files': () => BackupFileInfo[]; // newest first
   'read-backup-file': (name: string) => { unreadable: string[] } | null; // keys of which something can't be decrypted here; null: damaged; rejects: "非法的备份文件名", "非法的备份文件路径", "File not found", file error
@@ -131,13 +131,13 @@ export interface InvokeChannels {
   'clear-data': (copy: string) => string[];
   'tell-taken-back': () => TakenBack | null; // a replacement that was cut off in the last run, told once
 
-  // shell/windows: main window
+  // shell/windows
   'resize-window': (width: number, height: number) => void;
   'pick-file-or-folder': (options?: OpenDialogOptions) => { path: string; isFolder: boolean } | null; // null: cancelled, or no window has the focus; rejects: the chosen path vanished
   'open-file': (path: string) => Ok;
   'show-item-in-folder': (path: string) => Ok;
 
-  // shell/settings: main window
+  // shell/settings
   'get-app-version': () => string;
   'get-userdata-path': () => string;
   'autostart-get': () => Success<{ supported: boolean; enabled: boolean }>;
@@ -147,11 +147,11 @@ export interface InvokeChannels {
   'bgm-list-tracks': () => string[]; // file names
   'open-bgm-folder': () => true;
 
-  // chat/context: main window
+  // chat/context
   'persona-load': () => { ok: true; content: string; isDefault: boolean; unreadable?: true }; // unreadable: there is a file, so nothing may be saved over it
   'persona-save': (text: string) => Ok;
 
-  // agent/tasks: main window; agent-is-running also float window
+  // agent/tasks
   'agent-run': (request: AgentRunRequest) => AgentRunResult | { success: false; error: string }; // pending until the run ends; the second form: refused
   'agent-cancel': (task?: { taskId: string }) => { success: boolean; message: string }; // no task: all; message also on failure
   'agent-confirm-response': (answer: AgentConfirmAnswer) => { success: boolean; error?: string };
@@ -171,7 +171,7 @@ export interface InvokeChannels {
   'agent-usage-ledger': () => Ok<{ entries: UsageEntry[] }, { entries: [] }>; // latest use first
   'agent-log': (entry: { level: 'info' | 'warn' | 'error'; message: string; data?: unknown }) => Success;
 
-  // agent/workbench: main window
+  // agent/workbench
   'agent-list-files': (dirPath: string) => FileEntry[]; // [] on any failure
   'agent-create': (parentPath: string, name: string, isDirectory: boolean) => Success<{ path: string }>;
   'agent-rename': (oldPath: string, newName: string) => Success<{ newPath: string }>;
@@ -181,7 +181,7 @@ export interface InvokeChannels {
     filename: string;
   }) => Success<{ path: string }> | { success: false; cancelled: true };
 
-  // agent/tools: main window
+  // agent/tools
   'web-search': (request: { query: string; num?: number }) => {
     success: boolean;
     result?: WebSearchResult;
@@ -193,7 +193,7 @@ export interface InvokeChannels {
   }) => Success<{ result: string | ExtractedArticle | FetchedImage }, { result?: '' }>; // result by mode, default text
   'cc-get-status': () => CcState;
 
-  // agent/skills: main window
+  // agent/skills
   'agent-list-skills': (workDir?: string) => SkillRecord[];
   'agent-open-skills-folder': (which: 'global' | 'workspace') => Success;
   'agent-install-skill': (request: SkillInstallRequest) => SkillInstallResult;
@@ -205,7 +205,7 @@ export interface InvokeChannels {
     tags?: string[];
   }) => Success<{ newName: string }>;
 
-  // agent/memory: main window
+  // agent/memory
   'memory-bundle': (
     request: MemoryBundleRequest,
   ) => Ok<{ files: MemoryBundleFile[]; exists: boolean } | { written: number }>; // read | write
@@ -222,7 +222,7 @@ export interface InvokeChannels {
   'memory-fact-remove': (fact: { id: string }) => Ok;
   'memory-deep-memory-scan': () => DeepMemoryScanResult | { ok: false; error: string };
 
-  // agent/mcp: main window
+  // agent/mcp
   'mcp-preset-list': () => { ok: true; presets: McpPresetSummary[] };
   'mcp-preset-apply': (preset: { id: string; key: string }) => Ok<{ serverName: string; message: string }>;
   'mcp-server-list': () => Ok<{ servers: McpServerSummary[] }>;
@@ -233,7 +233,7 @@ export interface InvokeChannels {
   'firecrawl-mcp-setup': (key: string) => Ok<{ message: string }>; // no page calls it
   'firecrawl-mcp-status': () => { configured: boolean }; // no page calls it
 
-  // agent/security: main window
+  // agent/security
   'security:get-audit-stats': () => Guarded<AuditStats>;
   'security:search-audit': (query?: AuditSearchQuery) => Guarded<AuditSearchPage>;
   'security:verify-audit': () => Guarded<AuditVerifyResult>;
@@ -266,23 +266,23 @@ export interface InvokeChannels {
   'security:sensitive-delete-entry': (id: string) => Guarded<Ok>;
   'security:sensitive-preview': (text: string) => Guarded<{ preview: string }>;
 
-  // agent/schedule: main window
+  // agent/schedule
   'cron-list': () => Success<{ jobs: CronJob[] }>; // order of creation
   'cron-upsert': (job: CronJobInput) => Success<{ ok: true; job: CronJob }, { ok?: false }>;
   'cron-delete': (jobId: string) => Success<{ ok: true }, { ok?: false }>;
   'cron-runs': (jobId?: string) => Success<{ runs: CronRun[] }>; // newest first
   'cron-clear-runs': () => Success;
 
-  // companion/float-window: float window
+  // companion/float-window
   'float-move': (
     move?: { state: 'dragstart' | 'dragend' } | { x: number; y: number },
   ) => { x: number; y: number } | null; // nothing: only asks; null: no window
-  // companion/float-window: both windows
+  // companion/float-window
   'float-get-settings': () => FloatBehavior;
-  // companion/float-window: main window
+  // companion/float-window
   'float-set-settings': (patch: FloatBehaviorPatch) => FloatBehavior;
 
-  // desk/work-mode: main window
+  // desk/work-mode
   'wm-asset-save': (image: { dataUrl: string }) => Ok<{ name: string }>;
   'wm-asset-read': (asset: { name: string }) => Ok<{ dataUrl: string }>;
   'wm-asset-clean': (assets: { keep: string[] }) => Ok<{ removed: number }>;
@@ -291,7 +291,7 @@ export interface InvokeChannels {
     filename: string;
   }) => Ok<{ path: string }> | { ok: false; cancelled: true };
 
-  // desk/phone-sync: main window
+  // desk/phone-sync
   'sync-get-status': () => SyncStatus;
   'sync-set-enabled': (on: boolean) => Ok<{ port?: number; hosts?: string[] }>; // port and hosts when switched on
   'sync-begin-pairing': () => { code: string; hosts: string[]; port: number | null; expiresIn: 120000 }; // port null: not listening

@@ -3,6 +3,6 @@ export async function runStep(name: string, run: () => unknown): Promise<void> {
   try {
     await run();
   } catch (error) {
-    console.error(`[App] ${name} 初始化失败:`, error);
+    console.error(`[App] ${name} 失败:`, error);
   }
 }

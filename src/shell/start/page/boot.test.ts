@@ -30,7 +30,7 @@ test('a feature that fails takes neither the others nor the start down', async (
   expect(order).toEqual(['prepared', 'memo', 'ready']);
   expect(splash.style.display).toBe('none');
   expect(errors.mock.calls.map(([step]) => step)).toEqual(
-    ['便利贴', '页面 welcome', '页面 study'].map((name) => `[App] ${name} 初始化失败:`),
+    ['便利贴', '页面 welcome', '页面 study'].map((name) => `[App] ${name} 失败:`),
   );
   vi.useRealTimers();
 });

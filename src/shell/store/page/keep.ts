@@ -21,6 +21,10 @@ export function keep(changes: Changes, then?: () => void): Promise<boolean> {
   return kept;
 }
 
+/** Runs `then` once the saves of these keys that are under way are on the disk; not when one of them is taken back. */
+export const whenKept = (keys: readonly LoadedKey[], then: () => void): Promise<boolean> =>
+  keep(Object.fromEntries(keys.map((key) => [key, Store.load(key)])), then);
+
 /**
  * Runs a change that answers at once. `kept` becomes true when all that it has kept is on the disk, and false when some
  * of it was taken back: say that it worked, or give the typed text back, by that.

@@ -1,3 +1,4 @@
+// For others to call; the application itself doesn't.
 import type { SecurityRule } from '../../../../shell/bridge/shared/types';
 import { sha256hex } from '../ledger/chain';
 

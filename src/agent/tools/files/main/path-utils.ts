@@ -3,6 +3,7 @@ import { resolve, sep } from 'node:path';
 /** For comparing paths that come in both ways of writing: the letter case counts on no system. */
 export const normalizePath = (path: string): string => path.replaceAll('\\', '/').toLowerCase();
 
+/** For others to call, as is `safeResolve`; the application itself asks its path guard. */
 export function isInsideWorkDir(fullPath: string, workDir: string): boolean {
   const inner = normalizePath(fullPath);
   const outer = normalizePath(workDir).replace(/(?<=.)\/+$/, '');

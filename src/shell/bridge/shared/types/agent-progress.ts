@@ -36,6 +36,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
       summary?: string;
       data?: unknown;
     }
+  // In the place of `tool_complete`; has `error` or `message`.
   | {
       type: 'tool_error';
       toolName: string;
@@ -43,8 +44,9 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
       error?: string;
       message?: string;
       analysis?: ToolErrorAnalysis;
-    } // error or message; in the place of tool_complete
+    }
   | { type: 'tool_cancelled'; toolName: string; toolCallId: string }
+  // Sent again under its id after a reload.
   | {
       type: 'confirm_request';
       confirmId: string;
@@ -54,13 +56,14 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
       server?: string; // of an MCP tool, as the user named it
       riskLevel: Risk;
       reason: string;
-      askOptions?: string[];
+      askOptions?: string[]; // makes it a question card, whose text is `args.question`
       allowText?: boolean;
-    } // askOptions makes it a question card, its text is args.question; sent again under its id after a reload
+    }
   | { type: 'confirm_timeout'; confirmId: string; toolName: string } // after 10 minutes; questions never expire
   | { type: 'confirm_withdrawn'; confirmId: string } // whoever asked has ended: take the card away
   | { type: 'error'; message: string; stack?: string; turn?: number; lastTool?: string }
   | { type: 'complete'; message: string; turns: number; elapsedMs?: number; filesChanged?: FileChangeSummary }
+  // Exactly one for each run.
   | {
       type: 'stats';
       status: 'complete' | 'error' | 'cancelled';
@@ -69,7 +72,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
       turns: number;
       maxTurns: number;
       memoryLoaded: number;
-    } // exactly one per run
+    }
   | { type: 'cc_progress'; subtype: 'text' | 'result'; text: string }
   | { type: 'cc_progress'; subtype: 'tool_start'; toolName: string; args: string } // JSON text
   | { type: 'cc_progress'; subtype: 'tool_result'; toolName: 'claude_tool'; success: boolean; content: string }

@@ -46,8 +46,8 @@ export interface AgentConfirmAnswer {
   confirmed: boolean;
   confirmId: string | null;
   grantSession?: GrantCategory;
-  answer?: string;
-} // answer: question cards, at most 200 characters of free text
+  answer?: string; // question cards: at most 200 characters of free text
+}
 export type GrantCategory = 'write' | 'exec' | `mcp:${string}`; // server name
 export type ToolCategory =
   | 'read'
@@ -63,12 +63,13 @@ export type ToolCategory =
   | 'terminal'
   | 'browser';
 export type Risk = 'low' | 'medium' | 'high';
+/** In the form of chat completions. */
 export interface ModelMessage {
   role: 'system' | 'user' | 'assistant' | 'tool';
   content: string | { type: string; text?: string }[];
   tool_calls?: { function: { name: string } }[];
   [more: string]: unknown;
-} // chat-completions form
+}
 
 // agent/tasks: backups, archives, diagnostics, usage
 
@@ -227,8 +228,8 @@ export interface FactSearchHit {
 export interface DeepMemoryStats {
   totalRuns: number;
   totalFactsInserted: number;
-  lastRun?: { at: string; archivesProcessed: number; inserted: number; duplicates: number; errors: number };
-} // at: ISO time
+  lastRun?: { at: string; archivesProcessed: number; inserted: number; duplicates: number; errors: number }; // at: ISO time
+}
 export interface DeepMemoryScanResult {
   ok: boolean;
   error?: string;
@@ -271,6 +272,7 @@ export interface McpServerSummary {
   disabled: boolean;
   timeout?: number;
 }
+/** Has a `command` or a `url`. */
 export interface McpServerInput {
   name?: string;
   command?: string;
@@ -280,8 +282,8 @@ export interface McpServerInput {
   type?: 'streamable' | 'sse' | 'http';
   headers?: Record<string, string>;
   auth_type?: 'none' | 'bearer' | 'oauth';
-  timeout?: number;
-} // command or url; timeout 5000 to 600000
+  timeout?: number; // ms, 5000 to 600000
+}
 
 // agent/security
 
@@ -290,12 +292,12 @@ export type RuleCategory = 'file' | 'command' | 'network';
 export interface SecurityRule {
   id: string;
   matcher: string;
-  op?: 'read' | 'write' | 'delete' | 'any';
+  op?: 'read' | 'write' | 'delete' | 'any'; // file rules only
   action: 'allow' | 'ask' | 'deny';
   note?: string;
   enabled: boolean;
   source: 'preset' | 'subscribed' | 'user';
-} // op: file rules only
+}
 export type RulesData = {
   version: 1;
   presetVersion: Record<RuleCategory, number>;
@@ -304,8 +306,8 @@ export type RulesData = {
 } & Record<RuleCategory, { customized: boolean; presetVersionApplied: number; rules: SecurityRule[] }>;
 export interface ToolControl {
   disabledBuiltin: string[];
-  disabledMcp: Record<string, string[]>;
-} // by server; "*": all its tools
+  disabledMcp: Record<string, string[]>; // by server; "*": all its tools
+}
 export interface BuiltinToolInfo {
   name: string;
   category: ToolCategory;
@@ -336,13 +338,13 @@ export interface AuditSearchQuery {
   decision?: AuditDecision;
   eventType?: string;
   keyword?: string;
-  limit?: number;
+  limit?: number; // 1 to 1000, default 100
   cursor?: string;
-} // limit 1 to 1000, default 100
+}
 export interface AuditSearchPage {
-  entries: (AuditEntry & { _segment: string })[];
+  entries: (AuditEntry & { _segment: string })[]; // newest first
   nextCursor: string | null;
-} // newest first
+}
 export interface AuditEntry {
   schemaVersion: number;
   id: string;
@@ -389,8 +391,8 @@ export type CronWork =
 interface CronPlan {
   name: string;
   type: 'at' | 'every' | 'cron';
-  spec: string;
-} // spec: ms | whole minutes 1 to 43200 | five fields, all as text
+  spec: string; // at: ms; every: whole minutes, 1 to 43200; cron: five fields
+}
 export type CronJobInput =
   (CronPlan & CronWork & { id?: undefined; enabled?: boolean }) | (Partial<CronJob> & { id: string }); // create | change the given fields
 export interface CronAgentSession {

@@ -70,10 +70,10 @@ export type AgentProcessStep = { agentId?: string } & ( // absent: the task itse
       toolName: string;
       toolCallId?: string;
       success: boolean;
-      data?: unknown;
+      data?: unknown; // its texts are cut at 5120 characters
       error?: string;
       summary?: string;
-    } // text in `data` is cut at 5120 characters
+    }
   | { kind: 'tool_error'; toolName: string; toolCallId?: string; error: string; analysis?: unknown }
   | { kind: 'error'; message: string; stack?: string; turn?: number; lastTool?: string }
   | { kind: 'section'; text: string }

@@ -24,8 +24,8 @@ export interface AiConfig extends ModelEndpointConfig {
   thinkingDefault?: boolean; // default false
 }
 export interface VisionConfig extends ModelEndpointConfig {
-  enabled?: boolean;
-} // default true
+  enabled?: boolean; // default true
+}
 export interface SearchConfig {
   provider?: 'bocha' | 'firecrawl' | 'tavily' | 'serper'; // default "bocha"
   apiKey: string;

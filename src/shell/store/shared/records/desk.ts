@@ -81,8 +81,8 @@ export interface wmNode {
   isFolder?: boolean; // unread
 }
 export interface wmConnection {
-  nodeId: string;
+  nodeId: string; // never its own
   fromPort: Port;
   toPort: Port;
-} // never to itself
+}
 export type Port = 'top' | 'right' | 'bottom' | 'left';

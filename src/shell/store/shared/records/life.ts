@@ -34,8 +34,8 @@ export interface TaskRecord {
 }
 export interface RepeatRule {
   type: 'daily' | 'weekly' | 'monthly';
-  interval: number;
-} // at least 1; absent or 0 is 1
+  interval: number; // at least 1; absent or 0 is 1
+}
 export interface StickyNote {
   id: string; // "sticky_" ms "_" r1..6; of the chat "sticky_" ms
   title: string;
@@ -81,8 +81,8 @@ export interface TransactionRecord {
 }
 export interface CustomCategory {
   type: 'income' | 'expense';
-  name: string;
-} // unique within its type
+  name: string; // unique within its type
+}
 export interface BodyStats {
   heightCm: number | null;
   records: BodyRecord[];
@@ -107,8 +107,8 @@ export interface BodyGoals {
   dailyKcal: number | null; // kcal
 }
 export interface WeeklyPlan {
-  days: PlanItem[][];
-} // exactly 7, Monday first
+  days: PlanItem[][]; // exactly 7, Monday first
+}
 export interface PlanItem {
   id: string; // "tp-" ms "-" 1000..9999
   text: string; // 1 to 50 characters
@@ -175,10 +175,10 @@ export interface LifeDesignMessage {
   kind?: 'chapter'; // content: "## " number ". " title, an empty line, the chapter
 }
 export interface BlueprintChapter {
-  index: number;
+  index: number; // 0 to 6
   title: string;
   content: string;
-} // index 0 to 6
+}
 export interface BlueprintRecord {
   id: string; // "ldbp_" ms "_" r6
   createdAt: Ms;
@@ -215,17 +215,17 @@ export interface MoodRecord {
   updatedAt: Ms;
 }
 export interface HolidayCache {
-  years: Record<string, HolidaySet>;
+  years: Record<string, HolidaySet>; // by "YYYY"
   syncedAt: Ms;
-} // by "YYYY"
+}
 export interface HolidaySet {
-  holidays: Record<Day, string>;
-  workdays: Record<Day, string>;
-} // name; "班"
+  holidays: Record<Day, string>; // their names
+  workdays: Record<Day, string>; // "班"
+}
 export interface HuangliCache {
-  dates: Record<Day, AlmanacRecord>;
+  dates: Record<Day, AlmanacRecord>; // at most 800, the latest
   syncedAt: Ms;
-} // at most 800, the latest
+}
 export interface AlmanacRecord {
   lunar: string; // "农历" ["闰"] month "月" stem and branch of the day "日"
   ganZhi: string; // 2 characters
@@ -270,9 +270,9 @@ export interface FortuneEntry {
 
 export type Attr = 'strength' | 'wisdom' | 'experience' | 'wealth' | 'composure';
 export interface AttributeLevel {
-  level: number;
-  exp: number;
-} // 1 to 30; 0 to below level * 10, at level 30 always 0
+  level: number; // 1 to 30
+  exp: number; // 0 to below level * 10, at level 30 always 0
+}
 export interface GrowthProfile {
   learning: string;
   identity: string;
@@ -356,8 +356,8 @@ export interface ReflectionAnswer {
 }
 export interface ReflectionPoint {
   type: 'good' | 'bad';
-  text: string;
-} // at most 30 characters
+  text: string; // at most 30 characters
+}
 export interface ReflectionSummary {
   date: Day; // the last of `sourceDates`; one summary per date
   summary: string; // at most 300 characters
