@@ -27,7 +27,7 @@ export function updateTodayOverview(): void {
   setText('today-diary-hint', diary.hint);
   setText('today-diary-comment', diary.comment);
 
-  const finance = financeCard(Store.load('transactions', []), today);
+  const finance = financeCard(Store.load('transactions', []), Store.load('budgets'), today);
   Motion.tickTo(byId('today-finance-amount'), finance.value, { prefix: '¥', decimals: 2 });
   setText('today-finance-hint', finance.hint);
   setText('today-finance-comment', finance.comment);

@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
-import type { KnowledgeCard, PomodoroRound, TaskRecord } from '../../../shell/store/shared/records';
-import { footprintOf, freshStartOf } from './footprint';
+import type { DiaryRecord, KnowledgeCard, PomodoroRound, TaskRecord } from '../../../shell/store/shared/records';
+import { footprintOf, freshStartOf, type WeekRecords } from './footprint';
 
 /** A Monday. */
 const at = (day: number, hour = 9, minute = 0, second = 0, ms = 0) => new Date(2026, 2, day, hour, minute, second, ms);
 const NOW = at(2).getTime();
 const round = (minutes: number, date: Date) => ({ minutes, endedAt: date.getTime() }) as PomodoroRound;
 const task = (date: Date) => ({ completed: true, completedAt: date.getTime() }) as TaskRecord;
+const diary = (date: string) => ({ id: `diary_${date}`, date }) as DiaryRecord;
+const NOTHING: WeekRecords = { rounds: [], tasks: [], cards: [], diaries: [], transactions: [], checkIns: {} };
 const card = (createdAt: Date, ...feynmanLog: [score: number, at: Date][]) =>
   ({
     createdAt: createdAt.getTime(),
@@ -37,8 +39,19 @@ test('a new week greets with the numbers of the last, from Monday to the end of 
     task(new Date(lastMonday.getTime() - 1)),
     task(at(2, 0)),
   ];
-  const records = { rounds: [round(25, at(1)), round(10, at(1))], tasks, cards: [] };
+  const records = { ...NOTHING, rounds: [round(25, at(1)), round(10, at(1))], tasks };
   expect(freshStartOf(records, at(2))?.text).toBe('上周：番茄 1 轮 · 任务 2 件 · 知识卡 0 张');
   expect(freshStartOf(records, at(3))).toBeNull();
-  expect(freshStartOf({ rounds: [], tasks: [], cards: [] }, at(2))?.title).toBe('开始记录的第一周');
+});
+
+test.each<[string, Partial<WeekRecords>, string, string?]>([
+  ['nothing at all', {}, '开始记录的第一周'],
+  ['a first diary, written today', { diaries: [diary('2026-03-02')] }, '开始记录的第一周'],
+  ['a week of diaries', { diaries: [diary('2026-02-23'), diary('2026-03-01')] }, '重新出发', '上周：日记 2 篇'],
+  ['six weeks of silence', { diaries: [diary('2026-01-18')] }, '欢迎回来'],
+  ['tasks that were never done', { tasks: [{ ...task(at(2)), createdAt: 1, completed: false }] }, '欢迎回来'],
+])('a new week after %s', (_name, records, title, text = '从一件小事开始，慢慢来') => {
+  const greeting = freshStartOf({ ...NOTHING, ...records }, at(2))!;
+  expect(greeting.title).toContain(title);
+  expect(greeting.text).toBe(text);
 });

@@ -1,7 +1,15 @@
-import { addDays, tsToLocalDate } from '../../../base/data/shared/dates';
+import { addDays, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
 import { recordsOf } from '../../../base/data/shared/objects';
 import { COUNT_MIN, focusStats } from '../../../life/focus/shared/focus-stats';
-import type { KnowledgeCard, PomodoroRound, TaskRecord } from '../../../shell/store/shared/records';
+import { isPetDiary } from '../../../life/memo/shared/diaries';
+import type {
+  Day,
+  DiaryRecord,
+  KnowledgeCard,
+  PomodoroRound,
+  TaskRecord,
+  TransactionRecord,
+} from '../../../shell/store/shared/records';
 
 export interface GrowthRecords {
   rounds: readonly PomodoroRound[];
@@ -47,21 +55,44 @@ export function footprintOf({ rounds, tasks, cards }: GrowthRecords, now: number
   return { ...counts, line };
 }
 
+/** What a week is counted by, and everything else that shows that somebody was here before. */
+export interface WeekRecords extends GrowthRecords {
+  diaries: readonly DiaryRecord[];
+  transactions: readonly TransactionRecord[];
+  checkIns: Readonly<Record<Day, unknown>>;
+}
+
+const dayOf = (ms: number): Day | '' => (ms > 0 ? tsToLocalDate(ms) : '');
+
+/** What a week is told by, and the days on which there was one. */
+const TOLD: readonly [name: string, unit: string, days: (records: WeekRecords) => readonly (Day | '')[]][] = [
+  [
+    '番茄',
+    '轮',
+    (all) => all.rounds.filter(({ minutes }) => minutes >= COUNT_MIN).map(({ endedAt }) => dayOf(endedAt)),
+  ],
+  ['任务', '件', ({ tasks }) => tasks.map((task) => dayOf(finishedAt(task)))],
+  ['知识卡', '张', ({ cards }) => cards.map(({ createdAt }) => dayOf(createdAt))],
+  ['日记', '篇', ({ diaries }) => diaries.filter((diary) => !isPetDiary(diary)).map(({ date }) => date)],
+  ['记账', '笔', ({ transactions }) => transactions.map(({ date }) => date)],
+  ['签到', '天', ({ checkIns }) => Object.keys(checkIns)],
+];
+/** The first ones are told together, also with a 0 among them. */
+const TOGETHER = 3;
+
 /** The greeting of a new week with the numbers of the last; null on other days than Monday. */
-export function freshStartOf(
-  { rounds, tasks, cards }: GrowthRecords,
-  now: Date,
-): { title: string; text: string } | null {
+export function freshStartOf(records: WeekRecords, now: Date): { title: string; text: string } | null {
   if (now.getDay() !== 1) return null;
-  const begin = addDays(now, -7).getTime();
-  const end = addDays(now, 0).getTime();
-  const inLastWeek = (ms: number): boolean => ms >= begin && ms < end;
-  const counts = [
-    rounds.filter(({ minutes, endedAt }) => minutes >= COUNT_MIN && inLastWeek(endedAt)).length,
-    tasks.filter((task) => inLastWeek(finishedAt(task))).length,
-    cards.filter(({ createdAt }) => inLastWeek(createdAt)).length,
-  ];
-  if (counts.every((count) => count === 0)) return { title: '开始记录的第一周', text: '从一件小事开始，慢慢来' };
-  const text = `上周：番茄 ${counts[0]} 轮 · 任务 ${counts[1]} 件 · 知识卡 ${counts[2]} 张`;
-  return { title: '新的一周 · 重新出发', text };
+  const today = localDateStr(now);
+  const begin = localDateStr(addDays(now, -7));
+  const counts = TOLD.map(([, , days]) => days(records).filter((day) => day >= begin && day < today).length);
+  const together = counts.findIndex((count) => count > 0) < TOGETHER ? TOGETHER : 0;
+  const told = TOLD.flatMap(([name, unit], place) =>
+    counts[place]! > 0 || place < together ? [`${name} ${counts[place]} ${unit}`] : [],
+  );
+  if (counts.some((count) => count > 0)) return { title: '新的一周 · 重新出发', text: `上周：${told.join(' · ')}` };
+  const wasHere =
+    TOLD.some(([, , days]) => days(records).some((day) => day && day < today)) ||
+    records.tasks.some(({ createdAt }) => createdAt < addDays(now, 0).getTime());
+  return { title: wasHere ? '欢迎回来' : '开始记录的第一周', text: '从一件小事开始，慢慢来' };
 }

@@ -1,5 +1,8 @@
+import { tsToLocalDate } from '../../../base/data/shared/dates';
+import { type Budgets, overBudget } from '../../../life/accounting/shared/budgets';
+import { statisticsOf, yuan } from '../../../life/accounting/shared/transactions';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
-import { isTaskOverdue } from '../../../life/memo/shared/tasks';
+import { isTaskOverdue, tasksDueToday } from '../../../life/memo/shared/tasks';
 import type { Day, DiaryRecord, StudyGoal, TaskRecord, TransactionRecord } from '../../../shell/store/shared/records';
 
 /** A card of the day: its number, a line that explains it, and a word from the companion. */
@@ -12,17 +15,24 @@ interface DayCard {
 export const overdueTasks = (tasks: readonly TaskRecord[], today: Day): number =>
   tasks.filter((task) => isTaskOverdue(task, today)).length;
 
-function generateTaskComment(openCount: number): string {
-  if (openCount === 0) return '今天清闲啦，好好享受吧 ✨';
+function generateTaskComment(openCount: number, isDoneToday: boolean): string {
+  if (openCount === 0) return isDoneToday ? '今天的任务都做完了，好好歇一歇吧 ✨' : '今天清闲啦，好好享受吧 ✨';
   if (openCount <= 3) return '任务不多，轻松搞定 💪';
   if (openCount <= 6) return '任务有点多，记得合理安排时间哦';
-  return '今天是忙碌的一天，我陪着你 🌟';
+  return '待办不少，先挑要紧的做，我陪着你 🌟';
 }
 
+/** What is due today comes before what is overdue: only that can still be done in time. */
 export function tasksCard(tasks: readonly TaskRecord[], today: Day): DayCard {
   const value = tasks.filter(({ completed }) => !completed).length;
+  const due = tasksDueToday(tasks, today);
   const overdue = overdueTasks(tasks, today);
-  return { value, hint: overdue > 0 ? `已过期 ${overdue} 项` : '', comment: generateTaskComment(value) };
+  const late = overdue > 0 ? `已过期 ${overdue} 项` : '';
+  const isDoneToday = tasks.some(({ completedAt }) => completedAt && tsToLocalDate(completedAt) === today);
+  const comment = generateTaskComment(value, isDoneToday);
+  if (due.length === 0) return { value, hint: late, comment };
+  const hint = `今日截止 ${due.length} 项：${due[0]!.text}${due.length > 1 ? '…' : ''}`;
+  return { value, hint, comment: late ? `另有 ${overdue} 项已过期，一件一件来` : comment };
 }
 
 function generateDiaryComment(count: number): string {
@@ -39,20 +49,20 @@ export function diaryCard(diaries: readonly DiaryRecord[], today: Day): DayCard 
 
 function generateFinanceComment(expense: number, income: number): string {
   if (income > 0) return '有收入进账，日子越过越好 🎉';
-  if (expense === 0) return '今天理性消费，为你点赞 👍';
+  if (expense === 0) return '花了什么，随手记一笔就好';
   if (expense <= 50) return '今天花费不多，继续保持';
   if (expense <= 200) return '合理消费，生活需要仪式感';
   return '今天花费有点多，记得做好预算哦';
 }
 
-/** Yuan. */
-export function financeCard(transactions: readonly TransactionRecord[], today: Day): DayCard {
-  const sums = { expense: 0, income: 0 };
-  for (const { date, type, amount } of transactions)
-    if (date === today) sums[type === 'expense' ? 'expense' : 'income'] += amount;
-  const { expense, income } = sums;
-  const hint = expense === 0 && income === 0 ? '暂无记账' : `收入 ¥${income.toFixed(2)}`;
-  return { value: expense, hint, comment: generateFinanceComment(expense, income) };
+/** Yuan. A broken budget of the month counts more than whatever has come in. */
+export function financeCard(transactions: readonly TransactionRecord[], budgets: Budgets, today: Day): DayCard {
+  const month = today.slice(0, 7);
+  const { expense, income } = statisticsOf(transactions, 'today', today);
+  const over = overBudget(budgets, month, statisticsOf(transactions, `month-${month}`, today).expense);
+  const hint = expense === 0 && income === 0 ? '暂无记账' : `收入 ${yuan(income)}`;
+  const comment = over > 0 ? `这个月超支了 ${yuan(over)}，后面省着点花` : generateFinanceComment(expense, income);
+  return { value: expense, hint, comment };
 }
 
 type Progress = Pick<StudyGoal, 'completed' | 'total'>;

@@ -8,18 +8,15 @@ import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { showToast } from '../../../shell/ui/page/toast';
-import { monthLabel } from '../shared/months';
+import { budgetOf, overBudget } from '../shared/budgets';
+import { monthLabel, shiftMonth } from '../shared/months';
 import { yuan } from '../shared/transactions';
 import { thisMonth } from './period';
 import { getStatistics } from './transactions';
 
-/** Yuan; 0: none. */
-function budgetOf(month: Month): number {
-  return Math.max(0, readNumber(Store.load('budgets')?.[month]) ?? 0);
-}
-
 export function renderBudgetStatus(month: Month = thisMonth()): void {
-  const budget = budgetOf(month);
+  const budgets = Store.load('budgets');
+  const budget = budgetOf(budgets, month);
   byId('budget-status')!.hidden = budget === 0;
   if (budget === 0) return;
   const spent = getStatistics(`month-${month}`).expense;
@@ -29,7 +26,9 @@ export function renderBudgetStatus(month: Month = thisMonth()): void {
   fill.classList.toggle('danger', percent >= 100);
   fill.classList.toggle('warning', percent >= 80 && percent < 100);
   setText('budget-spent', `已用 ${yuan(spent)}`);
+  const over = overBudget(budgets, month, spent);
   setText('budget-total', `预算 ${yuan(budget)}`);
+  setText('budget-over', over > 0 ? `已超支 ${yuan(over)}` : '');
 }
 
 /** Yuan; 0 or less removes it. Only the running month's is rewarded. */
@@ -47,7 +46,10 @@ export function bindBudget(): void {
   const show = (): void => {
     shownMonth = thisMonth();
     setText('budget-month-label', monthLabel(shownMonth));
-    input.value = budgetOf(shownMonth) ? String(budgetOf(shownMonth)) : '';
+    const budgets = Store.load('budgets');
+    const last = budgetOf(budgets, shiftMonth(shownMonth, -1));
+    input.value = String(budgetOf(budgets, shownMonth) || '');
+    input.placeholder = last > 0 ? `上个月是 ${last}` : '输入预算金额';
     renderBudgetStatus(shownMonth);
   };
   const save = async (): Promise<void> => {

@@ -6,6 +6,7 @@ import { Router, redirect } from '../../../shell/ui/page/router';
 import { handleAiDiaryDraft, refreshAiDraftBtn } from './ai-draft';
 import { initDiaryEditor, openDiaryEditModal } from './diary-editor';
 import { initDiaryListEvents, renderDiaryList } from './diary-list';
+import { followDueTasks } from './due-tasks';
 import { initPetDiaryListEvents, renderPetDiaryList } from './pet-diary-list';
 import { leaveEditedTask } from './task-form';
 import { initTaskModule, renderTaskList } from './task-pane';
@@ -26,6 +27,7 @@ function start(): void {
     button.addEventListener('click', () => Router.navigateTo('memo', button.dataset.tab));
   initMemoModule();
   initTaskModule();
+  followDueTasks();
   // With the window's next picture: the start doesn't wait for long lists.
   requestAnimationFrame(() => {
     renderDiaryList();

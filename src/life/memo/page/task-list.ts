@@ -82,6 +82,7 @@ function whenTag(task: TaskRecord, today: string): TemplateResult | typeof nothi
       ? html`<span class="task-when">${localTimeStr(new Date(task.completedAt))}</span>`
       : nothing;
   if (isTaskOverdue(task, today)) return html`<span class="tag danger">⏰ 已过期 ${task.dueDate}</span>`;
-  if (isTaskDueToday(task, today)) return html`<span class="tag warning">📅 今日截止</span>`;
-  return task.dueDate ? html`<span class="task-when">${task.dueDate}</span>` : nothing;
+  const time = task.time ? ` ${task.time}` : '';
+  if (isTaskDueToday(task, today)) return html`<span class="tag warning">📅 今日截止${time}</span>`;
+  return task.dueDate ? html`<span class="task-when">${task.dueDate}${time}</span>` : nothing;
 }

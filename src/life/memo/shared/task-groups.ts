@@ -1,7 +1,7 @@
 import { addDays, localDateStr, monthDay, parseDay, tsToLocalDate, weekdayOf } from '../../../base/data/shared/dates';
 import { compareText } from '../../../base/data/shared/text';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
-import { intervalOf } from './tasks';
+import { intervalOf, UNTIMED } from './tasks';
 
 export type TaskStatus = 'all' | 'active' | 'completed';
 
@@ -61,8 +61,7 @@ export interface ItineraryGroup {
   parts: TaskGroup[];
 }
 
-/** A missing time sorts behind every other, and has no part of the day. */
-const UNTIMED = '99:99';
+/** What has no time has no part of the day. */
 const PARTS: readonly [title: string, before: string][] = [
   ['上午', '12:00'],
   ['下午', '18:00'],

@@ -1,6 +1,10 @@
 import { addDays, isDay, localDateStr, parseDay } from '../../../base/data/shared/dates';
 import { type Random, timedId } from '../../../base/data/shared/ids';
+import { compareText } from '../../../base/data/shared/text';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
+
+/** Sorts behind every time of the day. */
+export const UNTIMED = '99:99';
 
 type NewTask = Pick<TaskRecord, 'text' | 'period'> &
   Partial<Pick<TaskRecord, 'dueDate' | 'time' | 'priority' | 'repeat' | 'source'>>;
@@ -152,6 +156,10 @@ export function missedInstances(tasks: readonly TaskRecord[], now: number, rando
 export function isTaskOverdue(task: TaskRecord, today: Day = localDateStr()): boolean {
   return !task.completed && !!task.dueDate && task.dueDate < today;
 }
+
+/** The earliest first; what has no time comes last. */
+export const tasksDueToday = (tasks: readonly TaskRecord[], today: Day): TaskRecord[] =>
+  tasks.filter((task) => isTaskDueToday(task, today)).sort((a, b) => compareText(a.time || UNTIMED, b.time || UNTIMED));
 
 export function isTaskDueToday(task: TaskRecord, today: Day = localDateStr()): boolean {
   return !task.completed && task.dueDate === today;
