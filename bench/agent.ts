@@ -1,10 +1,10 @@
-// 50 turns of the agent with results of 10,000 characters: how much of each request providers know from the one before,
-// and how long a turn takes outside model and tools.
+// 50 turns of the agent with results of 10,000 characters and more: how much of each request providers know from the one
+// before, and how long a turn takes outside model and tools.
 import { createServer } from 'node:http';
 import { bundle, startChild } from '../e2e/harness/child';
 import { listen } from '../e2e/servers/listen';
 import { sharedNow } from './harness/clock';
-import { median, reportLimit } from './harness/report';
+import { median, reportComparison, reportLimit } from './harness/report';
 
 const TURNS = 50;
 const script = await bundle('bench/children/agent.ts');
@@ -55,12 +55,14 @@ async function run(model: string, resultLength: number, earlier: number) {
   return { turns, calls, shortened };
 }
 
-/** How much of `before` a text begins with, in percent. */
-function repeated(before: string, after: string): number {
+/** How many characters two texts begin with alike. */
+function alike(before: string, after: string): number {
   let length = 0;
   while (length < before.length && before[length] === after[length]) length++;
-  return (length / before.length) * 100;
+  return length;
 }
+/** How much of `before` a text begins with, in percent. */
+const repeated = (before: string, after: string): number => (alike(before, after) / before.length) * 100;
 
 const long = await run('gpt-4o', 10_000, 0);
 const shares = long.turns.flatMap(({ sent }, i) =>
@@ -68,6 +70,19 @@ const shares = long.turns.flatMap(({ sent }, i) =>
 );
 reportLimit({ name: '每次请求里和上一次不同的部分（最多，%）', value: 100 - Math.min(...shares), unit: '', goal: 5 });
 reportLimit({ name: '压缩上下文的轮次', value: long.shortened.size, unit: '' });
+
+// What a provider doesn't know from the request before costs about ten times as much. Each result is new to it once.
+for (const length of [10_000, 20_000, 24_000]) {
+  const { turns } = await run('deepseek-chat', length, 0);
+  const unknown = turns.map(({ sent }, i) => sent.length - alike(turns[i - 1]?.sent ?? '', sent));
+  reportComparison({
+    name: `deepseek-chat，每轮读 ${length} 字：缓存之外的字数，和读到的相比`,
+    ours: unknown.reduce((sum, count) => sum + count, 0) / 1000,
+    plain: (TURNS * length) / 1000,
+    unit: '',
+    goal: 2,
+  });
+}
 
 const full = await run('deepseek-v4', 200, 500_000);
 const outside = full.calls.map(({ began, ended }, i) => {

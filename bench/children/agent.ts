@@ -1,29 +1,35 @@
 // One run of the agent for `bench/agent.ts`. Prints when each tool call began and ended, and which turns shortened the
 // conversation. Arguments: the model server's address, the model's name, characters of earlier conversation.
 import { agentContext, agentRun, apiConfigOf } from '../../e2e/harness/agent-run';
+import { ToolRegistry } from '../../src/agent/tools/main/registry';
+import { Tool } from '../../src/agent/tools/main/tool';
 import { sharedNow } from '../harness/clock';
 
 const [url = '', model = '', earlier = '0'] = process.argv.slice(2);
 const TURN = 2000; // characters of an earlier message
 const LINE = 'export const total = (items: Item[]) => items.reduce((sum, { price }) => sum + price, 0);\n';
 
-const tools = Object.fromEntries(
-  Array.from({ length: 40 }, (_, i) => [
-    i === 0 ? 'file_read' : `tool_${i}`,
-    ({ length }: Record<string, unknown>) => {
-      const began = sharedNow();
-      const text = LINE.repeat(Math.ceil(Number(length) / LINE.length)).slice(0, Number(length));
-      console.log(JSON.stringify({ began, ended: sharedNow() }));
-      return text;
-    },
-  ]),
-);
+/** Their descriptions are as long as those of the real ones. */
+const toolRegistry = new ToolRegistry();
+for (let i = 0; i < 40; i++)
+  toolRegistry.register(
+    new Tool({
+      name: i === 0 ? 'file_read' : `tool_${i}`,
+      description: LINE.repeat(10),
+      implementation({ length }) {
+        const began = sharedNow();
+        const text = LINE.repeat(Math.ceil(Number(length) / LINE.length)).slice(0, Number(length));
+        console.log(JSON.stringify({ began, ended: sharedNow() }));
+        return text;
+      },
+    }),
+  );
 const server = { url };
 const app = agentContext({ userData: { occupation: '程序员' }, userName: '小林' });
 let turn = 0;
 const { runtime } = agentRun(server, {
   app,
-  tools,
+  toolRegistry,
   maxTurns: 100,
   timeout: 600_000,
   sessionsDir: `${app.userData}/agent-sessions`,

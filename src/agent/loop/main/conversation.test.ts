@@ -45,6 +45,19 @@ test('old results go first, and only when there are many', async () => {
   expect([events, cleared.length]).toEqual([['auto_compress'], 5]);
 });
 
+test('long results change the list as seldom, since fewer of them stay', async () => {
+  const { conversation, events } = setUp();
+  await conversation.begin([]);
+  conversation.add(say('user', '任务'));
+  for (let turn = 0; turn < 20; turn++) {
+    conversation.add(...group(1300));
+    await conversation.fit([]);
+  }
+  expect(events.length).toBeLessThan(8);
+  const whole = conversation.messages.filter(({ content }) => String(content).length > 1000);
+  expect(whole.length).toBeGreaterThan(1);
+});
+
 test('then a summary stands for what is old; what the user asked for stays word for word', async () => {
   const { conversation, events, texts } = setUp();
   await conversation.begin([say('user', '之前'), say('assistant', '好')]);

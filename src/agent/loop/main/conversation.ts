@@ -14,6 +14,10 @@ import { THINKING_FIELDS } from './wire';
 
 /** The share of the model's window from which on the list is shortened. */
 const FULL = 0.8;
+/** The share of the list's limit that must be free once old results are cleared. */
+const MIN_ROOM = 0.25;
+const KEPT_RESULTS = 5; // replies with their calls
+const MIN_KEPT_RESULTS = 2;
 const WITHOUT_SUMMARY = '更早的对话没能整理成摘要，已经省略。需要时请重新查看文件和结果。';
 const MIN_RESULT = 200; // characters that a cut result keeps
 
@@ -81,12 +85,8 @@ export class Conversation {
   async fit(tools: readonly ApiTool[]): Promise<void> {
     this.toolTokens = estimateTokensTextOnly([{ content: JSON.stringify(tools) }]);
     const limit = Math.floor(this.window * FULL) - this.toolTokens;
-    const cleared = microcompactMessages(this.list, {
-      thresholdTokens: buildMicrocompactThreshold(limit),
-      estimateTokens: tokensOf,
-      minSavings: Math.floor(limit / 10),
-    });
-    if (cleared.changed) this.replace([...cleared.messages], '旧的工具结果已清理');
+    const cleared = withoutOldResults(this.list, limit);
+    if (cleared) this.replace([...cleared], '旧的工具结果已清理');
     if (tokensOf(this.list) >= limit) await this.compact('对话快要超出模型的上下文');
     if (tokensOf(this.list) >= limit) this.replace(withShorterResults(this.list, limit), '最长的工具结果已缩短');
   }
@@ -144,6 +144,21 @@ export function withoutOrphans(messages: readonly ChatMessage[]): ChatMessage[] 
   return messages.filter(
     (message) => answered.has(message) || (message.role !== 'tool' && callsOf(message).length === 0),
   );
+}
+
+/**
+ * Providers know the list from the turn before and take less for that, but only up to the first change. So it changes
+ * only when as much can follow as is sent anew, with fewer of the newest results if need be; null: it never would.
+ */
+function withoutOldResults(messages: readonly ChatMessage[], limit: number): readonly ChatMessage[] | null {
+  const thresholdTokens = buildMicrocompactThreshold(limit);
+  for (let keepGroups = KEPT_RESULTS; keepGroups >= MIN_KEPT_RESULTS; keepGroups--) {
+    const cleared = microcompactMessages(messages, { thresholdTokens, estimateTokens: tokensOf, keepGroups });
+    const sentAnew = cleared.messages.slice(cleared.messages.findIndex((message, place) => message !== messages[place]));
+    const room = limit - tokensOf(cleared.messages);
+    if (cleared.changed && room >= Math.max(tokensOf(sentAnew), limit * MIN_ROOM)) return cleared.messages;
+  }
+  return null;
 }
 
 function withShorterResults(messages: readonly ChatMessage[], limit: number): ChatMessage[] {
