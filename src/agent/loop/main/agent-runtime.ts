@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
-import type { AgentRunResult, GrantCategory } from '../../../shell/bridge/shared/types';
+import type { AgentProgressEvent, AgentRunResult, GrantCategory } from '../../../shell/bridge/shared/types';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { SessionGrants } from '../../../shell/store/shared/records';
@@ -72,7 +72,7 @@ export class AgentRuntime implements PublicRuntime {
     this.events = new ProgressEvents(
       options.onProgress ?? (() => {}),
       (text) => this.secrets.revealPiece(text),
-      (event) => this.secrets.hide(event),
+      (event) => ({ ...this.secrets.hide(event), type: event.type }) as AgentProgressEvent,
     );
     this.cards = new Cards({ send: this.events.send, onWait: () => this.waitForUser() });
     if (!options.skipAutoRegister) this.addOwnTools();

@@ -154,7 +154,9 @@ function withoutOldResults(messages: readonly ChatMessage[], limit: number): rea
   const thresholdTokens = buildMicrocompactThreshold(limit);
   for (let keepGroups = KEPT_RESULTS; keepGroups >= MIN_KEPT_RESULTS; keepGroups--) {
     const cleared = microcompactMessages(messages, { thresholdTokens, estimateTokens: tokensOf, keepGroups });
-    const sentAnew = cleared.messages.slice(cleared.messages.findIndex((message, place) => message !== messages[place]));
+    const sentAnew = cleared.messages.slice(
+      cleared.messages.findIndex((message, place) => message !== messages[place]),
+    );
     const room = limit - tokensOf(cleared.messages);
     if (cleared.changed && room >= Math.max(tokensOf(sentAnew), limit * MIN_ROOM)) return cleared.messages;
   }

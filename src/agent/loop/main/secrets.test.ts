@@ -16,6 +16,15 @@ const guard = initSecurity({
 
 const PHONE = '13912345678';
 const KEY = `sk-${'a1'.repeat(12)}`;
+const PROJECT: SensitiveRule = {
+  id: 'own',
+  name: '项目代号',
+  capability: 'keyword',
+  keywords: ['青鸟'],
+  decision: 'ask',
+  enabled: true,
+  source: 'user',
+};
 const PASSWORD = '老城 "门" 口\n57号';
 
 let server: ModelServer;
@@ -87,6 +96,28 @@ test('no secret leaves in a request or lies in a file of ours; what the user rea
   expect(shown).toBe(`打给 ${PHONE} 吧`);
 });
 
+test('a secret word that is also the name of a field hides no field', async () => {
+  const keywords = ['user', 'assistant', 'success', 'data', 'complete'];
+  guard.saveUserRule({ ...PROJECT, keywords, decision: 'mask' });
+  const { at, run, logged } = setUp();
+  writeFileSync(at('a.txt'), 'the user is complete');
+  server.answer(call('file_read', { path: 'a.txt' }), { text: ['好'] });
+  const history = [
+    { role: 'user' as const, content: 'a user' },
+    { role: 'assistant' as const, content: 'an assistant' },
+    { role: 'user' as const, content: '看看' },
+  ];
+  await run().runtime.run('看看', history);
+  const { messages } = server.requests.at(-1)!.body;
+  expect(messages.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'user', 'assistant', 'tool']);
+  expect([messages[1]!.content, messages[2]!.content]).toEqual(['a [[SEC:0001]]', 'an [[SEC:0002]]']);
+  const result = JSON.parse(String(messages.at(-1)!.content));
+  expect(result).toMatchObject({ success: true, data: expect.anything() });
+  expect(JSON.stringify(result.data)).toContain('the [[SEC:0001]] is');
+  expect(logged.map(({ type }) => type)).toContain('complete');
+  guard.deleteRule(PROJECT.id);
+});
+
 test('a text that only stands for something is written nowhere', async () => {
   const { at, run } = setUp();
   writeFileSync(at('doc.txt'), 'uses [[SEC:0042]]');
@@ -105,16 +136,7 @@ test('a text that only stands for something is written nowhere', async () => {
 });
 
 test('the user decides once a task about what a rule asks for', async () => {
-  const rule: SensitiveRule = {
-    id: 'own',
-    name: '项目代号',
-    capability: 'keyword',
-    keywords: ['青鸟'],
-    decision: 'ask',
-    enabled: true,
-    source: 'user',
-  };
-  guard.saveUserRule(rule);
+  guard.saveUserRule(PROJECT);
   const { at, run, logged } = setUp();
   writeFileSync(at('a.txt'), '青鸟二号');
   const answers = async (choice: string | undefined) => {
@@ -132,7 +154,7 @@ test('the user decides once a task about what a rule asks for', async () => {
   expect(await answers('这次任务里原样发送')).toBe(2);
   expect(await answers('打码后发送')).toBe(0);
   expect(await answers(undefined)).toBe(0);
-  guard.deleteRule('own');
+  guard.deleteRule(PROJECT.id);
 });
 
 test('a task that goes on keeps its tokens; after a restart the user reads that something is hidden', async () => {

@@ -63,6 +63,14 @@ export class Secrets {
     return (await guard.maskForModel(value, this.map, { mayPass: (rule) => this.mayPass(rule) })) as T;
   }
 
+  /** The same for what a record holds. Its own names stay: they say nothing, and others go by them. */
+  async maskFields<T extends object>(record: T): Promise<T> {
+    const masked = await this.mask(Object.values(record));
+    // What can't be searched is replaced as a whole.
+    if (!Array.isArray(masked)) return masked;
+    return Object.fromEntries(Object.keys(record).map((name, place) => [name, masked[place]])) as T;
+  }
+
   /** The same before the user can be asked anything; and what will be asked for is masked in it. */
   async preview(text: string): Promise<{ text: string; isFinal: boolean }> {
     const guard = getSensitiveGuard();

@@ -78,7 +78,7 @@ export class TaskWork {
       send,
       signal,
       admit: (name, args) => this.admit(name, args),
-      mask: (result) => secrets.mask(result),
+      mask: (result) => secrets.maskFields(result),
     });
     this.loop = new TurnLoop({
       conversation: this.conversation,
@@ -149,7 +149,12 @@ export class TaskWork {
     const prompt = await this.start(asked);
     const earlier = resume
       ? (resume.messages.slice(1) as ChatMessage[])
-      : await Promise.all(earlierMessages(history, asked).map((message) => secrets.mask(message)));
+      : await Promise.all(
+          earlierMessages(history, asked).map(async (message) => ({
+            ...message,
+            content: await secrets.mask(message.content),
+          })),
+        );
     await this.conversation.begin(earlier);
     this.archive?.begin(
       { taskId: this.archiveId, prompt: resume?.prompt ?? prompt, workDir, sessionId, model: apiConfig.model },
