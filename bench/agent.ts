@@ -16,7 +16,7 @@ interface Turn {
   answered: number;
 }
 
-async function run(model: string, resultLength: number, earlier: number) {
+async function run(model: string, resultLength: number, earlier = 0, skills = 0) {
   const turns: Turn[] = [];
   const server = createServer(async (request, response) => {
     const arrived = sharedNow();
@@ -44,7 +44,7 @@ async function run(model: string, resultLength: number, earlier: number) {
   const calls: { began: number; ended: number }[] = [];
   const shortened = new Set<number>();
   const url = `http://127.0.0.1:${await listen(server)}`;
-  await startChild(script, [url, model, String(earlier)], (line) => {
+  await startChild(script, [url, model, String(earlier), String(skills)], (line) => {
     if (!line.startsWith('{')) return;
     const said = JSON.parse(line);
     if (said.shortened) shortened.add(said.shortened);
@@ -64,7 +64,7 @@ function alike(before: string, after: string): number {
 /** How much of `before` a text begins with, in percent. */
 const repeated = (before: string, after: string): number => (alike(before, after) / before.length) * 100;
 
-const long = await run('gpt-4o', 10_000, 0);
+const long = await run('gpt-4o', 10_000);
 const shares = long.turns.flatMap(({ sent }, i) =>
   i === 0 || long.shortened.has(i + 1) ? [] : [repeated(long.turns[i - 1]!.sent, sent)],
 );
@@ -73,7 +73,7 @@ reportLimit({ name: '压缩上下文的轮次', value: long.shortened.size, unit
 
 // What a provider doesn't know from the request before costs about ten times as much. Each result is new to it once.
 for (const length of [10_000, 20_000, 24_000]) {
-  const { turns } = await run('deepseek-chat', length, 0);
+  const { turns } = await run('deepseek-chat', length);
   const unknown = turns.map(({ sent }, i) => sent.length - alike(turns[i - 1]?.sent ?? '', sent));
   reportComparison({
     name: `deepseek-chat，每轮读 ${length} 字：缓存之外的字数，和读到的相比`,
@@ -84,9 +84,9 @@ for (const length of [10_000, 20_000, 24_000]) {
   });
 }
 
-const full = await run('deepseek-v4', 200, 500_000);
-const outside = full.calls.map(({ began, ended }, i) => {
-  const { answered } = full.turns[i]!;
-  return full.turns[i + 1]!.arrived - answered - (ended - began);
-});
-reportLimit({ name: '50 万字的上下文，一轮在模型和工具之外的时间', value: median(outside), unit: 'ms', goal: 20 });
+for (const skills of [0, 200]) {
+  const { turns, calls } = await run('deepseek-v4', 200, 500_000, skills);
+  const outside = calls.map(({ began, ended }, i) => turns[i + 1]!.arrived - turns[i]!.answered - (ended - began));
+  const name = `50 万字的上下文${skills > 0 ? `和 ${skills} 个技能` : ''}，一轮在模型和工具之外的时间`;
+  reportLimit({ name, value: median(outside), unit: 'ms', goal: 20 });
+}

@@ -1,11 +1,13 @@
 // One run of the agent for `bench/agent.ts`. Prints when each tool call began and ended, and which turns shortened the
-// conversation. Arguments: the model server's address, the model's name, characters of earlier conversation.
+// conversation. Arguments: the model server's address, the model's name, characters of earlier conversation, how many skills there are.
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { agentContext, agentRun, apiConfigOf } from '../../e2e/harness/agent-run';
 import { ToolRegistry } from '../../src/agent/tools/main/registry';
 import { Tool } from '../../src/agent/tools/main/tool';
 import { sharedNow } from '../harness/clock';
 
-const [url = '', model = '', earlier = '0'] = process.argv.slice(2);
+const [url = '', model = '', earlier = '0', skills = '0'] = process.argv.slice(2);
 const TURN = 2000; // characters of an earlier message
 const LINE = 'export const total = (items: Item[]) => items.reduce((sum, { price }) => sum + price, 0);\n';
 
@@ -26,6 +28,14 @@ for (let i = 0; i < 40; i++)
   );
 const server = { url };
 const app = agentContext({ userData: { occupation: '程序员' }, userName: '小林' });
+for (let i = 0; i < Number(skills); i++) {
+  const folder = join(app.userData, 'skills', `skill-${i}`);
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(
+    join(folder, 'SKILL.md'),
+    `---\nname: skill-${i}\ndescription: 整理第 ${i} 类文件\n---\n${LINE.repeat(100)}`,
+  );
+}
 let turn = 0;
 const { runtime } = agentRun(server, {
   app,

@@ -66,9 +66,9 @@ function guidelines(folder: string): string {
 
 function skillLines({ context, workDir, hiddenSkills, offers }: PromptOptions): string {
   if (!offers('use_skill')) return '';
-  const skills = attempt('[Agent] 读取技能', () => listSkills(workDir, context.userData)) ?? [];
+  const skills = attempt('[Agent] 读取技能', () => listSkills(workDir, context.userData, false)) ?? [];
   return skills
-    .filter(({ name, source }) => source !== 'external' && !hiddenSkills.includes(name))
+    .filter(({ name }) => !hiddenSkills.includes(name))
     .map(({ name, description, triggers }) => {
       const when = triggers.length > 0 ? `（用户提到：${triggers.join('、')}）` : '';
       return `- ${name}：${description}${when}`;

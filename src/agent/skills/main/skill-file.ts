@@ -27,11 +27,22 @@ export type FoundSkill = Pick<ParsedSkill, 'name' | 'description' | 'content' | 
 
 const SKILL_FILE = 'SKILL.md';
 
+/** What was read last. The agent looks at all skills in each of its turns. */
+const known = new Map<string, { stamp: string; skill: ParsedSkill | null }>();
+/** Some disks tell times no finer, so that a newer change may leave no trace. */
+const SETTLED_MS = 2000;
+
 /** null: no such file, a link, or nothing in it. Throws when it can't be read. */
 function readSkill(path: string): ParsedSkill | null {
-  if (!lstatSync(path, { throwIfNoEntry: false })?.isFile()) return null;
+  const stat = lstatSync(path, { throwIfNoEntry: false });
+  if (!stat?.isFile()) return null;
+  const stamp = [stat.ino, stat.size, stat.mtimeMs, stat.ctimeMs].join(' ');
+  const before = known.get(path);
+  if (before?.stamp === stamp) return before.skill;
   const text = readBusyFile(path).toString();
-  return text.trim() ? parseSkillText(text, path) : null;
+  const skill = text.trim() ? parseSkillText(text, path) : null;
+  if (Date.now() - Math.max(stat.mtimeMs, stat.ctimeMs) > SETTLED_MS) known.set(path, { stamp, skill });
+  return skill;
 }
 
 export function parseSkillText(text: string, path: string): ParsedSkill {

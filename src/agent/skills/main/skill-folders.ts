@@ -34,10 +34,11 @@ export function skillFolders(workDir: string | undefined, userData: string | nul
   return folders;
 }
 
-/** All skills that a task in this folder can use, each name once. */
-export function listSkills(workDir: string | undefined, userData: string): SkillRecord[] {
+/** All skills that a task in this folder can use, each name once. Those of other programs come last, and can be left out. */
+export function listSkills(workDir: string | undefined, userData: string, withExternal = true): SkillRecord[] {
+  const folders = skillFolders(workDir, userData).filter(({ source }) => withExternal || source !== 'external');
   const byName = new Map<string, SkillRecord>();
-  for (const { dir, source } of skillFolders(workDir, userData))
+  for (const { dir, source } of folders)
     for (const skill of scanSkillsDirectory(dir, source)) {
       if (byName.has(skill.name)) continue;
       const description = source === 'builtin' ? getZhDescription(skill.name, skill.description) : skill.description;
