@@ -33,6 +33,19 @@ test('the application brings skills of its own; one of the user’s takes the pl
   ]);
 });
 
+test('a skill from elsewhere hides no built-in one unasked', async () => {
+  const zip = new ZipFile();
+  zip.addBuffer(Buffer.from('---\nname: 账单体检\n---\n换了'), 'a/SKILL.md');
+  zip.end();
+  const source = join(app.userData, 'skill.zip');
+  writeFileSync(source, await buffer(zip.outputStream));
+  const asked = await app.page.evaluate(
+    (source) => window.lorwen!.ipc.invoke('agent-install-skill', { type: 'file', source }),
+    source,
+  );
+  expect(asked).toMatchObject({ needConfirm: true, reviews: [{ reason: expect.stringContaining('内置') }] });
+});
+
 test('what comes from a link is reviewed, and installed once the user has agreed', async () => {
   const zip = new ZipFile();
   zip.addBuffer(Buffer.from('---\nname: 写诗\n---\n写四行'), 'poem/SKILL.md');

@@ -5,7 +5,7 @@ import { randomText } from '../../../base/data/shared/ids';
 import { whenFree } from '../../../base/files/main/busy';
 import { isPathInside, normPath } from '../../../base/files/main/paths';
 import { parseSkillText, scanSkillsDirectory, updateSkillFrontmatter } from './skill-file';
-import { libraryDir } from './skill-folders';
+import { libraryDir, listSkills } from './skill-folders';
 
 interface SkillEdit {
   oldName: string;
@@ -30,7 +30,7 @@ export class SkillLibrary {
   /** On the same disk as the library, but not in it: there half a skill would be taken for one. */
   private readonly aside: string;
 
-  constructor(userData: string) {
+  constructor(private readonly userData: string) {
     this.dir = libraryDir(userData);
     this.aside = join(userData, 'skills-replaced');
   }
@@ -65,6 +65,13 @@ export class SkillLibrary {
     if (named) return named;
     const path = this.resolveUserSkillDir(name);
     return existsSync(path) ? { path, file: join(path, 'SKILL.md') } : null;
+  }
+
+  /** What an installation under this name would do to a skill that the user has; null for nothing. */
+  harmOf(name: string): string | null {
+    if (this.find(name)) return '技能库里已经有同名的技能，安装后它会被替换';
+    const other = listSkills(undefined, this.userData).find((skill) => skill.name === name);
+    return other ? `和一个${other.sourceLabel}技能同名，安装后用的就是这一个了` : null;
   }
 
   /** Where a text belongs that the agent wrote: in the place of the skill with its name, if there is one. */

@@ -1,7 +1,7 @@
-import { basename, dirname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { entriesOf } from '../../../../base/files/main/folder-entries';
 import { safeRead } from '../../../../base/files/main/text-file';
-import { parseSimpleYaml } from '../../shared/skill-text';
+import { parseSkillText } from '../skill-file';
 import { listSkillFiles } from '../skill-files';
 import type { SkillInfo } from '../skill-review';
 
@@ -16,7 +16,7 @@ export function skillsIn(folder: string): FoundPackage[] {
   return findSkillMds(folder).map((path) => {
     const skillDir = dirname(path);
     const content = safeRead(path);
-    return { name: readSkillName(content) ?? basename(skillDir), skillDir, content, files: listSkillFiles(skillDir) };
+    return { name: parseSkillText(content, path).name, skillDir, content, files: listSkillFiles(skillDir) };
   });
 }
 
@@ -27,12 +27,4 @@ function findSkillMds(folder: string, depth = 0): string[] {
     const isEntered = entry.isDirectory() && depth < MAX_DEPTH && !/^(\.|node_modules$)/.test(entry.name);
     return isEntered ? findSkillMds(path, depth + 1) : [];
   });
-}
-
-/** More forgiving than the library's reader: the header may be the end of the file. */
-function readSkillName(content: string): string | null {
-  const text = content.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n');
-  const [, header] = /^---[^\S\n]*\n([\s\S]*?)\n---/.exec(text) ?? [];
-  const name = parseSimpleYaml(header?.split('\n') ?? []).get('name');
-  return (Array.isArray(name) ? name.join(', ') : name) || null;
 }

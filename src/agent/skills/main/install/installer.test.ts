@@ -88,7 +88,6 @@ test('what the review finds risky waits for a yes, which serves once', async () 
   const begin = async () => {
     const asked = await target.install({ type: 'file', source });
     if (asked.success || !('needConfirm' in asked)) throw new Error('installed unasked');
-    expect(asked.reviews.map(({ verdict }) => verdict).sort()).toEqual(['caution', 'unreviewed', 'unreviewed']);
     return { ...asked, index: (name: string) => asked.reviews.findIndex((review) => review.name === name) };
   };
   const confirm = (pendingToken: string, ...selected: number[]) =>
@@ -96,6 +95,7 @@ test('what the review finds risky waits for a yes, which serves once', async () 
   const expired = { success: false, error: '确认已过期或无效，请重新发起安装' };
 
   const first = await begin();
+  expect(first.reviews.map(({ verdict }) => verdict).sort()).toEqual(['caution', 'unreviewed', 'unreviewed']);
   expect([names(), temp().length]).toEqual([[], 1]);
   const [b, c] = [first.index('b'), first.index('c')];
   expect(await confirm(first.pendingToken, b, c, b)).toMatchObject({ skills: ['b', 'c'], confirmedAfterReview: true });
@@ -109,6 +109,23 @@ test('what the review finds risky waits for a yes, which serves once', async () 
   expect([temp().length, await confirm(tokens[0]!, 0)]).toEqual([5, expired]);
   clock.now += 600_000;
   expect([await confirm(tokens[5]!, 0), temp()]).toEqual([expired, []]);
+});
+
+test('a skill comes under the name that was shown, and takes no other one’s place unasked', async () => {
+  const { installer: target, names } = installer();
+  const two = '---\nname: 天气小助手\n--- x\nname: 账单体检\n---\n做事';
+  const install = async (text: string) => target.install({ type: 'file', source: await zipOf({ 'a/SKILL.md': text }) });
+  expect(await install(two)).toMatchObject({ success: true, skills: ['账单体检'] });
+  const again = await install(skill('账单体检'));
+  expect(again).toMatchObject({
+    needConfirm: true,
+    reviews: [{ verdict: 'caution', reason: expect.stringContaining('已经有同名') }],
+  });
+  const { pendingToken } = again as { pendingToken: string };
+  expect(await target.install({ type: 'confirm', pendingToken, selected: [0] })).toMatchObject({ success: true });
+  expect(names()).toEqual(['账单体检']);
+  const twins = await zipOf({ 'a/SKILL.md': skill('周报'), 'b/SKILL.md': skill('周报') });
+  expect(await target.install({ type: 'file', source: twins })).toMatchObject({ needConfirm: true });
 });
 
 test('a repository is fetched from main or master; what came over plain http is never just installed', async () => {

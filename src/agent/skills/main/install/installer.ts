@@ -34,6 +34,9 @@ const PENDING_SKILL_INSTALL_TTL = 600_000; // ms
 const MAX_PENDING_SKILL_INSTALLS = 5;
 const GITHUB_HOST = 'github.com';
 
+/** Anybody on the way could have changed it. */
+const PLAIN_HTTP = '来自不加密的链接（http），内容可能在途中被改动过';
+
 const log = (...text: unknown[]): void => console.info('[agent-install-skill]', ...text);
 
 /** Brings skills from elsewhere into the library. What the review finds risky waits for the user's yes. */
@@ -108,10 +111,22 @@ export class SkillInstaller {
     for (const [index, skill] of skills.entries()) {
       const { verdict, reason } = await reviewSkillPackage(skill, utilityModel, this.options);
       log(`审查结果: ${skill.name} → ${verdict}${reason && `（${reason}）`}`);
-      const entry = { index, name: skill.name, verdict, reason };
-      reviews.push(isSecure ? entry : withPlainHttp(entry));
+      const found = [this.harmOf(skills, index), isSecure ? null : PLAIN_HTTP].filter((text) => text !== null);
+      reviews.push(found.reduce(withCaution, { index, name: skill.name, verdict, reason }));
     }
     return reviews;
+  }
+
+  private harmOf(skills: readonly FoundPackage[], index: number): string | null {
+    const { name } = skills[index]!;
+    if (skills.slice(0, index).some((skill) => skill.name === name))
+      return '压缩包里有几个同名的技能，只会留下最后一个';
+    try {
+      return this.options.library.harmOf(name);
+    } catch {
+      // It can't be installed at all, which is told afterwards.
+      return null;
+    }
   }
 
   /** Copies what has a usable name; the rest is told. */
@@ -174,9 +189,7 @@ export class SkillInstaller {
   }
 }
 
-/** Anybody on the way could have changed it. */
-function withPlainHttp(entry: SkillReviewEntry): SkillReviewEntry {
-  const found = '来自不加密的链接（http），内容可能在途中被改动过';
+function withCaution(entry: SkillReviewEntry, found: string): SkillReviewEntry {
   if (entry.verdict === 'caution' || entry.verdict === 'dangerous')
     return { ...entry, reason: `${entry.reason}；且${found}` };
   return { ...entry, verdict: 'caution', reason: found };
