@@ -6,6 +6,7 @@ import { isUserPickedPath } from '../../security/main/workspace-trust';
 import { dailyStateRefresh } from '../../tasks/main/register';
 import { setJobList } from '../../tools/main/job-list';
 import { type Files, Heartbeat } from './heartbeat/heartbeat';
+import { NoteConsent } from './heartbeat/note-consent';
 import { MainPage } from './main-page';
 import { type Outcome, Scheduler } from './scheduler';
 import type { Notify } from './unwatched-run';
@@ -30,7 +31,7 @@ export function registerSchedule(context: MainContext): void {
   scheduler.start();
   scheduler.registerHook('0 4 * * *', () => void dailyStateRefresh());
   const stopWaking = host.app.on('resume', () => scheduler.wake());
-  const heartbeat = startHeartbeat(context, notifier(page));
+  const heartbeat = startHeartbeat(context, page);
   life.onQuit.push(() => {
     stopWaking();
     scheduler.stop();
@@ -38,17 +39,25 @@ export function registerSchedule(context: MainContext): void {
   });
 }
 
-function startHeartbeat(context: MainContext, notify: Notify): Heartbeat {
-  const { store, log, now, life } = context;
+function startHeartbeat(context: MainContext, page: MainPage): Heartbeat {
+  const { store, log, now, life, bridge } = context;
+  const notify = notifier(page);
+  const consent = new NoteConsent(store, (note) => page.send('note-found', note));
   const heartbeat = new Heartbeat({
     store,
     log,
     now,
     notify,
     isPicked: isUserPickedPath,
+    consent,
     isQuitting: () => life.quitting,
     snapshot: (workspace) => runJob('workspace-snapshot', workspace, { timeoutMs: SNAPSHOT_MS }) as Promise<Files>,
     runNote: async (task) => (await import('./heartbeat/note-task')).runNoteTask(context, task, notify),
+  });
+  bridge.handle('note-answer', (workspace, id, isYes) => {
+    if (!consent.answer(workspace, id, isYes === true)) return notDone('笺已经变了');
+    if (isYes) void heartbeat.beat();
+    return { success: true };
   });
   heartbeat.start();
   return heartbeat;

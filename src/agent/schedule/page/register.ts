@@ -1,3 +1,4 @@
+import { bridge } from '../../../shell/bridge/page/bridge';
 import { registerLater } from '../../../shell/modules/page/later';
 import { registerSettingsCards } from '../../../shell/settings/page/cards';
 
@@ -10,6 +11,9 @@ export function registerSchedule(): void {
       'settings-cron-list': ['任务列表', '定时任务、定时提醒、闹钟、计划任务、自动执行、cron'],
       'settings-cron-runs': ['执行记录', '定时任务记录、运行历史、任务结果'],
     },
+  });
+  bridge?.ipc.on('note-found', (note) => {
+    void import('./note-question').then(({ askAboutNote }) => askAboutNote(note));
   });
   registerLater({
     name: '定时任务会话',

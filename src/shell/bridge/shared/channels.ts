@@ -25,6 +25,7 @@ import type {
   FileEntry,
   FloatBehaviorPatch,
   FloatRoute,
+  FoundNote,
   GrantCategory,
   Guarded,
   McpPresetSummary,
@@ -99,6 +100,7 @@ export interface EventChannels {
   'security-file-damaged': [name: string]; // as the settings call it; the file was set aside
   // agent/schedule
   'cron-agent-session': [session: CronAgentSession];
+  'note-found': [note: FoundNote]; // with each beat until it is answered
   // companion/float-window
   'float-navigate': [route: FloatRoute];
   // companion/float-window
@@ -272,6 +274,7 @@ export interface InvokeChannels {
   'cron-delete': (jobId: string) => Success<{ ok: true }, { ok?: false }>;
   'cron-runs': (jobId?: string) => Success<{ runs: CronRun[] }>; // newest first
   'cron-clear-runs': () => Success;
+  'note-answer': (workspace: string, id: string, isYes: boolean) => Success;
 
   // companion/float-window
   'float-move': (
@@ -337,6 +340,7 @@ export const ALLOWED_ON_CHANNELS = names<EventChannels>({
   'cc-install-progress': 'main',
   'security-file-damaged': 'main',
   'cron-agent-session': 'main',
+  'note-found': 'main',
   'float-navigate': 'main',
   'float-gaze': 'float',
   'float-interact': 'float',
@@ -439,6 +443,7 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'cron-delete': 'main',
   'cron-runs': 'main',
   'cron-clear-runs': 'main',
+  'note-answer': 'main',
   'float-move': 'float',
   'float-get-settings': 'both',
   'float-set-settings': 'main',

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -5,6 +6,7 @@ import { agentContext } from '../../../../../e2e/harness/agent-run';
 import { type ModelServer, startModelServer } from '../../../../../e2e/servers/chat-model';
 import { Heartbeat } from './heartbeat';
 import { splitNote, writeNoteStatus } from './note';
+import { NoteConsent } from './note-consent';
 import { runNoteTask } from './note-task';
 import { buildFileSnapshot } from './workspace-snapshot';
 
@@ -13,6 +15,9 @@ let stored: Record<string, unknown>;
 let app: ReturnType<typeof agentContext>;
 let notices: string[];
 let isPicked: boolean;
+let questions: string[];
+/** What the user says to a note; null: nobody is there. */
+let answer: boolean | null;
 
 beforeEach(async () => {
   server = await startModelServer();
@@ -21,6 +26,9 @@ beforeEach(async () => {
   stored.agentCurrentWorkspace = app.workDir;
   notices = [];
   isPicked = true;
+  questions = [];
+  answer = null;
+  stored.heartbeatRegistry = { noteAnswers: { [app.workDir]: { isYes: true, note: '' } } };
 });
 afterEach(async () => {
   await server.close();
@@ -40,8 +48,13 @@ function beat() {
       stored[key] = change(stored[key] ?? null);
     },
   } as typeof context.store;
+  const consent = new NoteConsent(store, (found) => {
+    questions.push(found.text);
+    if (answer !== null) consent.answer(found.workspace, found.id, answer);
+  });
   return new Heartbeat({
     store,
+    consent,
     log: context.log,
     now: context.now,
     notify,
@@ -115,6 +128,38 @@ test('a folder that the user has not picked gives no orders, and a run that quit
   const before = stored.heartbeatRegistry;
   await beat();
   expect([note(), stored.heartbeatRegistry]).toEqual(['整理照片', before]);
+});
+
+test('a note is carried out once the user has agreed; one that a pull can change needs a new yes for each text', async () => {
+  stored.heartbeatRegistry = null;
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: app.workDir, stdio: 'ignore' });
+  const done = () => server.answer(report('completed'), { text: ['好了'] });
+  put('jian.md', '整理照片');
+  await beat();
+  answer = false;
+  await beat();
+  await beat();
+  expect([questions, server.requests.length]).toEqual([['整理照片', '整理照片'], 0]);
+  put('jian.md', '写一首诗');
+  answer = true;
+  await beat();
+  done();
+  await beat();
+  put('jian.md', '再写一首');
+  done();
+  await beat();
+  expect([questions.slice(2), server.requests.length]).toEqual([['写一首诗'], 4]);
+
+  git('init');
+  put('jian.md', '自己的项目，没有提交');
+  done();
+  await beat();
+  git('add', 'jian.md');
+  await beat();
+  put('jian.md', '拉下来的新笺');
+  answer = null;
+  await beat();
+  expect([questions.slice(3), server.requests.length]).toEqual([['拉下来的新笺'], 6]);
 });
 
 test('markers in a text do not end the status block, and what can not be read is not written', () => {

@@ -7,6 +7,7 @@ import type { StoreFiles } from '../../../../shell/store/main/store-files';
 import type { HeartbeatRegistry } from '../../../../shell/store/shared/records';
 import type { Notify } from '../unwatched-run';
 import { type NoteTask, notePath, splitNote } from './note';
+import type { NoteConsent } from './note-consent';
 import { diffSnapshots, formatChangeSummary, quickHash } from './workspace-snapshot';
 
 const FIRST_BEAT_MS = 8000;
@@ -20,8 +21,9 @@ interface HeartbeatOptions {
   now(): Date;
   notify: Notify;
   snapshot(workspace: string): Promise<Files>;
-  /** Only there a note is carried out: a folder from elsewhere may bring its own. */
+  /** Only there a note is carried out. */
   isPicked(workspace: string): boolean;
+  consent: NoteConsent;
   runNote(task: NoteTask): Promise<void>;
   isQuitting(): boolean;
 }
@@ -90,11 +92,14 @@ export class Heartbeat {
     const changes = this.tellChanges(filesOf(deskSnapshot), new Map(files));
     const after: HeartbeatRegistry = { deskSnapshot: files };
     const text = existsSync(notePath(workspace)) ? readTextFile(notePath(workspace)) : null;
-    if (text !== null && quickHash(text) !== jianHash && this.options.isPicked(workspace)) {
+    const isNew = text !== null && quickHash(text) !== jianHash;
+    if (isNew && this.options.isPicked(workspace) && (await this.options.consent.isGiven(workspace, text))) {
       this.options.log.info('[heartbeat] 笺有变化，开始执行');
       await this.options.runNote({ workspace, text, changes, files: files.map(([path]) => path) });
       if (isQuitting()) return;
-      after.jianHash = quickHash(handledText(workspace, text));
+      const handled = handledText(workspace, text);
+      after.jianHash = quickHash(handled);
+      this.options.consent.accept(workspace, handled);
       // What the agent has written is no news to the user.
       after.deskSnapshot = await snapshot(workspace);
     }

@@ -395,6 +395,12 @@ interface CronPlan {
 }
 export type CronJobInput =
   (CronPlan & CronWork & { id?: undefined; enabled?: boolean }) | (Partial<CronJob> & { id: string }); // create | change the given fields
+/** A note in the Agent's workspace that nobody has agreed to yet. */
+export interface FoundNote {
+  workspace: string;
+  text: string;
+  id: string; // of this text
+}
 export interface CronAgentSession {
   runId: string;
   jobId: string;

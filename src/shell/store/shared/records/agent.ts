@@ -147,4 +147,5 @@ export interface HeartbeatRegistry {
   // unknown fields are kept
   deskSnapshot?: [path: string, fingerprint: string][]; // paths relative to the workspace, with "/"
   jianHash?: string; // MD5 of the note, first 12 hex digits
+  noteAnswers?: Record<string, { isYes: boolean; note: string }>; // by workspace; SHA-256 of the note
 }
