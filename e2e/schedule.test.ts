@@ -1,3 +1,6 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AgentSessionRecord, CronJob, CronRun } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
@@ -133,4 +136,17 @@ test('a run that nobody watched becomes a conversation, and one that was deleted
   const runs = () => sessions().flatMap(({ cronRunId = [] }) => cronRunId);
   await expect.poll(runs).toContain('run_2');
   expect(runs()).toEqual(['run_1', 'run_2']);
+});
+
+test('nothing is done with a note in the workspace until the user says yes', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lorwen-note-'));
+  const note = join(folder, 'jian.md');
+  writeFileSync(note, '整理照片');
+  app = await startApp({ data: { agentCurrentWorkspace: folder, workspaceTrust: [folder] } });
+  await app.page.waitForSelector('.note-question >> text=整理照片');
+  expect(readFileSync(note, 'utf8')).toBe('整理照片');
+  await app.page.click('.note-question >> text=照着做 >> nth=-1');
+  // No model is set up, which the note then tells.
+  await expect.poll(() => readFileSync(note, 'utf8')).toContain('AI 未配置');
+  rmSync(folder, { recursive: true });
 });
