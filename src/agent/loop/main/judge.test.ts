@@ -140,6 +140,11 @@ test.each(CALLS.map(([tool, args, verdict, setting = {}]) => ({ tool, args, verd
   },
 );
 
+test('a refused path stands in the ledger as the path guard names it', () => {
+  const { audit } = judge('file_read', { path: '.env' }, {});
+  expect(audit).toMatchObject({ eventType: 'file.pathguard-denied', detail: { reason: 'env_file' } });
+});
+
 test('a workspace among the documents asks for writing, but not a job that nobody watches', () => {
   const documents = join(root, 'Documents', 'work');
   mkdirSync(documents, { recursive: true });

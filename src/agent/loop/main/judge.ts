@@ -77,10 +77,10 @@ export class Judge {
   private refusalOfPath({ path, operation: op }: TargetPath): Refusal | null {
     const check = this.checkTarget(path, op);
     if (check.allowed) return null;
-    const { level, reason, suggestion } = check;
+    const { level, cause, reason, suggestion } = check;
     return {
       reason: `[PathGuard] 拒绝${OP_LABELS[op]}「${path}」：${reason}。建议：${suggestion}`,
-      audit: { category: 'file', eventType: 'file.pathguard-denied', detail: { path, op, level, reason } },
+      audit: { category: 'file', eventType: 'file.pathguard-denied', detail: { path, op, level, reason: cause } },
     };
   }
 

@@ -18,7 +18,8 @@ export interface PathDecision {
 
 export type PathCheck = { level: AccessLevel; canonicalPath: string | null } & (
   | { allowed: true; canonicalPath: string }
-  | { allowed: false; reason: string; suggestion: string }
+  /** `cause` is for the ledger, the texts are for the model. */
+  | { allowed: false; cause: DenialReason; reason: string; suggestion: string }
 );
 
 type CommandCheck =
@@ -116,16 +117,16 @@ export class PathGuard {
   private decide(rawPath: unknown, canonicalPath: string | null, op: FileOperation): PathCheck {
     const level = canonicalPath === null ? 'blocked' : this.levelOf(canonicalPath);
     if (canonicalPath === null) {
-      const reason = this.isElsewhere(rawPath) ? 'other_machine' : 'unresolvable-path';
-      this.report({ path: String(rawPath), level, op, allowed: false, reason });
-      return { allowed: false, level, canonicalPath, ...denialOf(op, reason) };
+      const cause = this.isElsewhere(rawPath) ? 'other_machine' : 'unresolvable-path';
+      this.report({ path: String(rawPath), level, op, allowed: false, reason: cause });
+      return { allowed: false, level, canonicalPath, cause, ...denialOf(op, cause) };
     }
     const allowed = OP_REQUIREMENTS[op]?.includes(level) ?? false;
-    const reason = allowed ? null : (this.blockedReason(canonicalPath) ?? level);
-    this.report({ path: canonicalPath, level, op, allowed, reason });
-    return reason === null
+    const cause = allowed ? null : (this.blockedReason(canonicalPath) ?? level);
+    this.report({ path: canonicalPath, level, op, allowed, reason: cause });
+    return cause === null
       ? { allowed: true, level, canonicalPath }
-      : { allowed: false, level, canonicalPath, ...denialOf(op, reason) };
+      : { allowed: false, level, canonicalPath, cause, ...denialOf(op, cause) };
   }
 
   /** The real path, for the caller's work on the file. Throws what the model reads when the guard refuses. */

@@ -25,6 +25,12 @@ test.each([
   ['the token is gone, auth failed', 'the token is gone, auth failed'],
 ])('%s', (text, masked) => expect(sanitizeForLog(text)).toBe(masked));
 
+test('in a list of arguments the value behind a secret option is masked', () => {
+  const args = ['x', '--token', 'hdr-7Q2', '-u', 'me:hunter2', '--api-key', 'a b', '--user', 'me', '--port', '80'];
+  const shown = ['x', '--token', '***', '-u', '***', '--api-key', '***', '--user', 'me', '--port', '80'];
+  expect([sanitizeForLog({ args }), maskSecrets(args)]).toEqual([{ args: shown }, shown]);
+});
+
 test('size is bounded: 9th level, 30 items, 81 keys', () => {
   const deep = (levels: number): unknown => (levels === 0 ? 'end' : { in: deep(levels - 1) });
   expect(JSON.stringify(sanitizeForLog(deep(8)))).toContain('end');

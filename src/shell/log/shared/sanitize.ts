@@ -44,6 +44,13 @@ function maskText(text: string): string {
     );
 }
 
+/** In a program's arguments the secret stands behind its name: `["--token", "x"]`. */
+function isOptionValue(item: unknown, before: unknown): boolean {
+  if (typeof item !== 'string' || typeof before !== 'string') return false;
+  const [, name] = /^--?([a-z][\w-]*)$/i.exec(before) ?? [];
+  return name !== undefined && (isSensitiveKey(name) || (/^(?:u|(?:proxy-)?user)$/i.test(name) && item.includes(':')));
+}
+
 function isPlainRecord(value: unknown): value is JsonRecord {
   if (!isRecord(value)) return false;
   const prototype = Object.getPrototypeOf(value);
@@ -59,7 +66,10 @@ export const maskSecrets = (value: unknown): unknown => masked(value, NO_LIMITS,
 function masked(value: unknown, limits: Limits, depth: number): unknown {
   if (depth > limits.depth) return '[max-depth]';
   if (typeof value === 'string') return maskText(value);
-  if (Array.isArray(value)) return value.slice(0, limits.items).map((item) => masked(item, limits, depth + 1));
+  if (Array.isArray(value))
+    return value
+      .slice(0, limits.items)
+      .map((item, at) => (isOptionValue(item, value[at - 1]) ? '***' : masked(item, limits, depth + 1)));
   if (!isPlainRecord(value)) return value;
   const entries = Object.entries(value);
   const copy: [string, unknown][] = entries

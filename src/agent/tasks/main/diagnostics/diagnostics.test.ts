@@ -130,6 +130,7 @@ test('of an MCP server only names leave, no values', () => {
   const secret = 'hunter2';
   const config = {
     url: `https://mcp.example/?token=${secret}&v=1`,
+    args: ['serve', '--token', secret],
     headers: { 'X-Key': secret },
     env: { KEY: secret },
     clientSecret: secret,

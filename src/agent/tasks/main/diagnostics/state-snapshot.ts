@@ -35,7 +35,7 @@ export function maskMcpServerConfig(name: string, config: unknown): JsonRecord {
     name,
     transport: url ? 'http' : 'stdio',
     ...fieldsOf(config, ['command', 'type', 'timeout', 'authType']),
-    ...(Array.isArray(args) && { args: args.map(String) }),
+    ...(Array.isArray(args) && { args: maskSecrets(args.map(String)) }),
     ...(typeof url === 'string' && { url: isSealed(url) ? '***' : maskUrlTokens(url) }),
     ...(disabled === true && { disabled }),
     ...(isRecord(env) && { envKeys: Object.keys(env) }),
