@@ -122,3 +122,11 @@ test('memories of the chat are looked through, changed and deleted', async () =>
   await app.remove();
   await server.close();
 });
+
+test('the memories of the chat show also without a model', async () => {
+  const app = await startApp();
+  await app.page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.page.click('#ai-memory-toggle');
+  await app.page.getByText('暂无记忆').waitFor();
+  await app.remove();
+});

@@ -109,7 +109,9 @@ test('a run that nobody watched becomes a conversation, and one that was deleted
   };
   const aiConfig = { baseUrl: server.url, apiKey: '', model: 'lorwen-chat' };
   const due = job({ nextRunAt: Date.now() - 60_000 });
-  app = await startApp({ data: { aiConfig, cronJobs: [due], cronRuns: [old] } });
+  app = await startApp({
+    data: { aiConfig, cronJobs: [due], cronRuns: [old, { ...old, id: 'run_0', status: 'missed' }] },
+  });
   const sessions = () => Object.values((app.stored('agentSessions') ?? {}) as Record<string, AgentSessionRecord>);
   await expect.poll(() => sessions().filter(({ source }) => source === 'cron').length).toBe(2);
   const isOld = ({ cronRunId }: AgentSessionRecord) => cronRunId === 'run_1';

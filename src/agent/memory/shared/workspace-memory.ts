@@ -77,14 +77,17 @@ export function sanitizeFilename(text: string): string {
 }
 
 const MIN_LETTERS = 12;
-const SHARED_LETTERS = 0.8;
+const SHARED_PARTS = 0.8;
 
-/** Whether two descriptions tell the same: one holds the other, or they share nearly all their characters. */
+/** ASCII words as wholes, since all of them are made of the same few letters; else each character. */
+const partsOf = (text: string): Set<string> => new Set(text.toLowerCase().match(/\w+|[^\w\s]/g));
+
+/** Whether two descriptions tell the same: one holds the other, or they share nearly all their words or characters. */
 export function isSimilar(one: string, other: string): boolean {
   const [a, b] = [one.trim(), other.trim()];
   if (!a || !b) return false;
   if (a.includes(b) || b.includes(a)) return true;
-  const [smaller, larger] = [new Set(a), new Set(b)].sort((x, y) => x.size - y.size) as [Set<string>, Set<string>];
-  const shared = [...smaller].filter((letter) => larger.has(letter)).length;
-  return smaller.size >= MIN_LETTERS && shared > smaller.size * SHARED_LETTERS;
+  const [smaller, larger] = [partsOf(a), partsOf(b)].sort((x, y) => x.size - y.size) as [Set<string>, Set<string>];
+  const shared = [...smaller].filter((part) => larger.has(part)).length;
+  return [...smaller].join('').length >= MIN_LETTERS && shared > smaller.size * SHARED_PARTS;
 }

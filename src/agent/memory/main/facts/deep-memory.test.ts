@@ -81,7 +81,8 @@ test('what failed or was not reached comes again, also of a task that has gone o
   // It goes on, and its new turns can't be read at first.
   clock.now += 10 * MINUTE;
   archive('msg_3', `${LONG}，还有桂花糕`, -5);
-  expect(await scan({ force: true })).toMatchObject({ archivesProcessed: 1, errors: 1 });
+  const failed = await scan({ force: true });
+  expect(failed).toMatchObject({ ok: false, error: expect.stringMatching(/./), archivesProcessed: 1, errors: 1 });
   expect(store.getMeta().processedTasks).not.toContain('msg_3');
   clock.now += 10 * MINUTE;
   expect(await scan({ force: true })).toMatchObject({ archivesProcessed: 1, errors: 0 });

@@ -104,6 +104,7 @@ function lastMessages(path: string): unknown[] {
 class Scan {
   readonly cost = { usage: { prompt: 0, completion: 0, total: 0 }, model: '', local: false };
   private readonly counts = { inserted: 0, duplicates: 0, errors: 0 };
+  private failure: unknown;
   private readonly store: FactStore;
   private readonly start: number;
 
@@ -122,15 +123,18 @@ class Scan {
     const processed = new Set(processedTasks);
     // What fails or isn't reached comes again, although the time of the last scan moves past it.
     for (const { taskId } of dirty) processed.delete(taskId);
+    let read = 0;
     let newest = Math.max(this.start, Date.parse(lastDeepMemoryScan ?? '') || 0);
     for (const file of chosen) {
       if (this.options.signal?.aborted) break;
       if (!(await this.read(file))) continue;
+      read++;
       processed.add(file.taskId);
       newest = Math.max(newest, file.mtimeMs);
     }
     this.finish([...processed], new Date(newest).toISOString(), chosen.length);
-    return { ok: true, ...this.counts, archivesProcessed: chosen.length, ...this.cost };
+    const found = { ...this.counts, archivesProcessed: chosen.length, ...this.cost };
+    return read === 0 && this.failure ? { ...notOk(this.failure), ...found } : { ok: true, ...found };
   }
 
   /** false: it has to be read again. */
@@ -147,6 +151,7 @@ class Scan {
     } catch (error) {
       console.warn(`[deep-memory] 提取会话 ${taskId} 失败：${errorMessage(error)}`);
       this.counts.errors++;
+      this.failure = error;
       return false;
     }
   }

@@ -78,6 +78,20 @@ test('memories without an English name are kept side by side, and never in the p
   expect(names()).toHaveLength(5);
 });
 
+test('English descriptions are alike by their words, not by their letters', async () => {
+  const { save, names } = memories();
+  const different = [
+    'Release notes are written in Chinese first, then translated',
+    'The build must pass on Windows machines before merging',
+    'Photos are sorted by year and place',
+    'Unit prices are without tax',
+  ];
+  for (const description of different) await save({ description });
+  expect(names()).toHaveLength(1 + different.length);
+  const again = 'Release notes are first written in Chinese and then translated';
+  expect(await save({ description: again })).toMatchObject({ deduplicated: true });
+});
+
 test('the prompt tells in full what always applies, and a line of the rest', () => {
   const head = (type: string) => `---\nname: 名\ndescription: 说明\ntype: ${type}\n---\n`;
   const { workDir, dirPath } = memories({
