@@ -128,6 +128,21 @@ test('two Enters while pictures are being read send one task; what is typed mean
   expect([agent.requests.length, await pictures(), await box().inputValue()]).toEqual([2, 1, '再看一张']);
 });
 
+test('the reading of pictures can be stopped, and leaves everything in the box', async () => {
+  const { page } = app;
+  server.answer({ silent: true });
+  const progress = page.locator('#agent-progress');
+  for (const stop of [() => page.keyboard.press('Escape'), () => page.click('#agent-send-btn')]) {
+    await box().press('Enter');
+    await expect.poll(() => progress.textContent()).toContain('正在识别图片…');
+    await expect.poll(() => page.textContent('#agent-send-btn')).toBe('停止');
+    await stop();
+    await expect.poll(() => page.textContent('#agent-send-btn')).toBe('发送');
+    await expect.poll(() => progress.isVisible()).toBe(false);
+  }
+  expect([agent.requests.length, await pictures(), await box().inputValue()]).toEqual([2, 1, '再看一张']);
+});
+
 test('a conversation chooses its model', async () => {
   const { page } = app;
   await page.click('#agent-model-pill');

@@ -76,14 +76,13 @@ test('of two tasks one is stopped and the other works on; remarks and waiting ta
   await box.press('Enter');
   await expect.poll(() => box.inputValue()).toBe('第二件');
   expect(agent.cancelled).toEqual([ids()[1]]);
-  agent.play([...begin(), ...turn(1), ...finish('第一件好了')], ids()[0]);
-  await expect.poll(messages).toContainEqual(expect.stringContaining('第一件好了'));
-
   await box.fill('顺便看看第四件');
   await box.press('Enter');
   await expect.poll(() => page.locator('#agent-interrupt-bar').textContent()).toContain('顺便看看第四件');
   await box.fill('正在打的字');
-  agent.end({}, agent.requests[0]);
+  agent.play([...begin(), ...turn(1), finish('第一件好了')[0]!], ids()[0]);
+  await expect.poll(messages).toContainEqual(expect.stringContaining('第一件好了'));
+  // Its memory work holds nobody up.
   await started(3);
   expect(agent.requests[2]!.prompt).toBe('顺便看看第四件');
   agent.end({ success: false, error: '模型没有给出回答' });
@@ -163,11 +162,15 @@ test('a task that a weak network broke off is gone on with, not begun again', as
   await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
   expect(agent.requests).toHaveLength(2);
   // A failed task can be gone on with like a stopped one, and still under its own name.
-  for (const count of [3, 4]) {
+  const failures = [
+    { error: '401 Unauthorized' },
+    { error: '网络连接失败：connect ECONNREFUSED', retried: true as const },
+  ];
+  for (const [index, failure] of failures.entries()) {
     await send('继续');
-    await started(count);
+    await started(index + 3);
     expect(agent.requests.at(-1)).toMatchObject({ startMessageId: ids()[0], prompt: PROMPT, resume: { turns: 3 } });
-    agent.end({ success: false, error: '401 Unauthorized' });
+    agent.end({ success: false, ...failure });
     await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
   }
 });
@@ -206,13 +209,9 @@ test('a task that has answered is done, also when the page is reloaded during it
   const { page, send, started, messages, button } = await open();
   await send(PROMPT);
   await started(1);
-  const [complete, stats] = finish('整理好了');
-  agent.play([...begin(), complete!]);
+  agent.play([...begin(), finish('整理好了')[0]!]);
   await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
-  page.once('dialog', (dialog) => void dialog.accept());
   await page.reload();
-  await page.locator('#agent-stranded-prompt').waitFor();
-  agent.play([stats!]);
   await expect.poll(() => button.textContent()).toBe('发送');
   await send('继续');
   await started(2);
@@ -301,7 +300,7 @@ test('a cut off task whose conversation can’t be read waits, and the open one 
   agent.archives = [{ ...ARCHIVE, taskId: 'msg_1', sessionId: other }];
   const agentSessions = {
     ...DATA.agentSessions,
-    [other]: { ...DATA.agentSessions![SESSION]!, id: other, name: '下载' },
+    [other]: { ...DATA.agentSessions![SESSION]!, id: other, name: '下载', archived: true },
   };
   const history = (content: string) => [{ type: 'message' as const, role: 'user' as const, content, timestamp: 1 }];
   const data = { agentSessions, [CONVERSATION]: history('早上好'), [`agentChatHistory_${other}`]: history('下载太乱') };
@@ -319,6 +318,8 @@ test('a cut off task whose conversation can’t be read waits, and the open one 
   await started(1);
   expect(agent.requests[0]).toMatchObject({ prompt: PROMPT, sessionId: other, resume: { taskId: 'msg_1' } });
   expect(await messages()).toContain('下载太乱');
+  // Who goes on with a conversation finds it again.
+  await expect.poll(() => page.locator('.agent-session.active').textContent()).toContain('下载');
 });
 
 test('what is sent before the page knows what runs is a remark to it, not another task', async () => {
@@ -357,6 +358,35 @@ test('a stopped task is offered in its own conversation, and Enter goes on with 
   await page.keyboard.press('Enter');
   await started(2);
   expect(ids()[1]).toBe(ids()[0]);
+});
+
+test('a stopped prompt that is taken along into another conversation is a new task there', async () => {
+  const { page, send, started, box } = await open();
+  await send(PROMPT);
+  await started(1);
+  agent.archives = [{ ...ARCHIVE, taskId: ids()[0]! }];
+  await box.press('Escape');
+  await expect.poll(() => box.inputValue()).toBe(PROMPT);
+  await page.click('#agent-toolbar-new-session');
+  await expect.poll(() => page.locator('.agent-session').count()).toBe(2);
+  await box.press('Enter');
+  await started(2);
+  expect(ids()[1]).not.toBe(ids()[0]);
+  expect(agent.requests[1]!.resume).toBeUndefined();
+});
+
+test('what is sent before the chosen conversation is there waits for it', async () => {
+  const { page, box, started, messages } = await open();
+  await page.click('#agent-toolbar-new-session');
+  await expect.poll(() => page.locator('.agent-session').count()).toBe(2);
+  await box.fill('你好');
+  await page.locator('.agent-session', { hasText: '会话 1' }).evaluate((session: HTMLElement) => {
+    session.click();
+    document.getElementById('agent-send-btn')!.click();
+  });
+  await started(1);
+  expect(agent.requests[0]).toMatchObject({ sessionId: SESSION, history: [{ content: '你好' }] });
+  expect(await messages()).toEqual(['你好']);
 });
 
 test('what was cut off is offered, one after the other, and goes on without touching the box', async () => {

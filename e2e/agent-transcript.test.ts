@@ -66,7 +66,8 @@ test('two tasks and their helpers think, work and end each in cards of its own',
 
   const second = await start('第二件');
   agent.play(HELPERS_WITH_QUESTION, second);
-  await expect.poll(() => texts('.agent-thinking-live-body')).toEqual(['B 更新得很勤 ▍']);
+  // Whoever asks has thought.
+  await expect.poll(() => texts('.agent-thinking-settled')).toEqual(Array(2).fill('✓任务B 已思考 1s · 7 字'));
   expect(await texts('.agent-inline-text')).toEqual(['第 1/200 步 · Lorwen想问你：更看重速度还是生态？']);
   expect(await texts('.agent-line')).toEqual(['💬 Lorwen有个问题要问你（见下方提问卡）']);
   expect(await texts('.agent-tool-summary .agent-badge')).toEqual(['任务A', '任务B', '任务B']);
@@ -176,6 +177,7 @@ test('stopped at any event, cards, line, panel, reports and replies tell the tru
       if (!event) continue;
       agent.play([event], task.id);
       tell(task, event);
+      if (event.type === 'complete' && running.length > 1) running = running.filter((other) => other !== task);
       await check();
       if (/^(tool_|turn_)/.test(event.type)) {
         expect(await texts('.agent-inline-text')).toEqual([expect.stringContaining(`第 ${task.turn}/200 步`)]);
@@ -185,7 +187,6 @@ test('stopped at any event, cards, line, panel, reports and replies tell the tru
       }
       if (event.type === 'stats') {
         agent.end({}, agent.requests[index]);
-        if (running.length > 1) running = running.filter((other) => other !== task);
         await expect.poll(() => texts('.agent-badge:not(:empty)')).toEqual([]);
         await check();
       }
@@ -277,6 +278,23 @@ test('a reply keeps its code, opens its files and sums up; an item of a plan goe
   await start('用一个表情回答');
   agent.end({ result: '👍' });
   await expect.poll(async () => (await texts('.assistant > .prose')).at(-1)).toBe('👍');
+});
+
+test('a service that doesn’t answer is told, until anything else comes', async () => {
+  const { texts, start } = await open();
+  await start('你好');
+  agent.play([...begin(), ...turn(1)]);
+  const waiting = { type: 'api_waiting', turns: 1 } as const;
+  const reason = '网络连接失败：connect ECONNREFUSED';
+  const told: [AgentProgressEvent, string][] = [
+    [{ ...waiting, waited: 5 }, '模型还没有回应，已经等了 5 秒'],
+    [{ ...waiting, waited: 0, tries: 1, reason }, `模型服务连不上，正在重试（${reason}）`],
+    [{ type: 'thinking_delta', content: '你' }, '正在思考...'],
+  ];
+  for (const [event, text] of told) {
+    agent.play([event]);
+    await expect.poll(() => texts('.agent-inline-text')).toEqual([`第 1/200 步 · ${text}`]);
+  }
 });
 
 test('commands run at once, also beside a task, and never reach the model', async () => {

@@ -29,6 +29,12 @@ export class RunningTask {
     this.runtime?.setSessionPermission(category, granted);
   }
 
+  /** They last as long as the page on which they were given. */
+  withdrawGrants(): void {
+    const granted = { ...this.grants, ...this.runtime?.sessionPermissions };
+    for (const category of Object.keys(granted)) this.grant(category as GrantCategory, false);
+  }
+
   /** The name of its archive, without the ending. */
   get archiveName(): string {
     return sanitizeArchiveId(this.request.resume?.taskId ?? this.id)!;

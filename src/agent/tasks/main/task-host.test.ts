@@ -134,6 +134,10 @@ test('each answer reaches whoever asked, and a grant on one card holds for both 
   expect(first.runtime!.sessionPermissions).toMatchObject({ write: true });
   expect(host.setPermission('write', false)).toEqual({ success: true });
   expect(first.runtime!.sessionPermissions.write).toBe(false);
+  host.setPermission('write', true);
+  // A new page knows of no grant.
+  loadPage();
+  expect(first.runtime!.sessionPermissions.write).toBe(false);
   expect(host.confirm({ confirmed: false, confirmId: null })).toEqual({ success: true });
   expect(await runs[0]).toMatchObject({ success: true });
   expect(host.setPermission('write', true)).toEqual({ success: false, error: '没有正在运行的 Agent' });

@@ -32,6 +32,7 @@ export class TaskHost {
   constructor(private readonly context: MainContext) {
     context.life.mainWindow?.on('start-loading', () => {
       this.isPageLoading = true;
+      for (const task of this.running.values()) task.withdrawGrants();
     });
   }
 

@@ -95,8 +95,8 @@ let isReady = false;
 let isAwaited = false;
 
 /** What is sent before the page knows its conversation, and what runs in it, goes out as soon as it does. */
-function submitWhenReady(): void {
-  if (isReady) submit();
+function submitWhenReady(event: Event): void {
+  if (isReady) submit(event);
   else isAwaited = true;
 }
 

@@ -24,6 +24,10 @@ const goesOn = (entries: readonly AgentHistoryEntry[], record: AgentProcessEntry
   record.messageId !== '' &&
   entries.findLast((entry) => entry.type === 'process' && entry.messageId === record.messageId) !== record;
 
+/** A task that was gone on with has several records under its id; one that waits has none yet. */
+const isOf = (task: AgentProcessEntry, { messageId, timestamp }: AgentProcessEntry): boolean =>
+  task.messageId ? task.messageId === messageId : task.timestamp === timestamp;
+
 /**
  * What a task is told of the conversation: its own message last, nothing that other tasks still work on, and a word
  * behind each that wasn't finished. `busy` are the records of the other tasks that run or wait, `own` is the task's.
@@ -34,15 +38,13 @@ export function historyFor(
   busy: readonly AgentProcessEntry[],
   contextWindow: number,
 ): Sent[] {
-  const at = (records: readonly AgentProcessEntry[]) => new Set(records.map(({ timestamp }) => timestamp));
-  const [ownAt, busyAt] = [at([own]), at(busy)];
   const told: Sent[] = [];
   let asked: Sent | undefined;
   for (const entry of entries)
     if (entry.type !== 'process') {
       if (entry.role !== 'system') told.push(sentOf(entry));
-    } else if (ownAt.has(entry.timestamp)) asked = told.pop();
-    else if (busyAt.has(entry.timestamp)) told.pop();
+    } else if (isOf(own, entry)) asked = told.pop();
+    else if (busy.some((task) => isOf(task, entry))) told.pop();
     else if (!hasReply(entries, entry) && !goesOn(entries, entry))
       told.push({ role: 'assistant', content: entry.messageId ? UNFINISHED : WITHDRAWN });
   return newest(asked ? [...told, asked] : told, Math.floor(contextWindow * SHARE));

@@ -8,6 +8,8 @@ export interface ProgressText {
   thinks?: true;
   /** Something runs: the seconds are shown. */
   runs?: true;
+  /** Holds until anything else is heard. */
+  waits?: true;
 }
 
 /** What an event says about its task; null: nothing new. Turns and ends of sub-agents are no news of the task. */
@@ -31,6 +33,11 @@ export function progressText(event: AgentProgressEvent): ProgressText | null {
     }
     case 'complete':
       return event.agentId ? null : { text: '任务完成 · 整理记忆中', thinks: true };
+    case 'api_waiting': {
+      const { tries, reason, waited } = event;
+      const text = tries ? `模型服务连不上，正在重试（${reason}）` : `模型还没有回应，已经等了 ${waited} 秒`;
+      return { text, thinks: true, waits: true };
+    }
     default:
       return null;
   }

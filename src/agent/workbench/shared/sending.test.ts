@@ -77,9 +77,19 @@ test('a task hears nothing of what others still work on, and of each that was gi
   ]);
 });
 
-test('a task that goes on isn’t called given up', () => {
+test('a task that is gone on with is asked for once, and no other hears of it', () => {
   const own = work('a');
-  expect(told([say('user', '任务'), work('a'), say('user', '继续'), own], own)).toEqual(['任务', '继续']);
+  const entries = [say('user', '写信'), work('a'), say('user', '写信'), work('a'), say('user', '继续'), own];
+  expect(told(entries, own)).toEqual(['继续']);
+  const other = work('b');
+  expect(told([...entries, say('user', '写诗'), other], other, [own])).toEqual(['写诗']);
+  expect(told([...entries, say('assistant', '写好了'), say('user', '写诗'), other], other)).toEqual([
+    '写信',
+    '写信',
+    '继续',
+    '写好了',
+    '写诗',
+  ]);
 });
 
 test('of a history that is too long the newest go out, four in any case', () => {

@@ -9,8 +9,6 @@ import type { SettingsPage } from '../shared/pages';
 import { cardsOf } from './cards';
 
 const CARDS = '.settings-card';
-/** Filling forms and asking the main process must not hold up the switch and the cards' entrance. */
-const REFRESH_DELAY_MS = 300;
 
 const navButtons = (): NodeListOf<HTMLElement> => document.querySelectorAll('[data-settings-nav]');
 const navButton = (key: string): HTMLElement | null =>
@@ -31,8 +29,8 @@ export function showSettingsPage(wanted: string): void {
   }
   chosen.parentElement!.scrollIntoView({ block: 'nearest' });
   document.querySelector('.main-content')?.scrollTo(0, 0);
-  for (const { fill } of cardsOf(chosen.dataset.settingsNav as SettingsPage))
-    if (fill) setTimeout(() => runStep('设置', fill), REFRESH_DELAY_MS);
+  // At once: what the user changes in a form that isn't filled yet would spring back.
+  for (const { fill } of cardsOf(chosen.dataset.settingsNav as SettingsPage)) if (fill) void runStep('设置', fill);
   const shown = sectionOf(chosen);
   Motion.staggerIn(shown, [...shown.querySelectorAll<HTMLElement>(CARDS)], { y: 10, stagger: 0.05, duration: 0.45 });
 }

@@ -1,6 +1,6 @@
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import { giveBack, setBoxText } from '../../../../shell/ui/page/conversation/box-text';
-import { Composer, type ComposerAction } from '../../../../shell/ui/page/conversation/composer';
+import { Composer, type ComposerOptions } from '../../../../shell/ui/page/conversation/composer';
 import { Quotes } from '../../../../shell/ui/page/conversation/quotes';
 import type { TaskContent } from '../tasks/task';
 import { initPictures, pictures } from './pictures';
@@ -24,13 +24,7 @@ const PLACEHOLDERS = [
 export let composer: Composer;
 export let quotes: Quotes;
 
-interface BoxOptions {
-  /** Enter, or the button. */
-  act: () => void;
-  action: () => ComposerAction;
-}
-
-export function initInputBox({ act, action }: BoxOptions): void {
+export function initInputBox({ act, action }: Pick<ComposerOptions, 'act' | 'action'>): void {
   const box = byId('agent-input', HTMLTextAreaElement)!;
   const menu = new SlashMenu(box);
   composer = new Composer(box, {

@@ -16,6 +16,8 @@ class Conversation {
   private list: readonly AgentHistoryEntry[] = [];
   /** Counts what was asked for: the last click counts, not the last answer. */
   private asked = 0;
+  /** Settles once the conversation asked for last is there, or can't be read. */
+  opened: Promise<unknown> = Promise.resolve();
 
   /** "default": none yet. */
   get id(): SessionId {
@@ -67,7 +69,13 @@ class Conversation {
   }
 
   /** Once its history is read. false: another one was asked for meanwhile. Rejects when it can't be read; the old one stays. */
-  async open(id: SessionId): Promise<boolean> {
+  open(id: SessionId): Promise<boolean> {
+    const opening = this.read(id);
+    this.opened = opening.catch(() => false);
+    return opening;
+  }
+
+  private async read(id: SessionId): Promise<boolean> {
     const round = ++this.asked;
     const stored = await Store.read(`agentChatHistory_${id}`);
     if (round !== this.asked) return false;

@@ -14,6 +14,9 @@ const ARCHIVE_NOTICE_MS = 3000;
 
 type Sessions = Readonly<Record<SessionId, AgentSessionRecord>>;
 
+/** What takes a conversation out of the archive. */
+export const IN_USE: Partial<AgentSessionRecord> = { archived: false, archivedAt: undefined };
+
 /** By id. "default" has none. */
 export const getSessions = (): Sessions => Store.load('agentSessions', {});
 
@@ -110,7 +113,7 @@ export function archiveSession(id: SessionId): void {
 }
 
 export function unarchiveSession(id: SessionId): void {
-  changeSession(id, { archived: false, archivedAt: undefined }, () => showToast('会话已恢复'));
+  changeSession(id, IN_USE, () => showToast('会话已恢复'));
 }
 
 export function deleteSession(id: SessionId, done = '会话已删除'): void {

@@ -20,6 +20,7 @@ class LastTask {
   private images: Interrupted['images'];
   /** Whatever is still being read is older than what happened since. */
   private round = 0;
+  loaded: Promise<void> = Promise.resolve();
 
   get stoppedAt(): number {
     return this.shown?.timestamp ?? 0;
@@ -39,10 +40,12 @@ class LastTask {
   }
 
   /** Of the conversation that was opened. */
-  async load(): Promise<void> {
+  load(): Promise<void> {
     const round = this.change(null);
-    const stored = await read(conversation.id);
-    if (round === this.round) this.shown = stored;
+    this.loaded = read(conversation.id).then((stored) => {
+      if (round === this.round) this.shown = stored;
+    });
+    return this.loaded;
   }
 
   /** Settles once it is on the disk. */

@@ -2,10 +2,13 @@ import { modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import type { CompressedImage } from '../../../../shell/ui/page/images';
 import { showToast } from '../../../../shell/ui/page/toast';
+import { tasks } from './running-tasks';
+
+const LIMIT_MS = 60_000;
 
 /**
  * What a model that sees says about the pictures, as it stands behind the task. "": they go out themselves. null: it
- * couldn't be asked; the user was told.
+ * couldn't be asked, and the user was told, or has stopped it.
  */
 export async function describePictures(pictures: readonly CompressedImage[]): Promise<string | null> {
   const settings = Store.load('visionConfig');
@@ -16,10 +19,23 @@ export async function describePictures(pictures: readonly CompressedImage[]): Pr
     showToast('请先在设置页配置 Vision 识图模型，或填写完整主模型配置', 'warning');
     return null;
   }
-  showToast('正在识别图片...', 'info');
-  const answer = await VisionModel.describeImages(endpoint, [...pictures], { languageHint: 'zh' });
+  const asking = new AbortController();
+  let isStopped = false;
+  tasks.stopPreparing = () => {
+    isStopped = true;
+    asking.abort();
+  };
+  tasks.onChange.emit();
+  const limit = setTimeout(() => asking.abort(), LIMIT_MS);
+  const answer = await VisionModel.describeImages(endpoint, [...pictures], {
+    languageHint: 'zh',
+    abortController: asking,
+  });
+  clearTimeout(limit);
+  tasks.stopPreparing = undefined;
+  tasks.onChange.emit();
   if (!answer.ok) {
-    showToast(`图片识别失败：${answer.error}`, 'error');
+    if (!isStopped) showToast(`图片识别失败：${answer.error}`, 'error');
     return null;
   }
   const { length } = pictures;

@@ -27,7 +27,7 @@ export function hearAll(): void {
 
 /** Events of a task that has ended mean nothing any more; one without an id can only belong to the only one. */
 function taskOf({ taskId, type }: AgentProgressEvent): Task | undefined {
-  const task = taskId ? tasks.byId(taskId) : tasks.list.length === 1 ? tasks.focused : undefined;
+  const task = taskId ? tasks.byId(taskId) : tasks.list.length === 1 ? tasks.list[0] : undefined;
   if (!task && type !== 'notify') console.info('[Agent] 事件不属于运行中的任务，丢弃:', taskId, type);
   return task;
 }
@@ -54,7 +54,9 @@ function answer(event: AgentProgressEvent, task: Task): void {
   if (event.type === 'complete') {
     const { message, turns, elapsedMs, filesChanged } = event;
     task.isComplete = true;
-    if (message?.trim()) storeReply(task, message, { turns, elapsedMs, filesChanged });
+    if (!message?.trim()) return;
+    storeReply(task, message, { turns, elapsedMs, filesChanged });
+    tasks.finish(task);
   } else if (event.type === 'auto_compress') conversation.say('system', event.message || '上下文已自动压缩');
   else if (event.type === 'notice') conversation.say('system', event.message);
   else if (event.type === 'confirm_timeout') {

@@ -1,9 +1,13 @@
+import type { SessionId } from '../../../../shell/store/shared/records';
 import { setBoxText } from '../../../../shell/ui/page/conversation/box-text';
 import { composer } from '../composer/input-box';
+import { conversation } from '../conversations/conversation';
 import type { Interrupted } from './interrupted';
 
 /** The stopped task whose prompt was put back into the box, as long as it stands there, maybe with more behind it. */
 let returned: Interrupted | null = null;
+/** Where that task belongs: in another conversation its prompt is a text like any other. */
+let home: SessionId;
 
 export function followReturnedPrompt(): void {
   composer.box.addEventListener('input', () => {
@@ -12,18 +16,19 @@ export function followReturnedPrompt(): void {
 }
 
 /** Nobody has changed it. */
-export const isReturnedPrompt = (): boolean => returned !== null && composer.text === returned.typed.trim();
+export const isReturnedPrompt = (): boolean => composer.text === taskOfReturned(composer.text)?.typed.trim();
 
 /** Never over something that the user has typed. */
 export function returnPrompt(task: Interrupted): void {
   if (composer.text && !isReturnedPrompt()) return;
   setBoxText(composer.box, task.typed);
   returned = task;
+  home = conversation.id;
 }
 
 /** The task that a text from the box goes on with. */
 export const taskOfReturned = (text: string): Interrupted | null =>
-  returned && text.startsWith(returned.typed.trim()) ? returned : null;
+  returned && home === conversation.id && text.startsWith(returned.typed.trim()) ? returned : null;
 
 /** The task goes on in another way: its prompt leaves the box. */
 export function withdrawPrompt(taskId: string): void {

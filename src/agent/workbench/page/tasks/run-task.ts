@@ -28,11 +28,11 @@ export async function runTask(task: Task, asked: Asked): Promise<void> {
 }
 
 async function work(task: Task, asked: Asked): Promise<Outcome> {
-  const others = tasks.list.filter((other) => other !== task).map(({ facts }) => facts.record);
+  const others = tasks.working.filter((other) => other !== task).map(({ facts }) => facts.record);
   let request = requestOf(task, asked, [...others, ...waitingRecords()]);
   for (let tries = 0; ; tries++) {
-    const outcome = await bridge!.ipc.invoke('agent-run', request).catch(notDone);
-    const isOver = outcome.success || task.isComplete || task.isStopped;
+    const outcome: Outcome = await bridge!.ipc.invoke('agent-run', request).catch(notDone);
+    const isOver = outcome.success || outcome.retried || task.isComplete || task.isStopped;
     if (isOver || tries === PAUSES.length || !isRetryable(outcome.error ?? '')) return outcome;
     await pause(task, tries);
     if (task.isStopped) return outcome;

@@ -4,9 +4,11 @@ import type { Task } from './task';
 
 export const MAX_RUNNING = 2;
 
-/** The tasks that run now, the one started last at the end. */
+/** The tasks of the main process, the one started last at the end. */
 class RunningTasks {
   readonly onStart = new Listeners<[task: Task]>();
+  /** Its reply is there, or it ended without one: nobody waits for it any more. */
+  readonly onDone = new Listeners<[task: Task]>();
   /** Whatever a task, its sub-agents and its MCP servers report, once it is counted. */
   readonly onEvent = new Listeners<[event: AgentProgressEvent, task: Task]>();
   /** It runs no more; `stats.status` and `error` say how it ended. */
@@ -14,17 +16,24 @@ class RunningTasks {
   /** Tasks began or ended, are stopped or tried again, or one is being prepared. */
   readonly onChange = new Listeners<[]>();
   list: readonly Task[] = [];
+  /** Ends what takes long before a task begins: nothing is sent then. */
+  stopPreparing?: () => void;
   /** The one that reports, `/cost` and the like speak of: in focus, or the last one that was. */
   latest?: Task;
   private preparing = false;
 
+  /** Those that have answered only do their memory work, which holds nobody up. */
+  get working(): readonly Task[] {
+    return this.list.filter(({ isDone }) => !isDone);
+  }
+
   /** The stop button and remarks are meant for it. */
   get focused(): Task | undefined {
-    return this.list.at(-1);
+    return this.working.at(-1);
   }
 
   get isRunning(): boolean {
-    return this.list.length > 0;
+    return this.working.length > 0;
   }
 
   /** Conversation, history and folder can't be changed now. */
@@ -55,8 +64,8 @@ class RunningTasks {
 
   /** "任务A" or "任务B" while two run, else "". */
   badgeOf(task: Task): string {
-    const index = this.list.indexOf(task);
-    return this.list.length < 2 || index < 0 ? '' : `任务${'AB'[index]}`;
+    const index = this.working.indexOf(task);
+    return this.working.length < 2 || index < 0 ? '' : `任务${'AB'[index]}`;
   }
 
   add(task: Task): void {
@@ -66,11 +75,20 @@ class RunningTasks {
     this.onChange.emit();
   }
 
+  /** Lets those go on who have waited for it. */
+  finish(task: Task): void {
+    if (task.isDone) return;
+    task.isDone = true;
+    this.latest = this.focused ?? task;
+    this.onDone.emit(task);
+    this.onChange.emit();
+  }
+
   remove(task: Task): void {
     if (!this.list.includes(task)) return;
     this.list = this.list.filter((other) => other !== task);
-    this.latest = this.focused ?? task;
     this.onEnd.emit(task);
+    this.finish(task);
     this.onChange.emit();
   }
 }

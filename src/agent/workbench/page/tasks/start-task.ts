@@ -3,7 +3,7 @@ import type { AgentProcessEntry } from '../../../../shell/store/shared/records';
 import { withQuotes } from '../../../../shell/ui/page/conversation/quotes';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { conversation } from '../conversations/conversation';
-import { changeSession } from '../conversations/sessions';
+import { changeSession, IN_USE } from '../conversations/sessions';
 import { skillTask } from '../workspace/skills';
 import { workspace } from '../workspace/workspace';
 import { beginWaiting, storeTask } from './entries';
@@ -12,7 +12,8 @@ import { lastTask } from './last-task';
 import { describePictures } from './pictures';
 import { taskOfReturned, withdrawPrompt } from './returned-prompt';
 import { runTask } from './run-task';
-import { tasks } from './running-tasks';
+import { MAX_RUNNING, tasks } from './running-tasks';
+import { stopTask } from './stop-task';
 import { askedText, Task, type TaskContent } from './task';
 
 interface StartOptions {
@@ -29,19 +30,25 @@ interface StartOptions {
  * true. false: refused, and the user was told; the content is to be given back.
  */
 export async function startTask(content: TaskContent, options: StartOptions = {}): Promise<boolean> {
-  if (tasks.isPreparing) return false;
+  return !tasks.isPreparing && tasks.prepare(() => prepare(content, options));
+}
+
+async function prepare(content: TaskContent, options: StartOptions): Promise<boolean> {
+  // Whoever has just clicked another conversation means that one.
+  await conversation.opened;
+  await lastTask.loaded;
   const earlier = options.restores ?? (options.waiting || options.isAnew ? null : earlierTask(content.text));
   if (earlier?.workspace) workspace.path = earlier.workspace;
   if (!workspace.path) {
     showToast('请先选择工作区：点击上方徽章或输入 /workspace', 'warning');
     return false;
   }
-  return tasks.prepare(async () => {
-    const description = await describePictures(content.pictures);
-    if (description === null) return false;
-    const archive = earlier && (await readArchive(earlier.id, conversation.id));
-    return begin(content, description, options, earlier && ((asked) => goOnWith(earlier, archive, content, asked)));
-  });
+  const description = await describePictures(content.pictures);
+  if (description === null) return false;
+  const archive = earlier && (await readArchive(earlier.id, conversation.id));
+  // The main process has no third place, also for memory work.
+  if (tasks.list.length === MAX_RUNNING) await stopTask(tasks.list.find(({ isDone }) => isDone));
+  return begin(content, description, options, earlier && ((asked) => goOnWith(earlier, archive, content, asked)));
 }
 
 /** The unfinished task that a text means: that of its own prompt, of the card on the page, or the last one. */
@@ -83,7 +90,7 @@ async function begin(
   });
   if (!waiting) lastTask.drop();
   withdrawPrompt(id);
-  changeSession(conversation.id, { lastActiveAt: new Date().toISOString() });
+  changeSession(conversation.id, { ...IN_USE, lastActiveAt: new Date().toISOString() });
   tasks.add(started);
   void runTask(started, { ...request, images });
   return true;

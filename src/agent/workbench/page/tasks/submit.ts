@@ -15,10 +15,15 @@ const STOPPED = 'Agent 已取消。输入框已保留，可以修改后重新发
 const carriesMore = ({ pictures, quotes }: TaskContent): boolean => pictures.length > 0 || quotes.length > 0;
 
 /** Enter, or the button beside the box. */
-export function submit(): void {
+export function submit(event?: Event): void {
+  if (tasks.stopPreparing) {
+    // Enter once more is impatience.
+    if (event?.type === 'click') tasks.stopPreparing();
+    return;
+  }
   const content = typedContent();
   const { text } = content;
-  const { focused, list } = tasks;
+  const { focused, working } = tasks;
   const carries = carriesMore(content);
   if (!text && !carries) {
     if (!isJustAnswered()) stopFocused();
@@ -28,7 +33,7 @@ export function submit(): void {
   } else if (focused && !carries) {
     addRemark(text, focused);
     clearSent(content);
-  } else void send(content, list.length === MAX_RUNNING ? queueTask : startTask);
+  } else void send(content, working.length === MAX_RUNNING ? queueTask : startTask);
 }
 
 async function send(content: TaskContent, take: (content: TaskContent) => Promise<boolean>): Promise<void> {
@@ -37,12 +42,17 @@ async function send(content: TaskContent, take: (content: TaskContent) => Promis
 
 /** Esc in the box. false: nothing runs. */
 export function stopFocused(): boolean {
+  if (tasks.stopPreparing) {
+    tasks.stopPreparing();
+    return true;
+  }
   void stopTask(tasks.focused, STOPPED);
   return tasks.isRunning;
 }
 
 /** What `submit` would do now. */
 export function nextAction(): ComposerAction {
+  if (tasks.stopPreparing) return { label: '停止', title: '不再等图片识别，内容留在输入框里', stops: true };
   if (!tasks.isRunning || carriesMore(typedContent())) return { label: '发送', title: '发送' };
   if (composer.text) return { label: '插话', title: '排队插话，当前任务结束后自动发送' };
   return { label: '停止', title: '停止当前任务', stops: true };

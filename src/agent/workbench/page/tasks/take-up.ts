@@ -50,6 +50,7 @@ function takeUp(id: string): void {
   // Only its memory work went on.
   task.hasReply = hasReply(entries, record);
   task.isComplete = task.hasReply;
+  task.isDone = task.hasReply;
   tasks.add(task);
 }
 
@@ -63,8 +64,8 @@ function showBar(): void {
     showToast('已取消失联任务');
   });
   const bar = el('div', { id: 'agent-stranded-prompt', class: 'agent-offer warning' }, text, button);
-  const leave = tasks.onEnd.add(() => {
-    if (tasks.list.some(({ facts }) => facts.isTakenUp)) return;
+  const leave = tasks.onDone.add(() => {
+    if (tasks.working.some(({ facts }) => facts.isTakenUp)) return;
     bar.remove();
     leave();
   });

@@ -46,6 +46,8 @@ export class Task {
   isComplete = false;
   /** Its reply stands in the conversation. */
   hasReply = false;
+  /** Nobody waits for it any more. */
+  isDone = false;
   /** Why it failed. */
   error?: string;
   /** Of its own latest call: those of helpers and background work aside. */

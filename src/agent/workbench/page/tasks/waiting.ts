@@ -12,7 +12,7 @@ import { type Task, type TaskContent, textOnly } from './task';
 const remarkFor = new Map<string, Task>();
 
 export function followEnds(): void {
-  tasks.onEnd.add(sendRemarks);
+  tasks.onDone.add(sendRemarks);
   tasks.onChange.add(startNext);
 }
 

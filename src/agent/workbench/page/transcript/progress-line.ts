@@ -14,6 +14,8 @@ interface Progress extends ProgressText {
 
 /** By task, the one that has reported last at the end. */
 const progress = new Map<Task, Progress>();
+const THINKS: ProgressText = { text: '思考中', thinks: true };
+const PREPARES: Progress = { text: '正在识别图片…', thinks: true, since: 0, step: '' };
 let clock: ReturnType<typeof setInterval> | undefined;
 const drawSoon = oncePerFrame(draw);
 
@@ -32,7 +34,7 @@ export function initProgressLine(): void {
 function hear(event: AgentProgressEvent, task: Task): void {
   const isOwn = !event.agentId;
   if (isOwn && (event.type === 'error' || event.type === 'confirm_timeout')) progress.delete(task);
-  const next = task.isStopped ? null : progressText(event);
+  const next = task.isStopped ? null : (progressText(event) ?? (progress.get(task)?.waits && THINKS));
   if (next) show(task, next, stepAt(event, isOwn));
   drawSoon();
 }
@@ -51,15 +53,15 @@ function stepAt(event: AgentProgressEvent, isOwn: boolean): string | undefined {
 
 function draw(): void {
   const line = byId('agent-progress')!;
-  const [task, now] = [...progress].at(-1) ?? [];
+  const [task, now] = tasks.stopPreparing ? [undefined, PREPARES] : ([...progress].at(-1) ?? []);
   line.hidden = !now;
   if (!now?.runs) clearInterval(clock);
   clock = now?.runs ? (clock ?? setInterval(draw, 1000)) : undefined;
   // What fades out keeps its words.
-  if (!task || !now) return;
+  if (!now) return;
   const { text, thinks, step, runs, since } = now;
   const seconds = runs ? Math.floor((Date.now() - since) / 1000) : 0;
-  const badge = tasks.badgeOf(task);
+  const badge = task ? tasks.badgeOf(task) : '';
   render(
     html`<i class="agent-inline-dot"></i>${badge ? html`<span class="agent-badge">${badge}</span>` : nothing}
       <span class="agent-inline-text">${step}${shownProgress(text)}</span>

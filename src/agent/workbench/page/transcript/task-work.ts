@@ -53,6 +53,7 @@ export class TaskWork {
         this.cli?.hear(event);
         break;
       case 'confirm_request':
+        this.settle(agent);
         this.point(event.askOptions ? ASKS : WAITS, agent);
         break;
       case 'complete':

@@ -67,7 +67,7 @@ export function initFileTree(): void {
     show();
   });
   workspace.onFilesChange.add(refresh);
-  tasks.onEnd.add(refreshSoon);
+  tasks.onDone.add(refreshSoon);
   tasks.onEvent.add((event) => {
     const { category = '' } = (event.type === 'tool_complete' && event.success && getToolMeta(event.toolName)) || {};
     if (CHANGING.includes(category)) refreshSoon();

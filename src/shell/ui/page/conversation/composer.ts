@@ -15,10 +15,10 @@ export interface ComposerAction {
   stops?: boolean;
 }
 
-interface ComposerOptions {
+export interface ComposerOptions {
   button: HTMLButtonElement;
-  /** Enter or the button. */
-  act: () => void;
+  /** Enter or the button, as the event tells. */
+  act: (event: Event) => void;
   action: () => ComposerAction;
   /** Where unsent text is kept. */
   draft: 'aiInputDraft' | 'agentInputDraft';
@@ -60,7 +60,7 @@ export class Composer {
       this.showAction();
     });
     box.addEventListener('keydown', (event) => this.onKey(event));
-    button.onclick = () => options.act();
+    button.onclick = options.act;
   }
 
   get text(): string {
@@ -109,6 +109,6 @@ export class Composer {
     if (event.key !== 'Enter' || (event.shiftKey && !event.ctrlKey)) return;
     event.preventDefault();
     // A held Enter would go on to stop what it has started.
-    if (!event.repeat) this.options.act();
+    if (!event.repeat) this.options.act(event);
   }
 }
