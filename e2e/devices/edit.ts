@@ -10,7 +10,7 @@ export interface Edit {
 
 /** What an element of a key is known by; undefined: the value is a record, and its fields are the elements. */
 const nameField = (key: string): string | undefined =>
-  key === 'budgets' ? undefined : key === 'moodRecords' ? 'date' : 'id';
+  key === 'budgets' ? undefined : key === 'moodRecords' ? 'date' : key === 'mediaCollection' ? 'title' : 'id';
 
 export function elementsOf(key: string, value: unknown): [name: string, element: unknown][] {
   const field = nameField(key);

@@ -4,10 +4,11 @@ import type { JsonRecord } from '../../src/base/data/shared/objects';
 import { type Edit, edited, elementsOf } from './edit';
 import { Phone } from './phone';
 
-const KEYS = ['tasks', 'budgets', 'moodRecords'] as const;
+/** Elements of the last one have no id until the desktop gives them one. */
+const KEYS = ['tasks', 'budgets', 'moodRecords', 'mediaCollection'] as const;
 type Key = (typeof KEYS)[number];
-/** What a key holds, as versions by name. */
-type Slots = Map<string, number>;
+/** What a key holds: the versions of each name, of which there may be several where nothing else tells elements apart. */
+type Slots = Map<string, number[]>;
 
 /** The desktop's side of a history. */
 export interface Desk {
@@ -25,7 +26,7 @@ export interface Desk {
   remove(): Promise<void>;
 }
 
-type Act = 'put' | 'remove' | 'sync' | 'meanwhile' | 'cut' | 'restart' | 'damage' | 'kill';
+type Act = 'put' | 'remove' | 'identify' | 'sync' | 'meanwhile' | 'cut' | 'overhear' | 'restart' | 'damage' | 'kill';
 interface Step {
   /** 0: the desktop. */
   who: number;
@@ -38,6 +39,7 @@ interface Step {
 export interface Histories {
   desk: () => Desk;
   phones: number;
+  hashesBases?: boolean;
   acts: readonly Act[];
   /** How many histories, and how long they get. */
   runs: number;
@@ -45,16 +47,17 @@ export interface Histories {
 }
 
 /** Random histories, at whose end all must hold the same and nothing may be lost. */
-export async function playHistories({ desk, phones, acts, runs, steps }: Histories): Promise<void> {
+export async function playHistories({ desk, phones, hashesBases, acts, runs, steps }: Histories): Promise<void> {
+  const always = ['put', 'put', 'put', 'remove', 'identify', 'sync', 'sync', 'meanwhile', 'cut', 'overhear'] as const;
   const step: fc.Arbitrary<Step> = fc.record({
     who: fc.nat(2),
-    act: fc.constantFrom<Act[]>('put', 'put', 'put', 'remove', 'sync', 'sync', 'meanwhile', 'cut', ...acts),
+    act: fc.constantFrom<Act[]>(...always, ...acts),
     key: fc.constantFrom(...KEYS),
     name: fc.constantFrom('2025-01', '2025-02', '2025-03'),
     at: fc.nat(9),
   });
   const property = fc.asyncProperty(fc.array(step, { maxLength: steps }), async (taken) => {
-    const history = new History(desk(), phones);
+    const history = new History(desk(), phones, hashesBases);
     try {
       await history.play(taken);
       await history.check();
@@ -65,8 +68,12 @@ export async function playHistories({ desk, phones, acts, runs, steps }: Histori
   await fc.assert(property, { numRuns: Number(process.env.HISTORIES ?? runs), endOnFailure: false });
 }
 
-const slotsOf = (key: Key, value: unknown): Slots =>
-  new Map(elementsOf(key, value).map(([name, element]) => [name, Number((element as JsonRecord)?.text ?? element)]));
+function slotsOf(key: Key, value: unknown): Slots {
+  const slots: Slots = new Map();
+  for (const [name, element] of elementsOf(key, value))
+    slots.set(name, [...(slots.get(name) ?? []), Number((element as JsonRecord)?.text ?? element)].sort());
+  return slots;
+}
 
 class History {
   private readonly phones: Phone[] = [];
@@ -80,6 +87,7 @@ class History {
   constructor(
     readonly desk: Desk,
     private readonly phoneCount: number,
+    private readonly hashesBases = false,
   ) {}
 
   async play(steps: readonly Step[]): Promise<void> {
@@ -87,6 +95,7 @@ class History {
     for (let i = 0; i < this.phoneCount; i++) {
       const skew = i === 0 ? 100_000 : -100_000;
       const phone = new Phone(`phone${i}`, this.desk.port, () => Date.now() + skew);
+      phone.hashesBases = this.hashesBases;
       await phone.pair(await this.desk.beginPairing());
       this.phones.push(phone);
     }
@@ -98,7 +107,10 @@ class History {
     const phone = who === 0 ? undefined : this.phones[(who - 1) % this.phones.length]!;
     const syncing = phone ?? this.phones[0]!;
     if (act === 'put' || act === 'remove') await this.edit(phone, key, name, act === 'remove');
+    if (act === 'identify') await this.identify(name);
     if (act === 'sync') await syncing.sync();
+    // Somebody else has its token.
+    if (act === 'overhear') await syncing.send('GET', `/key/${key}`);
     if (act === 'meanwhile') await this.syncWith(syncing, at, () => this.edit(undefined, key, name, false));
     if (act === 'cut') await this.cutOff(syncing, at);
     if (act === 'restart') await this.restart();
@@ -151,7 +163,7 @@ class History {
     if (ours.size === 0) return;
     const theirs = slotsOf(key, this.phones[0]!.values.get(key)?.value);
     for (const name of [...ours.keys(), ...theirs.keys()])
-      if (ours.get(name) !== theirs.get(name)) this.excused.add(`${key} ${name}`);
+      if (String(ours.get(name)) !== String(theirs.get(name))) this.excused.add(`${key} ${name}`);
     await this.restart(() => this.desk.damage(key));
   }
 
@@ -166,13 +178,25 @@ class History {
     if (phone) phone.edit(key, edited(value, edit));
     else if (!(await this.desk.edit(edit))) return;
     if (!removes) this.made.add(slot);
-    if (former !== undefined) this.outdated.add(slotsOf(key, value).get(name)!);
+    for (const version of slotsOf(key, value).get(name) ?? []) this.outdated.add(version);
+  }
+
+  private async identify(name: string): Promise<void> {
+    const value = await this.desk.read('mediaCollection').catch(() => null);
+    const element = new Map(elementsOf('mediaCollection', value)).get(name) as JsonRecord | undefined;
+    if (element && !element.id)
+      await this.desk.edit({
+        key: 'mediaCollection',
+        name,
+        element: { id: `id ${element.text}`, rating: 0, ...element },
+      });
   }
 
   /** An element's next version. Its time never goes back. */
   private next(key: Key, name: string, former: unknown, now: number): unknown {
     const version = ++this.version;
     if (key === 'budgets') return version;
+    if (key === 'mediaCollection') return { ...(former as JsonRecord), title: name, text: String(version) };
     if (key === 'moodRecords') return { date: name, mood: 'happy', text: String(version) };
     const updatedAt = Math.max(now, Number((former as JsonRecord | undefined)?.updatedAt ?? 0) + 1);
     return { id: name, text: String(version), completed: false, updatedAt };
@@ -186,9 +210,12 @@ class History {
         expect(sorted(slotsOf(key, phone.values.get(key)?.value))).toEqual(sorted(slots));
       for (const name of this.made) {
         if (!name.startsWith(key) || this.excused.has(name)) continue;
-        const version = slots.get(name.slice(key.length + 1));
-        expect(version, `${name} is missing`).toBeDefined();
-        expect(this.outdated.has(version!), `${name} gave way to an older one`).toBe(false);
+        const versions = slots.get(name.slice(key.length + 1));
+        expect(versions, `${name} is missing`).toBeDefined();
+        expect(
+          versions!.every((version) => this.outdated.has(version)),
+          `${name} gave way to an older one`,
+        ).toBe(false);
       }
     }
   }

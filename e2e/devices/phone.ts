@@ -1,6 +1,7 @@
 import { isRecord, type JsonRecord } from '../../src/base/data/shared/objects';
 import { isRecordArray, recordHashes } from '../../src/desk/phone-sync/shared/merge';
 import { SyncEngine } from '../../src/desk/phone-sync/shared/sync-engine';
+import { keyInfo } from '../../src/shell/store/shared/keys';
 
 export interface Held {
   value: unknown;
@@ -17,6 +18,8 @@ export class Phone {
   key!: CryptoKey;
   /** What becomes of the next request. */
   cut: () => Cut = () => undefined;
+  /** As the base of what is merged as one value it sends a hash, instead of the value that it had. */
+  hashesBases = false;
 
   constructor(
     readonly id: string,
@@ -76,8 +79,10 @@ export class Phone {
     return held ? this.engine.hashValue(held.value) : null;
   }
 
-  private async baseFrom(value: unknown): Promise<unknown> {
-    return isRecordArray(value) ? { __recHashes: await recordHashes(value, this.engine.hashValue) } : value;
+  private async baseFrom(key: string, value: unknown): Promise<unknown> {
+    if (isRecordArray(value)) return { __recHashes: await recordHashes(value, this.engine.hashValue) };
+    const isHashed = this.hashesBases && value !== undefined && keyInfo(key).synced?.[1] === 'value';
+    return isHashed ? this.engine.hashValue(value) : value;
   }
 
   async sync(): Promise<void> {
@@ -94,7 +99,7 @@ export class Phone {
     const held = this.values.get(key);
     const message = { value: held?.value ?? null, mtime: held?.mtime ?? 0, deviceId: this.id };
     const { hash } = await this.ask('PUT', `/key/${key}`, { ...message, base: this.bases.get(key) ?? null });
-    this.bases.set(key, await this.baseFrom(held?.value));
+    this.bases.set(key, await this.baseFrom(key, held?.value));
     if (hash === (await this.hashOf(key))) return;
     const pulled = await this.ask('GET', `/key/${key}`);
     const remoteMtime = Number(pulled.mtime ?? 0);
@@ -102,6 +107,6 @@ export class Phone {
     const { merged } = await this.engine.mergeKey(key, held?.value, pulled.value, this.bases.get(key), times);
     if (merged === undefined) this.values.delete(key);
     else this.values.set(key, { value: merged, mtime: Math.max(remoteMtime, held?.mtime ?? 0) });
-    this.bases.set(key, await this.baseFrom(pulled.value));
+    this.bases.set(key, await this.baseFrom(key, pulled.value));
   }
 }

@@ -7,8 +7,9 @@ const desk = () => new Desktop();
 test.each([
   { what: 'one phone, with damaged files', phones: 1, acts: ['restart', 'damage'] as const },
   { what: 'two phones', phones: 2, acts: ['restart'] as const },
+  { what: 'a phone that sends hashes', phones: 1, acts: ['restart'] as const, hashesBases: true },
 ])(
   'whatever happens, in the end all hold the same and nothing is lost: $what',
-  ({ phones, acts }) => playHistories({ desk, phones, acts, runs: 60, steps: 25 }),
+  (histories) => playHistories({ desk, runs: 60, steps: 25, ...histories }),
   120_000,
 );

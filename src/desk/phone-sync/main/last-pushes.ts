@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
+import { isRecord, parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { moveFileSync, removeFileSync, removeUnfinished, replaceFile } from '../../../base/files/main/atomic';
 import type { Hashes } from '../shared/merge';
 
@@ -17,14 +17,26 @@ export interface LastPush {
   result: string | null;
 }
 
+/** What a device was given. */
+export interface Given {
+  value: string;
+  /** Hash of the base that it sends once it has the value. */
+  asBase: string;
+  hashes: Hashes;
+}
+
 async function readPush(path: string): Promise<LastPush | undefined> {
   const text = await readFile(path, 'utf8').catch(() => '');
   const push = recordOf(parseJson(text));
   return isRecord(push.hashes) ? (push as unknown as LastPush) : undefined;
 }
 
+/** Of each key. Whoever has a device's token can ask for more. */
+const MOST_GIVEN = 4;
+
 /** Ends the name of a push that counts as soon as the data file has what came of it. */
 const NEXT = '.next';
+const GIVEN = '.given';
 
 /** The last pushes of one device, each key's in a file of its own: after ten years there are some MB of hashes. */
 export class LastPushes {
@@ -43,13 +55,19 @@ export class LastPushes {
     return replaceFile(this.path(key) + NEXT, Buffer.from(JSON.stringify(push)));
   }
 
-  /** After the data file is written. */
+  /** After the data file is written. What the device was given before has done its work. */
   settle(key: string): void {
     moveFileSync(this.path(key) + NEXT, this.path(key));
+    removeFileSync(this.path(key) + GIVEN);
   }
 
-  forget(key: string): void {
-    removeFileSync(this.path(key));
+  /** What it was given since its last push. */
+  async given(key: string): Promise<Given[]> {
+    return recordsOf(parseJson(await readFile(this.path(key) + GIVEN, 'utf8').catch(() => '')));
+  }
+
+  give(key: string, given: readonly Given[]): Promise<void> {
+    return replaceFile(this.path(key) + GIVEN, Buffer.from(JSON.stringify(given.slice(-MOST_GIVEN))));
   }
 
   forgetAll(): void {

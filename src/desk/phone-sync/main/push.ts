@@ -1,56 +1,48 @@
-import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import type { JsonRecord } from '../../../base/data/shared/objects';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
 import type { StoreKey } from '../../../shell/store/shared/keys';
-import { inKeyOrder } from '../../../shell/store/shared/order';
-import { type Hashes, isRecordArray, type MergeTimes, recordBaseOf, recordHashes } from '../shared/merge';
-import { mergedParts, mergeParts, partHashes } from '../shared/merge-parts';
-import { withWinningTimes } from '../shared/one-sided';
 import type { SyncEngine } from '../shared/sync-engine';
-import type { LastPush } from './last-pushes';
+import { CommonBases } from './common-base';
+import { merge } from './merging';
 import type { DeviceShare } from './sync-state';
 import type { ValueHashes } from './value-hashes';
 
 export class UnreadableError extends Error {}
 
-interface PushResult {
+export interface PushResult {
   /** Of what is stored now; null: nothing. */
   hash: string | null;
   conflicts: number;
   changed: boolean;
   value: unknown;
-}
-
-/** What both sides had: the value itself or a stand-in with its hash, and the hashes of its records or parts. */
-interface Base {
-  value: unknown;
-  hashes: Hashes | undefined;
-}
-
-type Described = Omit<LastPush, 'result'>;
-
-interface Merged {
-  value: unknown;
-  conflicts: number;
+  /** Whether the phone's value is stored as it came. */
+  taken: boolean;
+  refused: string[];
 }
 
 /** Makes one value of the desktop's and of the one that a phone sends. */
 export class Pushes {
+  private readonly bases: CommonBases;
+
   constructor(
     private readonly engine: SyncEngine,
-    private readonly hashes: ValueHashes,
+    hashes: ValueHashes,
     private readonly store: StoreFiles,
-  ) {}
+  ) {
+    this.bases = new CommonBases(hashes);
+  }
 
   /** One at a time for each key. Whoever saves during the merge is merged in, too. `shareNow` throws once the device is gone. */
   async take(shareNow: () => DeviceShare, key: StoreKey, message: JsonRecord): Promise<PushResult> {
     const share = shareNow();
     const remote = message.value ?? undefined;
     const mtime = typeof message.mtime === 'number' && message.mtime > 0 ? message.mtime : 0;
-    const push = await this.describe(key, remote, message.base);
+    const push = await this.bases.describe(key, remote, message.base);
     for (;;) {
       const local = this.read(key);
-      const base = share.lost.has(key) ? undefined : await this.baseOf(share, key, push, message.base);
-      const merged = await this.merge(key, local.value, remote, base, { localMtime: local.time, remoteMtime: mtime });
+      const base = share.lost.has(key) ? undefined : await this.bases.find(share, key, push, message.base, local.value);
+      const times = { localMtime: local.time, remoteMtime: mtime };
+      const merged = await merge(this.engine, key, local.value, remote, base, times);
       const before = local.value === undefined ? null : await this.engine.hashValue(local.value);
       const after = merged.value === undefined ? null : await this.engine.hashValue(merged.value);
       await share.pushes.announce(key, { ...push, result: after });
@@ -59,10 +51,13 @@ export class Pushes {
         return this.read(key).value === local.value;
       };
       const changed = before !== after;
-      const time = after === push.value ? mtime : Math.max(local.time, mtime);
+      const taken = after === push.value;
+      // The phone must take what differs from its own for the later one.
+      const time = taken ? mtime : Math.max(local.time, mtime + 1);
       if (!(changed ? await this.write(key, merged.value, time, isDue) : isDue())) continue;
+      if (!changed && !taken && time > local.time) this.store.setTime(key, time);
       share.pushes.settle(key);
-      return { hash: after, conflicts: merged.conflicts, changed, value: merged.value };
+      return { ...merged, hash: after, changed, taken };
     }
   }
 
@@ -73,6 +68,13 @@ export class Pushes {
     } catch (error) {
       throw new UnreadableError('读取失败', { cause: error });
     }
+  }
+
+  /** What a phone asks for. */
+  async give(share: DeviceShare, key: StoreKey): Promise<{ value: unknown; time: number }> {
+    const held = this.read(key);
+    if (held.value !== undefined) await this.bases.give(share, key, held.value);
+    return held;
   }
 
   /** After a kill: a push that was cut off counts if the data file has what came of it. */
@@ -88,69 +90,5 @@ export class Pushes {
     if (!isDue()) return false;
     this.store.remove(key);
     return true;
-  }
-
-  private async describe(key: StoreKey, remote: unknown, base: unknown): Promise<Described> {
-    const { hashValue } = this.engine;
-    return {
-      base: base == null ? null : await hashValue(base),
-      value: remote === undefined ? null : await hashValue(remote),
-      hashes: remote === undefined ? {} : await this.hashesOf(key, remote, base == null),
-    };
-  }
-
-  private hashesOf(key: StoreKey, value: unknown, leaves = false): Promise<Hashes> {
-    const { hashValue } = this.engine;
-    if (isRecordArray(value)) return recordHashes(value, hashValue);
-    return partHashes(hashValue, value, mergedParts(key), leaves);
-  }
-
-  /** The phone comes with the same base again when it missed the answer: then both had what it pushed before. */
-  private async baseOf(share: DeviceShare, key: StoreKey, push: Described, sent: unknown): Promise<Base | undefined> {
-    const last = await share.pushes.get(key);
-    if (!last || last.base !== push.base) {
-      if (sent == null) return undefined;
-      return { value: sent, hashes: recordBaseOf(sent) ?? (await this.hashesOf(key, sent)) };
-    }
-    if (last.base !== null) return { value: last.value && this.hashes.standIn(last.value), hashes: last.hashes };
-    // Without any base the phone may have been emptied, and what it lacks was not deleted.
-    if (push.value === null) return undefined;
-    const kept = Object.entries(last.hashes).filter(([name]) => Object.hasOwn(push.hashes, name));
-    return { value: last.value && this.hashes.standIn(last.value), hashes: Object.fromEntries(kept) };
-  }
-
-  private async merge(
-    key: StoreKey,
-    local: unknown,
-    remote: unknown,
-    base: Base | undefined,
-    times: Required<MergeTimes>,
-  ): Promise<Merged> {
-    const { engine } = this;
-    const isList = Array.isArray(local) && Array.isArray(remote);
-    if (isList && (isRecordArray(local) || isRecordArray(remote))) return this.mergeLists(key, local, remote, base);
-    const parts = mergedParts(key);
-    const haveParts = isList || (isRecord(local) && isRecord(remote));
-    if (parts && haveParts) {
-      const remoteIsLater = times.remoteMtime > times.localMtime;
-      const merge = { hashValue: engine.hashValue, base: base?.hashes, remoteIsLater };
-      return { value: await mergeParts(merge, local, remote, parts), conflicts: 0 };
-    }
-    const { merged, conflicts } = await engine.mergeKey(key, local, remote, base?.value, times);
-    return { value: merged, conflicts: conflicts.length };
-  }
-
-  private async mergeLists(
-    key: StoreKey,
-    local: unknown[],
-    remote: unknown[],
-    base: Base | undefined,
-  ): Promise<Merged> {
-    const { hashValue } = this.engine;
-    const hashes = base?.hashes ?? {};
-    const ours = await withWinningTimes(hashValue, local, remote, hashes);
-    const theirs = await withWinningTimes(hashValue, remote, local, hashes);
-    const { merged, conflicts } = await this.engine.mergeKey(key, ours, theirs, { __recHashes: hashes });
-    return { value: inKeyOrder(key, merged as unknown[]), conflicts: conflicts.length };
   }
 }

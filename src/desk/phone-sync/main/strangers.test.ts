@@ -172,3 +172,16 @@ test('of two quick presses of the switch the last one counts', async () => {
   await Promise.all([server.setEnabled(true), server.setEnabled(false)]);
   expect(server.getStatus().enabled).toBe(false);
 });
+
+test('whoever repeats what a phone asks changes nothing of what that pushes next', async () => {
+  const task = (id: string, text: string) => ({ id, text });
+  desktop.store.write('tasks', [task('a', '买菜')] as never);
+  await phone.sync();
+  const base = phone.values.get('tasks')!.value;
+  const ask = (value: unknown) => phone.ask('PUT', '/key/tasks', { value, mtime: phone.clock(), base });
+  // The phone never hears the answer to this.
+  await ask([task('a', '买菜'), task('b', '旧'), task('c', '走了')]);
+  for (let time = 0; time < 3; time++) await phone.send('GET', '/key/tasks');
+  await ask([task('a', '买菜'), task('b', '新')]);
+  expect(desktop.store.read('tasks')).toEqual([task('a', '买菜'), task('b', '新')]);
+});

@@ -20,7 +20,7 @@ import { Failures } from './failures';
 import { LIMITS, type Limits } from './limits';
 import { Listener } from './listener';
 import { type NewDevice, PAIR_MS, Pairing, TOO_MANY } from './pairing';
-import { Pushes, UnreadableError } from './push';
+import { Pushes, type PushResult, UnreadableError } from './push';
 import { SyncState } from './sync-state';
 import { ValueHashes } from './value-hashes';
 
@@ -28,6 +28,7 @@ const PORT_CANDIDATES = [37215, 37216, 37217, 37218, 37219];
 const SERVER_ID = 'desktop';
 /** In the queue, beside keys and devices. */
 const SWITCH = 'switch';
+const LOGGED_IDS = 20;
 const KEY_ROUTE = /^\/key\/([\w-]+)$/;
 const HEADERS = {
   'Access-Control-Allow-Origin': '*', // the phone's own page asks from another origin
@@ -301,17 +302,17 @@ export class SyncServer {
     return { keys };
   }
 
-  private pull(device: SyncDevice, key: StoreKey): object {
-    const { value, time } = this.pushes.read(key);
+  private async pull(device: SyncDevice, key: StoreKey): Promise<object> {
     const share = this.shareOf(device);
     if (share.lost.has(key)) return refuse(500, '读取失败');
-    // From now on its base is what it gets here.
-    share.pushes.forget(key);
+    const { value, time } = await this.pushes.give(share, key);
     return value === undefined ? { key, missing: true } : { key, value, mtime: time };
   }
 
   private async push(device: SyncDevice, key: StoreKey, message: Record<string, unknown>): Promise<object> {
-    const { hash, conflicts, changed, value } = await this.pushes.take(() => this.shareOf(device), key, message);
+    const pushed = await this.pushes.take(() => this.shareOf(device), key, message);
+    const { hash, conflicts, changed, value } = pushed;
+    this.options.log.info(`[sync] ${device.name} 推送 ${key}：${outcomeOf(pushed)}`);
     if (changed) this.tell(key, value);
     if (this.shareOf(device).lost.delete(key)) this.state.save();
     return { ok: true, key, hash, conflicts };
@@ -324,6 +325,14 @@ export class SyncServer {
       this.options.log.warn(`[sync] 通知渲染层失败: ${errorMessage(error)}`);
     }
   }
+}
+
+/** For whoever wonders where a change went; without anything that the user wrote. */
+function outcomeOf({ changed, taken, refused }: PushResult): string {
+  const outcome = !changed ? (taken ? '没有变化' : '电脑上的不变') : taken ? '采用手机上的' : '两边已合并';
+  if (refused.length === 0) return outcome;
+  const more = refused.length > LOGGED_IDS ? ` 等 ${refused.length} 条` : '';
+  return `${outcome}，没有采用手机上改过的 ${refused.slice(0, LOGGED_IDS).join('、')}${more}`;
 }
 
 /** Settles when all is sent or nobody is there any more. An answer that still waits for its turn never closes by itself. */

@@ -1,6 +1,7 @@
 import { isRecord, ownValue } from '../../../base/data/shared/objects';
 import { namesOf, type Parts, partsOf, recordFrom } from '../../../shell/store/shared/changes';
 import { keyInfo } from '../../../shell/store/shared/keys';
+import { saysNothing } from './emptiness';
 import type { Hashes, HashValue } from './merge';
 
 /** Records whose fields change apart. All other values without parts of their own are merged as a whole. */
@@ -73,7 +74,11 @@ export async function mergeParts(
   if (before === ours) return remote;
   const ourParts = divide(local, parts);
   const theirParts = divide(remote, parts);
-  if (!ourParts || !theirParts || Array.isArray(local) !== Array.isArray(remote)) return remoteIsLater ? remote : local;
+  if (!ourParts || !theirParts || Array.isArray(local) !== Array.isArray(remote)) {
+    // What both have begun apart from each other may be a mere default on one side.
+    if (before === undefined && saysNothing(local) !== saysNothing(remote)) return saysNothing(local) ? remote : local;
+    return remoteIsLater ? remote : local;
+  }
   const merged = new Map<string, unknown>();
   for (const name of new Set([...ourParts.keys(), ...theirParts.keys()])) {
     const within = partsWithin(local, parts!, name);

@@ -35,7 +35,7 @@ interface Version {
 }
 
 /** Begins the names of elements that are known by their content alone. No id hides one: it would need the same hash. */
-const CONTENT = '\0';
+export const CONTENT = '\0';
 
 /** The text that names a record; undefined for what is none. */
 export function recordId(value: unknown): string | undefined {
@@ -66,6 +66,12 @@ async function versionsOf(list: readonly unknown[], hashValue: HashValue): Promi
 export async function recordHashes(list: readonly unknown[], hashValue: HashValue): Promise<Hashes> {
   const versions = await versionsOf(list, hashValue);
   return hashesOf(versions);
+}
+
+/** The same with the elements that are known by their content alone. */
+export async function elementHashes(list: readonly unknown[], hashValue: HashValue): Promise<Hashes> {
+  const versions = await versionsOf(list, hashValue);
+  return Object.fromEntries([...versions].map(([name, { hash }]) => [name, hash]));
 }
 
 function hashesOf(versions: ReadonlyMap<string, Version>): Hashes {
@@ -137,7 +143,7 @@ async function mergeLists(
   remote: unknown[],
   base: unknown,
 ): Promise<MergeResult> {
-  const hashes = recordBaseOf(base) ?? (Array.isArray(base) ? await recordHashes(base, hashValue) : undefined);
+  const hashes = recordBaseOf(base) ?? (Array.isArray(base) ? await elementHashes(base, hashValue) : undefined);
   const result = await mergeRecords(hashValue, local, remote, hashes);
   return {
     merged: result.merged,

@@ -155,6 +155,11 @@ export class StoreFiles {
     }
   }
 
+  /** Lets a value count as changed at `time`, in milliseconds. */
+  setTime(key: string, time: number): void {
+    this.disk.setTime(checked(key), time);
+  }
+
   /** The names of all damaged files that were set aside, `<key>.corrupt-<time>`. */
   setAsideCopies(): string[] {
     return this.files.setAsideCopies();

@@ -1,0 +1,88 @@
+import { keyInfo, type StoreKey } from '../../../shell/store/shared/keys';
+import { CONTENT, elementHashes, type Hashes, isRecordArray, recordBaseOf } from '../shared/merge';
+import { mergedParts, partHashes } from '../shared/merge-parts';
+import type { LastPush } from './last-pushes';
+import type { DeviceShare } from './sync-state';
+import type { ValueHashes } from './value-hashes';
+
+/** What both sides had. */
+export interface Base {
+  /** The value itself, or a stand-in with its hash. */
+  value: unknown;
+  /** Of its records or parts; undefined: nobody knows them any more. */
+  hashes: Hashes | undefined;
+}
+
+/** A push, but for what comes of it. */
+export type Described = Omit<LastPush, 'result'>;
+
+const isHash = (base: unknown): base is string => typeof base === 'string' && /^[0-9a-f]{64}$/.test(base);
+
+/** Whether two values of a key are merged element by element. */
+export const areRecords = (key: StoreKey, ...values: unknown[]): boolean =>
+  values.every(Array.isArray) && (keyInfo(key).synced?.[1] === 'records' || values.some(isRecordArray));
+
+/** Knows by what a phone pushed and got last what it and this computer had in common. */
+export class CommonBases {
+  constructor(private readonly hashes: ValueHashes) {}
+
+  async describe(key: StoreKey, remote: unknown, base: unknown): Promise<Described> {
+    const { hashValue } = this.hashes;
+    return {
+      base: base == null ? null : isHash(base) ? base : await hashValue(base),
+      value: remote === undefined ? null : await hashValue(remote),
+      hashes: remote === undefined ? {} : await this.hashesOf(key, remote, base == null),
+    };
+  }
+
+  private async hashesOf(key: StoreKey, value: unknown, leaves = false): Promise<Hashes> {
+    const { hashValue } = this.hashes;
+    if (areRecords(key, value)) return elementHashes(value as unknown[], hashValue);
+    return partHashes(hashValue, value, mergedParts(key), leaves);
+  }
+
+  /** Notes what a device gets. Whoever has its token can ask, so only its next push tells whether it was the device. */
+  async give({ pushes }: DeviceShare, key: StoreKey, value: unknown): Promise<void> {
+    const { hashValue } = this.hashes;
+    const hash = await hashValue(value);
+    const given = await pushes.given(key);
+    if (given.some((known) => known.value === hash)) return;
+    const hashes = await this.hashesOf(key, value);
+    const records = Object.entries(hashes).filter(([name]) => !name.startsWith(CONTENT));
+    const asBase = areRecords(key, value) ? await hashValue({ __recHashes: Object.fromEntries(records) }) : hash;
+    await pushes.give(key, [...given, { value: hash, asBase, hashes }]);
+  }
+
+  /** undefined: they have nothing in common yet. `local` is what this computer holds. */
+  async find(
+    share: DeviceShare,
+    key: StoreKey,
+    push: Described,
+    sent: unknown,
+    local: unknown,
+  ): Promise<Base | undefined> {
+    const last = await share.pushes.get(key);
+    const given = await share.pushes.given(key);
+    const got = given.find(({ value, asBase }) => push.base !== null && [value, asBase].includes(push.base));
+    // With the same base as before, the phone has missed the answer: then both had what it pushed.
+    if (!got && last && last.base === push.base) return this.baseAfterMissed(last, push);
+    if (sent == null) return undefined;
+    if (!isHash(sent)) return { value: sent, hashes: recordBaseOf(sent) ?? (await this.hashesOf(key, sent)) };
+    const known = got ?? (last?.value === sent ? last : undefined);
+    if (known) return this.baseFrom(known);
+    const isOurs = local !== undefined && (await this.hashes.hashValue(local)) === sent;
+    return { value: this.hashes.standIn(sent), hashes: isOurs ? await this.hashesOf(key, local) : undefined };
+  }
+
+  private baseAfterMissed(last: LastPush, push: Described): Base | undefined {
+    if (last.base !== null) return this.baseFrom(last);
+    // Without any base the phone may have been emptied, and what it lacks was not deleted.
+    if (push.value === null) return undefined;
+    const kept = Object.entries(last.hashes).filter(([name]) => Object.hasOwn(push.hashes, name));
+    return this.baseFrom({ value: last.value, hashes: Object.fromEntries(kept) });
+  }
+
+  private baseFrom({ value, hashes }: Pick<LastPush, 'value' | 'hashes'>): Base {
+    return { value: value && this.hashes.standIn(value), hashes };
+  }
+}

@@ -1,0 +1,68 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Desktop } from '../../../../e2e/devices/desktop';
+import type { Phone } from '../../../../e2e/devices/phone';
+
+let desktop: Desktop;
+let phone: Phone;
+
+beforeEach(async () => {
+  desktop = new Desktop();
+  await desktop.start();
+  phone = await desktop.paired('小米', () => Date.now() + 60_000);
+});
+afterEach(() => desktop.remove());
+
+const both = (key: string) => [desktop.store.readWhole(key), phone.values.get(key)?.value];
+
+const model = { baseUrl: 'https://a', apiKey: 'sk-a', model: 'm' };
+const noModel = { baseUrl: '', apiKey: '', model: '' };
+
+test.each<[key: string, filled: unknown, defaults: unknown]>([
+  ['aiConfig', model, { ...noModel, persona: 'default', permissions: ['weather'] }],
+  ['aiConfig', { ...model, apiKey: '' }, noModel],
+  ['visionConfig', model, { baseUrl: 'https://api.example', apiKey: '', model: 'default' }],
+  ['searchConfig', { provider: 'tavily', apiKey: 'tvly' }, { provider: 'bocha', apiKey: '' }],
+  ['qweatherApiKey', 'key', ''],
+  ['userProfile', '咖啡师', ''],
+  ['searchHistory', ['咖啡'], []],
+  ['userData', { city: '杭州', mbti: 'INFP' }, { city: '', mbti: null }],
+  ['userData', { city: '杭州', avatar: 'a' }, { city: '', avatar: 'a' }],
+  ['bodyStats', { heightCm: 165, records: [{ id: 'a', date: '2026-03-05' }] }, { heightCm: null, records: [] }],
+])(
+  'where phone and desktop meet for the first time, empty defaults replace nothing: %s',
+  async (key, filled, empty) => {
+    desktop.store.write(key, filled);
+    phone.edit(key, empty);
+    await phone.sync();
+    await phone.sync();
+    expect(both(key)).toEqual([filled, filled]);
+    // From then on empty is what the user wants.
+    phone.edit(key, empty);
+    await phone.sync();
+    expect(both(key)).toEqual([empty, empty]);
+    await desktop.restart();
+    phone.port = desktop.port;
+
+    const other = await desktop.paired('平板');
+    other.edit(key, filled);
+    await other.sync();
+    expect(desktop.store.readWhole(key)).toEqual(filled);
+  },
+);
+
+test('early messages that both devices have given an id since stand there once', async () => {
+  const early = [1, 2, 3].map((ts) => ({ role: 'user', content: '早', ts }));
+  const identified = (name: string) => early.map((message) => ({ ...message, id: `${name} ${message.ts}` }));
+  desktop.store.write('aiChatHistory', early as never);
+  await phone.sync();
+  const [first, second] = identified('电脑');
+  desktop.store.write('aiChatHistory', [first, second] as never);
+  phone.edit('aiChatHistory', [...identified('手机').slice(1), { id: 'new', role: 'user', content: '新', ts: 4 }]);
+  await phone.sync();
+  await phone.sync();
+  const ids = both('aiChatHistory').map((list) => (list as { id: string }[]).map(({ id }) => id).sort());
+  expect(ids).toEqual([
+    ['new', second!.id],
+    ['new', second!.id],
+  ]);
+});
