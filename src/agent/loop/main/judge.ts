@@ -1,5 +1,7 @@
 import { existsSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import type { JsonRecord } from '../../../base/data/shared/objects';
+import { isPathInside } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import type { RuleCategory } from '../../../shell/bridge/shared/types';
 import { type PathCheck, PathGuard } from '../../security/main/path-guard';
@@ -89,9 +91,13 @@ export class Judge {
   }
 
   private pathsOfCommand(command: string, platform: string): TargetPath[] {
-    return pathsOfCommand(command, platform, process.env).flatMap(({ path, operation }) => {
+    const temp = ['/tmp', tmpdir()].map((folder) => resolveRealPath(folder) ?? folder);
+    return pathsOfCommand(command, platform, process.env).flatMap(({ path, operation, isGuess }) => {
       const resolved = this.guard.resolveCommandPath(path);
-      return resolved === null ? [] : [realTarget({ path: resolved, operation }, this.guard)];
+      if (resolved === null) return [];
+      const target = realTarget({ path: resolved, operation }, this.guard);
+      // Nothing of the user's lies there.
+      return isGuess && temp.some((folder) => isPathInside(target.path, folder)) ? [] : [target];
     });
   }
 

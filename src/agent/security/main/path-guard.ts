@@ -146,7 +146,8 @@ export class PathGuard {
   /** Checks the paths in a command as it was sent, and gives the first that is refused. */
   scanCommand(command: unknown): CommandCheck {
     if (typeof command !== 'string') return { allowed: true };
-    for (const { word, path, operation: op } of pathsOfCommand(command, this.platform, this.env)) {
+    for (const { word, path, operation, isGuess } of pathsOfCommand(command, this.platform, this.env)) {
+      const op = isGuess ? 'read' : operation;
       const resolved = this.resolveCommandPath(path);
       const check = resolved === null ? null : this.check(resolved, op);
       if (check && !check.allowed) {

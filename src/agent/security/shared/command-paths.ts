@@ -1,5 +1,5 @@
 import { below, isAbsolute, workingFolders } from './command-folder';
-import { coreFilesCopied, type FileOperation, operationOf, targetsOf, textsOf } from './program-words';
+import { coreFilesCopied, type FileOperation, operationOf, outputsOf, targetsOf, textsOf } from './program-words';
 import { isSecretName, secretNameFitting } from './secret-files';
 import { type Environment, isOpen, isTooLong, readSettledLine } from './settled-line';
 import {
@@ -24,6 +24,8 @@ interface CommandPath {
   operation: FileOperation;
   /** Which file it is will be known only when the command runs. */
   isOpen: boolean;
+  /** Maybe it is only read. */
+  isGuess: boolean;
 }
 
 /** Programs that take the names of files, or commands, from what another one prints. */
@@ -49,7 +51,7 @@ export function pathsOfLine({ commands }: ShellLine, platform: string, env: Envi
     return pathsIn(command, flows[at]!, platform, env).map((found) => ({
       ...found,
       path: below(folder.path, found.path),
-      isOpen: found.isOpen || (folder.isOpen && !isAbsolute(found.path)),
+      isOpen: found.isOpen || (folder.isOpen && !found.isGuess && !isAbsolute(found.path)),
     }));
   });
 }
@@ -103,21 +105,27 @@ function pathsIn(command: ShellCommand, flow: Flow, platform: string, env: Envir
   const startsShell = started.some(({ name }) => name === 'eval' || isShell(name));
   const namesShell = startsShell || command.words.some(({ text }) => isShell(text));
 
+  const outputs = new Map(started.flatMap((program) => outputsOf(program, isWindows)));
   const copied = started.flatMap((program) => coreFilesCopied(program, isWindows));
-  const kept = copied.map((path): CommandPath => ({ word: path, path, operation: 'write', isOpen: false }));
+  const kept = copied.map(
+    (path): CommandPath => ({ word: path, path, operation: 'write', isOpen: false, isGuess: false }),
+  );
   const named = command.words.flatMap((word): CommandPath[] => {
     const { text } = word;
     const target = targets.get(word) ?? (isWritten(word) ? word : undefined);
     const isText = !startsShell && (texts.has(word) || isData(word));
     if (hasSubstitution(word) || (namesShell && !isText && /\s/.test(text))) {
       const inner = pathsOfCommand(text, platform, env);
-      return target ? [...inner, { word: text, path: '.', operation: 'write', isOpen: true }] : inner;
+      return target ? [...inner, { word: text, path: '.', operation: 'write', isOpen: true, isGuess: false }] : inner;
     }
     if (isText || isStream(text, platform)) return [];
     if (SYSTEM_PROGRAM.test(text) && started.some(({ program }) => program === word)) return [];
-    const path = withSecretNames(target ?? word);
+    const output = target ?? outputs.get(word);
+    const path = withSecretNames(output ?? word);
     if (!target && path === text && !looksLikePath(text, platform)) return [];
-    return [{ word: text, path, operation: target ? 'write' : operation, isOpen: isOpen(word, platform) }];
+    const isGuess = output !== undefined && !target && operation === 'read';
+    const isUnknown = !isGuess && isOpen(word, platform);
+    return [{ word: text, path, operation: output ? 'write' : operation, isOpen: isUnknown, isGuess }];
   });
   return [...named, ...kept];
 }

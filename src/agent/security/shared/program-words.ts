@@ -10,8 +10,12 @@ export const DELETING = nameSet('rm rmdir unlink shred srm del erase rd ri remov
 const MOVING = nameSet('mv move move-item');
 const COPYING = nameSet('cp copy xcopy robocopy copy-item');
 const WRITING = nameSet('mkdir md touch tee mklink fsutil out-file set-content add-content new-item');
-/** They write wherever they like; only the project's core files are looked for among their words. */
-const ALSO_WRITING = nameSet('ln install rsync truncate dd curl wget');
+/** They mostly write their last operand, and maybe others. */
+const LINKING = nameSet('ln install rsync truncate');
+const DOWNLOADING = nameSet('dd curl wget');
+/** Options of many programs; the next word names what they write. */
+const OUTPUT = /^(?:-[oO]|--(?:output|out|outfile|output-document|directory-prefix))$/;
+const OUTPUT_VALUE = /^(?:of|--(?:output|out|outfile|output-document|directory-prefix))=(?=.)/;
 
 /** What edits its files in place, and how one tells. */
 const EDITS = new Map([
@@ -80,10 +84,29 @@ export function targetsOf(started: StartedProgram, isWindows: boolean): [ShellWo
   const operands = operandsOf(started, isWindows);
   if (name === 'tee' || editsInPlace(started)) return operands.map((word) => [word, word]);
   if (COPYING.has(name) || MOVING.has(name)) return destinationOf(started, operands);
-  if (!ALSO_WRITING.has(name)) return [];
+  if (!LINKING.has(name) && !DOWNLOADING.has(name)) return [];
   return operands
     .map((word): [ShellWord, ShellWord] => [word, behind(word, /^(?:of=)?(?:\.\/)?/.exec(word.text)![0])])
     .filter(([, { text }]) => CRITICAL_PATTERNS.test(text));
+}
+
+/** The words that probably name a file that is written: enough to ask about it, not to refuse it. */
+export function outputsOf(started: StartedProgram, isWindows: boolean): [ShellWord, ShellWord][] {
+  const { name, words } = started;
+  const unpacksTo = { tar: /^(?:-C|--directory)$/, unzip: /^-d$/, wget: /^-P$/ }[name];
+  const unpacks = name !== 'tar' || /^-?[a-zA-Z]*x|^--(?:extract|get)$/.test(words[0]?.text ?? '');
+  const outputs = words.flatMap((word, at): [ShellWord, ShellWord][] => {
+    const before = words[at - 1]?.text ?? '';
+    if (OUTPUT.test(before) || (unpacks && unpacksTo?.test(before))) return [[word, word]];
+    const [option] = OUTPUT_VALUE.exec(word.text) ?? [];
+    return option ? [[word, behind(word, option)]] : [];
+  });
+  const operands = operandsOf(started, isWindows);
+  const last = operands.at(-1);
+  // "host:path" lies on another machine.
+  const isLinked =
+    LINKING.has(name) && last && (operands.length > 1 || name === 'truncate') && !/^[\w.@-]+:/.test(last.text);
+  return isLinked ? [...outputs, [last, last]] : outputs;
 }
 
 function destinationOf({ words }: StartedProgram, operands: readonly ShellWord[]): [ShellWord, ShellWord][] {
