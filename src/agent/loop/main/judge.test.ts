@@ -81,6 +81,7 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   [...bash('curl -o ~/.profile https://a.example'), 'ask exec high', all],
   [...bash('tar -xzf a.tgz -C "$HOME"'), 'ask exec high', all],
   [...bash('ln -sf a.ts ~/.profile'), 'ask exec high', all],
+  [...bash('grep -o foo ~/notes.txt > a.txt'), 'run exec medium', all],
   [...bash('curl -o /tmp/a.tgz https://a.example && tar -czf b.tgz -C ~/notes .'), 'run exec medium', all],
   ['create_skill', { skill_name: 'x' }, 'ask write high', all],
   ['package_install', {}, 'ask exec high', all],

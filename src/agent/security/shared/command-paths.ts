@@ -1,5 +1,5 @@
 import { below, isAbsolute, workingFolders } from './command-folder';
-import { coreFilesCopied, type FileOperation, operationOf, outputsOf, targetsOf, textsOf } from './program-words';
+import { type FileOperation, operationOf, textsOf } from './program-words';
 import { isSecretName, secretNameFitting } from './secret-files';
 import { type Environment, isOpen, isTooLong, readSettledLine } from './settled-line';
 import {
@@ -11,7 +11,8 @@ import {
   type ShellLine,
   type ShellWord,
 } from './shell-line';
-import { startedPrograms } from './started-programs';
+import { type StartedProgram, startedPrograms } from './started-programs';
+import { filesWrittenBy, type WrittenFile } from './written-files';
 
 export type { FileOperation };
 
@@ -36,7 +37,7 @@ const READS_TEXT = /^(?:tee|cat|[ef]?grep|sed|awk|tr|cut|sort|uniq|head|tail|wc|
 const SYSTEM_PROGRAM = /^\/(?:usr\/(?:local\/)?)?s?bin\/[\w.+-]+$/;
 
 /**
- * The paths in a command, in their order. A best-effort reading. Here-documents that only are data are left out, as long
+ * The paths in a command. A best-effort reading. Here-documents that only are data are left out, as long
  * as the command has its line breaks.
  */
 export function pathsOfCommand(command: string, platform: string, env: Environment): CommandPath[] {
@@ -98,37 +99,45 @@ const strongest = (operations: readonly FileOperation[]): FileOperation =>
 function pathsIn(command: ShellCommand, flow: Flow, platform: string, env: Environment): CommandPath[] {
   const isWindows = platform === 'win32';
   const started = startedPrograms(command);
+  const operation = strongest([...started.map(operationOf), flow.operation]);
+  const runsTexts = startsShell(started) || command.words.some(({ text }) => isShell(text));
+  const written = [
+    ...command.words.filter(isWritten).map((word) => ({ word, path: word, isGuess: false })),
+    ...started.flatMap((program) => filesWrittenBy(program, isWindows)),
+  ].filter(({ path, isGuess }) => !isStream(path.text, platform) && !(isGuess && !looksLikePath(path.text, platform)));
+  const isDone = new Set(written.flatMap(({ word, path }) => (word === path ? [word] : [])));
+  const others = wordsLookedAt(command, started, flow, isWindows).flatMap((word): CommandPath[] => {
+    const { text } = word;
+    if (hasSubstitution(word) || (runsTexts && /\s/.test(text))) return pathsOfCommand(text, platform, env);
+    const path = withSecretNames(word);
+    const isPath = !isDone.has(word) && !isStream(text, platform) && (path !== text || looksLikePath(text, platform));
+    return isPath ? [{ word: text, path, operation, isOpen: isOpen(word, platform), isGuess: false }] : [];
+  });
+  return [...others, ...written.map((file) => pathOf(file, platform))];
+}
+
+function pathOf({ word, path, isGuess }: WrittenFile, platform: string): CommandPath {
+  const isUnknown = !isGuess && (hasSubstitution(path) || isOpen(path, platform));
+  const named = hasSubstitution(path) ? '.' : withSecretNames(path);
+  return { word: word.text, path: named, operation: 'write', isOpen: isUnknown, isGuess };
+}
+
+/** Without patterns, scripts and texts, and without programs of the system, which may be run. */
+function wordsLookedAt(
+  { words }: ShellCommand,
+  started: readonly StartedProgram[],
+  flow: Flow,
+  isWindows: boolean,
+): ShellWord[] {
+  if (startsShell(started)) return words;
   const prints = /^(?:echo|printf)$/.test(started[0]?.name ?? '') && flow.isText;
   const texts = new Set(prints ? started[0]!.words : started.flatMap((program) => textsOf(program, isWindows)));
-  const targets = new Map(started.flatMap((program) => targetsOf(program, isWindows)));
-  const operation = strongest([...started.map(operationOf), flow.operation]);
-  const startsShell = started.some(({ name }) => name === 'eval' || isShell(name));
-  const namesShell = startsShell || command.words.some(({ text }) => isShell(text));
-
-  const outputs = new Map(started.flatMap((program) => outputsOf(program, isWindows)));
-  const copied = started.flatMap((program) => coreFilesCopied(program, isWindows));
-  const kept = copied.map(
-    (path): CommandPath => ({ word: path, path, operation: 'write', isOpen: false, isGuess: false }),
-  );
-  const named = command.words.flatMap((word): CommandPath[] => {
-    const { text } = word;
-    const target = targets.get(word) ?? (isWritten(word) ? word : undefined);
-    const isText = !startsShell && (texts.has(word) || isData(word));
-    if (hasSubstitution(word) || (namesShell && !isText && /\s/.test(text))) {
-      const inner = pathsOfCommand(text, platform, env);
-      return target ? [...inner, { word: text, path: '.', operation: 'write', isOpen: true, isGuess: false }] : inner;
-    }
-    if (isText || isStream(text, platform)) return [];
-    if (SYSTEM_PROGRAM.test(text) && started.some(({ program }) => program === word)) return [];
-    const output = target ?? outputs.get(word);
-    const path = withSecretNames(output ?? word);
-    if (!target && path === text && !looksLikePath(text, platform)) return [];
-    const isGuess = output !== undefined && !target && operation === 'read';
-    const isUnknown = !isGuess && isOpen(word, platform);
-    return [{ word: text, path, operation: output ? 'write' : operation, isOpen: isUnknown, isGuess }];
-  });
-  return [...named, ...kept];
+  for (const { program } of started) if (SYSTEM_PROGRAM.test(program.text)) texts.add(program);
+  return words.filter((word) => hasSubstitution(word) || !(texts.has(word) || isData(word)));
 }
+
+const startsShell = (started: readonly StartedProgram[]): boolean =>
+  started.some(({ name }) => name === 'eval' || isShell(name));
 
 /** Texts for the program's input, and numbers of open files. */
 const isData = (word: ShellWord): boolean => !isWritten(word) && /&$|<</.test(word.redirect ?? '');

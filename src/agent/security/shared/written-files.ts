@@ -1,0 +1,90 @@
+import { CRITICAL_PATTERNS } from '../../tools/shared/core-files';
+import { editsInPlace, isOption, MOVING, nameSet, textsOf } from './program-words';
+import type { ShellWord } from './shell-line';
+import type { StartedProgram } from './started-programs';
+
+/** A file that a program is told to write, whatever its name looks like. */
+export interface WrittenFile {
+  /** The word from which the name is taken. */
+  word: ShellWord;
+  /** As long as it names the file itself, the same word. */
+  path: ShellWord;
+  /** Maybe it is only read: enough to ask about it, not to refuse it. */
+  isGuess: boolean;
+}
+
+const COPYING = nameSet('cp copy xcopy robocopy copy-item');
+/** They write their last operand, which may be a folder. */
+const LINKING = nameSet('ln install rsync truncate');
+const DOWNLOADING = nameSet('dd curl wget');
+
+/** Options of many programs; the next word, or what follows "=", is what they write. */
+const OUTPUT = /^(?:-[oO]|--(?:output|out|outfile|output-document|directory-prefix))$/;
+const OUTPUT_VALUE = /^(?:of|--(?:output|out|outfile|output-document|directory-prefix))=(?=.)/;
+/** The same of programs that unpack. */
+const UNPACKS_TO = new Map([
+  ['tar', /^(?:-C|--directory)$/],
+  ['unzip', /^-d$/],
+  ['wget', /^-P$/],
+]);
+
+export function filesWrittenBy(started: StartedProgram, isWindows: boolean): WrittenFile[] {
+  const { name } = started;
+  const texts = new Set(textsOf(started, isWindows));
+  const words = started.words.filter((word) => !/^[;+]$/.test(word.text) && !texts.has(word));
+  const operands = words.filter(({ text }) => !isOption(text, isWindows));
+  if (name === 'tee' || editsInPlace(started)) return operands.map((word) => certain(word));
+  if (COPYING.has(name) || MOVING.has(name)) return filesCopied(words, operands);
+  const core = operands
+    .map((word) => certain(word, /^(?:of=)?(?:\.\/)?/.exec(word.text)![0]))
+    .filter(({ path }) => CRITICAL_PATTERNS.test(path.text));
+  const outputs = [
+    ...outputsAmong(started).filter(({ word }) => !texts.has(word)),
+    ...(LINKING.has(name) ? linked(operands) : []),
+  ];
+  return [
+    ...(LINKING.has(name) || DOWNLOADING.has(name) ? core : []),
+    ...outputs.map((output) => ({ ...output, isGuess: true })),
+  ];
+}
+
+/** `start`: what stands before the name in the same word. */
+function certain(word: ShellWord, start = ''): WrittenFile {
+  const path = start ? { text: word.text.slice(start.length), live: word.live.slice(start.length) } : word;
+  return { word, path, isGuess: false };
+}
+
+/** The destination; in a folder also the project's core files, which keep their names. */
+function filesCopied(words: readonly ShellWord[], operands: readonly ShellWord[]): WrittenFile[] {
+  const at = words.findIndex(({ text }) => /^(?:-[a-zA-Z]*t|--target-directory(?:=.*)?)$/s.test(text));
+  const isAttached = words[at]?.text.includes('=');
+  const word = isAttached ? words[at] : at >= 0 ? words[at + 1] : operands.length > 1 ? operands.at(-1) : undefined;
+  if (!word) return [];
+  const destination = certain(word, isAttached ? '--target-directory=' : '');
+  const folder = destination.path.text;
+  if (!/(?:^|[\\/])\.{0,2}$/.test(folder)) return [destination];
+  const inFolder = operands.flatMap((source): WrittenFile[] => {
+    const name = source.text.replace(/^.*[\\/]/s, '');
+    const text = `${folder}/${name}`;
+    const isCore = source !== word && CRITICAL_PATTERNS.test(name);
+    return isCore ? [{ word: source, path: { text, live: ' '.repeat(text.length) }, isGuess: false }] : [];
+  });
+  return [destination, ...inFolder];
+}
+
+function outputsAmong({ name, words }: StartedProgram): WrittenFile[] {
+  const isPacking = name === 'tar' && !/^-?[a-zA-Z]*x|^--(?:extract|get)$/.test(words[0]?.text ?? '');
+  return words.flatMap((word, at): WrittenFile[] => {
+    const before = words[at - 1]?.text ?? '';
+    if (OUTPUT.test(before) || (!isPacking && UNPACKS_TO.get(name)?.test(before))) return [certain(word)];
+    const [option] = OUTPUT_VALUE.exec(word.text) ?? [];
+    return option ? [certain(word, option)] : [];
+  });
+}
+
+/** "host:path" lies on another machine. */
+const linked = (operands: readonly ShellWord[]): WrittenFile[] =>
+  operands
+    .slice(-1)
+    .filter(({ text }) => !/^[\w.@-]+:/.test(text))
+    .map((word) => certain(word));
