@@ -192,6 +192,35 @@ test('on Windows nobody looks for a path on another machine, but where the works
   expect(there.map((path) => shared.getAccessLevel(path).level)).toEqual(['full', 'read_only', 'blocked']);
 });
 
+test('on Windows a link to another machine is not followed', () => {
+  const links: Record<string, string> = {
+    'D:\\Work\\docs': '..\\all',
+    'D:\\all': '\\\\host\\share',
+    'D:\\Work\\own': 'D:\\Own',
+  };
+  const looked: string[] = [];
+  const files = {
+    realPath(path: string) {
+      looked.push(path);
+      return path;
+    },
+    isLink: (path: string) => path in links,
+    linkTarget: (path: string) => links[path]!,
+  };
+  const guard = new PathGuard({
+    platform: 'win32',
+    env: {},
+    files,
+    workDir: 'D:\\Work',
+    execDir: null,
+    resourcesDir: null,
+  });
+  looked.length = 0;
+  expect(guard.check('D:\\Work\\docs\\a.txt', 'read')).toMatchObject({ allowed: false, cause: 'other_machine' });
+  expect(looked).toEqual([]);
+  expect(guard.check('D:\\Work\\own\\a.txt', 'read').allowed).toBe(true);
+});
+
 test('protected names hold in any letter case where the disk takes them for one', () => {
   const files = { realPath: (path: string) => path, isLink: () => false };
   const names = ['MCP-config.json', 'Security/rules.json', 'notes.md'];

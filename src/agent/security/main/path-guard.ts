@@ -1,9 +1,10 @@
 import { homedir } from 'node:os';
 import { dirname, posix, win32 } from 'node:path';
-import { type FileLookup, resolveRealPath } from '../../../base/files/main/real-path';
+import { type FileLookup, NODE_FILES, resolveRealPath } from '../../../base/files/main/real-path';
 import { type FileOperation, pathsOfCommand } from '../shared/command-paths';
 import { type AccessLevel, type DenialReason, denialOf, OP_LABELS, OP_REQUIREMENTS } from '../shared/path-denials';
 import { isEnvFileName } from '../shared/secret-files';
+import { OtherMachines } from './other-machines';
 
 type BlockedReason = 'env_file' | 'ssh_dir' | 'system_or_app_dir';
 
@@ -54,12 +55,6 @@ const AGENT_READ_ONLY = [
   'data/workspaceTrust.json',
 ];
 
-/** Windows signs the user in at the other machine for as little as a look. `\\?\C:\` is a disk of this one. */
-const ON_OTHER_MACHINE = /^[\\/]{2,}(?![.?][\\/][a-z]:)[^\\/\s]/i;
-
-/** Shares of other machines that a drive letter has led to: the user is signed in there. */
-const mappedShares = new Set<string>();
-
 let auditHook: ((decision: PathDecision) => void) | null = null;
 
 /** Hears every decision of every guard. One for the whole process. */
@@ -73,17 +68,17 @@ export class PathGuard {
   private readonly path: typeof posix;
   private readonly env: NodeJS.ProcessEnv;
   private readonly homeDir: string | null;
-  private readonly files: FileLookup | undefined;
+  private readonly files: FileLookup;
   private readonly workDir: string | null;
   private readonly appDataDir: string | null;
-  /** Those of other machines on which the user's own folders lie. */
-  private readonly ownShares: readonly string[];
+  /** Only on Windows. */
+  private readonly otherMachines: OtherMachines | null;
   /** Nobody reads or writes below them. */
   readonly blockedDirs: readonly string[];
   private readonly silent: boolean;
 
   constructor(options: PathGuardOptions = {}) {
-    const { platform = process.platform, env = process.env, files, silent = false } = options;
+    const { platform = process.platform, env = process.env, files = NODE_FILES, silent = false } = options;
     this.silent = silent;
     this.platform = platform;
     this.path = platform === 'win32' ? win32 : posix;
@@ -92,8 +87,8 @@ export class PathGuard {
     this.homeDir = options.homeDir === undefined ? homedir() : options.homeDir;
     this.workDir = this.rootOf(options.workDir);
     this.appDataDir = this.rootOf(options.appDataDir);
-    const roots = [options.workDir, this.workDir, options.appDataDir, this.appDataDir].map((folder) => folder ?? '');
-    this.ownShares = roots.filter((folder) => ON_OTHER_MACHINE.test(folder)).map((folder) => this.shareOf(folder));
+    const ownFolders = [options.workDir, this.workDir, options.appDataDir, this.appDataDir];
+    this.otherMachines = platform === 'win32' ? new OtherMachines(files, ownFolders) : null;
     this.blockedDirs = this.buildBlockedDirs(options);
   }
 
@@ -117,7 +112,7 @@ export class PathGuard {
   private decide(rawPath: unknown, canonicalPath: string | null, op: FileOperation): PathCheck {
     const level = canonicalPath === null ? 'blocked' : this.levelOf(canonicalPath);
     if (canonicalPath === null) {
-      const cause = this.isElsewhere(rawPath) ? 'other_machine' : 'unresolvable-path';
+      const cause = this.otherMachines?.isReachedBy(String(rawPath)) ? 'other_machine' : 'unresolvable-path';
       this.report({ path: String(rawPath), level, op, allowed: false, reason: cause });
       return { allowed: false, level, canonicalPath, cause, ...denialOf(op, cause) };
     }
@@ -167,7 +162,7 @@ export class PathGuard {
   }
 
   private absolute(path: string): string {
-    return this.isElsewhere(path) ? path : this.path.resolve(this.workDir ?? '', path);
+    return this.otherMachines?.isNamedBy(path) ? path : this.path.resolve(this.workDir ?? '', path);
   }
 
   private report(decision: PathDecision): void {
@@ -184,22 +179,10 @@ export class PathGuard {
   }
 
   private resolveReal(path: unknown): string | null {
-    if (this.isElsewhere(path)) return null;
+    if (typeof path !== 'string' || this.otherMachines?.isReachedBy(path)) return null;
     const real = resolveRealPath(path, this.files, this.path);
-    if (real !== null && this.platform === 'win32' && ON_OTHER_MACHINE.test(real)) mappedShares.add(this.shareOf(real));
+    if (real !== null) this.otherMachines?.remember(path, real);
     return real;
-  }
-
-  /** Told by its text alone. */
-  private isElsewhere(path: unknown): boolean {
-    if (this.platform !== 'win32' || typeof path !== 'string') return false;
-    const isRemote = [path, this.path.resolve(path)].some((text) => ON_OTHER_MACHINE.test(text));
-    const share = this.shareOf(path);
-    return isRemote && !this.ownShares.includes(share) && !mappedShares.has(share);
-  }
-
-  private shareOf(path: string): string {
-    return this.path.parse(this.path.resolve(path)).root.toLowerCase();
   }
 
   private isInside(target: string, base: string | null): boolean {

@@ -1,16 +1,19 @@
-import { lstatSync, realpathSync } from 'node:fs';
+import { lstatSync, readlinkSync, realpathSync } from 'node:fs';
 import nodePath, { type PlatformPath } from 'node:path';
 
 /** How files are looked up. Both throw or say no for a missing path, as Node's own do. */
 export interface FileLookup {
   realPath(path: string): string;
   isLink(path: string): boolean;
+  /** What a link says. */
+  linkTarget?(path: string): string;
 }
 
-const NODE_FILES: FileLookup = {
+export const NODE_FILES: FileLookup = {
   // The native one also gives the letters as they are on the disk.
   realPath: (path) => realpathSync.native(path),
   isLink: (path) => lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false,
+  linkTarget: (path) => readlinkSync(path),
 };
 
 /**
