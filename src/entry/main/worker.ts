@@ -22,6 +22,7 @@ const JOBS: Record<string, Job> = {
   'extract-article': later(() => import('../../agent/tools/web/main/article-extractor'), 'extractPage'),
   'file-edit': later(() => import('../../agent/tools/files/main/edit'), 'planEdit'),
   'file-search': later(() => import('../../agent/tools/files/main/file-search-tool'), 'searchFiles'),
+  'file-text': later(() => import('../../agent/tools/files/main/file-read-tool'), 'readFileText'),
   'file-stat': later(() => import('../../agent/tools/files/main/file-stat-tool'), 'describePath'),
   glob: later(() => import('../../agent/tools/files/main/glob-tool'), 'globFiles'),
   grep: later(() => import('../../agent/tools/files/main/grep'), 'grep'),

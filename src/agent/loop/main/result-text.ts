@@ -25,10 +25,19 @@ export function resultText(result: unknown, max = MAX_RESULT): string {
   return text;
 }
 
+/** Of a text that loses its middle, the share that stays of its beginning. */
+export const HEAD_SHARE = 0.75;
+export const gapOf = (missing: number | string): string =>
+  `\n……（中间还有 ${missing} 字没有放进来，用 grep 或 bash 看需要的部分）……\n`;
+const GAP = new RegExp(gapOf('(\\d+)'));
+
 function withoutMiddle(text: string, kept: number): string {
-  const head = Math.floor(kept * 0.75);
-  const missing = text.length - kept;
-  return `${cutText(text, head)}\n……（中间还有 ${missing} 字没有放进来，用 grep 或 bash 看需要的部分）……\n${text.slice(text.length - (kept - head))}`;
+  const head = Math.floor(kept * HEAD_SHARE);
+  const end = text.length - (kept - head);
+  const middle = text.slice(head, end);
+  // It may have lost some already.
+  const missing = middle.replace(GAP, '').length + Number(GAP.exec(middle)?.[1] ?? 0);
+  return cutText(text, head) + gapOf(missing) + text.slice(end);
 }
 
 interface Place {

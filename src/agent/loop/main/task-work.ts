@@ -11,6 +11,7 @@ import { SessionArchive } from './archive';
 import { Conversation } from './conversation';
 import type { ProgressEvents } from './events';
 import { MainModel } from './main-model';
+import { maskedResult } from './masked-result';
 import { MemoryWork, memoryDirOf } from './memory-work';
 import { answerIn, earlierMessages, type History, type Images, isNewPrompt, promptMessage } from './opening';
 import { Prompt } from './prompt';
@@ -78,7 +79,7 @@ export class TaskWork {
       send,
       signal,
       admit: (name, args) => this.admit(name, args),
-      mask: (result) => secrets.maskFields(result),
+      mask: (result) => maskedResult(result, (part) => secrets.maskFields(part)),
     });
     this.loop = new TurnLoop({
       conversation: this.conversation,

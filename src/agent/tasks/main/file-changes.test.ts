@@ -14,6 +14,25 @@ test.each([
   expect(countLines(before, after)).toEqual({ added, deleted }),
 );
 
+test('only what lies between shared lines is compared, however long the file is', () => {
+  const path = join(mkdtempSync(join(tmpdir(), 'lorwen-changes-')), 'a.txt');
+  const line = 'the same\n';
+  const all = (middle: string): string => line.repeat(300_000) + middle + line.repeat(300_000);
+  const changes = new FileChanges('/');
+  const change = (before: string, after: string) => {
+    const event = { toolName: 'file_edit', toolCallId: '1' };
+    writeFileSync(path, before);
+    changes.onEvent({ type: 'tool_start', ...event, args: { path } as never });
+    writeFileSync(path, after);
+    changes.onEvent({ type: 'tool_error', ...event, error: '' });
+    return changes.summary();
+  };
+  expect(change(all('a\nb\n'), all('b\nc\nd\n'))).toMatchObject({ added: 2, deleted: 1 });
+  expect(change(all(''), all(line))).toMatchObject({ added: 3, deleted: 1 });
+  expect(change('a\nb', 'a\nb\n\n')).toMatchObject({ added: 4, deleted: 1 });
+  expect(change(all(''), all('').replaceAll('same', 'other'))).toMatchObject({ added: 600_004, deleted: 600_001 });
+});
+
 test('each file counts by what really changed in it', () => {
   const workDir = mkdtempSync(join(tmpdir(), 'lorwen-changes-'));
   const at = (name: string): string => join(workDir, name);

@@ -14,16 +14,16 @@ interface Seen {
   /** Differs once somebody has written the file. */
   stamp: string;
   /** null: there is no file, or it is too large. */
-  text: string | null;
+  bytes: Buffer | null;
 }
 
 function look(path: string): Seen {
   try {
     const { size, mtimeMs } = statSync(path);
     const isText = kindOf(path) === 'file' && size <= MAX_BYTES;
-    return { stamp: `${size} ${mtimeMs}`, text: isText ? readFileSync(path, 'utf8') : null };
+    return { stamp: `${size} ${mtimeMs}`, bytes: isText ? readFileSync(path) : null };
   } catch {
-    return { stamp: '', text: null };
+    return { stamp: '', bytes: null };
   }
 }
 
@@ -32,6 +32,47 @@ function linesOf(text: string | null): string[] {
   const lines = text.split(/\r?\n/);
   if (lines.length > 1 && lines.at(-1) === '') lines.pop();
   return lines;
+}
+
+/** Comparing more than this would hold up everybody: all these lines count as changed. */
+const MAX_COMPARED_BYTES = 512 * 1024;
+const CHUNK = 65_536; // bytes
+const BREAK = '\n'.charCodeAt(0);
+
+function countChanges(before: Buffer | null, after: Buffer | null): { added: number; deleted: number } {
+  const [old, fresh] = before && after ? changedPart(before, after) : [before, after];
+  const isLong = (old?.length ?? 0) + (fresh?.length ?? 0) > MAX_COMPARED_BYTES;
+  if (isLong) return { added: breaksIn(fresh), deleted: breaksIn(old) };
+  return countLines(old?.toString() ?? null, fresh?.toString() ?? null);
+}
+
+function breaksIn(bytes: Buffer | null): number {
+  let count = 0;
+  for (let at = bytes?.indexOf(BREAK) ?? -1; at >= 0; at = bytes!.indexOf(BREAK, at + 1)) count++;
+  return count;
+}
+
+type Part = (bytes: Buffer, from: number, size: number) => Buffer;
+const head: Part = (bytes, from, size) => bytes.subarray(from, from + size);
+const tail: Part = (bytes, from, size) => bytes.subarray(bytes.length - from - size, bytes.length - from);
+
+/** Without the lines that both share at their beginning and end, which is mostly nearly everything. */
+function changedPart(before: Buffer, after: Buffer): (Buffer | null)[] {
+  const length = Math.min(before.length, after.length);
+  const start = head(before, 0, sharedBytes(before, after, length, head)).lastIndexOf(BREAK) + 1;
+  const rest = tail(before, 0, sharedBytes(before, after, length - start, tail));
+  const end = rest.includes(BREAK) ? rest.length - rest.indexOf(BREAK) - 1 : 0;
+  return [before, after].map((bytes) => {
+    const part = bytes.subarray(start, bytes.length - end);
+    return part.length === 0 && bytes.length > 0 ? null : part;
+  });
+}
+
+function sharedBytes(before: Buffer, after: Buffer, max: number, part: Part): number {
+  let count = 0;
+  for (let size = CHUNK; size >= 1; size /= 2)
+    while (count + size <= max && part(before, count, size).equals(part(after, count, size))) count += size;
+  return count;
 }
 
 /** A line that only moved counts as neither. */
@@ -76,7 +117,7 @@ export class FileChanges {
     for (const [path, before] of this.pending.get(toolCallId) ?? []) {
       const after = look(path);
       if (before.stamp === after.stamp) continue;
-      const { added, deleted } = countLines(before.text, after.text);
+      const { added, deleted } = countChanges(before.bytes, after.bytes);
       const file = this.files.get(path);
       this.files.set(path, { added: (file?.added ?? 0) + added, deleted: (file?.deleted ?? 0) + deleted });
     }

@@ -1,4 +1,4 @@
-import type { JsonRecord } from '../../../base/data/shared/objects';
+import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import type { SecurityConfig } from '../../security/main/rules/security-config';
 import { getConfig } from '../../security/main/security';
 import { getToolMeta } from '../shared/tool-meta';
@@ -64,7 +64,13 @@ export class ToolRegistry {
   }
 
   private keep(key: string, result: ToolResult): void {
-    if (JSON.stringify(result).length > MAX_KEPT_CHARS) return;
+    // The text of a large file alone takes a while to write as JSON.
+    let chars = 0;
+    mapStrings(result, (text) => {
+      chars += text.length;
+      return text;
+    });
+    if (chars > MAX_KEPT_CHARS || JSON.stringify(result).length > MAX_KEPT_CHARS) return;
     this.setNewest(key, result);
     if (this.results.size > MAX_KEPT) this.results.delete(this.results.keys().next().value!);
   }

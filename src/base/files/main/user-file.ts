@@ -11,7 +11,7 @@ const BARRED = new Set(['EACCES', 'EPERM', 'EBUSY']);
  * full disk, the file is as it was, and one that would have been new isn't there. `mode`: the rights of a new one.
  */
 export async function writeUserFile(path: string, content: string | Uint8Array, mode = 0o666): Promise<void> {
-  const bytes = Buffer.from(content as Uint8Array);
+  const bytes = typeof content === 'string' ? Buffer.from(content) : content;
   const stats = await stat(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ENOENT') throw error;
     return null;

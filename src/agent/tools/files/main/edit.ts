@@ -99,9 +99,9 @@ class LineBreaks {
 
   /** For a text that takes the place of the file's next stretch. */
   putBack(text: string, inFile: string): string {
-    const own = this.breaks.slice(this.next, this.next + inFile.split('\n').length - 1);
-    this.next += own.length;
-    return text.replace(/\n/g, () => own.shift() ?? this.usual);
+    let next = this.next;
+    this.next += inFile.split('\n').length - 1;
+    return text.replace(/\n/g, () => (next < this.next ? this.breaks[next++]! : this.usual));
   }
 }
 

@@ -1,10 +1,12 @@
-import { type FileHandle, open, stat } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
+import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
-import { looksForeign, mixesEncodings, withoutMark } from '../shared/encoding';
+import { isBinary, looksForeign, mixesEncodings, withoutMark } from '../shared/encoding';
 import { extract, isSupported } from './office-extract';
 
 const MB = 1024 * 1024;
@@ -43,22 +45,24 @@ async function readDocument(file_path: string, context: ToolContext): Promise<ob
   if (size > MB) console.warn(`[FileReadTool] 警告：文件较大 (${Math.round(size / 1024)}KB)，读取可能较慢`);
   if (isSupported(extname(file_path))) return readOffice(file_path, path, context);
 
-  const file = await open(path);
-  try {
-    if (await isBinary(file))
-      throw new Error(`二进制文件: ${file_path} 不能作为文本读取。请用 file_stat 查看文件元信息`);
-    const content = withoutMark(await file.readFile('utf8'));
-    const isForeign = looksForeign(content) || mixesEncodings(content);
-    const message = `Successfully read ${file_path} (${size} bytes)${isForeign ? FOREIGN : ''}`;
-    return { file_path, content, size, message };
-  } finally {
-    await file.close();
-  }
+  const text = await readBeside<FileText | null>('file-text', path, context);
+  if (!text) throw new Error(`二进制文件: ${file_path} 不能作为文本读取。请用 file_stat 查看文件元信息`);
+  const { content, isForeign } = text;
+  const message = `Successfully read ${file_path} (${size} bytes)${isForeign ? FOREIGN : ''}`;
+  return { file_path, content, size, message };
 }
 
-async function isBinary(file: FileHandle): Promise<boolean> {
-  const { buffer, bytesRead } = await file.read(Buffer.alloc(PROBE_BYTES), 0, PROBE_BYTES, 0);
-  return buffer.subarray(0, bytesRead).includes(0);
+interface FileText {
+  content: string;
+  isForeign: boolean;
+}
+
+/** A job. null for a binary file. */
+export function readFileText(path: string): FileText | null {
+  const bytes = readFileSync(path);
+  if (isBinary(bytes.subarray(0, PROBE_BYTES))) return null;
+  const content = withoutMark(bytes.toString('utf8'));
+  return { content, isForeign: looksForeign(content) || mixesEncodings(content) };
 }
 
 async function readOffice(file_path: string, path: string, { abortSignal }: ToolContext): Promise<object> {

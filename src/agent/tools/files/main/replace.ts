@@ -20,7 +20,8 @@ export interface Replacement {
 
 export interface ReplacedText {
   matches: number;
-  text: string;
+  /** The whole new file. */
+  bytes: Uint8Array;
   /** Lines that change, and the first of them. */
   changed: number;
   changes: { line: number; old?: string; new?: string }[];
@@ -57,7 +58,7 @@ export function replaceText({ path, ...request }: Replacement & { path: string }
   const { matches } = findMatches(expression, text);
   const replaced = matches > 0 ? text.replace(expression, request.replace) : text;
   const changes = changedLines(text, replaced);
-  return { matches, text: replaced, changed: changes.length, changes: changes.slice(0, MAX_PREVIEW) };
+  return { matches, bytes: Buffer.from(replaced), changed: changes.length, changes: changes.slice(0, MAX_PREVIEW) };
 }
 
 function changedLines(before: string, after: string): ReplacedText['changes'] {

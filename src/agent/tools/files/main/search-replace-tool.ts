@@ -83,13 +83,13 @@ async function replaceInFile(args: JsonRecord, replacement: Replacement, context
   if (!existsSync(path)) throw new Error(`文件不存在: ${file}`);
   const replaced = await readBeside<ReplacedText | null>('replace-text', { ...replacement, path }, context);
   if (!replaced) throw new Error(`${file} ${LEFT_ALONE}`);
-  const { matches, text, changed, changes } = replaced;
+  const { matches, bytes, changed, changes } = replaced;
   const found = { success: true, file, matches };
   if (args.count_only === true) return { ...found, message: `在 ${file} 中找到 ${matches} 个匹配` };
   if (matches === 0) return { ...found, replaced: 0, message: `在 ${file} 中未找到匹配` };
   if (args.dry_run === true)
     return { ...found, dry_run: true, changes, message: `预览：将替换 ${matches} 处（${changed} 行变更）` };
-  await writeUserFile(path, text);
+  await writeUserFile(path, bytes);
   return { ...found, replaced: matches, message: `已在 ${file} 中替换 ${matches} 处` };
 }
 
@@ -139,7 +139,7 @@ async function rewrite(
       const { path } = file;
       const replaced = await readBeside<ReplacedText | null>('replace-text', { ...replacement, path }, context);
       if (!replaced?.matches) continue;
-      await writeUserFile(path, replaced.text);
+      await writeUserFile(path, replaced.bytes);
       written.push({ ...file, matches: replaced.matches });
     }
     return written;

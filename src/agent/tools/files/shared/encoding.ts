@@ -12,8 +12,10 @@ export function looksForeign(text: string): boolean {
  * of its bytes may happen to be one of ours.
  */
 export function mixesEncodings(text: string): boolean {
-  const [marks, others] = [/\uFFFD/g, /[^\0-\x7F\uFFFD]/gu].map((kind) => text.match(kind)?.length ?? 0);
-  return marks! > 0 && others! * 2 <= marks!;
+  const marks = text.match(/\uFFFD/g)?.length ?? 0;
+  let others = 0;
+  if (marks > 0) for (const _ of text.matchAll(/[^\0-\x7F\uFFFD]/gu)) if (++others * 2 > marks) return false;
+  return marks > 0;
 }
 
 /** Archives of plain texts are valid UTF-8, and have such bytes between them. */
