@@ -1,10 +1,10 @@
 import { readdirSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { PathGuard } from '../../../security/main/path-guard';
-import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
-import { checkedPattern } from '../shared/patterns';
-import { fittingLines, isSearchable, searchedText } from './search';
+import { checkedPattern, linePattern } from '../shared/patterns';
+import { fittingLines, inCourse, isSearchable, type SearchCourse, searchedText } from './search';
+import { searchBeside } from './search-beside';
 import { denialCheck, isPassedEntry, type SearchRoot, searchRoot, walk } from './walk';
 
 const DEFAULT_FILES = 20;
@@ -17,6 +17,7 @@ interface TextSearch {
   regex: boolean;
   ending: string;
   maxResults: number;
+  course: SearchCourse;
 }
 
 interface FileMatches {
@@ -59,26 +60,26 @@ export const FileSearchTool = toolClass({
     const root = searchRoot(context, dir_path);
     if (!(await stat(root.folder).catch(() => null))) throw new Error(`Directory not found: ${dir_path}`);
     if (regex) checkedPattern(query, 'i');
-    const search: TextSearch = { root, query, regex, ending, maxResults };
-    const results = await readBeside<FileMatches[]>('file-search', search, context);
-    const truncated = results.length >= maxResults;
+    const search: Omit<TextSearch, 'course'> = { root, query, regex, ending, maxResults };
+    const { found: results, note } = await searchBeside<FileMatches[]>('file-search', search, context);
+    const isFull = results.length >= maxResults;
     const more = ` — 已达上限 ${maxResults}，可能还有更多，请用更精确的查询词/目录/file_pattern 缩小范围`;
-    const where = truncated ? more : ending && ` in ${ending} files`;
+    const where = isFull ? more : ending && ` in ${ending} files`;
     return {
       query,
       dir_path,
       file_pattern: ending || 'all files',
       total_files_found: results.length,
-      truncated,
+      truncated: isFull || note !== '',
       results,
-      message: `Found ${results.length} files containing "${query}"${where}`,
+      message: `Found ${results.length} files containing "${query}"${where}${note}`,
     };
   },
 });
 
 function lineTest(query: string, regex: boolean): (line: string) => boolean {
   if (regex) {
-    const expression = checkedPattern(query, 'i');
+    const expression = linePattern(query, 'i');
     return (line) => expression.test(line);
   }
   const wanted = query.toLowerCase();
@@ -86,13 +87,13 @@ function lineTest(query: string, regex: boolean): (line: string) => boolean {
 }
 
 /** A job. */
-export function searchFiles({ root, query, regex, ending, maxResults }: TextSearch): FileMatches[] {
+export function searchFiles({ root, query, regex, ending, maxResults, course }: TextSearch): FileMatches[] {
   const fits = lineTest(query, regex);
   const isDenied = denialCheck(root.rules);
   const results: FileMatches[] = [];
   const entries = readdirSync(root.folder, { withFileTypes: true });
   const found = walk(root.folder, { guard: new PathGuard(root.guard), passesOver: isPassedEntry, entries });
-  for (const { path, below, entry } of found) {
+  for (const { path, below, entry } of inCourse(found, (file) => root.prefix + file.below, course)) {
     if (results.length >= maxResults) break;
     if (!entry.isFile() || !entry.name.endsWith(ending) || !isSearchable(path)) continue;
     const lines = searchedText(path).split('\n');

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { workspace } from '../../../../../e2e/harness/tool-run';
+import { FileSearchTool } from './file-search-tool';
 import { GrepTool } from './grep-tool';
 
 const tool = new GrepTool();
@@ -52,6 +53,19 @@ test('many files are searched side by side, and what was not searched is told', 
   const first = await data<{ filenames: string[] }>(tool, { pattern: 'beta', path: 'many', head_limit: 300 });
   const whole = await data<{ filenames: string[] }>(tool, { pattern: 'beta', path: 'many', head_limit: 0 });
   expect(first.filenames).toEqual(whole.filenames.slice(0, 300));
+});
+
+test('a long line is searched in no time, and one that never ends is named beside what was found elsewhere', async () => {
+  const { add, data } = workspace({ 'a.txt': 'x.js', 'z.txt': 'aab' });
+  add('data.json', `{"a":"${'x'.repeat(900_000)}"}`);
+  expect(await data(tool, { pattern: '.*(php|js)$' })).toMatchObject({ filenames: ['a.txt'], truncated: false });
+  add('trap.txt', `${'a'.repeat(60)}c`);
+  const found = { truncated: true, content: expect.stringContaining('trap.txt') };
+  expect(await data(tool, { pattern: '^(a+)+b$' })).toMatchObject({ ...found, filenames: ['z.txt'] });
+  expect(await data(new FileSearchTool(), { query: '^(a+)+b$', regex: true })).toMatchObject({
+    total_files_found: 1,
+    message: expect.stringContaining('trap.txt'),
+  });
 });
 
 test('an expression that never ends costs ten seconds of a thread and nothing else', { timeout: 30_000 }, async () => {

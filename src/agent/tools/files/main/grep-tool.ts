@@ -4,6 +4,7 @@ import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
 import { checkedPattern } from '../shared/patterns';
 import { type FileHits, type GrepCandidates, type GrepSearch, MAX_FOUND_CHARS } from './grep';
+import { searchBeside } from './search-beside';
 import { searchRoot } from './walk';
 
 const DEFAULT_RESULTS = 250;
@@ -70,22 +71,30 @@ export const GrepTool = toolClass({
     if (!existsSync(root.folder)) throw new Error(`路径不存在: ${path}`);
     const filter = { glob: args.glob ?? '', type: args.type ?? '' };
     const { files, isNamed, isCut } = await readBeside<GrepCandidates>('grep-files', { root, filter }, context);
-    const hits = await searchAll({ files, isNamed, pattern, flags, limit, content, rules: root.rules }, context);
-    const note = isCut ? `（文件太多，只搜索了前 ${files.length} 个，请用 path、glob 或 type 缩小范围）` : '';
-    return REPORTS[mode](hits, limit, note);
+    const search = { files, isNamed, pattern, flags, limit, content, rules: root.rules };
+    const { hits, note } = await searchAll(search, context);
+    const cut = isCut ? `（文件太多，只搜索了前 ${files.length} 个，请用 path、glob 或 type 缩小范围）` : '';
+    return REPORTS[mode](hits, limit, cut + note);
   },
 });
 
 /** Side by side in several threads; together their answers are that of one search from first to last. */
-async function searchAll({ files, ...search }: GrepSearch, context: ToolContext): Promise<FileHits[]> {
+async function searchAll(
+  { files, ...search }: GrepSearch,
+  context: ToolContext,
+): Promise<{ hits: FileHits[]; note: string }> {
+  // One that was named may take its time.
+  if (search.isNamed) return { hits: await readBeside('grep', { files, ...search }, context), note: '' };
   const isOver = new AbortController();
   const abortSignal = AbortSignal.any([context.abortSignal, isOver.signal]);
   const parts = Array.from({ length: Math.ceil(files.length / FILES_A_JOB) }, (_, i) =>
     files.slice(i * FILES_A_JOB, (i + 1) * FILES_A_JOB),
   );
   try {
-    const found = parts.map((part) => readBeside<FileHits[]>('grep', { ...search, files: part }, { abortSignal }));
-    return (await Promise.all(found)).flat();
+    const all = await Promise.all(
+      parts.map((part) => searchBeside<FileHits[]>('grep', { ...search, files: part }, { abortSignal })),
+    );
+    return { hits: all.flatMap(({ found }) => found), note: all.map(({ note }) => note).join('') };
   } finally {
     isOver.abort();
   }

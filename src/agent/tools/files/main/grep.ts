@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { PathGuard } from '../../../security/main/path-guard';
-import { compilePattern, pathGlob } from '../shared/patterns';
-import { fittingLines, isSearchable, searchedText } from './search';
+import { linePattern, pathGlob } from '../shared/patterns';
+import { fittingLines, inCourse, isSearchable, type SearchCourse, searchedText } from './search';
 import { denialCheck, type Found, isPassedFolder, type SearchRoot, walk } from './walk';
 
 const MAX_FILES = 5000;
@@ -82,6 +82,7 @@ export interface GrepSearch extends Pick<GrepCandidates, 'files' | 'isNamed'> {
   /** Also the lines themselves, with so many before and after each. */
   content: { before: number; after: number; numbers: boolean } | null;
   rules: SearchRoot['rules'];
+  course?: SearchCourse;
 }
 
 export interface FileHits {
@@ -95,14 +96,14 @@ export interface FileHits {
 const PLAIN_PATTERN = /^(?:[^\\^$.*+?()[\]{}]|\\[^\w\s])+$/;
 
 /** A job. */
-export function grep({ files, isNamed, pattern, flags, limit, content, rules }: GrepSearch): FileHits[] {
-  const expression = compilePattern(pattern, flags);
+export function grep({ files, isNamed, pattern, flags, limit, content, rules, course }: GrepSearch): FileHits[] {
+  const expression = linePattern(pattern, flags);
   const isDenied = denialCheck(rules);
   const isPlain = PLAIN_PATTERN.test(pattern);
   const hits: FileHits[] = [];
   let results = 0;
   let chars = 0;
-  for (const { path, shown } of files) {
+  for (const { path, shown } of course ? inCourse(files, (file) => file.shown, course) : files) {
     if (results >= limit || chars > MAX_FOUND_CHARS) break;
     if (!isNamed && !isSearchable(path)) continue;
     const text = searchedText(path);

@@ -11,6 +11,30 @@ export function isSearchable(path: string): boolean {
   }
 }
 
+/** Tells outside where a search is, and what to leave out. */
+export interface SearchCourse {
+  /** Shared with the main process: the name of the file that is searched now. */
+  place: Uint8Array;
+  givenUp: readonly string[];
+  /** The last of them ends the search. */
+  endsEarly: boolean;
+}
+
+export function* inCourse<File>(
+  files: Iterable<File>,
+  nameOf: (file: File) => string,
+  { place, givenUp, endsEarly }: SearchCourse,
+): Generator<File> {
+  for (const file of files) {
+    const name = nameOf(file);
+    if (endsEarly && name === givenUp.at(-1)) return;
+    if (givenUp.includes(name)) continue;
+    place.fill(0);
+    place.set(Buffer.from(name).subarray(0, place.length));
+    yield file;
+  }
+}
+
 /** "" for a file that can't be read. */
 export function searchedText(path: string): string {
   try {

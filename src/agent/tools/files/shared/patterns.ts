@@ -22,6 +22,13 @@ export function checkedPattern(source: string, flags: string): RegExp {
   }
 }
 
+/**
+ * Tests whether something in a line fits. What may stand before it need not be looked for: in a long line, every character
+ * would begin a search to its end.
+ */
+export const linePattern = (source: string, flags: string): RegExp =>
+  compilePattern(source.replace(/^(?:\.\*\??)+/, '').replace(/^\.\+\??/, '.'), flags);
+
 /** For whole paths with "/" between the names: "**" crosses folders, braces hold alternatives. */
 export const pathGlob = (pattern: string): RegExp => new RegExp(`^${globSource(pattern)}$`, 'is');
 
