@@ -7,7 +7,7 @@ import { guardedPath } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
 import { isBinary, looksForeign, mixesEncodings, withoutMark } from '../shared/encoding';
-import { extract, isSupported } from './office-extract';
+import { extract, isSupported, TooLargeDocument } from './office-extract';
 
 const MB = 1024 * 1024;
 const MAX_BYTES = 10 * MB;
@@ -67,7 +67,9 @@ export function readFileText(path: string): FileText | null {
 
 async function readOffice(file_path: string, path: string, { abortSignal }: ToolContext): Promise<object> {
   const document = await extract(path, extname(file_path), abortSignal).catch((error) => {
-    throw new Error(`无法解析 ${file_path}：${errorMessage(error)}。文件可能已损坏或格式不受支持`);
+    const advice =
+      error instanceof TooLargeDocument ? '可以先把需要的部分另存成小一些的文件' : '文件可能已损坏或格式不受支持';
+    throw new Error(`无法解析 ${file_path}：${errorMessage(error)}。${advice}`);
   });
   const { content, truncated, bytes, format } = document;
   const note = truncated ? ` ⚠️ 抽取内容超 50K 字符已截断（原文 ${bytes} 字节），仅显示前 ${content.length} 字符` : '';

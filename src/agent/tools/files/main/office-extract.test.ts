@@ -9,18 +9,21 @@ import { FileReadTool } from './file-read-tool';
 const { call, data, add, path } = workspace();
 const read = (file_path: string) => data<{ content: string; message: string }>(new FileReadTool(), { file_path });
 
-async function addWordDocument(name: string, paragraphs: string[]): Promise<void> {
+async function addArchive(name: string, parts: Record<string, string>): Promise<void> {
   const zip = new ZipFile();
+  for (const [part, text] of Object.entries(parts)) zip.addBuffer(Buffer.from(text), part);
+  zip.end();
+  await pipeline(zip.outputStream, createWriteStream(path(name)));
+}
+
+function addWordDocument(name: string, paragraphs: string[]): Promise<void> {
   const type = 'application/vnd.openxmlformats';
-  const parts = {
+  return addArchive(name, {
     '[Content_Types].xml': `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="${type}-package.relationships+xml"/><Override PartName="/word/document.xml" ContentType="${type}-officedocument.wordprocessingml.document.main+xml"/></Types>`,
     '_rels/.rels':
       '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="r" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>',
     'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${paragraphs.map((text) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`).join('')}</w:body></w:document>`,
-  };
-  for (const [part, text] of Object.entries(parts)) zip.addBuffer(Buffer.from(text), part);
-  zip.end();
-  await pipeline(zip.outputStream, createWriteStream(path(name)));
+  });
 }
 
 test('a word-processor document gives its text, cut where it is long', async () => {
@@ -54,6 +57,24 @@ test('a workbook gives a table for each sheet', async () => {
   ]);
   expect(second).toMatch(/^## 长\n\| 1 {2}\|\n\| -- \|\n\| 2 {2}\|/);
   expect(second).toMatch(/\| 50 \|\n_\(已截断：共 120 行，仅显示前 50 行\)_$/);
+});
+
+test('many rows, and what is said of whole columns, take neither time nor memory', async () => {
+  const rows = '<row><c><v>1</v></c></row>'.repeat(300_000);
+  await addArchive('lists.xlsx', {
+    'xl/workbook.xml': `<workbook><sheets><sheet name="选项" r:id="r1"/></sheets>
+      <definedNames><definedName name="all">选项!$A$1:$C$1048576</definedName></definedNames></workbook>`,
+    'xl/_rels/workbook.xml.rels':
+      '<Relationships><Relationship Id="r1" Target="/xl/worksheets/one.xml"/></Relationships>',
+    'xl/sharedStrings.xml':
+      '<sst><si><t>不用</t></si><si><r><t>合</t></r><r><t>并</t></r><rPh><t>hé</t></rPh></si></sst>',
+    'xl/worksheets/one.xml': `<x:worksheet><x:sheetData><x:row r="1"><x:c r="A1" t="s"><x:v>1</x:v></x:c><x:c r="B1"/><x:c r="D1" t="inlineStr"><x:is><x:t>是</x:t></x:is></x:c></x:row>
+      ${rows}</x:sheetData><x:mergeCells><x:mergeCell ref="A1:B1"/></x:mergeCells>
+      <x:dataValidations><x:dataValidation type="list" sqref="B1:E1048576"/></x:dataValidations></x:worksheet>`,
+  });
+  const { content } = await read('lists.xlsx');
+  expect(content).toMatch(/^## 选项\n\| 合并 \| 合并 \| {3}\| 是 \|\n.*\n\| 1 {2}\|\n/);
+  expect(content).toContain('共 300001 行');
 });
 
 const CHINESE =
@@ -93,5 +114,5 @@ test('damaged and empty documents, and those that unfold without end, are refuse
   // What the list of contents says of the first part.
   bytes.writeUInt32LE(201 * 1024 * 1024, bytes.indexOf('PK\u0001\u0002') + 24);
   writeFileSync(path('bomb.docx'), bytes);
-  expect(await errorOf('bomb.docx')).toContain('解压后超过 200MB');
+  expect(await errorOf('bomb.docx')).toMatch(/文件太大: 解压后超过 200MB，没有打开。(?!.*损坏)/);
 });

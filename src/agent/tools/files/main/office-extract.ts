@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { errorMessage } from '../../../../base/data/shared/objects';
-import { runJob } from '../../../../base/process/main/jobs';
+import { JobEnded, runJob } from '../../../../base/process/main/jobs';
 
 export const SUPPORTED_EXTS: ReadonlySet<string> = new Set(['.docx', '.xlsx', '.pdf']);
 export const MAX_EXTRACT_CHARS = 50 * 1024;
@@ -14,6 +14,13 @@ interface ExtractedText {
   /** Of the file. */
   bytes: number;
   format: string;
+}
+
+/** Nothing is wrong with it but its size. */
+export class TooLargeDocument extends Error {
+  constructor(reason: string) {
+    super(`[OfficeExtract] 文件太大: ${reason}`);
+  }
 }
 
 export const isSupported = (extension = ''): boolean => SUPPORTED_EXTS.has(extension.toLowerCase());
@@ -33,9 +40,11 @@ export async function extract(
   if (!stats.isFile()) fail(`不是文件: ${filePath}`);
   if (stats.size === 0) fail(`文件为空: ${filePath}`);
   const format = kind.slice(1);
-  const text = await runJob('office-text', { path: filePath, format }, { ...LIMITS, signal }).catch((error) =>
-    fail(`解析失败: ${errorMessage(error)}`),
-  );
+  const text = await runJob('office-text', { path: filePath, format }, { ...LIMITS, signal }).catch((error) => {
+    if (error instanceof JobEnded && error.reason !== 'crash') throw new TooLargeDocument(error.message);
+    return fail(`解析失败: ${errorMessage(error)}`);
+  });
+  if (text === null) throw new TooLargeDocument('解压后超过 200MB，没有打开');
   const whole = String(text);
   return {
     content: whole.slice(0, MAX_EXTRACT_CHARS),

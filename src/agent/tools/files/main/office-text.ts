@@ -1,9 +1,8 @@
 import { readFile } from 'node:fs/promises';
-import type { CellValue, Row, Worksheet } from 'exceljs';
 import { PdfEncodings } from './pdf-encodings';
+import { type Cell, MAX_ROWS, type Sheet } from './workbook';
 
 const MAX_UNPACKED_BYTES = 200 * 1024 * 1024;
-const MAX_ROWS = 50;
 const MAX_COLUMN = 40; // characters
 const MAX_CELL = 1000; // characters
 /** More than the caller shows, and little enough to send. */
@@ -11,20 +10,26 @@ const MAX_TEXT = 100_000;
 
 const READERS = { docx: readWordText, xlsx: readWorkbook, pdf: readPdf };
 
-/** A job: the text of a document, its first part when it is long. */
-export async function officeText({ path, format }: { path: string; format: keyof typeof READERS }): Promise<string> {
-  if (format !== 'pdf') await refuseBomb(path);
+/** A job: the text of a document, its first part when it is long. null for one that unfolds to more than any needs. */
+export async function officeText({
+  path,
+  format,
+}: {
+  path: string;
+  format: keyof typeof READERS;
+}): Promise<string | null> {
+  if (format !== 'pdf' && (await isBomb(path))) return null;
   return (await READERS[format](path)).trim().slice(0, MAX_TEXT);
 }
 
-/** Throws for an archive that says itself that it unfolds to more than any document needs. */
-async function refuseBomb(path: string): Promise<void> {
+/** By what an archive says itself. */
+async function isBomb(path: string): Promise<boolean> {
   const { openPromise } = (await import('yauzl')).default;
   const archive = await openPromise(path, { lazyEntries: true });
   try {
     let bytes = 0;
     for await (const { uncompressedSize } of archive.eachEntry()) bytes += uncompressedSize;
-    if (bytes > MAX_UNPACKED_BYTES) throw new Error('文件解压后超过 200MB，没有打开');
+    return bytes > MAX_UNPACKED_BYTES;
   } finally {
     archive.close();
   }
@@ -43,19 +48,21 @@ async function readPdf(path: string): Promise<string> {
 }
 
 async function readWorkbook(path: string): Promise<string> {
-  const { Workbook } = (await import('exceljs')).default;
-  const workbook = new Workbook();
-  await workbook.xlsx.readFile(path);
-  return workbook.worksheets.flatMap(sheetLines).join('\n');
+  const { openPromise } = (await import('yauzl')).default;
+  const { Workbook } = await import('./workbook');
+  const archive = await openPromise(path, { lazyEntries: true, autoClose: false });
+  try {
+    return (await new Workbook(archive).sheets()).flatMap(sheetLines).join('\n');
+  } finally {
+    archive.close();
+  }
 }
 
 /** A sheet as a Markdown table under its name. */
-function sheetLines(sheet: Worksheet): string[] {
-  if (sheet.rowCount === 0) return [];
-  const rows = Array.from({ length: Math.min(sheet.rowCount, MAX_ROWS) }, (_, i) => sheet.findRow(i + 1))
-    .filter((row) => row !== undefined && row.cellCount > 0)
-    .map((row) => textsOf(row!));
-  const heading = `## ${sheet.name}`;
+function sheetLines({ name, rows: all, rowCount }: Sheet): string[] {
+  if (rowCount === 0) return [];
+  const rows = all.filter(({ cells }) => cells.length > 0).map(({ cells }) => cells.map(cellText));
+  const heading = `## ${name}`;
   if (rows.length === 0) return [heading];
   const widths: number[] = [];
   for (const row of rows)
@@ -66,19 +73,9 @@ function sheetLines(sheet: Worksheet): string[] {
     line(row.map((text, column) => text.padEnd(widths[column]!).slice(0, widths[column]))),
   );
   const separator = line(rows[0]!.map((_, column) => '-'.repeat(widths[column]!)));
-  const note = sheet.rowCount > MAX_ROWS ? [`_(已截断：共 ${sheet.rowCount} 行，仅显示前 ${MAX_ROWS} 行)_`] : [];
+  const note = rowCount > MAX_ROWS ? [`_(已截断：共 ${rowCount} 行，仅显示前 ${MAX_ROWS} 行)_`] : [];
   return [heading, header!, separator, ...others, ...note, ''];
 }
 
-const textsOf = (row: Row): string[] =>
-  Array.from({ length: row.cellCount }, (_, i) => cellText(row.findCell(i + 1)?.value));
-
-function cellText(value: CellValue | undefined): string {
-  if (value === null || value === undefined) return '';
-  if (typeof value === 'string') return value.replace(/[\r\n|]/g, ' ').slice(0, MAX_CELL);
-  if (typeof value !== 'object') return String(value);
-  if (value instanceof Date) return Number.isNaN(value.getTime()) ? '' : value.toISOString().slice(0, 10);
-  if ('richText' in value) return cellText(value.richText.map(({ text }) => text ?? '').join(''));
-  if ('result' in value) return typeof value.result === 'object' ? cellText(value.result) : String(value.result ?? '');
-  return 'text' in value ? cellText(value.text as CellValue) : '';
-}
+const cellText = ({ text, isResult }: Cell): string =>
+  isResult ? text : text.replace(/[\r\n|]/g, ' ').slice(0, MAX_CELL);
