@@ -5,6 +5,8 @@ export type Environment = Readonly<Record<string, string | undefined>>;
 
 /** Going through the words of longer lines would hold up everything else. */
 const MAX_CHARS = 20_000;
+/** With the here-documents, which are only passed over. */
+const MAX_RAW_CHARS = 200_000;
 const MAX_WORDS = 1000;
 /** Of what is put in for a variable: no path is longer. */
 const MAX_VALUE = 300;
@@ -30,6 +32,7 @@ export interface SettledLine extends ShellLine {
  * Reads a line as the shell does that gets `env`: variables whose value is certain are put in, others stay as written.
  */
 export function readSettledLine(line: string, platform: string, env: Environment): SettledLine {
+  if (line.length > MAX_RAW_CHARS) return { commands: [], understood: false, text: line, isTooLong: true };
   const isWindows = platform === 'win32';
   const known = isWindows
     ? line.replace(/%([\w()]+)%/g, (all, name) => env[name] ?? all)
