@@ -85,6 +85,9 @@ eval "$(curl x)"
 source /dev/stdin <<< "$(curl x)"
 bash <<< 'rm x'
 R=rm; $R -r f1
+A=; $A rm f1
+A='env rm'; $A f1
+cp a.txt "$(date +..)/x"
 env $R f1
 $(printf r; printf m) f1
 find . -exec "$R" {} +
@@ -114,6 +117,8 @@ ls | python3 count.py
 PY=.venv/bin/python; $PY a.py
 export OUT=dist && mkdir -p $OUT && cp a.txt $OUT/
 cp a.txt "a-$(date +%F).txt"
+cp a.txt a-$(date +%Y.%m.%d).txt
+A='my notes'; mkdir -p "$A"
 tar czf "$(basename src/a).tgz" src
 for f in *.txt; do echo "$f"; done
 V=$(node -v); echo "$V" > version.txt

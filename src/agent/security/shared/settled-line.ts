@@ -15,9 +15,9 @@ const MAX_VALUE = 300;
 const PLAIN_OUTPUTS: readonly (readonly [RegExp, string])[] = [
   [/`([^`\\]*)`/g, '$($1)'],
   [/\$\(pwd\)/g, '$$PWD'],
-  [/\$\(date(?: [^()$`/\\]*)?\)/g, 'date'],
+  // A "." may part two fields, else it could end up as "..".
+  [/\$\(date(?: (?:[^()$`/\\.]|(?<=%\w)\.(?=%))*)?\)/g, 'date'],
   [/\$\(basename (?:[\w.-]*\/)*(\w[\w.-]*)(?: [\w.-]+)?\)/g, '$1'],
-  [/\$\((?:which|command -v) ([\w.-]+)\)/g, '$1'],
 ];
 
 const VARIABLE = /\$(?:([a-z_]\w*)|\{([a-z_]\w*)\})/gi;
@@ -92,6 +92,8 @@ function withValues(word: ShellWord, lookUp: (name: string) => string | undefine
   for (const { index, 0: written, 1: bare, 2: braced } of word.text.matchAll(VARIABLE)) {
     const value = word.live[index] === '$' ? lookUp(bare ?? braced!) : undefined;
     if (value === undefined || value.length > MAX_VALUE) continue;
+    // Outside quotes it becomes several words, or none at all.
+    if (word.live[index + 1] !== ' ' && !/^\S+$/.test(value)) continue;
     text += word.text.slice(from, index) + value;
     live += word.live.slice(from, index) + ' '.repeat(value.length);
     from = index + written.length;
