@@ -27,9 +27,14 @@ export const REFUSALS = {
       'invalid temperature: only 1 is allowed for this model',
       "Unsupported value: 'temperature' does not support 0.7 with this model. Only the default (1) value is supported.",
       '参数错误：采样温度只能为 1',
+      'This model only supports default sampling parameters',
       { status: 422, body: { detail: [{ loc: ['body', 'temperature'], msg: 'Input should be 1', input: 0.7 }] } },
       { status: 200, body: { base_resp: { status_code: 2013, status_msg: 'invalid params, temperature' } } },
       { status: 400, body: 'temperature must be 1' },
+      {
+        status: 400,
+        body: 'id:1\nevent:error\ndata:{"code":"InvalidParameter","message":"temperature is out of range"}\n',
+      },
       { status: 400, body: { code: 20015, message: 'The parameter is invalid: temperature', data: null } },
       { status: 400, body: { error: { code: '1210', message: 'API 调用参数有误，请检查文档。' } } },
       {
@@ -50,6 +55,9 @@ export const REFUSALS = {
       'parameter.enable_thinking must be set to false for non-streaming calls',
       '<400> InternalError.Algo.InvalidParameter: This model only support stream mode, please enable the stream parameter to access the model.',
       '该模型仅支持流式调用',
+      'enable_thinking 仅在流式调用时可为 true',
+      'stream=false is not supported when thinking is enabled',
+      '非流式调用不支持思考模式',
     ],
   },
   'a streamed call': {
@@ -87,6 +95,7 @@ export const REFUSALS = {
     says: [
       'thinking is enabled but reasoning_content is missing in assistant tool call message at index 2',
       'Missing `reasoning_content` field in the assistant message at message index 2.',
+      'messages[2] 缺少 reasoning_content',
       'The `reasoning_content` in the thinking mode must be passed back to the API.',
     ],
   },
@@ -97,6 +106,8 @@ export const REFUSALS = {
       'invalid params, chat content is empty (2013)',
       "Invalid request: the message at position 2 with role 'assistant' must not be empty",
       '消息内容不能为空',
+      'messages.2.content: String should have at least 1 character',
+      "'content' is a required property - 'messages.2'",
       { status: 400, body: { error: { code: '1213', message: '未正常接收到prompt参数。' } } },
     ],
   },
@@ -116,6 +127,7 @@ export const REFUSALS = {
         },
       },
       'user 消息不能紧跟在 tool 消息之后',
+      "Expected role 'assistant' but got 'user'",
     ],
   },
   'the old name for the longest reply': {
@@ -130,6 +142,8 @@ export const REFUSALS = {
       'max_tokens is too large: 32768. This model supports at most 16384 completion tokens, whereas you provided 32768.',
       'Invalid max_tokens value, the valid range of max_tokens is [1, 16384]',
       'max_completion_tokens is too large: 32768.',
+      '输出长度超出模型上限',
+      "'max_tokens' or 'max_completion_tokens' is too large: 32768. This model's maximum context length is 40960 tokens and your request has 9000 input tokens (32768 > 40960 - 9000).",
       "This model's maximum context length is 40960 tokens. However, you requested 41000 tokens (8232 in the messages, 32768 in the completion).",
     ],
   },
@@ -138,6 +152,8 @@ export const REFUSALS = {
     says: [
       "Invalid request: tools.function.parameters is not a valid moonshot flavored json schema, details: <At path 'properties.kind': type is not defined>",
       "Invalid schema for function 'mcp__a__b': schema must have a 'type' key.",
+      '工具参数定义不合法：缺少 type',
+      'tools.0.custom.input_schema: JSON schema is invalid. It must match JSON Schema draft 2020-12',
       'GenerateContentRequest.tools[0].function_declarations[1].parameters.properties[kind].type: must be specified',
     ],
   },
@@ -147,6 +163,21 @@ export const REFUSALS = {
       "Invalid 'tools': array too long. Expected an array with maximum length 128, but got an array with length 140 instead.",
       'Maximum number of tools exceeded: at most 128 tools are allowed',
       'tools 数量超过上限 128',
+      '最多支持 128 个函数',
+      'tools: List should have at most 128 items after validation, not 132',
+    ],
+  },
+  'a long description': {
+    refuses: ({ tools = [] }) => tools.some((tool) => tool.function.description.length > 1024),
+    says: [
+      "Invalid 'tools[0].function.description': string too long. Expected a string with maximum length 1024, but got a string with length 1500 instead.",
+    ],
+  },
+  'foreign ids of calls': {
+    refuses: (body) => calling(body).some(({ tool_calls }) => tool_calls!.some(({ id }) => !/^[a-z0-9]{9}$/i.test(id))),
+    says: [
+      'Tool call id was call_0 but must be a-z, A-Z, 0-9, with a length of 9.',
+      'Tool call IDs should be alphanumeric strings with length 9!',
     ],
   },
   'a system message': {
@@ -154,6 +185,7 @@ export const REFUSALS = {
     says: [
       'messages[0].role: unknown variant `system`, expected `user` or `assistant`',
       'System role not supported',
+      'Only user and assistant roles are supported!',
       'Developer instruction is not enabled for models/gemma-3-27b-it',
       'invalid params, chat content has invalid message role: system (2013)',
       '该模型不支持系统消息',
@@ -163,6 +195,7 @@ export const REFUSALS = {
     refuses: ({ stream_options }) => stream_options,
     says: [
       'Unrecognized request argument supplied: stream_options',
+      'include_usage is not supported',
       { lines: [frame({ error: { message: 'Unknown field: stream_options', code: 400 } }), ''] },
       { lines: ['event: error', frame({ code: 'InvalidParameter', message: 'unknown parameter stream_options' }), ''] },
     ],

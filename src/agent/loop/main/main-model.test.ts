@@ -125,13 +125,26 @@ test.each(['insufficient_system_resource', 'network_error'])('half a reply is no
   expect(heard).toEqual(['第一步做', 'broken', '全部做好']);
 });
 
-test.each([
+test.each<[Answer, typeof Error | typeof ContextTooLong, string]>([
   [stopped('model_context_window_exceeded'), ContextTooLong, '太长'],
   [stopped('sensitive'), Error, '内容不合适'],
   [stopped('content_filter'), Error, '内容不合适'],
   [refuse("This model's maximum context length is 65536 tokens."), ContextTooLong, '65536'],
   [refuse('Range of input length should be [1, 129024]'), ContextTooLong, '129024'],
-  [refuse('输入的上下文长度超过限制'), ContextTooLong, '上下文'],
+  ...[
+    '输入的上下文长度超过限制',
+    'Prompt 超长',
+    'Invalid request: Your request exceeded model token limit: 131072',
+    'invalid params, context window exceeds limit (2013)',
+    'prompt is too long: 210000 tokens > 200000 maximum',
+    'max_total_tokens must be less than or equal to max_seq_len',
+    "This model's maximum context length is 16385 tokens. However, your messages resulted in 17000 tokens (16000 in the messages, 1000 in the functions). Please reduce the length of the messages or functions.",
+  ].map((words): [Answer, typeof ContextTooLong, string] => [refuse(words), ContextTooLong, words]),
+  [
+    { status: 404, body: { error: { message: 'No endpoints found that support tool use' } } },
+    Error,
+    '这个模型不会用工具，做不了任务，换一个模型再试\n模型服务返回错误 404：No endpoints found that support tool use',
+  ],
   [
     { status: 401, body: { error: { message: 'Incorrect API key' } } },
     Error,

@@ -140,11 +140,14 @@ function mayPass(error: unknown): boolean {
 /** Refusals that only the user's model settings, or money, can mend. */
 const FOR_THE_USER: readonly (number | null)[] = [401, 402, 403, 404];
 
+const NO_TOOLS = /support\w*.{0,20}(?:\btools?\b|function.?call)|不支持.{0,6}(?:工具|函数)/i;
+
 /** The page decides by these words whether to go on by itself. Its notice shows the first line. */
 function wordsFor(error: unknown): string {
   if (error instanceof ModelError) {
     const { status, body, said } = error;
     const words = `模型服务返回错误${status === null ? '' : ` ${status}`}：${said || '没有说明原因'}`;
+    if (NO_TOOLS.test(said)) return `这个模型不会用工具，做不了任务，换一个模型再试\n${words}`;
     const advice = FOR_THE_USER.includes(status) && adviceFor({ status: status!, body }, '');
     return advice ? `${advice.text}\n${words}` : words;
   }

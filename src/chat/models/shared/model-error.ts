@@ -63,7 +63,8 @@ export class ModelError extends Error {
 
 export async function refusalOf(response: Response, now = Date.now()): Promise<ModelError> {
   const body = await response.text().catch(() => '');
-  const whole = parseJson(body);
+  // Whoever asked for a stream may get the refusal as its only frame.
+  const whole = parseJson(/^data:(.*)/m.exec(body)?.[1] ?? body);
   const plain = whole === null && !isWebPage(body) ? cutText(body.trim(), MAX_PLAIN) : wordsIn(whole);
   // What a busy service's gateway says there is no reason.
   const said = providerErrorMessage(whole, '') || (response.status < 500 ? plain : '');

@@ -10,7 +10,7 @@ const client = new ModelClient({ fetch, book() {} });
 
 const tool = (name: string, parameters: object = { type: 'object', properties: {} }) => ({
   type: 'function',
-  function: { name, description: name, parameters },
+  function: { name, description: `${name} `.repeat(200), parameters },
 });
 const loose = { kind: { enum: ['a', 'b'] }, size: { type: 'string', anyOf: [{ enum: [1, 2] }, { type: 'null' }] } };
 const call = { id: 'c', type: 'function', function: { name: 'grep', arguments: '{}' } };
@@ -115,5 +115,5 @@ test('an error behind the first words is no refusal, and guesses that did not he
   await expect(client.stream(service)).rejects.toThrow('cooling');
   server.answer({ text: ['好'] });
   await client.stream(service);
-  expect(server.requests.map(({ body }) => body.temperature)).toEqual([0.7, 0.7, undefined, 0.7]);
+  expect(server.requests.map(({ body }) => body.temperature)).toEqual([0.7, 0.7, undefined, undefined, 0.7]);
 });

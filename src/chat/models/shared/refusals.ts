@@ -11,12 +11,13 @@ import {
   toolCount,
   withMessages,
   without,
-  withSchemas,
+  withPlainSchemas,
+  withShortIds,
   withText,
   withThoughts,
+  withTypes,
   YES,
 } from './request-changes';
-import { plainSchema, typedSchema } from './tool-schemas';
 import { foldSystem } from './turns';
 
 /** What the next request does without, or with. */
@@ -27,6 +28,8 @@ export interface Mend {
 }
 
 interface Refused {
+  /** null: the refusal came inside an answer that began well, and may as well be a passing trouble. */
+  status: number | null;
   /** All that the service says. */
   words: string;
   /** What could be the names of fields in it, in its order. */
@@ -44,37 +47,38 @@ const row =
     says.test(words) ? { name, apply } : null;
 
 const TOO_MANY_TOOLS =
-  /\btools?\b.{0,80}(?:too (?:long|many)|maximum|at most|up to|exceed|limit|最多|超过|上限)|(?:too many|maximum|at most|up to|limit|最多|超过|上限).{0,40}(?:\btools?\b|工具)|工具.{0,30}(?:最多|超|上限|太多|过多)/is;
-const SCHEMA = /schema|function_declarations|functions?\.parameters|function parameters/i;
+  /\b(?:tools?|functions)\b.{0,80}(?:too (?:long|many)|maximum|at most|up to|exceed|limit|最多|超过|上限)|(?:too many|maximum|at most|up to|limit|最多|超过|上限).{0,40}(?:\btools?\b|\bfunctions\b|工具|函数)|(?:工具|函数).{0,30}(?:最多|超|上限|太多|过多)/is;
+const SCHEMA =
+  /schema|function_declarations|functions?\.parameters|(?:function|tool) parameters|propert(?:y|ies)\b.{0,60}\btype\b|(?:工具|函数)的?参数/i;
 const SYSTEM_ROLE =
   /(?:role|variant|角色).{0,60}\bsystem\b|\bsystem\b.{0,30}(?:role|角色)|(?:system|developer) (?:message|prompt|instruction)s?.{0,40}(?:not|unsupported)|only user and assistant roles|(?:不支持|不允许).{0,10}系统|系统(?:消息|提示|角色).{0,20}(?:不|无)/is;
 const ORDER =
-  /alternat|交替|顺序|\b(?:order|sequence)\b|\b(?:after|follow\w*|behind|last)\b.{0,60}(?:role|tool|user)|(?:role|tool|user).{0,60}\b(?:after|follow\w*|behind)\b|之后|后面|紧跟/is;
+  /alternat|交替|顺序|\b(?:order|sequence)\b|\b(?:after|follow\w*|behind|last)\b.{0,60}(?:role|tool|user)|(?:role|tool|user).{0,60}\b(?:after|follow\w*|behind)\b|之后|后面|紧跟|(?:消息|角色)后|\broles? .{0,20}expected|expected.{0,40}\broles?\b/is;
 const NO_TEXT =
-  /(?:content|text|message|prompt|内容|消息|文本|输入).{0,100}(?:empty|blank|whitespace|not set|required|missing|too short|at least 1|为空|空白|缺少|必填|必须)|(?:empty|blank|missing|required|at least 1|缺少|未正常接收).{0,60}(?:content|text|message|prompt|内容|消息|文本)/is;
-const ONLY_STREAMED =
-  /non-?\s?stream|\bstream(?:ing|ed)?\b.{0,30}(?:only|required|must|mode|true)|(?:only|must|requires?).{0,40}\bstream|(?:只|仅|必须|需要).{0,10}流式|非流式/is;
-const NEVER_STREAMED =
-  /(?:verified to|cannot|can't|(?:does|do)(?:n't| not) support).{0,40}\bstream|\bstream(?:ing)?\b.{0,60}(?:not (?:supported|allowed|available)|unsupported|disabled)|不支持流式/is;
+  /(?:content|text|message|prompt|内容|消息|文本|输入).{0,100}(?:empty|blank|whitespace|null|not set|required|missing|must (?:have|contain)|too short|at least 1|为空|空白|缺少|缺失|必填|必须)|(?:empty|blank|missing|required|at least 1|缺少|未正常接收).{0,60}(?:content|text|message|prompt|内容|消息|文本)/is;
+const STREAM = /\b(?:non-?)?stream(?:ing|ed)?\b|流式/i;
+const CALL_ID = /tool.?calls?\S{0,6}.?ids?\b/i;
 const UNWANTED =
   /unsupported|not (?:be )?(?:supported|permitted|allowed|accepted)|extra|unexpected|unknown|unrecogni[sz]ed|不支持|不允许|多余|未知/i;
-const REPLY_LENGTH = /max_(?:completion_)?tokens|(?:output|completion) tokens|in the completion/i;
-const OTHER_NAME = /instead|unsupported param|not supported|改用|请使用/i;
-/** Some services say no more than that, such as "API 调用参数有误，请检查文档。". */
-const UNNAMED = /参数|\bparams?\b|(?:invalid|bad|wrong|incorrect) (?:param|argument|request)/i;
+const REPLY_LENGTH =
+  /max_(?:completion_)?tokens|(?:output|completion) tokens|output length|in the completion|输出.{0,6}(?:长度|token)/i;
+const OTHER_NAME = /instead|deprecated|use \W?max_completion|unsupported param|not supported|改用|请使用/i;
+/** Nothing that another form of the request could mend. */
+const FOR_THE_USER =
+  /balance|quota|billing|arrear|good standing|api.?key|auth|policy|safety|inappropriate|sensitive|moderat|image|model.{0,40}(?:not (?:found|exist)|does not exist)|余额|欠费|充值|额度|敏感|违规|不合适|图片|模型不存在/i;
 const TOO_LONG =
-  /context.?(?:length|window|size)|maximum context|input length|request too large|(?:token|length|prompt|input|message).{0,60}(?:exceed|too (?:long|large|many))|(?:exceed|too (?:long|large|many)).{0,60}(?:token|length|context)|上下文.{0,20}(?:长|超)|(?:长度|token).{0,20}超/is;
+  /context.?(?:length|window|size)|maximum context|input length|request too large|(?:token|length|prompt|input|message).{0,60}(?:exceed|too (?:long|large|many))|(?:exceed|too (?:long|large|many)).{0,60}(?:token|length|context)|max_seq_len|上下文.{0,20}(?:长|超)|(?:长度|token).{0,20}超|(?:prompt|输入|请求|对话).{0,10}[超过太]长/is;
 
 /**
  * What services refuse, and how the next request gets along with it. The first row that fits and changes something
  * counts, so those that look for particular words stand before those that take any.
  */
 const REFUSALS: readonly Row[] = [
-  row('short descriptions', /\bdescription\b/i, shortDescriptions),
+  row('short descriptions', /\bdescription\b|描述/i, shortDescriptions),
   row('128 tools', TOO_MANY_TOOLS, fewerTools),
   ownToolsAlone(TOO_MANY_TOOLS),
-  row('typed schemas', SCHEMA, withSchemas(typedSchema)),
-  row('plain schemas', SCHEMA, withSchemas(plainSchema)),
+  row('typed schemas', SCHEMA, withTypes),
+  row('plain schemas', SCHEMA, withPlainSchemas),
   ownToolsAlone(SCHEMA),
   thoughtsMissed,
   row('no thinking unless streamed', /\benable_thinking\b/, (body) =>
@@ -88,9 +92,12 @@ const REFUSALS: readonly Row[] = [
   row('no system role', SYSTEM_ROLE, withMessages(foldSystem)),
   row('a blank for no text', NO_TEXT, withMessages(withText(' '))),
   row('a word for no text', NO_TEXT, withMessages(withText(YES))),
-  row('streamed', ONLY_STREAMED, (body) => ({ ...body, stream: true })),
-  row('not streamed', NEVER_STREAMED, ({ stream: _, stream_options: _options, ...body }) => body),
-  row('plainest', UNNAMED, plainest),
+  row('short ids', CALL_ID, withMessages(withShortIds)),
+  row('streamed', STREAM, (body) => ({ ...body, stream: true })),
+  row('not streamed', STREAM, ({ stream: _, stream_options: _options, ...body }) => body),
+  // Some name nothing, such as "API 调用参数有误，请检查文档。".
+  ({ status, words }) =>
+    status === null || FOR_THE_USER.test(words) || TOO_LONG.test(words) ? null : { name: 'plainest', apply: plainest },
 ];
 
 /** The user may switch off the server whose tools are refused: then the others go out again. */
@@ -140,10 +147,11 @@ function fieldNamed({ names, sent }: Refused): Mend | null {
 export function mendOf(error: unknown, sent: JsonRecord, tried: ReadonlySet<string>): Mend | null {
   const words = refusalIn(error);
   if (!words) return null;
+  const { status } = error as ModelError;
   const names = (words.replaceAll('温度', ' temperature ').match(/\w+/g) ?? []).map(snakeCase);
   const before = JSON.stringify(sent);
   for (const find of REFUSALS) {
-    const mend = find({ words, names, sent, tried });
+    const mend = find({ status, words, names, sent, tried });
     if (mend && !tried.has(mend.name) && JSON.stringify(mend.apply(sent)) !== before) return mend;
   }
   return null;
@@ -162,10 +170,10 @@ export function saysTooLong(error: unknown): boolean {
 /** All that was said with a refusal of the request itself; "" for any other failure. */
 function refusalIn(error: unknown): string {
   if (!(error instanceof ModelError) || error.isLate) return '';
-  const { status, said, body } = error;
+  const { status, body } = error;
   // Some services quote the request.
   const quoteless = parseJson(body) === null ? body : JSON.stringify(parseJson(body), withoutQuotes);
-  const words = `${said}\n${quoteless.replace(/\\+[nrt"]/g, '"').replace(USUAL_KEYS, ' ')}`;
+  const words = quoteless.replace(/\\+[nrt"]/g, '"').replace(USUAL_KEYS, ' ');
   if (status === null || status === 400 || status === 422) return words;
   // Servers on one's own computer tell so that a model's template failed.
   return status === 500 && /\broles?\b|template/i.test(words) ? words : '';

@@ -1,5 +1,6 @@
 import { type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { asText, cutText } from '../../../base/data/shared/text';
+import { plainSchema, typedSchema } from './tool-schemas';
 import { inTurns } from './turns';
 
 export type Change = (body: JsonRecord) => JsonRecord;
@@ -64,6 +65,18 @@ export const withText =
 
 const isBlank = (content: unknown): boolean => !Array.isArray(content) && asText(content).trim() === '';
 
+/** Some models know only ids of nine letters and digits; a task may come from a service that gives others. */
+export function withShortIds(messages: readonly JsonRecord[]): JsonRecord[] {
+  const ids = new Map<unknown, string>();
+  for (const { id } of messages.flatMap(callsOf))
+    ids.set(id, ids.get(id) ?? `call${String(ids.size).padStart(5, '0')}`);
+  return messages.map((message) => {
+    if (message.role === 'tool') return { ...message, tool_call_id: ids.get(message.tool_call_id) };
+    const calls = callsOf(message).map((call) => ({ ...call, id: ids.get(call.id) }));
+    return calls.length > 0 ? { ...message, tool_calls: calls } : message;
+  });
+}
+
 /** The thoughts behind each call under the name that most services have for them, empty where none came. */
 export const withThoughts = withMessages((messages) =>
   messages.map((message) =>
@@ -97,5 +110,13 @@ export const shortDescriptions = withEachTool((called) => ({
   ...called,
   description: cutText(asText(called.description), MAX_DESCRIPTION),
 }));
-export const withSchemas = (change: (schema: JsonRecord) => JsonRecord): Change =>
-  withEachTool((called) => ({ ...called, parameters: change(recordOf(called.parameters)) }));
+export const withTypes = withEachTool((called) => ({
+  ...called,
+  parameters: typedSchema(recordOf(called.parameters)),
+}));
+
+/** Without any for a tool that takes nothing: some services refuse an empty list of arguments. */
+export const withPlainSchemas = withEachTool(({ parameters, ...called }) => {
+  const plain = plainSchema(recordOf(parameters));
+  return Object.keys(recordOf(plain.properties)).length > 0 ? { ...called, parameters: plain } : called;
+});
