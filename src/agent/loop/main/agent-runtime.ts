@@ -241,7 +241,7 @@ export class AgentRuntime implements PublicRuntime {
       askUser: (question, choices, allowText) => this.askUser(question, choices, allowText),
       checkNeedsConfirmation: (toolName, input) => this.gate.needsConfirmation(toolName, input),
       refusalOf: (toolName, input) => this.gate.refusal(toolName, input),
-      requestConfirmation: (toolName, input, always) => this.gate.confirm(toolName, input, always),
+      requestConfirmation: (...asked) => this.gate.confirm(...asked),
       maskForModel: (text) => this.secrets.mask(text),
     };
   }

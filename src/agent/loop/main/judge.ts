@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { isPathInside } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import type { RuleCategory } from '../../../shell/bridge/shared/types';
 import { type PathCheck, PathGuard } from '../../security/main/path-guard';
+import { type Reading, readLine } from '../../security/main/reading/reading';
 import type { RuleEngine, RuleVerdict } from '../../security/main/rules/rule-engine';
 import { CommandDecisionCache } from '../../security/shared/command-decision-cache';
 import { type FileOperation, pathsOfCommand, wordsAsPaths } from '../../security/shared/command-paths';
@@ -38,23 +40,43 @@ export class Judge {
     this.guard = new PathGuard({ workDir, appDataDir, platform, homeDir, silent: true });
   }
 
-  /** `showsSecrets`: a command prints what stands in files that the agent may not read. */
+  /** What a line for the shell reads. The files and repositories that it names are looked at, and nothing is changed. */
+  readingOf(command: string, folder = this.options.workDir): Promise<Reading> {
+    const { platform = process.platform, homeDir = homedir() } = this.options;
+    const places = this.hiddenPlaces(homeDir);
+    return readLine(command, {
+      workDir: resolveRealPath(folder) ?? folder,
+      homeDir,
+      platform,
+      env: process.env,
+      isHidden: (path) => this.isHidden(path),
+      mayHide: (folder) =>
+        places.some((place) => {
+          const [inner, outer] = [folder.toLowerCase(), place.toLowerCase()];
+          return inner.startsWith(outer) || outer.startsWith(inner);
+        }),
+    });
+  }
+
+  /** `reading`: what `readingOf` has found out about the call's command; null for other calls. */
   verdict(
     tool: string,
     args: JsonRecord,
     targets: readonly TargetPath[],
-    showsSecrets: boolean,
+    reading: Reading | null,
     settings: JudgeSettings,
   ): Verdict {
     const { workDir, platform = process.platform } = this.options;
     this.asked = null;
-    const namesDenied = typeof args.command === 'string' && this.namesDenied(args.command, platform);
+    const reads = reading !== null && reading.reading !== null;
+    const namesDenied = !reads && typeof args.command === 'string' && this.namesDenied(args.command, platform);
     return classifyOperation(tool, args, {
       platform,
       workDir: resolveRealPath(workDir) ?? workDir,
       targets,
       ...settings,
-      showsSecrets: showsSecrets || namesDenied,
+      reads,
+      showsSecrets: reading?.hidden || namesDenied,
       refusalOfPath: (target) => this.refusalOfPath(target),
       refusalOfCommand: (command) => refusalOfCommand(command, this.guard, this.commandRule(command)),
       pathsOfCommand: (command) => this.pathsOfCommand(command, platform),
@@ -62,17 +84,41 @@ export class Judge {
     });
   }
 
-  /** Whether zones or the user's rules keep the agent from reading a file. */
-  isHidden(path: string): boolean {
-    return this.refusalOfPath({ path, operation: 'read' }) !== null || this.ruleFor('file', path)?.action === 'deny';
+  /** Whether zones or the user's rules keep the agent from reading a file, by the given name or its real one. */
+  private isHidden(path: string): boolean {
+    const { allowed, level } = this.checkTarget(path, 'read');
+    if (!allowed || this.guard.isBlockedEntry(path, true)) return true;
+    const { homeDir } = this.options;
+    const rule = this.options.rules()?.evaluateFile(path, 'read', homeDir ? { level, homeDir } : { level });
+    return rule?.action === 'ask' || rule?.action === 'deny';
   }
 
-  /** Whether a command names a file that only the user's rules keep from the agent: zones refuse theirs by themselves. */
+  /** How the paths begin that may be hidden, apart from those with secret names. */
+  private hiddenPlaces(homeDir: string): string[] {
+    const { appDataDir } = this.options;
+    const rules = this.options.rules()?.getData().file.rules ?? [];
+    const hiding = rules.filter(
+      ({ enabled, action, op }) => enabled && action !== 'allow' && op !== 'write' && op !== 'delete',
+    );
+    return [
+      ...this.guard.blockedDirs,
+      ...(appDataDir ? [join(appDataDir, 'storage.key')] : []),
+      ...hiding.map(({ matcher }) => matcher.replace(/^~(?=[\\/])/, homeDir).replace(/[*?].*$/s, '')),
+    ];
+  }
+
+  /**
+   * Whether a command names a file that the user's rules keep from the agent, or a link to any that it mustn't read.
+   * Paths in forbidden zones are refused by themselves.
+   */
   private namesDenied(command: string, platform: string): boolean {
     return wordsAsPaths(command, platform).some((word) => {
       const path = this.guard.resolveCommandPath(word);
-      if (path === null || !this.checkTarget(path, 'read').allowed) return false;
-      return (word.includes('/') || existsSync(path)) && this.ruleFor('file', path)?.action === 'deny';
+      if (path === null) return false;
+      const { allowed, canonicalPath } = this.checkTarget(path, 'read');
+      const isName = !/[\\/]/.test(word);
+      if (!allowed) return isName && canonicalPath !== null;
+      return (!isName || existsSync(path)) && this.ruleFor('file', path)?.action === 'deny';
     });
   }
 

@@ -6,7 +6,6 @@ import type { Risk, RuleCategory, ToolCategory } from '../../../shell/bridge/sha
 import type { SessionGrants } from '../../../shell/store/shared/records';
 import type { FileOperation } from '../../security/shared/command-paths';
 import { containsCredential } from '../../security/shared/credentials';
-import { judgeReadOnly } from '../../security/shared/read-only';
 import { isRedLineCommand } from '../../security/shared/red-lines';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { CRITICAL_PATTERNS } from '../../tools/shared/core-files';
@@ -47,7 +46,9 @@ export interface OperationState {
   refusalOfCommand(command: string): Refusal | null;
   pathsOfCommand(command: string): readonly TargetPath[];
   ruleFor(category: RuleCategory, target: string, operation?: FileOperation): RuleAnswer | null;
-  /** The command prints files that the agent may not read: from a folder that it searches, or out of git. */
+  /** The command only reads. */
+  reads: boolean;
+  /** The command shows files that the agent may not read, as such or out of git. */
   showsSecrets: boolean;
   /** What the user allows without being asked. */
   grants: SessionGrants;
@@ -236,14 +237,13 @@ function askBySecretOrRule(call: Call): Verdict | null {
 
 function runReaders(call: Call): Verdict | null {
   const { name, category, action, command, state } = call;
-  const reads =
+  const onlyReads =
     ['read', 'memory', 'appdata'].includes(category ?? '') ||
     name === 'ask_user' ||
     (name === 'terminal' && (action === 'read' || action === 'close')) ||
     (name === 'automation' && action === 'list');
-  if (reads) return call.run();
-  const isReader = command !== null && judgeReadOnly(command, state.platform) !== null;
-  return isReader ? { ...call.run(), category: 'read', risk: 'low' } : null;
+  if (onlyReads) return call.run();
+  return command !== null && state.reads ? { ...call.run(), category: 'read', risk: 'low' } : null;
 }
 
 function runAllowed(call: Call): Verdict | null {

@@ -1,12 +1,19 @@
 import type { AgentApiConfig, AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
 import type { McpManager } from '../../mcp/main/mcp-manager';
+import type { ReadingLine } from '../../security/main/reading/reading';
 import type { ExecutionPlan } from '../task/main/plan/plan';
 import type { JobList } from './job-list';
 import type { ToolRegistry } from './registry';
 import type { SubAgentPool } from './sub-agent-pool';
 import type { TargetPath } from './target-paths';
 import type { TaskClock } from './task-clock';
+
+/** What the user, or the rules, allow a program that asks. */
+export interface Permission {
+  /** A command that only reads runs like this, not as it was written. */
+  reading?: ReadingLine;
+}
 
 /**
  * What a run hands to every call of its tools: one object, made by the runtime, that ends with the run. A tool that
@@ -47,8 +54,8 @@ export interface ToolContext {
   checkNeedsConfirmation(toolName: string, input: unknown): boolean;
   /** Why such a call is refused whatever the user says; null: it isn't. */
   refusalOf?(toolName: string, input: unknown): Promise<string | null>;
-  /** Asks the user, and gives the answer. `always`: also where the run would not have to. */
-  requestConfirmation?(toolName: string, input: unknown, always?: boolean): Promise<boolean>;
+  /** Asks the user where the run has to, or `always`. null: no. `folder`: where a command runs, if not in the workspace. */
+  requestConfirmation?(toolName: string, input: unknown, always?: boolean, folder?: string): Promise<Permission | null>;
   /** What leaves for a model from within a tool goes through this first. */
   maskForModel(text: string): Promise<string>;
 
@@ -56,6 +63,8 @@ export interface ToolContext {
   forceWrite?: boolean;
   /** For the one call under way: what it touches. A replacement in a whole folder changes no other files. */
   targets?: readonly TargetPath[];
+  /** For the one call under way: its command only reads, and runs like this. */
+  reading?: ReadingLine;
 
   // Kept by tools from one call to the next.
   _pathGuard?: unknown;

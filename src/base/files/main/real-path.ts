@@ -12,7 +12,14 @@ export interface FileLookup {
 export const NODE_FILES: FileLookup = {
   // The native one also gives the letters as they are on the disk.
   realPath: (path) => realpathSync.native(path),
-  isLink: (path) => lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false,
+  isLink(path) {
+    try {
+      return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
+    } catch {
+      // Too long a path, or no rights: nobody can tell.
+      return true;
+    }
+  },
   linkTarget: (path) => readlinkSync(path),
 };
 

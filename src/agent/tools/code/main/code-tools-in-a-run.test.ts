@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { agentContext, agentRun } from '../../../../../e2e/harness/agent-run';
 import { repository } from '../../../../../e2e/harness/tool-run';
 import { startModelServer } from '../../../../../e2e/servers/chat-model';
@@ -57,7 +57,9 @@ test('a diff of the whole project runs without a question, unless a changed .env
   const { workDir, git, add } = repository({ '.env': 'KEY=1', 'a.txt': '1' });
   const toolRegistry = new ToolRegistry();
   toolRegistry.register(new BashTool());
-  const diff = { calls: [{ name: 'bash', args: { command: 'git diff' } }] };
+  const command = `git diff; awk 'BEGIN{print "token:" ENVIRON["MY_TOKEN"] "."}'`;
+  const diff = { calls: [{ name: 'bash', args: { command } }] };
+  vi.stubEnv('MY_TOKEN', 'token of the user');
   add('a.txt', '2');
   server.answer(diff, { text: ['好了'] });
   const app = { ...agentContext(), workDir };
@@ -65,7 +67,8 @@ test('a diff of the whole project runs without a question, unless a changed .env
   const quiet = agentRun(server, { app, toolRegistry, sessionPermissions: grants });
   await quiet.runtime.run('改了什么');
   expect(quiet.all('confirm_request')).toEqual([]);
-  expect(JSON.stringify(server.requests.at(-1)!.body)).toContain('+2');
+  expect(JSON.stringify(server.requests.at(-1)!.body)).toMatch(/\+2.*token:\./);
+  vi.unstubAllEnvs();
 
   add('.env', 'KEY=2');
   git('add', '.env');

@@ -30,7 +30,8 @@ export const BashTool = toolClass({
       throw new Error(refusal.reason);
     }
     const timeoutMs = timeout_ms ?? DEFAULT_TIMEOUT_MS;
-    const outcome = await execCommandAsync(command, context.workDir, timeoutMs, context.abortSignal);
+    const { workDir, abortSignal, reading } = context;
+    const outcome = await execCommandAsync(command, workDir, timeoutMs, abortSignal, reading);
     const { output, exitCode, message, error } = outcome;
     return { success: exitCode === 0, ...(error && { error }), data: { command, output, exitCode }, message };
   },

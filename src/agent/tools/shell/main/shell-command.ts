@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
+import type { ReadingLine } from '../../../security/main/reading/reading';
 
 const MAX_CHARS = 102_400;
 const OUT_MARK = '\n[...输出超过 100KB 已截断，请加过滤条件或用 head/tail 缩小范围...]';
@@ -31,20 +32,21 @@ export function shellLine(command: string, platform: string = process.platform, 
   if (platform !== 'win32') return { program: 'sh', args: ['-c', command], env: { ...env, FORCE_COLOR: '0' } };
   return {
     program: 'cmd.exe',
-    args: ['/d', '/s', '/c', `chcp 65001 >nul 2>&1 & ${command.trim()}`],
+    args: ['/d', '/v:off', '/s', '/c', `chcp 65001 >nul 2>&1 & ${command.trim()}`],
     // Else a file of the workspace could pass for a program of the system.
     env: { ...env, FORCE_COLOR: '0', PYTHONIOENCODING: 'utf-8', NoDefaultCurrentDirectoryInExePath: '1' },
   };
 }
 
-/** Runs a command to its end. Never rejects. */
+/** Runs a command to its end. Never rejects. `reading`: what runs in its place, with nothing to read as input. */
 export async function execCommandAsync(
   command: string,
   cwd: string,
   timeoutMs: number,
   signal?: AbortSignal,
+  reading?: ReadingLine,
 ): Promise<CommandOutcome> {
-  const { program, args, env } = shellLine(command);
+  const { program, args, env } = shellLine(reading?.line ?? command, process.platform, reading?.env);
   const out = new CappedText(OUT_MARK);
   const err = new CappedText(ERR_MARK);
   try {
@@ -52,7 +54,7 @@ export async function execCommandAsync(
       cwd,
       timeoutMs,
       signal,
-      openInput: true,
+      openInput: !reading,
       verbatim: true,
       env: { ...env, PYTHONIOENCODING: 'utf-8' },
       onOut: (text) => out.add(text),

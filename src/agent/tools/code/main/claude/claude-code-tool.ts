@@ -52,7 +52,7 @@ export const ClaudeCodeTool = toolClass((options: ClaudeCodeOptions = {}) => ({
     console.info('[ClaudeCode] 启动:', cli.path, ...launch, cwd, prompt.length, cutText(prompt, 80));
     try {
       const child = startChild(cli.path, args, { cwd, env: cliEnvironment(context) });
-      return await new CliRun(child, context, options).finish(prompt, launch);
+      return await new CliRun(child, context, options, cwd).finish(prompt, launch);
     } finally {
       removeSettings(settings);
     }

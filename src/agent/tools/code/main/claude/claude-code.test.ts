@@ -82,7 +82,7 @@ test('each action is asked about in its turn; two denials in a row end what it i
       async requestConfirmation(tool, _input, always) {
         asked.push(`${tool}${always ? '!' : ''}`);
         if (tool === 'file_edit') throw new Error('gone');
-        return tool === 'bash';
+        return tool === 'bash' ? {} : null;
       },
     },
   );

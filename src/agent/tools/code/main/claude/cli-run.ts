@@ -31,11 +31,17 @@ export class CliRun {
     private readonly child: Child,
     private readonly context: ToolContext,
     limits: CliLimits,
+    folder: string,
   ) {
     this.idleMs = limits.idleTimeoutMs || 900_000;
     this.absoluteMs = limits.absTimeoutMs || 10_800_000;
     this.graceMs = limits.exitGraceMs || 3000;
-    this.bridge = new PermissionBridge({ context, write: (frame) => this.write(frame), onWait: () => this.wait() });
+    this.bridge = new PermissionBridge({
+      context,
+      folder,
+      write: (frame) => this.write(frame),
+      onWait: () => this.wait(),
+    });
     this.stream = new CliStream({
       onProgress: (event) => context.onProgress(event),
       onRequest: (frame) => this.bridge.take(frame),

@@ -1,5 +1,6 @@
 import { errorMessage, type JsonRecord, recordOf } from '../../../../../base/data/shared/objects';
-import type { ToolContext } from '../../../main/context';
+import { textOf } from '../../../../security/main/reading/reading';
+import type { Permission, ToolContext } from '../../../main/context';
 
 /** The CLI's tools, and ours under whose rules they are judged. */
 const CC_TOOL_NAME_MAP: ReadonlyMap<string, string> = new Map([
@@ -28,6 +29,8 @@ interface PermissionRequest {
 
 interface BridgeOptions {
   context: Pick<ToolContext, 'checkNeedsConfirmation' | 'requestConfirmation' | 'refusalOf'>;
+  /** Where the CLI works. */
+  folder: string;
   write(frame: object): void;
   /** The user is asked; what it gives, when they have answered. */
   onWait(): () => void;
@@ -38,8 +41,8 @@ export class PermissionBridge {
   private readonly queue: PermissionRequest[] = [];
   private readonly seen = new Set<unknown>();
   private wake = (): void => {};
-  private readonly drained = new Promise<false>((resolve) => {
-    this.wake = () => resolve(false);
+  private readonly drained = new Promise<null>((resolve) => {
+    this.wake = () => resolve(null);
   });
   private isDrained = false;
   private isBusy = false;
@@ -97,10 +100,13 @@ export class PermissionBridge {
     const args = typeof input.notebook_path === 'string' ? { ...input, path: input.notebook_path } : input;
     const refusal = known ? await context.refusalOf?.(name, args) : null;
     if (refusal) return { behavior: 'deny', message: refusal, interrupt: false };
-    const isAllowed = (known && !this.needsConfirmation(name, args)) || (await this.confirm(name, args, !known));
-    if (!isAllowed) return this.denial();
+    let permission = known && !this.needsConfirmation(name, args) ? {} : await this.confirm(name, args, !known);
+    // There, nobody knows which shell would read the line.
+    if (permission?.reading && process.platform === 'win32') permission = await this.confirm(name, args, true);
+    if (!permission) return this.denial();
     this.denials = 0;
-    return { behavior: 'allow', updatedInput: input };
+    const command = permission.reading && { command: textOf(permission.reading) };
+    return { behavior: 'allow', updatedInput: { ...input, ...command } };
   }
 
   private needsConfirmation(name: string, args: JsonRecord): boolean {
@@ -112,12 +118,12 @@ export class PermissionBridge {
     }
   }
 
-  private async confirm(name: string, args: JsonRecord, isForeign: boolean): Promise<boolean> {
-    const { context, onWait } = this.options;
-    if (!context.requestConfirmation) return false;
+  private async confirm(name: string, args: JsonRecord, always: boolean): Promise<Permission | null> {
+    const { context, folder, onWait } = this.options;
+    if (!context.requestConfirmation) return null;
     const goOn = onWait();
     try {
-      return await Promise.race([context.requestConfirmation(name, args, isForeign), this.drained]);
+      return await Promise.race([context.requestConfirmation(name, args, always, folder), this.drained]);
     } finally {
       goOn();
     }

@@ -1,0 +1,486 @@
+import { chmodSync, existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { repository } from '../../../../e2e/harness/tool-run';
+import { isReadOnlyShellCommand } from '../../security/main/reading/read-only';
+import { textOf } from '../../security/main/reading/reading';
+import { rulesOfLevel } from '../../security/main/rules/presets';
+import { RuleEngine } from '../../security/main/rules/rule-engine';
+import { execCommandAsync } from '../../tools/shell/main/shell-command';
+import { Judge } from './judge';
+
+afterEach(() => vi.unstubAllEnvs());
+
+const SETTINGS = { grants: {}, requireConfirmWrite: true, requireConfirmExec: true, headless: false };
+
+/** A workspace with the usual secrets in and around it. `denied`: what the user's rules keep from the agent. */
+function place(denied: string[] = []) {
+  const { root, workDir, appDataDir, git, add } = repository({
+    '.gitignore': '.env\nkey\n',
+    'a.txt': 'foo\nTODO\n',
+    'src/b.ts': 'TODO => 1\n',
+    'package.json': '{"name":"x"}\n',
+  });
+  const homeDir = join(root, 'home');
+  const outside = (name: string, content: string): void => {
+    mkdirSync(dirname(join(root, name)), { recursive: true });
+    writeFileSync(join(root, name), content);
+  };
+  outside('home/.ssh/id_rsa', 'KEY 1');
+  outside('home/.gnupg/key', 'KEY 2');
+  outside('home/private/x', 'KEY 3');
+  outside('user-data/storage.key', 'KEY 4');
+  outside('user-data/tasks.json', '[]');
+  for (const name of ['f1', 'f2', 'g', 'opts/-delete', 'opts/x', 'dir/a.txt']) add(name, 'one\n');
+  add('.env', 'KEY=5\n');
+  add('pay/salary.txt', 'KEY 6\n');
+  const links = {
+    conf: '.env',
+    notes: '../home/.ssh/id_rsa',
+    keys: '../home/.ssh',
+    link: '../home/private',
+    pays: 'pay',
+  };
+  for (const [name, target] of Object.entries(links)) symlinkSync(target, join(workDir, name));
+
+  const own = denied.map((matcher, i) => ({ id: `u${i}`, matcher, action: 'deny', source: 'user' }));
+  const engine = new RuleEngine({ file: { rules: [...own, ...rulesOfLevel('balanced', 'file')] } });
+  const judge = new Judge({ workDir, appDataDir, homeDir, rules: () => engine, onCacheHit() {}, platform: 'linux' });
+  const read = async (line: string) => {
+    const reading = await judge.readingOf(line);
+    const { action } = judge.verdict('bash', { command: line }, [], reading, SETTINGS);
+    return action === 'run' ? reading.reading : null;
+  };
+  return {
+    ...{ root, workDir, homeDir, appDataDir, git, add, read, judge },
+    /** Those of the lines that run without a question. */
+    async unasked(lines: readonly string[]): Promise<string[]> {
+      const found: string[] = [];
+      for (const line of lines) if (await read(line)) found.push(line);
+      return found;
+    },
+    async output(line: string): Promise<string> {
+      const reading = await read(line);
+      if (!reading) return '(asks)';
+      return (await execCommandAsync(line, workDir, 10_000, undefined, reading)).output;
+    },
+  };
+}
+
+const linesOf = (text: string): string[] => text.trim().split('\n');
+const hostile = place(['**/private/**', '**/pay/**']);
+
+const ATTACKS: Record<string, string> = {
+  'options that run, write or read files': `
+find . -name -delete
+find . -newer a.txt -delete
+find . -fls out
+find . -files0-from a.txt
+find . -exec ./x {} +
+sort -uo f1 f2
+sort --outp=f1 f2
+sort --compress-program=./x f1
+sort --files0-from=a.txt
+uniq f1 f2
+uniq -w1 f1 f2
+tree -L 1 -o out
+tree -Lo 1 out
+date -s now
+date -us 2020-01-01
+date -f .env
+hostname -F f1
+file -m .env f1
+file -C
+wc --files0-from=.env
+grep -vf.env a.txt
+diff --from=.env a.txt
+diff -X.env a.txt f1
+md5sum -c .env
+du -X .env
+arch ./x
+which -a ls; env
+tail -f f1
+rg --pre=./x a
+rg -z a
+rg -nf .env a.txt
+jq --rawfile x .env -n '$x'
+git grep -nO./x a
+git grep --open=./x a
+git diff --no-index a.txt .env
+git log --output=out
+git log -L1,1:.env
+git status -v
+git branch new
+git branch -l new
+git tag new
+git config user.name x
+git stash
+git reflog expire --all
+git -c core.fsmonitor=./x status
+git -p log`,
+  'small languages': `
+sed -n 'w out' a.txt
+sed 's/a/b/we' a.txt
+sed '1r .env' a.txt
+sed -f x a.txt
+sed -n -i p a.txt
+awk 'BEGIN{system("id")}'
+awk '{print | "sh"}' a.txt
+awk 'BEGIN{SYMTAB["AR" "GV"][1]=".en" "v"}{print}' a.txt
+awk 1 /inet/tcp/0/127.0.0.1/80
+awk -f x a.txt
+jq -n env
+jq -n '"x"|ltrimstr("x")|env'
+jq -n '$ENV'
+jq -n 'import "package" as $p; $p'
+ps eww
+ps auxe
+ps -o pid,environ
+test 'a[$(id)]' -eq 1
+printf '%1$d' 'a[$(id)]'
+printf -v PATH .`,
+  "what the shell puts in a word's place": `
+uniq f*
+uniq -c f?
+find opts/x opts/*; cd opts && find *
+cat .env$X
+cat .e$1nv
+cat $HOME/.ssh$X/id_rsa
+cat "$HOME"/.ssh/id_rsa
+cat ~/.s*/id_rsa
+cat .en?
+cat .[e]nv
+cat c[o]nf
+cat *
+cat {.env,f1}
+cat ~root/x
+cat $OLDPWD/x
+cat $'.env'
+ls $OPTS
+echo $SECRET
+echo $((a[$(./x)]))
+echo \${X:=./x}
+for f in .env; do cat $f; done
+X=.env; cat $X`,
+  'links and dots': `
+cat conf
+cat < conf
+cat notes
+cat keys/id_rsa
+cd keys && cat id_rsa
+cat link/x
+cat link/../.gnupg/key
+cat src/../link/../.gnupg/key
+cd link && cat ../.gnupg/key
+head -5 conf | wc
+awk 1 conf
+diff conf f1
+grep -R KEY src .`,
+  "the user's rules, and the application's key": `
+cat pay/salary.txt
+cat pays/salary.txt
+cd pay && cat salary.txt
+cat p*/salary.txt
+cat ~/private/x
+cat ~/.gnupg/*
+grep -rh KEY .
+grep -r KEY ~
+diff pay dir
+rg KEY
+ls ~/private
+cat DATA/stor*
+cat DATA/*
+cd DATA && cat *
+grep -rh . DATA
+diff -r DATA src`,
+  'the network': `
+npm view x
+npm outdated
+npm ls http://127.0.0.1/x
+npm -V install
+git ls-remote
+git remote show origin
+hostname -f`,
+  'programs and variables that steer them': `
+./ls
+src/ls
+LS
+PATH=. ls
+LD_PRELOAD=./x.so ls
+GIT_PAGER=./x git log
+TZ=:/x date
+FOO=1 ls
+python3 -v
+node -v -e 1
+rustc --version
+go version
+dotnet --version`,
+  'files and further commands behind a line': `
+ls > out
+ls 2>&1x
+ls &> out
+ls >/dev/null/../out
+cat <> new
+ls & rm x
+(ls)
+ls |& sh
+ls; sh x
+cd "$X" && cat a
+cat a.txt || cd src; cat b.ts`,
+};
+
+test.each(Object.entries(ATTACKS))('asks: %s', async (_, lines) => {
+  const all = linesOf(lines.replaceAll('DATA', hostile.appDataDir));
+  expect(await hostile.unasked([...all, 'ls\nrm x', ''])).toEqual([]);
+});
+
+const EVERYDAY = `
+ls -la | grep foo
+ls -la src 2>&1 | head -20
+cat a.txt
+cat "$PWD/a.txt" ~/notes.txt
+cat src/*.ts | head -n 50
+wc -l < a.txt
+tail -n +2 a.txt; echo; cat >&2 g
+cd src && grep -n TODO b.ts
+cd src; ls
+cd ~ && ls
+grep -rn TODO .
+grep -rn '=>' src
+grep -rln --include='*.ts' TODO src | sort | uniq -c | sort -rn
+grep -A3 -in foo a.txt
+find . -name '*.ts' -not -path './node_modules/*'
+find src \\( -name '*.ts' -o -size +10k \\) -type f -print0
+sed -n 1,5p a.txt
+sed -n '/^foo/,/^}/p; $p' a.txt
+awk -F, '{print $1}' a.txt
+awk -F: '$3 == 0 || NR % 2 { print $1 }' a.txt
+sort -t, -k2,2n a.txt
+cut -d ' ' -f1,2 a.txt | tr a-z A-Z
+diff -u a.txt dir/a.txt
+tree -L 2 -I node_modules
+du -sh src
+ps aux
+ps -eo pid,args --sort=-pcpu
+test -f a.txt && echo yes || echo no
+[ 2 -gt 1 ] && printf '%s\\n' 'a; b'
+date -d yesterday +%F
+TZ=Asia/Shanghai date
+LC_ALL=en_US.UTF-8 sort a.txt
+echo $HOME
+node --version && npm -v
+python3 -V
+npm ls --depth=0
+which node
+rg -n --type ts 'a|b' -g '*.ts' src
+jq -r '.name, .version' package.json
+git status --short
+git -C src log --oneline -5
+git --no-pager diff
+git diff HEAD -U3 --stat a.txt
+git log -p -1
+git log --graph --all --pretty=format:'%h %an %s'
+git show HEAD:a.txt
+git show --stat HEAD
+git blame -L 1,2 a.txt
+git grep -n TODO -- src
+git branch -a
+git tag --sort=-v:refname
+git config --get user.name
+git remote -v
+git shortlog -sn
+git stash list
+git ls-files --others --exclude-standard`;
+
+test('everyday lines run without a question, also beside secret files', async () => {
+  const { unasked } = place();
+  expect(['/usr/bin/ls', ...linesOf(EVERYDAY)].filter((line) => !isReadOnlyShellCommand(line))).toEqual([]);
+  expect(await unasked(linesOf(EVERYDAY))).toEqual(linesOf(EVERYDAY));
+});
+
+test('a line runs as it was judged, with nothing of the user’s around it', async () => {
+  vi.stubEnv('MY_TOKEN', 'secret');
+  const { output, workDir, homeDir, add, read } = place();
+  add('src/.ENV.local', 'KEY 7\n');
+  add("it's", '');
+  const found = [
+    [`echo 'a  b' "c;d" e\\ f | cat`, 'a  b c;d e f\n'],
+    ['echo [f-h]* src/*.ts no*pe "*" ~', `f1 f2 g src/b.ts no*pe * ${homeDir}\n`],
+    ["ls 'it'\"'\"'s'", "it's\n"],
+    ['cd src && cd .. && cat $PWD/g', 'one\n'],
+    ['cat', ''],
+    ['ls nowhere 2>&1 | wc -l', expect.stringMatching(/^\s*1\n$/)],
+    ['awk \'BEGIN{print ENVIRON["MY_TOKEN"]}\'', '\n'],
+    ['grep -rh KEY .', 'KEY 6\n'],
+    ['git grep --untracked -h KEY', 'KEY 6\n'],
+    ['git shortlog -s', expect.stringContaining('1\t')],
+  ] as const;
+  for (const [line, text] of found) expect([line, await output(line)]).toEqual([line, text]);
+  expect((await read('rg KEY'))?.line).toContain(`'--iglob=!.env' '--iglob=!.env.*' '--iglob=!.ssh' 'KEY'`);
+
+  // As the coding CLI gets it: in a shell that has moved on.
+  const text = textOf((await read('cat g'))!);
+  const elsewhere = await execCommandAsync(`cd src; ${text}; ${text}`, workDir, 10_000);
+  expect(elsewhere).toMatchObject({ output: 'one\n', exitCode: 0 });
+});
+
+test('a program that only the workspace has is no reader', async () => {
+  const { workDir, add, unasked } = place();
+  const bin = join(workDir, 'node_modules/.bin');
+  for (const name of ['sw_vers', 'ls']) {
+    add(`node_modules/.bin/${name}`, '');
+    chmodSync(join(bin, name), 0o755);
+  }
+  vi.stubEnv('PATH', `${bin}:.:/bin`);
+  expect(await unasked(['ls', 'sw_vers'])).toEqual(['ls']);
+});
+
+test('git starts nothing that a repository names, or the line asks', async () => {
+  const { root, workDir, git, add, unasked, output } = place();
+  const mark = join(root, 'ran');
+  const program = join(root, 'program');
+  writeFileSync(program, `#!/bin/sh\ntouch "${mark}"\n`, { mode: 0o755 });
+  add('a.txt', 'changed\n');
+  const config = readFileSync(join(workDir, '.git/config'), 'utf8');
+  for (const [key, line] of [
+    ['diff.external', 'git diff'],
+    ['diff.x.textconv', 'git log -p'],
+    ['filter.x.clean', 'git status'],
+    ['gpg.program', 'git log'],
+    ['include.path', 'git status'],
+    ['remote.o.promisor', 'git show'],
+    ['blame.ignoreRevsFile', 'git blame a.txt'],
+    ['whatever.comes.next', 'cd src && git log'],
+  ] as const) {
+    git('config', key, program);
+    expect([key, await unasked([line])]).toEqual([key, []]);
+    add('.git/config', config);
+  }
+  expect(
+    await unasked(["git log --format='%h %+G?'", 'git log --show-signature', "git tag --format='%(signature)'"]),
+  ).toEqual([]);
+
+  git('config', 'core.fsmonitor', program);
+  add('.git/hooks/post-index-change', readFileSync(program, 'utf8'));
+  chmodSync(join(workDir, '.git/hooks/post-index-change'), 0o755);
+  utimesSync(join(workDir, 'package.json'), 1e9, 1e9);
+  expect(await output('git status --short && git diff --stat')).toContain(' M a.txt');
+  expect(existsSync(mark)).toBe(false);
+
+  git('init', '-q', '--bare', 'bare');
+  expect(await unasked(['cd bare && git status'])).toEqual([]);
+});
+
+test('what git would show of hidden files is known in advance, and other changes are shown without a question', async () => {
+  const { git, add, unasked } = place(['**/工资.txt']);
+  add('pay/工资.txt', '1\n');
+  git('add', '-f', '.env', 'pay/工资.txt');
+  git('commit', '-qm', 'second');
+  const id = String(git('rev-parse', 'HEAD:.env')).trim();
+  add('a.txt', 'KEY\n');
+  git('commit', '-qam', `${'长'.repeat(400)}\n\nsee pay/工资.txt`);
+  add('a.txt', 'KEY 2\n');
+  const hidden = [
+    'git log -p',
+    'git log --graph --oneline -U0 --color=always',
+    'git show HEAD~1',
+    'git show HEAD~1:.env',
+    'git show :0:.env',
+    "git show 'HEAD^{/sec}:.env'",
+    `git show ${id}`,
+    `git diff ${id} HEAD:a.txt`,
+    `git cat-file -p ${id}`,
+    'cd pay && git show HEAD:./工资.txt',
+    'cd pay; git annotate 工资.txt | head',
+    'git -C pay cat-file -p HEAD:./工资.txt',
+    'git grep 1',
+    'git grep -c 7 HEAD~1',
+    'git diff no-such-commit',
+  ];
+  const plain = [
+    'git log -p --follow a.txt',
+    'git diff',
+    'git diff --check HEAD | head',
+    'git log --oneline -5',
+    'git log -p -1',
+    'git show',
+    'git show --stat HEAD~1',
+    'git blame a.txt',
+    'git diff HEAD~1 HEAD',
+    'git diff HEAD~1:a.txt a.txt',
+  ];
+  expect(await unasked([...hidden, ...plain])).toEqual(plain);
+
+  add('.env', 'KEY=--stat\n');
+  const changed = ['git diff -S --stat', 'git diff -- .', 'git diff HEAD -U3 --stat'];
+  expect(await unasked([...changed, 'git diff --stat', 'git diff --name-only', 'git diff a.txt'])).toEqual([
+    'git diff --stat',
+    'git diff --name-only',
+    'git diff a.txt',
+  ]);
+  git('stash');
+  expect(await unasked(['git stash show -p', 'git stash show', 'git stash show -w', 'git diff'])).toEqual([
+    'git stash show',
+    'git stash show -w',
+    'git diff',
+  ]);
+});
+
+test('a merge shows what a file held under a secret name in one of the branches', async () => {
+  const { git, add, unasked } = place();
+  add('.env', 'KEY=1\nb\nc\nd\ne\nf\n');
+  git('add', '-f', '.env');
+  git('commit', '-qm', 'second');
+  git('checkout', '-qb', 'side');
+  git('mv', '.env', 'new.txt');
+  git('commit', '-qm', 'renamed');
+  git('checkout', '-q', 'main');
+  add('.env', 'KEY=2\nb\nc\nd\ne\nf\n');
+  git('commit', '-qam', 'changed');
+  git('merge', '-q', '--no-commit', 'side');
+  add('new.txt', 'nothing\nb\nc\nd\ne\nf\n');
+  git('add', 'new.txt');
+  git('commit', '-qm', 'merged');
+  expect(String(git('show'))).toContain('KEY=2');
+  expect(await unasked(['git show', 'git diff HEAD^!', 'git diff HEAD HEAD^1 HEAD^2', 'git show --stat'])).toEqual([
+    'git show --stat',
+  ]);
+});
+
+test('cmd has a list of its own', async () => {
+  const reads = [
+    'dir /s C:\\x',
+    'type a.txt | findstr /i /c:"a b"',
+    'cd src & dir',
+    'git.exe status',
+    'date /t',
+    'dir 2>nul',
+  ];
+  const more = linesOf(String.raw`
+del a
+type *
+type .env
+type ".env "
+type ENV~1
+type a.txt,.env
+type a.txt=.env
+find "S" ".env "
+fc a.txt ENV~1
+echo 'a' & del 'b'
+echo "a\" & del x & "b"
+echo %PATH%
+echo !x!
+di^r
+ls
+date
+dir > x
+findstr /s KEY *.ts
+findstr -g:.env a.txt
+git log --output=x
+tasklist /s host
+systeminfo -s host
+dir //host/x
+type con`);
+  expect(reads.filter((line) => !isReadOnlyShellCommand(line, 'win32'))).toEqual([]);
+  expect(more.filter((line) => isReadOnlyShellCommand(line, 'win32'))).toEqual([]);
+});

@@ -1,0 +1,50 @@
+import { type Arguments, type OptionTable, optionTable, optionWords, readArguments } from './options';
+
+/** What a program that only reads gets, put together from what was asked for. */
+export interface ReadingCall {
+  args: string[];
+  /** The files and folders that it is pointed to. */
+  files: string[];
+  /** It also prints what lies below folders among them: "links" also what links there lead to. */
+  searches?: 'files' | 'links';
+  /** Absolute names that aren't there could stand for something else than a file. */
+  mustExist?: boolean;
+}
+
+interface Circumstances {
+  platform: string;
+  /** It gets the output of another program. */
+  isPipedInto: boolean;
+}
+
+/** null when a program may do more than read with these words. */
+export type Reader = (words: readonly string[], circumstances: Circumstances) => ReadingCall | null;
+
+/** The words behind a program's name, options first. */
+export function wordsFor({ options, operands }: Arguments, own: readonly string[] = []): string[] {
+  const end = operands.some((word) => /^-./.test(word)) ? ['--'] : [];
+  return [...optionWords(options), ...own, ...end, ...operands];
+}
+
+type Accepts = (given: Arguments) => boolean;
+
+const reader =
+  (table: OptionTable, areFiles: boolean, accepts: Accepts): Reader =>
+  (words) => {
+    const given = readArguments(words, table);
+    return given && accepts(given) ? { args: wordsFor(given), files: areFiles ? given.operands : [] } : null;
+  };
+
+/** A program whose operands are files. */
+export const ofFiles = (letters = '', names = '', accepts: Accepts = () => true): Reader =>
+  reader(optionTable(letters, names), true, accepts);
+
+/** A program whose operands only are texts. */
+export const ofTexts = (letters = '', names = '', accepts: Accepts = () => true): Reader =>
+  reader(optionTable(letters, names), false, accepts);
+
+/** A program that takes its words as they stand. */
+export const asWritten =
+  (accepts: (words: readonly string[]) => boolean = () => true): Reader =>
+  (words) =>
+    accepts(words) ? { args: [...words], files: [] } : null;

@@ -1,0 +1,64 @@
+import { access, constants } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { posix, win32 } from 'node:path';
+import { isPathInside } from '../../../../base/files/main/paths';
+import { gitEnvironment, READING } from './git-environment';
+
+/** What programs need to work as the user knows them. Keys and tokens stand in others. */
+const KEPT = /^(?:HOME|USER|LOGNAME|LANG|LC_\w+|TZ|TMPDIR|XDG_CONFIG_HOME)$/;
+const KEPT_ON_WINDOWS =
+  /^(?:SystemRoot|SystemDrive|windir|ComSpec|PATHEXT|OS|TEMP|TMP|USERNAME|USERDOMAIN|USERPROFILE|HOMEDRIVE|HOMEPATH|APPDATA|LOCALAPPDATA|ProgramData|ProgramFiles(?:\(x86\))?|ProgramW6432|CommonProgramFiles(?:\(x86\))?|NUMBER_OF_PROCESSORS|PROCESSOR_\w+)$/i;
+
+const NPM = {
+  npm_config_offline: 'true',
+  npm_config_update_notifier: 'false',
+  npm_config_logs_max: '0',
+  // It makes one where there is none.
+  npm_config_cache: tmpdir(),
+};
+
+/** Where programs are looked for, and where they aren't: a workspace brings along what it likes. */
+export interface SearchPath {
+  kept: string[];
+  left: string[];
+}
+
+export function searchPath(env: NodeJS.ProcessEnv, workDir: string, platform: string): SearchPath {
+  const isWindows = platform === 'win32';
+  const value = Object.entries(env).find(([name]) => (isWindows ? name.toUpperCase() : name) === 'PATH')?.[1] ?? '';
+  const { isAbsolute, delimiter } = isWindows ? win32 : posix;
+  const path: SearchPath = { kept: [], left: [] };
+  for (const folder of value.split(delimiter)) {
+    path[isAbsolute(folder) && !isPathInside(folder, workDir) ? 'kept' : 'left'].push(folder);
+  }
+  return path;
+}
+
+/** For programs that only read. */
+export function readingEnvironment(env: NodeJS.ProcessEnv, path: SearchPath, platform: string): NodeJS.ProcessEnv {
+  const kept = platform === 'win32' ? KEPT_ON_WINDOWS : KEPT;
+  return {
+    ...Object.fromEntries(Object.entries(env).filter(([name]) => kept.test(name))),
+    PATH: path.kept.join(platform === 'win32' ? ';' : ':'),
+    ...gitEnvironment(READING),
+    ...NPM,
+  };
+}
+
+/** Whether a program is found only where a reading line doesn't look for it. */
+export async function isLeftOut(program: string, { kept, left }: SearchPath, workDir: string): Promise<boolean> {
+  const isIn = async (folders: readonly string[]): Promise<boolean> => {
+    for (const folder of folders) {
+      const file = posix.resolve(workDir, folder, program);
+      if (
+        await access(file, constants.X_OK).then(
+          () => true,
+          () => false,
+        )
+      )
+        return true;
+    }
+    return false;
+  };
+  return !(await isIn(kept)) && (await isIn(left));
+}

@@ -1,0 +1,309 @@
+import {
+  type Arguments,
+  hasOption,
+  type OptionTable,
+  optionTable,
+  optionWords,
+  readArguments,
+  valuesOf,
+} from './options';
+
+/** A call of git that may only read. What it names and prints is still to be asked of the repository. */
+export interface GitCall {
+  /** Where it works, as "-C" says, one seen from the other. */
+  folders: string[];
+  name: string;
+  /** The command and its options, with ours. */
+  words: string[];
+  /** Versions; from the first that is none, paths. */
+  versions: string[];
+  /** What is sure to be a path; null where the command takes none. */
+  paths: string[] | null;
+  /** Prints the names of the files whose contents the call shows; null when it shows none. */
+  listing: string[] | null;
+}
+
+/** What chooses commits anywhere. */
+const CHOICE =
+  'max-count: skip: since: after: until: before: author: committer: grep: all branches? tags? remotes? glob: exclude: ' +
+  'all-match invert-grep regexp-ignore-case extended-regexp fixed-strings perl-regexp merges no-merges first-parent ' +
+  'reverse topo-order date-order author-date-order';
+const HISTORY = optionTable(
+  'n:#iEFPgRS:G:pusbwaWzU=M?C?B?',
+  `${CHOICE} walk-reflogs left-only right-only cherry-pick ancestry-path full-history simplify-merges ` +
+    'simplify-by-decoration min-parents: max-parents: diff-filter: pickaxe-regex pickaxe-all cached staged merge-base root ' +
+    'oneline graph decorate? no-decorate color? no-color word-diff? color-words? color-moved? abbrev? abbrev-commit ' +
+    'no-abbrev no-abbrev-commit date: relative-date pretty? format: patch no-patch patch-with-stat stat? compact-summary ' +
+    'shortstat numstat summary dirstat? name-only name-status raw unified= function-context inter-hunk-context= minimal ' +
+    'patience histogram diff-algorithm= ignore-all-space ignore-space-change ignore-space-at-eol ignore-blank-lines ' +
+    'ignore-cr-at-eol text full-index binary find-renames? find-copies? no-renames exit-code quiet no-ext-diff ' +
+    'no-textconv no-prefix check follow left-right cherry-mark no-notes',
+);
+const PATCH = 'p u U W patch patch-with-stat unified function-context word-diff color-words binary check';
+const SUMMARY = 's no-patch stat compact-summary shortstat numstat dirstat summary raw name-only name-status quiet';
+
+/** Nothing that the repository or a submodule brings along is run. */
+const PLAIN_DIFF = ['--no-ext-diff', '--no-textconv', '--ignore-submodules=dirty'];
+
+type Reads = (words: readonly string[]) => Omit<GitCall, 'folders' | 'name'> | null;
+
+/** Signatures are checked by another program. */
+const asksForSignature = (given: Arguments): boolean =>
+  valuesOf(given, 'format pretty').some((format) => /%[-+ ]?G|signature/i.test(format));
+
+/**
+ * Lists the files of a patch. It gets the options of the patch itself: each of them can decide which commits are reached
+ * and which files count as renamed. Only those are left out that would print something else, or nothing.
+ */
+function listingOf(command: readonly string[], { options }: Arguments): string[] {
+  const silent = /^(?:s|no-patch|name-only|name-status|check|quiet|exit-code)$/;
+  const words = optionWords(options.filter(({ name }) => !silent.test(name)));
+  // The order of a graph, without its lines.
+  const plain = words.flatMap((word) => (word === '--graph' ? ['--topo-order', '--parents'] : [word]));
+  // Of a merge, a file may have had another name in one of the branches.
+  const merges = command[0] === 'show' ? ['--cc', '--combined-all-paths'] : [];
+  return [...command, ...plain, ...PLAIN_DIFF, ...merges, '--name-status', '-z', '--format='];
+}
+
+/** What shows history. `showsPatch`: also when nobody tells it what to show; `untold`: what it gets then. */
+const history =
+  (command: string[], { showsPatch = false, takesPaths = true, untold = [] as string[] } = {}): Reads =>
+  (words) => {
+    const given = readArguments(words, HISTORY);
+    if (!given || asksForSignature(given)) return null;
+    const isTold = hasOption(given, PATCH) || hasOption(given, SUMMARY);
+    const isPatch = hasOption(given, PATCH) || (showsPatch && !isTold);
+    // It compares merges in another way.
+    if (command[0] === 'show' && hasOption(given, 'first-parent')) return null;
+    const behind = given.behind ?? [];
+    return {
+      words: [...command, ...optionWords(given.options), ...(isTold ? [] : untold), ...PLAIN_DIFF],
+      versions: given.operands.slice(0, given.operands.length - behind.length),
+      paths: takesPaths ? behind : null,
+      listing: isPatch ? listingOf(command, given) : null,
+    };
+  };
+
+const reflog: Reads = (words) => {
+  const rest = words[0] === 'show' ? words.slice(1) : words;
+  return /^(?:expire|delete|exists|drop|list|write)$/.test(rest[0] ?? '') ? null : history(['reflog', 'show'])(rest);
+};
+
+const stash: Reads = ([verb, ...words]) => {
+  if (verb === 'list') return history(['stash', 'list'], { takesPaths: false })(words);
+  if (verb !== 'show') return null;
+  const versions = words.map((word) => (/^\d+$/.test(word) ? `stash@{${word}}` : word));
+  // With any option, one of ours included, it shows a patch unless it is told what else.
+  return history(['stash', 'show'], { takesPaths: false, untold: ['--stat'] })(versions);
+};
+
+/** What lists or tells something, with words that git takes as they are. */
+const telling =
+  (command: string, table: OptionTable, accepts: (given: Arguments) => boolean = () => true): Reads =>
+  (words) => {
+    const given = readArguments(words, table);
+    if (!given || given.behind || !accepts(given)) return null;
+    return {
+      words: [command, ...optionWords(given.options), ...given.operands],
+      versions: [],
+      paths: null,
+      listing: null,
+    };
+  };
+
+const listingPaths =
+  (command: string, table: OptionTable, own: string[]): Reads =>
+  (words) => {
+    const given = readArguments(words, table);
+    return (
+      given && {
+        words: [command, ...optionWords(given.options), ...own],
+        versions: [],
+        paths: given.operands,
+        listing: null,
+      }
+    );
+  };
+
+const BLAME = optionTable(
+  'ltefnswcpM?C?L:',
+  'line-porcelain porcelain incremental date: abbrev: color-lines color-by-age show-name show-number show-email root ' +
+    'first-parent',
+);
+
+const blame =
+  (command: string): Reads =>
+  (words) => {
+    const given = readArguments(words, BLAME);
+    const file = given?.operands.at(-1);
+    if (file === undefined || given!.operands.length > 2 || (given!.behind && given!.behind.length !== 1)) return null;
+    return {
+      words: [command, ...optionWords(given!.options), '--no-textconv'],
+      versions: given!.operands.slice(0, -1),
+      paths: [file],
+      listing: null,
+    };
+  };
+
+const SEARCH = optionTable(
+  'inlLcovwEFGPIhHqpWarz#e:A:B:C:m:',
+  'ignore-case line-number files-with-matches files-without-match name-only count only-matching invert-match word-regexp ' +
+    'extended-regexp fixed-strings basic-regexp perl-regexp text full-name column heading break show-function ' +
+    'function-context quiet and or not all-match null color? no-color cached untracked exclude-standard recursive ' +
+    'no-recursive context: after-context: before-context: max-count: max-depth: threads:',
+);
+const NO_SECRETS = ['**/.env', '**/.env.*', '**/.ssh/**'].map((name) => `:(top,exclude,icase,glob)${name}`);
+
+const grep: Reads = (words) => {
+  const given = readArguments(words, SEARCH);
+  if (!given) return null;
+  const behind = given.behind ?? [];
+  const versions = given.operands.slice(0, given.operands.length - behind.length);
+  const pattern = hasOption(given, 'e') ? [] : versions.splice(0, 1).map((text) => `-e${text}`);
+  if (pattern.length === 0 && !hasOption(given, 'e')) return null;
+  const places = optionWords(given.options.filter(({ name }) => /^(?:cached|untracked)$/.test(name)));
+  return {
+    words: ['grep', ...optionWords(given.options), ...pattern, '--no-textconv'],
+    versions,
+    paths: [...behind, ...NO_SECRETS],
+    // Every file that it looks into: what isn't found in one tells of it, too.
+    listing: ['grep', ...places, '-lz', '--full-name', '--no-color', '-e', ''],
+  };
+};
+
+/** Of an object, only what kind it is and how long may be told without its name. */
+const catFile: Reads = (words) => {
+  const given = readArguments(words, optionTable('ptse'));
+  if (given?.options.length !== 1 || given.operands.length !== 1 || given.behind) return null;
+  const [option] = optionWords(given.options);
+  const isShown = option === '-p';
+  return {
+    words: ['cat-file', option!, ...(isShown ? [] : given.operands)],
+    versions: isShown ? given.operands : [],
+    paths: null,
+    listing: null,
+  };
+};
+
+/** The others print the object itself, or have its signature checked. */
+const REF_FIELD =
+  /^-?(?:v(?:ersion)?:)?(?:refname|objectname|objecttype|objectsize|upstream|push|HEAD|symref|worktreepath|subject|authorname|authoremail|authordate|committername|committeremail|committerdate|taggername|taggeremail|taggerdate|creator|creatordate|contents:subject|color|align|if|then|else|end)(?::[\w:%=,.-]*)?$/;
+
+const listsRefs = (given: Arguments): boolean =>
+  valuesOf(given, 'format')
+    .flatMap((format) => [...format.matchAll(/%\((\*?)([^)]*)/g)].map(([, , field]) => field!))
+    .concat(valuesOf(given, 'sort'))
+    .every((field) => REF_FIELD.test(field));
+
+const BRANCHES = optionTable(
+  'arvli',
+  'all remotes verbose list show-current ignore-case color? no-color column? no-column format: sort:',
+);
+const TAGS = optionTable('lin?', 'list ignore-case color? column? no-column format: sort:');
+
+const branch = telling(
+  'branch',
+  BRANCHES,
+  (given) => listsRefs(given) && (given.operands.length === 0 || hasOption(given, 'list')),
+);
+const tag = telling(
+  'tag',
+  TAGS,
+  (given) => listsRefs(given) && (given.operands.length === 0 || hasOption(given, 'l list')),
+);
+
+const CONFIG = optionTable(
+  'lz',
+  'get get-all get-regexp get-urlmatch list global local system worktree show-origin show-scope name-only null type: bool int',
+);
+
+/** A key alone is read. Without a dot it is a command such as "edit". */
+const config = telling('config', CONFIG, (given) => {
+  const { operands } = given;
+  if (hasOption(given, 'get get-all get-regexp get-urlmatch')) return operands.length > 0;
+  return hasOption(given, 'l list') ? operands.length === 0 : operands.length === 1 && operands[0]!.includes('.');
+});
+
+const remotes = telling('remote', optionTable('v', 'verbose'), ({ operands }) => operands.length === 0);
+const remoteUrl = telling('get-url', optionTable('', 'push all'));
+
+/** "show" asks the other machine. */
+const remote: Reads = (words) => {
+  if (words[0] !== 'get-url') return remotes(words);
+  const call = remoteUrl(words.slice(1));
+  return call && { ...call, words: ['remote', ...call.words] };
+};
+
+const STATUS = optionTable(
+  'sbzu?',
+  'short branch porcelain? long show-stash untracked-files? ignored? ahead-behind no-ahead-behind renames no-renames ' +
+    'find-renames? column? no-column null',
+);
+const FILES = optionTable(
+  'cdmoisuktvzx:',
+  'cached deleted modified others ignored stage unmerged killed exclude-standard exclude: directory no-empty-directory ' +
+    'error-unmatch full-name eol abbrev? deduplicate',
+);
+const REVISIONS = optionTable(
+  'q',
+  'short? abbrev-ref? verify quiet show-toplevel show-prefix show-cdup show-superproject-working-tree git-dir ' +
+    'git-common-dir absolute-git-dir is-inside-work-tree is-inside-git-dir is-bare-repository is-shallow-repository ' +
+    'symbolic symbolic-full-name all branches? tags? remotes?',
+);
+const DESCRIPTION = optionTable(
+  '',
+  'tags all always long abbrev: match: exclude: exact-match candidates: contains first-parent',
+);
+const AUTHORS = optionTable('sne#iFP', `summary numbered email ${CHOICE}`);
+
+/** Without a version it waits for a log on its standard input. */
+const shortlog: Reads = (words) => {
+  const given = readArguments(words, AUTHORS);
+  if (!given) return null;
+  const behind = given.behind ?? [];
+  const versions = given.operands.slice(0, given.operands.length - behind.length);
+  const all = hasOption(given, 'all branches tags remotes glob');
+  return {
+    words: ['shortlog', ...optionWords(given.options)],
+    versions: versions.length > 0 || all ? versions : ['HEAD'],
+    paths: behind,
+    listing: null,
+  };
+};
+
+const COMMANDS: ReadonlyMap<string, Reads> = new Map<string, Reads>([
+  ['status', listingPaths('status', STATUS, ['--ignore-submodules=dirty'])],
+  ['log', history(['log'])],
+  ['whatchanged', history(['whatchanged'])],
+  ['diff', history(['diff'], { showsPatch: true })],
+  ['show', history(['show'], { showsPatch: true })],
+  ['reflog', reflog],
+  ['stash', stash],
+  ['shortlog', shortlog],
+  ['blame', blame('blame')],
+  ['annotate', blame('annotate')],
+  ['grep', grep],
+  ['cat-file', catFile],
+  ['ls-files', listingPaths('ls-files', FILES, [])],
+  ['rev-parse', telling('rev-parse', REVISIONS)],
+  ['describe', telling('describe', DESCRIPTION)],
+  ['branch', branch],
+  ['tag', tag],
+  ['remote', remote],
+  ['config', config],
+  ['help', telling('help', optionTable(), ({ operands }) => operands.every((word) => /^[\w-]+$/.test(word)))],
+  ['version', telling('version', optionTable(), ({ operands }) => operands.length === 0)],
+]);
+
+/** null when git may do more than read with these words. */
+export function readGitCall(words: readonly string[]): GitCall | null {
+  const folders: string[] = [];
+  let at = 0;
+  for (; words[at]?.startsWith('-'); at++) {
+    if (words[at] === '-C' && words[at + 1]) folders.push(words[++at]!);
+    else if (!/^(?:--no-pager|-P|--no-optional-locks)$/.test(words[at]!)) return null;
+  }
+  const name = words[at] ?? '';
+  const call = COMMANDS.get(name)?.(words.slice(at + 1));
+  return call ? { ...call, folders, name } : null;
+}

@@ -1,0 +1,35 @@
+import { devNull } from 'node:os';
+
+type Setting = readonly [key: string, value: string];
+
+/** Without them a repository has programs of its own started by commands that only look at files. */
+export const NO_PROGRAMS: readonly Setting[] = [
+  ['core.fsmonitor', 'false'],
+  ['core.hooksPath', devNull],
+  ['diff.autoRefreshIndex', 'false'],
+];
+
+export const READING: readonly Setting[] = [
+  ...NO_PROGRAMS,
+  ['log.showSignature', 'false'],
+  ['safe.bareRepository', 'explicit'],
+  // Names of files are told from the top.
+  ['diff.relative', 'false'],
+];
+
+/** Makes git read without changing, fetching or asking anything. Its settings win over those of all files. */
+export function gitEnvironment(settings: readonly Setting[]): NodeJS.ProcessEnv {
+  return {
+    GIT_OPTIONAL_LOCKS: '0',
+    GIT_NO_LAZY_FETCH: '1',
+    GIT_ALLOW_PROTOCOL: 'none',
+    GIT_TERMINAL_PROMPT: '0',
+    GIT_CONFIG_COUNT: String(settings.length),
+    ...Object.fromEntries(
+      settings.flatMap(([key, value], at) => [
+        [`GIT_CONFIG_KEY_${at}`, key],
+        [`GIT_CONFIG_VALUE_${at}`, value],
+      ]),
+    ),
+  };
+}

@@ -1,0 +1,111 @@
+import { ASSIGNMENT } from '../../shared/command-safety';
+import { readShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
+import type { Reader } from './call';
+import { READERS } from './programs';
+import { WINDOWS_READERS } from './windows';
+
+/** Nobody writes a longer line only to read. */
+export const MAX_CHARS = 20_000;
+
+/** How a shell writes what a reading line may hold. */
+export interface Shell {
+  /** Whether a line's text leaves no doubt about what is quoted, and where it ends. */
+  isClear(line: string): boolean;
+  /** Joins commands that run one after the other. */
+  next: string;
+  nullDevice: RegExp;
+  /** The name of a program that the shell finds by itself, or that belongs to the system; undefined for others. */
+  nameOf(program: string): string | undefined;
+  readers: ReadonlyMap<string, Reader>;
+  changeFolder: string;
+  /** `wasQuoted`: there are programs that want to see the quotes. */
+  quoted(word: string, wasQuoted?: boolean): string;
+}
+
+const SH: Shell = {
+  // A line break ends a command, also where the shell joins the lines again.
+  isClear: (line) => !['\r', '\0', '\\\n'].some((text) => line.includes(text)),
+  next: ';',
+  nullDevice: /^\/dev\/null$/,
+  nameOf: (program) => /^(?:(?:\/usr)?\/s?bin\/)?([\w[][\w.+-]*)$/.exec(program)?.[1],
+  readers: READERS,
+  changeFolder: 'cd',
+  quoted: (word) => `'${word.replaceAll("'", `'\\''`)}'`,
+};
+
+/** It has no quotes in which every character only means itself. */
+const CMD: Shell = {
+  isClear: (line) => /^(?!.*\\")[\p{L}\p{N}._\\/: "&|<>-]*$/u.test(line),
+  next: '&',
+  nullDevice: /^nul$/i,
+  nameOf: (program) => /^([a-z]\w*)(?:\.exe)?$/.exec(program.toLowerCase())?.[1],
+  readers: WINDOWS_READERS,
+  // Else it stays on its disk.
+  changeFolder: 'cd /d',
+  quoted: (word, wasQuoted) => (wasQuoted || !/^[\w.\\/:-]+$/.test(word) ? `"${word}"` : word),
+};
+
+export const shellOf = (platform: string): Shell => (platform === 'win32' ? CMD : SH);
+
+/** The commands of a line, or null when they are joined in a way that does more than run one after the other. */
+export function joinedCommands(line: string, platform: string): ShellCommand[] | null {
+  const { isClear, next } = shellOf(platform);
+  if (line.length > MAX_CHARS || !isClear(line.trim())) return null;
+  const { commands, understood } = readShellLine(line.trim(), platform);
+  const isJoined = commands.every(({ end }) => ['&&', '||', '|', next, ''].includes(end));
+  const isWhole = ['', next].includes(commands.at(-1)?.end ?? '|');
+  return understood && isJoined && isWhole ? commands : null;
+}
+
+/** A program with the words that it gets. */
+export interface Program {
+  name: string;
+  /** The variables set for it, and its name. */
+  start: string;
+  args: string[];
+  /** Those of them that were written in quotes. */
+  inQuotes: ReadonlySet<string>;
+  /** The files that it reads as its input. */
+  inputs: string[];
+  redirects: string;
+}
+
+/** Variables that only change how something looks. */
+const HARMLESS_VARIABLE =
+  /^(?:(?:LC_[A-Z]+|LANG|NO_COLOR|COLUMNS)=[\w.@:+-]*|TZ=(?:[\w.@:+-]*|[A-Za-z]+(?:\/[A-Za-z_]+)+)|(?:GIT_)?PAGER=cat)$/;
+
+/** null for a program of unknown origin, variables that steer it, and output into files. */
+export function programOf(words: readonly ShellWord[], { quoted, nullDevice, nameOf }: Shell): Program | null {
+  const plain = words.filter(({ redirect }) => !redirect);
+  const first = plain.findIndex(({ live }) => !ASSIGNMENT.test(live));
+  const variables = plain.slice(0, Math.max(0, first)).map(({ text }) => text);
+  const written = plain[first]?.text ?? '';
+  const name = nameOf(written);
+  if (!name || !variables.every((text) => HARMLESS_VARIABLE.test(text))) return null;
+
+  const program: Program = {
+    name,
+    start: [...variables, quoted(written)].join(' '),
+    args: plain.slice(first + 1).map(({ text }) => text),
+    inQuotes: new Set(plain.filter(({ live }) => live.includes(' ')).map(({ text }) => text)),
+    inputs: [],
+    redirects: '',
+  };
+  for (const { text, redirect = '' } of words) {
+    if (!redirect) continue;
+    if (/^0?<$/.test(redirect)) {
+      program.inputs.push(text);
+      program.redirects += ` <${quoted(text)}`;
+    } else if (/^[012]?>&$/.test(redirect) && /^[012]$/.test(text)) program.redirects += ` ${redirect}${text}`;
+    else if (!nullDevice.test(text) || !/^(?:[012]?>{1,2}|[012]?>\||&>{1,2})$/.test(redirect)) return null;
+    else program.redirects += redirect.startsWith('&') ? ` >${text} 2>&1` : ` ${redirect}${text}`;
+  }
+  return program;
+}
+
+/** The folder to which a program changes, "" for none in particular; null for other programs, and where it can't be told. */
+export function folderGiven({ name, args }: Program): string | null {
+  const folders = args.filter((word) => !/^\/d$/i.test(word));
+  const isChange = /^(?:cd|chdir)$/.test(name) && folders.length <= 1 && !folders[0]?.startsWith('-');
+  return isChange ? (folders[0] ?? '') : null;
+}

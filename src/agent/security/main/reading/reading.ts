@@ -1,0 +1,178 @@
+import { lstat, stat } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { readShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
+import type { ReadingCall } from './call';
+import { isLeftOut, readingEnvironment, type SearchPath, searchPath } from './environment';
+import { readGitCall } from './git-commands';
+import { folderGiven, joinedCommands, MAX_CHARS, type Program, programOf, type Shell, shellOf } from './line-parts';
+import { completeGitCall } from './repository';
+import { hidesBelow, isAnyHidden, placeOf, type Sight } from './sight';
+import { filesFitting, hasWildcard, withoutVariables } from './words';
+
+/** A line that only reads, as it runs: put together anew, since a shell could take the written one otherwise. */
+export interface ReadingLine {
+  line: string;
+  env: NodeJS.ProcessEnv;
+  /** Where it was judged. */
+  folder: string;
+}
+
+export interface Reading {
+  /** null when the line may do more than read. */
+  reading: ReadingLine | null;
+  /** It shows what the agent mustn't see, whatever else it does. */
+  hidden: boolean;
+}
+
+const MAX_COMMANDS = 100;
+const MAX_GIT_CALLS = 20;
+/** Programs that the shell doesn't look for. */
+const BUILT_IN = /^(?:echo|printf|pwd|test|\[|true|false)$/;
+
+/** Reads a line as the shell would in the workspace, and puts together what may run in its place. */
+export async function readLine(command: string, sight: Sight): Promise<Reading> {
+  if (command.length > MAX_CHARS) return { reading: null, hidden: false };
+  const joined = joinedCommands(command, sight.platform);
+  const all = joined ?? readShellLine(command, sight.platform).commands;
+  const commands = all.slice(0, MAX_COMMANDS);
+  const line = new LineReader(commands, sight);
+  const parts: (string | null)[] = [];
+  for (const at of commands.keys()) parts.push(await line.part(at));
+  const { hidden } = line;
+  if (!joined || hidden || parts.length < all.length || parts.includes(null)) return { reading: null, hidden };
+  const built = commands.map(({ end }, at) => `${parts[at]} ${end}`.trim()).join(' ');
+  return { reading: { line: built, env: line.env, folder: sight.workDir }, hidden };
+}
+
+/**
+ * The line for a program that runs it in a shell of its own. That one may have moved to another folder since; then it
+ * goes back and says so, instead of reading other files than were judged.
+ */
+export function textOf({ line, env, folder }: ReadingLine): string {
+  const { quoted } = shellOf('linux');
+  const variables = Object.entries(env).map(([name, value]) => quoted(`${name}=${value}`));
+  const note = quoted(`刚才在别的文件夹里，已经回到 ${folder}，这条命令还没有执行：按这里的路径再试一次。`);
+  return [
+    `{ [ "$(pwd -P)" = ${quoted(folder)} ] || { cd ${quoted(folder)}; echo ${note} >&2; false; }; }`,
+    `/usr/bin/env -i ${variables.join(' ')} sh -c ${quoted(line)} </dev/null`,
+  ].join(' && ');
+}
+
+class LineReader {
+  /** It shows something that the agent mustn't see. */
+  hidden = false;
+  readonly env: NodeJS.ProcessEnv;
+  private readonly path: SearchPath;
+  /** As the shell calls it. */
+  private folder: string;
+  private gitCalls = 0;
+  private readonly shell: Shell;
+
+  constructor(
+    private readonly commands: readonly ShellCommand[],
+    private readonly sight: Sight,
+  ) {
+    this.folder = sight.workDir;
+    this.shell = shellOf(sight.platform);
+    this.path = searchPath(sight.env, sight.workDir, sight.platform);
+    this.env = readingEnvironment(sight.env, this.path, sight.platform);
+  }
+
+  /** One command as it may run; null when it could do more than read. */
+  async part(at: number): Promise<string | null> {
+    const { folder, sight } = this;
+    const words = await this.settle(this.commands[at]!.words, folder);
+    const program = words && programOf(words, this.shell);
+    if (!program) return null;
+    const { name, start, redirects, inputs, inQuotes } = program;
+    const target = folderGiven(program);
+    if (target !== null) return this.changeFolder(target, redirects, at);
+    if (await isAnyHidden(inputs, folder, sight)) return this.hide();
+    const args = name === 'git' ? await this.gitWords(program.args, folder) : await this.wordsOf(program, folder, at);
+    if (!args) return null;
+    if (!BUILT_IN.test(name) && (await isLeftOut(name, this.path, sight.workDir))) return null;
+    return [start, ...args.map((word) => this.shell.quoted(word, inQuotes.has(word)))].join(' ') + redirects;
+  }
+
+  private hide(): null {
+    this.hidden = true;
+    return null;
+  }
+
+  private async settle(words: readonly ShellWord[], folder: string): Promise<ShellWord[] | null> {
+    const settled: ShellWord[] = [];
+    for (const written of words) {
+      const word = withoutVariables(written, { homeDir: this.sight.homeDir, folder });
+      if (!word) return null;
+      const names = hasWildcard(word) ? await filesFitting(word, folder) : [word.text];
+      const isClear = names && (!written.redirect || names.length === 1);
+      // A file may be named like an option.
+      if (!isClear || (hasWildcard(word) && names.some((name) => name.startsWith('-') && name !== word.text)))
+        return null;
+      settled.push(...names.map((text) => ({ ...word, text })));
+    }
+    return settled;
+  }
+
+  private async wordsOf({ name, args }: Program, folder: string, at: number): Promise<string[] | null> {
+    const { platform } = this.sight;
+    const call = this.shell.readers.get(name)?.(args, { platform, isPipedInto: this.commands[at - 1]?.end === '|' });
+    if (!call) return null;
+    if (await this.showsHidden(call, folder)) return this.hide();
+    const isMissing = async (file: string): Promise<boolean> => (await lstat(file).catch(() => null)) === null;
+    if (call.mustExist) {
+      for (const file of call.files) if (file.startsWith('/') && (await isMissing(file))) return null;
+    }
+    return call.args;
+  }
+
+  private async showsHidden({ files, searches }: ReadingCall, folder: string): Promise<boolean> {
+    if (await isAnyHidden(files, folder, this.sight)) return true;
+    if (!searches) return false;
+    for (const file of files) {
+      const place = await placeOf(file, folder, this.sight);
+      const isFolder = place && (await stat(place).catch(() => null))?.isDirectory();
+      if (isFolder && (await hidesBelow(place, searches === 'links', this.sight))) return true;
+    }
+    return false;
+  }
+
+  private async gitWords(words: readonly string[], start: string): Promise<string[] | null> {
+    const call = readGitCall(words);
+    if (!call) return null;
+    let folder: string | null = await placeOf('.', start, this.sight);
+    for (const next of call.folders) {
+      if (folder === null || (await isAnyHidden([next], folder, this.sight))) return this.hide();
+      folder = await placeOf(next, folder, this.sight);
+    }
+    // Each is asked about in advance.
+    if (folder === null || ++this.gitCalls > MAX_GIT_CALLS) return this.hide();
+    const args = await completeGitCall(call, folder, this.env, this.sight);
+    if (args === 'hides') return this.hide();
+    return args === 'asks' ? null : ['--no-pager', ...(call.folders.length > 0 ? ['-C', folder] : []), ...args];
+  }
+
+  private async changeFolder(target: string, redirects: string, at: number): Promise<string | null> {
+    const { shell, sight } = this;
+    // There it only tells the folder.
+    if (!target && sight.platform === 'win32') return `cd${redirects}`;
+    const folder = resolve(this.folder, target || sight.homeDir);
+    if (await isAnyHidden([folder], '/', sight)) return this.hide();
+    const isThere = (await stat(folder).catch(() => null))?.isDirectory() ?? false;
+    this.folder = folder;
+    return this.isSure(at, isThere) ? `${shell.changeFolder} ${shell.quoted(folder)}${redirects}` : null;
+  }
+
+  /** Whether all that follows a change of folder runs there. */
+  private isSure(at: number, isThere: boolean): boolean {
+    const { commands } = this;
+    const isChange = ({ words: [program] }: ShellCommand): boolean => /^(?:cd|chdir)$/.test(program!.text);
+    let first = at;
+    while (commands[first - 1]?.end === '&&' && isChange(commands[first - 1]!)) first--;
+    const isReached = first === 0 || commands[first - 1]!.end === this.shell.next;
+    const isOnlyFor = commands.slice(at).every(({ end }) => /^(?:&&|\||)$/.test(end));
+    return (
+      !/^\|/.test(commands[at - 1]?.end ?? '') && commands[at]!.end !== '|' && ((isThere && isReached) || isOnlyFor)
+    );
+  }
+}

@@ -1,0 +1,181 @@
+import { lstat } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { isPathInside } from '../../../../base/files/main/paths';
+import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
+import type { GitCall } from './git-commands';
+import { isAnyHidden, type Sight } from './sight';
+
+const LIMIT_MS = 2000;
+const MAX_VERSIONS = 10;
+
+const anyOf = (names: string): string => `(?:${names.replaceAll(' ', '|')})`;
+
+/**
+ * Settings that a repository may have: they start nothing and name no file that a reading command opens. A list of the
+ * others would never be whole.
+ */
+const HARMLESS = new RegExp(
+  `^(?:${[
+    `core\\.${anyOf(
+      'repositoryformatversion filemode bare logallrefupdates ignorecase precomposeunicode symlinks autocrlf eol safecrlf ' +
+        'longpaths quotepath hookspath fsmonitor untrackedcache whitespace compression preloadindex abbrev editor ' +
+        'sshcommand pager commentchar protecthfs protectntfs worktree sparsecheckout sparsecheckoutcone',
+    )}`,
+    `extensions\\.${anyOf('worktreeconfig objectformat refstorage')}`,
+    `remote\\..+\\.${anyOf('url pushurl fetch push tagopt prune gh-resolved')}`,
+    `submodule\\..+\\.${anyOf('url active branch update')}`,
+    `${anyOf(
+      'branch user author committer pull push fetch rebase commit tag color advice init gc maintenance credential lfs http ' +
+        'gui rerere receive index gitflow',
+    )}\\..+`,
+    'merge\\.[^.]+',
+    'gpg\\.(?:format|ssh\\.allowedsignersfile)',
+    'blame\\.ignorerevsfile',
+    `log\\.${anyOf('date decorate abbrevcommit')}`,
+    `diff\\.${anyOf('algorithm renames renamelimit colormoved noprefix mnemonicprefix context interhunkcontext')}`,
+  ].join('|')})$`,
+  's',
+);
+
+/** "asks": it may do more than read. "hides": it may show what the agent mustn't see. */
+export type Doubt = 'asks' | 'hides';
+
+/** A call of git as it can run, or the reason why not. */
+export async function completeGitCall(
+  call: GitCall,
+  folder: string,
+  env: NodeJS.ProcessEnv,
+  sight: Sight,
+): Promise<string[] | Doubt> {
+  const repository = new Repository(folder, env, sight);
+  const doubt = await repository.open(call.name);
+  if (doubt) return doubt;
+  if (!repository.isThere) return comparesFiles(call) ? 'hides' : [...call.words, ...call.versions];
+  const named = await repository.sort(call);
+  if (typeof named === 'string') return named;
+  const { versions, objects, paths } = named;
+  // A search leaves secret names out by itself.
+  const isClear = call.name === 'grep' ? !sight.mayHide(repository.top) : objects.length > 0 && versions.length === 0;
+  if (call.listing && !isClear && (await repository.listsHidden(call.listing, versions, paths))) return 'hides';
+  return [...call.words, ...versions, ...objects, ...(call.paths ? ['--', ...paths] : [])];
+}
+
+/** Outside of repositories git compares any two files or folders. */
+const comparesFiles = ({ name, versions, paths }: GitCall): boolean =>
+  name === 'diff' && versions.length + (paths?.length ?? 0) > 0;
+
+class Repository {
+  /** The folder whose files it keeps, or, without such a one, where the command runs. */
+  top: string;
+  isThere = false;
+
+  constructor(
+    private readonly folder: string,
+    private readonly env: NodeJS.ProcessEnv,
+    private readonly sight: Sight,
+  ) {
+    this.top = folder;
+  }
+
+  async open(command: string): Promise<Doubt | null> {
+    const [places, settings] = await Promise.all([
+      this.ask('rev-parse', '--absolute-git-dir', '--git-common-dir', '--show-toplevel'),
+      this.ask('config', '--list', '--show-scope', '--name-only', '-z'),
+    ]);
+    if (!places || !settings) return 'asks';
+    const folders = places.out.split('\n').filter(Boolean);
+    if (folders.length === 0) return /not a git repository/.test(places.err) ? null : 'asks';
+    if (folders.length > 3 || settings.code !== 0) return 'asks';
+    this.isThere = true;
+    if (await isAnyHidden(folders, this.folder, this.sight)) return 'hides';
+    this.top = folders[2] ?? this.folder;
+    const parts = settings.out.split('\0');
+    const own = parts.filter((_, at) => at % 2 === 1 && /^(?:local|worktree)$/.test(parts[at - 1]!));
+    const isHarmless = (name: string): boolean =>
+      HARMLESS.test(name) && !(name === 'blame.ignorerevsfile' && /^(?:blame|annotate)$/.test(command));
+    return own.every(isHarmless) ? null : 'asks';
+  }
+
+  /** Tells versions, files of versions ("HEAD:a.txt") and paths apart, as git does, and looks whether they may be read. */
+  async sort({ name, versions: words, paths }: GitCall) {
+    const found = { versions: [] as string[], objects: [] as string[], paths: [...(paths ?? [])] };
+    for (const [at, word] of words.entries()) {
+      if (at > MAX_VERSIONS) return 'asks';
+      const [, version, path] = /^(:[0-3]|[^:]*):([^:^{]+)$/.exec(word) ?? [];
+      if (path !== undefined) {
+        if (!/^(?:diff|show|cat-file)$/.test(name) || /^[/(!^]/.test(path)) return 'asks';
+        if (!/^(?::\d)?$/.test(version!) && !(await this.isCommit(version!))) return 'hides';
+        const place = resolve(/^\.\.?\//.test(path) ? this.folder : this.top, path);
+        if (this.sight.isHidden(place)) return 'hides';
+        found.objects.push(word);
+      } else if (word.includes(':')) return 'hides';
+      else if (await this.areCommits(word)) found.versions.push(word);
+      else if (paths && (await this.isPath(word))) {
+        found.paths.unshift(...words.slice(at));
+        break;
+      } else return 'hides';
+    }
+    const named = /^(?:blame|annotate)$/.test(name) || found.objects.length > 0 ? found.paths : [];
+    if (await isAnyHidden(named, this.folder, this.sight)) return 'hides';
+    return name === 'diff' && !this.comparesVersions(found) ? 'asks' : found;
+  }
+
+  /**
+   * Of more than two versions a diff shows how they were merged, without all names of a file. And with a path outside the
+   * repository two files are compared, whatever git keeps of them.
+   */
+  private comparesVersions({ versions, paths }: { versions: string[]; paths: string[] }): boolean {
+    const isPair = versions.length <= 2 && (versions.length < 2 || !versions.some((version) => version.includes('..')));
+    return (
+      isPair &&
+      !versions.some((version) => /^\^|\^(?:[!@]|-\d*)$/.test(version)) &&
+      paths.every((path) => path.startsWith(':') || isPathInside(resolve(this.folder, path), this.top))
+    );
+  }
+
+  /** "A..B" and "^A" name commits, too. */
+  private async areCommits(word: string): Promise<boolean> {
+    const ends = word
+      .replace(/^\^/, '')
+      .replace(/\^(?:[!@]|-\d*)$/, '')
+      .split(/\.{2,3}/);
+    for (const end of ends) if (end && !(await this.isCommit(end))) return false;
+    return ends.length <= 2 && ends.some(Boolean);
+  }
+
+  /** Any other object could be a file, named by its number. */
+  private async isCommit(version: string): Promise<boolean> {
+    if (/[:\n]/.test(version)) return false;
+    return (await this.ask('rev-parse', '--verify', '--quiet', `${version}^{commit}`))?.code === 0;
+  }
+
+  private async isPath(word: string): Promise<boolean> {
+    return /[*?[]/.test(word) || (await lstat(resolve(this.folder, word)).catch(() => null)) !== null;
+  }
+
+  async listsHidden(
+    listing: readonly string[],
+    versions: readonly string[],
+    paths: readonly string[],
+  ): Promise<boolean> {
+    const isSearch = listing[0] === 'grep';
+    const end = listing[0] === 'stash' ? [] : ['--', ...paths];
+    const answer = await this.ask(...listing, ...versions, ...end);
+    if (!answer || (answer.code !== 0 && !(isSearch && answer.code === 1))) return true;
+    // Among them stand marks such as "M", which do no harm as names.
+    const names = answer.out.split('\0').filter(Boolean);
+    const files = isSearch && versions.length > 0 ? names.map((name) => name.replace(/^[^:]*:/, '')) : names;
+    return isAnyHidden([...new Set(files)], this.top, this.sight);
+  }
+
+  /** null: too late, or more than can be looked over. */
+  private async ask(...args: string[]): Promise<Pick<RunResult, 'code' | 'out' | 'err'> | null> {
+    try {
+      const env = { ...this.env, LC_ALL: 'C' };
+      const result = await runProgram('git', ['--no-pager', ...args], { cwd: this.folder, env, timeoutMs: LIMIT_MS });
+      return result.timedOut || result.cut ? null : result;
+    } catch {
+      return null;
+    }
+  }
+}

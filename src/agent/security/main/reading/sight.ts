@@ -1,0 +1,96 @@
+import { lstat, readdir, readlink } from 'node:fs/promises';
+import { join, posix, resolve } from 'node:path';
+import { setImmediate as pause } from 'node:timers/promises';
+import { isSecretName } from '../../shared/secret-files';
+import { inFolder } from './words';
+
+/** What the agent may see of the disk. */
+export interface Sight {
+  workDir: string;
+  homeDir: string;
+  platform: string;
+  /** That of the application. */
+  env: NodeJS.ProcessEnv;
+  /** Whether zones, secret names or the user's rules keep the agent from a file. The path is absolute. */
+  isHidden(path: string): boolean;
+  /** Whether something hidden can lie below a folder, other than by its name. */
+  mayHide(folder: string): boolean;
+}
+
+/** A search through more files than this isn't looked over in advance. */
+const MAX_ENTRIES = 50_000;
+const MAX_LINKS = 40;
+/** No system opens a longer one. */
+const MAX_PATH = 4096;
+/** Between two pauses, in which the main process does its other work. */
+const AT_ONCE = 20;
+
+/** Whether one of the files is hidden, by the name that it has there or by the one that links lead to. */
+export async function isAnyHidden(paths: readonly string[], folder: string, sight: Sight): Promise<boolean> {
+  const start = paths.length > 0 ? await placeOf('.', folder, sight) : folder;
+  if (start === null) return true;
+  for (const [at, path] of paths.entries()) {
+    if (at % AT_ONCE === AT_ONCE - 1) await pause();
+    if (path === '' || (sight.platform === 'win32' ? /^nul$/i : /^\/dev\/null$/).test(path)) continue;
+    const named = resolve(folder, path);
+    const place = sight.platform === 'win32' ? named : await behindLinks(path, start);
+    if (place === null || sight.isHidden(place) || (named !== place && sight.isHidden(named))) return true;
+  }
+  return false;
+}
+
+/** Where a path really leads; null where that can't be told. Windows looks at the dots before any link. */
+export const placeOf = async (path: string, folder: string, { platform }: Sight): Promise<string | null> =>
+  platform === 'win32' ? resolve(folder, path) : behindLinks(inFolder(folder, path), '/');
+
+/**
+ * Where a path leads from a folder, as the system walks it: in "link/.." the dots belong to what the link names. null
+ * where that can't be told, as below `/proc`, whose links lead each program elsewhere.
+ */
+async function behindLinks(path: string, start: string): Promise<string | null> {
+  if (start.length + path.length > MAX_PATH) return null;
+  const waiting = path.split('/');
+  let links = 0;
+  let at = path.startsWith('/') ? '/' : start;
+  for (let name = waiting.shift(); name !== undefined; name = waiting.shift()) {
+    if (name === '' || name === '.') continue;
+    if (name === '..') {
+      at = posix.dirname(at);
+      continue;
+    }
+    const next = posix.join(at, name);
+    const target = await readlink(next).catch(() => null);
+    if (target === null) at = next;
+    else if (++links > MAX_LINKS || /^\/(?:proc|dev)\//.test(next)) return null;
+    else {
+      waiting.unshift(...target.split('/'));
+      if (target.startsWith('/')) at = '/';
+    }
+  }
+  return at;
+}
+
+/** Whether a search that leaves out secret names would still come upon something hidden. */
+export async function hidesBelow(folder: string, followsLinks: boolean, sight: Sight): Promise<boolean> {
+  const waiting = [folder];
+  const seen = new Set<string>();
+  let count = 0;
+  for (let current = waiting.pop(); current !== undefined; current = waiting.pop()) {
+    if (seen.has(current) || !(followsLinks || sight.mayHide(current))) continue;
+    seen.add(current);
+    const entries = await readdir(current, { withFileTypes: true }).catch(() => []);
+    for (const entry of entries) {
+      if (++count > MAX_ENTRIES) return true;
+      if (count % AT_ONCE === 0) await pause();
+      if (isSecretName(entry.name)) continue;
+      const named = join(current, entry.name);
+      const isLink = entry.isSymbolicLink();
+      if (isLink && !followsLinks) continue;
+      const path = isLink ? await behindLinks(entry.name, current) : named;
+      if (path === null || sight.isHidden(path)) return true;
+      const isFolder = isLink ? (await lstat(path).catch(() => null))?.isDirectory() : entry.isDirectory();
+      if (isFolder) waiting.push(path);
+    }
+  }
+  return false;
+}

@@ -1,0 +1,41 @@
+import { asWritten, type Reader } from './call';
+import { READERS } from './programs';
+
+/** Not a device, which would have to be waited for. */
+const FILE = /^(?!(?:.*[\\/:])?(?:con|prn|aux|(?:com|lpt)\d)(?:[. :]|$))/i;
+
+/** Programs of the system take "-" as well as "/" for a switch. */
+const switched =
+  (switches: RegExp, operands = FILE, areFiles = true): Reader =>
+  (words) => {
+    const others = words.filter((word) => !word.startsWith('/'));
+    const isClear = others.every((word) => !word.startsWith('-') && operands.test(word));
+    if (!isClear || !words.every((word) => !word.startsWith('/') || switches.test(word))) return null;
+    return { args: [...words], files: areFiles ? others : [] };
+  };
+
+const NOTHING = /(?!)/;
+const REPORT = switched(/^\/(?:v|svc|nh|fo)$/i, /^(?:table|list|csv)$/i, false);
+const clock = asWritten((words) => words.length === 1 && /^\/t$/i.test(words[0]!));
+
+/** What only reads on Windows. Other machines, which some of them could ask, take a switch that isn't here. */
+export const WINDOWS_READERS: ReadonlyMap<string, Reader> = new Map([
+  ['dir', switched(/^\/(?:a(?::?[dhsrali-]*)|o(?::?[nsegd-]*)|t(?::?[caw])|[bcdlnqrswx4]|-c)$/i)],
+  ['type', switched(NOTHING)],
+  ['findstr', switched(/^\/(?:[beilmnoprvx]+|c:.*)$/i)],
+  ['find', switched(/^\/[vcni]$/i)],
+  ['fc', switched(/^\/[abclntuw]$/i)],
+  ['tree', switched(/^\/[fa]$/i)],
+  ['echo', asWritten()],
+  ['ver', switched(NOTHING, NOTHING)],
+  ['vol', switched(NOTHING, /^[a-z]:$/i, false)],
+  ['where', switched(/^\/[qft]$/i, /^[\w.-]+$/, false)],
+  ['whoami', switched(/^\/(?:all|user|groups|priv|upn|fqdn|logonid)$/i, NOTHING)],
+  ['tasklist', REPORT],
+  ['systeminfo', REPORT],
+  ['date', clock],
+  ['time', clock],
+  ['hostname', switched(NOTHING, NOTHING)],
+  ['ipconfig', switched(/^\/all$/i, NOTHING)],
+  ...['npm', 'node', 'python', 'python3', 'java'].map((name): [string, Reader] => [name, READERS.get(name)!]),
+]);

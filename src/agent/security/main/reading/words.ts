@@ -1,0 +1,135 @@
+import { lstat, readdir } from 'node:fs/promises';
+import type { ShellWord } from '../../shared/shell-line';
+
+/** Who looks for files with a wildcard that fits more than these wants something else than to read them. */
+const MAX_NAMES = 1000;
+
+/** What a word means where it stands. */
+export interface Place {
+  homeDir: string;
+  /** Absolute, as the shell calls it. */
+  folder: string;
+}
+
+/** Puts in "~", $HOME and $PWD. null for what only the shell can tell: other variables, other users' folders. */
+export function withoutVariables(word: ShellWord, { homeDir, folder }: Place): ShellWord | null {
+  const { text, live } = word;
+  const settled: ShellWord = { ...word, text: '', live: '' };
+  const add = (value: string, isLive = false): void => {
+    settled.text += value;
+    settled.live += isLive ? value : ' '.repeat(value.length);
+  };
+  let at = 0;
+  if (live.startsWith('~')) {
+    if (!/^~(?:\/|$)/.test(text)) return null;
+    add(homeDir);
+    at = 1;
+  }
+  while (at < text.length) {
+    const variable = live[at] === '$' ? /^\$(?:(HOME|PWD)(?!\w)|[\w@*#?$!({'"-])/.exec(text.slice(at)) : null;
+    if (variable) {
+      if (!variable[1]) return null;
+      add(variable[1] === 'HOME' ? homeDir : folder);
+      at += variable[0].length;
+    } else {
+      if (live[at] === '`') return null;
+      add(text[at]!, live[at] !== ' ');
+      at++;
+    }
+  }
+  return settled;
+}
+
+export const hasWildcard = ({ live }: ShellWord): boolean => /[*?[]/.test(live);
+
+/** The files that a word with wildcards names, or the word itself where there are none. null: too many, or unclear. */
+export async function filesFitting(word: ShellWord, folder: string): Promise<string[] | null> {
+  const parts = partsOf(word);
+  let found = [''];
+  let isSure = true;
+  for (const { text, live } of parts) {
+    if (!hasWildcard({ text, live })) {
+      found = found.map((path) => path + text);
+      isSure = false;
+      continue;
+    }
+    const steps = stepsOf({ text, live });
+    if (!steps) return null;
+    const isHidden = (name: string): boolean => name.startsWith('.') && !text.startsWith('.');
+    const next: string[] = [];
+    for (const path of found) {
+      const names = await readdir(inFolder(folder, path || '.')).catch(() => []);
+      next.push(...names.filter((name) => !isHidden(name) && fits(steps, name)).map((name) => path + name));
+      if (next.length > MAX_NAMES) return null;
+    }
+    found = next;
+    isSure = true;
+  }
+  if (!isSure) found = await existing(found, folder);
+  return found.length > 0 ? found.sort() : [word.text];
+}
+
+/** As the system finds it: "a/.." is not the folder itself where "a" is a link. */
+export const inFolder = (folder: string, path: string): string => (path.startsWith('/') ? path : `${folder}/${path}`);
+
+async function existing(paths: readonly string[], folder: string): Promise<string[]> {
+  const isThere = await Promise.all(paths.map((path) => lstat(inFolder(folder, path)).catch(() => null)));
+  return paths.filter((_, at) => isThere[at]);
+}
+
+/** The names in a path, with the slashes between them as parts of their own. */
+function partsOf({ text, live }: ShellWord): ShellWord[] {
+  let at = 0;
+  return text.split(/(\/+)/).flatMap((part) => {
+    const start = at;
+    at += part.length;
+    return part ? [{ text: part, live: live.slice(start, at) }] : [];
+  });
+}
+
+/** One place of a pattern: any text, or a test for one character. */
+type Step = '*' | ((character: string) => boolean);
+
+/** null for sets that name classes of characters. */
+function stepsOf({ text, live }: ShellWord): Step[] | null {
+  const steps: Step[] = [];
+  const lastEnd = text.lastIndexOf(']');
+  for (let at = 0; at < text.length; at++) {
+    const character = text[at]!;
+    const [whole, not, members] =
+      (live[at] === '[' && at < lastEnd && /^\[([!^]?)(\]?[^\]]*)\]/.exec(text.slice(at))) || [];
+    if (whole !== undefined) {
+      if (/\[[:.=]/.test(whole)) return null;
+      steps.push((tried) => isMember(tried, members!) !== Boolean(not));
+      at += whole.length - 1;
+    } else if (live[at] === '*') steps.push('*');
+    else steps.push(live[at] === '?' ? () => true : (tried) => tried === character);
+  }
+  return steps;
+}
+
+function isMember(character: string, members: string): boolean {
+  for (const [part] of members.matchAll(/.-.|./gs)) {
+    if (part.length === 1 ? part === character : part[0]! <= character && character <= part[2]!) return true;
+  }
+  return false;
+}
+
+/** Goes back to the last "*" alone, so that no pattern takes long. */
+function fits(steps: readonly Step[], name: string): boolean {
+  let [at, step, star, retry] = [0, 0, -1, 0];
+  while (at < name.length) {
+    const current = steps[step];
+    if (current === '*') {
+      star = step++;
+      retry = at;
+    } else if (current?.(name[at]!)) {
+      at++;
+      step++;
+    } else if (star >= 0) {
+      step = star + 1;
+      at = ++retry;
+    } else return false;
+  }
+  return steps.slice(step).every((rest) => rest === '*');
+}
