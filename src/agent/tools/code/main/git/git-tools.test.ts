@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { repository, workspace } from '../../../../../../e2e/harness/tool-run';
@@ -127,7 +127,7 @@ test('only a folder without a repository is called one', async () => {
 });
 
 test('a repository can’t have its own programs run', async () => {
-  const { git, add, call, path, workDir } = repository();
+  const { git, add, call, path, workDir } = repository({ 'a.txt': '1\n2\n3\n', 'same.txt': '1' });
   const mark = join(workDir, '..', 'ran');
   const program = join(workDir, '..', 'program');
   writeFileSync(program, `#!/bin/sh\ntouch "${mark}"\ncat\n`, { mode: 0o755 });
@@ -141,10 +141,13 @@ test('a repository can’t have its own programs run', async () => {
   ])
     git('config', key, program);
   git('config', 'filter.x.required', 'true');
-  mkdirSync(path('.git/info'), { recursive: true });
+  for (const folder of ['.git/info', '.git/hooks']) mkdirSync(path(folder), { recursive: true });
+  writeFileSync(path('.git/hooks/post-index-change'), readFileSync(program), { mode: 0o755 });
   writeFileSync(path('.git/info/attributes'), 'a.txt diff=x filter=x\nb.txt filter=y\n');
   add('a.txt', '1\n2\n4\n');
   add('b.txt', 'x');
+  // Only its time has changed: git would note that in its index, and tell the hook.
+  utimesSync(path('same.txt'), 1e9, 1e9);
   expect(await call(status, {})).toMatchObject({ unstaged: [{ path: 'a.txt' }] });
   expect(await call(diff, {})).toMatchObject({ message: '1 个文件变更: +1 -1' });
   expect(existsSync(mark)).toBe(false);

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
+import { gitEnvironment, NO_PROGRAMS } from '../../../../security/main/reading/git-environment';
 import type { ToolContext } from '../../../main/context';
 import { guardedPath } from '../../../main/guarded-path';
 
@@ -7,7 +8,7 @@ const LIMIT_MS = 30_000;
 
 /** What the user's own settings would change in the output, and programs that a repository may name. */
 const SETTINGS: readonly (readonly [string, string])[] = [
-  ['core.fsmonitor', 'false'],
+  ...NO_PROGRAMS,
   ['color.ui', 'false'],
   ['core.quotePath', 'false'],
   ['diff.noprefix', 'false'],
@@ -84,17 +85,8 @@ export class NoRepository extends Error {
 
 const reasonOf = (err: string): string => err.trim() || 'git 没有说明原因';
 
-function settings(values: readonly (readonly [string, string])[]): NodeJS.ProcessEnv {
-  const env: NodeJS.ProcessEnv = {
-    ...process.env,
-    LC_ALL: 'C',
-    GIT_OPTIONAL_LOCKS: '0',
-    GIT_NO_LAZY_FETCH: '1',
-    GIT_CONFIG_COUNT: String(values.length),
-  };
-  for (const [i, [key, value]] of values.entries()) {
-    env[`GIT_CONFIG_KEY_${i}`] = key;
-    env[`GIT_CONFIG_VALUE_${i}`] = value;
-  }
-  return env;
-}
+const settings = (values: readonly (readonly [string, string])[]): NodeJS.ProcessEnv => ({
+  ...process.env,
+  LC_ALL: 'C',
+  ...gitEnvironment(values),
+});
