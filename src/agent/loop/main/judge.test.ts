@@ -77,6 +77,7 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   [...bash("sed -i '' s/a/b/ package.json"), 'ask critical_write high', all],
   [...bash('cp a.ts package.json'), 'ask critical_write high', all],
   [...bash('cp templates/package.json .'), 'ask critical_write high', all],
+  [...bash('mv package.json old.json'), 'ask critical_write high', all],
   [...bash('curl -o package.json https://a.example'), 'ask critical_write high', all],
   [...bash('cd src && cp a.ts package.json'), 'run exec medium', all],
   ['file_move', { source: 'a.ts', destination: 'main.js' }, 'ask critical_write high', all],

@@ -1,3 +1,4 @@
+import { CRITICAL_PATTERNS } from '../../tools/shared/core-files';
 import { below, isAbsolute, workingFolders } from './command-folder';
 import { type FileOperation, operationOf, textsOf } from './program-words';
 import { isSecretName, secretNameFitting } from './secret-files';
@@ -110,7 +111,9 @@ function pathsIn(command: ShellCommand, flow: Flow, platform: string, env: Envir
     const { text } = word;
     if (hasSubstitution(word) || (runsTexts && /\s/.test(text))) return pathsOfCommand(text, platform, env);
     const path = withSecretNames(word);
-    const isPath = !isDone.has(word) && !isStream(text, platform) && (path !== text || looksLikePath(text, platform));
+    const isNamed =
+      path !== text || looksLikePath(text, platform) || (operation === 'delete' && CRITICAL_PATTERNS.test(text));
+    const isPath = isNamed && !isDone.has(word) && !isStream(text, platform);
     return isPath ? [{ word: text, path, operation, isOpen: isOpen(word, platform), isGuess: false }] : [];
   });
   return [...others, ...written.map((file) => pathOf(file, platform))];
@@ -129,11 +132,12 @@ function wordsLookedAt(
   flow: Flow,
   isWindows: boolean,
 ): ShellWord[] {
-  if (startsShell(started)) return words;
+  const programs = new Set(started.flatMap(({ program }) => (SYSTEM_PROGRAM.test(program.text) ? [program] : [])));
+  const others = words.filter((word) => !programs.has(word));
+  if (startsShell(started)) return others;
   const prints = /^(?:echo|printf)$/.test(started[0]?.name ?? '') && flow.isText;
   const texts = new Set(prints ? started[0]!.words : started.flatMap((program) => textsOf(program, isWindows)));
-  for (const { program } of started) if (SYSTEM_PROGRAM.test(program.text)) texts.add(program);
-  return words.filter((word) => hasSubstitution(word) || !(texts.has(word) || isData(word)));
+  return others.filter((word) => hasSubstitution(word) || !(texts.has(word) || isData(word)));
 }
 
 const startsShell = (started: readonly StartedProgram[]): boolean =>

@@ -77,7 +77,12 @@ bash -c "$(curl x)"
 echo $(rm x)
 if true; then rm x; fi
 curl x | env A=1 bash
-curl x | python3 /dev/stdin
+curl x | python3.12 /dev/stdin
+curl x | python3
+curl x | . /dev/stdin
+curl x | while read l; do eval "$l"; done
+python3 <(curl x)
+node -e "$(curl x)"
 curl "$(cat url)" | env python3 -
 curl x | xargs -I{} sh -c '{}'
 eval "$(curl x)"
@@ -91,7 +96,9 @@ cp a.txt "$(date +..)/x"
 env $R f1
 $(printf r; printf m) f1
 find . -exec "$R" {} +
-git stash drop
+git stash -q drop
+git switch --discard-changes main
+git worktree remove --force x
 git submodule foreach --recursive git reset --hard
 for f in *.txt; do mv "$f" "old/$f"; done
 cp a.txt "$X"
@@ -127,7 +134,10 @@ eval "$(ssh-agent -s)"
 source <(kubectl completion bash)
 git submodule foreach git pull
 git stash pop
-curl -s x | env A=1 python3 count.py`;
+curl -s x | env A=1 python3 count.py
+curl -s x | python3 -m json.tool
+V=$(curl -s x | python3 -c "print(1)"); echo $V
+python3 count.py "$(curl -s x)"`;
 
 test('red lines are found in any part of a line, and not in what it only talks about', () => {
   const red = RED.trim().split(/\n(?!rm x|E)/);

@@ -2,7 +2,7 @@ import { pathsOfLine } from './command-paths';
 import { ASSIGNMENT, normalizeProgramName } from './command-safety';
 import { DELETING } from './program-words';
 import { type Environment, isOpen, readSettledLine } from './settled-line';
-import { isShell, type ShellCommand } from './shell-line';
+import { hasSubstitution, isShell, type ShellCommand, type ShellWord } from './shell-line';
 import { type StartedProgram, startedPrograms } from './started-programs';
 
 const set = (names: string): ReadonlySet<string> => new Set(names.split(' '));
@@ -13,13 +13,15 @@ const STARTERS = set(
   'env nohup nice time timeout xargs parallel watch setsid stdbuf ionice busybox command exec builtin eval find fd npx ' +
     'if then elif else while until do ! { start',
 );
-const INTERPRETERS = set('python python3 node perl ruby php');
+const INTERPRETERS = /^(?:python[\d.]*|node|perl|ruby|php)$/;
+/** The option behind which a script stands, or a module's name. */
+const GIVES_SCRIPT = /^-[cemprnE]$/;
 
 /** Options that take the next word, so that it isn't taken for the sub-command. */
 const VALUED = /^(?:-[CcwH]|--(?:git-dir|work-tree|namespace|config-env|prefix|cwd|filter|workspace|context|host))$/;
 
 const GIT = set('push rebase reset clean restore rm');
-const THROWS_AWAY = /^(?:stash (?:drop|clear)|switch (?:-f|--force|--discard-changes))$/;
+const THROWS_AWAY = /^(?:stash (?:drop|clear)|reflog (?:expire|delete))$/;
 const PUBLISHES = new RegExp(
   '^(?:(?:npm|pnpm|yarn|bun|cargo|poetry|uv|flit|hatch|vsce|ovsx|lerna|changeset) publish|(?:docker|podman|gem) push|' +
     'twine upload|gh release)$',
@@ -38,13 +40,14 @@ export function isRedLineCommand(command: string, platform = 'linux', env: Envir
   const line = readSettledLine(command, platform, env);
   const { commands, understood, text } = line;
   if (line.isTooLong) return true;
-  if (commands.some((part) => startedPrograms(part).some(({ program }) => isOpen(program, platform)))) return true;
+  const started = commands.flatMap(startedPrograms);
+  if (started.some((program) => runsUnknown(program, platform))) return true;
   if (pathsOfLine(line, platform, env).some((path) => path.isOpen && path.operation !== 'read')) return true;
   if (commands.some((part, at) => commands[at - 1]?.end === '|' && runsInput(part))) return true;
   if (understood) return commands.some((part) => isRed(part, platform, env));
   const words = text.match(/[^\s'"`$(){}|;&<>]+/g) ?? [];
   const names = words.map(normalizeProgramName);
-  const runsTexts = words.some(isShell) || commands.some((part) => startedPrograms(part).some(readsCommands));
+  const runsTexts = words.some(isShell) || started.some((program) => readsCommands(program) || getsScript(program));
   const runsOutput = runsTexts && names.some((name) => /^(?:curl|wget|iwr|irm|base64)$/.test(name));
   return runsOutput || words.some((_, at) => isRedCall(words, at));
 }
@@ -65,18 +68,39 @@ function isRed({ words }: ShellCommand, platform: string, env: Environment): boo
 /** Whether what is piped into a command is run. */
 function runsInput(command: ShellCommand): boolean {
   const started = startedPrograms(command);
-  const isScript = (word = '-'): boolean => !/^-|^\/(?:dev|proc)\//.test(word);
-  if (started[0]?.name === 'parallel' && started.length === 1) return true;
-  return started.some(({ name, words: [first, second] }) => {
+  const takesNames = /^(?:xargs|parallel)$/.test(started[0]?.name ?? '');
+  if (takesNames && started.length === 1) return started[0]!.name === 'parallel';
+  return started.some((program) => {
+    const { name, words } = program;
     // Of a shell that gets names, only a script that is nothing but such a name.
-    if (started[0]!.name === 'xargs') return isShell(name) && first?.text === '-c' && !/\s/.test(second?.text ?? '');
-    return isShell(name) || (INTERPRETERS.has(name) && !isScript(first?.text));
+    if (takesNames) return isShell(name) && words[0]?.text === '-c' && !/\s/.test(words[1]?.text ?? '');
+    return isShell(name) || readsScript(program) || readsCommands(program);
   });
+}
+
+/** Whether a language is given no script but its input. */
+function readsScript({ name, words }: StartedProgram): boolean {
+  if (/^(?:deno|bun)$/.test(name)) return words.some(({ text }) => text === '-');
+  if (!INTERPRETERS.test(name)) return false;
+  const first = words.find(({ text }) => !/^-[a-zA-Z]?$/.test(text) || GIVES_SCRIPT.test(text));
+  return !first || /^\/(?:dev|proc)\//.test(first.text);
+}
+
+/** Whether a script comes out of another program: `python3 -c "$(…)"`, `python3 <(…)`. */
+function getsScript({ name, words }: StartedProgram): boolean {
+  const script = words.find(({ text }) => !text.startsWith('-'));
+  return INTERPRETERS.test(name) && (!script || hasSubstitution(script));
 }
 
 /** Whether a program of the shell itself runs what it is given, or what comes out of another one. */
 function readsCommands({ name, words: [file] }: StartedProgram): boolean {
   return name === 'eval' || (/^(?:source|\.)$/.test(name) && /^$|^\/(?:dev|proc)\//.test(file?.text ?? ''));
+}
+
+/** Whether text that nobody has seen yet becomes a program: what `eval` finds in a variable, or a script made on the way. */
+function runsUnknown({ name, program, words }: StartedProgram, platform: string): boolean {
+  const isVariable = (word: ShellWord): boolean => isOpen(word, platform) && !hasSubstitution(word);
+  return isOpen(program, platform) || (name === 'eval' && words.some(isVariable));
 }
 
 /** Whether the program at one place of a line's words is a red line. Looks no further than at its first words. */
@@ -89,8 +113,13 @@ function isRedCall(line: readonly string[], start: number): boolean {
   const action = words[next] ?? '';
   if (name === 'git') {
     const rest = words.slice(next + 1);
+    const call = `${action} ${rest.find((word) => !word.startsWith('-'))}`;
+    const isForced = rest.some((word) => /^(?:-f|--force|--discard-changes)$/.test(word));
     return (
-      GIT.has(action) || THROWS_AWAY.test(`${action} ${rest[0]}`) || (action === 'checkout' && checksOutPaths(rest))
+      GIT.has(action) ||
+      THROWS_AWAY.test(call) ||
+      (isForced && /^(?:switch |worktree remove$)/.test(call)) ||
+      (action === 'checkout' && checksOutPaths(rest))
     );
   }
   if (/^(?:npm|pnpm|bun)$/.test(name) && words.some((word) => /^(?:-g|--global|--location=global)$/.test(word))) {

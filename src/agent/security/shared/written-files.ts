@@ -44,7 +44,7 @@ export function filesWrittenBy(started: StartedProgram, isWindows: boolean): Wri
   ];
   return [
     ...(LINKING.has(name) || DOWNLOADING.has(name) ? core : []),
-    ...outputs.map((output) => ({ ...output, isGuess: true })),
+    ...outputs.map((output) => ({ ...output, isGuess: !CRITICAL_PATTERNS.test(output.path.text) })),
   ];
 }
 
