@@ -78,6 +78,22 @@ test('a double click answers one card, and the next one waits', async () => {
   agent.end({ result: '好了' });
 });
 
+test('a long card says that it goes on below, and the next one begins at its top', async () => {
+  await work('装好');
+  const packages = Array.from({ length: 60 }, (_, at) => `p${at}`);
+  agent.play(['c', 'd'].map((id) => ask(id, { toolName: 'package_install', args: { packages } })));
+  const rest = card().getByText('下面还有');
+  await rest.waitFor();
+  const body = card().locator('.agent-confirm-body');
+  await body.evaluate((element) => element.scrollTo(0, element.scrollHeight));
+  await rest.waitFor({ state: 'hidden' });
+  await card().getByText('取消', { exact: true }).click();
+  await rest.waitFor();
+  await card().getByText('取消', { exact: true }).click();
+  await expect.poll(() => agent.answers.at(-1)).toEqual({ confirmId: 'd', confirmed: false });
+  agent.end({ result: '好了' });
+});
+
 test('a key or click that was on its way when a dangerous card came up allows nothing', async () => {
   const { page } = app;
   await work('删掉它');

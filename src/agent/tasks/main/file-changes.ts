@@ -1,6 +1,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { parseJson, recordOf } from '../../../base/data/shared/objects';
+import { linesOf } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { FileChangeSummary } from '../../../shell/store/shared/records';
@@ -27,12 +28,7 @@ function look(path: string): Seen {
   }
 }
 
-function linesOf(text: string | null): string[] {
-  if (text === null) return [];
-  const lines = text.split(/\r?\n/);
-  if (lines.length > 1 && lines.at(-1) === '') lines.pop();
-  return lines;
-}
+const listed = (text: string | null): string[] => (text === null ? [] : linesOf(text));
 
 /** Comparing more than this would hold up everybody: all these lines count as changed. */
 const MAX_COMPARED_BYTES = 512 * 1024;
@@ -78,7 +74,7 @@ function sharedBytes(before: Buffer, after: Buffer, max: number, part: Part): nu
 /** A line that only moved counts as neither. */
 export function countLines(before: string | null, after: string | null): { added: number; deleted: number } {
   const left = new Map<string, number>();
-  const [old, fresh] = [linesOf(before), linesOf(after)];
+  const [old, fresh] = [listed(before), listed(after)];
   for (const line of old) left.set(line, (left.get(line) ?? 0) + 1);
   let common = 0;
   for (const line of fresh) {

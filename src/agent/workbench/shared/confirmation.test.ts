@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { CronJob } from '../../../shell/store/shared/records';
 import { type ConfirmRequest, confirmationOf } from './confirmation';
 
 const request = (toolName: string, category: ConfirmRequest['category'], more: Partial<ConfirmRequest> = {}) => ({
@@ -26,6 +27,21 @@ test.each<[string, ConfirmRequest, object]>([
       preview: expect.objectContaining({ length: 31, 30: { sign: ' ', text: '... 共 31 行，仅显示前 30 行' } }),
       grant: { category: 'write', label: '本次会话均允许写入' },
     },
+  ],
+  [
+    'lines are counted as in the result',
+    request('file_write', 'write', { args: { path: 'a\u202E.txt', content: 'a\r\nb\r\n' } }),
+    { path: 'a‹U+202E›.txt', description: '将写入 2 行内容到该文件', impact: '写入 2 行' },
+  ],
+  [
+    'all that will be installed is listed',
+    request('package_install', 'exec', { args: { packages: lines(41).split('\n') } }),
+    { preview: expect.arrayContaining([{ sign: ' ', text: '    "第40行"' }]) },
+  ],
+  [
+    'a job goes by its name',
+    request('automation', 'automation', { args: { action: 'delete', jobId: 'cj_1' } }),
+    { title: '删除定时任务', path: '喝水提醒', preview: expect.objectContaining({ length: 4 }) },
   ],
   [
     'an edit shows both sides',
@@ -69,6 +85,7 @@ test.each<[string, ConfirmRequest, object]>([
     { grant: { category: 'mcp:my_notes', label: '本次会话均允许 我的笔记 的 MCP 工具' } },
   ],
 ])('%s', (_what, asked, expected) => {
-  expect(confirmationOf(asked, 'normal')).toMatchObject(expected);
+  const jobs = [{ id: 'cj_1', name: '喝水提醒' }] as CronJob[];
+  expect(confirmationOf(asked, 'normal', jobs)).toMatchObject(expected);
   expect(confirmationOf(asked, 'cautious').grant).toBeNull();
 });

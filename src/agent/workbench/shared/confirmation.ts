@@ -1,7 +1,10 @@
-import type { JsonRecord } from '../../../base/data/shared/objects';
+import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
+import { linesOf } from '../../../base/data/shared/text';
 import type { AgentProgressEvent, GrantCategory } from '../../../shell/bridge/shared/types';
+import type { CronJob } from '../../../shell/store/shared/records';
 import { isGrantCategory } from '../../loop/shared/grants';
 import type { AutonomyLevel } from './agent-settings';
+import { inOrder, visibleLines, visibleText } from './visible-text';
 
 export type ConfirmRequest = Extract<AgentProgressEvent, { type: 'confirm_request' }>;
 
@@ -41,19 +44,26 @@ const CONSEQUENCES: Readonly<Record<string, string>> = {
 const RUNS = /^(bash|command|exec|high_exec)$/;
 const DELETES = /^(file_)?delete$/;
 
-export function confirmationOf(request: ConfirmRequest, level: AutonomyLevel): Confirmation {
+/** `jobs` are the user's scheduled ones, which a call names by their ids. */
+export function confirmationOf(
+  request: ConfirmRequest,
+  level: AutonomyLevel,
+  jobs: readonly CronJob[] = [],
+): Confirmation {
   const { args, category, toolName, reason, agentId } = request;
   const isHigh = request.riskLevel === 'high';
   const badge = RUNS.test(category) ? '执行' : DELETES.test(category) ? '删除' : isHigh ? '高风险' : '写入';
-  const content = contentOf(toolName, args);
+  const { preview, previewTitle, ...about } = contentOf(toolName, args, jobs);
   const consequence = CONSEQUENCES[category] ?? reason;
   return {
-    ...content,
+    ...mapStrings(about, visibleText),
     // Nobody allows what they can't see.
-    ...(content.preview.length === 0 && { previewTitle: '全部参数', preview: argumentLines(args) }),
+    ...(preview.length > 0
+      ? { previewTitle, preview }
+      : { previewTitle: '全部参数', preview: argumentLines(args, about.path) }),
     look: DELETES.test(category) ? 'delete' : isHigh ? 'high' : RUNS.test(category) ? 'exec' : 'write',
     badge: agentId ? `子任务 · ${badge}` : badge,
-    warnings: isHigh ? [...new Set([reason, consequence])].filter(Boolean) : [],
+    warnings: isHigh ? [...new Set([reason, consequence])].filter(Boolean).map(visibleText) : [],
     impact: impactOf(request),
     sign: DELETES.test(category) || (isHigh && !RUNS.test(category)) ? '✕' : '✓',
     action: DELETES.test(category) ? '删除' : category === 'critical_write' ? '覆盖' : '执行',
@@ -63,19 +73,19 @@ export function confirmationOf(request: ConfirmRequest, level: AutonomyLevel): C
 
 type Content = Pick<Confirmation, 'title' | 'path' | 'description' | 'previewTitle' | 'preview'>;
 
-function contentOf(toolName: string, args: JsonRecord): Content {
+function contentOf(toolName: string, args: JsonRecord, jobs: readonly CronJob[]): Content {
   const path = String(args.path ?? args.file_path ?? '?');
   const none = { previewTitle: '', preview: [] };
   switch (toolName) {
     case 'file_write': {
-      const lines = typeof args.content === 'string' ? args.content.split('\n') : [];
+      const lines = typeof args.content === 'string' ? linesOf(args.content) : [];
       if (lines.length === 0) return { title: '写入文件', path, description: '创建或覆盖文件内容', ...none };
       const description = `将写入 ${lines.length} 行内容到该文件`;
       return { title: '写入文件', path, description, previewTitle: '新增内容预览', preview: cut(lines, '+') };
     }
     case 'file_edit': {
       const [before, after] = [args.old_string, args.new_string].map((text) =>
-        typeof text === 'string' && text ? text.split('\n') : [],
+        typeof text === 'string' && text ? linesOf(text) : [],
       ) as [string[], string[]];
       if (!before.length || !after.length) return { title: '编辑文件', path, description: '修改文件内容', ...none };
       const description = `替换 ${before.length} 行 → ${after.length} 行`;
@@ -84,13 +94,18 @@ function contentOf(toolName: string, args: JsonRecord): Content {
     }
     case 'bash':
     case 'command': {
-      const preview = signed(String(args.command ?? '?').split('\n'), ' ');
+      const preview = signed(String(args.command ?? '?'), ' ').map(({ sign, text }) => ({ sign, text: inOrder(text) }));
       const description = '运行终端命令，请确认内容无误';
       return { title: '执行命令', path: '', description, previewTitle: '命令预览', preview };
     }
     case 'file_delete':
     case 'delete':
       return { title: '删除文件', path, description: '请确认不再需要它', ...none };
+    case 'automation': {
+      const job = args.action === 'delete' && jobs.find(({ id }) => id === args.jobId);
+      if (job) return { title: '删除定时任务', path: job.name, description: '以后不会再执行它', ...none };
+      return { title: '操作: 定时任务', path: '', description: '请确认是否执行', ...none };
+    }
     default: {
       const description = typeof args.description === 'string' ? args.description : '请确认是否执行';
       return { title: `操作: ${toolName}`, path: '', description, ...none };
@@ -98,21 +113,22 @@ function contentOf(toolName: string, args: JsonRecord): Content {
   }
 }
 
-const signed = (lines: readonly string[], sign: PreviewLine['sign']): PreviewLine[] =>
-  lines.map((text) => ({ sign, text }));
+const signed = (text: string, sign: PreviewLine['sign']): PreviewLine[] =>
+  visibleLines(text).map((line) => ({ sign, text: line }));
 
 function cut(lines: readonly string[], sign: PreviewLine['sign'], most = MAX_LINES): PreviewLine[] {
-  if (lines.length <= most) return signed(lines, sign);
-  const rest: PreviewLine = { sign: ' ', text: `... 共 ${lines.length} 行，仅显示前 ${most} 行` };
-  return [...signed(lines.slice(0, most), sign), rest];
+  const shown = signed(lines.slice(0, most).join('\n'), sign);
+  if (lines.length <= most) return shown;
+  return [...shown, { sign: ' ', text: `... 共 ${lines.length} 行，仅显示前 ${most} 行` }];
 }
 
-const argumentLines = (args: JsonRecord): PreviewLine[] =>
-  Object.keys(args).length === 0 ? [] : cut(JSON.stringify(args, null, 2).split('\n'), ' ');
+/** All of them: in a list of what will be installed the last one counts as much as the first. */
+const argumentLines = (args: JsonRecord, path: string): PreviewLine[] =>
+  Object.values(args).every((value) => value === path) ? [] : signed(JSON.stringify(args, null, 2), ' ');
 
 function impactOf({ category, args }: ConfirmRequest): string {
   const writes = category === 'write' || category === 'critical_write';
-  if (writes && typeof args.content === 'string') return `写入 ${args.content.split('\n').length} 行`;
+  if (writes && typeof args.content === 'string') return `写入 ${linesOf(args.content).length} 行`;
   return RUNS.test(category) ? '终端命令' : '';
 }
 
@@ -122,5 +138,5 @@ function grantOf({ category, riskLevel, server }: ConfirmRequest, level: Autonom
     const label = category === 'write' ? '本次会话均允许写入' : '本次会话均允许执行';
     return riskLevel === 'high' ? null : { category, label };
   }
-  return { category, label: `本次会话均允许 ${server ?? category.slice('mcp:'.length)} 的 MCP 工具` };
+  return { category, label: visibleText(`本次会话均允许 ${server ?? category.slice('mcp:'.length)} 的 MCP 工具`) };
 }

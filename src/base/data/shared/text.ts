@@ -20,6 +20,13 @@ export function trimmed(value: unknown): string {
   return asText(value).trim();
 }
 
+/** The lines of a file: the line break at its end begins no further one. */
+export function linesOf(text: string): string[] {
+  const lines = text.split(/\r?\n/);
+  if (lines.length > 1 && lines.at(-1) === '') lines.pop();
+  return lines;
+}
+
 /** How many of a marker's first characters a text ends with, when it doesn't hold the whole marker there. */
 export function startedEnd(text: string, marker: string): number {
   for (let length = marker.length - 1; length > 0; length--) if (text.endsWith(marker.slice(0, length))) return length;

@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
 import { byId } from '../../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../../base/dom/page/keys';
 import { bridge } from '../../../../shell/bridge/page/bridge';
@@ -9,6 +10,7 @@ import { playTones } from '../../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { autonomyLevel } from '../../shared/agent-settings';
 import { type Confirmation, type ConfirmRequest, confirmationOf } from '../../shared/confirmation';
+import { visibleText } from '../../shared/visible-text';
 import { composer } from '../composer/input-box';
 import { tasks } from '../tasks/running-tasks';
 import type { Task } from '../tasks/task';
@@ -44,6 +46,16 @@ export function initCards(): void {
   tasks.onEnd.add((ended) => keep(({ task }) => task !== ended));
   tasks.onChange.add(draw);
   document.addEventListener('keydown', answerByKey);
+  place().addEventListener('scroll', tellRest, { capture: true });
+  new ResizeObserver(tellRest).observe(place());
+}
+
+/** What lies below the edge would be allowed unread. */
+function tellRest(): void {
+  const body = place().querySelector('.agent-confirm-body');
+  if (!body) return;
+  const rest = body.scrollHeight - body.clientHeight - body.scrollTop;
+  body.parentElement!.classList.toggle('goes-on', rest > 2);
 }
 
 function hear(event: AgentProgressEvent, task: Task): void {
@@ -111,7 +123,9 @@ function answerByKey(event: KeyboardEvent): void {
 }
 
 function draw(): void {
-  render(shown ? cardView(shown) : nothing, place());
+  // Each begins at its top, however far the last one was read.
+  render(shown ? keyed(shown, cardView(shown)) : nothing, place());
+  tellRest();
 }
 
 function cardView(card: Card): TemplateResult {
@@ -128,7 +142,7 @@ const button = (label: string, kind: string, act: () => unknown): TemplateResult
   html`<button class="btn btn-sm ${kind}" type="button" @click=${(event: Event) => isSettled(event) && act()}>${label}</button>`;
 
 function confirmView(card: Card): TemplateResult {
-  const view = confirmationOf(card.request, autonomyLevel(Store.load('agentConfig')));
+  const view = confirmationOf(card.request, autonomyLevel(Store.load('agentConfig')), Store.load('cronJobs'));
   const { look, badge, title, path, description, impact, sign, action, grant } = view;
   const isSerious = look === 'high' || look === 'delete';
   return html`<section class="agent-confirm ${look}" role="alertdialog" aria-label=${`${title} ${path}`}>
@@ -139,6 +153,7 @@ function confirmView(card: Card): TemplateResult {
       ${previewView(view)}
       ${view.warnings.length > 0 ? html`<div class="agent-confirm-warning"><b>⚠️ 这是高危操作</b><ul>${view.warnings.map((text) => html`<li>${text}</li>`)}</ul></div>` : nothing}
     </div>
+    <p class="agent-confirm-rest">↓ 下面还有，请滚动看完</p>
     <footer>
       ${grant ? button(grant.label, 'btn-quiet', () => answer(card, { confirmed: true, grantSession: grant.category })) : nothing}
       <span class="hint">${impact}</span>
@@ -158,13 +173,13 @@ function previewView({ preview, previewTitle }: Confirmation): TemplateResult | 
 function questionView(card: Card, askOptions: readonly unknown[]): TemplateResult {
   const { args, allowText, agentId } = card.request;
   const options = askOptions.map((option) => String(option ?? '').trim()).filter(Boolean);
-  const question = String(args.question ?? '') || 'Lorwen想问你一个问题';
+  const question = visibleText(String(args.question ?? '')) || 'Lorwen想问你一个问题';
   const choose = (text: string): Promise<void> => answer(card, { confirmed: true, answer: text });
   return html`<section class="agent-confirm ask" role="dialog" aria-label=${question}>
     <header>${badgeView(card, agentId ? '子任务 · 提问' : '提问')}<span class="hint">Lorwen在等你选择</span></header>
     <div class="agent-confirm-body"><h3>${question}</h3><p>选一个，Lorwen马上继续</p></div>
     <footer>
-      ${options.slice(0, MAX_OPTIONS).map((option) => button(option, '', () => choose(option)))}
+      ${options.slice(0, MAX_OPTIONS).map((option) => button(visibleText(option), '', () => choose(option)))}
       ${allowText ? fieldView(choose) : nothing}
       ${button('取消提问', 'btn-quiet', () => answer(card, { confirmed: false }))}
     </footer>

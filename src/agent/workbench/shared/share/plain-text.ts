@@ -6,17 +6,34 @@ export interface PlainLine {
 
 const FENCE = /```[a-z]*\n?([\s\S]*?)```/;
 
+/** The head of a table, the line below it, which only says that it is one, and the other rows. */
+const TABLE = /^(.*\|.*\n)[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+(?:[ \t]*:?-+:?)?[ \t]*(?:\n|$)((?:.*\|.*(?:\n|$))*)/gm;
+const RULE = /^[ \t]*([-*_=])(?:[ \t]*\1){2,}[ \t]*$/gm;
+
+const plainRow = (row: string): string =>
+  row
+    .replace(/^[ \t]*\||\|[ \t]*$/g, '')
+    .split(/(?<!\\)\|/)
+    .map((cell) => cell.trim().replaceAll('\\|', '|') || '—')
+    .join(' · ');
+
 /** What stands outside code, without its marks. */
 function cleanProse(text: string): string {
   const codes: string[] = [];
   // Inline code is put aside: its stars and brackets are no marks.
   const put = (code: string): string => `\uE000${codes.push(code) - 1}\uE001`;
   return text
+    .replace(/`([^`]+)`/g, (_, code: string) => put(code))
+    .replace(TABLE, (_, head: string, rows: string) => (head + rows).replace(/.+/g, plainRow))
+    .replace(/^[ \t]*={2,}[ \t]*(\S.*?)[ \t]*={2,}[ \t]*$/gm, '$1')
+    .replace(RULE, '')
+    .replace(/^[ \t]*(?:(?:[-*+]|\d+[.、])[ \t]+)?\[([ xX])\](?!\()[ \t]*/gm, (_, mark: string) =>
+      mark === ' ' ? '☐ ' : '☑ ',
+    )
     .replace(/\n{3,}/g, '\n\n')
     .replace(/[ \t]+(?=\n)/g, '')
     .replace(/[ \t]{2,}/g, ' ')
     .replace(/^\s*>\s?/gm, '')
-    .replace(/`([^`]+)`/g, (_, code: string) => put(code))
     .replace(/\*\*([^*]+)\*\*/g, '$1')
     .replace(/\*(?!\s)([^*]+)\*/g, '$1')
     .replace(/!\[([^\]]*)\]\([^)]*\)/g, '$1')

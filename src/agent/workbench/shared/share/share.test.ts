@@ -21,6 +21,9 @@ test.each([
   ['```JS\nx\n```', 'JS\nx'],
   ['一\r\n\r\n\r\n\r\n二', '一\n\n二'],
   ['![](only.png)', '（空消息）'],
+  ['改好了：\n|订单|原来|\n|---|---:|\n| `a|b` | |\n\n完', '改好了：\n订单 · 原来\na|b · —\n\n完'],
+  ['项 | 值\n-- | --\n一 | **二**', '项 · 值\n一 · 二'],
+  ['好了\n\n---\n\n=== 任务完成 ===\n- [x] 修正折扣\n[ ]测一遍', '好了\n\n任务完成\n☑ 修正折扣\n☐ 测一遍'],
 ])('%j reads %j', (markdown, expected) => expect(plain(markdown)).toBe(expected));
 
 /** Each character is 10 wide. */
