@@ -286,7 +286,7 @@ test('every card, entry and key of the day leads where it says', async () => {
     ['日记', () => page.click('[data-nav=diary]'), '#memo/diary'],
     ['支出', () => page.click('[data-nav=finance]'), '#finance/monthly'],
     ['学习', () => page.click('[data-nav=study]'), '#study'],
-    ['逾期', () => page.click('#overdue-banner >> text=查看'), '#memo/task/daily'],
+    ['逾期', () => page.click('#overdue-banner >> text=查看'), '#memo/task/itinerary'],
     ['时钟', () => page.click('#navbar-time-clock'), '#calendar'],
     ['头像', () => page.click('#navbar-avatar'), '#settings/profile'],
     ['标志', () => go('study').then(() => page.click('.navbar-logo')), '#welcome'],

@@ -17,7 +17,7 @@ export function updateOverdueBanner(): void {
 }
 
 export function bindOverdueBanner(): void {
-  onClick('overdue-banner-view', () => Router.navigateTo('memo', 'task/daily'));
+  onClick('overdue-banner-view', () => Router.navigateTo('memo', 'task/itinerary'));
   onClick('overdue-banner-close', () => {
     sessionStorage.setItem(DISMISSED, '1');
     updateOverdueBanner();

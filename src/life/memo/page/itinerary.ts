@@ -1,4 +1,5 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { byId } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
 import type { TaskRecord } from '../../../shell/store/shared/records';
@@ -34,11 +35,12 @@ export function renderItinerary(): void {
   list.show(rowsOf(itineraryOf(getTasks(), new Date())), true);
 }
 
-function entry(task: TaskRecord): TemplateResult {
-  return html`<div class="itinerary-item">
-    <time>${task.time ?? ''}</time>
-    <span class="itinerary-dot"></span>
-    <span class="task-item-text">${task.text}</span>
-    <span class="task-when">${shortDay(task.dueDate!)}</span>
+/** Ticked and changed like one of the lists. */
+function entry({ id, text, time, dueDate, completed }: TaskRecord): TemplateResult {
+  return html`<div class="task-item list-row itinerary-item" data-id=${id}>
+    <input class="task-check" type="checkbox" .checked=${live(completed)} aria-label="完成" />
+    ${time ? html`<time>${time}</time>` : nothing}
+    <button class="task-item-text" type="button" title="修改">${text}</button>
+    <span class="task-when">${shortDay(dueDate!)}</span>
   </div>`;
 }

@@ -104,7 +104,7 @@ function onListClick({ target }: MouseEvent): void {
 
 export function initTaskModule(): void {
   bindTaskForm(() => (tab === 'itinerary' ? 'daily' : tab));
-  onClick('task-list', onListClick);
+  for (const list of ['task-list', 'itinerary-view']) onClick(list, onListClick);
   onClick('task-clear-btn', () => void clearCompleted());
   for (const button of document.querySelectorAll<HTMLElement>('.task-tab'))
     button.addEventListener('click', () => {

@@ -41,7 +41,8 @@ test('the itinerary goes by day and time of day; on a Sunday the week reaches to
     due('morning', '2025-06-08', '08:30'),
     due('noon', '2025-06-08', '12:00'),
     due('saturday', '2025-06-14'),
-    due('overdue', '2025-06-01'),
+    due('last night', '2025-06-07', '08:00'),
+    due('overdue', '2025-06-01', '20:00'),
     due('tomorrow', '2025-06-09'),
     due('later', '2025-06-16'),
     task('undated', {}),
@@ -52,9 +53,10 @@ test('the itinerary goes by day and time of day; on a Sunday the week reaches to
     ...parts.map((part) => `${part.title}: ${texts(part.tasks)}`),
   ]);
   expect(groups).toEqual([
+    ['已过期', ': overdue last night'],
     ['今天', '上午: morning', '下午: noon', '晚上: evening', ': sometime'],
     ['明天', ': tomorrow'],
-    ['本周内', ': overdue saturday'],
+    ['本周内', ': saturday'],
     ['之后', ': later'],
   ]);
   expect(shortDay('2025-06-03')).toBe('6/3 周二');

@@ -76,7 +76,9 @@ function byPartOfDay(tasks: TaskRecord[]): TaskGroup[] {
   );
 }
 
-/** The dated tasks that are still to be done, day by day. */
+const OVERDUE = '已过期';
+
+/** The dated tasks that are still to be done, day by day; first what is overdue, of all lists. */
 export function itineraryOf(tasks: readonly TaskRecord[], now: Date): ItineraryGroup[] {
   const when = (task: TaskRecord): string => `${task.dueDate} ${task.time || UNTIMED}`;
   const dated = tasks.filter((task) => task.dueDate && !task.completed).sort((a, b) => compareText(when(a), when(b)));
@@ -84,13 +86,15 @@ export function itineraryOf(tasks: readonly TaskRecord[], now: Date): ItineraryG
   const tomorrow = localDateStr(addDays(now, 1));
   const sunday = localDateStr(addDays(now, 7 - now.getDay()));
   const titleOf = ({ dueDate }: TaskRecord): string => {
+    if (dueDate! < today) return OVERDUE;
     if (dueDate === today) return '今天';
     if (dueDate === tomorrow) return '明天';
     return dueDate! <= sunday ? '本周内' : '之后';
   };
-  return ['今天', '明天', '本周内', '之后']
-    .map((title) => ({ title, parts: byPartOfDay(dated.filter((task) => titleOf(task) === title)) }))
-    .filter((group) => group.parts.length > 0);
+  return [OVERDUE, '今天', '明天', '本周内', '之后']
+    .map((title) => ({ title, tasks: dated.filter((task) => titleOf(task) === title) }))
+    .filter(({ tasks }) => tasks.length > 0)
+    .map(({ title, tasks }) => ({ title, parts: title === OVERDUE ? [{ title: '', tasks }] : byPartOfDay(tasks) }));
 }
 
 /** "6/3 周二". */
