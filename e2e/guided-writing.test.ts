@@ -63,7 +63,7 @@ test('without a model the questions can be seen and answered, and only what the 
   await page.evaluate(() => window.Router?.navigateTo('memo'));
   await page.evaluate(() => window.Router?.navigateTo('ai'));
   await send(page, '一', '二', '三');
-  await sees(page, '你的回答已保存');
+  await sees(page, '今天的三个回答都记下了。');
   expect([answers(app), day(app).reflectionList]).toEqual([['一', '二', '三'], []]);
   await page.evaluate(() => window.Router?.navigateTo('memo'));
   await page.evaluate(() => window.Router?.navigateTo('ai'));

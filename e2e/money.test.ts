@@ -53,7 +53,7 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await page.selectOption('#edit-txn-category', '奖金');
   await page.click('#edit-txn-save');
   await page.getByText('账单已更新').waitFor();
-  expect(await text('#total-balance')).toBe('¥-200.00');
+  expect(await text('#total-balance')).toBe('-¥200.00');
 
   await page.selectOption('#filter-category', '奖金');
   await page.evaluate(() => window.addCustomCategory?.('income', '稿费'));

@@ -24,7 +24,8 @@ export function groupSessionsByAge<S extends Dated>(sessions: readonly S[], now:
   const groups: (Omit<AgeGroup<S>, 'sessions'> & { from: number })[] = [
     { key: 'today', label: '今天', from: midnight(0), collapsedByDefault: false },
     { key: 'yesterday', label: '昨天', from: midnight(1), collapsedByDefault: isLong },
-    { key: 'week', label: '7 天内', from: midnight(7), collapsedByDefault: isLong },
+    // Today counts as one of the seven: what is shown as "1周前" is older.
+    { key: 'week', label: '7 天内', from: midnight(6), collapsedByDefault: isLong },
     { key: 'older', label: '更早', from: Number.NEGATIVE_INFINITY, collapsedByDefault: true },
   ];
   const groupOf = (session: S) => groups.find(({ from }) => (timeOf(session) || 0) >= from)!;

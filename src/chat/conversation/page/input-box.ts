@@ -9,7 +9,6 @@ const PLACEHOLDERS = [
   '试试说「今天喝咖啡花了 35 元」，我帮你记账',
   '说「明天下午三点交方案」，我会放进你的任务里',
   '这个月花得怎么样？问我一声就帮你算',
-  '晚上睡不着的话，跟我聊聊今天发生了什么',
   '选中我回复里的一段话，可以引用它接着聊',
   '输入 @quick 买牛奶，能快速记一条待办',
   '说「帮我写今天的日记」，我来替你动笔',
@@ -20,6 +19,10 @@ const PLACEHOLDERS = [
   '写到一半的内容，刷新页面也不会丢',
   '重要的事可以让我记住，比如「记住我喜欢乌龙茶」',
 ] as const;
+
+const AT_NIGHT = '晚上睡不着的话，跟我聊聊今天发生了什么';
+/** From 22:00 to 5:00. */
+const isNight = (hour: number): boolean => hour >= 22 || hour < 5;
 
 /** While Lorwen asks. */
 const GUIDED_PLACEHOLDERS = ['慢慢想，想到什么就说什么', '不用想得很完整，一两句也好'] as const;
@@ -42,7 +45,8 @@ export function initInputBox(box: HTMLTextAreaElement, act: () => void): void {
     action: nextAction,
     draft: 'aiInputDraft',
     get placeholders() {
-      return isAskedByGuide() || modules.LifeDesign?.isActive() ? GUIDED_PLACEHOLDERS : PLACEHOLDERS;
+      if (isAskedByGuide() || modules.LifeDesign?.isActive()) return GUIDED_PLACEHOLDERS;
+      return isNight(new Date().getHours()) ? [...PLACEHOLDERS, AT_NIGHT] : PLACEHOLDERS;
     },
     remarksBar: byId('ai-interrupt-bar')!,
   });

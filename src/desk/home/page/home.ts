@@ -6,7 +6,7 @@ import { onNewDay } from '../../../shell/ui/page/new-day';
 import { isPageSeen } from '../../../shell/ui/page/pages';
 import { renderGrowthFootprint } from './growth-footprint';
 import { updateOverdueBanner } from './overdue-banner';
-import { calculateCompletedStudies, loadUserData, renderProfileBadge, showCheckinStreak } from './profile-card';
+import { loadUserData, renderProfileBadge, showCheckinStreak, showOpenGoals } from './profile-card';
 import { maybeShowFreshStart, maybeShowGraceCard, maybeShowQuizInvite } from './prompts';
 import { updateTodayOverview } from './today-overview';
 
@@ -21,7 +21,7 @@ const VISIT: Steps = {
 };
 
 const CARDS: Steps = {
-  进行中目标: calculateCompletedStudies,
+  进行中目标: showOpenGoals,
   连续签到: showCheckinStreak,
   今日概览: updateTodayOverview,
   成就: renderProfileBadge,

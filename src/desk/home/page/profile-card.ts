@@ -1,10 +1,11 @@
+import { localDateStr } from '../../../base/data/shared/dates';
 import { byId, setText } from '../../../base/dom/page/elements';
 import { checkinStreak } from '../../../life/calendar/shared/check-ins';
 import { modules } from '../../../shell/modules/page/modules';
 import { storedUser } from '../../../shell/settings/page/profile';
 import { Store } from '../../../shell/store/page/store';
 import { isValidImageDataUrl } from '../../../shell/ui/page/images';
-import { begunGoals } from '../shared/overview';
+import { studyCard } from '../shared/overview';
 import { rollTo } from './roll-to';
 
 const NO_AVATAR = '🐾';
@@ -42,12 +43,17 @@ export function loadUserData(): void {
   byId('user-id-badge')?.toggleAttribute('hidden', !userId);
 }
 
-export function calculateCompletedStudies(): void {
-  setText('completed-goals', String(begunGoals(Store.load('studyGoals', []))));
+export function showOpenGoals(): void {
+  setText('completed-goals', String(studyCard(Store.load('studyGoals', [])).value));
 }
 
 export function showCheckinStreak(): void {
-  rollTo('consecutive-checkin', checkinStreak(Store.load('checkInData', {}), new Date()));
+  const checkIns = Store.load('checkInData', {});
+  const now = new Date();
+  rollTo('consecutive-checkin', checkinStreak(checkIns, now));
+  const isDone = localDateStr(now) in checkIns;
+  setText('mood-checkin-btn', isDone ? '已签到' : '签到');
+  byId('mood-checkin-btn')?.classList.toggle('btn-primary', !isDone);
 }
 
 /** The first of the achievements that the user wears, and how many more there are. */

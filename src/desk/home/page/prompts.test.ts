@@ -43,14 +43,20 @@ test('only what was on screen counts as shown, and only for its day', () => {
 });
 
 test('three cards that were not asked for a week invite once a day, unless that is switched off', () => {
-  const quiz = { count: 2, ids: [] };
-  modules.KnowledgeModule = { loadCards: () => [] } as unknown as typeof modules.KnowledgeModule;
+  const cards = ['a', 'b', 'c', 'd'].map((id) => ({ id, quizLog: [{ at: 1 }] }));
+  const quiz = { ids: ['a', 'b'] };
+  const openPicker = vi.fn();
+  modules.KnowledgeModule = { loadCards: () => cards } as unknown as typeof modules.KnowledgeModule;
+  modules.KnowledgeAttach = { openPicker };
   modules.KnowledgeQuiz = { inviteInfo: () => quiz } as unknown as typeof modules.KnowledgeQuiz;
   goTo(4);
   expect(invites()).toBe(false);
-  quiz.count = 3;
+  quiz.ids = ['a', 'b', 'd'];
   expect(invites()).toBe(true);
   expect(byId('gf-invite-text')!.textContent).toBe('有 3 张卡好久没考了，来一局？');
+  cards[3]!.quizLog = [];
+  expect(invites()).toBe(true);
+  expect(byId('gf-invite-text')!.textContent).toBe('有 2 张卡好久没考了，1 张卡还没考过，来一局？');
   void Store.save('learningRewardSettings', { quizInviteOn: false });
   expect(invites()).toBe(false);
   void Store.save('learningRewardSettings', {});
@@ -58,6 +64,8 @@ test('three cards that were not asked for a week invite once a day, unless that 
   expect(invites()).toBe(false);
   goTo(5);
   expect(invites()).toBe(true);
+  byId('gf-invite-text')!.click();
+  expect(openPicker).toHaveBeenCalledWith('quiz', { preselect: ['a', 'b', 'd'] });
 });
 
 test('a missed check-in is made up with the mood of that day, or let go', async () => {

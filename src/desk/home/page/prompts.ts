@@ -3,7 +3,7 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
-import type { Day } from '../../../shell/store/shared/records';
+import type { Day, KnowledgeCard } from '../../../shell/store/shared/records';
 import { isPageSeen } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -58,18 +58,28 @@ export function maybeShowFreshStart(): void {
   freshStart.show(greeting !== null);
 }
 
-export function maybeShowQuizInvite(): void {
+/** Of which the invitation speaks. */
+function cardsToAsk(): KnowledgeCard[] {
   const isOn = Store.load('learningRewardSettings')?.quizInviteOn !== false;
-  const cards = isOn ? modules.KnowledgeModule?.loadCards?.() : undefined;
-  const count = (cards && modules.KnowledgeQuiz?.inviteInfo?.(cards, Date.now()).count) ?? 0;
-  setText('gf-invite-text', `有 ${count} 张卡好久没考了，来一局？`);
-  quizInvite.show(count >= ENOUGH_CARDS);
+  const cards = (isOn && modules.KnowledgeModule?.loadCards?.()) || [];
+  const ids = new Set(modules.KnowledgeQuiz?.inviteInfo?.(cards, Date.now()).ids);
+  return cards.filter(({ id }) => ids.has(id));
+}
+
+export function maybeShowQuizInvite(): void {
+  const cards = cardsToAsk();
+  const fresh = cards.filter(({ quizLog }) => quizLog.length === 0).length;
+  const old = cards.length - fresh;
+  const told = [old > 0 && `${old} 张卡好久没考了`, fresh > 0 && `${fresh} 张卡还没考过`].filter(Boolean);
+  setText('gf-invite-text', `有 ${told.join('，')}，来一局？`);
+  quizInvite.show(cards.length >= ENOUGH_CARDS);
 }
 
 function takeQuiz(): void {
+  const preselect = cardsToAsk().map(({ id }) => id);
   quizInvite.close();
   Router.navigateTo('knowledge');
-  modules.KnowledgeAttach?.openPicker?.('quiz');
+  modules.KnowledgeAttach?.openPicker?.('quiz', { preselect });
 }
 
 const graceState = (dismissedOn: Day | '') =>

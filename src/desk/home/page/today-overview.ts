@@ -1,6 +1,7 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { ownValue } from '../../../base/data/shared/objects';
 import { byId, setText } from '../../../base/dom/page/elements';
+import { yuan } from '../../../life/accounting/shared/transactions';
 import { Store } from '../../../shell/store/page/store';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import type { Route } from '../../../shell/ui/page/pages';
@@ -28,7 +29,7 @@ export function updateTodayOverview(): void {
   setText('today-diary-comment', diary.comment);
 
   const finance = financeCard(Store.load('transactions', []), Store.load('budgets'), today);
-  Motion.tickTo(byId('today-finance-amount'), finance.value, { prefix: '¥', decimals: 2 });
+  Motion.tickTo(byId('today-finance-amount'), finance.value, { format: yuan });
   setText('today-finance-hint', finance.hint);
   setText('today-finance-comment', finance.comment);
 

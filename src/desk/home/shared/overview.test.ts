@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DiaryRecord, TaskRecord, TransactionRecord } from '../../../shell/store/shared/records';
-import { begunGoals, diaryCard, financeCard, studyCard, tasksCard } from './overview';
+import { diaryCard, financeCard, studyCard, tasksCard } from './overview';
 
 const TODAY = '2026-03-02';
 const task = (dueDate: string | null, completed = false) => ({ dueDate, completed }) as TaskRecord;
@@ -63,7 +63,7 @@ test('money: a broken budget is told before an income', () => {
 });
 
 test.each([
-  [[], 0, '还没有学习目标', '还没有学习目标，要不要定一个小目标？', 0],
+  [[], 0, '还没有学习目标', '还没有学习目标，要不要定一个小目标？'],
   [
     [
       [0, 10],
@@ -72,13 +72,11 @@ test.each([
     2,
     '平均完成度 25%',
     '刚起步，每一步都是进步 💪',
-    1,
   ],
-  [[[10, 10]], 0, '全部达成 🎉', '全部达成！你真的很棒 🎉', 1],
-  [[[999, 1000]], 1, '平均完成度 100%', '继续加油，你会越来越棒 ✨', 1],
-  [[[3, 0]], 1, '平均完成度 0%', '刚起步，每一步都是进步 💪', 0],
-] as [number[][], number, string, string, number][])('goals: %j', (pairs, value, hint, comment, begun) => {
+  [[[10, 10]], 0, '全部达成 🎉', '全部达成！你真的很棒 🎉'],
+  [[[999, 1000]], 1, '平均完成度 100%', '继续加油，你会越来越棒 ✨'],
+  [[[3, 0]], 1, '平均完成度 0%', '刚起步，每一步都是进步 💪'],
+] as [number[][], number, string, string][])('goals: %j', (pairs, value, hint, comment) => {
   const goals = pairs.map(([completed, total]) => ({ completed: completed!, total: total! }));
   expect(studyCard(goals)).toEqual({ value, hint, comment });
-  expect(begunGoals(goals)).toBe(begun);
 });

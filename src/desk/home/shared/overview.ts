@@ -3,6 +3,7 @@ import { type Budgets, overBudget } from '../../../life/accounting/shared/budget
 import { statisticsOf, yuan } from '../../../life/accounting/shared/transactions';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
 import { isTaskOverdue, tasksDueToday } from '../../../life/memo/shared/tasks';
+import { isFinished, progressOf } from '../../../life/study/shared/goals';
 import type { Day, DiaryRecord, StudyGoal, TaskRecord, TransactionRecord } from '../../../shell/store/shared/records';
 
 /** A card of the day: its number, a line that explains it, and a word from the companion. */
@@ -67,11 +68,9 @@ export function financeCard(transactions: readonly TransactionRecord[], budgets:
 
 type Progress = Pick<StudyGoal, 'completed' | 'total'>;
 
-const ratioOf = ({ completed, total }: Progress): number => (total > 0 ? completed / total : 0);
-
 /** The mean of the goals, in whole percent. */
 const meanPercent = (goals: readonly Progress[]): number =>
-  Math.round((goals.reduce((sum, goal) => sum + ratioOf(goal), 0) / goals.length) * 100);
+  Math.round((goals.reduce((sum, goal) => sum + progressOf(goal), 0) / goals.length) * 100);
 
 function generateStudyComment(goals: readonly Progress[], inProgress: readonly Progress[]): string {
   if (goals.length === 0) return '还没有学习目标，要不要定一个小目标？';
@@ -84,12 +83,8 @@ function generateStudyComment(goals: readonly Progress[], inProgress: readonly P
 }
 
 export function studyCard(goals: readonly Progress[]): DayCard {
-  const inProgress = goals.filter((goal) => ratioOf(goal) < 1);
+  const inProgress = goals.filter((goal) => !isFinished(goal));
   const done = goals.length > 0 ? '全部达成 🎉' : '还没有学习目标';
   const hint = inProgress.length > 0 ? `平均完成度 ${meanPercent(inProgress)}%` : done;
   return { value: inProgress.length, hint, comment: generateStudyComment(goals, inProgress) };
 }
-
-/** What the profile card counts: begun goals, finished ones among them. */
-export const begunGoals = (goals: readonly Progress[]): number =>
-  goals.filter(({ completed, total }) => total && completed > 0).length;

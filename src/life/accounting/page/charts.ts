@@ -12,6 +12,7 @@ import {
 } from '../../../base/dom/page/canvas';
 import { byId, setPressed } from '../../../base/dom/page/elements';
 import { numberOf, shiftMonth } from '../shared/months';
+import { yuan } from '../shared/transactions';
 import { shown, thisMonth } from './period';
 import { getStatistics } from './transactions';
 
@@ -89,7 +90,7 @@ function drawMonths(ctx: CanvasRenderingContext2D, points: MonthPoint[], color: 
   let free = Number.POSITIVE_INFINITY;
   for (const { x, y, value } of points.toReversed()) {
     drawDot(ctx, { x, y }, 4);
-    const text = `¥${Math.round(value)}`;
+    const text = yuan(value);
     const half = ctx.measureText(text).width / 2;
     // In a narrow window the newest values have the room.
     if (!withValues || value === 0 || x + half > free) continue;
@@ -178,7 +179,7 @@ function drawPieLegend({ ctx, width }: CanvasPage, entries: [string, number][]):
   ctx.textBaseline = 'middle';
   let x = 8;
   entries.forEach(([name, amount], rank) => {
-    const text = `${name} ¥${Math.round(amount)}`;
+    const text = `${name} ${yuan(amount)}`;
     const textWidth = ctx.measureText(text).width;
     if (x + textWidth + 16 > width) return;
     ctx.fillStyle = colorOfRank(rank);

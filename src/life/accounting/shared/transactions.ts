@@ -19,8 +19,9 @@ export function amountOf(record: TransactionRecord): number {
   return readNumber(record.amount) ?? 0;
 }
 
+/** The one form in which pages and the companion tell amounts: "¥1241.30", "-¥8.00". */
 export function yuan(amount: number): string {
-  return `¥${amount.toFixed(2)}`;
+  return `${amount < 0 ? '-' : ''}¥${Math.abs(amount).toFixed(2)}`;
 }
 
 /** Whether a record's date lies in the period. */

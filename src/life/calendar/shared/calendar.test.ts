@@ -106,7 +106,7 @@ test.each([
 });
 
 test.each([
-  ['today is signed', checked('2026-03-05'), '', { reason: 'signed' }],
+  ['today is signed already', checked('2026-03-03', '2026-03-05'), '', { show: true, yesterday: '2026-03-04' }],
   ['yesterday is signed', checked('2026-03-04'), '', { reason: 'signed' }],
   ['two days are missing', checked('2026-03-02'), '', { reason: 'no-streak' }],
   ['only yesterday is missing', checked('2026-03-03'), '2026-03-04', { show: true, yesterday: '2026-03-04' }],

@@ -9,7 +9,7 @@ type GraceState =
   | { show: false; reason: 'signed' | 'no-streak' | 'dismissed' | 'used-this-month'; usedOn?: Day };
 
 /** Days with a check-in in a row, up to today, or to yesterday while today has none. */
-export function checkinStreak(checkIns: CheckIns, now: Date): number {
+export function checkinStreak(checkIns: Readonly<Record<Day, unknown>>, now: Date): number {
   const isChecked = (daysAgo: number): boolean => !!checkIns[localDateStr(addDays(now, -daysAgo))];
   const last = isChecked(0) ? 0 : 1;
   let streak = 0;
@@ -17,11 +17,14 @@ export function checkinStreak(checkIns: CheckIns, now: Date): number {
   return streak;
 }
 
-/** Whether a missed yesterday may be made up for: once a month, and only when it alone broke the streak. */
+/**
+ * Whether a missed yesterday may be made up for: once a month, and only when it alone broke the streak. Today's own
+ * check-in doesn't matter.
+ */
 export function graceState(checkIns: CheckIns, now: Ms = Date.now(), dismissedOn: Day | '' = ''): GraceState {
   const date = new Date(now);
   const [today, yesterday, before] = [0, -1, -2].map((days) => localDateStr(addDays(date, days))) as [Day, Day, Day];
-  if (checkIns[today] || checkIns[yesterday]) return { show: false, reason: 'signed' };
+  if (checkIns[yesterday]) return { show: false, reason: 'signed' };
   if (!checkIns[before]) return { show: false, reason: 'no-streak' };
   if (dismissedOn === today) return { show: false, reason: 'dismissed' };
   const month = today.slice(0, 7);

@@ -69,7 +69,7 @@ function buttons(card: KnowledgeCard): TemplateResult {
       ? [
           button('贴入 Chat', () => leaveFor(() => sendCardTo('chat', id)), 'btn-quiet'),
           button('贴入 Agent', () => leaveFor(() => sendCardTo('agent', id)), 'btn-quiet'),
-          button('考考这张卡', () => leaveFor(() => openPicker('quiz', { preselect: id }))),
+          button('考考这张卡', () => leaveFor(() => openPicker('quiz', { preselect: [id] }))),
           button('讲给Lorwen听', () => leaveFor(() => startExplaining(id)), 'btn-primary'),
         ]
       : nothing

@@ -21,12 +21,12 @@ const chosen = new Set<string>();
 let purpose: Target | 'quiz' = 'chat';
 let list: LongList<KnowledgeCard> | undefined;
 
-/** Chooses cards for the next message of the chat, the next task of the agent, or for a quiz. */
-export function openPicker(target: Target | 'quiz', { preselect }: { preselect?: string } = {}): void {
+/** Chooses cards for the next message of the chat, the next task of the agent, or for a quiz, which may have some chosen. */
+export function openPicker(target: Target | 'quiz', { preselect = [] }: { preselect?: readonly string[] } = {}): void {
   purpose = target;
   const isQuiz = purpose === 'quiz';
   chosen.clear();
-  if (isQuiz && preselect) chosen.add(preselect);
+  if (isQuiz) for (const id of preselect.slice(0, QUIZ_MAX)) chosen.add(id);
   search().value = '';
   setText('knowledge-picker-title', purpose === 'quiz' ? '挑知识卡来考' : `挑知识卡带入 ${TARGETS[purpose].name}`);
   byId('knowledge-picker-random-btn')!.hidden = !isQuiz;

@@ -1,6 +1,7 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { byId } from '../../../base/dom/page/elements';
 import { failureReason } from '../../../chat/conversation/shared/failure-reason';
+import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
 import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import type { Day, ReflectionAnswer, ReflectionPoint } from '../../../shell/store/shared/records';
@@ -67,17 +68,18 @@ async function finishReflectionGuide(date: Day, answers: readonly ReflectionAnsw
   const saveAnswers = (): void => void save([]);
   modes.guide = { stage: 'finishing' };
   window.addEventListener('beforeunload', saveAnswers);
-  say('今天的 3 个问题回答完啦，我来帮你整理一下反省要点...');
+  const hasModel = isEndpointComplete(modelConfig());
+  if (hasModel) say('今天的 3 个问题回答完啦，我来帮你整理一下反省要点...');
   chat.setInputDisabled(true);
   chat.appendTyping();
-  const found = await findPoints(answers).catch((error: unknown) => ({ reason: failureReason(error) }));
+  const found = hasModel ? await findPoints(answers).catch((error: unknown) => ({ reason: failureReason(error) })) : [];
   window.removeEventListener('beforeunload', saveAnswers);
   const isKept = await save('reason' in found ? [] : found);
   chat.removeTyping();
   if (!isKept) say('整理反省时出了点问题，回答也未能保存。请检查设置或稍后重试。');
   else if ('reason' in found)
     say('整理反省时出了点问题，但你的回答已保存。你可以稍后去「记录 → 每日一省」里手动补充。');
-  else say(savedWords(found));
+  else say(hasModel ? savedWords(found) : '今天的三个回答都记下了。');
   if ('reason' in found) showToast(`反省提炼失败：${found.reason}`, 'error');
   modes.guide = { stage: 'idle' };
   chat.setInputDisabled(false);

@@ -5,14 +5,13 @@ export const GOAL_CATEGORIES = ['编程', '语言', '运动', '阅读', '音乐'
 
 export const MAX_LOG_ENTRIES = 50;
 
-export function isFinished(goal: StudyGoal): boolean {
-  return goal.completed >= goal.total;
-}
+type Progress = Pick<StudyGoal, 'completed' | 'total'>;
 
-/** From 0 to 1. */
-export function progressOf(goal: StudyGoal): number {
-  return goal.total > 0 ? Math.min(1, goal.completed / goal.total) : 0;
-}
+/** From 0 to 1. Imported and synced goals may lack what was done. */
+export const progressOf = ({ completed, total }: Progress): number =>
+  total > 0 ? Math.min(1, (completed || 0) / total) : 0;
+
+export const isFinished = (goal: Progress): boolean => progressOf(goal) >= 1;
 
 /** Negative once the deadline is over; null without one. */
 export function daysLeft(goal: StudyGoal, today: Day): number | null {

@@ -1,5 +1,6 @@
-import { addDays, DAY_MS, localDateStr } from '../../../../base/data/shared/dates';
+import { DAY_MS } from '../../../../base/data/shared/dates';
 import { ownValue } from '../../../../base/data/shared/objects';
+import { checkinStreak } from '../../../../life/calendar/shared/check-ins';
 import { isFinished } from '../../../../life/study/shared/goals';
 import type { MemoryEntry } from '../../../../shell/store/shared/records';
 import { emotionTrend } from '../emotion';
@@ -8,7 +9,6 @@ import { isUserBirthday, userFactLines, userRuleLines } from '../user-facts';
 import type { UserRecords } from '../user-records';
 import type { UserMessage } from './message';
 
-const MAX_STREAK = 366;
 const SHOWN_MOODS = 7;
 
 const MEMORY_LABELS = {
@@ -61,13 +61,11 @@ export const moodTrend = (records: UserRecords): string => emotionTrend(records.
 
 export function checkIns(records: UserRecords, message: UserMessage): string {
   const { checkIns: marks, today, now } = records;
-  let streak = 0;
-  while (streak < MAX_STREAK && marks[localDateStr(addDays(now, -streak))]) streak += 1;
   const moods = records.list('moodRecords');
   const mood = moods.find(({ date }) => date === today)?.mood;
   const recent = moods.slice(-SHOWN_MOODS);
   const state = `${marks[today] ? '已签到' : '⚠️ 未签到'}${mood ? `，今日心情：${mood}` : ''}`;
-  const line = `【签到】累计 ${Object.keys(marks).length} 天，连续 ${streak} 天，今日${state}`;
+  const line = `【签到】累计 ${Object.keys(marks).length} 天，连续 ${checkinStreak(marks, now)} 天，今日${state}`;
   if (recent.length < 2 || !message.isAbout('diary')) return line;
   return `${line}\n  近期心情：${recent.map((entry) => entry.mood).join('→')}`;
 }

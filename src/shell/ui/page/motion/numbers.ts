@@ -6,12 +6,16 @@ interface TickOptions {
   suffix?: string;
   decimals?: number;
   duration?: number;
+  /** In the place of the usual text. */
+  format?: (value: number) => string;
 }
 
 const running = new WeakMap<Element, gsap.core.Tween>();
 
 /** Digits grouped by threes, with exactly that many decimals. */
-export function numberText(value: number, { prefix = '', suffix = '', decimals = 0 }: TickOptions = {}): string {
+export function numberText(value: number, options: TickOptions = {}): string {
+  const { prefix = '', suffix = '', decimals = 0, format } = options;
+  if (format) return format(value);
   const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
   // A tiny negative number rounds to "-0".
   const rounded = Number(value.toFixed(decimals)) || 0;
