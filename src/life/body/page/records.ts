@@ -7,9 +7,10 @@ import { Store } from '../../../shell/store/page/store';
 import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/records';
 import { byDate, dayOr, type Measurements, measuresOf, positiveNumber, readBodyStats } from '../shared/body';
 
-/** A copy. */
+/** A copy. The height may have been told to the growth page alone. */
 export function loadBodyStats(): BodyStats {
-  return readBodyStats(Store.load('bodyStats'));
+  const stats = readBodyStats(Store.load('bodyStats'));
+  return { ...stats, heightCm: stats.heightCm ?? Store.load('lifeSimProfile')?.health?.height ?? null };
 }
 
 export function saveBodyStats(stats: BodyStats): void {

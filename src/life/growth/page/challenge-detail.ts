@@ -7,10 +7,11 @@ import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
 import { Router } from '../../../shell/ui/page/router';
 import { achievementsOfChallenge, conditionOf, isHighTier } from '../shared/achievement-definitions';
 import type { ChallengeDefinition } from '../shared/challenge-definitions';
+import { hasEnded } from '../shared/challenge-progress';
 import { dayStates, dotted, type Today, todayOf } from './challenge-days';
 import { countUnlockedForChallenge } from './challenge-list';
 import { unlockedIds } from './challenge-records';
-import { computeInstanceStats, recordItemEvent, resetInstance } from './challenge-store';
+import { computeInstanceStats, isRunning, recordItemEvent, resetInstance } from './challenge-store';
 import { renderSeal } from './seal';
 
 const RESET_QUESTION =
@@ -25,20 +26,23 @@ export function challengeDetail(shown: Shown): TemplateResult {
   const { instance, definition } = shown;
   const today = todayOf(instance, definition);
   const { totalDays, maxStreak } = computeInstanceStats(instance.id);
-  const isActive = instance.status === 'active';
+  const isActive = isRunning(instance);
+  const { durationDays } = definition;
+  const dayLine = html`第 <b>${today.day}</b> 天 / 共 ${durationDays} 天`;
+  const endLine = html`已结束 · ${durationDays} 天里完成了 <b>${totalDays}</b> 天`;
   return html`<div class="challenge-bar">
       <button class="btn btn-quiet" type="button" @click=${() => Router.navigateTo('challenge')}>← 返回挑战列表</button>
-      ${isActive ? html`<button class="btn" type="button" @click=${() => void reset(shown)}>重置挑战</button>` : ''}
+      ${instance.status === 'active' ? html`<button class="btn" type="button" @click=${() => void reset(shown)}>重置挑战</button>` : ''}
     </div>
     <header class="challenge-title">
       <h1>${definition.name}</h1>
       <p class="page-note">
-        第 <b>${today.day}</b> 天 / 共 ${definition.durationDays} 天 · 始于 ${dotted(instance.startDate)}
+        ${hasEnded(instance, definition, localDateStr()) ? endLine : dayLine} · 始于 ${dotted(instance.startDate)}
       </p>
     </header>
     <div class="card challenge-figures">
       ${figure(totalDays, '天', '累 计 完 成')}${figure(maxStreak, '天', '最 长 连 续')}
-      ${figure(today.done.size, `/${definition.items.length}`, '今 日 完 成')}
+      ${isActive ? figure(today.done.size, `/${definition.items.length}`, '今 日 完 成') : ''}
     </div>
     <div class="challenge-columns">
       ${isActive ? checkIn(shown, today) : ''}${progressMatrix(shown, totalDays)}${milestones(definition)}

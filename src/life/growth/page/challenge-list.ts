@@ -9,7 +9,7 @@ import { CHALLENGE_DEFS, type ChallengeDefinition } from '../shared/challenge-de
 import { getDayIndex } from '../shared/challenge-progress';
 import { dayStates, dotted } from './challenge-days';
 import { getInstances, unlockedIds } from './challenge-records';
-import { computeInstanceStats, startChallenge } from './challenge-store';
+import { computeInstanceStats, isRunning, startChallenge } from './challenge-store';
 import { renderSeal } from './seal';
 
 /** Days that a card's chain shows. */
@@ -69,8 +69,22 @@ function challengeCard(definition: ChallengeDefinition, instance: ChallengeInsta
   </article>`;
 }
 
+const lookBack = ({ id, definitionId }: ChallengeInstance): Pick<CardParts, 'footer' | 'button'> => ({
+  footer: html`已获 <b>${countUnlockedForChallenge(definitionId)}</b> 枚印章`,
+  button: html`<button class="btn btn-quiet" type="button" @click=${() => openInstance(id)}>查看详情 →</button>`,
+});
+
 function cardParts(definition: ChallengeDefinition, instance?: ChallengeInstance): CardParts {
   const { id, description, durationDays } = definition;
+  if (instance?.status === 'active' && !isRunning(instance)) {
+    const { totalDays, maxStreak } = computeInstanceStats(instance.id);
+    return {
+      state: 'completed',
+      stamp: '已结束',
+      body: html`<p>${durationDays} 天里完成了 ${totalDays} 天 · 最长连续 ${maxStreak} 天</p>`,
+      ...lookBack(instance),
+    };
+  }
   if (instance?.status === 'active') {
     return {
       state: 'active',
@@ -93,10 +107,7 @@ function cardParts(definition: ChallengeDefinition, instance?: ChallengeInstance
         ${renderSeal('completion', { size: 24, gold: true })}完成于 ${date} · 最长连续
         ${computeInstanceStats(instance.id).maxStreak} 天
       </p>`,
-      footer: html`已获 <b>${countUnlockedForChallenge(id)}</b> 枚印章`,
-      button: html`<button class="btn btn-quiet" type="button" @click=${() => openInstance(instance.id)}>
-        查看详情 →
-      </button>`,
+      ...lookBack(instance),
     };
   }
   return {

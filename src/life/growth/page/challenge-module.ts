@@ -15,13 +15,17 @@ import { findInstance } from './challenge-store';
 import { render as renderGrowth } from './growth-page';
 import { bindProfileEditor } from './profile-editor';
 
+const SHOWN_KEYS = [
+  ...(['challengeProgress', 'challengeInstances', 'userAchievements'] as const),
+  ...(['lifeSimEvents', 'lifeSimProfile', 'bodyStats', 'userData', 'studyGoals'] as const),
+];
+
 function start(): void {
   onClick('challenge-sidebar-list', () => Router.navigateTo('challenge'));
   onClick('challenge-sidebar-album', openAchievementModal);
   bindProfileEditor();
   const refresh = (): void => void (parseHash().module === 'challenge' && refreshPage());
-  const shown = ['challengeProgress', 'challengeInstances', 'userAchievements', 'lifeSimEvents'] as const;
-  for (const key of shown) Store.on(key, refresh);
+  for (const key of SHOWN_KEYS) Store.on(key, refresh);
   onNewDay(refresh);
 }
 

@@ -66,6 +66,24 @@ test('a reset empties the running challenge, keeps its seals and leaves what the
   expect(() => challenges.resetInstance(id)).toThrow('只有进行中的挑战可以重置');
 });
 
+test('after its last day a challenge has ended, with what was reached, until it is begun anew', () => {
+  const id = start();
+  finishDay(id, '2026-04-18');
+  expect(challenges.getActiveInstance()?.id).toBe(id);
+  finishDay(id, '2026-04-20');
+  vi.setSystemTime(new Date('2026-04-19T23:59:00'));
+  expect(challenges.getActiveInstances()).toHaveLength(1);
+  vi.setSystemTime(new Date('2026-04-20T00:00:00'));
+  expect([challenges.getActiveInstances(), challenges.getActiveInstance()]).toEqual([[], null]);
+  expect(challenges.findInstance(id)!.status).toBe('active');
+  expect(challenges.computeInstanceStats(id).totalDays).toBe(1);
+  challenges.resetInstance(id);
+  expect(challenges.getActiveInstance()?.id).toBe(id);
+  vi.setSystemTime(new Date('2026-07-01T09:00:00'));
+  for (const _ of [1, 2, 3]) start();
+  expect(() => challenges.resetInstance(id)).toThrow('最多同时进行 3 个挑战');
+});
+
 test('three challenges run at most, and the chat follows one that does', () => {
   const ids = [start(), start(), start()];
   expect(start).toThrow('最多同时进行 3 个挑战');

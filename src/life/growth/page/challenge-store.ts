@@ -5,7 +5,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { AchievementUnlock, ChallengeEvent, ChallengeInstance, Day } from '../../../shell/store/shared/records';
 import { achievementsOfChallenge } from '../shared/achievement-definitions';
 import { getChallengeDef } from '../shared/challenge-definitions';
-import { type InstanceStats, isDayComplete, replayDays, statsOf } from '../shared/challenge-progress';
+import { hasEnded, type InstanceStats, isDayComplete, replayDays, statsOf } from '../shared/challenge-progress';
 import {
   generateId,
   getAchievements,
@@ -20,7 +20,7 @@ import {
   unlockedIds,
 } from './challenge-records';
 import { checkGlobalAchievements } from './global-achievements';
-import { addEvent, removeEvent } from './growth-engine';
+import { addEvent, init, removeEvent } from './growth-engine';
 
 const SCHEMA_VERSION = 1;
 const MAX_ACTIVE = 3;
@@ -28,7 +28,11 @@ const MAX_ACTIVE = 3;
 export const findInstance = (id: string): ChallengeInstance | null =>
   getInstances().find((instance) => instance.id === id) ?? null;
 
-export const getActiveInstances = (): ChallengeInstance[] => getInstances().filter(({ status }) => status === 'active');
+/** Still on its way. */
+export const isRunning = (instance: ChallengeInstance): boolean =>
+  instance.status === 'active' && !hasEnded(instance, getChallengeDef(instance.definitionId), localDateStr());
+
+export const getActiveInstances = (): ChallengeInstance[] => getInstances().filter(isRunning);
 
 /** The one that the chat acts on. */
 export function getActiveInstance(): ChallengeInstance | null {
@@ -36,9 +40,13 @@ export function getActiveInstance(): ChallengeInstance | null {
   return getActiveInstances().find((instance) => instance.id === id) ?? null;
 }
 
+function refuseMoreThanMax(): void {
+  if (getActiveInstances().length >= MAX_ACTIVE) throw new Error('最多同时进行 3 个挑战');
+}
+
 /** Throws a message for the user when it is refused. */
 export function startChallenge(definitionId: string): ChallengeInstance {
-  if (getActiveInstances().length >= MAX_ACTIVE) throw new Error('最多同时进行 3 个挑战');
+  refuseMoreThanMax();
   if (!getChallengeDef(definitionId)) throw new Error('挑战定义不存在');
   const instance: ChallengeInstance = {
     id: generateId(),
@@ -74,11 +82,12 @@ export function deleteInstance(id: string): void {
   endInstance(id, { status: 'deleted' });
 }
 
-/** Begins a running challenge anew; its check-ins go to the recycle bin. Throws a message for the user when it is refused. */
+/** Begins a running challenge, or one that has ended, anew; its check-ins go to the recycle bin. Throws a message for the user when it is refused. */
 export function resetInstance(id: string): ChallengeInstance {
   const instance = findInstance(id);
   if (!instance) throw new Error('挑战不存在');
   if (instance.status !== 'active') throw new Error('只有进行中的挑战可以重置');
+  if (!isRunning(instance)) refuseMoreThanMax();
   const { [id]: progress = null, ...others } = getProgress();
   const isOwn = ({ instanceId }: ChallengeEvent): boolean => instanceId === id;
   const item = { instanceId: id, instance, progress, events: getEvents().filter(isOwn) };
@@ -87,6 +96,7 @@ export function resetInstance(id: string): ChallengeInstance {
     challengeProgress: others,
     challengeInstances: withChange(id, { startDate: localDateStr(), completedAt: null }),
   });
+  if (!getActiveInstance()) saveActiveInstanceId(id);
   return findInstance(id)!;
 }
 
@@ -153,8 +163,11 @@ export function isDayAllCompleted(instanceId: string, date: Day): boolean {
 }
 
 export function computeInstanceStats(instanceId: string): InstanceStats {
-  const definition = getChallengeDef(findInstance(instanceId)?.definitionId ?? '');
-  return definition ? statsOf(definition, getProgress()[instanceId]) : { totalDays: 0, maxStreak: 0 };
+  const instance = findInstance(instanceId);
+  const definition = getChallengeDef(instance?.definitionId ?? '');
+  return instance && definition
+    ? statsOf(definition, instance, getProgress()[instanceId])
+    : { totalDays: 0, maxStreak: 0 };
 }
 
 /** Unlocks what this instance has earned, each achievement once for good. Gives the new ones. */
@@ -183,6 +196,7 @@ export function checkAchievements(instanceId: string): AchievementUnlock[] {
 /** At every start, before the pages of the challenges. */
 export function bootstrap(): void {
   try {
+    init();
     rebuildSnapshots();
     Store.on('challengeEvents', rebuildSnapshots);
     // What a full disk had taken back would be made and taken back without end.

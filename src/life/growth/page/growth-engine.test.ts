@@ -47,6 +47,21 @@ test('five tasks count on a day whatever their bonuses, and a sixth earns nothin
   expect([2, 3, 4, 5, 6].map((task) => finish(task).length)).toEqual([3, 3, 3, 3, 0]);
 });
 
+test('what a deleted record had earned comes back with it, and only that', async () => {
+  await keeping(() => earn('task-complete', 't1')).kept;
+  growth.removeEvent('task-complete', 't1', '2025-03-10');
+  await keeping(() => earn('task-complete', 't1')).kept;
+  const before = growth.getStats();
+  for (const _ of ['once', 'twice']) {
+    growth.invalidateEventsBySource('task-complete', 't1');
+    expect(exp('wisdom')).toBe(0);
+    growth.restoreEventsBySource('task-complete', 't1');
+    growth.restoreEventsBySource('task-complete', 't1');
+    expect(growth.getStats()).toEqual(before);
+  }
+  expect(growth.getRecentEvents(1)).toHaveLength(3);
+});
+
 test('a behaviour is withdrawn on its own day, or wherever its record is deleted, with its bonus', async () => {
   vi.mocked(Math.random).mockReturnValue(0.1);
   await keeping(() => earn('task-complete', 't1')).kept;

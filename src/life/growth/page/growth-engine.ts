@@ -6,7 +6,7 @@ import type { Attr, Day, GrowthEvent, GrowthProfile, LifeSimMilestone } from '..
 import { ACTION_RULES, type ActionType, type GrowthActions } from '../shared/action-rules';
 import { completeStats, type GrowthStats } from '../shared/attributes';
 import { type EarlierRecords, earlierGrowth, hasNotGrown } from '../shared/back-fill';
-import { addEvents, type Growth, type Moment, recentEvents, report, withdraw } from '../shared/behaviours';
+import { addEvents, type Growth, giveBack, type Moment, recentEvents, report, withdraw } from '../shared/behaviours';
 import { reachedMilestones } from '../shared/milestones';
 import { activeRun, behaviourVariety, growthForce, inactivityDecay, WEEK } from '../shared/momentum';
 import { checkAchievementsSoon } from './achievement-check';
@@ -33,7 +33,7 @@ export const getStats = (): GrowthStats => completeStats(Store.load('lifeSimStat
 /** In order of writing, the withdrawn ones too. */
 export const getEvents = (): GrowthEvent[] => Store.load('lifeSimEvents', []);
 export const getMilestones = (): LifeSimMilestone[] => Store.load('lifeSimMilestones', []);
-export const getProfile = (): GrowthProfile => Store.load('lifeSimProfile', EMPTY_PROFILE);
+export const getProfile = (): GrowthProfile => ({ ...EMPTY_PROFILE, ...Store.load('lifeSimProfile') });
 
 export function setProfile(profile: GrowthProfile): void {
   void keep({ lifeSimProfile: profile });
@@ -80,8 +80,17 @@ export function removeEvent(action: ActionType, sourceId: string, day?: Day): vo
   if (growth !== before) saveGrowth(growth);
 }
 
+/** With their deleted record; it brings them back. */
 export function invalidateEventsBySource(action: ActionType, sourceId: string): void {
-  removeEvent(action, sourceId);
+  const before = loadGrowth();
+  const growth = withdraw(before, action, sourceId, undefined, true);
+  if (growth !== before) saveGrowth(growth);
+}
+
+export function restoreEventsBySource(action: ActionType, sourceId: string): void {
+  const before = loadGrowth();
+  const growth = giveBack(before, action, sourceId, moment());
+  if (growth !== before) saveGrowth(growth);
 }
 
 /** Unlocked milestones stay, also when the behaviour that earned them is withdrawn. Gives the new ones. */
@@ -97,7 +106,10 @@ export function checkMilestones(): LifeSimMilestone[] {
   return fresh;
 }
 
-/** Turns records from before the first growth into starting experience. Does nothing once anything has grown. */
+/**
+ * Turns records from before the first growth into starting experience. Does nothing once anything has grown. Only for the
+ * start: later the lists hold what is being saved, and earns by itself.
+ */
 export function init(): void {
   const growth = loadGrowth();
   if (!hasNotGrown(growth.stats)) return;

@@ -3,21 +3,12 @@ import { localDateStr, parseDay } from '../../../base/data/shared/dates';
 import { compareText } from '../../../base/data/shared/text';
 import { Store } from '../../../shell/store/page/store';
 import type { GrowthProfile, LifeSimMilestone, UserData } from '../../../shell/store/shared/records';
-import { calcBMI, readBodyStats } from '../../body/shared/body';
-import { currentWeight } from '../../body/shared/goals';
 import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
 import { newestBehaviours } from '../shared/behaviour-groups';
 import { trendOf } from '../shared/growth-stages';
-import {
-  getConsecutiveActiveDays,
-  getGrowthForce,
-  getMilestones,
-  getProfile,
-  getRecentEvents,
-  getStats,
-  init,
-} from './growth-engine';
+import { getConsecutiveActiveDays, getGrowthForce, getMilestones, getRecentEvents, getStats } from './growth-engine';
 import { draw, percent, placeOf, recentLogs } from './growth-views';
+import { shownPerson } from './person';
 import { openProfileEditor } from './profile-editor';
 
 const SHOWN_LOGS = 5;
@@ -29,18 +20,17 @@ const AHEAD = [
 
 /** The user as a character: who they are, what has grown, and what they did lately. */
 export function render(place: string | HTMLElement = 'welcome-section'): void {
-  init();
   const container = placeOf(place);
   if (!container) return;
   const recent = newestBehaviours(getRecentEvents(), SHOWN_LOGS, new Date());
   const page = html`<header class="page-head">
       <h1>人生养成</h1>
-      <button id="ls-edit-profile-btn" class="btn" type="button" @click=${() => openProfileEditor(() => render(place))}>
+      <button id="ls-edit-profile-btn" class="btn" type="button" @click=${openProfileEditor}>
         编辑资料
       </button>
     </header>
     <div class="ls-page">
-      ${characterCard()}${attributeCard()}${infoCards(getProfile())}
+      ${characterCard()}${attributeCard()}${infoCards(shownPerson())}
       ${card('成长里程碑', milestones(getMilestones()))}${card('最近成长日志', recentLogs(recent))}
     </div>`;
   draw(page, container);
@@ -99,15 +89,8 @@ function attributeCard(): TemplateResult {
   return card('五维成长', html`<ul class="ls-attrs">${rows}</ul>`);
 }
 
-/** What the profile leaves open, the page of body data may know. */
-function bodyOf({ height, weight, bmi }: GrowthProfile['health']): GrowthProfile['health'] {
-  const { heightCm, records } = readBodyStats(Store.load('bodyStats'));
-  const known = { height: height ?? heightCm, weight: weight ?? currentWeight(records) };
-  return { ...known, bmi: bmi ?? calcBMI(known.weight, known.height) };
-}
-
 function infoCards({ learning, identity, goal, health }: GrowthProfile): TemplateResult {
-  const { height, weight, bmi } = bodyOf(health);
+  const { height, weight, bmi } = health;
   const body = [height && `身高 ${height}cm`, weight && `体重 ${weight}kg`, bmi && `BMI ${bmi}`].filter(Boolean);
   return html`<div class="ls-infos">
     ${card('正在学', html`<p>${learning || '还没有记录学习内容'}</p>`)}

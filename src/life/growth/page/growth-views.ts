@@ -6,7 +6,7 @@ import { Motion } from '../../../shell/ui/page/motion/motion';
 import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
 import { type BehaviourGroup, gainsOf, newestBehaviours, sourceLabel } from '../shared/behaviour-groups';
 import { FULL_FORCE, stageOf, trendOf } from '../shared/growth-stages';
-import { getEvents, getGrowthForce, getStats, init } from './growth-engine';
+import { getEvents, getGrowthForce, getStats } from './growth-engine';
 
 type Place = string | HTMLElement;
 
@@ -27,7 +27,6 @@ export function draw(template: TemplateResult, container: HTMLElement): void {
 
 /** Fills the growth-force card of the page; its ring and texts roll on from what they show. */
 export function renderGrowthForce(): void {
-  init();
   if (!byId('life-sim-growth-force-card')) return;
   const force = getGrowthForce();
   const stage = stageOf(force);
@@ -43,7 +42,6 @@ export function renderGrowthForce(): void {
 
 /** The five attributes with level and progress. */
 export function renderAttributes(place: Place): void {
-  init();
   const container = placeOf(place);
   if (!container) return;
   const stats = getStats();
@@ -68,7 +66,6 @@ export function renderAttributes(place: Place): void {
 
 /** The newest behaviours of the whole log. */
 export function renderLogs(place: Place, limit = 5): void {
-  init();
   const container = placeOf(place);
   if (container) draw(recentLogs(newestBehaviours(getEvents(), limit || 5, new Date())), container);
 }

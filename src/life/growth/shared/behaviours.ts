@@ -39,14 +39,16 @@ export function behaviourSource({ sourceId }: GrowthEvent): string {
   return sourceId.endsWith(BONUS_MARK) ? sourceId.slice(0, -BONUS_MARK.length) : sourceId;
 }
 
+const eventId = ({ now, random }: Moment): string => `e-${now.getTime().toString(36)}-${randomText(5, random)}`;
+
 export function newEvent(
   { action, sourceId, metadata }: Report,
   [attribute, value]: [string, number],
-  { now, random }: Moment,
+  moment: Moment,
 ): GrowthEvent {
   return {
-    id: `e-${now.getTime().toString(36)}-${randomText(5, random)}`,
-    timestamp: now.toISOString(),
+    id: eventId(moment),
+    timestamp: moment.now.toISOString(),
     actionType: action,
     sourceId,
     attribute: attribute as Attr,
@@ -62,8 +64,11 @@ export function addEvents({ stats, events }: Growth, added: GrowthEvent[]): Grow
   return { stats: grown, events: [...events, ...added] };
 }
 
-/** Takes back a behaviour and its bonus: those of one day, or of every day. The same object when there is nothing to take. */
-export function withdraw(growth: Growth, action: ActionType, sourceId: string, day?: Day): Growth {
+/**
+ * Takes back a behaviour and its bonus: those of one day, or of every day. The same object when there is nothing to take.
+ * `isDeleted`: their record is in the recycle bin.
+ */
+export function withdraw(growth: Growth, action: ActionType, sourceId: string, day?: Day, isDeleted = false): Growth {
   const stats = { ...growth.stats };
   let found = false;
   const events = growth.events.map((event) => {
@@ -72,9 +77,22 @@ export function withdraw(growth: Growth, action: ActionType, sourceId: string, d
     found = true;
     const level = ownValue(stats, event.attribute);
     if (level) stats[event.attribute] = loseExp(level, event.value);
-    return { ...event, valid: false };
+    return { ...event, valid: false, ...(isDeleted && { isDeleted }) };
   });
   return found ? { stats, events } : growth;
+}
+
+/** What a deleted record had earned, written anew once it is back. The same object when that is nothing. */
+export function giveBack(growth: Growth, action: ActionType, sourceId: string, moment: Moment): Growth {
+  const isBack = (event: GrowthEvent): boolean =>
+    event.isDeleted === true && event.actionType === action && behaviourSource(event) === sourceId;
+  const withoutMark = ({ isDeleted: _, ...event }: GrowthEvent): GrowthEvent => event;
+  const back = growth.events.filter(isBack).map((event) => {
+    return { ...withoutMark(event), id: eventId(moment), valid: true };
+  });
+  if (back.length === 0) return growth;
+  const events = growth.events.map((event) => (isBack(event) ? withoutMark(event) : event));
+  return addEvents({ ...growth, events }, back);
 }
 
 /** A second report of one behaviour on one day replaces the first, and draws its bonus anew. */

@@ -51,10 +51,15 @@ export interface InstanceStats {
   maxStreak: number;
 }
 
-/** Counts complete days, those after the challenge's last day included. */
-export function statsOf(definition: ChallengeDefinition, days: Record<Day, ChallengeDaySnapshot> = {}): InstanceStats {
+/** Counts complete days; none after the challenge's last one. */
+export function statsOf(
+  definition: ChallengeDefinition,
+  { startDate }: ChallengeInstance,
+  days: Record<Day, ChallengeDaySnapshot> = {},
+): InstanceStats {
+  const end = offsetDate(startDate, definition.durationDays);
   const complete = Object.keys(days)
-    .filter((day) => isDayComplete(definition, days[day]))
+    .filter((day) => day < end && isDayComplete(definition, days[day]))
     .sort();
   let run = 0;
   let maxStreak = 0;
@@ -70,6 +75,10 @@ export function statsOf(definition: ChallengeDefinition, days: Record<Day, Chall
 export function getDayIndex(instance: ChallengeInstance | null, date: Day): number {
   return instance?.startDate && date ? Math.max(1, daysBetween(instance.startDate, date) + 1) : 1;
 }
+
+/** After its last day a challenge has ended, though its stored status stays "active", which 重置挑战 asks for. */
+export const hasEnded = (instance: ChallengeInstance, definition: ChallengeDefinition | null, today: Day): boolean =>
+  definition !== null && getDayIndex(instance, today) > definition.durationDays;
 
 export function offsetDate(startDate: Day, days: number): Day {
   return localDateStr(addDays(parseDay(startDate) ?? new Date(), days));

@@ -53,6 +53,16 @@ export function registerWayBack<Type extends TrashEntry['type']>(
   ways.set(type, back);
 }
 
+const followers = new Map<TrashEntry['type'], (item: never) => void>();
+
+/** Runs once a record of that type is back where it was, on the disk. */
+export function whenRestored<Type extends TrashEntry['type']>(
+  type: Type,
+  act: (item: Extract<TrashEntry, { type: Type }>['item']) => void,
+): void {
+  followers.set(type, act);
+}
+
 function wayBack({ type, item }: TrashEntry): Changes | null {
   const back = ways.get(type);
   if (back) return back(item as never);
@@ -69,7 +79,7 @@ export function restoreFromTrash(id: string): boolean {
   const entry = getTrash().find((candidate) => candidate.id === id);
   const changes = entry && attempt('恢复', () => wayBack(entry));
   if (!changes) return false;
-  void keep({ ...changes, trash: without(id) });
+  void keep({ ...changes, trash: without(id) }, () => followers.get(entry.type)?.(entry.item as never));
   return true;
 }
 

@@ -5,7 +5,7 @@ import { calcBMI } from '../../../../life/body/shared/body';
 import { getAchievementDef } from '../../../../life/growth/shared/achievement-definitions';
 import { ATTR_META, ATTRS, completeStats, expForNextLevel } from '../../../../life/growth/shared/attributes';
 import { getChallengeDef } from '../../../../life/growth/shared/challenge-definitions';
-import { statsOf } from '../../../../life/growth/shared/challenge-progress';
+import { hasEnded, statsOf } from '../../../../life/growth/shared/challenge-progress';
 import { activeRun, behaviourVariety, growthForce } from '../../../../life/growth/shared/momentum';
 import type { BodyRecord, GrowthEvent } from '../../../../shell/store/shared/records';
 import type { UserRecords } from '../user-records';
@@ -24,9 +24,9 @@ export function challenge(records: UserRecords): string {
     .list('challengeInstances')
     .find(({ id, status }) => status === 'active' && id === read('challengeActiveInstanceId'));
   const definition = getChallengeDef(running?.definitionId ?? '');
-  if (!running || !definition) return '';
+  if (!running || !definition || hasEnded(running, definition, today)) return '';
   const days = read('challengeProgress')?.[running.id];
-  const { totalDays, maxStreak } = statsOf(definition, days);
+  const { totalDays, maxStreak } = statsOf(definition, running, days);
   const isDone = (id: string): boolean => days?.[today]?.[id] === true;
   const { name, items } = definition;
   const unlocked = achievementNames(records).map((achievement) => achievement.name);

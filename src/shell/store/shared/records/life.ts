@@ -300,6 +300,7 @@ export interface GrowthEvent {
   attribute: Attr;
   value: number; // whole, above 0
   valid: boolean; // false once withdrawn, for good
+  isDeleted?: true; // withdrawn since its record is in the recycle bin
   metadata: Record<string, unknown>;
   isBonus?: true;
   bonusReason?: string;
