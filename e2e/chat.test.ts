@@ -45,7 +45,7 @@ async function close(app: App): Promise<void> {
 
 const piece = (content: string): string => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n`;
 /** Waits until the newest bubble reads so. */
-const WITHHELD = '（模型服务认为内容不合适，没有让它说完）';
+const WITHHELD = '（模型服务认为内容不合适，后面的话没有说出来）';
 const reads = (page: Page, text: string): Promise<unknown> =>
   page.waitForFunction(
     (t) => [...document.querySelectorAll<HTMLElement>('.ai-message')].at(-1)?.textContent.trim() === t,

@@ -30,6 +30,7 @@ export const REFUSALS = {
       'This model only supports default sampling parameters',
       { status: 422, body: { detail: [{ loc: ['body', 'temperature'], msg: 'Input should be 1', input: 0.7 }] } },
       { status: 200, body: { base_resp: { status_code: 2013, status_msg: 'invalid params, temperature' } } },
+      { status: 200, body: { error_code: 336_003, error_msg: 'the max value of temperature is 1' } },
       { status: 400, body: 'temperature must be 1' },
       {
         status: 400,

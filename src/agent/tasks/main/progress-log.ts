@@ -20,7 +20,8 @@ function lineOf(event: AgentProgressEvent): Line | null {
       return ['info', '[Agent] API 调用中', { turns: event.turns, model: event.model }];
     case 'api_waiting': {
       const { waited, turns, tries, reason } = event;
-      return ['warn', '[Agent] 模型服务没有回应', { waited, turns, tries, reason }];
+      if (!tries) return ['info', '[Agent] 等待模型回应', { waited, turns }];
+      return ['warn', '[Agent] 模型请求失败，稍后再试', { waited, turns, tries, reason }];
     }
     case 'tool_start':
       return ['info', `[Agent] 工具开始: ${event.toolName}`, event.args];

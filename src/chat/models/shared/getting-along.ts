@@ -1,5 +1,5 @@
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
-import type { ModelCall } from './model-request';
+import { type ModelCall, urlOf } from './model-request';
 import { type Mend, mendOf } from './refusals';
 
 /** What each service wants otherwise for a model, until the application ends. */
@@ -13,8 +13,8 @@ export async function gettingAlong<Answer>(
   call: ModelCall,
   send: (call: ModelCall & { body: JsonRecord }) => Promise<Answer>,
 ): Promise<Answer> {
-  const { baseUrl, model } = call.endpoint;
-  const service = JSON.stringify([baseUrl.trim(), model, call.anthropic]);
+  // Some callers write the model's name as the service does, others as the user does.
+  const service = `${urlOf(call)} ${call.endpoint.model.trim()}`.toLowerCase();
   for (let mends = known.get(service) ?? []; ; ) {
     const body = mends.reduce((sent, { apply }) => apply(sent), recordOf(call.body));
     try {

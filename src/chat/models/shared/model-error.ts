@@ -18,15 +18,17 @@ export function providerErrorMessage(body: unknown, wordless = '模型服务返�
   return !whole.choices && hasErrorCode(whole) ? wordsIn(whole) : '';
 }
 
-const hasErrorCode = ({ code, status, success }: JsonRecord): boolean =>
-  success === false || [code, status].some((value) => value && !/^(?:0|200|ok|success)$/i.test(String(value)));
+const hasErrorCode = ({ code, error_code, status, success }: JsonRecord): boolean =>
+  success === false ||
+  [code, error_code, status].some((value) => value && !/^(?:0|200|ok|success)$/i.test(String(value)));
 
 function wordsIn(error: unknown): string {
-  const { message, msg, detail, metadata } = recordOf(error);
+  const { message, msg, error_msg, detail, metadata } = recordOf(error);
   // A relay's own words say only that somebody else refused.
   const relayed = asText(recordOf(metadata).raw);
   if (relayed) return providerErrorMessage(parseJson(relayed), '') || relayed;
-  return asText(error) || asText(message) || asText(msg) || detailWords(detail ?? recordOf(message).detail);
+  const said = [error, message, msg, error_msg].map(asText).find(Boolean);
+  return said ?? detailWords(detail ?? recordOf(message).detail);
 }
 
 /** Services that check each field list what is wrong with which. */
@@ -93,7 +95,7 @@ export type Breach = 'stopped' | 'withheld' | 'full';
 
 const BREACHES: Record<Breach, string> = {
   stopped: '模型的回答中断了',
-  withheld: '模型服务认为内容不合适，没有让它说完',
+  withheld: '模型服务认为内容不合适，后面的话没有说出来',
   full: '对话已经太长，模型说不下去了',
 };
 

@@ -30,13 +30,17 @@ export interface ModelCall {
   body: object;
 }
 
-export function modelRequest({ endpoint, anthropic = false, body }: ModelCall): ModelRequest {
+export const urlOf = ({ endpoint, anthropic }: Omit<ModelCall, 'body'>): string =>
+  endpoint.baseUrl.trim().replace(/\/+$/, '') + (anthropic ? '/messages' : '/chat/completions');
+
+export function modelRequest(call: ModelCall): ModelRequest {
+  const { endpoint, anthropic, body } = call;
   const { baseUrl, apiKey, model } = endpoint;
   const login: Record<string, string> = anthropic
     ? { 'x-api-key': apiKey, 'anthropic-version': '2023-06-01' }
     : bearer(apiKey);
   return {
-    url: baseUrl.trim().replace(/\/+$/, '') + (anthropic ? '/messages' : '/chat/completions'),
+    url: urlOf(call),
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...login },
     body: JSON.stringify({ model, ...(isHostOf(baseUrl, 'openai.com') ? forOpenAi(body) : body) }),

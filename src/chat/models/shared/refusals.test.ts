@@ -48,18 +48,22 @@ const cases = Object.entries(REFUSALS).flatMap(([name, { refuses, says }]) =>
 );
 
 test.each(cases)(
-  'a service that refuses %s answers all the same, and is known from then on: %s',
+  'a service that refuses %s answers all the same, and all callers know it from then on: %s',
   async (name, _words, refusal) => {
     server.answer(picky([refusal], { text: ['好'] }));
     const streams = name !== 'a call in one piece while the model thinks';
     const body = { ...(name === 'calls without thoughts' ? silent : question), ...(streams && { stream_options: {} }) };
-    const service = { endpoint: endpoint(), body };
-    const ask = () => (streams ? client.stream(service) : client.once(service));
+    const service = endpoint();
+    const ask = (more = {}) => {
+      const asker = new ModelClient({ fetch, book() {} });
+      const call = { endpoint: { ...service, ...more }, body };
+      return streams ? asker.stream(call) : asker.once(call);
+    };
     server.requests.length = 0;
     expect(await ask()).toMatchObject({ text: '好' });
     expect([2, 3]).toContain(server.requests.length);
     server.requests.length = 0;
-    expect(await ask()).toMatchObject({ text: '好' });
+    expect(await ask({ baseUrl: `${service.baseUrl}/`, model: 'M' })).toMatchObject({ text: '好' });
     expect(server.requests).toHaveLength(1);
   },
 );
@@ -104,6 +108,13 @@ test.each(cases)(
     expect(server.requests.length).toBeLessThan(12);
   },
 );
+
+test('a stream that broke is asked for as a stream again', async () => {
+  server.answer({ lines: [`data: ${JSON.stringify({ error: { message: 'stream disconnected, upstream reset' } })}`] });
+  server.requests.length = 0;
+  await expect(client.stream({ endpoint: endpoint(), body: question })).rejects.toThrow('disconnected');
+  expect(server.requests).toHaveLength(1);
+});
 
 test('an error behind the first words is no refusal, and guesses that did not help are forgotten', async () => {
   const service = { endpoint: endpoint(), body: question };

@@ -57,6 +57,9 @@ const ORDER =
 const NO_TEXT =
   /(?:content|text|message|prompt|内容|消息|文本|输入).{0,100}(?:empty|blank|whitespace|null|not set|required|missing|must (?:have|contain)|too short|at least 1|为空|空白|缺少|缺失|必填|必须)|(?:empty|blank|missing|required|at least 1|缺少|未正常接收).{0,60}(?:content|text|message|prompt|内容|消息|文本)/is;
 const STREAM = /\b(?:non-?)?stream(?:ing|ed)?\b|流式/i;
+/** Not any word of a stream: a broken one is no refusal. */
+const NEVER_STREAMED =
+  /(?:verified to|cannot|can't|not support\w*|n't support).{0,60}\bstream|\bstream(?:ing)?\b.{0,60}(?:not (?:be )?(?:supported|allowed|available)|unsupported|disabled)|不支持流式/is;
 const CALL_ID = /tool.?calls?\S{0,6}.?ids?\b/i;
 const UNWANTED =
   /unsupported|not (?:be )?(?:supported|permitted|allowed|accepted)|extra|unexpected|unknown|unrecogni[sz]ed|不支持|不允许|多余|未知/i;
@@ -94,7 +97,7 @@ const REFUSALS: readonly Row[] = [
   row('a word for no text', NO_TEXT, withMessages(withText(YES))),
   row('short ids', CALL_ID, withMessages(withShortIds)),
   row('streamed', STREAM, (body) => ({ ...body, stream: true })),
-  row('not streamed', STREAM, ({ stream: _, stream_options: _options, ...body }) => body),
+  row('not streamed', NEVER_STREAMED, ({ stream: _, stream_options: _options, ...body }) => body),
   // Some name nothing, such as "API 调用参数有误，请检查文档。".
   ({ status, words }) =>
     status === null || FOR_THE_USER.test(words) || TOO_LONG.test(words) ? null : { name: 'plainest', apply: plainest },
