@@ -86,22 +86,20 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
   };
 }
 
-/** A file may mix the line breaks of two systems: each line keeps its own. */
+/** A file may mix the line breaks of two systems: each line keeps its own, and a new one has that of the line before. */
 class LineBreaks {
   private readonly breaks: string[];
-  private readonly usual: string;
   private next = 0;
 
   constructor(text: string) {
     this.breaks = text.match(/\r?\n/g) ?? [];
-    this.usual = this.breaks.includes('\r\n') ? '\r\n' : '\n';
   }
 
   /** For a text that takes the place of the file's next stretch. */
   putBack(text: string, inFile: string): string {
     let next = this.next;
     this.next += inFile.split('\n').length - 1;
-    return text.replace(/\n/g, () => (next < this.next ? this.breaks[next++]! : this.usual));
+    return text.replace(/\n/g, () => this.breaks[next < this.next ? next++ : Math.max(0, next - 1)] ?? '\n');
   }
 }
 

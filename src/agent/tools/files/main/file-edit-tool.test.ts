@@ -15,7 +15,7 @@ async function edit(before: string | Uint8Array, old_string: string, new_string:
 test.each<[string, before: string, old: string, now: string, after: string]>([
   ['an exact text, dollars included', 'a b', 'b', "$& $'", "a $& $'"],
   ['CR LF and a byte-order mark', '\uFEFFone\r\ntwo\r\n', 'one\n', '1\n1\n', '\uFEFF1\r\n1\r\ntwo\r\n'],
-  ['lines that end in either way', 'a\r\nb\nc\r\nd', 'b\n', 'b\n2\n', 'a\r\nb\n2\r\nc\r\nd'],
+  ['lines that end in either way', 'a\r\nb\nc\r\nd', 'b\n', 'b\n2\n', 'a\r\nb\n2\nc\r\nd'],
   ['CR LF in the search of an LF file', 'one\ntwo\n', 'one\r\ntwo\r\n', 'one\r\n2\r\n', 'one\n2\n'],
   ['a last line without its break', 'one\n two', 'two\n', '2\n', 'one\n 2'],
   ['curly quotes', 'say(“hi”) it’s', `say("hi") it's`, `say("ho") don't`, 'say(“ho”) don’t'],

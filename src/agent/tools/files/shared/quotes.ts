@@ -11,11 +11,19 @@ export const normalizeQuotes = (value: string): string => value.replace(/[‘’
 const isCurly = (piece: string): boolean => /^[‘’“”]$/.test(piece);
 const isQuote = (piece: string): boolean => /^["'‘’“”]$/.test(piece);
 
-/** A quote as the search has it, and as it stands in the file. `line`: what else is written there. */
-interface Quote {
-  written: string;
+interface Line {
+  isChinese: boolean;
+}
+
+/** A quote, a line break, or what lies between. */
+interface Piece {
+  text: string;
+  line: Line;
+}
+
+/** A piece of the search, as it stands in the file. */
+interface Known extends Piece {
   found: string;
-  line: string;
 }
 
 /**
@@ -23,65 +31,66 @@ interface Quote {
  * are written like these. null where that can't be told.
  */
 export function preserveQuoteStyle(oldString: string, actualOldString: string, newString: string): string | null {
-  const [old, now] = [piecesOf(oldString), piecesOf(newString)];
+  const now = piecesOf(newString);
   let end = 0;
-  const quotes = old.map(({ piece, line }): Quote => {
-    end += piece.length;
-    return { written: piece, found: actualOldString.slice(end - piece.length, end), line };
+  const known = piecesOf(oldString).map((piece): Known => {
+    end += piece.text.length;
+    return { ...piece, found: actualOldString.slice(end - piece.text.length, end) };
   });
-  const shared = new Map<number, Quote>();
-  const beside = new Map<string, Quote[]>();
-  for (const entry of computeDiff(textsOf(old), textsOf(now))) {
+  const shared = new Map<Piece, Known>();
+  const beside = new Map<Line, Known[]>(now.map(({ line }) => [line, []]));
+  for (const entry of computeDiff(textsOf(known), textsOf(now))) {
     if (entry.type !== 'context') continue;
-    const [i, quote] = [entry.right_line - 1, quotes[entry.left_line - 1]!];
-    shared.set(i, quote);
-    beside.set(now[i]!.line, [...(beside.get(now[i]!.line) ?? []), quote]);
+    const [piece, same] = [now[entry.right_line - 1]!, known[entry.left_line - 1]!];
+    shared.set(piece, same);
+    beside.get(piece.line)!.push(same);
   }
 
-  const turns = new Turns(shared.has(0) ? actualOldString : '');
-  let text = '';
-  for (const [i, { piece, line }] of now.entries()) {
-    let fitting = shared.get(i)?.found ?? piece;
-    if (!shared.has(i) && isQuote(piece)) {
-      const style = styleOf(piece, line, beside.get(line) ?? [], quotes);
+  const turns = new Turns(shared.has(now[0]!) ? actualOldString : '');
+  const written: string[] = [];
+  for (const [i, piece] of now.entries()) {
+    const [before, after] = [written.at(-1) ?? '', now[i + 1]?.text ?? ''];
+    let fitting = shared.get(piece)?.found ?? piece.text;
+    if (!shared.has(piece) && isQuote(piece.text)) {
+      const style = styleOf(piece, beside.get(piece.line)!, known);
       if (style === null) return null;
-      if (style === 'straight') fitting = normalizeQuotes(piece);
-      if (style === 'curly' && !isCurly(piece)) fitting = turns.next(piece, text, now[i + 1]?.piece ?? '');
+      if (style === 'straight') fitting = normalizeQuotes(fitting);
+      if (style === 'curly' && !isCurly(fitting)) fitting = turns.next(fitting, before, after);
     }
-    turns.pass(fitting);
-    text += fitting;
+    turns.pass(fitting, before, after);
+    written.push(fitting);
   }
-  return text;
+  return written.join('');
 }
 
-/** Quotes, line breaks and what lies between, each with its line. */
-const piecesOf = (text: string): { piece: string; line: string }[] =>
-  text
-    .split(/(?<=\n)/)
-    .flatMap((line) => (line.match(/["'‘’“”\n]|[^"'‘’“”\n]+/g) ?? []).map((piece) => ({ piece, line })));
+const piecesOf = (text: string): Piece[] =>
+  text.split(/(?<=\n)/).flatMap((whole) => {
+    const line = { isChinese: /\p{Lo}/u.test(whole) };
+    return (whole.match(/["'‘’“”\n]|[^"'‘’“”\n]+/g) ?? []).map((text) => ({ text, line }));
+  });
 
-const textsOf = (pieces: ReturnType<typeof piecesOf>): string[] => pieces.map(({ piece }) => piece);
+const textsOf = (pieces: readonly Piece[]): string[] => pieces.map(({ text }) => text);
 
 /** How the file would have a quote that is new: as in the same line, or else as in lines of its sort. null: unknown. */
 function styleOf(
-  piece: string,
-  line: string,
-  beside: Quote[],
-  quotes: Quote[],
+  { text, line }: Piece,
+  beside: readonly Known[],
+  known: readonly Known[],
 ): 'straight' | 'curly' | 'written' | null {
-  const isMisquoted = quotes.some(
-    ({ written, found }) => written !== found && (isCurly(piece) ? isCurly(written) : written === piece),
+  const isMisquoted = known.some(
+    (piece) => piece.text !== piece.found && (isCurly(text) ? isCurly(piece.text) : piece.text === text),
   );
   if (!isMisquoted) return 'written';
-  const isAlike = ({ found }: Quote): boolean => normalizeQuotes(found) === normalizeQuotes(piece);
-  const isChinese = (text: string): boolean => /\p{Lo}/u.test(text);
+  const isAlike = ({ found }: Known): boolean => normalizeQuotes(found) === normalizeQuotes(text);
   const near = beside.filter(isAlike);
-  const all = quotes.filter(isAlike);
-  const models = near.length > 0 ? near : all.filter((quote) => isChinese(quote.line) === isChinese(line));
-  if (models.length === 0) return all.length > 0 ? null : isCurly(piece) ? 'straight' : 'written';
+  const all = known.filter(isAlike);
+  const models = near.length > 0 ? near : all.filter((piece) => piece.line.isChinese === line.isChinese);
+  if (models.length === 0) return all.length > 0 ? null : isCurly(text) ? 'straight' : 'written';
   const curly = models.filter(({ found }) => isCurly(found)).length;
   return curly === 0 ? 'straight' : curly === models.length ? 'curly' : null;
 }
+
+const endsInLetter = (text: string): boolean => /[\p{Lu}\p{Ll}]$/u.test(text.slice(-2));
 
 /** Quotes open and close by turns within a paragraph. */
 class Turns {
@@ -99,15 +108,16 @@ class Turns {
   next(quote: string, before: string, after: string): string {
     const [open, close] = CURLY_PAIRS[quote === "'" ? 0 : 1];
     // In words such as "don't" and "dogs'", also within quotes.
-    const isApostrophe = quote === "'" && /[\p{Lu}\p{Ll}]$/u.test(before) && !/^\p{Lo}/u.test(after);
+    const isApostrophe = quote === "'" && endsInLetter(before) && !/^\p{Lo}/u.test(after);
     return isApostrophe || this.open.has(open) ? close : open;
   }
 
-  pass(piece: string): void {
+  pass(piece: string, before: string, after: string): void {
     if (piece === '\n') this.open.clear();
+    const isInWord = piece === '’' && endsInLetter(before) && /^[\p{Lu}\p{Ll}]/u.test(after);
     for (const [open, close] of CURLY_PAIRS) {
       if (piece === open) this.open.add(open);
-      if (piece === close) this.open.delete(open);
+      if (piece === close && !isInWord) this.open.delete(open);
     }
   }
 }
