@@ -7,14 +7,18 @@ import { DeleteTool } from './delete-tool';
 import { MkdirTool } from './mkdir-tool';
 import { MoveTool } from './move-tool';
 
-const disks = vi.hoisted(() => ({ differ: false }));
+const disks = vi.hoisted(() => ({ differ: false, full: false }));
 vi.mock('node:fs/promises', async (load) => {
   const fs = await load<typeof import('node:fs/promises')>();
   const rename: typeof fs.rename = (from, to) =>
     disks.differ ? Promise.reject(Object.assign(new Error('EXDEV'), { code: 'EXDEV' })) : fs.rename(from, to);
   const readdir = ((path: string, options: object) =>
     path.endsWith('locked') ? Promise.reject(new Error('EACCES')) : fs.readdir(path, options)) as typeof fs.readdir;
-  return { ...fs, rename, readdir };
+  const cp: typeof fs.cp = async (from, to, options) => {
+    await fs.cp(from, to, options);
+    if (disks.full) throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' });
+  };
+  return { ...fs, cp, rename, readdir };
 });
 
 test('file_delete previews, then puts into the trash, or deletes for good where there is none', async () => {
@@ -93,7 +97,10 @@ test('file_move renames and moves, also to another disk, and never overwrites', 
   expect(await move('c.md', 'archive/')).toMatchObject({ to: 'archive/c.md', operation: '移动' });
   expect(await move('archive/c.md', './')).toMatchObject({ to: 'c.md' });
   expect(await move('archive/', 'old/')).toMatchObject({ to: 'old/', operation: '重命名' });
-  disks.differ = true;
+  Object.assign(disks, { differ: true, full: true });
+  expect((await move('a', 'moved/a')).error).toBe('ENOSPC');
+  expect(['a/b.txt', 'moved/a'].map((name) => existsSync(path(name)))).toEqual([true, false]);
+  disks.full = false;
   expect(await move('a', 'moved/a')).toMatchObject({ success: true });
   disks.differ = false;
   expect(existsSync(path('a'))).toBe(false);

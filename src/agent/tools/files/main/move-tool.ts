@@ -58,7 +58,13 @@ async function move(from: string, to: string): Promise<void> {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
     // To another disk. Links stay what they are.
-    await cp(from, to, { recursive: true, verbatimSymlinks: true, errorOnExist: true, force: false });
+    await cp(from, to, { recursive: true, verbatimSymlinks: true, errorOnExist: true, force: false }).catch(
+      async (error: NodeJS.ErrnoException) => {
+        // Half a copy would keep the last space of a full disk.
+        if (error.code !== 'ERR_FS_CP_EEXIST') await rm(to, { recursive: true, force: true });
+        throw error;
+      },
+    );
     await rm(from, { recursive: true });
   }
 }
