@@ -1,15 +1,17 @@
 // A phone syncs ten years of records, and somebody who overheard its token sends the longest body there is: how long the
-// main process, and with it every window, stands still meanwhile.
+// main process, and with it every window, stands still meanwhile, against one plain parsing of the longest value.
 import { startApp } from '../e2e/harness/app';
 import { bundle, startChild } from '../e2e/harness/child';
-import { reportLimit } from './harness/report';
-import { longestMainStop } from './harness/stops';
+import { reportComparison } from './harness/report';
+import { longestMainStop, parseTime, STOP_GOAL } from './harness/stops';
 import { cards, tenYearsFolder } from './harness/ten-years';
 
 /** Until what follows the start is over. */
 const REST_MS = 3000;
 
-const app = await startApp({ userData: tenYearsFolder(), data: { knowledgeCards: cards(1000) }, freeze: false });
+const longest = cards(1000);
+const text = JSON.stringify(longest);
+const app = await startApp({ userData: tenYearsFolder(), data: { knowledgeCards: longest }, freeze: false });
 const { page } = app;
 await page.waitForTimeout(REST_MS);
 await page.evaluate(() => window.lorwen.ipc.invoke('sync-set-enabled', true));
@@ -25,8 +27,9 @@ const nextStep = async (): Promise<void> => {
   step = await Promise.race([line, phone.ended.then(() => '')]);
 };
 for (;;) {
-  const value = await longestMainStop(nextStep);
+  const plain = parseTime(text);
+  const ours = await longestMainStop(nextStep);
   if (!step) break;
-  reportLimit({ name: `${step}，主进程最长停顿`, value, unit: 'ms', goal: 50 });
+  reportComparison({ name: `${step}，主进程最长停顿，对比解析 36 MB`, ours, plain, unit: 'ms', goal: STOP_GOAL });
 }
 await app.remove();

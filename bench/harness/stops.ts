@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { median } from './report';
 
 /** The longest time between two turns of the page's event loop while `act` runs there, and `restMs` longer. */
 export async function longestPageStop<T>(
@@ -46,4 +47,17 @@ export async function longestMainStop(act: () => Promise<unknown>): Promise<numb
   await new Promise((done) => setImmediate(done));
   isWatching = false;
   return longest;
+}
+
+/** The longest stop that nobody notices, in multiples of `parseTime` for 36 MB: some 50 ms on a slower computer. */
+export const STOP_GOAL = 1;
+
+/** How long the same process needs for one plain `JSON.parse` of a text. What a stop is measured against. */
+export function parseTime(text: string): number {
+  const times = [1, 2, 3].map(() => {
+    const start = performance.now();
+    JSON.parse(text);
+    return performance.now() - start;
+  });
+  return median(times);
 }

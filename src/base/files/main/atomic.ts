@@ -41,8 +41,8 @@ export function replaceFileSync(
   }
 }
 
-/** The same for a long content, while the process goes on. */
-export async function replaceFile(path: string, content: Uint8Array): Promise<void> {
+/** The same for a long content, in one piece or several, while the process goes on. */
+export async function replaceFile(path: string, content: Uint8Array | readonly Uint8Array[]): Promise<void> {
   const aside = await writeBeside(path, content);
   try {
     moveFileSync(aside, path);
@@ -53,7 +53,7 @@ export async function replaceFile(path: string, content: Uint8Array): Promise<vo
 }
 
 /** Its first step alone: the whole content is on the disk, under the path that it gives. Nothing of it stays when it fails. */
-export async function writeBeside(path: string, content: Uint8Array): Promise<string> {
+export async function writeBeside(path: string, content: Uint8Array | readonly Uint8Array[]): Promise<string> {
   const aside = `${path}.tmp-${Date.now()}`;
   await mkdir(dirname(path), { recursive: true });
   try {

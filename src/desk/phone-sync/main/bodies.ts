@@ -33,7 +33,7 @@ export class Bodies {
     } finally {
       this.unfinished.delete(body);
     }
-    return parse(Buffer.concat(body.chunks));
+    return parse(await joined(body.chunks));
   }
 
   private makeRoom(): void {
@@ -53,17 +53,24 @@ export class Bodies {
   }
 }
 
-/** Rests in between, since each step takes some time with the longest bodies. */
+async function joined(chunks: readonly Buffer[]): Promise<Buffer> {
+  const body = Buffer.allocUnsafeSlow(chunks.reduce((sum, { length }) => sum + length, 0));
+  let end = 0;
+  for (const chunk of chunks) {
+    await rest();
+    end += chunk.copy(body, end);
+  }
+  return body;
+}
+
 async function parse(body: Buffer): Promise<unknown> {
   if (body.length === 0) return {};
-  let marks = 0;
-  for (const mark of ',[]{}"') {
-    await rest();
-    for (let at = body.indexOf(mark); at >= 0 && marks <= MARKS_LIMIT; at = body.indexOf(mark, at + 1)) marks++;
-  }
+  const quotes = await placesOf('"', body);
+  let marks = quotes.length;
+  for (const mark of ',[]{}') marks += (await placesOf(mark, body)).length;
   try {
     if (marks > MARKS_LIMIT) throw new SyntaxError();
-    const [start, end] = longText(body);
+    const [start, end] = await longText(body, quotes);
     const envelope: unknown = JSON.parse(body.toString('utf8', 0, start) + body.toString('utf8', end));
     const sealed = isRecord(envelope) ? recordOf(envelope.s) : {};
     if (end > start && sealed.c === '') sealed.c = await decode(body.subarray(start, end));
@@ -73,12 +80,23 @@ async function parse(body: Buffer): Promise<unknown> {
   }
 }
 
+/** Where a mark stands; of too many only the first ones. */
+async function placesOf(mark: string, body: Buffer): Promise<number[]> {
+  const places: number[] = [];
+  for (let start = 0; start < body.length && places.length <= MARKS_LIMIT; start += LONG) {
+    await rest();
+    const piece = body.subarray(start, start + LONG);
+    for (let at = piece.indexOf(mark); at >= 0 && places.length <= MARKS_LIMIT; at = piece.indexOf(mark, at + 1))
+      places.push(start + at);
+  }
+  return places;
+}
+
 /** Where the ciphertext stands if it is long. */
-function longText(body: Buffer): [start: number, end: number] {
-  for (let start = body.indexOf('"'); start >= 0; ) {
-    const end = body.indexOf('"', start + 1);
-    if (end - start > LONG && !body.subarray(start, end).includes('\\')) return [start + 1, end];
-    start = end;
+async function longText(body: Buffer, quotes: readonly number[]): Promise<[start: number, end: number]> {
+  for (const [place, quote] of quotes.entries()) {
+    const [start, end] = [quote + 1, quotes[place + 1] ?? 0];
+    if (end - start > LONG && (await placesOf('\\', body.subarray(start, end))).length === 0) return [start, end];
   }
   return [0, 0];
 }

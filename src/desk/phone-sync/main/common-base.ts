@@ -1,5 +1,5 @@
 import { keyInfo, type StoreKey } from '../../../shell/store/shared/keys';
-import { CONTENT, elementHashes, type Hashes, isRecordArray, recordBaseOf } from '../shared/merge';
+import { elementHashes, type Hashes, isRecordArray, recordBaseOf } from '../shared/merge';
 import { mergedParts, partHashes } from '../shared/merge-parts';
 import type { LastPush } from './last-pushes';
 import type { DeviceShare } from './sync-state';
@@ -29,10 +29,17 @@ export class CommonBases {
   async describe(key: StoreKey, remote: unknown, base: unknown): Promise<Described> {
     const { hashValue } = this.hashes;
     return {
-      base: base == null ? null : isHash(base) ? base : await hashValue(base),
+      base: base == null ? null : await this.nameOf(base),
       value: remote === undefined ? null : await hashValue(remote),
       hashes: remote === undefined ? {} : await this.hashesOf(key, remote, base == null),
     };
+  }
+
+  /** By which a base is known when it comes again. */
+  private async nameOf(base: unknown): Promise<string> {
+    if (isHash(base)) return base;
+    const records = recordBaseOf(base);
+    return this.hashes.hashValue(records ? Object.entries(records) : base);
   }
 
   private async hashesOf(key: StoreKey, value: unknown, leaves = false): Promise<Hashes> {
@@ -41,16 +48,16 @@ export class CommonBases {
     return partHashes(hashValue, value, mergedParts(key), leaves);
   }
 
-  /** Notes what a device gets. Whoever has its token can ask, so only its next push tells whether it was the device. */
+  /**
+   * Notes what a device gets. Whoever has its token can ask, so only its next push tells whether it was the device.
+   * The base of a list says all by itself.
+   */
   async give({ pushes }: DeviceShare, key: StoreKey, value: unknown): Promise<void> {
-    const { hashValue } = this.hashes;
-    const hash = await hashValue(value);
+    if (areRecords(key, value)) return;
+    const hash = await this.hashes.hashValue(value);
     const given = await pushes.given(key);
     if (given.some((known) => known.value === hash)) return;
-    const hashes = await this.hashesOf(key, value);
-    const records = Object.entries(hashes).filter(([name]) => !name.startsWith(CONTENT));
-    const asBase = areRecords(key, value) ? await hashValue({ __recHashes: Object.fromEntries(records) }) : hash;
-    await pushes.give(key, [...given, { value: hash, asBase, hashes }]);
+    await pushes.give(key, [...given, { value: hash, hashes: await this.hashesOf(key, value) }]);
   }
 
   /** undefined: they have nothing in common yet. `local` is what this computer holds. */
@@ -63,7 +70,7 @@ export class CommonBases {
   ): Promise<Base | undefined> {
     const last = await share.pushes.get(key);
     const given = await share.pushes.given(key);
-    const got = given.find(({ value, asBase }) => push.base !== null && [value, asBase].includes(push.base));
+    const got = given.find(({ value }) => value === push.base);
     // With the same base as before, the phone has missed the answer: then both had what it pushed.
     if (!got && last && last.base === push.base) return this.baseAfterMissed(last, push);
     if (sent == null) return undefined;

@@ -17,11 +17,9 @@ export interface LastPush {
   result: string | null;
 }
 
-/** What a device was given. */
+/** What a device was given: hashes of a value and of its parts. */
 export interface Given {
   value: string;
-  /** Hash of the base that it sends once it has the value. */
-  asBase: string;
   hashes: Hashes;
 }
 

@@ -1,75 +1,114 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
 import { rest } from '../../../base/process/main/rest';
 
-/** The JSON text of a message, in UTF-8. Long lists in it are written bit by bit. */
-export async function writeLongJson(message: JsonRecord): Promise<Buffer<ArrayBuffer>> {
-  const pieces: Buffer[] = [];
-  const add = (text: string): number => pieces.push(Buffer.from(text));
+/** Bytes or characters that take no noticeable time. */
+const PIECE = 128 * 1024;
+
+/** The JSON text of a message, in UTF-8 and in pieces. Long lists in it are written bit by bit. */
+export async function* writeLongJson(message: JsonRecord): AsyncGenerator<Buffer> {
+  let text = '{';
+  let before = '';
   for (const [name, value] of Object.entries(message)) {
     if (value === undefined) continue;
-    add(`${pieces.length > 0 ? ',' : '{'}${JSON.stringify(name)}:`);
+    text += `${before}${JSON.stringify(name)}:`;
+    before = ',';
     if (!Array.isArray(value)) {
-      add(JSON.stringify(value));
+      text += JSON.stringify(value);
       continue;
     }
-    add('[');
+    text += '[';
     for (const [place, element] of value.entries()) {
       await rest();
-      add((place > 0 ? ',' : '') + JSON.stringify(element));
+      text += (place > 0 ? ',' : '') + JSON.stringify(element);
+      if (text.length < PIECE) continue;
+      yield Buffer.from(text);
+      text = '';
     }
-    add(']');
+    text += ']';
   }
-  add(pieces.length > 0 ? '}' : '{}');
-  return Buffer.concat(pieces);
+  yield Buffer.from(`${text}}`);
 }
 
-const [QUOTE, BACKSLASH, COMMA, BRACKET] = Buffer.from('"\\,[');
+/** Reads such a text, and whatever in it is long part by part. Throws as `JSON.parse` does. */
+export async function readLongJson(text: Buffer): Promise<JsonRecord> {
+  const message = await readValue(text);
+  if (!isRecord(message)) throw new SyntaxError('No message');
+  return message;
+}
+
+const [QUOTE, BACKSLASH, COMMA, COLON, BRACKET, BRACE] = Buffer.from('"\\,:[{') as unknown as number[];
 const OPENING = new Set(Buffer.from('[{'));
 const CLOSING = new Set(Buffer.from(']}'));
-/** Where the elements of a message's lists stand: `{"value":[here]}`. */
-const DEPTH = 2;
 
-/** Reads such a text, the lists in it element by element. Throws as `JSON.parse` does. */
-export async function readLongJson(text: Buffer): Promise<JsonRecord> {
-  const lists: unknown[][] = [];
-  /** All but the elements of lists, in whose place their number stands. */
-  const frame: string[] = [];
-  let [depth, from] = [0, 0];
-  let list: unknown[] | null = null;
+async function readValue(text: Buffer): Promise<unknown> {
+  await rest();
+  const start = text.length > PIECE ? text.findIndex((byte) => byte > 0x20) : -1;
+  if (text[start] === BRACKET) return readList(text.subarray(start));
+  return text[start] === BRACE ? readRecord(text.subarray(start)) : JSON.parse(text.toString());
+}
+
+async function readList(text: Buffer): Promise<unknown[]> {
+  const list: unknown[] = [];
+  for (const { part, isLong } of partsOf(text, ']')) {
+    if (isLong) list.push(await readValue(part));
+    else for (const element of JSON.parse(`[${part}]`) as unknown[]) list.push(element);
+    await rest();
+  }
+  return list;
+}
+
+async function readRecord(text: Buffer): Promise<JsonRecord> {
+  const fields: [string, unknown][] = [];
+  for (const { part, isLong } of partsOf(text, '}')) {
+    if (isLong) {
+      const colon = part.indexOf(COLON!, endOfString(part, part.indexOf(QUOTE!)));
+      fields.push([JSON.parse(part.toString('utf8', 0, colon)), await readValue(part.subarray(colon + 1))]);
+    } else for (const field of Object.entries(JSON.parse(`{${part}}`))) fields.push(field);
+    await rest();
+  }
+  return Object.fromEntries(fields);
+}
+
+interface Part {
+  /** Elements or fields with the commas between them. */
+  part: Buffer;
+  /** There is only one, which is too long to be read at once. */
+  isLong: boolean;
+}
+
+/** Takes a list or record apart, which ends with `closing`. */
+function* partsOf(text: Buffer, closing: string): Generator<Part> {
+  let depth = 0;
+  /** Where the part begins, and its last element. */
+  let [from, last] = [1, 1];
   for (let at = 0; at < text.length; at++) {
     const byte = text[at]!;
     if (byte === QUOTE) at = endOfString(text, at);
-    else if (OPENING.has(byte)) {
-      if (++depth !== DEPTH || byte !== BRACKET) continue;
-      list = [];
-      frame.push(text.toString('utf8', from, at + 1));
-      from = at + 1;
-    } else if (CLOSING.has(byte)) {
-      if (depth-- !== DEPTH || !list) continue;
-      const last = text.toString('utf8', from, at);
-      if (list.length > 0 || last.trim()) list.push(JSON.parse(last));
-      frame.push(String(lists.push(list) - 1));
-      from = at;
-      list = null;
-    } else if (byte === COMMA && depth === DEPTH && list) {
-      await rest();
-      list.push(JSON.parse(text.toString('utf8', from, at)));
+    else if (OPENING.has(byte)) depth++;
+    else if (CLOSING.has(byte)) depth--;
+    const isEnd = depth === 0;
+    if (!isEnd && (byte !== COMMA || depth > 1)) continue;
+    const isLong = at - last > PIECE;
+    if (isLong && last > from) yield { part: text.subarray(from, last - 1), isLong: false };
+    if (isLong || isEnd || at - from > PIECE) {
+      const part = text.subarray(isLong ? last : from, at);
+      if (isEnd && from > 1 && part.toString().trim() === '') throw new SyntaxError('Nothing follows a comma');
+      yield { part, isLong };
       from = at + 1;
     }
+    last = at + 1;
+    if (!isEnd) continue;
+    if (text.toString('utf8', at).trim() !== closing) throw new SyntaxError('Something follows the end');
+    return;
   }
-  frame.push(text.toString('utf8', from));
-  const message: unknown = JSON.parse(frame.join(''));
-  if (!isRecord(message)) throw new SyntaxError('No message');
-  return Object.fromEntries(
-    Object.entries(message).map(([name, value]) => [name, Array.isArray(value) ? lists[Number(value[0])] : value]),
-  );
+  throw new SyntaxError('A list or record has no end');
 }
 
 function endOfString(text: Buffer, start: number): number {
   let end = start;
   for (;;) {
     end = text.indexOf(QUOTE!, end + 1);
-    if (end < 0) throw new SyntaxError('A text has no end');
+    if (start < 0 || end < 0) throw new SyntaxError('A text has no end');
     let escapes = 0;
     while (text[end - 1 - escapes] === BACKSLASH) escapes++;
     if (escapes % 2 === 0) return end;

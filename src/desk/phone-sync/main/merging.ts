@@ -57,6 +57,7 @@ async function mergeLists(
   const theirs = await withWinningTimes(hashValue, lists.remote, lists.local, hashes);
   const { merged, conflicts } = await engine.mergeRecords(key, ours, theirs, hashes);
   const refused = await refusedIds(hashValue, merged, theirs, hashes);
+  await hashValue.rest?.();
   return { value: inKeyOrder(key, merged), conflicts: conflicts.length, refused };
 }
 

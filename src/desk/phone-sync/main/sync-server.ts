@@ -84,7 +84,7 @@ export class SyncServer {
     this.devices = new Devices(file('syncDevices.json'));
     this.state = new SyncState(file('syncState.json'), join(userData, 'syncPushes'), now);
     for (const { id } of this.devices.list) if (!this.state.shareOf(id)) this.state.addDevice(id);
-    this.envelopes = new Envelopes(this.engine, this.state, now);
+    this.envelopes = new Envelopes(this.state, now);
     this.pairing = new Pairing(this.engine, this.envelopes, log, now);
     this.pushes = new Pushes(this.engine, this.hashes, store);
     this.tokenFailures = new Failures(log, now);

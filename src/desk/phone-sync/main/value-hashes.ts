@@ -1,12 +1,15 @@
 import { createHash } from 'node:crypto';
 import { rest } from '../../../base/process/main/rest';
 import { stableStringify } from '../shared/canonical-text';
+import type { HashValue } from '../shared/merge';
 
 /** Hashes of values that never change, remembered as long as these live. */
 export class ValueHashes {
   private readonly known = new WeakMap<object, string>();
 
-  readonly hashValue = async (value: unknown): Promise<string> => {
+  readonly hashValue: HashValue = Object.assign((value: unknown) => this.hashOf(value), { rest });
+
+  private async hashOf(value: unknown): Promise<string> {
     await rest();
     const holder = typeof value === 'object' ? value : null;
     const known = holder && this.known.get(holder);
@@ -23,7 +26,7 @@ export class ValueHashes {
     const text = hash.digest('hex');
     if (holder) this.known.set(holder, text);
     return text;
-  };
+  }
 
   /** Stands for a value of which only the hash is known. */
   standIn(hash: string): object {

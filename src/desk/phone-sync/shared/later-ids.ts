@@ -18,8 +18,10 @@ const isNameless = (element: unknown): element is JsonRecord => isRecord(element
 export async function withLaterIds(hashValue: HashValue, lists: Lists): Promise<Lists> {
   const { local, remote, base } = lists;
   const nameless = new Map<string, JsonRecord>();
-  for (const element of [...base, ...local, ...remote])
-    if (isNameless(element)) nameless.set(await hashValue(element), element);
+  for (const list of [base, local, remote]) {
+    await hashValue.rest?.();
+    for (const element of list) if (isNameless(element)) nameless.set(await hashValue(element), element);
+  }
   if (nameless.size === 0) return lists;
 
   const [ours, theirs] = [local, remote].map(
@@ -27,7 +29,7 @@ export async function withLaterIds(hashValue: HashValue, lists: Lists): Promise<
   );
   const standIns = new Map<unknown, unknown>();
   for (const [hash, early] of nameless) {
-    await hashValue(null); // Lets others have their turn: thousands may be looked for among thousands.
+    await hashValue.rest?.();
     const [our, their] = [takeHolder(ours!, early), takeHolder(theirs!, early)];
     if (our ?? their) standIns.set(hash, our ?? their);
     if (our && their) standIns.set(their, { ...their, id: our.id });

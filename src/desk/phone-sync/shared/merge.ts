@@ -1,7 +1,11 @@
 import { isRecord, type JsonRecord, ownValue } from '../../../base/data/shared/objects';
 import { recTs } from '../../../shell/store/shared/record-time';
 
-export type HashValue = (value: unknown) => Promise<string>;
+export interface HashValue {
+  (value: unknown): Promise<string>;
+  /** Called often in the midst of long lists, where others must have their turn. */
+  rest?: () => Promise<void>;
+}
 /** Content hashes by the text of a record's id. */
 export type Hashes = Readonly<Record<string, string>>;
 
@@ -111,6 +115,7 @@ export async function mergeRecords(
   const kept = new Map<string, Version>();
   const conflicts: unknown[] = [];
   for (const name of inVisitOrder(new Set([...local.keys(), ...remote.keys()]))) {
+    await hashValue.rest?.();
     const ours = local.get(name);
     const theirs = remote.get(name);
     // Mostly nothing has changed.
@@ -125,7 +130,9 @@ export async function mergeRecords(
     }
   }
   const baseOut = hashesOf(kept);
+  await hashValue.rest?.();
   const known = new Set(Object.values(baseOut));
+  await hashValue.rest?.();
   const merged: unknown[] = [];
   const take = (name: string): void => {
     const version = kept.get(name);

@@ -14,6 +14,7 @@ export async function withWinningTimes(
 ): Promise<unknown[]> {
   const byId = new Map(others.map((record) => [recordId(record), record]));
   const result: unknown[] = [];
+  await hashValue.rest?.();
   for (const record of list) {
     const id = recordId(record);
     const other = id === undefined ? undefined : byId.get(id);

@@ -74,7 +74,7 @@ export class BackupFiles {
   }
 
   /** Gives the path. The oldest of each kind make room, but for those that are `held`. */
-  async write(name: string, content: Uint8Array, held: ReadonlySet<string>): Promise<string> {
+  async write(name: string, content: readonly Uint8Array[], held: ReadonlySet<string>): Promise<string> {
     const path = join(this.dir, name);
     await replaceFile(path, content);
     for (const kind of [DAILY, SAFETY]) {

@@ -132,7 +132,7 @@ export class Backups {
     const { store, codec } = this.at;
     const keys = Object.keys(data).filter(holdsCredentials);
     const opened = keys.map((key) => [key, codec.decode(key, data[key])]);
-    const own = recordOf(parseJson(store.joinStored([...keys, 'qweatherApiHost']).toString()));
+    const own = recordOf(parseJson(Buffer.concat(store.joinStored([...keys, 'qweatherApiHost'])).toString()));
     const proxyConfig = codec.decode('proxyConfig', own.proxyConfig);
     return withOwnCredentials({ ...data, ...Object.fromEntries(opened) }, { ...own, proxyConfig });
   }

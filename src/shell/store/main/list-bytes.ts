@@ -6,6 +6,23 @@ const COMMA = Buffer.from(',');
 const FEW = 8;
 const MANY = 1000;
 
+/** Bytes that are copied at once. */
+const SLICE = 1024 * 1024;
+
+function* joined(pieces: readonly Uint8Array[]): Generator<void, Buffer> {
+  const all = Buffer.allocUnsafeSlow(pieces.reduce((sum, { length }) => sum + length, 0));
+  let end = 0;
+  for (const piece of pieces) {
+    for (let start = 0; start < piece.length; start += SLICE) {
+      const slice = piece.subarray(start, start + SLICE);
+      all.set(slice, end);
+      end += slice.length;
+      if (slice.length === SLICE) yield;
+    }
+  }
+  return all;
+}
+
 /** A list as its file holds it. An element that stays in the list keeps its bytes, and is not encrypted again. */
 export class ListBytes {
   static readonly EMPTY = new ListBytes([], Buffer.from('[]'), new Float64Array());
@@ -57,7 +74,7 @@ export class ListBytes {
     }
     takeStretch();
     pieces.pop();
-    return new ListBytes(list, Buffer.concat([Buffer.from('['), ...pieces, Buffer.from(']')]), ends);
+    return new ListBytes(list, yield* joined([Buffer.from('['), ...pieces, Buffer.from(']')]), ends);
   }
 
   private startOf(place: number): number {

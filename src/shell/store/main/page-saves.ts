@@ -1,3 +1,4 @@
+import { rest } from '../../../base/process/main/rest';
 import { apply, type Change } from '../shared/changes';
 import { keyInfo, partsOfKey } from '../shared/keys';
 import type { PageSave, StoreUpdate } from '../shared/updates';
@@ -108,12 +109,13 @@ export class PageSaves {
   private async writeInTime(batch: Batch): Promise<void> {
     const ahead: StoredValue[] = [];
     const nextLong = (): StoredValue | undefined =>
-      [...batch.values.values()].find(
-        ({ before, after }) => after !== before && after.isLong && !this.disk.isAhead(after),
-      )?.after;
+      [...batch.values.values()]
+        .flatMap(({ before, after }) => (after === before ? [] : after))
+        .find((value) => value.wasLong || (value.isLong && !this.disk.isAhead(value)));
     try {
       // Saves that join meanwhile change the values again.
       for (let value = nextLong(); value && ahead.length < MOST_AHEAD; value = nextLong()) {
+        for (const _ of value.prepare()) await rest();
         ahead.push(value);
         await this.disk.writeAhead(value);
       }

@@ -290,9 +290,13 @@ test('snapshots join what lies on the disk, and set aside what is damaged', () =
   store.damaged.add((key) => damaged.push(key));
   void save(store, { userName: '小满' });
   const joined = store.joinStored(['tasks', 'diaries', 'userName', 'budgets'], { _version: '1' });
-  expect(JSON.parse(joined.toString())).toEqual({ tasks: [null, task('a')], userName: '小满', _version: '1' });
+  expect(JSON.parse(Buffer.concat(joined).toString())).toEqual({
+    tasks: [null, task('a')],
+    userName: '小满',
+    _version: '1',
+  });
   expect([damaged, store.keys().sort()]).toEqual([['diaries'], ['tasks', 'userName']]);
-  expect(store.joinStored([]).toString()).toBe('{}');
+  expect(Buffer.concat(store.joinStored([])).toString()).toBe('{}');
 });
 
 test('the phone gets all of a value, or nothing while a part of it stays sealed', async () => {

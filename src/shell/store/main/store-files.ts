@@ -139,6 +139,7 @@ export class StoreFiles {
    */
   async replaceOpened(key: string, content: unknown, time: number, isDue: () => boolean): Promise<boolean> {
     const after = this.disk.get(checked(key)).withWhole(content);
+    for (const _ of after.prepare()) await rest();
     try {
       if (after.isLong) await this.disk.writeAhead(after);
       if (!isDue()) return false;
@@ -184,11 +185,11 @@ export class StoreFiles {
   }
 
   /**
-   * One JSON record of all that is stored under the keys, encrypted as on the disk, and of the fields in `more`.
+   * One JSON record of all that is stored under the keys, encrypted as on the disk, and of the fields in `more`; in pieces.
    * Keys without a value are missing, also when their file turns out to be damaged and is set aside. Throws when a
    * file cannot be read.
    */
-  joinStored(keys: readonly string[], more: JsonRecord = {}): Buffer {
+  joinStored(keys: readonly string[], more: JsonRecord = {}): Buffer[] {
     const fields: Buffer[] = [];
     const add = (name: string, json: Buffer): void => {
       fields.push(Buffer.from(`${fields.length > 0 ? ',' : '{'}${JSON.stringify(name)}:`), json);
@@ -198,7 +199,7 @@ export class StoreFiles {
       if (json) add(key, json);
     }
     for (const [name, value] of Object.entries(more)) add(name, Buffer.from(JSON.stringify(value)));
-    return Buffer.concat([...fields, Buffer.from(fields.length > 0 ? '}' : '{}')]);
+    return [...fields, Buffer.from(fields.length > 0 ? '}' : '{}')];
   }
 
   private storedJson(key: string): Buffer | null {

@@ -112,6 +112,11 @@ export class StoredValue {
     return Array.isArray(this.whole) && this.json.length > LONG;
   }
 
+  /** Whether its bytes are those of a long list with few changes: copying them takes its time. */
+  get wasLong(): boolean {
+    return !this.list && (this.former?.list?.json.length ?? 0) > LONG;
+  }
+
   private listBytes(): ListBytes {
     const steps = this.prepare();
     while (!steps.next().done);

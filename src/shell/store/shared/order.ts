@@ -26,6 +26,6 @@ export function inKeyOrder<T>(key: StoreKey, list: T[]): T[] {
     }
     return 0;
   };
-  const isOrdered = list.every((item, index) => index === 0 || inOrder(list[index - 1]!, item) <= 0);
-  return isOrdered ? list : [...list].sort(inOrder);
+  const sorted = [...list].sort(inOrder);
+  return sorted.every((item, index) => item === list[index]) ? list : sorted;
 }
