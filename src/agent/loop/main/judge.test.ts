@@ -13,7 +13,7 @@ import { Judge, type JudgeSettings } from './judge';
 const root = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-judge-')));
 const [workDir, appDataDir] = [join(root, 'work'), join(root, 'data')];
 for (const folder of [workDir, appDataDir]) mkdirSync(folder);
-writeFileSync(join(workDir, 'a.ts'), '');
+for (const name of ['a.ts', 'package.json']) writeFileSync(join(workDir, name), '');
 writeFileSync(join(workDir, '.env'), '');
 symlinkSync('.env', join(workDir, 'key'));
 
@@ -77,6 +77,8 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   [...bash("sed -i '' s/a/b/ package.json"), 'ask critical_write high', all],
   [...bash('cp a.ts package.json'), 'ask critical_write high', all],
   [...bash('cp templates/package.json .'), 'ask critical_write high', all],
+  [...bash('sed -i s/a/b/ *.json'), 'ask critical_write high', all],
+  [...bash('cp a.ts src/*.json'), 'run exec medium', all],
   [...bash('mv package.json old.json'), 'ask critical_write high', all],
   [...bash('curl -o package.json https://a.example'), 'ask critical_write high', all],
   [...bash('cd src && cp a.ts package.json'), 'run exec medium', all],

@@ -11,6 +11,7 @@ import type { RuleEngine, RuleVerdict } from '../../security/main/rules/rule-eng
 import { CommandDecisionCache } from '../../security/shared/command-decision-cache';
 import { type FileOperation, pathsOfCommand, wordsAsPaths } from '../../security/shared/command-paths';
 import { OP_LABELS } from '../../security/shared/path-denials';
+import { coreFilesFitting } from '../../tools/main/core-files-fitting';
 import { realTarget, type TargetPath } from '../../tools/main/target-paths';
 import { type Refusal, refusalOfCommand } from '../../tools/shell/main/command-refusal';
 import { classifyOperation, type OperationState, type RuleAnswer, type Verdict } from './operation';
@@ -41,7 +42,9 @@ export class Judge {
   }
 
   /** What a line for the shell reads. The files and repositories that it names are looked at, and nothing is changed. */
-  readingOf(command: string, folder = this.options.workDir): Promise<Reading> {
+  async readingOf(command: string, folder = this.options.workDir): Promise<Reading> {
+    // It is refused anyway, and some paths mustn't even be looked for.
+    if (!this.guard.scanCommand(command).allowed) return { reading: null, hidden: false };
     const { platform = process.platform, homeDir = homedir() } = this.options;
     const places = this.hiddenPlaces(homeDir);
     return readLine(command, {
@@ -137,13 +140,16 @@ export class Judge {
   }
 
   private pathsOfCommand(command: string, platform: string): TargetPath[] {
-    const temp = ['/tmp', tmpdir()].map((folder) => resolveRealPath(folder) ?? folder);
+    const real = (folder: string): string => resolveRealPath(folder) ?? folder;
+    const workDir = real(this.options.workDir);
+    const temp = ['/tmp', tmpdir()].map(real);
     return pathsOfCommand(command, platform, process.env).flatMap(({ path, operation, isGuess }) => {
       const resolved = this.guard.resolveCommandPath(path);
       if (resolved === null) return [];
       const target = realTarget({ path: resolved, operation }, this.guard);
       // Nothing of the user's lies there.
-      return isGuess && temp.some((folder) => isPathInside(target.path, folder)) ? [] : [target];
+      if (isGuess && temp.some((folder) => isPathInside(target.path, folder))) return [];
+      return [target, ...coreFilesFitting(target.path, workDir).map((file) => ({ path: file, operation }))];
     });
   }
 

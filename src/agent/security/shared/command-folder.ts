@@ -10,12 +10,6 @@ export function below(folder: string, path: string): string {
   return folder === '.' || isAbsolute(path) ? path : `${folder}/${path}`;
 }
 
-/** The folder in which the next command works. */
-export function folderAfter({ words: [program, target, more] }: ShellCommand, folder: string): string {
-  if (program?.text !== 'cd' || !target || more || target.live.includes('$')) return folder;
-  return target.text === '-' ? '.' : below(folder, target.text);
-}
-
 export interface WorkingFolder {
   /** As seen from the workspace. */
   path: string;

@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { devNull } from 'node:os';
 import { dirname, join } from 'node:path';
 import { runProgram } from '../../../../base/process/main/run-program';
 import type { FoundNote } from '../../../../shell/bridge/shared/types';
 import type { StoreFiles } from '../../../../shell/store/main/store-files';
 import type { HeartbeatRegistry } from '../../../../shell/store/shared/records';
+import { gitEnvironment, NO_PROGRAMS } from '../../../security/main/reading/git-environment';
 import { NOTE_FILE } from './note';
 
 const GIT_MS = 5000;
@@ -60,9 +60,9 @@ export class NoteConsent {
 /** Whether the folder's repository holds the note, so that a pull can change it. What git can't tell counts as yes. */
 async function isTracked(workspace: string): Promise<boolean> {
   if (!isInRepository(workspace)) return false;
-  const settings = ['-c', 'core.fsmonitor=false', '-c', `core.hooksPath=${devNull}`];
-  const args = [...settings, 'ls-files', '--error-unmatch', '--', `:(icase)${NOTE_FILE}`];
-  const found = await runProgram('git', args, { cwd: workspace, timeoutMs: GIT_MS }).catch(() => null);
+  const args = ['ls-files', '--error-unmatch', '--', `:(icase)${NOTE_FILE}`];
+  const env = { ...process.env, ...gitEnvironment(NO_PROGRAMS) };
+  const found = await runProgram('git', args, { cwd: workspace, env, timeoutMs: GIT_MS }).catch(() => null);
   return found?.code !== 1;
 }
 
