@@ -127,6 +127,7 @@ sed -n -i p a.txt
 awk 'BEGIN{system("id")}'
 awk '{print | "sh"}' a.txt
 awk 'BEGIN{SYMTAB["AR" "GV"][1]=".en" "v"}{print}' a.txt
+awk 'BEGIN{print >>="out"}'
 awk 1 /inet/tcp/0/127.0.0.1/80
 awk -f x a.txt
 jq -n env
@@ -226,6 +227,8 @@ ls & rm x
 ls |& sh
 ls; sh x
 cd "$X" && cat a
+<cd false && cd src; cat conf
+cd src <nowhere; cat conf
 cat a.txt || cd src; cat b.ts`,
 };
 
@@ -255,6 +258,7 @@ sed -n 1,5p a.txt
 sed -n '/^foo/,/^}/p; $p' a.txt
 awk -F, '{print $1}' a.txt
 awk -F: '$3 == 0 || NR % 2 { print $1 }' a.txt
+awk 'NR>=2 && NR<=5' a.txt
 sort -t, -k2,2n a.txt
 cut -d ' ' -f1,2 a.txt | tr a-z A-Z
 diff -u a.txt dir/a.txt
@@ -309,6 +313,8 @@ test('a line runs as it was judged, with nothing of the user’s around it', asy
     ["ls 'it'\"'\"'s'", "it's\n"],
     ['cd src && cd .. && cat $PWD/g', 'one\n'],
     ['cat', ''],
+    ['cd nowhere; cat g', ''],
+    ['git config --get-regexp core.hookspath', ''],
     ['ls nowhere 2>&1 | wc -l', expect.stringMatching(/^\s*1\n$/)],
     ['awk \'BEGIN{print ENVIRON["MY_TOKEN"]}\'', '\n'],
     ['grep -rh KEY .', 'KEY 6\n'],
@@ -369,6 +375,8 @@ test('git starts nothing that a repository names, or the line asks', async () =>
 
   git('init', '-q', '--bare', 'bare');
   expect(await unasked(['cd bare && git status'])).toEqual([]);
+  symlinkSync('../.env', join(workDir, '.git/packed-refs'));
+  expect(await unasked(['git status', 'git branch'])).toEqual([]);
 });
 
 test('what git would show of hidden files is known in advance, and other changes are shown without a question', async () => {

@@ -13,6 +13,8 @@ const NPM = {
   npm_config_offline: 'true',
   npm_config_update_notifier: 'false',
   npm_config_logs_max: '0',
+  // An error shows how a file begins that isn't understood, and a `package.json` can be a link to any.
+  npm_config_loglevel: 'silent',
   // It makes one where there is none.
   npm_config_cache: tmpdir(),
 };

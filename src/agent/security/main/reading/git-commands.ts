@@ -152,7 +152,7 @@ const SEARCH = optionTable(
     'function-context quiet and or not all-match null color? no-color cached untracked exclude-standard recursive ' +
     'no-recursive context: after-context: before-context: max-count: max-depth: threads:',
 );
-const NO_SECRETS = ['**/.env', '**/.env.*', '**/.ssh/**'].map((name) => `:(top,exclude,icase,glob)${name}`);
+const NO_SECRETS = ['**/.env', '**/.env.*', '**/.ssh', '**/.ssh/**'].map((name) => `:(top,exclude,icase,glob)${name}`);
 
 const grep: Reads = (words) => {
   const given = readArguments(words, SEARCH);

@@ -17,7 +17,8 @@ export interface Shell {
   /** The name of a program that the shell finds by itself, or that belongs to the system; undefined for others. */
   nameOf(program: string): string | undefined;
   readers: ReadonlyMap<string, Reader>;
-  changeFolder: string;
+  /** Changes to a folder, or ends the line: nothing may run in another one than it was judged in. */
+  changeTo(folder: string): string;
   /** `wasQuoted`: there are programs that want to see the quotes. */
   quoted(word: string, wasQuoted?: boolean): string;
 }
@@ -29,7 +30,7 @@ const SH: Shell = {
   nullDevice: /^\/dev\/null$/,
   nameOf: (program) => /^(?:(?:\/usr)?\/s?bin\/)?([\w[][\w.+-]*)$/.exec(program)?.[1],
   readers: READERS,
-  changeFolder: 'cd',
+  changeTo: (folder) => `{ cd ${SH.quoted(folder)} || exit; }`,
   quoted: (word) => `'${word.replaceAll("'", `'\\''`)}'`,
 };
 
@@ -40,8 +41,7 @@ const CMD: Shell = {
   nullDevice: /^nul$/i,
   nameOf: (program) => /^([a-z]\w*)(?:\.exe)?$/.exec(program.toLowerCase())?.[1],
   readers: WINDOWS_READERS,
-  // Else it stays on its disk.
-  changeFolder: 'cd /d',
+  changeTo: (folder) => `(cd /d ${CMD.quoted(folder)} || exit)`,
   quoted: (word, wasQuoted) => (wasQuoted || !/^[\w.\\/:-]+$/.test(word) ? `"${word}"` : word),
 };
 

@@ -51,7 +51,7 @@ const AWK_DEEDS = /[|>@`]|\b(?:system|getline|close|fflush|extension|ARGV|ARGC|A
 const awk: Reader = (words) => {
   const given = readArguments(words, AWK);
   const [program, ...operands] = given?.operands ?? [];
-  if (!given || program === undefined || AWK_DEEDS.test(program.replaceAll('||', ''))) return null;
+  if (!given || program === undefined || AWK_DEEDS.test(program.replace(/\|\||>=/g, ''))) return null;
   // "name=value" sets a variable. To some an address under "/inet" is a connection.
   const files = operands.filter((word) => !/^[a-z_]\w*=/i.test(word));
   return { args: wordsFor(given), files, mustExist: true };
@@ -157,16 +157,15 @@ const seq: Reader = (words) => {
   return { args: [...wordsFor(given), ...numbers], files: [] };
 };
 
-const NPM_LIST = optionTable('agpl', 'all json long parseable global production link depth: omit: include:');
+/** Not "json", which holds errors as well. */
+const NPM_LIST = optionTable('agpl', 'all long parseable global production link depth: omit: include:');
 const NPM_PACKAGE = /^(?:@[\w.-]+\/)?[\w.-]+(?:@[\w.^~*-]+)?$/;
-/** When they can't be understood, their beginning is shown. */
-const NPM_FILES = ['package.json', 'package-lock.json', 'npm-shrinkwrap.json', 'node_modules/.package-lock.json'];
 
 const npm: Reader = ([command, ...words]) => {
   if (/^(?:-v|--version)$/.test(command ?? '') && words.length === 0) return { args: [command!], files: [] };
   const given = /^(?:ls|list)$/.test(command ?? '') ? readArguments(words, NPM_LIST) : null;
   if (!given?.operands.every((name) => NPM_PACKAGE.test(name))) return null;
-  return { args: [command!, ...wordsFor(given)], files: NPM_FILES };
+  return { args: [command!, ...wordsFor(given)], files: [] };
 };
 
 const tellsVersion = (flags: RegExp): Reader => asWritten((words) => words.length === 1 && flags.test(words[0]!));

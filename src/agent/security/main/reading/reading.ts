@@ -5,7 +5,7 @@ import type { ReadingCall } from './call';
 import { isLeftOut, readingEnvironment, type SearchPath, searchPath } from './environment';
 import { readGitCall } from './git-commands';
 import { folderGiven, joinedCommands, MAX_CHARS, type Program, programOf, type Shell, shellOf } from './line-parts';
-import { completeGitCall } from './repository';
+import { Repository } from './repository';
 import { hidesBelow, isAnyHidden, placeOf, type Sight } from './sight';
 import { filesFitting, hasWildcard, withoutVariables } from './words';
 
@@ -65,6 +65,9 @@ class LineReader {
   private readonly path: SearchPath;
   /** As the shell calls it. */
   private folder: string;
+  /** Where in the line it surely changes. */
+  private readonly changes = new Set<number>();
+  private readonly repositories = new Map<string, Repository>();
   private gitCalls = 0;
   private readonly shell: Shell;
 
@@ -81,17 +84,25 @@ class LineReader {
   /** One command as it may run; null when it could do more than read. */
   async part(at: number): Promise<string | null> {
     const { folder, sight } = this;
-    const words = await this.settle(this.commands[at]!.words, folder);
-    const program = words && programOf(words, this.shell);
+    const settled = await this.settle(this.commands[at]!.words, folder);
+    const program = settled && programOf(settled, this.shell);
     if (!program) return null;
     const { name, start, redirects, inputs, inQuotes } = program;
     const target = folderGiven(program);
-    if (target !== null) return this.changeFolder(target, redirects, at);
+    if (target !== null) return this.changeFolder(target, program, at);
     if (await isAnyHidden(inputs, folder, sight)) return this.hide();
     const args = name === 'git' ? await this.gitWords(program.args, folder) : await this.wordsOf(program, folder, at);
     if (!args) return null;
     if (!BUILT_IN.test(name) && (await isLeftOut(name, this.path, sight.workDir))) return null;
-    return [start, ...args.map((word) => this.shell.quoted(word, inQuotes.has(word)))].join(' ') + redirects;
+    const words = args.map((word) => this.shell.quoted(word, inQuotes.has(word)));
+    return [...this.variablesFor(name, args), start, ...words].join(' ') + redirects;
+  }
+
+  /** Who asks for git's settings wants those of the user, not ours. */
+  private variablesFor(program: string, args: readonly string[]): string[] {
+    const command = args[1] === '-C' ? args[3] : args[1];
+    const tellsSettings = program === 'git' && command === 'config' && this.sight.platform !== 'win32';
+    return tellsSettings ? ['GIT_CONFIG_COUNT=0'] : [];
   }
 
   private hide(): null {
@@ -132,7 +143,7 @@ class LineReader {
     for (const file of files) {
       const place = await placeOf(file, folder, this.sight);
       const isFolder = place && (await stat(place).catch(() => null))?.isDirectory();
-      if (isFolder && (await hidesBelow(place, searches === 'links', this.sight))) return true;
+      if (isFolder && (await hidesBelow(place, { followsLinks: searches === 'links' }, this.sight))) return true;
     }
     return false;
   }
@@ -147,32 +158,30 @@ class LineReader {
     }
     // Each is asked about in advance.
     if (folder === null || ++this.gitCalls > MAX_GIT_CALLS) return this.hide();
-    const args = await completeGitCall(call, folder, this.env, this.sight);
+    const repository = this.repositories.get(folder) ?? new Repository(folder, this.env, this.sight);
+    this.repositories.set(folder, repository);
+    const args = await repository.complete(call);
     if (args === 'hides') return this.hide();
     return args === 'asks' ? null : ['--no-pager', ...(call.folders.length > 0 ? ['-C', folder] : []), ...args];
   }
 
-  private async changeFolder(target: string, redirects: string, at: number): Promise<string | null> {
-    const { shell, sight } = this;
+  private async changeFolder(target: string, { redirects, inputs }: Program, at: number): Promise<string | null> {
     // There it only tells the folder.
-    if (!target && sight.platform === 'win32') return `cd${redirects}`;
-    const folder = resolve(this.folder, target || sight.homeDir);
-    if (await isAnyHidden([folder], '/', sight)) return this.hide();
-    const isThere = (await stat(folder).catch(() => null))?.isDirectory() ?? false;
-    this.folder = folder;
-    return this.isSure(at, isThere) ? `${shell.changeFolder} ${shell.quoted(folder)}${redirects}` : null;
+    if (!target && this.sight.platform === 'win32') return `cd${redirects}`;
+    this.folder = resolve(this.folder, target || this.sight.homeDir);
+    if (await isAnyHidden([this.folder], '/', this.sight)) return this.hide();
+    // Without its input it would stay where it is.
+    if (inputs.length > 0 || !this.isReached(at)) return null;
+    this.changes.add(at);
+    return this.shell.changeTo(this.folder) + redirects;
   }
 
-  /** Whether all that follows a change of folder runs there. */
-  private isSure(at: number, isThere: boolean): boolean {
-    const { commands } = this;
-    const isChange = ({ words: [program] }: ShellCommand): boolean => /^(?:cd|chdir)$/.test(program!.text);
-    let first = at;
-    while (commands[first - 1]?.end === '&&' && isChange(commands[first - 1]!)) first--;
-    const isReached = first === 0 || commands[first - 1]!.end === this.shell.next;
-    const isOnlyFor = commands.slice(at).every(({ end }) => /^(?:&&|\||)$/.test(end));
-    return (
-      !/^\|/.test(commands[at - 1]?.end ?? '') && commands[at]!.end !== '|' && ((isThere && isReached) || isOnlyFor)
-    );
+  /** Whether a change of folder runs before all that follows it, or else nothing of that does. */
+  private isReached(at: number): boolean {
+    const { commands, changes, shell } = this;
+    const before = commands[at - 1]?.end ?? shell.next;
+    if (before.startsWith('|') || commands[at]!.end === '|') return false;
+    const isSure = before === shell.next || (before === '&&' && changes.has(at - 1));
+    return isSure || commands.slice(at, -1).every(({ end }) => /^(?:&&|\|)$/.test(end));
   }
 }

@@ -3,7 +3,7 @@ import { resolve } from 'node:path';
 import { isPathInside } from '../../../../base/files/main/paths';
 import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
 import type { GitCall } from './git-commands';
-import { isAnyHidden, type Sight } from './sight';
+import { hidesBelow, isAnyHidden, type Sight } from './sight';
 
 const LIMIT_MS = 2000;
 const MAX_VERSIONS = 10;
@@ -40,34 +40,21 @@ const HARMLESS = new RegExp(
 /** "asks": it may do more than read. "hides": it may show what the agent mustn't see. */
 export type Doubt = 'asks' | 'hides';
 
-/** A call of git as it can run, or the reason why not. */
-export async function completeGitCall(
-  call: GitCall,
-  folder: string,
-  env: NodeJS.ProcessEnv,
-  sight: Sight,
-): Promise<string[] | Doubt> {
-  const repository = new Repository(folder, env, sight);
-  const doubt = await repository.open(call.name);
-  if (doubt) return doubt;
-  if (!repository.isThere) return comparesFiles(call) ? 'hides' : [...call.words, ...call.versions];
-  const named = await repository.sort(call);
-  if (typeof named === 'string') return named;
-  const { versions, objects, paths } = named;
-  // A search leaves secret names out by itself.
-  const isClear = call.name === 'grep' ? !sight.mayHide(repository.top) : objects.length > 0 && versions.length === 0;
-  if (call.listing && !isClear && (await repository.listsHidden(call.listing, versions, paths))) return 'hides';
-  return [...call.words, ...versions, ...objects, ...(call.paths ? ['--', ...paths] : [])];
-}
-
 /** Outside of repositories git compares any two files or folders. */
 const comparesFiles = ({ name, versions, paths }: GitCall): boolean =>
   name === 'diff' && versions.length + (paths?.length ?? 0) > 0;
 
-class Repository {
+/** They show a file as it stands there, with the versions that its lines come from. */
+const isBlame = ({ name }: GitCall): boolean => name === 'blame' || name === 'annotate';
+
+/** What git would do in a folder, found out before it does. */
+export class Repository {
   /** The folder whose files it keeps, or, without such a one, where the command runs. */
-  top: string;
-  isThere = false;
+  private top: string;
+  private isThere = false;
+  /** It names a file of versions that a blame reads, and shows when it holds something else. */
+  private ignoresRevisions = false;
+  private opened: Promise<Doubt | null> | undefined;
 
   constructor(
     private readonly folder: string,
@@ -77,7 +64,22 @@ class Repository {
     this.top = folder;
   }
 
-  async open(command: string): Promise<Doubt | null> {
+  /** A call as it can run, or the reason why not. */
+  async complete(call: GitCall): Promise<string[] | Doubt> {
+    this.opened ??= this.open();
+    const doubt = await this.opened;
+    if (doubt) return doubt;
+    if (!this.isThere) return comparesFiles(call) ? 'hides' : [...call.words, ...call.versions];
+    const named = isBlame(call) && this.ignoresRevisions ? 'asks' : await this.sort(call);
+    if (typeof named === 'string') return named;
+    const { versions, objects, paths } = named;
+    // A search leaves secret names out by itself.
+    const isClear = call.name === 'grep' ? !this.sight.mayHide(this.top) : objects.length > 0 && versions.length === 0;
+    if (call.listing && !isClear && (await this.listsHidden(call.listing, versions, paths))) return 'hides';
+    return [...call.words, ...versions, ...objects, ...(call.paths ? ['--', ...paths] : [])];
+  }
+
+  private async open(): Promise<Doubt | null> {
     const [places, settings] = await Promise.all([
       this.ask('rev-parse', '--absolute-git-dir', '--git-common-dir', '--show-toplevel'),
       this.ask('config', '--list', '--show-scope', '--name-only', '-z'),
@@ -88,16 +90,23 @@ class Repository {
     if (folders.length > 3 || settings.code !== 0) return 'asks';
     this.isThere = true;
     if (await isAnyHidden(folders, this.folder, this.sight)) return 'hides';
+    for (const folder of folders.slice(0, 2)) if (await this.leadsOut(resolve(this.folder, folder))) return 'hides';
     this.top = folders[2] ?? this.folder;
     const parts = settings.out.split('\0');
     const own = parts.filter((_, at) => at % 2 === 1 && /^(?:local|worktree)$/.test(parts[at - 1]!));
-    const isHarmless = (name: string): boolean =>
-      HARMLESS.test(name) && !(name === 'blame.ignorerevsfile' && /^(?:blame|annotate)$/.test(command));
-    return own.every(isHarmless) ? null : 'asks';
+    this.ignoresRevisions = own.includes('blame.ignorerevsfile');
+    return own.every((name) => HARMLESS.test(name)) ? null : 'asks';
+  }
+
+  /** Git shows what it can't make sense of among its own files. One that came in an archive may have links there. */
+  private leadsOut(folder: string): Promise<boolean> {
+    const passesOver = (path: string): boolean => /[\\/]objects[\\/](?:pack|[\da-f]{2})$/.test(path);
+    return hidesBelow(folder, { followsLinks: true, onlyLinks: true, passesOver }, this.sight);
   }
 
   /** Tells versions, files of versions ("HEAD:a.txt") and paths apart, as git does, and looks whether they may be read. */
-  async sort({ name, versions: words, paths }: GitCall) {
+  private async sort(call: GitCall) {
+    const { name, versions: words, paths } = call;
     const found = { versions: [] as string[], objects: [] as string[], paths: [...(paths ?? [])] };
     for (const [at, word] of words.entries()) {
       if (at > MAX_VERSIONS) return 'asks';
@@ -115,7 +124,7 @@ class Repository {
         break;
       } else return 'hides';
     }
-    const named = /^(?:blame|annotate)$/.test(name) || found.objects.length > 0 ? found.paths : [];
+    const named = isBlame(call) || found.objects.length > 0 ? found.paths : [];
     if (await isAnyHidden(named, this.folder, this.sight)) return 'hides';
     return name === 'diff' && !this.comparesVersions(found) ? 'asks' : found;
   }
@@ -153,7 +162,7 @@ class Repository {
     return /[*?[]/.test(word) || (await lstat(resolve(this.folder, word)).catch(() => null)) !== null;
   }
 
-  async listsHidden(
+  private async listsHidden(
     listing: readonly string[],
     versions: readonly string[],
     paths: readonly string[],

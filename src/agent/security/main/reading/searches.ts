@@ -3,8 +3,8 @@ import { type Reader, wordsFor } from './call';
 import { type Arguments, hasOption, optionTable, readArguments, valuesOf } from './options';
 
 /** Searches leave secret files out, whatever letters their names are written in. */
-const ENV_FILES = ['.[eE][nN][vV]', '.[eE][nN][vV].*'];
-const SSH_FOLDER = '.[sS][sS][hH]';
+const SSH = '.[sS][sS][hH]';
+const SECRETS = ['.[eE][nN][vV]', '.[eE][nN][vV].*', SSH];
 
 const GREP = optionTable(
   'inrRlLcovwxEFGPHhsqabzUTZIyu#e:A:B:C:m:d:',
@@ -44,7 +44,7 @@ export const grep: Reader = (words) => {
   if (!given || asksForSecrets(given, 'include')) return null;
   const files = hasOption(given, 'e regexp') ? given.operands : given.operands.slice(1);
   if (!hasOption(given, 'r R d recursive dereference-recursive directories')) return { args: wordsFor(given), files };
-  const left = [...ENV_FILES.map((name) => `--exclude=${name}`), `--exclude-dir=${SSH_FOLDER}`];
+  const left = [...SECRETS.map((name) => `--exclude=${name}`), `--exclude-dir=${SSH}`];
   return {
     args: wordsFor(given, left),
     files: files.length > 0 ? files : ['.'],
@@ -70,6 +70,6 @@ export const ripgrep: Reader = (words, { isPipedInto }) => {
 export const diff: Reader = (words) => {
   const given = readArguments(words, DIFF);
   if (!given) return null;
-  const left = [...ENV_FILES, SSH_FOLDER].map((name) => `-x${name}`);
+  const left = SECRETS.map((name) => `-x${name}`);
   return { args: wordsFor(given, left), files: given.operands, searches: 'links' };
 };

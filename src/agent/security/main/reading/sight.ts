@@ -70,24 +70,31 @@ async function behindLinks(path: string, start: string): Promise<string | null> 
   return at;
 }
 
+interface Search {
+  /** Also what links lead to counts. */
+  followsLinks: boolean;
+  /** Nothing else counts. */
+  onlyLinks?: boolean;
+  passesOver?(folder: string): boolean;
+}
+
 /** Whether a search that leaves out secret names would still come upon something hidden. */
-export async function hidesBelow(folder: string, followsLinks: boolean, sight: Sight): Promise<boolean> {
+export async function hidesBelow(folder: string, search: Search, sight: Sight): Promise<boolean> {
+  const { followsLinks, onlyLinks, passesOver } = search;
   const waiting = [folder];
   const seen = new Set<string>();
   let count = 0;
   for (let current = waiting.pop(); current !== undefined; current = waiting.pop()) {
-    if (seen.has(current) || !(followsLinks || sight.mayHide(current))) continue;
+    if (seen.has(current) || passesOver?.(current) || !(followsLinks || sight.mayHide(current))) continue;
     seen.add(current);
     const entries = await readdir(current, { withFileTypes: true }).catch(() => []);
     for (const entry of entries) {
       if (++count > MAX_ENTRIES) return true;
       if (count % AT_ONCE === 0) await pause();
-      if (isSecretName(entry.name)) continue;
-      const named = join(current, entry.name);
       const isLink = entry.isSymbolicLink();
-      if (isLink && !followsLinks) continue;
-      const path = isLink ? await behindLinks(entry.name, current) : named;
-      if (path === null || sight.isHidden(path)) return true;
+      if (isSecretName(entry.name) || (isLink && !followsLinks)) continue;
+      const path = isLink ? await behindLinks(entry.name, current) : join(current, entry.name);
+      if (path === null || ((isLink || !onlyLinks) && sight.isHidden(path))) return true;
       const isFolder = isLink ? (await lstat(path).catch(() => null))?.isDirectory() : entry.isDirectory();
       if (isFolder) waiting.push(path);
     }
