@@ -218,6 +218,20 @@ test('a repeating task that the chat finishes comes back, and what is done stays
   expect(stored('tasks')).toMatchObject(expected);
 });
 
+test('what is done with all tasks leaves the coming round of a repeating one alone', () => {
+  const words = { ...task('t2', '背单词'), dueDate: '2027-01-01', repeat: { type: 'daily', interval: 1 } };
+  void Store.save('tasks', [words, { ...words, id: 't3', dueDate: TODAY }] as never);
+  executeActions([{ type: 'batch_move_tasks', action: 'mark_all_done', task_ids: [] }]);
+  expect(
+    stored('tasks')
+      .map(({ id, completed }) => [id, completed])
+      .slice(0, 2),
+  ).toEqual([
+    ['t2', false],
+    ['t3', true],
+  ]);
+});
+
 test('the mood of an earlier day doesn’t make up for its missed check-in', () => {
   executeActions([{ type: 'record_mood', mood: 'calm', date: '昨天' }]);
   expect(stored('moodRecords').at(-1)).toMatchObject({ date: '2026-12-30', mood: 'calm' });

@@ -85,7 +85,7 @@ export function celebrateCheckin(key: MoodKey | null, streak: number): void {
   const line = byId('checkin-celebrate-streak')!;
   setText('checkin-celebrate-emoji', emoji);
   setText('checkin-celebrate-text', ['签到成功', name].filter(Boolean).join(' · '));
-  setText('checkin-celebrate-quote', randomQuote(key ?? 'calm') ?? '');
+  setText('checkin-celebrate-quote', (key && randomQuote(key)) || '');
   line.textContent = streakText(streak);
   line.classList.toggle('show', line.textContent !== '');
   line.classList.toggle('milestone', isMilestone);

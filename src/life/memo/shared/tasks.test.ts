@@ -63,6 +63,18 @@ test.each<[string, string | null, RepeatRule, string]>([
   expect(toggledTask([task({ dueDate, repeat })], 'task_1_1', NOW)!.next?.dueDate).toBe(next);
 });
 
+test('rent of the 31st is due on each month’s last day, until somebody chooses another', () => {
+  let tasks = [task({ dueDate: '2025-12-31', repeat: { type: 'monthly', interval: 1 } })];
+  const days = Array.from({ length: 5 }, () => {
+    const toggled = toggledTask(tasks, tasks.at(-1)!.id, NOW)!;
+    tasks = toggled.tasks;
+    return toggled.next!.dueDate;
+  });
+  expect(days).toEqual(['2026-01-31', '2026-02-28', '2026-03-31', '2026-04-30', '2026-05-31']);
+  const april = { ...tasks.find(({ dueDate }) => dueDate === '2026-04-30')!, completed: false, dueDate: '2026-04-29' };
+  expect(toggledTask([april], april.id, NOW)!.next!.dueDate).toBe('2026-05-29');
+});
+
 test('a tick that is taken back, or given again, never doubles a repeating task', () => {
   const day = (date: number): number => new Date(2025, 2, date, 10).getTime();
   let tasks = [task({ dueDate: '2025-03-20', repeat: daily })];

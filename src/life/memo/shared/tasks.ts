@@ -31,9 +31,15 @@ export function addedTask(
   };
 }
 
-function monthsLater(date: Date, months: number): Date {
+function monthsLater(date: Date, months: number, day: number): Date {
   const lastDay = new Date(date.getFullYear(), date.getMonth() + months + 1, 0).getDate();
-  return new Date(date.getFullYear(), date.getMonth() + months, Math.min(date.getDate(), lastDay));
+  return new Date(date.getFullYear(), date.getMonth() + months, Math.min(day, lastDay));
+}
+
+/** The day of the month that a monthly task is meant for: on the last one of a short month it may be a later one. */
+function dayMeant(due: Date, { day = 0 }: RepeatRule): number {
+  const isLast = addDays(due, 1).getDate() === 1;
+  return Math.max(due.getDate(), isLast ? day : 0);
 }
 
 /** At least 1. Synced and imported rules may hold an interval that is none. */
@@ -49,7 +55,7 @@ function nextDate(from: Date, repeat: RepeatRule): Date | null {
     case 'weekly':
       return addDays(from, 7 * interval);
     case 'monthly':
-      return monthsLater(from, interval);
+      return monthsLater(from, interval, dayMeant(from, repeat));
     default:
       return null;
   }
@@ -69,7 +75,10 @@ export function calcNextDueDate(dueDate: Day | null, repeat: RepeatRule | null):
 /** Another instance of a repeating task, due on `dueDate`. */
 function instanceOf(task: TaskRecord, dueDate: Day, tasks: readonly TaskRecord[], now: number, random?: Random) {
   const { type, interval } = task.repeat!;
-  const { source: _, ...instance } = addedTask(tasks, { ...task, dueDate, repeat: { type, interval } }, now, random);
+  const day = dayMeant(parseDay(task.dueDate) ?? new Date(now), task.repeat!);
+  const isCut = type === 'monthly' && day > parseDay(dueDate)!.getDate();
+  const repeat = { type, interval, ...(isCut && { day }) };
+  const { source: _, ...instance } = addedTask(tasks, { ...task, dueDate, repeat }, now, random);
   return instance;
 }
 
@@ -81,8 +90,7 @@ function nextRound({ dueDate, repeat }: TaskRecord, today: Day): Day | null {
   if (!repeat) return null;
   const from = dueDate || today;
   for (let rounds = 1; ; rounds++) {
-    // From the task's own day each time: the 31st would not come back from a shorter month.
-    const day = calcNextDueDate(from, { type: repeat.type, interval: rounds * intervalOf(repeat) });
+    const day = calcNextDueDate(from, { ...repeat, interval: rounds * intervalOf(repeat) });
     if (!day || day >= today) return day;
   }
 }

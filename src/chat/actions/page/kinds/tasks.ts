@@ -87,12 +87,14 @@ function taskToComplete(action: ChatAction, now: Date): TaskRecord {
   );
 }
 
-/** The unfinished ones: all, or those of a list of ids. */
-function tasksOfBatch({ task_ids }: ChatAction): TaskRecord[] {
+/** The unfinished ones: those of a list of ids, or all but the rounds of repeating tasks that are yet to come. */
+function tasksOfBatch({ task_ids }: ChatAction, now: Date): TaskRecord[] {
   const open = listOf('tasks').filter(({ completed }) => !completed);
   const ids = task_ids ?? [];
   if (!Array.isArray(ids)) throw new Refusal('没说清楚是哪几条任务');
-  return ids.length > 0 ? open.filter(({ id }) => ids.includes(id)) : open;
+  if (ids.length > 0) return open.filter(({ id }) => ids.includes(id));
+  const today = localDateStr(now);
+  return open.filter(({ repeat, dueDate }) => !repeat || (dueDate || today) <= today);
 }
 
 function finish({ id, completed }: TaskRecord): void {
@@ -146,7 +148,7 @@ export const taskKinds = {
     plan(action, now) {
       const [name, days] = BATCHES.get(action.action) ?? [];
       if (!name) throw new Refusal('没有这种批量操作');
-      const tasks = tasksOfBatch(action);
+      const tasks = tasksOfBatch(action, now);
       const names = tasks.slice(0, MAX_NAMES).map(textOfTask).join('、');
       return {
         line: `批量操作 · ${name}（${tasks.length} 条）`,

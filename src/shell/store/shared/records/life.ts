@@ -35,6 +35,7 @@ export interface TaskRecord {
 export interface RepeatRule {
   type: 'daily' | 'weekly' | 'monthly';
   interval: number; // at least 1; absent or 0 is 1
+  day?: number; // of a monthly task that a shorter month has moved to its last day: the one that it is meant for
 }
 export interface StickyNote {
   id: string; // "sticky_" ms "_" r1..6; of the chat "sticky_" ms
