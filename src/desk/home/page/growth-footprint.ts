@@ -12,6 +12,9 @@ export const growthRecords = (): GrowthRecords => ({
   rounds: Store.load('pomodoroHistory', []),
   tasks: Store.load('tasks', []),
   cards: Store.load('knowledgeCards', []),
+  diaries: Store.load('diaries', []),
+  transactions: Store.load('transactions', []),
+  checkIns: Store.load('checkInData', {}),
 });
 
 export function renderGrowthFootprint(): void {

@@ -44,13 +44,7 @@ const freshStart = new DailyPrompt('fresh-start-banner', 'freshStartShownOn');
 const quizInvite = new DailyPrompt('gf-invite-slot', 'quizInviteDismissedOn');
 
 export function maybeShowFreshStart(): void {
-  const records = {
-    ...growthRecords(),
-    diaries: Store.load('diaries', []),
-    transactions: Store.load('transactions', []),
-    checkIns: Store.load('checkInData', {}),
-  };
-  const greeting = freshStartOf(records, new Date());
+  const greeting = freshStartOf(growthRecords(), new Date());
   if (greeting) {
     setText('fresh-start-title', greeting.title);
     setText('fresh-start-sub', greeting.text);

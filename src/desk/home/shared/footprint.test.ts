@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DiaryRecord, KnowledgeCard, PomodoroRound, TaskRecord } from '../../../shell/store/shared/records';
-import { footprintOf, freshStartOf, type WeekRecords } from './footprint';
+import { footprintOf, freshStartOf, type GrowthRecords } from './footprint';
 
 /** A Monday. */
 const at = (day: number, hour = 9, minute = 0, second = 0, ms = 0) => new Date(2026, 2, day, hour, minute, second, ms);
@@ -8,7 +8,7 @@ const NOW = at(2).getTime();
 const round = (minutes: number, date: Date) => ({ minutes, endedAt: date.getTime() }) as PomodoroRound;
 const task = (date: Date) => ({ completed: true, completedAt: date.getTime() }) as TaskRecord;
 const diary = (date: string) => ({ id: `diary_${date}`, date }) as DiaryRecord;
-const NOTHING: WeekRecords = { rounds: [], tasks: [], cards: [], diaries: [], transactions: [], checkIns: {} };
+const NOTHING: GrowthRecords = { rounds: [], tasks: [], cards: [], diaries: [], transactions: [], checkIns: {} };
 const card = (createdAt: Date, ...feynmanLog: [score: number, at: Date][]) =>
   ({
     createdAt: createdAt.getTime(),
@@ -19,16 +19,17 @@ test.each([
   ['nothing yet', {}, '今天还没开始，先来 25 分钟？'],
   ['a round that is too short', { rounds: [round(10, at(2, 8))] }, '今天还没开始，先来 25 分钟？'],
   ['a task', { tasks: [task(at(2, 8))] }, '今天的每一步都算数 ✨'],
+  ['a diary', { diaries: [diary('2026-03-02')] }, '今天的每一步都算数 ✨'],
   ['no more than yesterday', { rounds: [round(50, at(2, 8)), round(50, at(1))] }, '今天专注 50 分钟'],
   ['more than yesterday', { rounds: [round(60, at(2, 8)), round(40, at(1))] }, '今天专注 60 分钟 · 比昨天多 20 分钟'],
 ])('the line of the day: %s', (_name, records, line) => {
-  expect(footprintOf({ rounds: [], tasks: [], cards: [], ...records }, NOW).line).toBe(line);
+  expect(footprintOf({ ...NOTHING, ...records }, NOW).line).toBe(line);
 });
 
 test('several explanations of a day count by the best one', () => {
   const odd = { createdAt: 1, feynmanLog: [null, { at: at(2, 8).getTime() }] } as unknown as KnowledgeCard;
   const cards = [odd, card(at(2, 8), [62, at(2, 8)], [99, at(1)]), card(at(1), [85, at(2, 7)])];
-  expect(footprintOf({ rounds: [], tasks: [], cards }, NOW)).toMatchObject({ cards: 1, score: 85 });
+  expect(footprintOf({ ...NOTHING, cards }, NOW)).toMatchObject({ cards: 1, score: 85 });
 });
 
 test('a new week greets with the numbers of the last, from Monday to the end of Sunday', () => {
@@ -44,7 +45,7 @@ test('a new week greets with the numbers of the last, from Monday to the end of 
   expect(freshStartOf(records, at(3))).toBeNull();
 });
 
-test.each<[string, Partial<WeekRecords>, string, string?]>([
+test.each<[string, Partial<GrowthRecords>, string, string?]>([
   ['nothing at all', {}, '开始记录的第一周'],
   ['a first diary, written today', { diaries: [diary('2026-03-02')] }, '开始记录的第一周'],
   ['a week of diaries', { diaries: [diary('2026-02-23'), diary('2026-03-01')] }, '重新出发', '上周：日记 2 篇'],

@@ -15,6 +15,9 @@ export interface GrowthRecords {
   rounds: readonly PomodoroRound[];
   tasks: readonly TaskRecord[];
   cards: readonly KnowledgeCard[];
+  diaries: readonly DiaryRecord[];
+  transactions: readonly TransactionRecord[];
+  checkIns: Readonly<Record<Day, unknown>>;
 }
 
 interface Footprint {
@@ -34,8 +37,14 @@ function focusLine(minutes: number, yesterday: number): string {
   return `今天专注 ${minutes} 分钟${more}`;
 }
 
+const hasWritten = ({ diaries, transactions, checkIns }: GrowthRecords, day: Day): boolean =>
+  day in checkIns ||
+  transactions.some(({ date }) => date === day) ||
+  diaries.some((diary) => diary.date === day && !isPetDiary(diary));
+
 /** What the user has done today. */
-export function footprintOf({ rounds, tasks, cards }: GrowthRecords, now: number): Footprint {
+export function footprintOf(records: GrowthRecords, now: number): Footprint {
+  const { rounds, tasks, cards } = records;
   const today = tsToLocalDate(now);
   const isToday = (ms: number): boolean => ms > 0 && tsToLocalDate(ms) === today;
   const focus = focusStats(rounds, now);
@@ -48,24 +57,17 @@ export function footprintOf({ rounds, tasks, cards }: GrowthRecords, now: number
     cards: cards.filter(({ createdAt }) => isToday(createdAt)).length,
     score: scores.reduce((best, { score }) => Math.max(best, Number(score) || 0), 0),
   };
-  const hasBegun = Object.values(counts).some((count) => count > 0);
+  const hasBegun = Object.values(counts).some((count) => count > 0) || hasWritten(records, today);
   if (!hasBegun) return { ...counts, line: '今天还没开始，先来 25 分钟？' };
   const line =
     focus.todayMinutes > 0 ? focusLine(focus.todayMinutes, focus.last7[5]!.minutes) : '今天的每一步都算数 ✨';
   return { ...counts, line };
 }
 
-/** What a week is counted by, and everything else that shows that somebody was here before. */
-export interface WeekRecords extends GrowthRecords {
-  diaries: readonly DiaryRecord[];
-  transactions: readonly TransactionRecord[];
-  checkIns: Readonly<Record<Day, unknown>>;
-}
-
 const dayOf = (ms: number): Day | '' => (ms > 0 ? tsToLocalDate(ms) : '');
 
 /** What a week is told by, and the days on which there was one. */
-const TOLD: readonly [name: string, unit: string, days: (records: WeekRecords) => readonly (Day | '')[]][] = [
+const TOLD: readonly [name: string, unit: string, days: (records: GrowthRecords) => readonly (Day | '')[]][] = [
   [
     '番茄',
     '轮',
@@ -81,7 +83,7 @@ const TOLD: readonly [name: string, unit: string, days: (records: WeekRecords) =
 const TOGETHER = 3;
 
 /** The greeting of a new week with the numbers of the last; null on other days than Monday. */
-export function freshStartOf(records: WeekRecords, now: Date): { title: string; text: string } | null {
+export function freshStartOf(records: GrowthRecords, now: Date): { title: string; text: string } | null {
   if (now.getDay() !== 1) return null;
   const today = localDateStr(now);
   const begin = localDateStr(addDays(now, -7));

@@ -1,5 +1,5 @@
-import { readNumber } from '../../../../base/data/shared/numbers';
 import { cutText } from '../../../../base/data/shared/text';
+import { budgetOf } from '../../../../life/accounting/shared/budgets';
 import { monthOf } from '../../../../life/accounting/shared/months';
 import { amountOf, yuan } from '../../../../life/accounting/shared/transactions';
 import { categoryOf, type MonthOfMoney, monthOfMoney, total } from '../money';
@@ -10,16 +10,16 @@ const SHOWN_CATEGORIES = 8;
 const LARGEST = 5;
 const MAX_NOTE = 20; // characters
 
-const budgetOf = ({ read, now }: UserRecords): number => readNumber(read('budgets')?.[monthOf(now)]) ?? 0;
+const budgetOfMonth = ({ read, now }: UserRecords): number => budgetOf(read('budgets'), monthOf(now));
 
 export function budget(records: UserRecords): string {
-  const amount = budgetOf(records);
+  const amount = budgetOfMonth(records);
   return amount ? `【预算】本月预算 ${yuan(amount)}` : '';
 }
 
 export function finance(records: UserRecords, message: UserMessage): string {
   const month = monthOfMoney(records);
-  if (message.wantsFinanceAnalysis) return analysis(month, budgetOf(records));
+  if (message.wantsFinanceAnalysis) return analysis(month, budgetOfMonth(records));
   const today = month.records.filter(({ date, type }) => date === records.today && type === 'expense');
   return `【记账】本月收入 ${yuan(month.income)} 支出 ${yuan(month.expense)}，今日支出 ${yuan(total(today))}`;
 }
