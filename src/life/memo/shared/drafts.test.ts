@@ -10,6 +10,7 @@ test('each place has its own draft, kept for 30 days after it was typed, whateve
   let drafts = withDraft([], new2020, { text: '往事' }, now);
   drafts = withDraft(drafts, edit, { text: '改动' }, now + DAY_MS);
   expect([draftAt(drafts, new2020)?.text, draftAt(drafts, edit)?.text]).toEqual(['往事', '改动']);
+  expect(draftAt(drafts, { ...edit, date: '2020-01-02' })?.text).toBe('改动');
   drafts = withDraft(drafts, edit, { text: ' \n' }, now + 2 * DAY_MS);
   expect(draftAt(drafts, edit)).toBeUndefined();
   expect(withDraft(drafts, edit, { text: '' }, now + 30 * DAY_MS)).toHaveLength(1);

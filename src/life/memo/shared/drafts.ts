@@ -9,8 +9,9 @@ export interface DraftPlace {
   diaryId: string | null;
 }
 
+/** A written diary may have moved to another day meanwhile. */
 const isAt = (draft: DiaryDraft, { date, diaryId }: DraftPlace): boolean =>
-  draft.date === date && draft.diaryId === diaryId;
+  draft.diaryId === diaryId && (diaryId !== null || draft.date === date);
 
 /** Also when the diary has got a newer text since: what was typed is never given up for it. */
 export const draftAt = (drafts: readonly DiaryDraft[], place: DraftPlace): DiaryDraft | undefined =>
