@@ -31,6 +31,8 @@ test('only what lies between shared lines is compared, however long the file is'
   expect(change(all(''), all(line))).toMatchObject({ added: 3, deleted: 1 });
   expect(change('a\nb', 'a\nb\n\n')).toMatchObject({ added: 4, deleted: 1 });
   expect(change(all(''), all('').replaceAll('same', 'other'))).toMatchObject({ added: 600_004, deleted: 600_001 });
+  // One that grows too large tells nothing of its lines.
+  expect(change('a\n', `a\n${all('').repeat(3)}`)).toMatchObject({ added: 600_004, deleted: 600_001 });
 });
 
 test('each file counts by what really changed in it', () => {

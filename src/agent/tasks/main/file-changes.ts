@@ -8,24 +8,26 @@ import type { FileChangeSummary } from '../../../shell/store/shared/records';
 
 const WATCHED = new Set(['file_write', 'write', 'file_edit', 'edit', 'search_replace', 'file_delete', 'delete']);
 
-/** Above it, a file counts as changed without its lines. */
+/** Of the files of one call together. What is beyond counts as changed without its lines. */
 const MAX_BYTES = 10 * 1024 * 1024;
 
 interface Seen {
   /** Differs once somebody has written the file. */
   stamp: string;
-  /** null: there is no file, or it is too large. */
-  bytes: Buffer | null;
+  /** null: there is no file. undefined: it is too large. */
+  bytes: Buffer | null | undefined;
 }
 
-function look(path: string): Seen {
+function look(path: string, room: number): Seen {
   try {
-    const { size, mtimeMs } = statSync(path);
-    const isText = kindOf(path) === 'file' && size <= MAX_BYTES;
-    return { stamp: `${size} ${mtimeMs}`, bytes: isText ? readFileSync(path) : null };
+    if (kindOf(path) === 'file') {
+      const { size, mtimeMs } = statSync(path);
+      return { stamp: `${size} ${mtimeMs}`, bytes: size <= room ? readFileSync(path) : undefined };
+    }
   } catch {
-    return { stamp: '', bytes: null };
+    // As if it weren't there.
   }
+  return { stamp: '', bytes: null };
 }
 
 const listed = (text: string | null): string[] => (text === null ? [] : linesOf(text));
@@ -35,16 +37,18 @@ const MAX_COMPARED_BYTES = 512 * 1024;
 const CHUNK = 65_536; // bytes
 const BREAK = '\n'.charCodeAt(0);
 
-function countChanges(before: Buffer | null, after: Buffer | null): { added: number; deleted: number } {
+function countChanges({ bytes: before }: Seen, { bytes: after }: Seen): { added: number; deleted: number } {
+  if (before === undefined || after === undefined) return { added: 0, deleted: 0 };
   const [old, fresh] = before && after ? changedPart(before, after) : [before, after];
   const isLong = (old?.length ?? 0) + (fresh?.length ?? 0) > MAX_COMPARED_BYTES;
-  if (isLong) return { added: breaksIn(fresh), deleted: breaksIn(old) };
+  if (isLong) return { added: linesIn(fresh), deleted: linesIn(old) };
   return countLines(old?.toString() ?? null, fresh?.toString() ?? null);
 }
 
-function breaksIn(bytes: Buffer | null): number {
-  let count = 0;
-  for (let at = bytes?.indexOf(BREAK) ?? -1; at >= 0; at = bytes!.indexOf(BREAK, at + 1)) count++;
+function linesIn(bytes: Buffer | null): number {
+  if (!bytes) return 0;
+  let count = bytes.at(-1) === BREAK ? 0 : 1;
+  for (let at = bytes.indexOf(BREAK); at >= 0; at = bytes.indexOf(BREAK, at + 1)) count++;
   return count;
 }
 
@@ -105,15 +109,22 @@ export class FileChanges {
     const { path, file_path, filePath } = recordOf(typeof args === 'string' ? parseJson(args) : args);
     const named = [path, file_path, filePath].find((value) => typeof value === 'string' && value !== '');
     const targets = paths ?? (named ? [String(named)] : []);
-    return new Map(targets.map((target) => resolve(this.workDir, target)).map((full) => [full, look(full)]));
+    const files = new Map<string, Seen>();
+    let room = MAX_BYTES;
+    for (const path of targets.map((target) => resolve(this.workDir, target))) {
+      const seen = look(path, room);
+      room -= seen.bytes?.length ?? 0;
+      files.set(path, seen);
+    }
+    return files;
   }
 
   /** Also of a call that failed or was stopped half way: what it has changed by then counts. */
   private count(toolCallId: string): void {
     for (const [path, before] of this.pending.get(toolCallId) ?? []) {
-      const after = look(path);
+      const after = look(path, before.bytes === undefined ? 0 : MAX_BYTES);
       if (before.stamp === after.stamp) continue;
-      const { added, deleted } = countChanges(before.bytes, after.bytes);
+      const { added, deleted } = countChanges(before, after);
       const file = this.files.get(path);
       this.files.set(path, { added: (file?.added ?? 0) + added, deleted: (file?.deleted ?? 0) + deleted });
     }

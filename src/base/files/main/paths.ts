@@ -1,7 +1,7 @@
 import { resolve, sep } from 'node:path';
 
 /** Names of devices on Windows: no file can have them there. */
-export const RESERVED_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
+export const RESERVED_NAME = /^(con|prn|aux|nul|conin\$|conout\$|(com|lpt)[1-9¹²³])$/i;
 const STORE_KEY = /^[a-zA-Z0-9_-]{1,128}$/;
 
 /** Names of data files. Windows device names are refused everywhere, since the folder may move there. */

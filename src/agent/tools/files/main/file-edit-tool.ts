@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { writeUserFile } from '../../../../base/files/main/user-file';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
@@ -35,6 +35,12 @@ export const FileEditTool = toolClass({
     editFile(file_path, { oldString: old_string, newString: new_string, replaceAll: replace_all === true }, context),
 });
 
+const MAX_BLANK_BYTES = 100_000;
+
+/** Whether a file holds nothing but blanks. A large one certainly does more. */
+const isBlank = async (path: string): Promise<boolean> =>
+  (await stat(path)).size <= MAX_BLANK_BYTES && (await readFile(path, 'utf8')).trim() === '';
+
 async function editFile(filePath: string, request: Omit<EditRequest, 'path'>, context: ToolContext): Promise<object> {
   const { oldString, newString, replaceAll } = request;
   refuseFolderName(filePath);
@@ -42,7 +48,7 @@ async function editFile(filePath: string, request: Omit<EditRequest, 'path'>, co
   const exists = existsSync(path);
   if (exists) backUp(path, context);
   if (oldString === '') {
-    if (exists && (await readFile(path, 'utf8')).trim() !== '') throw new Error('无法创建新文件：文件已存在且非空');
+    if (exists && !(await isBlank(path))) throw new Error('无法创建新文件：文件已存在且非空');
     await writeUserFile(path, newString);
     return { filePath, oldString, newString, replaceAll: false, message: '已创建新文件' };
   }
