@@ -88,11 +88,11 @@ export function freshStartOf(records: GrowthRecords, now: Date): { title: string
   const today = localDateStr(now);
   const begin = localDateStr(addDays(now, -7));
   const counts = TOLD.map(([, , days]) => days(records).filter((day) => day >= begin && day < today).length);
-  const together = counts.findIndex((count) => count > 0) < TOGETHER ? TOGETHER : 0;
-  const told = TOLD.flatMap(([name, unit], place) =>
-    counts[place]! > 0 || place < together ? [`${name} ${counts[place]} ${unit}`] : [],
+  const hasLearned = counts.slice(0, TOGETHER).some((count) => count > 0);
+  const week = TOLD.map(([name, unit], place) => `${name} ${counts[place]} ${unit}`).filter(
+    (_, place) => counts[place]! > 0 || (hasLearned && place < TOGETHER),
   );
-  if (counts.some((count) => count > 0)) return { title: '新的一周 · 重新出发', text: `上周：${told.join(' · ')}` };
+  if (week.length > 0) return { title: '新的一周 · 重新出发', text: `上周：${week.join(' · ')}` };
   const wasHere =
     TOLD.some(([, , days]) => days(records).some((day) => day && day < today)) ||
     records.tasks.some(({ createdAt }) => createdAt < addDays(now, 0).getTime());

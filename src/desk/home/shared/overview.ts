@@ -28,12 +28,11 @@ export function tasksCard(tasks: readonly TaskRecord[], today: Day): DayCard {
   const value = tasks.filter(({ completed }) => !completed).length;
   const due = tasksDueToday(tasks, today);
   const overdue = overdueTasks(tasks, today);
-  const late = overdue > 0 ? `已过期 ${overdue} 项` : '';
   const isDoneToday = tasks.some(({ completedAt }) => completedAt && tsToLocalDate(completedAt) === today);
   const comment = generateTaskComment(value, isDoneToday);
-  if (due.length === 0) return { value, hint: late, comment };
+  if (due.length === 0) return { value, hint: overdue > 0 ? `已过期 ${overdue} 项` : '', comment };
   const hint = `今日截止 ${due.length} 项：${due[0]!.text}${due.length > 1 ? '…' : ''}`;
-  return { value, hint, comment: late ? `另有 ${overdue} 项已过期，一件一件来` : comment };
+  return { value, hint, comment: overdue > 0 ? `另有 ${overdue} 项已过期，一件一件来` : comment };
 }
 
 function generateDiaryComment(count: number): string {

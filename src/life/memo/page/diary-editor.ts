@@ -87,6 +87,7 @@ function chooseDate(date: Day): void {
   onDateShown(date);
 }
 
+/** Shows the draft of the editor's place, else what is stored there. */
 function fill(stored: string): void {
   const draft = findDraft(place);
   original = draft?.original ?? stored;
@@ -109,8 +110,8 @@ function showPlace(next: DraftPlace, stored: () => string): void {
 
 /** As long as nothing is typed, the editor follows what another device or the chat makes of the diary. */
 function followDiary(): void {
-  const content = editedDiary()?.content;
-  if (dialog.isOpen && content !== undefined && content !== original && editorText() === untouched) fill(content);
+  const content = dialog.isOpen ? editedDiary()?.content : undefined;
+  if (content !== undefined && content !== original && editorText() === untouched) fill(content);
 }
 
 /** A written diary takes its text along: saved with that of another day, it would lose its own. */
