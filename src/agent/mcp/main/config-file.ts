@@ -1,8 +1,9 @@
 import { join } from 'node:path';
 import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
-import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
 import { JsonFile } from '../../../base/files/main/json-file';
 import type { MainContext } from '../../../shell/start/main/context';
+import { isSealed } from '../../../shell/store/shared/secret-parts';
 
 /** How a server is started or reached. One with a `url` is remote, whatever else it holds. */
 export interface McpServerConfig {
@@ -94,14 +95,31 @@ export class McpConfigFile {
   /** Gives the configuration that was written. A change that throws writes nothing. */
   change(apply: (config: McpConfig) => void): Promise<McpConfig> {
     return queue.run(this.path, () => {
+      const stored = recordOf(recordOf(this.file.read()).mcpServers);
+      const { mcpServers: before } = this.read();
       const config = this.read();
       apply(config);
       const seal = (text: string): string => this.context.secrets.encrypt(text);
-      const servers = Object.entries(config.mcpServers).map(([name, entry]) => [name, mapSecrets(entry, seal, true)]);
+      const servers = Object.entries(config.mcpServers).map(([name, entry]) => {
+        const sealed = mapSecrets(entry, seal, true);
+        const [old, opened] = [ownValue(stored, name), ownValue(before, name)];
+        const isSameServer = entry.url === opened?.url && entry.command === opened?.command;
+        return [name, isSameServer ? withUnreadable(sealed, old, opened) : sealed];
+      });
       this.file.write({ ...config, mcpServers: Object.fromEntries(servers) });
       return config;
     });
   }
+}
+
+/** What can't be decrypted here reads as "", and stays in the file as it was until another text is typed. */
+function withUnreadable(next: unknown, stored: unknown, opened: unknown): unknown {
+  if (next === '' && opened === '' && isSealed(stored)) return stored;
+  if (!isRecord(next) || !isRecord(stored) || !isRecord(opened)) return next;
+  const fields = Object.entries(next);
+  return Object.fromEntries(
+    fields.map(([name, field]) => [name, withUnreadable(field, ownValue(stored, name), ownValue(opened, name))]),
+  );
 }
 
 /** Changes the texts of an entry that nobody else may read. */

@@ -14,6 +14,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Secrets } from './secrets';
 import { StoreFiles } from './store-files';
+import { cipherOf } from './test-cipher';
 
 const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
 const plain = { encode: (_key: string, value: unknown) => value, decode: (_key: string, value: unknown) => value };
@@ -329,19 +330,7 @@ test('the phone gets all of a value, or nothing while a part of it stays sealed'
 });
 
 test('an API key that only another edition can decrypt stays on the disk until another is typed', () => {
-  /** Opens what it has sealed itself. */
-  const edition = (name: string): StoreFiles => {
-    const cipher = {
-      available: () => true,
-      encrypt: (text: string) => Buffer.from(name + text),
-      decrypt(bytes: Uint8Array): string {
-        const text = Buffer.from(bytes).toString();
-        if (!text.startsWith(name)) throw new Error('sealed by another');
-        return text.slice(name.length);
-      },
-    };
-    return new StoreFiles({ dir, log, codec: new Secrets(cipher, log) });
-  };
+  const edition = (name: string): StoreFiles => new StoreFiles({ dir, log, codec: new Secrets(cipherOf(name), log) });
   const a = { baseUrl: 'https://a', apiKey: 'sk-a', model: 'm' };
   const preset = { ...a, id: '1', name: '', provider: 'custom', needsKey: true, createdAt: '' as const, isSeed: false };
   const login = { mode: 'manual', http: 'http://me:pass@proxy:80', https: '' } as const;
