@@ -11,5 +11,5 @@ test.each([
 ])(
   'whatever happens, in the end all hold the same and nothing is lost: $what',
   (histories) => playHistories({ desk, runs: 60, steps: 25, ...histories }),
-  120_000,
+  process.env.HISTORIES ? 3_600_000 : 120_000,
 );

@@ -6,7 +6,6 @@ import { withLaterIds } from '../shared/later-ids';
 import { elementHashes, type Hashes, type HashValue, type MergeTimes, recordId } from '../shared/merge';
 import { mergedParts, mergeParts } from '../shared/merge-parts';
 import { withWinningTimes } from '../shared/one-sided';
-
 import type { SyncEngine } from '../shared/sync-engine';
 import { areRecords, type Base } from './common-base';
 

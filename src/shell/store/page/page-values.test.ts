@@ -181,6 +181,17 @@ test('however messages and failures fall, everybody ends with what is on the dis
   });
 }, 120_000);
 
+test('what a page saves without having read it takes the place of all that is there', async () => {
+  const desk = new Desk();
+  await desk.deliver();
+  desk.store.write('agentLastTaskState_s', { a: 1, b: 1 } as never);
+  const { values } = desk.pages[0]!;
+  void values.save({ agentLastTaskState_s: { a: 2 } });
+  void values.save({ agentLastTaskState_s: { a: 3 } });
+  await desk.deliver();
+  expect([desk.store.read('agentLastTaskState_s'), values.load('agentLastTaskState_s')]).toEqual([{ a: 3 }, { a: 3 }]);
+});
+
 test('a page that never asked for all data reads single values, and hears of these alone', async () => {
   const desk = new Desk();
   desk.store.write('userName', '小满');

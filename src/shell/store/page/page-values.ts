@@ -9,6 +9,8 @@ interface Made {
   after: unknown;
   /** undefined: another save has joined since, and it is to be found out anew. null: none in the end. */
   change: Change | null | undefined;
+  /** Whatever was there before, it is all replaced. */
+  isWhole: boolean;
 }
 
 /** A save on its way to the disk. */
@@ -103,9 +105,11 @@ export class PageValues {
     const made = new Map<Value, Made>();
     const known = Object.entries(contents).map(([key, content]) => {
       const value = this.valueOf(key);
-      const { value: after, change } = compare(value.shown, content, value.parts);
+      // A value that this page has never read may be there, and is replaced.
+      const isWhole = !value.isKnown && value.shown === undefined;
+      const { value: after, change } = compare(value.shown, content, isWhole ? undefined : value.parts);
       if (change && after === undefined) throw new TypeError('该数据无法保存为 JSON');
-      if (change) made.set(value, { before: value.shown, after, change });
+      if (change) made.set(value, { before: value.shown, after, change, isWhole });
       return value;
     });
     if (made.size === 0) return Promise.all(known.map(({ underWay }) => underWay.at(-1)?.answer)).then(() => {});
@@ -118,7 +122,7 @@ export class PageValues {
   /** Removes a key with all that its file holds. Nobody is told. */
   remove(key: string): Promise<void> {
     const value = this.valueOf(key);
-    const made: Made = { before: value.shown, after: undefined, change: { gone: true } };
+    const made: Made = { before: value.shown, after: undefined, change: { gone: true }, isWhole: true };
     value.shown = undefined;
     for (const message of value.underWay) message.isOpen = false;
     return this.post(new Map([[value, made]]), false).answer;
@@ -303,6 +307,7 @@ export class PageValues {
 }
 
 function changeOf(value: Value, made: Made): Change | null {
-  if (made.change === undefined) made.change = compare(made.before, made.after, value.parts).change;
+  if (made.change === undefined)
+    made.change = compare(made.before, made.after, made.isWhole ? undefined : value.parts).change;
   return made.change;
 }
