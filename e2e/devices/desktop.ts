@@ -8,7 +8,6 @@ import { type Edit, edited } from './edit';
 import type { Desk } from './history';
 import { Phone } from './phone';
 
-const log = { info() {}, warn() {}, error() {} };
 const codec = { encode: (_key: string, value: unknown) => value, decode: (_key: string, value: unknown) => value };
 const secrets = {
   encrypt: (text: string) => `sealed ${text}`,
@@ -28,6 +27,8 @@ export class Desktop implements Desk {
   /** How far the clock is ahead of the real one. */
   ahead = 0;
   readonly heard: string[] = [];
+  /** What the log says of the day's business. */
+  readonly logged: string[] = [];
 
   constructor(
     private readonly limits: Partial<Limits> = {},
@@ -35,6 +36,7 @@ export class Desktop implements Desk {
   ) {}
 
   async start(): Promise<void> {
+    const log = { info: (line: string) => void this.logged.push(line), warn() {}, error() {} };
     this.store = new StoreFiles({ dir: join(this.userData, 'data'), log, codec });
     this.server = new SyncServer({
       userData: this.userData,

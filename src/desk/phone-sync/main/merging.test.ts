@@ -66,3 +66,19 @@ test('early messages that both devices have given an id since stand there once',
     ['new', second!.id],
   ]);
 });
+
+test('the log tells what became of each push, and nothing that was written', async () => {
+  const task = (id: string, text: string, updatedAt: number) => ({ id, text, updatedAt });
+  const push = (key: string, value: unknown, base: unknown = null) =>
+    phone.ask('PUT', `/key/${key}`, { value, base, mtime: phone.clock() });
+  desktop.store.write('tasks', [task('a', '电脑上的秘密', 9), task('b', '不变', 1)] as never);
+  desktop.logged.length = 0;
+  await push('tasks', [task('a', '手机上的秘密', 5), task('b', '不变', 1), task('c', '新的秘密', 1)]);
+  await push('userName', '小满');
+  await push('userName', '小满');
+  expect(desktop.logged).toEqual([
+    '[sync] 小米 的手机 推送 tasks：两边已合并，没有采用手机上改过的 a',
+    '[sync] 小米 的手机 推送 userName：采用手机上的',
+    '[sync] 小米 的手机 推送 userName：没有变化',
+  ]);
+});
