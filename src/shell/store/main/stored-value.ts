@@ -114,7 +114,7 @@ export class StoredValue {
 
   /** Whether its bytes are those of a long list with few changes: copying them takes its time. */
   get wasLong(): boolean {
-    return !this.list && (this.former?.list?.json.length ?? 0) > LONG;
+    return !this.list && Array.isArray(this.whole) && (this.former?.list?.json.length ?? 0) > LONG;
   }
 
   private listBytes(): ListBytes {
