@@ -100,6 +100,13 @@ test('of two tasks one is stopped and the other works on; remarks and waiting ta
     )
     .toEqual(ids().sort());
   expect(new Set(records().map(({ timestamp }) => timestamp)).size).toBe(records().length);
+
+  // Two that still do their memory work leave no place: the older one ends.
+  agent.play([finish('第三件好了')[0]!], ids()[3]);
+  await expect.poll(messages).toContainEqual(expect.stringContaining('第三件好了'));
+  await send('第五件');
+  await started(5);
+  expect(agent.cancelled.at(-1)).toBe(ids()[0]);
 });
 
 const PROMPT = '整理下载文件夹';

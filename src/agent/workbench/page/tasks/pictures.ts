@@ -19,25 +19,34 @@ export async function describePictures(pictures: readonly CompressedImage[]): Pr
     showToast('请先在设置页配置 Vision 识图模型，或填写完整主模型配置', 'warning');
     return null;
   }
-  const asking = new AbortController();
-  let isStopped = false;
-  tasks.stopPreparing = () => {
-    isStopped = true;
-    asking.abort();
-  };
-  tasks.onChange.emit();
-  const limit = setTimeout(() => asking.abort(), LIMIT_MS);
-  const answer = await VisionModel.describeImages(endpoint, [...pictures], {
-    languageHint: 'zh',
-    abortController: asking,
-  });
-  clearTimeout(limit);
-  tasks.stopPreparing = undefined;
-  tasks.onChange.emit();
+  const answer = await untilStopped((abortController) =>
+    VisionModel.describeImages(endpoint, [...pictures], { languageHint: 'zh', abortController }),
+  );
+  if (!answer) return null;
   if (!answer.ok) {
-    if (!isStopped) showToast(`图片识别失败：${answer.error}`, 'error');
+    showToast(`图片识别失败：${answer.error}`, 'error');
     return null;
   }
   const { length } = pictures;
   return `【${length === 1 ? '附带图片' : `附带 ${length} 张图片`}识别结果】\n${answer.text}`;
+}
+
+/** null: the user has waited long enough. */
+async function untilStopped<T>(ask: (end: AbortController) => Promise<T>): Promise<T | null> {
+  const end = new AbortController();
+  const limit = setTimeout(() => end.abort(), LIMIT_MS);
+  let isStopped = false;
+  tasks.stopPreparing = () => {
+    isStopped = true;
+    end.abort();
+  };
+  tasks.onChange.emit();
+  try {
+    const answer = await ask(end);
+    return isStopped ? null : answer;
+  } finally {
+    clearTimeout(limit);
+    tasks.stopPreparing = undefined;
+    tasks.onChange.emit();
+  }
 }
