@@ -39,7 +39,7 @@ interface Version {
 }
 
 /** Begins the names of elements that are known by their content alone. No id hides one: it would need the same hash. */
-export const CONTENT = '\0';
+const CONTENT = '\0';
 
 /** The text that names a record; undefined for what is none. */
 export function recordId(value: unknown): string | undefined {

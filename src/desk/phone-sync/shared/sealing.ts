@@ -75,27 +75,16 @@ export class Sealing {
   }
 
   async sealPayload(key: CryptoKey, message: JsonRecord): Promise<Sealed> {
-    const { n, c } = await this.sealBytes(key, utf8.encode(JSON.stringify(message)));
-    return { n, c: this.base64.b64encode(c) };
-  }
-
-  /** The same for a message that is UTF-8 JSON already. Gives the ciphertext as it is. */
-  async sealBytes(key: CryptoKey, message: Uint8Array<ArrayBuffer>): Promise<{ n: string; c: Uint8Array }> {
     const iv = randBytes(12);
-    const sealed = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, message);
-    return { n: this.base64.b64encode(iv), c: new Uint8Array(sealed) };
+    const sealed = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, utf8.encode(JSON.stringify(message)));
+    return { n: this.base64.b64encode(iv), c: this.base64.b64encode(new Uint8Array(sealed)) };
   }
 
   async openPayload(key: CryptoKey, sealed: unknown): Promise<JsonRecord> {
-    return JSON.parse(new TextDecoder().decode(await this.openBytes(key, sealed))) as JsonRecord;
-  }
-
-  /** The message as UTF-8 JSON. `c` may have been decoded already. */
-  async openBytes(key: CryptoKey, sealed: unknown): Promise<ArrayBuffer> {
     const { n, c } = isRecord(sealed) ? sealed : {};
-    const bytes = typeof c === 'string' ? this.base64.b64decode(c) : c;
-    if (!(bytes instanceof Uint8Array)) throw new Error('密文载荷格式不对');
-    const iv = this.base64.b64decode(String(n));
-    return crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, bytes as Uint8Array<ArrayBuffer>);
+    if (typeof c !== 'string') throw new Error('密文载荷格式不对');
+    const [iv, bytes] = [this.base64.b64decode(String(n)), this.base64.b64decode(c)];
+    const text = await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, bytes);
+    return JSON.parse(new TextDecoder().decode(text)) as JsonRecord;
   }
 }
