@@ -302,6 +302,16 @@ test('an export can be read everywhere; a backup tells what cannot be read here'
   }
 });
 
+test('the oldest copy can be restored, though another is made right before', async () => {
+  write(1);
+  const oldest = basename(await backups.save('safety'));
+  for (let copies = 1; copies < 14; copies++) await backups.save('safety');
+  write(2);
+  backups.check(oldest);
+  expect(backups.restore(oldest, 'all', basename(await backups.save('safety')))).toEqual([]);
+  expect(writtenIds()).toEqual([1]);
+});
+
 test('14 days and 14 safety copies stay; other files are neither counted nor deleted', async () => {
   const others = ['lorwen-backup-2026-01-01.json', 'backup-old.json', 'zz.json'];
   mkdirSync(inBackups('2026-03-01'), { recursive: true });

@@ -29,6 +29,8 @@ interface BackupsOptions {
 export class Backups {
   private readonly queue = new KeyedQueue();
   private takenBack: TakenBack | null = null;
+  /** The backup that was looked at last: it makes no room for the copy that is made before it is restored. */
+  private chosen = '';
 
   constructor(private readonly at: BackupsOptions) {
     const { store } = at;
@@ -66,7 +68,7 @@ export class Backups {
         const other = files.setAside(name);
         this.changeLost((_key, names) => names.map((held) => (held === name ? other : held)));
       }
-      const path = await files.write(name, content, this.held);
+      const path = await files.write(name, content, new Set([...this.held, this.chosen]));
       const there = new Set(store.keys());
       const present = this.keys().filter((key) => there.has(key));
       this.remember((memory) => ({ ...memory, present }));
@@ -85,6 +87,7 @@ export class Backups {
   }
 
   check(name: string): { unreadable: string[] } | null {
+    this.chosen = name;
     return this.checkText(this.at.files.read(name));
   }
 

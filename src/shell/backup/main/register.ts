@@ -15,10 +15,12 @@ export function registerBackups({ bridge, host, log, now, secrets, store, userDa
   });
   bridge.handle('list-backup-files', () => backups.list());
   bridge.handle('read-backup-file', (name) => backups.check(name));
-  bridge.handle('restore-backup-file', (name, part, copy) => backups.restore(name, part, copy));
+  /** Nothing is replaced without a copy, whoever asks for it. */
+  const copied = async (copy?: string): Promise<string> => copy ?? basename(await backups.save('safety'));
+  bridge.handle('restore-backup-file', async (name, part, copy) => backups.restore(name, part, await copied(copy)));
   bridge.handle('export-data', (withKeys) => backups.export(withKeys));
   bridge.handle('check-import', (text) => backups.checkText(text));
-  bridge.handle('import-data', (text, copy) => backups.import(text, copy));
-  bridge.handle('clear-data', (copy) => backups.clear(copy));
+  bridge.handle('import-data', async (text, copy) => backups.import(text, await copied(copy)));
+  bridge.handle('clear-data', async (copy) => backups.clear(await copied(copy)));
   bridge.handle('tell-taken-back', () => backups.tellTakenBack());
 }
