@@ -4,6 +4,7 @@ import type { ChatMessage, TransactionRecord } from '../src/shell/store/shared/r
 import { type App, type AppOptions, startApp } from './harness/app';
 import { idle, send, toast } from './harness/chat-page';
 import { type Answer, held, type ModelServer, startModelServer } from './servers/chat-model';
+import { picky, REFUSALS } from './servers/picky-model';
 
 const KEY = 'sk-the-secret-key';
 const PROXY_PASSWORD = 'the-proxy-password';
@@ -150,6 +151,12 @@ test('whatever the model service does, the text that came is kept and the rest i
   await page.clock.runFor(181_000);
   await toast(page, '180 秒无新内容');
   await keeps(app, 'assistant: 等我一下');
+
+  // Some models take no other temperature than their own.
+  const { refuses, says } = REFUSALS['a temperature'];
+  server.answer(picky([{ refuses, says: says[0] }], { text: ['照样能聊'] }));
+  await send(page, '你在忙吗');
+  await reads(page, '照样能聊');
 
   server.answer({ status: 500, body: '' });
   await send(page, '再来');
