@@ -35,7 +35,10 @@ test('tasks: what is due today is told before what is overdue, the earliest firs
 test('tasks: a day is praised for what was done on it', () => {
   const done = (day: number) => ({ ...task(null, true), completedAt: new Date(2026, 2, day, 9).getTime() });
   expect(tasksCard([done(1)], TODAY).comment).toBe('今天清闲啦，好好享受吧 ✨');
-  expect(tasksCard([done(1), done(2)], TODAY).comment).toBe('今天的任务都做完了，好好歇一歇吧 ✨');
+  const tomorrow = task('2026-03-03');
+  expect(tasksCard([done(1), done(2), tomorrow], TODAY).comment).toBe('今天的任务都做完了，好好歇一歇吧 ✨');
+  for (const open of [task(null), task(TODAY), task('2026-03-01')])
+    expect(tasksCard([done(2), tomorrow, open], TODAY).comment).toBe('任务不多，轻松搞定 💪');
 });
 
 test("diaries: the pet's never count", () => {

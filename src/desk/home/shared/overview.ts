@@ -16,21 +16,24 @@ interface DayCard {
 export const overdueTasks = (tasks: readonly TaskRecord[], today: Day): number =>
   tasks.filter((task) => isTaskOverdue(task, today)).length;
 
-function generateTaskComment(openCount: number, isDoneToday: () => boolean): string {
-  if (openCount === 0) return isDoneToday() ? '今天的任务都做完了，好好歇一歇吧 ✨' : '今天清闲啦，好好享受吧 ✨';
+function generateTaskComment(openCount: number): string {
+  if (openCount === 0) return '今天清闲啦，好好享受吧 ✨';
   if (openCount <= 3) return '任务不多，轻松搞定 💪';
   if (openCount <= 6) return '任务有点多，记得合理安排时间哦';
   return '待办不少，先挑要紧的做，我陪着你 🌟';
 }
+
+/** Something was done today, and whatever is left, such as the next round of a daily task, is for later days. */
+const isDayDone = (tasks: readonly TaskRecord[], today: Day): boolean =>
+  tasks.every(({ completed, dueDate }) => completed || (dueDate ?? '') > today) &&
+  tasks.some(({ completedAt }) => !!completedAt && tsToLocalDate(completedAt) === today);
 
 /** What is due today comes before what is overdue: only that can still be done in time. */
 export function tasksCard(tasks: readonly TaskRecord[], today: Day): DayCard {
   const value = tasks.filter(({ completed }) => !completed).length;
   const due = tasksDueToday(tasks, today);
   const overdue = overdueTasks(tasks, today);
-  const isDoneToday = (): boolean =>
-    tasks.some(({ completedAt }) => !!completedAt && tsToLocalDate(completedAt) === today);
-  const comment = generateTaskComment(value, isDoneToday);
+  const comment = isDayDone(tasks, today) ? '今天的任务都做完了，好好歇一歇吧 ✨' : generateTaskComment(value);
   if (due.length === 0) return { value, hint: overdue > 0 ? `已过期 ${overdue} 项` : '', comment };
   const hint = `今日截止 ${due.length} 项：${due[0]!.text}${due.length > 1 ? '…' : ''}`;
   return { value, hint, comment: overdue > 0 ? `另有 ${overdue} 项已过期，一件一件来` : comment };
