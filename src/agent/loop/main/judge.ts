@@ -115,9 +115,12 @@ export class Judge {
    * Paths in forbidden zones are refused by themselves.
    */
   private namesDenied(command: string, platform: string): boolean {
-    return wordsAsPaths(command, platform).some((word) => {
-      const path = this.guard.resolveCommandPath(word);
-      if (path === null) return false;
+    // There, more than blanks part words.
+    const separator = platform === 'win32' ? /[,;=]/ : /(?!)/;
+    const words = wordsAsPaths(command, platform).flatMap((word) => word.split(separator));
+    return words.some((word) => {
+      const path = word && this.guard.resolveCommandPath(word);
+      if (!path) return false;
       const { allowed, canonicalPath } = this.checkTarget(path, 'read');
       const isName = !/[\\/]/.test(word);
       if (!allowed) return isName && canonicalPath !== null;

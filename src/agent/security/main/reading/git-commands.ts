@@ -23,16 +23,13 @@ export interface GitCall {
   listing: string[] | null;
 }
 
-/** What chooses commits anywhere. */
-const CHOICE =
-  'max-count: skip: since: after: until: before: author: committer: grep: all branches? tags? remotes? glob: exclude: ' +
-  'all-match invert-grep regexp-ignore-case extended-regexp fixed-strings perl-regexp merges no-merges first-parent ' +
-  'reverse topo-order date-order author-date-order';
 const HISTORY = optionTable(
   'n:#iEFPgRS:G:pusbwaWzU=M?C?B?',
-  `${CHOICE} walk-reflogs left-only right-only cherry-pick ancestry-path full-history simplify-merges ` +
-    'simplify-by-decoration min-parents: max-parents: diff-filter: pickaxe-regex pickaxe-all cached staged merge-base root ' +
-    'oneline graph decorate? no-decorate color? no-color word-diff? color-words? color-moved? abbrev? abbrev-commit ' +
+  'max-count: skip: since: after: until: before: author: committer: grep: all branches? tags? remotes? glob: exclude: ' +
+    'all-match invert-grep regexp-ignore-case extended-regexp fixed-strings perl-regexp merges no-merges first-parent ' +
+    'reverse topo-order date-order author-date-order walk-reflogs left-only right-only cherry-pick ancestry-path ' +
+    'full-history simplify-merges simplify-by-decoration min-parents: max-parents: diff-filter: pickaxe-regex pickaxe-all ' +
+    'cached staged merge-base root oneline graph decorate? no-decorate color? no-color word-diff? color-words? color-moved? abbrev? abbrev-commit ' +
     'no-abbrev no-abbrev-commit date: relative-date pretty? format: patch no-patch patch-with-stat stat? compact-summary ' +
     'shortstat numstat summary dirstat? name-only name-status raw unified= function-context inter-hunk-context= minimal ' +
     'patience histogram diff-algorithm= ignore-all-space ignore-space-change ignore-space-at-eol ignore-blank-lines ' +
@@ -127,7 +124,7 @@ const listingPaths =
 
 const BLAME = optionTable(
   'ltefnswcpM?C?L:',
-  'line-porcelain porcelain incremental date: abbrev: color-lines color-by-age show-name show-number show-email root ' +
+  'line-porcelain porcelain incremental date: abbrev? color-lines color-by-age show-name show-number show-email root ' +
     'first-parent',
 );
 
@@ -252,9 +249,13 @@ const REVISIONS = optionTable(
 );
 const DESCRIPTION = optionTable(
   '',
-  'tags all always long abbrev: match: exclude: exact-match candidates: contains first-parent',
+  'tags all always long abbrev? match: exclude: exact-match candidates: contains first-parent',
 );
-const AUTHORS = optionTable('sne#iFP', `summary numbered email ${CHOICE}`);
+const AUTHORS = optionTable(
+  'sne#',
+  'summary numbered email max-count: since: after: until: before: author: grep: all branches? tags? remotes? merges ' +
+    'no-merges first-parent',
+);
 
 /** Without a version it waits for a log on its standard input. */
 const shortlog: Reads = (words) => {
@@ -262,7 +263,7 @@ const shortlog: Reads = (words) => {
   if (!given) return null;
   const behind = given.behind ?? [];
   const versions = given.operands.slice(0, given.operands.length - behind.length);
-  const all = hasOption(given, 'all branches tags remotes glob');
+  const all = hasOption(given, 'all branches tags remotes');
   return {
     words: ['shortlog', ...optionWords(given.options)],
     versions: versions.length > 0 || all ? versions : ['HEAD'],

@@ -17,8 +17,9 @@ export interface Shell {
   /** The name of a program that the shell finds by itself, or that belongs to the system; undefined for others. */
   nameOf(program: string): string | undefined;
   readers: ReadonlyMap<string, Reader>;
-  /** Changes to a folder, or ends the line: nothing may run in another one than it was judged in. */
-  changeTo(folder: string): string;
+  changeFolder: string;
+  /** Commands that run as one. */
+  group(commands: string): string;
   /** `wasQuoted`: there are programs that want to see the quotes. */
   quoted(word: string, wasQuoted?: boolean): string;
 }
@@ -30,7 +31,8 @@ const SH: Shell = {
   nullDevice: /^\/dev\/null$/,
   nameOf: (program) => /^(?:(?:\/usr)?\/s?bin\/)?([\w[][\w.+-]*)$/.exec(program)?.[1],
   readers: READERS,
-  changeTo: (folder) => `{ cd ${SH.quoted(folder)} || exit; }`,
+  changeFolder: 'cd',
+  group: (commands) => `{ ${commands}; }`,
   quoted: (word) => `'${word.replaceAll("'", `'\\''`)}'`,
 };
 
@@ -41,7 +43,9 @@ const CMD: Shell = {
   nullDevice: /^nul$/i,
   nameOf: (program) => /^([a-z]\w*)(?:\.exe)?$/.exec(program.toLowerCase())?.[1],
   readers: WINDOWS_READERS,
-  changeTo: (folder) => `(cd /d ${CMD.quoted(folder)} || exit)`,
+  // Else it stays on its disk.
+  changeFolder: 'cd /d',
+  group: (commands) => `(${commands})`,
   quoted: (word, wasQuoted) => (wasQuoted || !/^[\w.\\/:-]+$/.test(word) ? `"${word}"` : word),
 };
 

@@ -40,8 +40,7 @@ export async function readLine(command: string, sight: Sight): Promise<Reading> 
   for (const at of commands.keys()) parts.push(await line.part(at));
   const { hidden } = line;
   if (!joined || hidden || parts.length < all.length || parts.includes(null)) return { reading: null, hidden };
-  const built = commands.map(({ end }, at) => `${parts[at]} ${end}`.trim()).join(' ');
-  return { reading: { line: built, env: line.env, folder: sight.workDir }, hidden };
+  return { reading: { line: line.join(parts), env: line.env, folder: sight.workDir }, hidden };
 }
 
 /**
@@ -103,6 +102,15 @@ class LineReader {
     const command = args[1] === '-C' ? args[3] : args[1];
     const tellsSettings = program === 'git' && command === 'config' && this.sight.platform !== 'win32';
     return tellsSettings ? ['GIT_CONFIG_COUNT=0'] : [];
+  }
+
+  /** What follows a change of folder only runs when that has worked: nothing was judged for the old one. */
+  join(parts: readonly (string | null)[]): string {
+    const { commands, changes, shell } = this;
+    return parts.reduceRight<string>((rest, part, at) => {
+      if (!rest) return part!;
+      return changes.has(at) ? `${part} && ${shell.group(rest)}` : `${part} ${commands[at]!.end} ${rest}`;
+    }, '');
   }
 
   private hide(): null {
@@ -173,7 +181,7 @@ class LineReader {
     // Without its input it would stay where it is.
     if (inputs.length > 0 || !this.isReached(at)) return null;
     this.changes.add(at);
-    return this.shell.changeTo(this.folder) + redirects;
+    return `${this.shell.changeFolder} ${this.shell.quoted(this.folder)}${redirects}`;
   }
 
   /** Whether a change of folder runs before all that follows it, or else nothing of that does. */
