@@ -266,6 +266,7 @@ tree -L 2 -I node_modules
 du -sh src
 ps aux
 ps -eo pid,args --sort=-pcpu
+ps -fp 1
 test -f a.txt && echo yes || echo no
 [ 2 -gt 1 ] && printf '%s\\n' 'a; b'
 date -d yesterday +%F
@@ -410,6 +411,7 @@ test('what git would show of hidden files is known in advance, and other changes
     'git diff',
     'git diff --check HEAD | head',
     'git log --oneline -5',
+    'git log origin/main..HEAD',
     'git log -p -1',
     'git show',
     'git show --stat HEAD~1',

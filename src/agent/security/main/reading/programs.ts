@@ -87,20 +87,19 @@ const PS_COLUMNS = set(
 const isPsColumns = (list = ''): boolean =>
   list !== '' && list.split(/[ ,]/).every((column) => PS_COLUMNS.has(column.replace(/=.*/, '')));
 
+/** Numbers, or names that can't be taken for letters of options. */
+const PS_CHOICE = /^(?:\d+|[\w.-]{2,})(?:,[\w.-]+)*$/;
+const PS_OPTION =
+  /^(?:-[AadefFHjlLmMrTuvwxyc]+|[acfgjlmrTuvwx]+|[\d,]+|--(?:sort|pid|ppid|user)=[\w%,+-]+|--(?:no-headers|forest))$/;
+
 /** "e" without a dash, and other columns, show the variables of other programs. */
 const ps = asWritten((words) => {
   for (let at = 0; at < words.length; at++) {
     const [, columns] = /^(?:-[AadefFHjlLmwxy]*|[afgjlrTuwx]*)o(.*)$/.exec(words[at]!) ?? [];
     if (columns !== undefined) {
       if (!isPsColumns(columns || words[++at])) return false;
-    } else if (/^-[pCuUGgt]$/.test(words[at]!)) {
-      if (!/^[\w,.-]+$/.test(words[++at] ?? '')) return false;
-    } else if (
-      !/^(?:-[AadefFHjlLmMrTuvwxyc]+|[acfgjlmrTuvwx]+|[\d,]+|--(?:sort|pid|ppid|user)=[\w%,+-]+|--(?:no-headers|forest))$/.test(
-        words[at]!,
-      )
-    )
-      return false;
+    } else if (/^-[AadefFHjlLmwxy]*[pCuUGgt]$/.test(words[at]!) && PS_CHOICE.test(words[at + 1] ?? '')) at++;
+    else if (!PS_OPTION.test(words[at]!)) return false;
   }
   return true;
 });

@@ -44,9 +44,6 @@ export type Doubt = 'asks' | 'hides';
 const comparesFiles = ({ name, versions, paths }: GitCall): boolean =>
   name === 'diff' && versions.length + (paths?.length ?? 0) > 0;
 
-/** They show a file as it stands there, with the versions that its lines come from. */
-const isBlame = ({ name }: GitCall): boolean => name === 'blame' || name === 'annotate';
-
 /** What git would do in a folder, found out before it does. */
 export class Repository {
   /** The folder whose files it keeps, or, without such a one, where the command runs. */
@@ -55,6 +52,8 @@ export class Repository {
   /** It names a file of versions that a blame reads, and shows when it holds something else. */
   private ignoresRevisions = false;
   private opened: Promise<Doubt | null> | undefined;
+  /** Git hasn't answered, or said more than can be looked over. Then nothing is known. */
+  private isUnknown = false;
 
   constructor(
     private readonly folder: string,
@@ -70,12 +69,14 @@ export class Repository {
     const doubt = await this.opened;
     if (doubt) return doubt;
     if (!this.isThere) return comparesFiles(call) ? 'hides' : [...call.words, ...call.versions];
-    const named = isBlame(call) && this.ignoresRevisions ? 'asks' : await this.sort(call);
+    const isBlame = call.name === 'blame' || call.name === 'annotate';
+    const named = isBlame && this.ignoresRevisions ? 'asks' : await this.sort(call);
     if (typeof named === 'string') return named;
     const { versions, objects, paths } = named;
     // A search leaves secret names out by itself.
     const isClear = call.name === 'grep' ? !this.sight.mayHide(this.top) : objects.length > 0 && versions.length === 0;
-    if (call.listing && !isClear && (await this.listsHidden(call.listing, versions, paths))) return 'hides';
+    const hides = call.listing && !isClear && (await this.listsHidden(call.listing, versions, paths));
+    if (hides || this.isUnknown) return 'hides';
     return [...call.words, ...versions, ...objects, ...(call.paths ? ['--', ...paths] : [])];
   }
 
@@ -105,8 +106,7 @@ export class Repository {
   }
 
   /** Tells versions, files of versions ("HEAD:a.txt") and paths apart, as git does, and looks whether they may be read. */
-  private async sort(call: GitCall) {
-    const { name, versions: words, paths } = call;
+  private async sort({ name, versions: words, paths }: GitCall) {
     const found = { versions: [] as string[], objects: [] as string[], paths: [...(paths ?? [])] };
     for (const [at, word] of words.entries()) {
       if (at > MAX_VERSIONS) return 'asks';
@@ -117,15 +117,20 @@ export class Repository {
         const place = resolve(/^\.\.?\//.test(path) ? this.folder : this.top, path);
         if (this.sight.isHidden(place)) return 'hides';
         found.objects.push(word);
-      } else if (word.includes(':')) return 'hides';
-      else if (await this.areCommits(word)) found.versions.push(word);
-      else if (paths && (await this.isPath(word))) {
+        continue;
+      }
+      if (word.includes(':')) return 'hides';
+      const kinds = await this.kindsIn(word);
+      if (kinds.has('none') && paths && (await this.isPath(word))) {
         found.paths.unshift(...words.slice(at));
         break;
-      } else return 'hides';
+      }
+      // Any other object could be a file, named by its number. Of one that isn't there git says so.
+      if (kinds.has('other')) return 'hides';
+      found.versions.push(word);
     }
-    const named = isBlame(call) || found.objects.length > 0 ? found.paths : [];
-    if (await isAnyHidden(named, this.folder, this.sight)) return 'hides';
+    const files = found.paths.filter((path) => !path.startsWith(':'));
+    if (await isAnyHidden(files, this.folder, this.sight)) return 'hides';
     return name === 'diff' && !this.comparesVersions(found) ? 'asks' : found;
   }
 
@@ -142,20 +147,25 @@ export class Repository {
     );
   }
 
-  /** "A..B" and "^A" name commits, too. */
-  private async areCommits(word: string): Promise<boolean> {
+  /** What a version names, or, in "A..B" and "^A", the ends of a range. */
+  private async kindsIn(word: string): Promise<Set<'commit' | 'other' | 'none'>> {
     const ends = word
       .replace(/^\^/, '')
       .replace(/\^(?:[!@]|-\d*)$/, '')
       .split(/\.{2,3}/);
-    for (const end of ends) if (end && !(await this.isCommit(end))) return false;
-    return ends.length <= 2 && ends.some(Boolean);
+    const kinds = ends.filter(Boolean).map(async (end) => {
+      if (await this.isCommit(end)) return 'commit';
+      return (await this.names(end)) ? 'other' : 'none';
+    });
+    return new Set(ends.length > 2 || kinds.length === 0 ? ['other'] : await Promise.all(kinds));
   }
 
-  /** Any other object could be a file, named by its number. */
-  private async isCommit(version: string): Promise<boolean> {
-    if (/[:\n]/.test(version)) return false;
-    return (await this.ask('rev-parse', '--verify', '--quiet', `${version}^{commit}`))?.code === 0;
+  private isCommit(version: string): Promise<boolean> {
+    return this.names(`${version}^{commit}`);
+  }
+
+  private async names(version: string): Promise<boolean> {
+    return (await this.ask('rev-parse', '--verify', '--quiet', version))?.code === 0;
   }
 
   private async isPath(word: string): Promise<boolean> {
@@ -177,14 +187,15 @@ export class Repository {
     return isAnyHidden([...new Set(files)], this.top, this.sight);
   }
 
-  /** null: too late, or more than can be looked over. */
-  private async ask(...args: string[]): Promise<Pick<RunResult, 'code' | 'out' | 'err'> | null> {
-    try {
-      const env = { ...this.env, LC_ALL: 'C' };
-      const result = await runProgram('git', ['--no-pager', ...args], { cwd: this.folder, env, timeoutMs: LIMIT_MS });
-      return result.timedOut || result.cut ? null : result;
-    } catch {
-      return null;
-    }
+  private async ask(...args: string[]): Promise<RunResult | null> {
+    const env = { ...this.env, LC_ALL: 'C' };
+    const result = await runProgram('git', ['--no-pager', ...args], {
+      cwd: this.folder,
+      env,
+      timeoutMs: LIMIT_MS,
+    }).catch(() => null);
+    if (result && !result.timedOut && !result.cut) return result;
+    this.isUnknown = true;
+    return null;
   }
 }

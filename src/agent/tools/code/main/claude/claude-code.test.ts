@@ -82,14 +82,18 @@ test('each action is asked about in its turn; two denials in a row end what it i
       async requestConfirmation(tool, _input, always) {
         asked.push(`${tool}${always ? '!' : ''}`);
         if (tool === 'file_edit') throw new Error('gone');
-        return tool === 'bash' ? {} : null;
+        return tool === 'bash' ? { reading: { line: 'ls', env: { A: '1' }, folder: '/w' } } : null;
       },
     },
   );
   const [other, ...rest] = answers().sort((a, b) => Number('error' in b) - Number('error' in a));
   expect(other).toMatchObject({ error: 'lorwen host does not support control subtype: other' });
   expect(rest).toMatchObject([
-    { behavior: 'allow', updatedInput: { command: 'a' }, toolUseID: 'u1' },
+    {
+      behavior: 'allow',
+      updatedInput: { command: expect.stringMatching(/cd '\/w'.*-i 'A=1' sh -c 'ls'/) },
+      toolUseID: 'u1',
+    },
     { behavior: 'deny', interrupt: false },
     { behavior: 'deny', interrupt: true },
     { behavior: 'allow', updatedInput: { file_path: '/x' } },
