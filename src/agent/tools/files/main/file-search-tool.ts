@@ -62,6 +62,7 @@ export const FileSearchTool = toolClass({
     if (regex) checkedPattern(query, 'i');
     const search: Omit<TextSearch, 'course'> = { root, query, regex, ending, maxResults };
     const { found: results, note } = await searchBeside<FileMatches[]>('file-search', search, context);
+    if (results.length === 0 && note) throw new Error(`其他文件里没有找到${note}`);
     const isFull = results.length >= maxResults;
     const more = ` — 已达上限 ${maxResults}，可能还有更多，请用更精确的查询词/目录/file_pattern 缩小范围`;
     const where = isFull ? more : ending && ` in ${ending} files`;

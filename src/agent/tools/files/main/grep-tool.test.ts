@@ -56,12 +56,14 @@ test('many files are searched side by side, and what was not searched is told', 
 });
 
 test('a long line is searched in no time, and one that never ends is named beside what was found elsewhere', async () => {
-  const { add, data } = workspace({ 'a.txt': 'x.js', 'z.txt': 'aab' });
+  const { add, call, data } = workspace({ 'a.txt': 'x.js', 'z.txt': 'aab' });
   add('data.json', `{"a":"${'x'.repeat(900_000)}"}`);
   expect(await data(tool, { pattern: '.*(php|js)$' })).toMatchObject({ filenames: ['a.txt'], truncated: false });
   add('trap.txt', `${'a'.repeat(60)}c`);
   const found = { truncated: true, content: expect.stringContaining('trap.txt') };
   expect(await data(tool, { pattern: '^(a+)+b$' })).toMatchObject({ ...found, filenames: ['z.txt'] });
+  const nothing = await call(tool, { pattern: '^(a+)+d$', glob: 'trap.*' });
+  expect(nothing.error).toMatch(/其他文件里没有找到.*trap\.txt/);
   expect(await data(new FileSearchTool(), { query: '^(a+)+b$', regex: true })).toMatchObject({
     total_files_found: 1,
     message: expect.stringContaining('trap.txt'),

@@ -73,6 +73,7 @@ export const GrepTool = toolClass({
     const { files, isNamed, isCut } = await readBeside<GrepCandidates>('grep-files', { root, filter }, context);
     const search = { files, isNamed, pattern, flags, limit, content, rules: root.rules };
     const { hits, note } = await searchAll(search, context);
+    if (hits.length === 0 && note) throw new Error(`其他文件里没有找到${note}`);
     const cut = isCut ? `（文件太多，只搜索了前 ${files.length} 个，请用 path、glob 或 type 缩小范围）` : '';
     return REPORTS[mode](hits, limit, cut + note);
   },

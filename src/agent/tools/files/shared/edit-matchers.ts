@@ -1,3 +1,4 @@
+import { linesOf } from '../../../../base/data/shared/text';
 import { unescapeUnicodeCharacters, unescapeVisibleCharacters } from './escapes';
 import { numbersOf, withoutNumbers } from './line-numbers';
 import { normalizeQuotes } from './quotes';
@@ -71,19 +72,17 @@ export function findEditMatch({ content, search, replaceAll }: MatchRequest): Ma
  * the file: then that one's block is meant, and this one only looks alike.
  */
 function isMeantElsewhere(content: string, search: string, found: string): boolean {
-  const lines = new Set(content.split('\n').map((line) => line.trimEnd()));
+  const lines = content.split('\n');
+  const [trimmed, indented] = [new Set(lines.map((line) => line.trim())), new Set(lines.map((line) => line.trimEnd()))];
   const run = found.split('\n');
   return linesOf(search).some((line, i) => {
-    if (run[i]!.trim() !== line.trim()) return content.includes(line.trim()) || signsOf(run[i]!) !== signsOf(line);
-    return indentOf(run[i]!) !== indentOf(line) && /\p{L}{3}/u.test(line) && lines.has(line.trimEnd());
+    if (run[i]!.trim() !== line.trim()) return trimmed.has(line.trim()) || signsOf(run[i]!) !== signsOf(line);
+    return indentOf(run[i]!) !== indentOf(line) && /\p{L}{3}/u.test(line) && indented.has(line.trimEnd());
   });
 }
 
 /** Where they differ, the search has misquoted them, and the replacement does so, too. */
 const signsOf = (line: string): string => line.replace(/[^"'‘’“”\\]/g, '');
-
-/** Without the line break that a text may end in. */
-const linesOf = (text: string): string[] => text.replace(/\n$/, '').split('\n');
 
 function toMatchResult(strategy: Strategy, candidates: readonly Candidate[]): MatchResult {
   const values = new Set(candidates.map(({ value }) => value));
