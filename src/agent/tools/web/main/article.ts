@@ -1,4 +1,6 @@
+import { findAdornments, leadsToFiles, textOf } from './adornments';
 import { type Block, isBlock, type PageTree } from './page-tree';
+import { Remainder } from './remainder';
 
 /** What of a page is read, and in which of its blocks. */
 export interface Article {
@@ -9,40 +11,47 @@ export interface Article {
   bare: ReadonlySet<Block>;
 }
 
-/** Parts that only a name tells from the article are no larger. */
+/** Parts that only a name tells from the article are no larger, or hold a link in every few words. */
 const SMALL = 1000;
 /** What holds so many characters is no mere adornment of an article. */
 const MUCH = 200;
-/** Share of a page's text that makes a block its heart. */
-const MOST = 0.8;
+/** A line of text: shorter ones are no article, and no paragraph that counts whatever links are in it. */
+const LINE = 100;
+/** A part that holds so much of an article's sentences is the article. */
+const MOST = 0.85;
 
 const none: ReadonlySet<Block> = new Set();
 
-/** Finds the article of a page: what a person would read of it. null: an article of WeChat that came without its text. */
-export function findArticle({ blocks }: PageTree): Article | null {
+/**
+ * Finds the article of a page: what a person would read of it, also of its head, where the headline, the date and a
+ * summary stand. null: an article of WeChat that came without its text.
+ */
+export function findArticle(tree: PageTree, withHead = true): Article | null {
+  const { blocks } = tree;
   const [page] = blocks;
   const body = blocks.find(({ id }) => id === 'js_content');
   if (body) return { block: body, without: none, bare: none };
   if (blocks.some(({ id }) => id === 'activity-name')) return null;
 
-  const without = findLeftovers(blocks);
-  const ownText = textWithout(blocks, without);
-  const start = namedArticle(blocks, without, ownText);
-  const choice = new Choice(ownText, new Set(without), start !== page);
-  const heart = choice.goInward(start);
-  const { plain, linked } = ownText.get(heart)!;
-  const all = ownText.get(page)!;
+  const rest = new Remainder();
+  const leftovers = findLeftovers(tree);
+  for (const block of leftovers) rest.leaveOut(block);
+  const all = { ...rest.amountsOf(page) };
+  const start = namedArticle(blocks, rest);
+  const way = new Way(rest, withHead);
+  const heart = way.goInward(start);
+  const { plain, linked } = rest.amountsOf(heart);
   // A few words beside hundreds of links are the foot of a page, not its article.
-  const isArticle = plain + linked >= Math.max(MUCH, (all.plain + all.linked) / 20);
-  if (!isArticle) return { block: page, without, bare: none };
-  for (const block of without)
-    if (isInside(block, heart) && block.plain >= MUCH && block.plain > block.linked && !isNeverRead(block))
-      choice.without.delete(block);
-  return { block: start, without: choice.without, bare: choice.bare };
+  const isArticle = plain + linked >= Math.max(LINE, (all.plain + all.linked) / 20);
+  if (!isArticle) return { block: page, without: new Set(leftovers), bare: none };
+  for (const block of leftovers)
+    if (isMostlyText(block) && (block.leftover === 'part' || block.leftover === 'name') && isInside(block, heart))
+      rest.takeBack(block);
+  for (const block of findAdornments(start, rest)) rest.leaveOut(block);
+  return { block: start, without: rest.without, bare: way.bare };
 }
 
-const isNeverRead = ({ leftover }: Block): boolean =>
-  leftover === 'comments' || leftover === 'machine' || leftover === 'signs';
+const isMostlyText = ({ plain, linked }: Block): boolean => plain >= MUCH && plain > linked * 3;
 
 function isInside(block: Block, outer: Block): boolean {
   for (let at: Block | null = block; at; at = at.parent) if (at === outer) return true;
@@ -50,55 +59,56 @@ function isInside(block: Block, outer: Block): boolean {
 }
 
 /** Menus, adverts and the like. What holds half of the page's text is none, whatever it is called. */
-function findLeftovers(blocks: readonly Block[]): Set<Block> {
-  const half = blocks[0]!.plain / 2;
-  const outermost = blocks.filter(({ leftover, parent }) => leftover === 'comments' && parent?.leftover !== 'comments');
-  // The answers of a thread are called comments, too. They are the page, unless an article stands beside them.
-  const isThread =
-    outermost.reduce((sum, { plain }) => sum + plain, 0) >= half &&
-    !blocks.some(({ tag, plain, leftover }) => tag === 'article' && plain >= MUCH && !leftover);
-  return new Set(
-    blocks.filter((block) => {
-      const { leftover, plain } = block;
-      if (!leftover) return false;
-      if (leftover === 'machine') return true;
-      if (leftover === 'signs') return !holdsWords(block);
-      if (leftover === 'comments') return !isThread;
-      return (plain < half || plain === 0) && (leftover !== 'name' || plain < SMALL);
-    }),
-  );
+function findLeftovers(tree: PageTree): Block[] {
+  const { blocks } = tree;
+  const [page] = blocks;
+  const half = page.plain / 2;
+  const isThread = areCommentsThePage(tree);
+  const headed = new Set<Block>();
+  for (const { tag, parent } of blocks)
+    if (tag === 'h1') for (let at = parent; at && !headed.has(at); at = at.parent) headed.add(at);
+  return blocks.filter((block) => {
+    const { leftover, plain, linked } = block;
+    if (!leftover || leftover === 'gallery') return false;
+    if (leftover === 'machine') return true;
+    if (leftover === 'signs') return !holdsWords(block);
+    if (leftover === 'comments') return !isThread && !headed.has(block);
+    if (leftover === 'hidden' && page.worth - block.worth >= SMALL / 2) return true;
+    return (plain < half || plain === 0) && (leftover !== 'name' || plain < SMALL || plain < linked * 3);
+  });
 }
 
-const holdsWords = (block: Block): boolean =>
-  block.parts.some((part) => (typeof part === 'string' ? /\p{L}/u.test(part) : isBlock(part) && holdsWords(part)));
+const THREAD_NAMES = /(?:^|[\s_-])(?:threads?|topics?|forums?|bbs|discussions?|commentarea|comment-tree)(?=$|[\s_-])/i;
 
-type Amounts = ReadonlyMap<Block, { plain: number; linked: number }>;
+/** The answers of a thread are called comments, too. They are the page, unless an article stands beside them. */
+function areCommentsThePage({ blocks, isArticle }: PageTree): boolean {
+  const [page] = blocks;
+  if (plainIn(blocks, ({ leftover }) => leftover === 'comments') < page.plain / 2) return false;
+  if (page.plain - plainIn(blocks, ({ leftover }) => leftover !== null) < MUCH) return true;
+  return !isArticle && blocks.some(({ leftover, id, classes }) => !leftover && THREAD_NAMES.test(`${classes} ${id}`));
+}
 
-/** How much each block holds when the leftovers are gone. */
-function textWithout(blocks: readonly Block[], without: ReadonlySet<Block>): Amounts {
-  const amounts = new Map(blocks.map((block) => [block, { plain: block.plain, linked: block.linked }]));
-  const gone = new Set<Block>();
+/** Characters outside of links in all blocks of a kind; those within one another count once. */
+function plainIn(blocks: readonly Block[], isMeant: (block: Block) => boolean): number {
+  const counted = new Set<Block>();
+  let sum = 0;
   for (const block of blocks) {
-    const isCounted = block.parent !== null && gone.has(block.parent);
-    if (!isCounted && !without.has(block)) continue;
-    gone.add(block);
-    if (isCounted) continue;
-    for (let outer = block.parent; outer; outer = outer.parent) {
-      const amount = amounts.get(outer)!;
-      amount.plain -= block.plain;
-      amount.linked -= block.linked;
-    }
+    const isCounted = block.parent !== null && counted.has(block.parent);
+    if (isCounted || isMeant(block)) counted.add(block);
+    if (!isCounted && isMeant(block)) sum += block.plain;
   }
-  return amounts;
+  return sum;
 }
+
+const holdsWords = (block: Block): boolean => /\p{L}/u.test(textOf(block));
 
 /** What the page itself calls its article, else the page. */
-function namedArticle([page, ...blocks]: Block[], without: ReadonlySet<Block>, amounts: Amounts): Block {
+function namedArticle([page, ...blocks]: Block[], rest: Remainder): Block {
   const isLeft = (block: Block): boolean => {
-    for (let at: Block | null = block; at; at = at.parent) if (without.has(at)) return false;
+    for (let at: Block | null = block; at; at = at.parent) if (rest.without.has(at)) return false;
     return true;
   };
-  const size = (block: Block): number => amounts.get(block)!.plain;
+  const size = (block: Block): number => rest.amountsOf(block).plain;
   const largest = (tag: string): Block[] =>
     blocks.filter((block) => block.tag === tag && size(block) > 0 && isLeft(block)).sort((a, b) => size(b) - size(a));
   const [first, ...others] = largest('article');
@@ -123,43 +133,85 @@ const isOneKind = (a: Block, b: Block): boolean =>
 
 const TEXT_TAGS = new Set(['p', 'pre', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'figure', 'dl']);
 
-class Choice {
+/** The way from what the page calls its article to the heart of it. */
+class Way {
   readonly bare = new Set<Block>();
 
   constructor(
-    private readonly amounts: Amounts,
-    readonly without: Set<Block>,
-    /** The page says that this is its article. */
-    private readonly isNamed: boolean,
+    private readonly rest: Remainder,
+    private readonly withHead: boolean,
   ) {}
 
-  /** The innermost block that holds nearly all text. What stands beside it on the way is left out. */
-  goInward(block: Block): Block {
-    const inner = block.parts.filter(isBlock).filter((part) => !this.without.has(part));
-    const { plain, linked } = this.amounts.get(block)!;
-    const heart = inner.find((part) => plain > 0 && this.amounts.get(part)!.plain >= plain * MOST);
-    if (!heart || TEXT_TAGS.has(heart.tag)) return block;
-    if (inner.some((part) => part !== heart && isOneKind(part, heart) && part.plain + part.linked > 0)) return block;
+  /** Leaves out what stands beside the way, and gives its end: a list is read whole. */
+  goInward(start: Block): Block {
+    const heart = this.findHeart(start);
+    let block = start;
+    while (block !== heart) {
+      const inner = this.rest.innerOf(block);
+      const next = inner.find((part) => isInside(heart, part))!;
+      if (
+        TEXT_TAGS.has(next.tag) ||
+        inner.some((part) => part !== next && isOneKind(part, next) && saysSomething(part))
+      )
+        return block;
+      this.leaveOut(block, next);
+      block = next;
+    }
+    return heart;
+  }
+
+  /** The innermost block in which sentences outweigh links the most, or a part that holds nearly all of it. */
+  private findHeart(start: Block): Block {
+    const worth = (block: Block): number => this.rest.amountsOf(block).worth;
+    let heart = start;
+    const look = (block: Block): void => {
+      if (worth(block) >= worth(heart)) heart = block;
+      this.rest.innerOf(block).forEach(look);
+    };
+    look(start);
+    for (let next: Block | undefined = heart; next; ) {
+      heart = next;
+      next = this.rest.innerOf(heart).find((part) => worth(part) > 0 && worth(part) >= worth(heart) * MOST);
+    }
+    return heart;
+  }
+
+  /** Leaves out what stands beside the next block of the way. */
+  private leaveOut(block: Block, next: Block | null): void {
+    const inner = block.parts.filter(isBlock).filter((part) => !this.rest.without.has(part));
+    const { plain, linked } = this.rest.amountsOf(block);
     const sum = (kind: 'plain' | 'linked'): number =>
-      inner.reduce((all, part) => all + this.amounts.get(part)![kind], 0);
+      inner.reduce((all, part) => all + this.rest.amountsOf(part)[kind], 0);
     if (linked - sum('linked') > plain - sum('plain')) this.bare.add(block);
-    let isFollowed: boolean = false;
+    let isFollowed = false;
     for (const part of inner.toReversed()) {
       // A heading belongs to what follows it.
       const stays: boolean =
-        part === heart || (/^h[1-6]$/.test(part.tag) ? isFollowed || part.tag === 'h1' : this.isText(part));
-      if (!stays) this.without.add(part);
+        part === next || (/^h[1-6]$/.test(part.tag) ? isFollowed || part.tag === 'h1' : this.isText(part));
+      if (!stays && this.withHead && holds(part, /^h1$/)) this.leaveOut(part, null);
+      else if (!stays) this.rest.leaveOut(part);
       isFollowed = stays;
     }
-    return this.goInward(heart);
   }
 
   private isText(block: Block): boolean {
-    const { plain, linked } = this.amounts.get(block)!;
-    if (TEXT_TAGS.has(block.tag) || /^(table|ul|ol)$/.test(block.tag)) return plain >= linked;
-    return this.isNamed && plain > linked && (plain >= MUCH || holdsText(block));
+    const { plain, linked } = this.rest.amountsOf(block);
+    if (/^(table|ul|ol)$/.test(block.tag)) return plain >= linked || leadsToFiles(block);
+    if (TEXT_TAGS.has(block.tag)) return plain >= linked || plain >= LINE;
+    if (leadsToFiles(block)) return true;
+    if (plain <= linked * 10 || holds(block, /^h1$/)) return false;
+    if (holds(block, /^(h[2-6]|pre|table)$/)) return !isFoot(block);
+    return saysSomething(block) || (plain <= LINE && DATE.test(textOf(block)));
   }
 }
 
-const holdsText = (block: Block): boolean =>
-  block.parts.some((part) => isBlock(part) && (/^(p|pre|table|h1)$/.test(part.tag) || holdsText(part)));
+const holds = (block: Block, tags: RegExp): boolean =>
+  block.parts.some((part) => isBlock(part) && (tags.test(part.tag) || holds(part, tags)));
+
+const DATE = /\b(19|20)\d\d\s*[-./年]\s*\d/;
+
+const isFoot = (block: Block): boolean => /©|版权所有|ICP|copyright|all rights reserved/i.test(textOf(block));
+
+/** Whether a block holds a sentence, and not only links or the foot of a page. */
+const saysSomething = (block: Block): boolean =>
+  block.plain > block.linked && /[。！？…]|[.!?](?!\w)/.test(textOf(block)) && !isFoot(block);

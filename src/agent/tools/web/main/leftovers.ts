@@ -1,25 +1,33 @@
 /**
- * What a reader leaves out of a page. `machine`: never shown as text to read. `signs`: line numbers and anchors, if no
- * words are in it. `comments`: of the page's readers.
- * `name`: only class names or an id say so, which counts for small parts alone.
+ * What a reader leaves out of a page.
+ * - `machine`: never shown as text to read.
+ * - `signs`: line numbers and anchors, if no words are in it.
+ * - `hidden`: until a script shows it.
+ * - `gallery`: pictures with their captions, where they only adorn a text.
+ * - `comments`: of the page's readers.
+ * - `part`: menus, forms and the like.
+ * - `name`: a part that only its class names or id tell, which counts for small ones and those full of links.
  */
-export type Leftover = 'machine' | 'signs' | 'part' | 'name' | 'comments';
+export type Leftover = 'machine' | 'signs' | 'hidden' | 'gallery' | 'comments' | 'part' | 'name';
 
 const PART_TAGS = new Set(['nav', 'aside', 'form', 'dialog']);
 const PART_ROLES = new Set(['navigation', 'menu', 'menubar', 'complementary', 'search', 'dialog', 'alertdialog']);
 
 const named = (words: string): RegExp => new RegExp(`(?:^|[\\s_-])(?:${words})(?=$|[\\s_-])`, 'i');
 
-const MACHINE_NAMES = named('sr-only|visually-?hidden|screen-reader-text|skip-?link|show-on-focus|mw-editsection');
-const SIGN_NAMES = named('gutter|linenos?|line-?numbers?|pre-numbering|header-?(?:link|anchor)');
-const COMMENT_NAMES = named('comments?|disqus|pinglun');
-const PART_NAMES = named(
-  'nav|navbar|navigation|topbar|masthead|site-?header|menus?|breadcrumbs?|crumbs?|toc|pagination|pager|' +
+const WORDS = {
+  machine: 'sr-only|visually-?hidden|screen-reader-text|skip-?link|show-on-focus|mw-editsection',
+  signs: 'gutter|linenos?|line-?numbers?|pre-numbering|header-?(?:link|anchor)',
+  gallery: 'gallery|slide-?show|slider|carousel',
+  comments: 'comments?|comment-?list|disqus|livefyre|pinglun|gentie',
+  name:
+    'nav|navbar|navigation|topbar|masthead|site-?header|menus?|breadcrumbs?|crumbs?|toc|pagination|pager|' +
     'side-?(?:bar|content|column)|' +
     'footer|copyright|share|sharing|sharebar|social|related(?!-info)|recommend(?:s|ed|ations?)?|read-?more-?links|' +
     'ads?|adv|adsbygoogle|advert|advertisement|adbox|guanggao|sponsor|sponsored|promo|promotion|' +
     'cookies?|consent|gdpr|popup|modal|newsletter|subscribe|tool-?(?:bar|box)|login-?box|qrcode|back-?to-?top',
-);
+};
+const NAMES = Object.entries(WORDS).map(([leftover, words]) => [leftover as keyof typeof WORDS, named(words)] as const);
 /** What people write into a page, whatever else it is called. */
 const TEXT_NAMES = /(?:^|\s)(?:rich|article|post|entry|markdown)-?(?:text|body|content)(?=$|\s)/i;
 /** They say what an element has or lacks, not what it is. */
@@ -27,25 +35,45 @@ const STATES = /(?<!\S)(?:(?:no|has|with|without)-\S+|\S+-enabled)/gi;
 /** An aside that belongs to what it stands in. */
 const REMARK_NAMES = named('note|notes|tip|hint|info|warning|caution|important|admonition|callout|alert|footnotes?');
 
-export function leftoverOf(
-  tag: string,
-  attributes: Record<string, string>,
-  isInArticle: () => boolean,
-): Leftover | null {
-  const { role, style, id = '', class: classes = '' } = attributes;
-  if ('hidden' in attributes || attributes['aria-hidden'] === 'true') return 'part';
-  if (style && /display\s*:\s*none|visibility\s*:\s*hidden/i.test(style)) return 'part';
-  if ((tag === 'header' || tag === 'footer' || role === 'banner' || role === 'contentinfo') && !isInArticle())
-    return 'part';
-  if (!id && !classes) return PART_TAGS.has(tag) || PART_ROLES.has(role ?? '') ? 'part' : null;
-  // In an article ids are names of its chapters. "shareBar" reads "share Bar".
-  const isChapter = /^h[1-6]$/.test(tag) || (id !== '' && isInArticle());
-  const names = (isChapter ? classes : `${classes} ${id}`).replace(STATES, '').replace(/([a-z])([A-Z])/g, '$1-$2');
-  if (MACHINE_NAMES.test(names)) return 'machine';
-  if (SIGN_NAMES.test(names)) return 'signs';
-  if (COMMENT_NAMES.test(names)) return tag === 'span' ? null : 'comments';
-  if (PART_TAGS.has(tag) || PART_ROLES.has(role ?? ''))
-    return tag === 'aside' && REMARK_NAMES.test(names) ? null : 'part';
-  const isNamedText = tag === 'article' || tag === 'main' || TEXT_NAMES.test(names);
-  return !isNamedText && PART_NAMES.test(names) ? 'name' : null;
+type NameKind = keyof typeof WORDS | 'remark' | null;
+
+/** Tells what is left out of one page. Its names come again and again: each is looked at once. */
+export class LeftoverFinder {
+  private readonly kinds = new Map<string, NameKind>();
+
+  constructor(private readonly isInArticle: () => boolean) {}
+
+  find(tag: string, attributes: Record<string, string>): Leftover | null {
+    const { role, style, id = '', class: classes = '' } = attributes;
+    if (attributes['aria-hidden'] === 'true') return this.kindOf(classes) === 'signs' ? 'signs' : 'part';
+    if ('hidden' in attributes || (style && /display\s*:\s*none|visibility\s*:\s*hidden/i.test(style))) return 'hidden';
+    if ((tag === 'header' || tag === 'footer' || role === 'banner' || role === 'contentinfo') && !this.isInArticle())
+      return 'part';
+    const isPart = PART_TAGS.has(tag) || PART_ROLES.has(role ?? '');
+    if (!id && !classes) return isPart ? 'part' : null;
+    // In an article ids are names of its chapters.
+    const isChapter = /^h[1-6]$/.test(tag) || (id !== '' && this.isInArticle());
+    const kind = this.kindOf(isChapter ? classes : `${classes} ${id}`);
+    if (kind === 'comments' && tag === 'span') return null;
+    if (kind && kind !== 'name' && kind !== 'remark') return kind;
+    if (isPart) return tag === 'aside' && kind === 'remark' ? null : 'part';
+    return kind === 'name' && tag !== 'article' && tag !== 'main' ? 'name' : null;
+  }
+
+  private kindOf(names: string): NameKind {
+    let kind = this.kinds.get(names);
+    if (kind === undefined) {
+      kind = kindOfNames(names);
+      this.kinds.set(names, kind);
+    }
+    return kind;
+  }
+}
+
+function kindOfNames(classes: string): NameKind {
+  // "shareBar" reads "share Bar".
+  const names = classes.replace(STATES, '').replace(/([a-z])([A-Z])/g, '$1-$2');
+  const [found = null] = NAMES.find(([, pattern]) => pattern.test(names)) ?? [];
+  if (found === 'name') return TEXT_NAMES.test(names) ? null : found;
+  return found ?? (REMARK_NAMES.test(names) ? 'remark' : null);
 }

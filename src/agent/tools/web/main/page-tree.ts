@@ -1,5 +1,5 @@
 import { Parser } from 'htmlparser2';
-import { type Leftover, leftoverOf } from './leftovers';
+import { type Leftover, LeftoverFinder } from './leftovers';
 
 /** What stands around a stretch of text: `open` before its first word, `close` right behind its last one. */
 export interface Mark {
@@ -24,6 +24,8 @@ export interface Block {
   /** Characters outside and inside of links, with those of all blocks within. */
   plain: number;
   linked: number;
+  /** Characters of its sentences, less twice those of links that stand alone. */
+  worth: number;
 }
 
 export type Part = string | Mark | Picture | Block;
@@ -36,6 +38,8 @@ export interface PageTree {
   /** Of the element `title` and the meta tag "og:title"; "" without any. */
   title: string;
   shareTitle: string;
+  /** The page says so in its meta tags. */
+  isArticle: boolean;
 }
 
 const words = (text: string): Set<string> => new Set(text.split(' '));
@@ -78,6 +82,11 @@ export const LINE_END: Mark = {};
 /** What is raised and no mere remark: 10^5 isn't 105. */
 const POWER = /^\s*(?:[+−–-]|[(（]?\d|[a-z]\s*$)/i;
 
+/** Shorter texts are names, dates and the like. */
+const SENTENCE = 20;
+/** Whatever links stand in so long a text, it is one. */
+const LONG = 100;
+
 /** Deeper elements count as part of the last one: broken pages nest without end. */
 const MAX_DEPTH = 250;
 
@@ -91,7 +100,9 @@ class TreeBuilder {
   readonly blocks: [Block] = [newBlock('body', {}, null, null)];
   title = '';
   shareTitle = '';
+  isArticle = false;
   private block = this.blocks[0];
+  private readonly leftovers = new LeftoverFinder(() => this.isInArticle());
   private readonly open: OpenElement[] = [];
   /** Depths at which what is under way began; -1: nothing of that kind. */
   private unreadFrom = -1;
@@ -114,13 +125,18 @@ class TreeBuilder {
     else if (tag === 'title' || (UNREAD.has(tag) && !/^h[1-6]$/.test(this.block.tag))) this.unreadFrom = depth;
     else if (tag === 'br' || tag === 'hr') this.block.parts.push(this.codeFrom < 0 ? LINE_END : '\n');
     else if (tag === 'img') this.addPicture(attributes);
-    else if (tag === 'meta' && attributes.property === 'og:title') this.shareTitle ||= attributes.content?.trim() ?? '';
+    else if (tag === 'meta') this.readMeta(attributes);
     else if (!VOID.has(tag) && tag !== 'html' && tag !== 'body' && depth < MAX_DEPTH)
       this.enter(tag, attributes, element);
   }
 
+  private readMeta({ property, content = '' }: Record<string, string>): void {
+    if (property === 'og:title') this.shareTitle ||= content.trim();
+    if (property === 'og:type') this.isArticle ||= /article|news|blog/i.test(content);
+  }
+
   private enter(tag: string, attributes: Record<string, string>, element: OpenElement): void {
-    const named = leftoverOf(tag, attributes, () => this.isInArticle());
+    const named = this.leftovers.find(tag, attributes);
     // What code calls a comment is part of it.
     const leftover = this.codeFrom < 0 || named === 'machine' || named === 'signs' ? named : null;
     if (leftover || BLOCK_TAGS.has(tag)) {
@@ -179,7 +195,7 @@ class TreeBuilder {
   ontext(text: string): void {
     if (this.titleFrom >= 0) this.title += text;
     if (this.titleFrom >= 0 || this.unreadFrom >= 0) return;
-    const words = this.codeFrom >= 0 ? text : text.replace(/\s+/g, ' ');
+    const words = this.codeFrom >= 0 ? text : text.replace(/\s{2,}|[^\S ]/g, ' ');
     const said = this.isRaised && POWER.test(words) ? `^${words.trimStart()}` : words;
     this.isRaised = false;
     this.block.parts.push(said);
@@ -195,7 +211,18 @@ function newBlock(
 ): Block {
   const { id = '', class: classes = '', role } = attributes;
   const covers = coversOf(attributes);
-  return { tag: role === 'main' ? 'main' : tag, id, classes, parent, leftover, parts: [], covers, plain: 0, linked: 0 };
+  return {
+    tag: role === 'main' ? 'main' : tag,
+    id,
+    classes,
+    parent,
+    leftover,
+    parts: [],
+    covers,
+    plain: 0,
+    linked: 0,
+    worth: 0,
+  };
 }
 
 const ONE_PLACE: Block['covers'] = { columns: 1, rows: 1 };
@@ -230,14 +257,22 @@ class ShallowParser extends Parser {
   }
 }
 
+/** Of what stands in the block itself. */
+function worthOf({ plain, linked }: Block): number {
+  if (plain <= linked && plain <= LONG) return -2 * linked;
+  return plain >= SENTENCE ? plain + linked : 0;
+}
+
 export function parsePage(html: string): PageTree {
   const builder = new TreeBuilder();
   new ShallowParser(builder).end(html);
-  const { blocks, title, shareTitle } = builder;
-  for (const { parent, plain, linked } of blocks.toReversed()) {
+  const { blocks, title, shareTitle, isArticle } = builder;
+  for (const block of blocks) block.worth = worthOf(block);
+  for (const { parent, plain, linked, worth } of blocks.toReversed()) {
     if (!parent) continue;
     parent.plain += plain;
     parent.linked += linked;
+    parent.worth += worth;
   }
-  return { blocks, title: title.replace(/\s+/g, ' ').trim(), shareTitle };
+  return { blocks, title: title.replace(/\s+/g, ' ').trim(), shareTitle, isArticle };
 }

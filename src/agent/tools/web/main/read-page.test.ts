@@ -89,6 +89,51 @@ test.each<[name: string, html: string, expected: string]>([
     `${'<div id="n"><a href="/">一条很长的新闻标题在这里</a></div>'.repeat(3)}<p>京 ICP 备</p>`,
     `${'[一条很长的新闻标题在这里](/)\n'.repeat(3)}\n京 ICP 备`,
   ],
+  [
+    'three boxes of one class',
+    `<div class="w"><ul><li><a href="/">首页</a></li><li><a href="/a">要闻</a></li></ul></div>
+    <div class="w"><h1>桥开了</h1><div class="info">2026-03-05 来源：晚报</div><div><p>${LONG}</p></div></div>
+    <div class="w">关于我们 联系我们</div>`,
+    `## 桥开了\n\n2026-03-05 来源：晚报\n\n${LONG}`,
+  ],
+  [
+    'an article with more comments than text',
+    `<div class="post"><h1>薄荷</h1><p>${LONG}</p></div><div id="comments">${`<p class="comment">${LONG}</p>`.repeat(3)}</div>`,
+    `## 薄荷\n\n${LONG}`,
+  ],
+  [
+    'a topic with more answers than text',
+    `<div class="topic"><p>${LONG}</p></div><div class="comment">${LONG}</div><div class="comment">对。</div>`,
+    `${LONG}\n\n${LONG}\n对。`,
+  ],
+  [
+    'chapters under names of their own',
+    `<article><div class="things"><h2>材料</h2><ul><li>姜 3 片</li></ul></div><div class="steps"><p>${LONG}</p><p>${LONG}</p></div>
+    <div class="hint"><p>别掀盖子。</p></div><div class="more"><a href="/1">另一锅汤的做法</a></div></article>`,
+    `## 材料\n\n- 姜 3 片\n\n${LONG}\n\n${LONG}\n\n别掀盖子。`,
+  ],
+  [
+    'a notice with files',
+    `<div><div id="text"><p>${LONG}</p></div><div id="files"><a href="/1.docx">意见征集表</a></div><div id="next"><a href="/2">下一篇</a></div></div>`,
+    `${LONG}\n\n[意见征集表](/1.docx)`,
+  ],
+  [
+    'an article between links to others',
+    `<article><p>${LONG}</p><p>相关阅读：<a href="/1">桥的历史</a></p><div><a href="/2">早市搬回桥北，豆浆卖完了</a></div><div>广告</div>
+    <p>${LONG}</p><h3>猜你喜欢</h3><ul><li><a href="/3">旧栏杆</a></li></ul><h3>注释</h3><ul><li><a href="/4">检测报告</a></li></ul></article>`,
+    `${LONG}\n\n${LONG}\n\n## 注释\n\n- [检测报告](/4)`,
+  ],
+  [
+    'a text with a row of pictures',
+    `<p>${LONG}</p><div class="gallery"><figure>桥面。</figure><figure>栏杆。</figure></div><p>${LONG}</p>`,
+    `${LONG}\n\n${LONG}`,
+  ],
+  ['a row of pictures', `<div class="gallery"><p>${LONG}</p></div><p>完。</p>`, `${LONG}\n\n完。`],
+  [
+    'full of hidden words',
+    `<div><p>${LONG.repeat(5)}</p></div><div style="display:none">${LONG.repeat(20)}</div>`,
+    LONG.repeat(5),
+  ],
   ['an article of WeChat without its text', `<h1 id="activity-name">题</h1><p>${LONG}</p>`, ''],
 ])('a page that is %s', (_name, html, expected) => {
   expect(read(html)).toBe(expected);

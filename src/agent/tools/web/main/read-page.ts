@@ -38,10 +38,10 @@ function readHtml(html: string): string {
   return [page.title || page.shareTitle, text].filter(Boolean).join('\n\n');
 }
 
-/** The article in plain paragraphs, one a line, and its pictures as the page names them. */
+/** The article in plain paragraphs, one a line, and its pictures as the page names them. Its head stands elsewhere. */
 export function readArticle(html: string): { page: PageTree; text: string; pictures: string[] } {
   const page = parsePage(html);
-  const article = findArticle(page);
+  const article = findArticle(page, false);
   if (!article) return { page, text: '', pictures: [] };
   const writer = new PageWriter(article, true);
   return { page, text: writer.write(), pictures: writer.pictures };

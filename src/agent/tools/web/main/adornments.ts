@@ -1,0 +1,73 @@
+import { type Block, isBlock } from './page-tree';
+import type { Remainder } from './remainder';
+
+/** Elements that hold parts of a page, rather than its sentences. */
+const BOX_TAGS = /^(div|section|header|footer|center|figure)$/;
+const LIST_TAGS = /^(ul|ol|dl|table|div|section|aside|article)$/;
+/** Shorter links are buttons and the like, not headlines. */
+const HEADLINES = 20;
+
+const ADVERT = /^\W*(ad|advert|advertisement|sponsored|iklan|anzeige|werbung|publicidad|publicité|广告|推广)\W*$/iu;
+
+/** What stands above links to other articles, or before one. */
+const LABELS =
+  'related|recommended|more (from|in|on|news|stories)|most (popular|read|viewed)|(you )?(may|might) also like|you may like|' +
+  'don.?t miss|trending|(popular|latest|top) (news|stories|posts|articles)|' +
+  '(相关|推荐|延伸|热门|更多|最新|精彩)(阅读|新闻|文章|资讯|报道|推荐|内容|链接|视频|专题)|猜你喜欢|为[你您]推荐|大家都在看|' +
+  '往期(回顾|推荐|精彩)';
+const LABEL = new RegExp(`^\\W*(${LABELS}).{0,20}$`, 'iu');
+const POINTER = new RegExp(`^\\W*(${LABELS})\\s*[:：|]`, 'iu');
+
+/** What stands in an article without belonging to it: links to others, lone words above adverts, rows of pictures. */
+export function findAdornments(article: Block, rest: Remainder): Block[] {
+  const found: Block[] = [];
+  const { plain: all } = rest.amountsOf(article);
+  const look = (block: Block): void => {
+    const inner = rest.innerOf(block);
+    const isMember = memberTest(inner);
+    inner.forEach((part, i) => {
+      const { plain, linked } = rest.amountsOf(part);
+      const before = inner[i - 1];
+      const isMostlyLinks = linked > plain;
+      if (part.leftover === 'gallery' && plain < all / 2) found.push(part);
+      else if (isMostlyLinks && before && LIST_TAGS.test(part.tag) && isLabel(before)) found.push(before, part);
+      else if (isMostlyLinks && isBox(part) && !/^h[1-6]$/.test(before?.tag ?? '') && !isMember(part)) found.push(part);
+      else if (isMostlyLinks && part.tag === 'p' && POINTER.test(textOf(part))) found.push(part);
+      else if (plain < 20 && linked === 0 && BOX_TAGS.test(part.tag) && ADVERT.test(textOf(part))) found.push(part);
+      else look(part);
+    });
+  };
+  look(article);
+  return found;
+}
+
+const isBox = (block: Block): boolean => BOX_TAGS.test(block.tag) && block.linked > HEADLINES && !leadsToFiles(block);
+
+/** Tells which of some blocks have one of the same kind beside them. */
+function memberTest(blocks: readonly Block[]): (block: Block) => boolean {
+  const kindOf = ({ tag, classes }: Block): string => `${tag} ${classes}`;
+  let counts: Map<string, number> | undefined;
+  return (block) => {
+    if (!counts) {
+      counts = new Map();
+      for (const other of blocks) counts.set(kindOf(other), (counts.get(kindOf(other)) ?? 0) + 1);
+    }
+    return counts.get(kindOf(block))! > 1;
+  };
+}
+
+const isLabel = (block: Block): boolean => block.plain + block.linked <= 40 && LABEL.test(textOf(block).trim());
+
+export const textOf = (block: Block): string =>
+  block.parts.map((part) => (typeof part === 'string' ? part : isBlock(part) ? textOf(part) : '')).join('');
+
+/** Links to files belong to the article that they are attached to. */
+export const leadsToFiles = (block: Block): boolean =>
+  block.linked > 0 &&
+  block.parts.some((part) =>
+    typeof part === 'string'
+      ? false
+      : isBlock(part)
+        ? leadsToFiles(part)
+        : 'close' in part && /\.(pdf|docx?|xlsx?|pptx?|wps|csv|zip|rar|7z)\)$/i.test(part.close ?? ''),
+  );
