@@ -1,7 +1,7 @@
 import { keyInfo, type StoreKey } from '../../../shell/store/shared/keys';
 import { elementHashes, type Hashes, isRecordArray, recordBaseOf } from '../shared/merge';
 import { mergedParts, partHashes } from '../shared/merge-parts';
-import type { LastPush } from './last-pushes';
+import type { KeptPush, LastPush } from './last-pushes';
 import type { DeviceShare } from './sync-state';
 import type { ValueHashes } from './value-hashes';
 
@@ -14,7 +14,10 @@ export interface Base {
 }
 
 /** A push, but for what comes of it. */
-export type Described = Omit<LastPush, 'result'>;
+export interface Described extends Omit<LastPush, 'result'> {
+  /** Of its records or parts. */
+  hashes: Hashes;
+}
 
 const isHash = (base: unknown): base is string => typeof base === 'string' && /^[0-9a-f]{64}$/.test(base);
 
@@ -75,21 +78,22 @@ export class CommonBases {
     if (!got && last && last.base === push.base) return this.baseAfterMissed(last, push);
     if (sent == null) return undefined;
     if (!isHash(sent)) return { value: sent, hashes: recordBaseOf(sent) ?? (await this.hashesOf(key, sent)) };
-    const known = got ?? (last?.value === sent ? last : undefined);
-    if (known) return this.baseFrom(known);
+    if (got) return this.baseFrom(got.value, got.hashes);
+    if (last?.value === sent) return this.baseFrom(sent, await last.hashes());
     const isOurs = local !== undefined && (await this.hashes.hashValue(local)) === sent;
     return { value: this.hashes.standIn(sent), hashes: isOurs ? await this.hashesOf(key, local) : undefined };
   }
 
-  private baseAfterMissed(last: LastPush, push: Described): Base | undefined {
-    if (last.base !== null) return this.baseFrom(last);
+  private async baseAfterMissed(last: KeptPush, push: Described): Promise<Base | undefined> {
     // Without any base the phone may have been emptied, and what it lacks was not deleted.
-    if (push.value === null) return undefined;
-    const kept = Object.entries(last.hashes).filter(([name]) => Object.hasOwn(push.hashes, name));
-    return this.baseFrom({ value: last.value, hashes: Object.fromEntries(kept) });
+    if (last.base === null && push.value === null) return undefined;
+    const hashes = await last.hashes();
+    if (last.base !== null) return this.baseFrom(last.value, hashes);
+    const kept = Object.entries(hashes).filter(([name]) => Object.hasOwn(push.hashes, name));
+    return this.baseFrom(last.value, Object.fromEntries(kept));
   }
 
-  private baseFrom({ value, hashes }: Pick<LastPush, 'value' | 'hashes'>): Base {
+  private baseFrom(value: string | null, hashes: Hashes): Base {
     return { value: value && this.hashes.standIn(value), hashes };
   }
 }

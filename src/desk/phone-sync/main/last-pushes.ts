@@ -5,16 +5,21 @@ import { join } from 'node:path';
 import { isRecord, parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { moveFileSync, removeFileSync, removeUnfinished, replaceFile } from '../../../base/files/main/atomic';
 import type { Hashes } from '../shared/merge';
+import { readLongJson, writeLongJson } from './long-json';
 
 /** What a device pushed last, in case it never hears the answer and comes again with its old base. */
 export interface LastPush {
   /** Hash of the base that came with it; null: none did. */
   base: string | null;
-  /** Of the value, and of its records or parts; null: the device had removed the key. */
+  /** Of the value; null: the device had removed the key. */
   value: string | null;
-  hashes: Hashes;
   /** Hash of what this computer held afterwards; null: nothing. */
   result: string | null;
+}
+
+/** The same with the hashes of its records or parts, which are read when they are needed: mostly they are not. */
+export interface KeptPush extends LastPush {
+  hashes(): Promise<Hashes>;
 }
 
 /** What a device was given: hashes of a value and of its parts. */
@@ -23,10 +28,16 @@ export interface Given {
   hashes: Hashes;
 }
 
-async function readPush(path: string): Promise<LastPush | undefined> {
-  const text = await readFile(path, 'utf8').catch(() => '');
-  const push = recordOf(parseJson(text));
-  return isRecord(push.hashes) ? (push as unknown as LastPush) : undefined;
+/** The first line says all but the hashes. */
+async function readPush(path: string): Promise<KeptPush | undefined> {
+  const file = await readFile(path).catch(() => Buffer.alloc(0));
+  const end = file.indexOf('\n');
+  // Earlier versions wrote all of it in one record.
+  const { hashes, ...push } = recordOf(parseJson(file.toString('utf8', 0, end < 0 ? file.length : end)));
+  if (end < 0 && !isRecord(hashes)) return undefined;
+  const read = async (): Promise<unknown> => (end < 0 ? hashes : readLongJson(file.subarray(end + 1)));
+  // Without them nothing counts as deleted.
+  return { ...(push as unknown as LastPush), hashes: () => read().catch(() => ({})) as Promise<Hashes> };
 }
 
 /** Of each key. Whoever has a device's token can ask for more. */
@@ -44,13 +55,15 @@ export class LastPushes {
     this.folder = join(parent, createHash('sha256').update(device).digest('hex').slice(0, 16));
   }
 
-  get(key: string): Promise<LastPush | undefined> {
+  get(key: string): Promise<KeptPush | undefined> {
     return readPush(this.path(key));
   }
 
   /** Before the data file is written: a kill after that finds it. */
-  announce(key: string, push: LastPush): Promise<void> {
-    return replaceFile(this.path(key) + NEXT, Buffer.from(JSON.stringify(push)));
+  async announce(key: string, push: LastPush, hashes: Hashes): Promise<void> {
+    const pieces: Buffer[] = [Buffer.from(`${JSON.stringify(push)}\n`)];
+    for await (const piece of writeLongJson(hashes)) pieces.push(piece);
+    await replaceFile(this.path(key) + NEXT, pieces);
   }
 
   /** After the data file is written. What the device was given before has done its work. */

@@ -4,27 +4,24 @@ import { rest } from '../../../base/process/main/rest';
 /** Bytes or characters that take no noticeable time. */
 const PIECE = 128 * 1024;
 
-/** The JSON text of a message, in UTF-8 and in pieces. Long lists in it are written bit by bit. */
-export async function* writeLongJson(message: JsonRecord): AsyncGenerator<Buffer> {
+/** The JSON text of a record, in UTF-8 and in pieces. Its fields, and the lists among them, may be long. */
+export async function* writeLongJson(record: JsonRecord): AsyncGenerator<Buffer> {
   let text = '{';
   let before = '';
-  for (const [name, value] of Object.entries(message)) {
+  for (const [name, value] of Object.entries(record)) {
     if (value === undefined) continue;
     text += `${before}${JSON.stringify(name)}:`;
     before = ',';
-    if (!Array.isArray(value)) {
-      text += JSON.stringify(value);
-      continue;
-    }
-    text += '[';
-    for (const [place, element] of value.entries()) {
+    const elements = Array.isArray(value) ? value : null;
+    text += elements ? '[' : JSON.stringify(value);
+    for (let place = 0; place < (elements?.length ?? 1); place++) {
       await rest();
-      text += (place > 0 ? ',' : '') + JSON.stringify(element);
+      if (elements) text += (place > 0 ? ',' : '') + JSON.stringify(elements[place]);
       if (text.length < PIECE) continue;
       yield Buffer.from(text);
       text = '';
     }
-    text += ']';
+    if (elements) text += ']';
   }
   yield Buffer.from(`${text}}`);
 }
@@ -49,22 +46,20 @@ async function readValue(text: Buffer): Promise<unknown> {
 
 async function readList(text: Buffer): Promise<unknown[]> {
   const list: unknown[] = [];
-  for (const { part, isLong } of partsOf(text, ']')) {
+  for await (const { part, isLong } of partsOf(text, ']')) {
     if (isLong) list.push(await readValue(part));
     else for (const element of JSON.parse(`[${part}]`) as unknown[]) list.push(element);
-    await rest();
   }
   return list;
 }
 
 async function readRecord(text: Buffer): Promise<JsonRecord> {
   const fields: [string, unknown][] = [];
-  for (const { part, isLong } of partsOf(text, '}')) {
+  for await (const { part, isLong } of partsOf(text, '}')) {
     if (isLong) {
       const colon = part.indexOf(COLON!, endOfString(part, part.indexOf(QUOTE!)));
       fields.push([JSON.parse(part.toString('utf8', 0, colon)), await readValue(part.subarray(colon + 1))]);
     } else for (const field of Object.entries(JSON.parse(`{${part}}`))) fields.push(field);
-    await rest();
   }
   return Object.fromEntries(fields);
 }
@@ -77,11 +72,16 @@ interface Part {
 }
 
 /** Takes a list or record apart, which ends with `closing`. */
-function* partsOf(text: Buffer, closing: string): Generator<Part> {
+async function* partsOf(text: Buffer, closing: string): AsyncGenerator<Part> {
   let depth = 0;
   /** Where the part begins, and its last element. */
   let [from, last] = [1, 1];
+  let pause = 0;
   for (let at = 0; at < text.length; at++) {
+    if (at >= pause) {
+      await rest();
+      pause = at + PIECE;
+    }
     const byte = text[at]!;
     if (byte === QUOTE) at = endOfString(text, at);
     else if (OPENING.has(byte)) depth++;

@@ -45,7 +45,7 @@ export class Pushes {
       const merged = await merge(this.engine, key, local.value, remote, base, times);
       const before = local.value === undefined ? null : await this.engine.hashValue(local.value);
       const after = merged.value === undefined ? null : await this.engine.hashValue(merged.value);
-      await share.pushes.announce(key, { ...push, result: after });
+      await share.pushes.announce(key, { base: push.base, value: push.value, result: after }, push.hashes);
       const isDue = (): boolean => {
         shareNow();
         return this.read(key).value === local.value;

@@ -74,8 +74,13 @@ export async function recordHashes(list: readonly unknown[], hashValue: HashValu
 
 /** The same with the elements that are known by their content alone. */
 export async function elementHashes(list: readonly unknown[], hashValue: HashValue): Promise<Hashes> {
-  const versions = await versionsOf(list, hashValue);
-  return Object.fromEntries([...versions].map(([name, { hash }]) => [name, hash]));
+  // Without a prototype, "__proto__" is a name like any other.
+  const hashes: Record<string, string> = Object.create(null);
+  for (const [name, { hash }] of await versionsOf(list, hashValue)) {
+    await hashValue.rest?.();
+    hashes[name] = hash;
+  }
+  return hashes;
 }
 
 function hashesOf(versions: ReadonlyMap<string, Version>): Hashes {

@@ -12,9 +12,12 @@ export async function withWinningTimes(
   others: readonly unknown[],
   base: Hashes,
 ): Promise<unknown[]> {
-  const byId = new Map(others.map((record) => [recordId(record), record]));
+  const byId = new Map<string | undefined, unknown>();
+  for (const record of others) {
+    await hashValue.rest?.();
+    byId.set(recordId(record), record);
+  }
   const result: unknown[] = [];
-  await hashValue.rest?.();
   for (const record of list) {
     const id = recordId(record);
     const other = id === undefined ? undefined : byId.get(id);
