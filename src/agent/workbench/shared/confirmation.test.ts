@@ -30,8 +30,8 @@ test.each<[string, ConfirmRequest, object]>([
   ],
   [
     'lines are counted as in the result',
-    request('file_write', 'write', { args: { path: 'a\u202E.txt', content: 'a\r\nb\r\n' } }),
-    { path: 'a‹U+202E›.txt', description: '将写入 2 行内容到该文件', impact: '写入 2 行' },
+    request('file_write', 'write', { args: { path: 'a\u202E\n.txt', content: 'a\r\nb\r\n' } }),
+    { path: 'a‹U+202E›‹U+000A›.txt', description: '将写入 2 行内容到该文件', impact: '写入 2 行' },
   ],
   [
     'all that will be installed is listed',

@@ -4,7 +4,7 @@ import type { AgentProgressEvent, GrantCategory } from '../../../shell/bridge/sh
 import type { CronJob } from '../../../shell/store/shared/records';
 import { isGrantCategory } from '../../loop/shared/grants';
 import type { AutonomyLevel } from './agent-settings';
-import { inOrder, visibleLines, visibleText } from './visible-text';
+import { inOrder, visibleLines, visibleName, visibleText } from './visible-text';
 
 export type ConfirmRequest = Extract<AgentProgressEvent, { type: 'confirm_request' }>;
 
@@ -57,6 +57,7 @@ export function confirmationOf(
   const consequence = CONSEQUENCES[category] ?? reason;
   return {
     ...mapStrings(about, visibleText),
+    path: visibleName(about.path),
     // Nobody allows what they can't see.
     ...(preview.length > 0
       ? { previewTitle, preview }

@@ -26,6 +26,9 @@ export const visibleText = (text: string): string =>
     .replace(MARKED, (character, unseen?: string) => (unseen ? nameOf(unseen) : character))
     .replace(/[^\S\n]+/g, (blanks) => (blanks.length > MAX_BLANKS ? ` ‹${blanks.length} 个空格› ` : blanks));
 
+/** The same of a name, which stands on one line. */
+export const visibleName = (name: string): string => visibleText(name).replace(/[\t\n]/g, nameOf);
+
 /** Its lines; no gap hides what stands below. */
 export const visibleLines = (text: string): string[] =>
   text
