@@ -1,4 +1,5 @@
-import { errorMessage, isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { errorMessage, isRecord, type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
+import { validateArguments } from '../../tools/main/arguments';
 import { Tool, type ToolResult } from '../../tools/main/tool';
 import { capMcpResult, MCP_DESCRIPTION_MAX, MCP_RESULT_MAX, mapMcpContentToText } from '../shared/result-text';
 import type { McpClient } from './mcp-client';
@@ -40,6 +41,35 @@ export class McpTool extends Tool {
     });
     this.mcpToolName = definition.name;
   }
+
+  /** The server fills in its defaults itself, also for fields that it lists as required. */
+  override validateArgs(args: unknown): string | null {
+    const given = recordOf(args);
+    const { required } = this.inputSchema;
+    const mustBeGiven = (name: string): boolean => {
+      const property = this.propertyOf(name);
+      return !('default' in property || (ownValue(given, name) === null && takesNull(property)));
+    };
+    const needed = Array.isArray(required) ? required.filter(mustBeGiven) : [];
+    return validateArguments({ ...this.inputSchema, required: needed }, given);
+  }
+
+  /** Servers refuse the null that models write for what they leave out. */
+  override coerceArgs(args: JsonRecord): JsonRecord {
+    const given = Object.entries(super.coerceArgs(args));
+    return Object.fromEntries(given.filter(([name, value]) => value !== null || takesNull(this.propertyOf(name))));
+  }
+
+  private propertyOf = (name: string): JsonRecord => recordOf(ownValue(recordOf(this.inputSchema.properties), name));
+}
+
+/** Whether null is a value for a field. What its schema doesn't say is left to the server. */
+function takesNull({ type, nullable, enum: members, anyOf, oneOf }: JsonRecord): boolean {
+  if (nullable === true) return true;
+  if (Array.isArray(members)) return members.includes(null);
+  if (type !== undefined) return [type].flat().includes('null');
+  const choices = anyOf ?? oneOf;
+  return !Array.isArray(choices) || choices.some((choice) => takesNull(recordOf(choice)));
 }
 
 async function callTool(reach: () => Promise<McpClient>, name: string, args: JsonRecord): Promise<ToolResult> {

@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest';
+import type { ToolContext } from '../../tools/main/context';
+import type { McpClient } from './mcp-client';
+import { McpTool } from './mcp-tool';
+import { toolDefinitions } from './tools-manifest';
+
+/** As current kits write them: what has a default stands under `required`, too. */
+const properties = {
+  url: { type: 'string' },
+  scale: { type: 'string', enum: ['css', 'device'], default: 'css' },
+  limit: { type: 'number' },
+  parent: { anyOf: [{ type: 'string' }, { type: 'null' }] },
+  owner: { type: ['string', 'null'] },
+};
+const inputSchema = { type: 'object', properties, required: ['url', 'scale', 'parent', 'owner'] };
+
+test.each<[string, object, object | string]>([
+  [
+    'a field with a default may be missing',
+    { url: 'a', parent: 'p', owner: 'o' },
+    { url: 'a', parent: 'p', owner: 'o' },
+  ],
+  [
+    'null goes to the server only where it is a value',
+    { url: 'a', scale: null, limit: null, parent: null, owner: null },
+    { url: 'a', parent: null, owner: null },
+  ],
+  ['what the server needs is still asked for', { parent: null, owner: null }, 'Missing required parameter: url'],
+  ['a missing field isn’t null', { url: 'a', owner: null }, 'Missing required parameter: parent'],
+])('%s', async (_name, args, expected) => {
+  const callTool = vi.fn(async (_tool: string, _args: object) => ({ content: [] }));
+  const [definition] = toolDefinitions([{ name: 'shoot', inputSchema }]);
+  const tool = new McpTool(definition!, {
+    server: 's',
+    name: 'mcp__s__shoot',
+    label: '',
+    reach: async () => ({ callTool }) as unknown as McpClient,
+  });
+  const { error } = await tool.call({ ...args }, {} as ToolContext);
+  expect(error ?? callTool.mock.calls[0]![1]).toEqual(expected);
+});
