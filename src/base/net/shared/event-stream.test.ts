@@ -21,6 +21,7 @@ test.each<[string, string[], object]>([
     ],
   ],
   ['a name without data', ['event: x\n\ndata: a\n\n'], [['message', 'a']]],
+  ['a line in many pieces', ['da', '', 'ta: ', 'a', 'b\nda', 'ta: c', '\n\n'], [['message', 'ab\nc']]],
   ['an end that never comes', ['data: a\n'], []],
 ])('reads %s', (_name, pieces, expected) => {
   const parser = new EventStreamParser();

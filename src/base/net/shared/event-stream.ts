@@ -10,18 +10,26 @@ export class EventStreamParser {
   lastEventId = '';
   /** How long the server asks to wait before that. */
   retryMs: number | null = null;
-  private pending = '';
+  /** The line that isn't over yet, in pieces: joining it anew for each would take the longer the more there is. */
+  private unfinished: string[] = [];
+  private endedInCr = false;
   private type = '';
   private id = '';
   private data: string[] = [];
 
   /** The events that this piece completes. */
   feed(chunk: string): ServerEvent[] {
-    const text = this.pending + chunk;
-    // The last character may be the first half of a CR LF.
-    const held = text.endsWith('\r') ? '\r' : '';
-    const lines = text.slice(0, text.length - held.length).split(/\r\n|\r|\n/);
-    this.pending = lines.pop()! + held;
+    if (!chunk) return [];
+    // The second half of a CR LF that was cut in two.
+    const text = this.endedInCr && chunk.startsWith('\n') ? chunk.slice(1) : chunk;
+    this.endedInCr = chunk.endsWith('\r');
+    const lines = text.split(/\r\n|\r|\n/);
+    const rest = lines.pop()!;
+    if (lines.length > 0) {
+      lines[0] = this.unfinished.join('') + lines[0];
+      this.unfinished = [];
+    }
+    this.unfinished.push(rest);
     return lines.flatMap((line) => this.takeLine(line) ?? []);
   }
 
