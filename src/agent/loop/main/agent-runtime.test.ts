@@ -1,12 +1,13 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
 import { type SentMessage, startModelServer } from '../../../../e2e/servers/chat-model';
 import type { ModelMessage } from '../../../shell/bridge/shared/types';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { ToolRegistry } from '../../tools/main/registry';
 import { Tool } from '../../tools/main/tool';
+import { FileHistory } from './file-history';
 import { rewindFiles } from './rewind';
 
 const server = await startModelServer();
@@ -46,6 +47,19 @@ test('a run calls tools until the model answers, and tells all of it in order', 
   ]);
   expect(all('stats')[0]).toMatchObject({ status: 'complete', turns: 2, perfStats: { totalCalls: 1, totalErrors: 0 } });
   expect(lastResult().data).toBe('text of a.txt');
+});
+
+test('what was allowed before a stop never begins after it, and holds no file', async () => {
+  let runs = 0;
+  const tools = { file_write: () => ++runs };
+  const { runtime, app } = agentRun(server, { tools });
+  const keeping = vi.spyOn(FileHistory.prototype, 'keep').mockImplementationOnce(async () => runtime.stop());
+  server.answer(calls('file_write'), { text: ['好'] });
+  expect(await runtime.run('写')).toMatchObject({ success: false, error: '任务已取消' });
+  keeping.mockRestore();
+  const isFree = () => !fileWriteLock.snapshot().some(({ path }) => path === join(app.workDir, 'a.txt'));
+  await expect.poll(isFree).toBe(true);
+  expect(runs).toBe(0);
 });
 
 test('a call tells what it found, or why it failed, wherever its tool has put it', async () => {

@@ -26,8 +26,8 @@ interface GateOptions {
   cards: Cards;
   settings(): JudgeSettings;
   audit(fields: AuditFields): void;
-  /** Keeps what a call is about to change. */
-  keep(targets: readonly TargetPath[]): Promise<void>;
+  /** Keeps what a call is about to change. Ends with the signal. */
+  keep(targets: readonly TargetPath[], signal: AbortSignal): Promise<void>;
   /** Who holds the files that a call writes. */
   holder: string;
   signal: AbortSignal;
@@ -75,9 +75,10 @@ export class Gate {
       toolContext.reading = undefined;
     };
     try {
-      await keep(targets);
+      await keep(targets, signal);
     } catch (error) {
       release();
+      signal.throwIfAborted();
       return { instead: { success: false, error: `没能先留下原样的副本，这一步没有执行：${errorMessage(error)}` } };
     }
     if (changed.length > 0) {

@@ -4,7 +4,7 @@ import { resultKey, ToolRegistry } from './registry';
 import { Tool, type ToolConfig } from './tool';
 import { toolUsed } from './tool-used';
 
-const context = {} as ToolContext;
+const context = { abortSignal: new AbortController().signal } as ToolContext;
 
 /** A registry whose tools count their calls. */
 function setUp(implementation: ToolConfig['implementation'] = () => 'text') {

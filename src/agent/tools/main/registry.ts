@@ -1,4 +1,5 @@
 import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
+import { CANCELLED } from '../../loop/shared/cancelled';
 import type { SecurityConfig } from '../../security/main/rules/security-config';
 import { getConfig } from '../../security/main/security';
 import { getToolMeta } from '../shared/tool-meta';
@@ -39,10 +40,11 @@ export class ToolRegistry {
     return [...this.tools.values()].filter(({ name }) => this.offers(name)).map((tool) => tool.toAPIFormat());
   }
 
-  /** Never rejects. */
+  /** Never rejects. Whatever was allowed before a run's stop, nothing begins after it. */
   async execute(name: string, args: JsonRecord, context: ToolContext): Promise<ToolResult> {
     const tool = this.get(name);
     if (!tool) return { success: false, error: `Unknown tool: ${name}`, data: null };
+    if (context.abortSignal.aborted) return { success: false, error: CANCELLED, data: null };
     const { cacheable, invalidatesCache } = getToolMeta(name) ?? {};
     const kept = cacheable && this.takeKept(resultKey(name, args));
     if (kept) console.info('[ToolRegistry] 缓存命中:', name);

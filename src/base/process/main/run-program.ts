@@ -11,7 +11,7 @@ interface RunOptions {
   env?: NodeJS.ProcessEnv;
   /** Ends the program's whole tree, by force 3 s later. */
   timeoutMs?: number;
-  /** The same. One that has fired already ends the program right after its start. */
+  /** The same. Once it has fired nothing starts: the program counts as ended. */
   signal?: AbortSignal;
   /** Of each of the two outputs; the rest is read and dropped. 10 MiB unless given. */
   maxBytes?: number;
@@ -38,6 +38,7 @@ export interface RunResult extends Exit {
  */
 export async function runProgram(program: string, args: string[], options: RunOptions = {}): Promise<RunResult> {
   const { cwd, env, timeoutMs = Number.POSITIVE_INFINITY, signal, maxBytes = MAX_BYTES, onOut, onErr } = options;
+  if (signal?.aborted) return { code: null, signal: 'SIGTERM', timedOut: false, out: '', err: '', cut: false };
   const stdio: StdioOptions = [options.openInput ? 'pipe' : 'ignore', 'pipe', 'pipe'];
   const tree = startTree(program, args, { cwd, env, stdio, windowsVerbatimArguments: options.verbatim });
   const out = new Output(tree.process.stdout!, maxBytes, onOut);
@@ -50,7 +51,6 @@ export async function runProgram(program: string, args: string[], options: RunOp
     cancel();
   }, timerMs(timeoutMs));
   tree.process.once('exit', () => clearTimeout(timer));
-  if (signal?.aborted) cancel();
   signal?.addEventListener('abort', cancel, { once: true });
   try {
     const exit = await tree.ended;

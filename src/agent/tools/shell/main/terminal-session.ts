@@ -20,10 +20,16 @@ export function reapIdleSessions(now = Date.now()): void {
 }
 
 /** Rejects with words for the model. */
-export async function startSession(command: string, cwd: string, timeoutMs: number): Promise<TerminalSession> {
+export async function startSession(
+  command: string,
+  cwd: string,
+  timeoutMs: number,
+  signal: AbortSignal,
+): Promise<TerminalSession> {
   const { spawn } = await import('@lydell/node-pty').catch((error) => {
     throw new Error(`加载 ${LIBRARY} 失败：${errorMessage(error)}`);
   });
+  signal.throwIfAborted();
   const { program, args, env } = shellLine(command);
   try {
     // Windows takes one line as it is, instead of putting quotes around each part.

@@ -1,13 +1,11 @@
-import { tmpdir } from 'node:os';
 import { afterEach, expect, test } from 'vitest';
+import { toolContext } from '../../../../../e2e/harness/agent-run';
 import { runProgram } from '../../../../base/process/main/run-program';
-import type { ToolContext } from '../../main/context';
 import type { ToolResult } from '../../main/tool';
 import { findSession, reapIdleSessions, sessionCount } from './terminal-session';
 import { cleanAnsi, normalizeEnter, TerminalTool } from './terminal-tool';
 
-const call = (args: object): Promise<ToolResult> =>
-  new TerminalTool().call({ ...args }, { workDir: tmpdir() } as ToolContext);
+const call = (args: object): Promise<ToolResult> => new TerminalTool().call({ ...args }, toolContext());
 const dataOf = ({ data }: ToolResult) => data as { sessionId: string; output: string; pid: number };
 const spawn = async (command: string, more: object = {}) =>
   dataOf(await call({ action: 'spawn', command, ...more })).sessionId;

@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { clamp } from '../../../../base/data/shared/numbers';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
+import type { ToolContext } from '../../main/context';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
 import { lineFault } from './shell-command';
 import { findSession, reapIdleSessions, sessionCount, startSession } from './terminal-session';
@@ -51,18 +52,26 @@ export const TerminalTool = toolClass({
   faultIn: ({ action, command }) => (action === 'spawn' ? lineFault(command) : null),
   // Its folder is judged like any path; what the command names is found in the command.
   targets: ({ cwd }, { workDir }) => (trimmed(cwd) ? [{ path: folderOf(cwd, workDir), operation: 'read' }] : []),
-  implementation: (args, { workDir }) => {
+  implementation: (args, context) => {
     reapIdleSessions();
-    return { spawn: () => spawn(args, workDir), write, read, close }[args.action](args);
+    return { spawn: () => spawn(args, context), write, read, close }[args.action](args);
   },
 });
 
-async function spawn({ command, cwd, timeout_ms }: JsonRecord, workDir: string): Promise<ToolResult> {
+async function spawn(
+  { command, cwd, timeout_ms }: JsonRecord,
+  { workDir, abortSignal }: ToolContext,
+): Promise<ToolResult> {
   if (!trimmed(command)) return failure('spawn 需要 command 参数（要运行的命令）');
   if (sessionCount() >= MAX_SESSIONS) return failure(`同时最多 ${MAX_SESSIONS} 个终端会话，请先 close 不再需要的会话`);
   const folder = folderOf(cwd, workDir);
   try {
-    const { id, pid } = await startSession(String(command), folder, Number(timeout_ms) || DEFAULT_TIMEOUT_MS);
+    const { id, pid } = await startSession(
+      String(command),
+      folder,
+      Number(timeout_ms) || DEFAULT_TIMEOUT_MS,
+      abortSignal,
+    );
     return {
       success: true,
       message: `终端会话已启动（ID: ${id}），命令「${command}」正在运行`,

@@ -38,6 +38,7 @@ export const ClaudeCodeTool = toolClass((options: ClaudeCodeOptions = {}) => ({
   async implementation({ prompt, work_dir, system_prompt }, context) {
     const cwd = work_dir ? guardedPath(context, work_dir, 'write') : context.workDir;
     const cli = options.cliPath ? { path: options.cliPath, args: [] } : await findClaudeCli();
+    context.abortSignal.throwIfAborted();
     const systemPrompt = [system_prompt, dataNote(context.appDataDir)].filter(Boolean).join('\n\n');
     const settings = writeSettings(context);
     const args = [
