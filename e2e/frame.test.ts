@@ -355,12 +355,20 @@ test('shortcuts lead to the pages and leave typing alone', async () => {
   await expect.poll(answers).toMatchObject({ typing: null });
 });
 
-test('blank places have a menu of their own, fields and buttons keep theirs', async () => {
+test('blank places have a menu of their own; fields, buttons and selected text keep theirs', async () => {
   await page.waitForSelector('.modal', { state: 'hidden' });
   const menu = page.locator('#global-ctx-menu');
   const { width, height } = page.viewportSize()!;
   await page.click('#navbar-hamburger', { button: 'right' });
   expect(await menu.isVisible()).toBe(false);
+  await page.evaluate(() => {
+    const words = Object.assign(document.createElement('p'), { id: 'words', textContent: '晚饭吃面' });
+    document.querySelector('.main-content')!.prepend(words);
+    getSelection()!.selectAllChildren(words);
+  });
+  await page.click('#words', { button: 'right', position: { x: 8, y: 8 } });
+  expect(await menu.isVisible()).toBe(false);
+  await page.evaluate(() => document.getElementById('words')!.remove());
   await page.mouse.click(width - 20, height - 20, { button: 'right' });
   const box = (await menu.boundingBox())!;
   expect([box.x + box.width, box.y + box.height]).toEqual([width - 20, height - 20]);

@@ -18,11 +18,19 @@ const ENTRIES = [
   { label: '检查更新', act: checkForUpdates },
 ];
 
+/** Selected text is copied from the system's menu. */
+function isOnSelection({ clientX: x, clientY: y }: MouseEvent): boolean {
+  const selection = getSelection();
+  if (!selection || selection.isCollapsed) return false;
+  const lines = [...selection.getRangeAt(0).getClientRects()];
+  return lines.some(({ left, right, top, bottom }) => x >= left && x <= right && y >= top && y <= bottom);
+}
+
 /** The menu on blank places of the window. What has a menu of its own takes the default away. */
 export function initGlobalContextMenu(): void {
   document.addEventListener('contextmenu', (event) => {
-    if (!event.defaultPrevented && !(event.target as Element).closest(ELSEWHERE))
-      showItemMenu(event, ENTRIES, 'global-ctx-menu');
+    const isElsewhere = event.defaultPrevented || (event.target as Element).closest(ELSEWHERE) || isOnSelection(event);
+    if (!isElsewhere) showItemMenu(event, ENTRIES, 'global-ctx-menu');
   });
 }
 
