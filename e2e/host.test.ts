@@ -22,7 +22,7 @@ let newest: BrowserSession;
 
 /** A page whose script tells the main process what it finds. */
 function writePage(name: string, script: (report: (found: unknown) => void, addresses: string[]) => unknown): void {
-  const addresses = ['wmasset://cat', 'wmasset://dog', ...['shared.svg', 'secret.svg'].map(addressOf)];
+  const addresses = ['wmasset://cat', 'wmasset://dog', ...['music/shared.svg', 'secret.svg'].map(addressOf)];
   const report = (found: unknown) =>
     void (window as unknown as { lorwen: PageBridge }).lorwen.ipc.invoke('agent-log', {
       level: 'info',
@@ -55,7 +55,8 @@ beforeAll(() => {
   mkdirSync(pagesDir);
   for (const name of ['chromium-preload.js', 'blank.html', 'icon.png'])
     copyFileSync(join(import.meta.dirname, '../dist/pages', name), join(pagesDir, name));
-  for (const name of ['shared.svg', 'secret.svg']) writeFileSync(join(folder, name), drawing);
+  mkdirSync(join(folder, 'music'));
+  for (const name of ['music/shared.svg', 'secret.svg']) writeFileSync(join(folder, name), drawing);
   exited = new Promise<void>((done) => {
     const program = updatedBrowser();
     const common = { version: '1', userData: folder, resourcesDir: folder, pagesDir, program, headless: true };
@@ -68,7 +69,7 @@ beforeAll(() => {
     send: () => {},
     invoke: (window, _channel, [entry]) => reports(window, (entry as { message: string }).message),
   });
-  host.session.onFileRequest((path) => path.endsWith('shared.svg'));
+  host.session.playFrom(join(folder, 'music'));
   host.session.handleScheme('wmasset', (address) =>
     address === 'wmasset://cat'
       ? { status: 200, type: 'image/svg+xml', body: new TextEncoder().encode(drawing) }

@@ -35,6 +35,13 @@ test('pages learn what runs and where, and read the music folder', async () => {
   expect(await invoke('bgm-list-tracks')).toEqual(['B.MP3', ...builtIn.slice(0, 2), 'a.mp3', builtIn[2]]);
 });
 
+test('a picture from the web is not even asked for', async () => {
+  await app.page.evaluate(() => {
+    new Image().src = 'https://example.org/a.png';
+  });
+  await expect.poll(() => app.errors.splice(0)).toEqual([expect.stringContaining('img-src')]);
+});
+
 test('what a page warns of stands in the log, without secrets', async () => {
   await app.page.evaluate(() => console.warn('读取失败', { apiKey: 'secret-key' }, new Error('断线了')));
   await expect.poll(app.log).toMatch(/\[warn\] \[Renderer\] 读取失败.*断线了/);

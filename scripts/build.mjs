@@ -2,6 +2,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, write
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
+import packing from '../electron-builder.js';
 import { joinMarkup } from './markup.mjs';
 import { buildPageScript } from './page-scripts.mjs';
 
@@ -17,6 +18,7 @@ const common = {
   logLevel: 'warning',
   define: {
     VERSION: JSON.stringify(version),
+    APP_ID: JSON.stringify(packing.appId),
     FEEDBACK_ADDRESS: JSON.stringify(bugs?.url ?? ''),
     // The update server and its keys, as src/shell/updates/main/settings.ts describes them; without them there is none.
     UPDATES: process.env.LORWEN_UPDATES || 'null',

@@ -65,7 +65,9 @@ function isBuilt() {
   const built = statSync(BUILD_MARK, { throwIfNoEntry: false })?.mtimeMs ?? 0;
   const inside = (folder) => readdirSync(join(root, folder), { recursive: true }).map((name) => join(folder, name));
   const sources = ['src', 'assets', 'scripts'].flatMap((folder) => [folder, ...inside(folder)]);
-  return [...sources, 'package.json', 'package-lock.json'].every((path) => statSync(join(root, path)).mtimeMs < built);
+  return [...sources, 'package.json', 'package-lock.json', 'electron-builder.js'].every(
+    (path) => statSync(join(root, path)).mtimeMs < built,
+  );
 }
 
 export function build() {

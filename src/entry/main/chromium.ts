@@ -1,21 +1,13 @@
-import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { findBrowser } from '../../shell/host/main/chromium/browser';
 import { showFailure } from '../../shell/host/main/chromium/failure';
 import type { ChromiumHostOptions } from '../../shell/host/main/chromium/host';
+import { userDataFolder } from '../../shell/host/main/user-data';
 import { startFailureText, windowFailureText } from '../../shell/start/main/failure';
 import { expandMacPath } from '../../shell/start/main/mac-path';
 import { startOnChromium } from './on-chromium';
 
 declare const VERSION: string;
-
-/** Where the system keeps the data of applications. */
-function userDataFolder(): string {
-  if (process.env.LORWEN_USER_DATA) return resolve(process.env.LORWEN_USER_DATA);
-  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support', 'Lorwen');
-  if (process.platform === 'win32') return join(process.env.APPDATA ?? homedir(), 'Lorwen');
-  return join(process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config'), 'Lorwen');
-}
 
 function giveUp(reason: string): never {
   console.error(reason);

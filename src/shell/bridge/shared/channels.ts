@@ -147,6 +147,7 @@ export interface InvokeChannels {
   'proxy-set': (config: ProxyConfig) => Success<{ config: ProxyConfig; restartNeeded?: boolean }>; // applies, now or at the next start; the page then saves config
   'proxy-get': () => Success<{ config: ProxyConfig }>; // no page calls it
   'bgm-list-tracks': () => string[]; // file names
+  'bgm-address': () => string; // what stands before a track's encoded file name in its address
   'open-bgm-folder': () => true;
 
   // chat/context
@@ -375,6 +376,7 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'proxy-set': 'main',
   'proxy-get': 'main',
   'bgm-list-tracks': 'main',
+  'bgm-address': 'main',
   'open-bgm-folder': 'main',
   'persona-load': 'main',
   'persona-save': 'main',

@@ -45,9 +45,11 @@ interface HostApp {
   /**
    * will-quit: the windows are gone, and what their pages saved while closing has arrived.
    * resume: the computer wakes up; not every host tells.
+   * session-end: the computer shuts down, or the user logs out. What isn't written at once is lost, and a request to
+   * quit that follows must not be cancelled: the system would take that for a refusal. Not every host tells.
    */
   on(
-    event: 'second-instance' | 'activate' | 'window-all-closed' | 'will-quit' | 'resume',
+    event: 'second-instance' | 'activate' | 'window-all-closed' | 'will-quit' | 'resume' | 'session-end',
     listener: () => void,
   ): Dispose;
   /** Every request to quit. A cancelled one can be made again with `quit`. */
@@ -139,8 +141,8 @@ export interface HostSession {
   handleScheme(scheme: string, answer: (address: string) => Promise<SchemeResponse> | SchemeResponse): void;
   /** Adds the content policy to every answer that a page gets, where the host sees them. */
   setContentPolicy(policy: string): void;
-  /** Whether a page may load a `file:` address outside `pagesDir`. */
-  onFileRequest(allow: (path: string) => boolean): void;
+  /** Lets pages play the tracks of a folder. Gives what stands before a track's encoded name in its address. */
+  playFrom(folder: string): string;
 }
 
 export interface PageMessageHandler {

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { replaceFileSync } from '../../../base/files/main/atomic';
-import { isMacCompanion, isPathInside } from '../../../base/files/main/paths';
+import { isMacCompanion } from '../../../base/files/main/paths';
 import type { MainContext } from '../../start/main/context';
 
 function musicFolder(userData: string): string {
@@ -10,7 +10,7 @@ function musicFolder(userData: string): string {
   return folder;
 }
 
-/** The user's music folder: its tracks for the player, which loads them from their `file:` addresses. */
+/** The user's music folder and its tracks, for the player. */
 export function registerMusic({ host, bridge, userData }: MainContext): void {
   bridge.handle('bgm-list-tracks', () =>
     readdirSync(musicFolder(userData))
@@ -21,7 +21,8 @@ export function registerMusic({ host, bridge, userData }: MainContext): void {
     void host.system.openPath(musicFolder(userData));
     return true as const;
   });
-  host.session.onFileRequest((path) => isPathInside(path, join(userData, 'bgm')));
+  const address = host.session.playFrom(join(userData, 'bgm'));
+  bridge.handle('bgm-address', () => address);
 }
 
 /** Lays the built-in tracks into the music folder. What the user has under the same name stays. */

@@ -16,25 +16,25 @@ afterEach(() => {
 function running() {
   const order: string[] = [];
   const requests = new Listeners<[Preventable]>();
-  const gone = new Listeners<[]>();
-  const quit = (): void => {
+  const events = { 'will-quit': new Listeners<[]>(), 'session-end': new Listeners<[]>() };
+  const quit = (): unknown => {
     let prevented = false;
     requests.emit({
       preventDefault: () => {
         prevented = true;
       },
     });
-    if (prevented) return;
+    if (prevented) return 'put off';
     order.push('windows closed');
-    gone.emit();
-    order.push('gone');
+    events['will-quit'].emit();
+    return order.push('gone');
   };
   const context = {
     host: {
       app: {
         quit,
         onBeforeQuit: requests.add.bind(requests),
-        on: (_event: string, listen: () => void) => gone.add(listen),
+        on: (event: keyof typeof events, listen: () => void) => events[event].add(listen),
       },
     },
     store: { flush: () => order.push('data written') },
@@ -42,7 +42,7 @@ function running() {
     life: new Lifecycle(),
   } as unknown as MainContext;
   onQuitRequest(context);
-  return { ...context, order, quit };
+  return { ...context, order, quit, endSession: () => events['session-end'].emit() };
 }
 
 test('quitting writes the data first, waits for what runs, and ignores impatience', async () => {
@@ -82,6 +82,16 @@ test('what hangs gets three seconds, and none when an installer waits', async ()
   updating.quit();
   await vi.advanceTimersByTimeAsync(0);
   expect(updating.order).toEqual(['data written', 'windows closed', 'data written', 'gone']);
+});
+
+test('when the system ends the session, what waits is written at once and nothing is put off', () => {
+  const { life, order, quit, endSession } = running();
+  life.onQuit.push(() => new Promise(() => {}));
+  expect(quit()).toBe('put off');
+  endSession();
+  expect(order).toEqual(['data written', 'data written']);
+  quit();
+  expect(order).toContain('gone');
 });
 
 test('a step that fails costs its own feature and nothing else', () => {

@@ -6,6 +6,7 @@ const QUIT_LIMIT_MS = 3000;
 export function onQuitRequest({ host, store, log, life }: MainContext): void {
   let begun = false;
   let finished = false;
+  let sessionEnds = false;
 
   async function finish(): Promise<void> {
     const stops = life.onQuit.map(async (stop) => {
@@ -27,7 +28,7 @@ export function onQuitRequest({ host, store, log, life }: MainContext): void {
 
   host.app.onBeforeQuit((request) => {
     if (finished) return;
-    request.preventDefault();
+    if (!sessionEnds) request.preventDefault();
     if (begun) return;
     begun = true;
     life.quitting = true;
@@ -37,6 +38,10 @@ export function onQuitRequest({ host, store, log, life }: MainContext): void {
       finished = true;
       setImmediate(() => host.app.quit());
     } else void finish();
+  });
+  host.app.on('session-end', () => {
+    sessionEnds = true;
+    store.flush();
   });
   host.app.on('will-quit', () => store.flush());
 }

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Dispose } from '../../../../base/data/shared/disposers';
-import { holdInstanceLock } from './instance-lock';
+import { holdInstanceLock } from '../instance-lock';
 import { type BrowserStart, readLastStart } from './last-start';
 import { type FirstPage, launchBrowser, type RunningBrowser } from './launch';
 import type { BrowserSession } from './pipe';

@@ -1,14 +1,15 @@
 import { homedir, tmpdir } from 'node:os';
 import { setTimeout as pause } from 'node:timers/promises';
+import { pathToFileURL } from 'node:url';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import type { UpdateSettings } from '../../../updates/main/settings';
 import type { PageCall } from '../../shared/chromium-wire';
 import { PieceJoiner } from '../../shared/pieces';
 import type { Host, PageMessageHandler, Preventable, WindowOptions } from '../host';
+import { holdInstanceLock } from '../instance-lock';
 import { openDialog, saveDialog } from './dialogs';
 import type { BrowserOptions, EarlyStart } from './early-start';
-import { holdInstanceLock } from './instance-lock';
 import { PageBrowser } from './page-browser';
 import { PageNetwork } from './requests';
 import { openWithSystem, revealWithSystem } from './system';
@@ -41,8 +42,9 @@ export function createChromiumHost(options: ChromiumHostOptions, early?: EarlySt
     activate: new Listeners<[]>(),
     'window-all-closed': new Listeners<[]>(),
     'will-quit': new Listeners<[]>(),
-    // Nobody tells; whatever looks at the clock finds out by itself.
+    // Nobody tells of these; whatever looks at the clock finds out by itself.
     resume: new Listeners<[]>(),
+    'session-end': new Listeners<[]>(),
   };
   let messages: PageMessageHandler | null = null;
   let lock = early && Promise.resolve(early.lock);
@@ -148,8 +150,9 @@ export function createChromiumHost(options: ChromiumHostOptions, early?: EarlySt
       handleScheme(scheme, content) {
         network.schemes.set(scheme, content);
       },
-      onFileRequest(allow) {
-        network.allowFile = allow;
+      playFrom(folder) {
+        network.musicFolder = folder;
+        return `${pathToFileURL(folder).href}/`;
       },
     },
     dialog: { open: openDialog, save: saveDialog },

@@ -8,14 +8,14 @@ import type { PageProxy } from './proxy-arguments';
 export class PageNetwork {
   proxy: PageProxy = { mode: 'system' };
   proxyLogin: Parameters<HostSession['onProxyLogin']>[0] = () => null;
-  allowFile: (path: string) => boolean = () => false;
+  musicFolder: string | null = null;
   readonly schemes = new Map<string, (address: string) => Promise<SchemeResponse> | SchemeResponse>();
 
   constructor(private readonly pagesDir: string) {}
 
   private isOpenFile(address: string): boolean {
     const path = fileURLToPath(address.split(/[?#]/)[0]!);
-    return isPathInside(path, this.pagesDir) || this.allowFile(path);
+    return [this.pagesDir, this.musicFolder].some((folder) => folder !== null && isPathInside(path, folder));
   }
 
   /** Serves own address schemes, keeps a page on its own address and away from other files, and logs in at proxies. */

@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs';
 import {
   app,
   BrowserWindow,
@@ -10,14 +11,22 @@ import {
   shell,
   type WebFrameMain,
 } from 'electron';
+import { attempt } from '../../../../base/data/shared/attempt';
+import { Listeners } from '../../../../base/data/shared/listeners';
 import type { UpdateSettings } from '../../../updates/main/settings';
 import type { Host } from '../host';
+import { holdInstanceLock } from '../instance-lock';
 import { requireTrash } from '../trash';
-import { electronSession } from './session';
+import { macMenuBar } from './menu';
+import { MUSIC_SCHEME } from './music';
+import { electronSession, guardFiles } from './session';
 import { createTray } from './tray';
 import { type ElectronWindow, openElectronWindow } from './window';
 
 interface ElectronHostOptions {
+  userData: string;
+  /** The name under which Windows knows the application: its shortcut in the start menu has the same. */
+  appId: string;
   /** The folder of the main module; icons and music lie there, too, until the application is packaged. */
   moduleDir: string;
   pagesDir: string;
@@ -27,9 +36,17 @@ interface ElectronHostOptions {
 }
 
 /** The installed application. Created once, at load. */
-export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: ElectronHostOptions): Host {
+export function createElectronHost(options: ElectronHostOptions): Host {
+  const { userData, moduleDir, pagesDir, updates, schemes } = options;
+  // The shell takes no folder that isn't there. Where it can't be made, the start says why.
+  attempt('数据文件夹', () => {
+    mkdirSync(userData, { recursive: true });
+    app.setPath('userData', userData);
+  });
+  // Without it Windows shows notices under another name, or none.
+  if (process.platform === 'win32') app.setAppUserModelId(options.appId);
   protocol.registerSchemesAsPrivileged(
-    schemes.map((scheme) => ({
+    [...schemes, MUSIC_SCHEME].map((scheme) => ({
       scheme,
       privileges: { standard: true, secure: true, supportFetchAPI: false, stream: true },
     })),
@@ -47,6 +64,10 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
   app.on('before-quit', () => {
     quitting = true;
   });
+  const secondStart = new Listeners<[]>();
+  const sessionEnd = new Listeners<[]>();
+  // Of the end of the session macOS and Linux tell the application, Windows its windows.
+  powerMonitor.on('shutdown', () => sessionEnd.emit());
   const windows = new Set<ElectronWindow>();
   const ownWindow = (frame: WebFrameMain | null): ElectronWindow | undefined =>
     [...windows].find(
@@ -66,16 +87,23 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
       version: app.getVersion(),
       resourcesDir: app.isPackaged ? process.resourcesPath : moduleDir,
       pagesDir,
-      path: (name) => app.getPath(name),
-      requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
+      path: (name) => (name === 'userData' ? userData : app.getPath(name)),
+      async requestSingleInstanceLock() {
+        const lock = await holdInstanceLock(userData, () => {
+          if (!quitting) secondStart.emit();
+          return !quitting;
+        });
+        return lock !== null;
+      },
       async whenReady() {
         await app.whenReady();
-        const roles = ['appMenu', 'fileMenu', 'editMenu', 'windowMenu'] as const;
-        // macOS takes copying and pasting, closing and minimising from the menu; elsewhere a menu would only add a bar and shortcuts.
-        const macMenu = Menu.buildFromTemplate(roles.map((role) => ({ role })));
-        Menu.setApplicationMenu(process.platform === 'darwin' ? macMenu : null);
+        // Elsewhere a menu would only add a bar and shortcuts.
+        Menu.setApplicationMenu(process.platform === 'darwin' ? macMenuBar() : null);
+        guardFiles(pagesDir);
       },
       on(event, listener) {
+        if (event === 'second-instance') return secondStart.add(listener);
+        if (event === 'session-end') return sessionEnd.add(listener);
         if (event === 'resume') {
           powerMonitor.on('resume', listener);
           return () => powerMonitor.off('resume', listener);
@@ -94,7 +122,7 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
       },
       dock: app.dock ? { show: () => void app.dock?.show(), hide: () => app.dock?.hide() } : null,
     },
-    session: electronSession(pagesDir, ownWindow),
+    session: electronSession(ownWindow),
     dialog: {
       async open({ properties, title, filters }) {
         const options = { properties: properties as ['openFile'], title, filters };
@@ -138,6 +166,7 @@ export function createElectronHost({ moduleDir, pagesDir, updates, schemes }: El
       const window = openElectronWindow(options, pagesDir, () => quitting);
       windows.add(window);
       window.on('closed', () => windows.delete(window));
+      window.browserWindow.on('session-end', () => sessionEnd.emit());
       return window;
     },
     windows: () => [...windows],

@@ -4,11 +4,11 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import { isPathInside } from '../../../../base/files/main/paths';
 import type { Host } from '../host';
 import { INVOKE_CHANNEL, SEND_CHANNEL } from './channels';
+import { answerPlayer, MUSIC_SCHEME } from './music';
 import type { ElectronWindow } from './window';
 
 /** What pages say and load. `ownWindow`: the window of a frame that shows a page of ours. */
 export function electronSession(
-  pagesDir: string,
   ownWindow: (frame: WebFrameMain | null) => ElectronWindow | undefined,
 ): Host['session'] {
   return {
@@ -53,12 +53,18 @@ export function electronSession(
         });
       });
     },
-    onFileRequest(allow) {
-      protocol.handle('file', (request) => {
-        const path = fileURLToPath(request.url.split(/[?#]/)[0]!);
-        if (!isPathInside(path, pagesDir) && !allow(path)) return new Response(null, { status: 403 });
-        return net.fetch(request, { bypassCustomProtocolHandlers: true });
-      });
+    playFrom(folder) {
+      protocol.handle(MUSIC_SCHEME, (request) => answerPlayer(request, folder));
+      return `${MUSIC_SCHEME}://tracks/`;
     },
   };
+}
+
+/** Of the files on this computer, pages load those of their own folder alone. */
+export function guardFiles(pagesDir: string): void {
+  protocol.handle('file', (request) => {
+    const path = fileURLToPath(request.url.split(/[?#]/)[0]!);
+    if (!isPathInside(path, pagesDir)) return new Response(null, { status: 403 });
+    return net.fetch(request, { bypassCustomProtocolHandlers: true });
+  });
 }

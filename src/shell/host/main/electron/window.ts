@@ -4,7 +4,7 @@ import { BrowserWindow, dialog, shell } from 'electron';
 import { isSameFileAddress } from '../../../../base/files/main/paths';
 import type { HostWindow, WindowOptions } from '../host';
 import { EVENT_CHANNEL } from './channels';
-import { buildMenu } from './menu';
+import { buildMenu, textMenu } from './menu';
 
 export interface ElectronWindow extends HostWindow {
   readonly browserWindow: BrowserWindow;
@@ -37,7 +37,6 @@ export function openElectronWindow(
       backgroundThrottling: false,
     },
   });
-  window.setMenu(null);
 
   let address = '';
   let refreshKeysLocked = false;
@@ -53,6 +52,11 @@ export function openElectronWindow(
   page.setWindowOpenHandler(({ url }) => {
     if (/^https?:\/\//i.test(url)) void shell.openExternal(url);
     return { action: 'deny' };
+  });
+  // The shell itself has no menu for fields and selected text.
+  page.on('context-menu', (_event, params) => {
+    const { frame, x, y, menuSourceType: sourceType } = params;
+    textMenu(params)?.popup({ window, frame: frame ?? undefined, x, y, sourceType });
   });
   page.on('before-input-event', (_event, { key, control, meta }) => {
     const refresh = key === 'F5' || (key.toLowerCase() === 'r' && (control || meta));

@@ -7,7 +7,6 @@ import { keep } from '../../../store/page/keep';
 import { Store } from '../../../store/page/store';
 import type { BgmSettings } from '../../../store/shared/records';
 import { bindBgmPanel, drawBgmPanel, isBgmPanelOpen } from './bgm-panel';
-import { fileAddress } from './file-address';
 
 interface Track {
   file: string;
@@ -23,7 +22,8 @@ const BORROWED_VOLUME = 0.5;
 
 const audio = byId('bgm-audio', HTMLAudioElement) ?? el('audio', { id: 'bgm-audio', preload: 'auto' });
 let settings: Required<BgmSettings> = { autoPlay: true, volume: 0.5, currentIndex: 0 };
-let folder = '';
+/** What stands before a track's name in its address. */
+let address = '';
 let tracks: Track[] = [];
 /** The track in the audio element: the user's, or a borrowed one. */
 let loaded = 0;
@@ -64,7 +64,7 @@ async function listTracks(): Promise<void> {
 function load(index: number, volume = settings.volume): void {
   loaded = index;
   const track = tracks[index];
-  if (track) audio.src = fileAddress(folder, track.file);
+  if (track) audio.src = address + encodeURIComponent(track.file);
   else audio.removeAttribute('src');
   audio.volume = volume;
   audio.load();
@@ -190,7 +190,7 @@ async function init(): Promise<void> {
     toggle,
     setVolume,
   });
-  folder = `${await bridge?.ipc.invoke('get-userdata-path')}/bgm`;
+  address = (await bridge?.ipc.invoke('bgm-address')) ?? '';
   await listTracks();
   load(settings.currentIndex);
   if (settings.autoPlay && tracks.length > 0) play();

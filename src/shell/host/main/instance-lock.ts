@@ -4,8 +4,8 @@ import { connect, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Dispose } from '../../../../base/data/shared/disposers';
-import { normPath } from '../../../../base/files/main/paths';
+import type { Dispose } from '../../../base/data/shared/disposers';
+import { normPath } from '../../../base/files/main/paths';
 
 /**
  * A local socket named after the user folder: whoever listens on it is the one running instance. On Linux and Windows
