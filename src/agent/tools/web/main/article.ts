@@ -44,14 +44,20 @@ export function findArticle(tree: PageTree, withHead = true): Article | null {
   // A few words beside hundreds of links are the foot of a page, not its article.
   const isArticle = plain + linked >= Math.max(LINE, (all.plain + all.linked) / 20);
   if (!isArticle) return { block: page, without: new Set(leftovers), bare: none };
-  for (const block of leftovers)
-    if (isMostlyText(block) && (block.leftover === 'part' || block.leftover === 'name') && isInside(block, heart))
-      rest.takeBack(block);
+  for (const block of leftovers) if (belongs(block) && isInside(block, heart)) rest.takeBack(block);
   for (const block of findAdornments(start, rest)) rest.leaveOut(block);
   return { block: start, without: rest.without, bare: way.bare };
 }
 
-const isMostlyText = ({ plain, linked }: Block): boolean => plain >= MUCH && plain > linked * 3;
+/** What has much text belongs to the article that it stands in, and so do paragraphs and quoted posts with odd names. */
+function belongs(block: Block): boolean {
+  const { leftover, tag, classes, plain, linked } = block;
+  if ((leftover !== 'part' && leftover !== 'name') || plain <= linked * 3) return false;
+  if (plain >= MUCH || leftover === 'part') return plain >= MUCH;
+  return tag === 'p'
+    ? !isFoot(block)
+    : (/social/i.test(classes) || holds(block, /^blockquote$/)) && saysSomething(block);
+}
 
 function isInside(block: Block, outer: Block): boolean {
   for (let at: Block | null = block; at; at = at.parent) if (at === outer) return true;

@@ -61,6 +61,12 @@ test.each([
     '10^5 m*^n* e^−kt 5th 茶[1](#1)\n\n1 注',
   ],
   ['a long form and a long aside belong to the article', `<form>${LONG}</form><div class="share">分享</div>`, LONG],
+  [
+    'quoted posts and paragraphs, whatever they are called',
+    '<div class="social-embed"><div>今天的桥真好看！</div><a href="/p">小满</a></div><p class="share-price">每股 12.5 元</p>' +
+      '<div class="social-share">分享到 微信</div><div class="ad-slot">凉鞋三折起</div>',
+    '今天的桥真好看！\n[小满](/p)\n\n每股 12.5 元',
+  ],
   ['readers never do', `<div class="comments">${LONG}</div>`, ''],
 ])('%s', (_name, inner, expected) => {
   expect(
