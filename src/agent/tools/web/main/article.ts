@@ -26,7 +26,7 @@ const none: ReadonlySet<Block> = new Set();
  * Finds the article of a page: what a person would read of it, also of its head, where the headline, the date and a
  * summary stand. null: an article of WeChat that came without its text.
  */
-export function findArticle(tree: PageTree, withHead = true): Article | null {
+export function findArticle(tree: PageTree, isTextAlone = false): Article | null {
   const { blocks } = tree;
   const [page] = blocks;
   const body = blocks.find(({ id }) => id === 'js_content');
@@ -34,11 +34,11 @@ export function findArticle(tree: PageTree, withHead = true): Article | null {
   if (blocks.some(({ id }) => id === 'activity-name')) return null;
 
   const rest = new Remainder();
-  const leftovers = findLeftovers(tree);
+  const leftovers = findLeftovers(tree, isTextAlone);
   for (const block of leftovers) rest.leaveOut(block);
   const all = { ...rest.amountsOf(page) };
   const start = namedArticle(blocks, rest);
-  const way = new Way(rest, withHead);
+  const way = new Way(rest, isTextAlone);
   const heart = way.goInward(start);
   const { plain, linked } = rest.amountsOf(heart);
   // A few words beside hundreds of links are the foot of a page, not its article.
@@ -65,7 +65,7 @@ function isInside(block: Block, outer: Block): boolean {
 }
 
 /** Menus, adverts and the like. What holds half of the page's text is none, whatever it is called. */
-function findLeftovers(tree: PageTree): Block[] {
+function findLeftovers(tree: PageTree, isTextAlone: boolean): Block[] {
   const { blocks } = tree;
   const [page] = blocks;
   const half = page.plain / 2;
@@ -76,6 +76,7 @@ function findLeftovers(tree: PageTree): Block[] {
   return blocks.filter((block) => {
     const { leftover, plain, linked } = block;
     if (!leftover || leftover === 'gallery') return false;
+    if (leftover === 'frame') return isTextAlone && plain < half;
     if (leftover === 'machine') return true;
     if (leftover === 'signs') return !holdsWords(block);
     if (leftover === 'comments') return !isThread && !headed.has(block);
@@ -145,7 +146,7 @@ class Way {
 
   constructor(
     private readonly rest: Remainder,
-    private readonly withHead: boolean,
+    private readonly isTextAlone: boolean,
   ) {}
 
   /** Leaves out what stands beside the way, and gives its end: a list is read whole. */
@@ -194,7 +195,7 @@ class Way {
       // A heading belongs to what follows it.
       const stays: boolean =
         part === next || (/^h[1-6]$/.test(part.tag) ? isFollowed || part.tag === 'h1' : this.isText(part));
-      if (!stays && this.withHead && holds(part, /^h1$/)) this.leaveOut(part, null);
+      if (!stays && !this.isTextAlone && holds(part, /^h1$/)) this.leaveOut(part, null);
       else if (!stays) this.rest.leaveOut(part);
       isFollowed = stays;
     }

@@ -5,10 +5,11 @@
  * - `hidden`: until a script shows it.
  * - `gallery`: pictures with their captions, where they only adorn a text.
  * - `comments`: of the page's readers.
+ * - `frame`: captions and the author's lines, where the text alone is wanted.
  * - `part`: menus, forms and the like.
  * - `name`: a part that only its class names or id tell, which counts for small ones and those full of links.
  */
-export type Leftover = 'machine' | 'signs' | 'hidden' | 'gallery' | 'comments' | 'part' | 'name';
+export type Leftover = 'machine' | 'signs' | 'hidden' | 'gallery' | 'comments' | 'frame' | 'part' | 'name';
 
 const PART_TAGS = new Set(['nav', 'aside', 'form', 'dialog']);
 const PART_ROLES = new Set(['navigation', 'menu', 'menubar', 'complementary', 'search', 'dialog', 'alertdialog']);
@@ -26,6 +27,7 @@ const WORDS = {
     'footer|copyright|share|sharing|sharebar|social|related(?!-info)|recommend(?:s|ed|ations?)?|read-?more-?links|' +
     'ads?|adv|adsbygoogle|advert|advertisement|adbox|guanggao|sponsor|sponsored|promo|promotion|' +
     'cookies?|consent|gdpr|popup|modal|newsletter|subscribe|tool-?(?:bar|box)|login-?box|qrcode|back-?to-?top',
+  frame: 'captions?|(?:photo|image|picture|media)-?credits?|byline|dateline|timestamp|author-?(?:bio|box|card|info)',
 };
 const NAMES = Object.entries(WORDS).map(([leftover, words]) => [leftover as keyof typeof WORDS, named(words)] as const);
 /** What people write into a page, whatever else it is called. */
@@ -50,6 +52,7 @@ export class LeftoverFinder {
     if ((tag === 'header' || tag === 'footer' || role === 'banner' || role === 'contentinfo') && !this.isInArticle())
       return 'part';
     const isPart = PART_TAGS.has(tag) || PART_ROLES.has(role ?? '');
+    if (tag === 'figcaption' || tag === 'header') return 'frame';
     if (!id && !classes) return isPart ? 'part' : null;
     // In an article ids are names of its chapters.
     const isChapter = /^h[1-6]$/.test(tag) || (id !== '' && this.isInArticle());

@@ -103,11 +103,11 @@ export class PageWriter {
     if (this.article.without.has(block)) return;
     const isSpaced = SPACED.test(block.tag) && !/^(li|dd)$/.test(block.parent?.tag ?? '');
     const lines = isSpaced ? 2 : BLOCK_TAGS.has(block.tag) ? 1 : 0;
-    text.break(lines);
+    if (lines > 0) text.break(lines);
     if (block.tag === 'pre') this.addCode(block, text);
     else if (block.tag === 'table') this.addTable(block, text);
     else this.addParts(block, text);
-    text.break(lines);
+    if (lines > 0) text.break(lines);
   }
 
   private addCode(block: Block, text: TextWriter): void {

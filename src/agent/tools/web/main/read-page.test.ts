@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { readPage } from './read-page';
+import { readArticle, readPage } from './read-page';
 
 const folder = `${import.meta.dirname}/test-pages/`;
 const read = (content: string | Uint8Array, contentType = 'text/html'): string =>
@@ -143,6 +143,16 @@ test.each<[name: string, html: string, expected: string]>([
   ['an article of WeChat without its text', `<h1 id="activity-name">题</h1><p>${LONG}</p>`, ''],
 ])('a page that is %s', (_name, html, expected) => {
   expect(read(html)).toBe(expected);
+});
+
+test('the text alone goes without headline, author and captions', () => {
+  const html = article('').replace(
+    '<article>',
+    `<article><header><h1>桥开了</h1><p>2026-03-05</p></header><div class="byline">林晓</div>
+    <figure><img src="/bridge.jpg"><figcaption>清晨的桥。</figcaption></figure>`,
+  );
+  expect(readArticle(html)).toMatchObject({ text: LONG, pictures: ['/bridge.jpg'] });
+  expect(read(html)).toBe(`题\n\n## 桥开了\n\n2026-03-05\n\n林晓\n\n清晨的桥。\n\n${LONG}`);
 });
 
 test('merged cells keep each value under its heading', () => {

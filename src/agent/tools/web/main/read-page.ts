@@ -41,7 +41,7 @@ function readHtml(html: string): string {
 /** The article in plain paragraphs, one a line, and its pictures as the page names them. Its head stands elsewhere. */
 export function readArticle(html: string): { page: PageTree; text: string; pictures: string[] } {
   const page = parsePage(html);
-  const article = findArticle(page, false);
+  const article = findArticle(page, true);
   if (!article) return { page, text: '', pictures: [] };
   const writer = new PageWriter(article, true);
   return { page, text: writer.write(), pictures: writer.pictures };
