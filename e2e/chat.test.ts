@@ -92,11 +92,14 @@ test('from no model at all to a booked lunch', async () => {
   await keeps(app, 'user: @quick 打车 15块\n\n@quick 地铁4', 'assistant: 已识别，确认写入？');
   expect(server.requests.length).toBe(asked);
 
-  server.answer({ text: ['今天过得不错'] });
+  server.answer({ text: ['今天已记录一篇日记'] });
   await page.fill('#ai-input', '写到一半');
   await page.dblclick('text=今日总结');
-  await reads(page, '今天过得不错');
+  await reads(page, '今天已记录一篇日记');
   await idle(page);
+  // What a button asks is no wish to write something down.
+  expect(server.requests.at(-1)?.body.messages.at(-1)?.content).toMatch(/^帮我总结一下今天.*自然一点。$/);
+  expect(await page.locator('.toast', { hasText: '未实际写入' }).count()).toBe(0);
   expect(await page.locator('.ai-message.user').count()).toBe(3);
   expect(await page.inputValue('#ai-input')).toBe('写到一半');
   expect(app.errors).toEqual([]);

@@ -50,6 +50,9 @@ export function addDays(date: Date, count: number): Date {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + count);
 }
 
+/** The first day of a date's week. */
+export const mondayOf = (date: Date): Date => addDays(date, -((date.getDay() + 6) % 7));
+
 /** From Sunday, as `getDay` counts. */
 export const WEEKDAYS = '日一二三四五六';
 

@@ -1,39 +1,50 @@
 import { monthOf } from '../../../life/accounting/shared/months';
-import { amountOf } from '../../../life/accounting/shared/transactions';
+import { amountOf, statisticsOf } from '../../../life/accounting/shared/transactions';
 import type { TransactionRecord } from '../../../shell/store/shared/records';
 import type { UserRecords } from './user-records';
 
-type ByCategory = [category: string, sum: number][];
+interface CategorySum {
+  category: string;
+  sum: number;
+  count: number;
+}
 
-/** This month in the bookkeeping; categories by sum, the largest first. */
-export interface MonthOfMoney {
-  records: TransactionRecord[];
+/** Some days in the bookkeeping; categories by sum, the largest first. */
+export interface Money {
   income: number;
   expense: number;
-  incomes: ByCategory;
-  expenses: ByCategory;
+  incomes: CategorySum[];
+  expenses: CategorySum[];
+  /** The largest first. */
+  spent: TransactionRecord[];
 }
 
 export const categoryOf = ({ category }: TransactionRecord): string => category || '其他';
 
-export const total = (records: readonly TransactionRecord[]): number =>
-  records.reduce((sum, record) => sum + amountOf(record), 0);
-
-export function monthOfMoney(records: UserRecords): MonthOfMoney {
-  const month = monthOf(records.now);
-  const all = records.list('transactions').filter(({ date }) => String(date).startsWith(month));
-  const ofType = (wanted: TransactionRecord['type']): TransactionRecord[] => all.filter(({ type }) => type === wanted);
+export function moneyOf(records: readonly TransactionRecord[]): Money {
+  const { income, expense } = statisticsOf(records, 'all', '');
+  const ofType = (wanted: TransactionRecord['type']): TransactionRecord[] =>
+    records.filter(({ type }) => type === wanted);
   return {
-    records: all,
-    income: total(ofType('income')),
-    expense: total(ofType('expense')),
+    income,
+    expense,
     incomes: byCategory(ofType('income')),
     expenses: byCategory(ofType('expense')),
+    spent: ofType('expense').sort((a, b) => amountOf(b) - amountOf(a)),
   };
 }
 
-function byCategory(records: readonly TransactionRecord[]): ByCategory {
-  const sums = new Map<string, number>();
-  for (const record of records) sums.set(categoryOf(record), (sums.get(categoryOf(record)) ?? 0) + amountOf(record));
-  return [...sums].sort(([, a], [, b]) => b - a);
+export const billsOfMonth = (records: UserRecords): TransactionRecord[] => {
+  const month = monthOf(records.now);
+  return records.list('transactions').filter(({ date }) => String(date).startsWith(month));
+};
+
+function byCategory(records: readonly TransactionRecord[]): CategorySum[] {
+  const sums = new Map<string, CategorySum>();
+  for (const record of records) {
+    const category = categoryOf(record);
+    const { sum, count } = sums.get(category) ?? { sum: 0, count: 0 };
+    sums.set(category, { category, sum: sum + amountOf(record), count: count + 1 });
+  }
+  return [...sums.values()].sort((a, b) => b.sum - a.sum);
 }

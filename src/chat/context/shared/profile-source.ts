@@ -6,7 +6,7 @@ import { isTaskDueToday, isTaskOverdue } from '../../../life/memo/shared/tasks';
 import { isFinished } from '../../../life/study/shared/goals';
 import type { DataArea } from '../../../shell/store/shared/records';
 import { MAX_PROFILE } from './daily-profile';
-import { categoryOf, monthOfMoney } from './money';
+import { billsOfMonth, categoryOf, moneyOf } from './money';
 import { diaryDay, folderNames, titleOf } from './record-texts';
 import { userFactLines, userRuleLines } from './user-facts';
 import type { UserRecords } from './user-records';
@@ -122,8 +122,8 @@ function taskLines(records: UserRecords): string[] {
 function moneyLines(records: UserRecords): string[] {
   const all = records.list('transactions');
   if (all.length === 0) return [];
-  const { income, expense, expenses } = monthOfMoney(records);
-  const categories = expenses.slice(0, 8).map(([category, sum]) => `${category} ${yuan(sum)}`);
+  const { income, expense, expenses } = moneyOf(billsOfMonth(records));
+  const categories = expenses.slice(0, 8).map(({ category, sum }) => `${category} ${yuan(sum)}`);
   return [
     `本月收入 ${yuan(income)}，支出 ${yuan(expense)}，结余 ${yuan(income - expense)}。`,
     categories.length > 0 ? `本月支出分类：${categories.join('、')}` : '',

@@ -18,7 +18,7 @@ import { callAPIStream, getAIConfig, UserStoppedError } from '../../models/page/
 import { BrokenOff } from '../../models/shared/model-error';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
 import { failureReason, isAboutSettings } from '../shared/failure-reason';
-import { claimsWrite, hiddenNotes, mentionsSpending } from '../shared/hidden-notes';
+import { claimsWrite, hiddenNotes, typedText } from '../shared/hidden-notes';
 import { chatState } from './chat-state';
 import { showFeeling } from './companion';
 import { Reply } from './reply';
@@ -82,7 +82,9 @@ async function ask(
   const search = explanation ? null : await searchFor(sent, reply, controller.signal);
   if (!explanation) saveEmotionLog(detectEmotionSignal(sent));
 
-  const notes = explanation ? '' : hiddenNotes(sent, config.persona) + (search ? `\n\n${search.context}` : '');
+  const notes = explanation
+    ? ''
+    : hiddenNotes(typedText(sent), config.persona) + (search ? `\n\n${search.context}` : '');
   const turns = withNotes(getRecentHistory(getChatHistory(), explanation), notes);
   const onChunk = (_piece: string, soFar: string): void => {
     chatState._aiLastStreamText = soFar;
@@ -132,9 +134,10 @@ async function conclude(reply: Reply, raw: string, search: ChatSearch | null): P
 
 /** The user may take a reply in words alone for a record that was made. */
 function warnOfUnwritten(sent: string, raw: string): void {
+  const typed = typedText(sent);
   const whole = withEnds(raw);
   const { text, actions } = parseReply(whole);
-  if (!actions && (claimsWrite(text) || mentionsSpending(sent) || hasBrokenActions(whole)))
+  if (typed && !actions && (claimsWrite(text, typed) || hasBrokenActions(whole)))
     showToast('⚠️ 刚才Lorwen只做了文字回复，未实际写入。可回复「记一笔」重试', 'warning');
 }
 

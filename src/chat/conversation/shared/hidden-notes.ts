@@ -1,9 +1,15 @@
+import { QUICK_COMMANDS } from './quick-commands';
+
 const WRITE_WORDS = /帮|记|添加|新建|创建|修改|编辑|删除|移除|清除|改一下|改下|签到|心情|花了|买了|吃了/;
 const SPENDING_WORDS = /饭|餐|夜宵|打车|地铁|公交|加油|停车|咖啡|奶茶|买菜|超市|购物|房租|话费|水费|电费|工资|奖金/;
 const PERSONA_WORDS =
   /你应该|你要|你以后|我希望你|别这么|不要这样|不要用|不要叫我|不要总|不要主动|不要加|保持这种|就要这种|这样很好|正式一点|随意一点|幽默一点|严肃一点|简洁一点|多说点|你是我的|你叫|身份是|角色是|性格|风格/;
 const CLAIMS =
   /帮你记|帮你添加|帮你新建|帮你创建|已记录|已添加|已经添加|已写入|写入了|记了一笔|记上|入账|记进账本|已经记|记好了/;
+
+/** Such an answer tells of what is stored already, unless the user wants something written in the same breath. */
+const LOOKS_BACK = /总结|回顾|分析|盘点/;
+const WANTS_ENTRY = /写|存|改|删|添加|加[个一上]|新建|创建|签到|(?<!日)记(?!录|账)/;
 
 /** Two line breaks, then one bracketed line without a "]" inside: `withoutHiddenNotes` finds them by this form. */
 const note = (text: string): string => `\n\n[系统指令：${text}]`;
@@ -34,7 +40,15 @@ export function withoutHiddenNotes(text: string): string {
   return text.replace(/\n\n\[系统指令：[^\]]*\]/g, '');
 }
 
-/** Whether a reply says that something was written down. */
-export function claimsWrite(reply: string): boolean {
+/** A message without what the application's own buttons ask; "" when the user has added nothing but quotes. */
+export function typedText(sent: string): string {
+  const typed = Object.values(QUICK_COMMANDS).reduce((text, request) => text.replace(request, ''), sent);
+  return typed === sent || typed.replace(/^>.*$/gm, '').trim() ? typed : '';
+}
+
+/** Whether the user may take the words of a reply for a record that was made. `typed`: what it answers. */
+export function claimsWrite(reply: string, typed: string): boolean {
+  if (mentionsSpending(typed)) return true;
+  if (LOOKS_BACK.test(typed) && !WANTS_ENTRY.test(typed)) return false;
   return CLAIMS.test(reply) || /帮你把.*记/s.test(reply);
 }

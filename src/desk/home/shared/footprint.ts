@@ -2,6 +2,7 @@ import { addDays, localDateStr, tsToLocalDate } from '../../../base/data/shared/
 import { recordsOf } from '../../../base/data/shared/objects';
 import { COUNT_MIN, focusStats } from '../../../life/focus/shared/focus-stats';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
+import { dayDone } from '../../../life/memo/shared/tasks';
 import type {
   Day,
   DiaryRecord,
@@ -29,8 +30,6 @@ interface Footprint {
   line: string;
 }
 
-const finishedAt = ({ completed, completedAt }: TaskRecord): number => (completed && completedAt) || 0;
-
 /** Only more than yesterday is worth a word. */
 function focusLine(minutes: number, yesterday: number): string {
   const more = minutes > yesterday ? ` · 比昨天多 ${minutes - yesterday} 分钟` : '';
@@ -53,7 +52,7 @@ export function footprintOf(records: GrowthRecords, now: number): Footprint {
   );
   const counts = {
     rounds: focus.todayCount,
-    tasks: tasks.filter((task) => isToday(finishedAt(task))).length,
+    tasks: tasks.filter((task) => dayDone(task) === today).length,
     cards: cards.filter(({ createdAt }) => isToday(createdAt)).length,
     score: scores.reduce((best, { score }) => Math.max(best, Number(score) || 0), 0),
   };
@@ -73,7 +72,7 @@ const TOLD: readonly [name: string, unit: string, days: (records: GrowthRecords)
     '轮',
     (all) => all.rounds.filter(({ minutes }) => minutes >= COUNT_MIN).map(({ endedAt }) => dayOf(endedAt)),
   ],
-  ['任务', '件', ({ tasks }) => tasks.map((task) => dayOf(finishedAt(task)))],
+  ['任务', '件', ({ tasks }) => tasks.map(dayDone)],
   ['知识卡', '张', ({ cards }) => cards.map(({ createdAt }) => dayOf(createdAt))],
   ['日记', '篇', ({ diaries }) => diaries.filter((diary) => !isPetDiary(diary)).map(({ date }) => date)],
   ['记账', '笔', ({ transactions }) => transactions.map(({ date }) => date)],

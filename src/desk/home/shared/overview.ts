@@ -1,8 +1,7 @@
-import { tsToLocalDate } from '../../../base/data/shared/dates';
 import { type Budgets, overBudget } from '../../../life/accounting/shared/budgets';
 import { statisticsOf, yuan } from '../../../life/accounting/shared/transactions';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
-import { isTaskOverdue, tasksDueToday } from '../../../life/memo/shared/tasks';
+import { dayDone, isTaskOverdue, tasksDueToday } from '../../../life/memo/shared/tasks';
 import { isFinished, progressOf } from '../../../life/study/shared/goals';
 import type { Day, DiaryRecord, StudyGoal, TaskRecord, TransactionRecord } from '../../../shell/store/shared/records';
 
@@ -26,7 +25,7 @@ function generateTaskComment(openCount: number): string {
 /** Something was done today, and whatever is left, such as the next round of a daily task, is for later days. */
 const isDayDone = (tasks: readonly TaskRecord[], today: Day): boolean =>
   tasks.every(({ completed, dueDate }) => completed || (dueDate ?? '') > today) &&
-  tasks.some(({ completedAt }) => !!completedAt && tsToLocalDate(completedAt) === today);
+  tasks.some((task) => dayDone(task) === today);
 
 /** What is due today comes before what is overdue: only that can still be done in time. */
 export function tasksCard(tasks: readonly TaskRecord[], today: Day): DayCard {

@@ -27,7 +27,8 @@ test('a week is told from its Monday to its Sunday', () => {
     ],
     tasks: [
       { text: '交方案', completed: false, createdAt: monday },
-      { text: '买菜', completed: true, createdAt: sunday.getTime() },
+      { text: '买菜', completed: true, createdAt: monday - 1, completedAt: sunday.getTime() },
+      { text: '早就做完的', completed: true, createdAt: monday - 2, completedAt: monday - 1 },
       { text: '上周的', completed: false, createdAt: monday - 1 },
     ],
     stickynotes: [{ title: '爬山', createdAt: monday }],
@@ -38,8 +39,8 @@ test('a week is told from its Monday to its Sunday', () => {
 支出分类：餐饮 ¥25.00，
 【备忘录】
 日记 1 篇
-任务：1 已完成 / 1 待完成
-待完成：「交方案」，
+任务：1 已完成 / 2 待完成
+待完成：「交方案」，「上周的」，
 【便利贴】
 新增 1 张便利贴
 - 爬山`);

@@ -1,8 +1,11 @@
-import { addDays, localDateStr } from '../../../base/data/shared/dates';
+import { addDays, mondayOf } from '../../../base/data/shared/dates';
+import { moneyOf } from '../../../chat/context/shared/money';
+import { weekOf } from '../../../chat/context/shared/span';
 import type { UserRecords } from '../../../chat/context/shared/user-records';
-import type { Ms, StickyNote, TaskRecord } from '../../../shell/store/shared/records';
-import { amountOf, yuan } from '../../accounting/shared/transactions';
+import type { Ms, TransactionRecord } from '../../../shell/store/shared/records';
+import { yuan } from '../../accounting/shared/transactions';
 import { isPetDiary } from '../../memo/shared/diaries';
+import { dayDone } from '../../memo/shared/tasks';
 
 /** Monday's first moment and Sunday's last. */
 interface Week {
@@ -11,7 +14,7 @@ interface Week {
 }
 
 export function getWeekRange(now: Date = new Date()): Week {
-  const start = addDays(now, -((now.getDay() + 6) % 7));
+  const start = mondayOf(now);
   return { start, end: new Date(addDays(start, 7).getTime() - 1) };
 }
 
@@ -33,12 +36,14 @@ const REQUEST = `以下是用户本周所有数据，请生成一份简洁的周
 /** What the model writes the week's report from; null for a week without bill, diary and note. Only what it may read. */
 export function weeklyReportRequest(records: UserRecords): string | null {
   const week = getWeekRange(records.now);
-  const bills = records.allows('finance') ? billsOf(records, week) : [];
+  const { holds } = weekOf(records.now);
+  const bills = records.allows('finance') ? records.list('transactions').filter(({ date }) => holds(date)) : [];
   const diaries = records.allows('diary') ? records.list('diaries').filter((diary) => !isPetDiary(diary)) : [];
   const written = diaries.filter(({ timestamp }) => isInWeek(timestamp, week)).length;
-  const isNew = ({ createdAt }: TaskRecord | StickyNote): boolean => isInWeek(createdAt, week);
-  const tasks = records.allows('tasks') ? records.list('tasks').filter(isNew) : [];
-  const notes = records.allows('stickynotes') ? records.list('stickynotes').filter(isNew) : [];
+  const tasks = records.allows('tasks') ? records.list('tasks') : [];
+  const notes = records.allows('stickynotes')
+    ? records.list('stickynotes').filter(({ createdAt }) => isInWeek(createdAt, week))
+    : [];
   if (bills.length === 0 && written === 0 && notes.length === 0) return null;
 
   const open = tasks.filter(({ completed }) => !completed);
@@ -52,7 +57,7 @@ export function weeklyReportRequest(records: UserRecords): string | null {
     '',
     '【备忘录】',
     `日记 ${written} 篇`,
-    `任务：${tasks.length - open.length} 已完成 / ${open.length} 待完成`,
+    `任务：${tasks.filter((task) => holds(dayDone(task))).length} 已完成 / ${open.length} 待完成`,
     ...(open.length > 0 ? [`待完成：${open.map(({ text }) => `「${text}」，`).join('')}`] : []),
     '',
     '【便利贴】',
@@ -61,26 +66,9 @@ export function weeklyReportRequest(records: UserRecords): string | null {
   ].join('\n');
 }
 
-type Bills = ReturnType<typeof billsOf>;
-
-function billsOf(records: UserRecords, { start, end }: Week) {
-  const [first, last] = [localDateStr(start), localDateStr(end)];
-  return records.list('transactions').filter(({ date }) => first <= date && date <= last);
-}
-
-function moneyLines(bills: Bills): string[] {
-  let income = 0;
-  let expense = 0;
-  const categories = new Map<string, number>();
-  for (const bill of bills) {
-    const amount = amountOf(bill);
-    if (bill.type === 'income') income += amount;
-    else {
-      expense += amount;
-      categories.set(bill.category, (categories.get(bill.category) ?? 0) + amount);
-    }
-  }
-  const sums = [...categories].map(([category, sum]) => `${category} ${yuan(sum)}，`);
+function moneyLines(bills: readonly TransactionRecord[]): string[] {
+  const { income, expense, expenses } = moneyOf(bills);
+  const sums = expenses.map(({ category, sum }) => `${category} ${yuan(sum)}，`);
   const total = `总收入：${yuan(income)} | 总支出：${yuan(expense)} | 结余：${yuan(income - expense)}`;
   return bills.length > 0 ? [total, `支出分类：${sums.join('')}`] : [total];
 }

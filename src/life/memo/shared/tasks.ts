@@ -1,4 +1,4 @@
-import { addDays, isDay, localDateStr, parseDay } from '../../../base/data/shared/dates';
+import { addDays, isDay, localDateStr, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
 import { type Random, timedId } from '../../../base/data/shared/ids';
 import { compareText } from '../../../base/data/shared/text';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
@@ -160,6 +160,10 @@ export function missedInstances(tasks: readonly TaskRecord[], now: number, rando
   }
   return made;
 }
+
+/** "" for one that is open, and for one from before this was stored. */
+export const dayDone = ({ completed, completedAt }: TaskRecord): Day | '' =>
+  completed && completedAt ? tsToLocalDate(completedAt) : '';
 
 export function isTaskOverdue(task: TaskRecord, today: Day = localDateStr()): boolean {
   return !task.completed && !!task.dueDate && task.dueDate < today;

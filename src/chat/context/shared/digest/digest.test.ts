@@ -2,6 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import type { DataArea } from '../../../../shell/store/shared/records';
 import { ACTION_TEXTS } from '../../../actions/page/kinds';
+import { QUICK_COMMANDS } from '../../../conversation/shared/quick-commands';
 import { actionRules } from '../prompt/action-rules';
 import { DIRECT_ANSWER_RULES } from '../prompt/answer-rules';
 import { type ReadStore, UserRecords } from '../user-records';
@@ -160,6 +161,7 @@ test('a message about everything gets every section in its form', () => {
 2026-03-07（AI 代记）：剪完了片子 很累
 2026-03-05：${'长'.repeat(200)}…
 【任务】未完成 2 条
+  今天完成 0 条
   逾期（1 条）：「交房租」（截止2026-03-01）
   今日：「买琴弦」
   高优先级：「交房租」
@@ -172,7 +174,14 @@ test('a message about everything gets every section in its form', () => {
 大额支出 Top 2：
   1. ¥90.00 购物｜无备注（2026-03-02）
   2. ¥30.00 餐饮｜午饭（2026-03-07）
+【记账·今天】
+总收入 ¥0.00 / 总支出 ¥30.00 / 结余 -¥30.00
+支出分类（降序）：餐饮 ¥30.00(100.0%)
+支出明细：
+  1. ¥30.00 餐饮｜午饭（2026-03-07）
 【学习】进行中 1 个：「吉他和弦」(3/12个)
+  已完成 1 个：「读完的书」(5/5本)
+【专注】今天 0 轮，共 0 分钟
 【便利贴】共 2 条
   · 未分类（1 条）
     - 无标题：一行 两行
@@ -200,7 +209,7 @@ test.each<[string, string, DataArea[], string]>([
     'the day as a whole',
     '总结一下今天',
     ['tasks', 'diary', 'finance'],
-    '【签到】【预算】【近期日记】【任务】【记账·本月分析】',
+    '【签到】【预算】【近期日记】【任务】【记账·本月分析】【记账·今天】',
   ],
   ['money, in short', '钱包丢了', ['finance'], '【签到】【预算】【记账】'],
   [
@@ -233,10 +242,75 @@ test('a broken record costs only its own section', () => {
 test('with no data at all there is still something to say', () => {
   expect(digest('今天的任务、消费分析、学习、便利贴、思维链', AREAS, {})).toBe(`【当前页面】Lorwen
 【签到】累计 0 天，连续 0 天，今日⚠️ 未签到
+【近期日记】还没有日记
 【任务】未完成 0 条
+  今天完成 0 条
 【记账·本月分析】
 总收入 ¥0.00 / 总支出 ¥0.00 / 结余 ¥0.00
-预算：未设置`);
+预算：未设置
+【记账·今天】
+总收入 ¥0.00 / 总支出 ¥0.00 / 结余 ¥0.00
+【学习】还没有学习目标
+【专注】今天 0 轮，共 0 分钟`);
+});
+
+/** A year that is a minute old, on a Friday. */
+const NEW_YEAR = new Date('2027-01-01T00:01:00');
+const at = (time: string): number => new Date(time).getTime();
+const YEAR_END = {
+  diaries: [1, 2, 3, 4].map((n) => ({ id: `diary_${n}`, date: '2026-12-31', content: `第${n}篇` })),
+  tasks: [
+    task('背单词', { completed: true, completedAt: at('2026-12-31T20:00') }),
+    task('浇花', { completed: true, completedAt: at('2026-12-28T08:00') }),
+    task('上周日的', { completed: true, completedAt: at('2026-12-27T23:59') }),
+    task('交房租', { dueDate: '2027-01-31' }),
+    task('看牙'),
+  ],
+  transactions: [
+    expense(31, '餐饮', '2026-12-31', '火锅'),
+    expense(9, '餐饮', '2026-12-28', '早饭'),
+    expense(80, '交通', '2026-12-27'),
+    expense(999, '交通', '2026-01-01'),
+  ],
+  pomodoroHistory: [
+    { minutes: 25, endedAt: at('2026-12-30T10:00') },
+    { minutes: 10, endedAt: at('2026-12-30T11:00') },
+  ],
+  studyGoals: [
+    { title: '吉他', completed: 3, total: 12, unit: '首', deadline: '2027-02-01' },
+    { title: '读书', completed: 5, total: 5, unit: '本', deadline: null },
+  ],
+};
+
+test.each<[string, Date, string[]]>([
+  [
+    'daily-summary',
+    new Date('2026-12-31T23:50'),
+    ['第4篇', '今天完成 1 条：「背单词」\n', '【记账·今天】\n总收入 ¥0.00 / 总支出 ¥31.00', '1. ¥31.00 餐饮｜火锅'],
+  ],
+  ['daily-summary', NEW_YEAR, ['今天完成 0 条\n', '【记账·今天】\n总收入 ¥0.00 / 总支出 ¥0.00', '未完成 2 条']],
+  [
+    'weekly-review',
+    NEW_YEAR,
+    [
+      '本周完成 2 条：「背单词」、「浇花」\n',
+      '其他（2 条）：「交房租」（截止2027-01-31）、「看牙」',
+      '【记账·本周】\n总收入 ¥0.00 / 总支出 ¥40.00',
+      '【专注】本周 1 轮，共 25 分钟',
+      '「吉他」(3/12首，截止2027-02-01)',
+    ],
+  ],
+  ['study-progress', NEW_YEAR, ['「吉他」(3/12首，截止2027-02-01)', '已完成 1 个：「读书」(5/5本)']],
+  ['anomaly-detect', NEW_YEAR, ['餐饮：2 笔，平均每笔 ¥20.00', '交通：1 笔，平均每笔 ¥80.00', '本月没有比同类平均']],
+  [
+    'anomaly-detect',
+    new Date('2026-12-31T20:00'),
+    ['本月比同类平均高出 50% 以上的有 1 笔：\n  1. ¥31.00 餐饮｜火锅（2026-12-31）'],
+  ],
+])('%s brings its own figures along (%s)', (command, now, figures) => {
+  const read = ((key: string) => (YEAR_END as Record<string, unknown>)[key]) as ReadStore;
+  const text = dataDigest(new UserRecords(read, now, AREAS), QUICK_COMMANDS[command]!, 'ai');
+  for (const figure of figures) expect(text).toContain(figure);
 });
 
 test('the rules name headings that the digest really has', () => {

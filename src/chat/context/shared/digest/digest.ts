@@ -6,7 +6,7 @@ import { bodyData, challenge, lifeSim } from './growth';
 import { UserMessage } from './message';
 import { budget, finance } from './money';
 import { achievements, checkIns, memoryBank, moodTrend, userFacts } from './person';
-import { diaries, overdueInsight, projects, stickyNotes, studyGoals, tasks, weather } from './records';
+import { diaries, focus, overdueInsight, projects, stickyNotes, studyGoals, tasks, weather } from './records';
 
 interface Section {
   /** Only when the user lets the AI read this. */
@@ -39,6 +39,7 @@ const SECTIONS: readonly Section[] = [
   { when: lowOrSmallTalk, build: achievements },
   { area: 'finance', when: onFinance, build: finance },
   { area: 'study', when: orSmallTalk('study'), build: studyGoals },
+  { area: 'study', when: orSmallTalk('study'), build: focus },
   { area: 'stickynotes', when: (message) => message.isAbout('sticky'), build: stickyNotes },
   { area: 'weather', build: weather },
   { area: 'workspace', when: (message) => message.isAbout('workspace'), build: projects },

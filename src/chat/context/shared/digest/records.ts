@@ -1,16 +1,21 @@
-import { cutText } from '../../../../base/data/shared/text';
+import { tsToLocalDate } from '../../../../base/data/shared/dates';
+import { compareText, cutText } from '../../../../base/data/shared/text';
 import { presentWeather } from '../../../../desk/weather/shared/present';
+import { focusStats } from '../../../../life/focus/shared/focus-stats';
 import { isPetDiary } from '../../../../life/memo/shared/diaries';
-import { isTaskDueToday, isTaskOverdue } from '../../../../life/memo/shared/tasks';
+import { dayDone, isTaskDueToday, isTaskOverdue, tasksDueToday } from '../../../../life/memo/shared/tasks';
 import { isFinished } from '../../../../life/study/shared/goals';
-import type { TaskRecord, wmNode } from '../../../../shell/store/shared/records';
+import type { Day, StudyGoal, TaskRecord, wmNode } from '../../../../shell/store/shared/records';
 import { byFolder, diaryDay, titleOf } from '../record-texts';
 import type { UserRecords } from '../user-records';
 import type { UserMessage } from './message';
 
 const SHOWN_DIARIES = 3;
+const MOST_DIARIES = 10;
 const DIARY_CHARS = 200;
 const SHOWN_TASKS = 5;
+const SHOWN_LATER = 20;
+const SHOWN_DONE = 30;
 const MANY_OVERDUE = 3;
 const NOTES_PER_FOLDER = 5;
 const NOTE_CHARS = 50;
@@ -19,39 +24,52 @@ const SHOWN_NODES = 8;
 const NODE_CHARS = 40;
 
 const quoted = (texts: readonly string[]): string => texts.map((text) => `「${text}」`).join('、');
+const withDays = (tasks: readonly TaskRecord[]): string =>
+  tasks.map(({ text, dueDate }) => `「${text}」${dueDate ? `（截止${dueDate}）` : ''}`).join('、');
 const oneLine = (text: string): string => text.replace(/[\r\n]+/g, ' ');
 
-export function diaries(records: UserRecords): string {
+/** The newest ones, and all of the days that the message speaks of. */
+export function diaries(records: UserRecords, message: UserMessage): string {
+  const spans = message.spans(records.now);
   const shown = records
     .list('diaries')
     .filter((diary) => !isPetDiary(diary))
-    .slice(0, SHOWN_DIARIES)
+    .filter(({ date }, place) => place < SHOWN_DIARIES || spans.some(({ holds }) => holds(date)))
+    .slice(0, MOST_DIARIES)
     .map((diary) => `${diaryDay(diary)}：${cutText(oneLine(diary.content), DIARY_CHARS, '…')}`);
-  return shown.length > 0 ? `【近期日记】\n${shown.join('\n')}` : '';
+  if (shown.length > 0) return `【近期日记】\n${shown.join('\n')}`;
+  return message.isAbout('diary') ? '【近期日记】还没有日记' : '';
 }
 
 const overdueOf = (records: UserRecords): TaskRecord[] =>
   records.list('tasks').filter((task) => isTaskOverdue(task, records.today));
 
 export function tasks(records: UserRecords, message: UserMessage): string {
-  const open = records.list('tasks').filter(({ completed }) => !completed);
+  const all = records.list('tasks');
+  const open = all.filter(({ completed }) => !completed);
   const overdue = overdueOf(records);
+  const done = message.spans(records.now).map(({ name, holds }) => {
+    const texts = all.filter((task) => holds(dayDone(task))).map(({ text }) => text);
+    return `  ${name}完成 ${texts.length} 条${texts.length > 0 ? `：${quoted(texts.slice(0, SHOWN_DONE))}` : ''}`;
+  });
   const count = `【任务】未完成 ${open.length} 条`;
-  if (!message.isAbout('tasks')) {
-    if (open.length === 0) return '';
-    return overdue.length > 0 ? `${count}，其中逾期 ${overdue.length} 条` : count;
-  }
-  const late = overdue.slice(0, SHOWN_TASKS).map(({ text, dueDate }) => `「${text}」（截止${dueDate}）`);
-  const today = open.filter((task) => isTaskDueToday(task, records.today)).map(({ text }) => text);
+  if (message.isAbout('tasks')) return [count, ...done, ...openTasks(open, overdue, records.today)].join('\n');
+  if (open.length + done.length === 0) return '';
+  return [overdue.length > 0 ? `${count}，其中逾期 ${overdue.length} 条` : count, ...done].join('\n');
+}
+
+function openTasks(open: readonly TaskRecord[], overdue: readonly TaskRecord[], today: Day): string[] {
+  const due = tasksDueToday(open, today).map(({ text }) => text);
   const urgent = open.filter(({ priority }) => priority === 'high').map(({ text }) => text);
+  const later = open
+    .filter((task) => !isTaskOverdue(task, today) && !isTaskDueToday(task, today))
+    .sort((a, b) => compareText(a.dueDate || '~', b.dueDate || '~'));
   return [
-    count,
-    late.length > 0 && `  逾期（${overdue.length} 条）：${late.join('、')}`,
-    today.length > 0 && `  今日：${quoted(today)}`,
+    overdue.length > 0 && `  逾期（${overdue.length} 条）：${withDays(overdue.slice(0, SHOWN_TASKS))}`,
+    due.length > 0 && `  今日：${quoted(due)}`,
     urgent.length > 0 && `  高优先级：${quoted(urgent.slice(0, SHOWN_TASKS))}`,
-  ]
-    .filter(Boolean)
-    .join('\n');
+    later.length > 0 && `  其他（${later.length} 条）：${withDays(later.slice(0, SHOWN_LATER))}`,
+  ].filter((line) => line !== false);
 }
 
 export function overdueInsight(records: UserRecords): string {
@@ -59,11 +77,29 @@ export function overdueInsight(records: UserRecords): string {
   return count >= MANY_OVERDUE ? `⚡ 洞察：用户有 ${count} 条逾期任务` : '';
 }
 
-export function studyGoals(records: UserRecords): string {
-  const open = records.list('studyGoals').filter((goal) => !isFinished(goal));
-  if (open.length === 0) return '';
-  const texts = open.map(({ title, completed, total, unit }) => `「${title}」(${completed}/${total}${unit})`);
-  return `【学习】进行中 ${open.length} 个：${texts.join('、')}`;
+export function studyGoals(records: UserRecords, message: UserMessage): string {
+  const goals = records.list('studyGoals');
+  const open = goals.filter((goal) => !isFinished(goal));
+  const finished = message.isAbout('study') ? goals.filter(isFinished) : [];
+  if (goals.length === 0) return message.isAbout('study') ? '【学习】还没有学习目标' : '';
+  if (open.length + finished.length === 0) return '';
+  return [
+    `【学习】进行中 ${open.length} 个${open.length > 0 ? `：${open.map(goalText).join('、')}` : ''}`,
+    ...(finished.length > 0 ? [`  已完成 ${finished.length} 个：${finished.map(goalText).join('、')}`] : []),
+  ].join('\n');
+}
+
+const goalText = ({ title, completed, total, unit, deadline }: StudyGoal): string =>
+  `「${title}」(${completed || 0}/${total}${unit}${deadline ? `，截止${deadline}` : ''})`;
+
+/** Rounds count here as they do on the home page. */
+export function focus(records: UserRecords, message: UserMessage): string {
+  const rounds = records.list('pomodoroHistory');
+  const spans = message.spans(records.now).map(({ name, holds }) => {
+    const { totalRounds, totalMinutes } = focusStats(rounds.filter(({ endedAt }) => holds(tsToLocalDate(endedAt))));
+    return `${name} ${totalRounds} 轮，共 ${totalMinutes} 分钟`;
+  });
+  return spans.length > 0 ? `【专注】${spans.join('；')}` : '';
 }
 
 export function stickyNotes(records: UserRecords): string {
