@@ -6,10 +6,10 @@ const NOW = new Date(2025, 5, 3, 20, 30);
 const LONG = '一个特别特别长的标题，长到没有人会这样写，可是总有人会这样写，所以它必须放得下才行';
 const times = { createdAt: NOW.getTime(), updatedAt: NOW.getTime() };
 const goal = { completed: 30_000, total: 100_000, deadline: null, dailyTarget: 0, weeklyTarget: 0, progressLog: [] };
-const noHolidays = { holidays: {}, workdays: {} };
+const fewHolidays = { holidays: {}, workdays: { '2025-01-26': '班' } };
 const DATA: AppOptions['data'] = {
   // Nobody is asked for them.
-  holidayCache: { years: { 2024: noHolidays, 2025: noHolidays, 2026: noHolidays }, syncedAt: NOW.getTime() },
+  holidayCache: { years: { 2024: fewHolidays, 2025: fewHolidays, 2026: fewHolidays }, syncedAt: NOW.getTime() },
   diaries: [{ id: 'diary_1_1', date: '2025-06-03', content: LONG, timestamp: 1 }],
   stickynotes: [{ id: 'sticky_1', title: LONG, content: LONG, color: 'pink', folderId: null, ...times }],
   studyGoals: [{ id: 'goal_1_1', title: LONG, unit: LONG, category: LONG, ...goal, ...times }],

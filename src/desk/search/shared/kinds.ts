@@ -1,5 +1,4 @@
 import { tsToLocalDate } from '../../../base/data/shared/dates';
-import { cutText } from '../../../base/data/shared/text';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
 import type {
   DiaryRecord,
@@ -56,12 +55,11 @@ interface Kind<T> {
   /** What the keyword is looked for in. */
   texts: (record: T) => unknown[];
   passes?: (record: T, filter: SearchFilterState) => boolean;
-  hit: (record: T, keyword: string) => Omit<SearchHit, 'id' | 'kind'>;
+  /** What comes first, where the stored list doesn't begin with the newest. */
+  order?: (a: T, b: T) => number;
+  /** With whole texts: what is shown of them depends on the match. */
+  hit: (record: T) => Omit<SearchHit, 'id' | 'kind'>;
 }
-
-const ROW_CHARS = 100;
-const PREVIEW_CHARS = 200;
-const SNIPPET_CHARS = 60;
 
 const TRASH_NAMES = new Map([
   ['diary', '日记'],
@@ -78,25 +76,15 @@ function isInRange(date: string | null, { start, end }: SearchFilterState): bool
 
 const joined = (...parts: unknown[]): string => parts.filter(Boolean).join(' ');
 
-/** The text around the first match. */
-function snippet(text: string, keyword: string): string {
-  const match = text.toLowerCase().indexOf(keyword);
-  if (match < 0) return text;
-  const start = Math.max(0, match - SNIPPET_CHARS);
-  const end = match + keyword.length + SNIPPET_CHARS;
-  return (start > 0 ? '…' : '') + text.slice(start, end) + (end < text.length ? '…' : '');
-}
+const newestFirst = (a: { createdAt: number }, b: { createdAt: number }): number =>
+  (b.createdAt || 0) - (a.createdAt || 0);
 
 export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
   diary: {
     title: '日记',
     texts: ({ content, date }) => [content, date],
     passes: (diary, filter) => !isPetDiary(diary) && isInRange(diary.date, filter),
-    hit: ({ content = '', date }) => ({
-      text: cutText(content, ROW_CHARS),
-      fullContent: cutText(content, PREVIEW_CHARS),
-      date,
-    }),
+    hit: ({ content = '', date }) => ({ text: content, fullContent: content, date }),
   },
   task: {
     title: '任务',
@@ -106,6 +94,8 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
       (filter.kind !== 'task' ||
         ((filter.taskStatus === 'all' || completed === (filter.taskStatus === 'completed')) &&
           (!filter.taskPriority || priority === filter.taskPriority))),
+    // A repeating task leaves a finished one behind at each round.
+    order: (a, b) => Number(a.completed || false) - Number(b.completed || false) || newestFirst(a, b),
     hit: ({ text, dueDate, priority, completed }) => ({
       text,
       fullContent: text,
@@ -119,7 +109,7 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
     texts: ({ title, content }) => [title, content],
     passes: ({ createdAt }, filter) => isInRange(filter.start || filter.end ? tsToLocalDate(createdAt) : null, filter),
     hit: ({ title, content = '', createdAt }) => ({
-      text: title || cutText(content, ROW_CHARS),
+      text: joined(title, content),
       fullContent: content,
       date: tsToLocalDate(createdAt),
     }),
@@ -138,6 +128,7 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
   goal: {
     title: '学习目标',
     texts: ({ title, category }) => [title, category],
+    order: newestFirst,
     hit: ({ title, completed = 0, total = 0, unit = '', category, deadline }) => ({
       text: `${title} (${completed}/${total} ${unit})`,
       fullContent: `进度 ${Math.round((completed / (total || 1)) * 100)}% | 分类: ${category || '未分类'}${
@@ -158,6 +149,6 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
   help: {
     title: '帮助手册',
     texts: ({ title, text }) => [title, text],
-    hit: ({ title, text }, keyword) => ({ text: title, fullContent: snippet(text, keyword), date: '' }),
+    hit: ({ title, text }) => ({ text: title, fullContent: text, date: '' }),
   },
 };

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { DiaryRecord, StickyNote, StudyGoal, TaskRecord, TrashEntry } from '../../../shell/store/shared/records';
+import { excerpt } from './excerpt';
 import { withQuery } from './history';
-import type { SearchFilterState } from './kinds';
+import type { SearchFilterState, SearchHit } from './kinds';
 import { RecordSearch, type SearchRecords, splitAtMatches } from './search';
 
 const ALL: SearchFilterState = {
@@ -38,6 +39,9 @@ const RECORDS: SearchRecords = {
   help: [{ id: 'diary', title: '日记本', text: `${'前'.repeat(80)}爬山${'后'.repeat(80)}` }],
 };
 
+const NOTHING: SearchRecords = { diary: [], task: [], stickynote: [], transaction: [], goal: [], trash: [], help: [] };
+const LONG_TEXT = `${'前\n'.repeat(2)}${'前'.repeat(200)}独角兽${'后'.repeat(200)}`;
+
 const find = (keyword: string, filter: Partial<SearchFilterState> = {}) =>
   new RecordSearch().searchAll(RECORDS, keyword, { ...ALL, ...filter });
 const ids = (keyword: string, filter?: Partial<SearchFilterState>): string =>
@@ -47,7 +51,7 @@ const ids = (keyword: string, filter?: Partial<SearchFilterState>): string =>
 
 test('a word out of the middle of a sentence finds the record; the pet keeps its diaries to itself', () => {
   expect(ids('小林去爬')).toBe('diary_1');
-  expect(ids(' 爬山 ')).toBe('diary_1 task_1 task_2 txn_1 goal_1 diary');
+  expect(ids(' 爬山 ')).toBe('diary_1 task_2 task_1 txn_1 goal_1 diary');
   expect(ids('2026-03-0')).toBe('diary_1 task_1');
   expect(ids('diary')).toBe('trash_1');
   expect(find('CHAPTER').total).toBe(20);
@@ -61,9 +65,9 @@ test.each<[filter: Partial<SearchFilterState>, found: string]>([
   [{ end: '2026-03-01' }, 'diary_1 txn_1 goal_1 diary'],
   [{ kind: 'task', taskStatus: 'active' }, 'diary_1 task_2 txn_1 goal_1 diary'],
   [{ kind: 'task', taskPriority: 'high' }, 'diary_1 task_1 txn_1 goal_1 diary'],
-  [{ kind: 'transaction', financeType: 'income' }, 'diary_1 task_1 task_2 goal_1 diary'],
+  [{ kind: 'transaction', financeType: 'income' }, 'diary_1 task_2 task_1 goal_1 diary'],
   // What no chip shows doesn't count.
-  [{ taskStatus: 'completed', financeType: 'income' }, 'diary_1 task_1 task_2 txn_1 goal_1 diary'],
+  [{ taskStatus: 'completed', financeType: 'income' }, 'diary_1 task_2 task_1 txn_1 goal_1 diary'],
 ])('narrowed by %o', (filter, found) => {
   expect(ids('爬山', filter)).toBe(found);
 });
@@ -72,8 +76,8 @@ test('rows and previews', () => {
   const hits = find('爬山').groups.flatMap(({ items }) => items);
   expect(hits.map(({ text }) => text)).toEqual([
     '今天和小林去爬山，晚上喝了姜茶',
-    '买爬山鞋',
     '爬山前查天气',
+    '买爬山鞋',
     '运动 35.5 爬山',
     '爬山十次 (1/3 次)',
     '日记本',
@@ -81,8 +85,45 @@ test('rows and previews', () => {
   expect(hits.slice(3).map(({ fullContent }) => fullContent)).toEqual([
     '支出 运动 ¥35.5 爬山',
     '进度 33% | 分类: 未分类',
-    `…${'前'.repeat(60)}爬山${'后'.repeat(60)}…`,
+    `…${'前'.repeat(50)}爬山${'后'.repeat(58)}…`,
   ]);
+});
+
+test('the newest records are found first, and open tasks before finished ones', () => {
+  const task = (number: number, completed: boolean) => ({
+    id: `task_${number}`,
+    text: '背单词',
+    createdAt: number,
+    completed,
+  });
+  const rounds = Array.from({ length: 25 }, (_, index) => task(index, true));
+  const tasks = [...rounds, task(30, false), task(25, true)] as TaskRecord[];
+  const goals = Array.from({ length: 25 }, (_, index) => ({ id: `goal_${index}`, title: '背单词', createdAt: index }));
+  const records = { ...RECORDS, task: tasks, goal: goals as StudyGoal[] };
+  const [first, second] = new RecordSearch().searchAll(records, '背单词', ALL).groups;
+  expect(first!.items.slice(0, 3).map(({ id }) => id)).toEqual(['task_30', 'task_25', 'task_24']);
+  expect(second!.items[0]!.id).toBe('goal_24');
+});
+
+test.each<[where: string, records: Partial<SearchRecords>]>([
+  ['a diary', { diary: [{ id: 'd', date: '2026-03-01', content: LONG_TEXT }] as DiaryRecord[] }],
+  ['a sticky note', { stickynote: [{ id: 's', title: '周末', content: LONG_TEXT, createdAt: 1 }] as StickyNote[] }],
+  ['a task', { task: [{ id: 't', text: LONG_TEXT }] as TaskRecord[] }],
+  ['a bill', { transaction: [{ id: 'b', category: '其他', amount: 1, date: '2026-03-01', note: LONG_TEXT }] as never }],
+])('a word in the middle of %s is in view in its row and its preview', (_, records) => {
+  const [group] = new RecordSearch().searchAll({ ...NOTHING, ...records }, '独角兽', ALL).groups;
+  const [{ text, fullContent }] = group!.items as [SearchHit];
+  expect(text.indexOf('独角兽')).toBeLessThan(20);
+  expect(text).toMatch(/^….*…$/);
+  expect(fullContent).toMatch(/^….{40,}独角兽.{40,}…$/);
+});
+
+test('an excerpt cuts no character in half, and the beginning stands for a text without the word', () => {
+  const size = { length: 6, before: 3 };
+  expect(excerpt('一😀三四五六七八', '五', size)).toBe('…三四五六七…');
+  expect(excerpt('一二三四五六七😀八', '六', size)).toBe('…三四五六七…');
+  expect(excerpt('一二三四五六七', '八', size)).toBe('一二三四五六…');
+  expect(excerpt('一\n\n二', '二', size)).toBe('一 二');
 });
 
 test('what is read ahead is found as before, and a changed list is read anew', () => {

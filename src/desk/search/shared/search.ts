@@ -1,9 +1,14 @@
 import { escapeRegex } from '../../../base/data/shared/text';
+import { type ExcerptSize, excerpt } from './excerpt';
 import { KINDS, type KindId, type Searched, type SearchFilterState, type SearchHit } from './kinds';
 
 const MAX_RESULTS_PER_MODULE = 20;
 /** How many records are read at a stretch: well below a frame. */
 const PIECE = 200;
+
+/** Of a row, some thirty characters are in view; the preview has five lines of 24. */
+const ROW: ExcerptSize = { length: 100, before: 14 };
+const PREVIEW: ExcerptSize = { length: 110, before: 50 };
 
 export type SearchRecords = { readonly [K in KindId]: readonly Searched[K][] };
 
@@ -21,9 +26,15 @@ export interface SearchResult {
 
 const kindIds = Object.keys(KINDS) as KindId[];
 
+/** A stored list in the order in which it is searched, and what was read of it so far. */
+interface ListIndex<T> {
+  records: readonly T[];
+  texts: string[];
+}
+
 /** Finds words in all records. What a list holds is read once, for as long as it is the stored one. */
 export class RecordSearch {
-  private readonly texts = new WeakMap<readonly object[], string[]>();
+  private readonly indexes = new WeakMap<readonly object[], ListIndex<unknown>>();
 
   /** Reads ahead, a piece at each step. */
   *prepare(records: SearchRecords): Generator<void> {
@@ -40,9 +51,9 @@ export class RecordSearch {
   }
 
   private *prepareKind<K extends KindId>(id: K, list: readonly Searched[K][]): Generator<void> {
-    const texts = this.textsOf(list);
-    for (let index = 0; index < list.length; index++) {
-      texts[index] ??= textOf(id, list[index]!);
+    const { records, texts } = this.indexOf(id, list);
+    for (let index = 0; index < records.length; index++) {
+      texts[index] ??= textOf(id, records[index]!);
       if (index % PIECE === 0) yield;
     }
   }
@@ -54,7 +65,7 @@ export class RecordSearch {
     filter: SearchFilterState,
   ): SearchGroup {
     const { title, texts, passes, hit } = KINDS[id];
-    const lower = this.textsOf(list);
+    const { records, texts: lower } = this.indexOf(id, list);
     // Chinese has no upper case: such a word needs nothing to be read ahead.
     const isPlain = word === word.toUpperCase();
     const holds = (record: Searched[K], index: number): boolean => {
@@ -63,18 +74,28 @@ export class RecordSearch {
       return lower[index].includes(word);
     };
     const items: SearchHit[] = [];
-    for (let index = 0; index < list.length && items.length < MAX_RESULTS_PER_MODULE; index++) {
-      const record = list[index]!;
+    for (let index = 0; index < records.length && items.length < MAX_RESULTS_PER_MODULE; index++) {
+      const record = records[index]!;
       if (!holds(record, index) || passes?.(record, filter) === false) continue;
-      items.push({ id: record.id, kind: id, ...hit(record, word) });
+      const { text, fullContent, ...more } = hit(record);
+      items.push({
+        id: record.id,
+        kind: id,
+        text: excerpt(text, word, ROW),
+        fullContent: excerpt(fullContent, word, PREVIEW),
+        ...more,
+      });
     }
     return { kind: id, title, items };
   }
 
-  private textsOf(list: readonly object[]): string[] {
-    const known = this.texts.get(list) ?? [];
-    this.texts.set(list, known);
-    return known;
+  private indexOf<K extends KindId>(id: K, list: readonly Searched[K][]): ListIndex<Searched[K]> {
+    const known = this.indexes.get(list) as ListIndex<Searched[K]> | undefined;
+    if (known) return known;
+    const { order } = KINDS[id];
+    const index = { records: order ? [...list].sort(order) : list, texts: [] };
+    this.indexes.set(list, index);
+    return index;
   }
 }
 

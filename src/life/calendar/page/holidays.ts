@@ -2,16 +2,13 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { HolidaySet } from '../../../shell/store/shared/records';
-import { freshHolidays, getHolidays, readHolidays } from '../shared/holidays';
+import { holidaysOfYear, isHolidayCacheFresh, readHolidays } from '../shared/holidays';
 
 const API_BASE = 'https://timor.tech';
 const API_TIMEOUT = 5000;
 
 /** At once, as far as they are known. */
-export const holidaysOf = (year: number): HolidaySet => {
-  const { holidays = {}, workdays = {} } = Store.load('holidayCache')?.years?.[year] ?? getHolidays(year);
-  return { holidays, workdays };
-};
+export const holidaysOf = (year: number): HolidaySet => holidaysOfYear(Store.load('holidayCache'), year);
 
 async function fetchHolidays(year: number): Promise<HolidaySet | null> {
   try {
@@ -27,7 +24,7 @@ async function fetchHolidays(year: number): Promise<HolidaySet | null> {
 
 /** Asks the service for a year that wasn't stored lately. Whoever shows holidays follows the key. */
 async function syncHolidays(year: number): Promise<void> {
-  if (freshHolidays(Store.load('holidayCache'), year, Date.now())) return;
+  if (isHolidayCacheFresh(Store.load('holidayCache'), year, Date.now())) return;
   const set = await fetchHolidays(year);
   if (!set) return;
   const years = { ...Store.load('holidayCache')?.years, [year]: set };

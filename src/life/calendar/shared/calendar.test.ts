@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import type { HolidayCache, HolidaySet } from '../../../shell/store/shared/records';
 import { getLocalHuangliData, localAlmanac, readActivities, withAlmanac } from './almanac';
 import { birthdayIn } from './birthday';
 import { checkinStreak, graceState } from './check-ins';
 import { byUrgency } from './day-records';
 import { daysOfMonth, shiftDay, shiftDayByMonths } from './days';
-import { freshHolidays, getHolidays, readHolidays } from './holidays';
+import { getHolidays, holidaysOfYear, isHolidayCacheFresh, readHolidays } from './holidays';
 import { moodEmojis, normalizeMood, withMood } from './moods';
 
 const DAY_MS = 86_400_000;
@@ -40,40 +41,76 @@ test.each([
   expect(readActivities(`好的：\n${line}`)['2026-03-01']).toEqual(activities);
 });
 
-test('the holidays that are built in', () => {
-  const { holidays, workdays } = getHolidays(2026);
-  expect(holidays).toMatchObject({ '2026-01-03': '元旦', '2026-02-15': '春节', '2026-02-23': '春节' });
-  expect(workdays['2026-01-04']).toBe('班');
-  const names = Object.entries(getHolidays(2027).holidays);
-  expect(names.filter(([, name]) => name === '端午节' || name === '中秋节')).toEqual([
-    ['2027-06-09', '端午节'],
-    ['2027-09-15', '中秋节'],
-  ]);
-  expect(getHolidays(2028)).toEqual({ holidays: {}, workdays: {} });
+/** "01-01~01-03 元旦", and the make-up days. */
+function rowOf(year: number, { holidays, workdays }: HolidaySet): string[] {
+  const spans: { name: string; first: string; last: string }[] = [];
+  for (const [day, name] of Object.entries(holidays).sort()) {
+    const open = spans.at(-1);
+    if (open?.name === name && shiftDay(`${year}-${open.last}`, 1) === day) open.last = day.slice(5);
+    else spans.push({ name, first: day.slice(5), last: day.slice(5) });
+  }
+  const days = Object.keys(workdays).map((day) => day.slice(5));
+  return [...spans.map(({ name, first, last }) => `${first}~${last} ${name}`), days.sort().join(' ')];
+}
+const OFFICIAL_2027 = [
+  '01-01~01-03 元旦',
+  '02-05~02-13 春节',
+  '04-03~04-05 清明节',
+  '05-01~05-05 劳动节',
+  '06-09~06-09 端午节',
+  '09-15~09-15 中秋节',
+  '10-01~10-07 国庆节',
+  '01-31 02-14 05-08 09-26 10-09',
+];
+
+test.each<[stored: string, years: Record<string, unknown> | undefined]>([
+  ['nothing', undefined],
+  ['a phone that leaves out the make-up days', { 2027: { holidays: getHolidays(2027).holidays, workdays: {} } }],
+  [
+    'the first days of the year only',
+    { 2027: { holidays: { '2027-01-01': '元旦' }, workdays: { '2027-01-31': '班' } } },
+  ],
+  ['no lists', { 2027: { holidays: null } }],
+  ['no year', { 2027: 'x' }],
+])('the holidays of 2027 are the official ones when the cache holds %s', (_, years) => {
+  const cache = years && ({ years, syncedAt: 1 } as HolidayCache);
+  expect(rowOf(2027, holidaysOfYear(cache, 2027))).toEqual(OFFICIAL_2027);
+});
+
+test('what is stored of a day counts, also of a year that nobody knew before', () => {
+  const stored = { holidays: { '2027-01-04': '元旦' }, workdays: { '2027-01-02': '班' } };
+  const cache = { years: { 2027: stored, 2028: getHolidays(2026) }, syncedAt: 1 };
+  const { holidays, workdays } = holidaysOfYear(cache, 2027);
+  expect([holidays['2027-01-02'], holidays['2027-01-04'], workdays['2027-01-02']]).toEqual([undefined, '元旦', '班']);
+  expect(holidaysOfYear(cache, 2028)).toEqual(getHolidays(2026));
+  expect(holidaysOfYear(cache, 2029)).toEqual({ holidays: {}, workdays: {} });
 });
 
 test('what the holiday service answers', () => {
   const holiday = {
-    '01-01': { holiday: true, name: '元旦', wage: 3 },
-    '01-02': { holiday: true },
-    '01-04': { holiday: false, name: '元旦后补班', wage: 2 },
-    '01-05': { holiday: false, wage: 1 },
+    '02-14': { holiday: false, name: '春节前补班', wage: 1, after: false, target: '春节', date: '2026-02-14' },
+    '02-15': { holiday: true, name: '春节', wage: 2, date: '2026-02-15', rest: 1 },
+    '02-16': { holiday: true, name: '除夕', wage: 2, date: '2026-02-16', rest: 1 },
+    '02-28': { holiday: false, name: '春节后补班', wage: 1, after: true, target: '春节', date: '2026-02-28' },
+    '03-01': { holiday: true },
+    '03-02': null,
     __proto__x: { holiday: true },
   };
   expect(readHolidays(2026, { code: 0, holiday })).toEqual({
-    holidays: { '2026-01-01': '元旦', '2026-01-02': '节假日' },
-    workdays: { '2026-01-04': '班' },
+    holidays: { '2026-02-15': '春节', '2026-02-16': '除夕', '2026-03-01': '节假日' },
+    workdays: { '2026-02-14': '班', '2026-02-28': '班' },
   });
   expect(readHolidays(2028, { code: 0, holiday: {} })).toBeNull();
   expect(() => readHolidays(2026, { code: -1, msg: '太快了' })).toThrow('太快了');
   expect(() => readHolidays(2026, '<html>')).toThrow('API error');
 });
 
-test('a stored year is good for seven days', () => {
-  const cache = { years: { 2026: getHolidays(2026) }, syncedAt: 1 };
-  expect(freshHolidays(cache, 2026, 7 * DAY_MS + 1)).toBe(cache.years[2026]);
-  expect(freshHolidays(cache, 2026, 7 * DAY_MS + 2)).toBeNull();
-  expect(freshHolidays(cache, 2027, 1)).toBeNull();
+test('a stored year is good for seven days, when it is whole', () => {
+  const { holidays } = getHolidays(2026);
+  const cache = { years: { 2026: getHolidays(2026), 2027: { holidays, workdays: {} } }, syncedAt: 1 };
+  expect(isHolidayCacheFresh(cache, 2026, 7 * DAY_MS + 1)).toBe(true);
+  expect(isHolidayCacheFresh(cache, 2026, 7 * DAY_MS + 2)).toBe(false);
+  expect([2027, 2028].map((year) => isHolidayCacheFresh(cache, year, 1))).toEqual([false, false]);
 });
 
 test('a month step keeps the day, or takes the last of a shorter month', () => {

@@ -1,5 +1,5 @@
 import { DAY_MS } from '../../../base/data/shared/dates';
-import { isRecord, recordOf } from '../../../base/data/shared/objects';
+import { recordOf } from '../../../base/data/shared/objects';
 import type { Day, HolidayCache, HolidaySet } from '../../../shell/store/shared/records';
 import { shiftDay } from './days';
 
@@ -9,7 +9,7 @@ const WORKDAY = '班';
 
 type YearTable = { holidays: Readonly<Record<string, string>>; workdays: string };
 
-/** First and last day of each holiday. */
+/** By the official notices: first and last day of each holiday. */
 const TABLES: Readonly<Record<number, YearTable>> = {
   2025: {
     holidays: {
@@ -34,18 +34,17 @@ const TABLES: Readonly<Record<number, YearTable>> = {
     },
     workdays: '01-04 02-14 02-28 05-09 09-20 10-10',
   },
-  // Made before the official notice: until then only the festivals themselves are certain.
   2027: {
     holidays: {
-      元旦: '01-01',
-      春节: '02-05 02-12',
-      清明节: '04-04 04-06',
+      元旦: '01-01 01-03',
+      春节: '02-05 02-13',
+      清明节: '04-03 04-05',
       劳动节: '05-01 05-05',
       端午节: '06-09',
       中秋节: '09-15',
       国庆节: '10-01 10-07',
     },
-    workdays: '02-13 02-28 04-25 09-26 10-10',
+    workdays: '01-31 02-14 05-08 09-26 10-09',
   },
 };
 
@@ -69,10 +68,24 @@ export const getHolidays = (year: number): HolidaySet => ({
   workdays: getLocalWorkdays(year),
 });
 
-/** Of a year that was stored within the last seven days. */
-export function freshHolidays(cache: HolidayCache | undefined, year: number, now: number): HolidaySet | null {
-  const stored = cache?.years?.[year];
-  return isRecord(stored) && now - (cache?.syncedAt ?? 0) <= CACHE_TTL ? stored : null;
+/**
+ * A stored year lies over the built-in one, day by day: phones and earlier versions stored no make-up days, and the
+ * service may know a part of a year only.
+ */
+export function holidaysOfYear(cache: HolidayCache | undefined, year: number): HolidaySet {
+  const { holidays, workdays } = getHolidays(year);
+  const stored: Partial<HolidaySet> = recordOf(cache?.years?.[year]);
+  for (const day of Object.keys(stored.workdays ?? {})) delete holidays[day];
+  return { holidays: { ...holidays, ...stored.holidays }, workdays: { ...workdays, ...stored.workdays } };
+}
+
+/**
+ * Whether a year needn't be asked for: stored whole within the last seven days. Each year has make-up days, and phones
+ * store none.
+ */
+export function isHolidayCacheFresh(cache: HolidayCache | undefined, year: number, now: number): boolean {
+  const { workdays } = recordOf(cache?.years?.[year]);
+  return Object.keys(recordOf(workdays)).length > 0 && now - (cache?.syncedAt ?? 0) <= CACHE_TTL;
 }
 
 /** Reads a year of the holiday service. Throws what it says when it refuses; null for a year that it doesn't know yet. */
@@ -81,10 +94,11 @@ export function readHolidays(year: number, answer: unknown): HolidaySet | null {
   if (code !== 0) throw new Error(typeof msg === 'string' && msg ? msg : 'API error');
   const set: HolidaySet = { holidays: {}, workdays: {} };
   for (const [key, value] of Object.entries(recordOf(holiday ?? data))) {
-    const { holiday: isHoliday, name, wage } = recordOf(value);
+    const { holiday: isHoliday, name } = recordOf(value);
     if (!/^\d\d-\d\d$/.test(key)) continue;
     if (isHoliday === true) set.holidays[`${year}-${key}`] = typeof name === 'string' && name ? name : '节假日';
-    else if (isHoliday === false && Number(wage) > 1) set.workdays[`${year}-${key}`] = WORKDAY;
+    // Make-up days are the only working days that the service names.
+    else if (isHoliday === false) set.workdays[`${year}-${key}`] = WORKDAY;
   }
   return Object.keys(set.holidays).length + Object.keys(set.workdays).length > 0 ? set : null;
 }
