@@ -89,11 +89,15 @@ export class Judge {
 
   /** Whether zones or the user's rules keep the agent from reading a file, by the given name or its real one. */
   private isHidden(path: string): boolean {
-    const { allowed, level } = this.checkTarget(path, 'read');
+    const { allowed, level, canonicalPath } = this.checkTarget(path, 'read');
     if (!allowed || this.guard.isBlockedEntry(path, true)) return true;
     const { homeDir } = this.options;
-    const rule = this.options.rules()?.evaluateFile(path, 'read', homeDir ? { level, homeDir } : { level });
-    return rule?.action === 'ask' || rule?.action === 'deny';
+    const rules = this.options.rules();
+    // Where letter case doesn't matter, the real path has that of the rules.
+    return [...new Set([path, canonicalPath!])].some((name) => {
+      const rule = rules?.evaluateFile(name, 'read', homeDir ? { level, homeDir } : { level });
+      return rule?.action === 'ask' || rule?.action === 'deny';
+    });
   }
 
   /** How the paths begin that may be hidden, apart from those with secret names. */

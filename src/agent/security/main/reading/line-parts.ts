@@ -108,8 +108,9 @@ export function programOf(words: readonly ShellWord[], { quoted, nullDevice, nam
 }
 
 /** The folder to which a program changes, "" for none in particular; null for other programs, and where it can't be told. */
-export function folderGiven({ name, args }: Program): string | null {
-  const folders = args.filter((word) => !/^\/d$/i.test(word));
+export function folderGiven({ name, args }: Program, { changeFolder }: Shell): string | null {
+  const [, ownSwitch] = changeFolder.split(' ');
+  const folders = args.filter((word) => word.toLowerCase() !== ownSwitch);
   const isChange = /^(?:cd|chdir)$/.test(name) && folders.length <= 1 && !folders[0]?.startsWith('-');
   return isChange ? (folders[0] ?? '') : null;
 }

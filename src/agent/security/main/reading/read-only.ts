@@ -1,3 +1,4 @@
+// For others to call; the application itself doesn't.
 import { isSecretName } from '../../shared/secret-files';
 import type { ShellCommand, ShellWord } from '../../shared/shell-line';
 import { readGitCall } from './git-commands';
@@ -18,7 +19,7 @@ export function isReadOnlyShellCommand(commandText: unknown, platform = 'linux')
     const program = isClear && programOf(settled as ShellWord[], shell);
     if (!program) return false;
     const { name, args, inputs } = program;
-    if (folderGiven(program) !== null) return true;
+    if (folderGiven(program, shell) !== null) return true;
     const call = shell.readers.get(name)?.(args, { platform, isPipedInto: commands[at - 1]?.end === '|' });
     const git = name === 'git' ? readGitCall(args) : null;
     const named = git ? [...git.versions, ...(git.paths ?? [])] : (call?.files ?? []);

@@ -87,7 +87,7 @@ class LineReader {
     const program = settled && programOf(settled, this.shell);
     if (!program) return null;
     const { name, start, redirects, inputs, inQuotes } = program;
-    const target = folderGiven(program);
+    const target = folderGiven(program, this.shell);
     if (target !== null) return this.changeFolder(target, program, at);
     if (await isAnyHidden(inputs, folder, sight)) return this.hide();
     const args = name === 'git' ? await this.gitWords(program.args, folder) : await this.wordsOf(program, folder, at);
