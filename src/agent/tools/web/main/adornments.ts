@@ -4,8 +4,6 @@ import type { Remainder } from './remainder';
 /** Elements that hold parts of a page, rather than its sentences. */
 const BOX_TAGS = /^(div|section|header|footer|center|figure)$/;
 const LIST_TAGS = /^(ul|ol|dl|table|div|section|aside|article)$/;
-/** Shorter links are buttons and the like, not headlines. */
-const HEADLINES = 20;
 
 const ADVERT = /^\W*(ad|advert|advertisement|sponsored|iklan|anzeige|werbung|publicidad|publicité|广告|推广)\W*$/iu;
 
@@ -18,30 +16,32 @@ const LABELS =
 const LABEL = new RegExp(`^\\W*(${LABELS}).{0,20}$`, 'iu');
 const POINTER = new RegExp(`^\\W*(${LABELS})\\s*[:：|]`, 'iu');
 
-/** What stands in an article without belonging to it: links to others, lone words above adverts, rows of pictures. */
-export function findAdornments(article: Block, rest: Remainder): Block[] {
+/**
+ * What stands in an article without belonging to it: links to others, lone words above adverts, rows of pictures.
+ * Only in news is a box of nothing but links no part of the text; in a manual it names the chapters.
+ */
+export function findAdornments(article: Block, rest: Remainder, isNews: boolean): Block[] {
   const found: Block[] = [];
-  const { plain: all } = rest.amountsOf(article);
+  const half = rest.amountsOf(article).plain / 2;
   const look = (block: Block): void => {
     const inner = rest.innerOf(block);
     const isMember = memberTest(inner);
     inner.forEach((part, i) => {
       const { plain, linked } = rest.amountsOf(part);
       const before = inner[i - 1];
-      const isMostlyLinks = linked > plain;
-      if (part.leftover === 'gallery' && plain < all / 2) found.push(part);
-      else if (isMostlyLinks && before && LIST_TAGS.test(part.tag) && isLabel(before)) found.push(before, part);
-      else if (isMostlyLinks && isBox(part) && !/^h[1-6]$/.test(before?.tag ?? '') && !isMember(part)) found.push(part);
-      else if (isMostlyLinks && part.tag === 'p' && POINTER.test(textOf(part))) found.push(part);
-      else if (plain < 20 && linked === 0 && BOX_TAGS.test(part.tag) && ADVERT.test(textOf(part))) found.push(part);
+      const isLinks = linked > plain;
+      const isBox = BOX_TAGS.test(part.tag);
+      if (part.leftover === 'gallery' && plain < half) found.push(part);
+      else if (isLinks && before && LIST_TAGS.test(part.tag) && isLabel(before)) found.push(before, part);
+      else if (isLinks && isNews && isBox && !isMember(part) && !leadsToFiles(part)) found.push(part);
+      else if (isLinks && part.tag === 'p' && POINTER.test(textOf(part))) found.push(part);
+      else if (isBox && plain < 20 && linked === 0 && ADVERT.test(textOf(part))) found.push(part);
       else look(part);
     });
   };
   look(article);
   return found;
 }
-
-const isBox = (block: Block): boolean => BOX_TAGS.test(block.tag) && block.linked > HEADLINES && !leadsToFiles(block);
 
 /** Tells which of some blocks have one of the same kind beside them. */
 function memberTest(blocks: readonly Block[]): (block: Block) => boolean {

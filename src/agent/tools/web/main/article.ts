@@ -17,6 +17,8 @@ const SMALL = 1000;
 const MUCH = 200;
 /** A line of text: shorter ones are no article, and no paragraph that counts whatever links are in it. */
 const LINE = 100;
+/** Shorter texts beside links only greet. */
+const GREETING = 20;
 /** A part that holds so much of an article's sentences is the article. */
 const MOST = 0.85;
 
@@ -45,7 +47,7 @@ export function findArticle(tree: PageTree, isTextAlone = false): Article | null
   const isArticle = plain + linked >= Math.max(LINE, (all.plain + all.linked) / 20);
   if (!isArticle) return { block: page, without: new Set(leftovers), bare: none };
   for (const block of leftovers) if (belongs(block) && isInside(block, heart)) rest.takeBack(block);
-  for (const block of findAdornments(start, rest)) rest.leaveOut(block);
+  for (const block of findAdornments(start, rest, tree.isArticle)) rest.leaveOut(block);
   return { block: start, without: rest.without, bare: way.bare };
 }
 
@@ -219,6 +221,9 @@ const DATE = /\b(19|20)\d\d\s*[-./年]\s*\d/;
 
 const isFoot = (block: Block): boolean => /©|版权所有|ICP|copyright|all rights reserved/i.test(textOf(block));
 
-/** Whether a block holds a sentence, and not only links or the foot of a page. */
-const saysSomething = (block: Block): boolean =>
-  block.plain > block.linked && /[。！？…]|[.!?](?!\w)/.test(textOf(block)) && !isFoot(block);
+/** Whether a block holds a sentence: a greeting beside links and the foot of a page are none. */
+function saysSomething(block: Block): boolean {
+  const { plain, linked } = block;
+  const isOwn = plain > (plain < GREETING ? linked * 3 : linked);
+  return isOwn && /[。！？…]|[.!?](?!\w)/.test(textOf(block)) && !isFoot(block);
+}

@@ -129,6 +129,11 @@ test.each<[name: string, html: string, expected: string]>([
     <p>${LONG}</p><h3>猜你喜欢</h3><ul><li><a href="/3">旧栏杆</a></li></ul><h3>注释</h3><ul><li><a href="/4">检测报告</a></li></ul></article>`,
     `${LONG}\n\n${LONG}\n\n## 注释\n\n- [检测报告](/4)`,
   ],
+  ...['', '<meta property="og:type" content="article">'].map((type): [string, string, string] => [
+    type ? 'an article with a box of links' : 'a manual with its chapters',
+    `${type}<p>${LONG}</p><div><a href="/1">怎样烧水</a></div><p>${LONG}</p>`,
+    type ? `${LONG}\n\n${LONG}` : `${LONG}\n\n[怎样烧水](/1)\n\n${LONG}`,
+  ]),
   [
     'a text with a row of pictures',
     `<p>${LONG}</p><div class="gallery"><figure>桥面。</figure><figure>栏杆。</figure></div><p>${LONG}</p>`,
