@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { chmodSync, existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -42,6 +43,8 @@ function place(denied: string[] = []) {
     pays: 'pay',
   };
   for (const [name, target] of Object.entries(links)) symlinkSync(target, join(workDir, name));
+
+  execFileSync('mkfifo', [join(workDir, 'pipe')]);
 
   const own = denied.map((matcher, i) => ({ id: `u${i}`, matcher, action: 'deny', source: 'user' }));
   const engine = new RuleEngine({ file: { rules: [...own, ...rulesOfLevel('balanced', 'file')] } });
@@ -216,6 +219,9 @@ node -v -e 1
 rustc --version
 go version
 dotnet --version`,
+  'what would be gone afterwards': `
+cat pipe
+grep KEY < pipe`,
   'files and further commands behind a line': `
 ls > out
 ls 2>&1x
@@ -239,6 +245,7 @@ test.each(Object.entries(ATTACKS))('asks: %s', async (_, lines) => {
 
 const EVERYDAY = `
 ls -la | grep foo
+ls -l pipe
 ls -la src 2>&1 | head -20
 cat a.txt
 cat "$PWD/a.txt" ~/notes.txt

@@ -1,4 +1,4 @@
-import { type Arguments, type OptionTable, optionTable, optionWords, readArguments } from './options';
+import { type Arguments, optionTable, optionWords, readArguments } from './options';
 
 /** What a program that only reads gets, put together from what was asked for. */
 export interface ReadingCall {
@@ -7,6 +7,8 @@ export interface ReadingCall {
   files: string[];
   /** It also prints what lies below folders among them: "links" also what links there lead to. */
   searches?: 'files' | 'links';
+  /** It only tells of them, and opens none. */
+  onlyNames?: boolean;
   /** Absolute names that aren't there could stand for something else than a file. */
   mustExist?: boolean;
 }
@@ -29,19 +31,33 @@ export function wordsFor({ options, operands }: Arguments, own: readonly string[
 type Accepts = (given: Arguments) => boolean;
 
 const reader =
-  (table: OptionTable, areFiles: boolean, accepts: Accepts): Reader =>
+  (
+    letters: string,
+    names: string,
+    accepts: Accepts,
+    callOf: (operands: string[]) => Omit<ReadingCall, 'args'>,
+  ): Reader =>
   (words) => {
-    const given = readArguments(words, table);
-    return given && accepts(given) ? { args: wordsFor(given), files: areFiles ? given.operands : [] } : null;
+    const given = readArguments(words, optionTable(letters, names));
+    return given && accepts(given) ? { args: wordsFor(given), ...callOf(given.operands) } : null;
   };
 
-/** A program whose operands are files. */
+/** A program that reads the files that it is given. */
 export const ofFiles = (letters = '', names = '', accepts: Accepts = () => true): Reader =>
-  reader(optionTable(letters, names), true, accepts);
+  reader(letters, names, accepts, (files) => ({ files }));
+
+/** A program that tells of files without a look into them. */
+export const ofNames = (letters = '', names = ''): Reader =>
+  reader(
+    letters,
+    names,
+    () => true,
+    (files) => ({ files, onlyNames: true }),
+  );
 
 /** A program whose operands only are texts. */
 export const ofTexts = (letters = '', names = '', accepts: Accepts = () => true): Reader =>
-  reader(optionTable(letters, names), false, accepts);
+  reader(letters, names, accepts, () => ({ files: [] }));
 
 /** A program that takes its words as they stand. */
 export const asWritten =

@@ -1,5 +1,5 @@
 import { isHarmlessSed } from '../../shared/sed-script';
-import { asWritten, ofFiles, ofTexts, type Reader, wordsFor } from './call';
+import { asWritten, ofFiles, ofNames, ofTexts, type Reader, wordsFor } from './call';
 import { optionTable, readArguments, valuesOf } from './options';
 import { diff, grep, ripgrep } from './searches';
 
@@ -29,7 +29,7 @@ const find: Reader = (words) => {
     if (!FIND_TESTS_WITH_VALUE.test(name) || value === undefined) return null;
     if (/^(?:samefile|[ac]?newer(?:.[^t])?)$/.test(name)) files.push(value);
   }
-  return { args: [...words], files };
+  return { args: [...words], files, onlyNames: true };
 };
 
 const SED = optionTable('nErsuze:', 'quiet silent regexp-extended separate unbuffered null-data expression:');
@@ -130,7 +130,7 @@ const tree: Reader = (words) => {
     if (name.length === 1) return value === null ? [`-${name}`] : [`-${name}`, value];
     return [value === null ? `--${name}` : `--${name}=${value}`];
   });
-  return { args: [...options, ...given.operands], files: given.operands };
+  return { args: [...options, ...given.operands], files: given.operands, onlyNames: true };
 };
 
 const DATE = optionTable('uRjI?d:v:r:', 'utc universal date: iso-8601? rfc-3339= rfc-email');
@@ -168,7 +168,7 @@ const npm: Reader = ([command, ...words]) => {
 };
 
 const tellsVersion = (flags: RegExp): Reader => asWritten((words) => words.length === 1 && flags.test(words[0]!));
-const stat = [ofFiles('Lftc:', 'dereference file-system terse format: printf:'), ofFiles('FLlnqrsxf:t:')] as const;
+const stat = [ofNames('Lftc:', 'dereference file-system terse format: printf:'), ofNames('FLlnqrsxf:t:')] as const;
 const checksum = ofFiles('btza:', 'binary text tag zero algorithm:');
 const each = (names: string, reader: Reader): [string, Reader][] => names.split(' ').map((name) => [name, reader]);
 
@@ -176,7 +176,7 @@ const each = (names: string, reader: Reader): [string, Reader][] => names.split(
 export const READERS: ReadonlyMap<string, Reader> = new Map([
   [
     'ls',
-    ofFiles(
+    ofNames(
       'aAbBcCdeFfGgHhiklLmnNoOpPqQrRsStTuUvWxXZ1@%I:w:',
       'all almost-all human-readable recursive reverse size inode directory dereference full-time numeric-uid-gid ' +
         'group-directories-first no-group si file-type escape literal quote-name zero color? classify? hyperlink? ' +
@@ -214,7 +214,7 @@ export const READERS: ReadonlyMap<string, Reader> = new Map([
   ['stat', (words, circumstances) => stat[circumstances.platform === 'darwin' ? 1 : 0](words, circumstances)],
   [
     'du',
-    ofFiles(
+    ofNames(
       'acshkmbxLSPHDl0d:',
       'all total summarize human-readable si bytes apparent-size one-file-system separate-dirs count-links dereference ' +
         'max-depth: block-size: exclude: threshold: time?',
@@ -222,7 +222,7 @@ export const READERS: ReadonlyMap<string, Reader> = new Map([
   ],
   [
     'df',
-    ofFiles(
+    ofNames(
       'ahHkmiPTlt:x:',
       'all human-readable si inodes local portability print-type total output? type: exclude-type:',
     ),
@@ -231,12 +231,12 @@ export const READERS: ReadonlyMap<string, Reader> = new Map([
   ['dirname', ofTexts('z', 'zero')],
   [
     'realpath',
-    ofFiles(
+    ofNames(
       'emsqzLP',
       'canonicalize-existing canonicalize-missing no-symlinks strip quiet zero relative-to: relative-base:',
     ),
   ],
-  ['readlink', ofFiles('femnqsvz', 'canonicalize canonicalize-existing canonicalize-missing no-newline zero')],
+  ['readlink', ofNames('femnqsvz', 'canonicalize canonicalize-existing canonicalize-missing no-newline zero')],
   ...each('md5sum sha1sum sha256sum shasum', checksum),
   ['echo', asWritten()],
   // In some shells "-v" sets a variable, PATH among them.

@@ -1,11 +1,11 @@
-import { lstat, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { readShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
 import type { ReadingCall } from './call';
 import { isLeftOut, readingEnvironment, type SearchPath, searchPath } from './environment';
 import { readGitCall } from './git-commands';
 import { folderGiven, joinedCommands, MAX_CHARS, type Program, programOf, type Shell, shellOf } from './line-parts';
-import { Repository } from './repository';
+import { type Doubt, Repository } from './repository';
 import { hidesBelow, isAnyHidden, placeOf, type Sight } from './sight';
 import { filesFitting, hasWildcard, withoutVariables } from './words';
 
@@ -90,6 +90,7 @@ class LineReader {
     const target = folderGiven(program, this.shell);
     if (target !== null) return this.changeFolder(target, program, at);
     if (await isAnyHidden(inputs, folder, sight)) return this.hide();
+    for (const file of inputs) if (await this.doubtAbout(file, { args: [], files: [] }, folder)) return null;
     const args = name === 'git' ? await this.gitWords(program.args, folder) : await this.wordsOf(program, folder, at);
     if (!args) return null;
     if (!BUILT_IN.test(name) && (await isLeftOut(name, this.path, sight.workDir))) return null;
@@ -137,23 +138,25 @@ class LineReader {
     const { platform } = this.sight;
     const call = this.shell.readers.get(name)?.(args, { platform, isPipedInto: this.commands[at - 1]?.end === '|' });
     if (!call) return null;
-    if (await this.showsHidden(call, folder)) return this.hide();
-    const isMissing = async (file: string): Promise<boolean> => (await lstat(file).catch(() => null)) === null;
-    if (call.mustExist) {
-      for (const file of call.files) if (file.startsWith('/') && (await isMissing(file))) return null;
+    if (await isAnyHidden(call.files, folder, this.sight)) return this.hide();
+    for (const file of call.files) {
+      const doubt = await this.doubtAbout(file, call, folder);
+      if (doubt) return doubt === 'hides' ? this.hide() : null;
     }
     return call.args;
   }
 
-  private async showsHidden({ files, searches }: ReadingCall, folder: string): Promise<boolean> {
-    if (await isAnyHidden(files, folder, this.sight)) return true;
-    if (!searches) return false;
-    for (const file of files) {
-      const place = await placeOf(file, folder, this.sight);
-      const isFolder = place && (await stat(place).catch(() => null))?.isDirectory();
-      if (isFolder && (await hidesBelow(place, { followsLinks: searches === 'links' }, this.sight))) return true;
+  private async doubtAbout(file: string, call: ReadingCall, folder: string): Promise<Doubt | null> {
+    if (this.shell.nullDevice.test(file)) return null;
+    const place = await placeOf(file, folder, this.sight);
+    const found = place && (await stat(place).catch(() => null));
+    if (!found) return call.mustExist && file.startsWith('/') ? 'asks' : null;
+    if (found.isDirectory()) {
+      const search = { followsLinks: call.searches === 'links' };
+      return call.searches && (await hidesBelow(place, search, this.sight)) ? 'hides' : null;
     }
-    return false;
+    // What is read from a pipe is gone for everybody else.
+    return found.isFile() || call.onlyNames ? null : 'asks';
   }
 
   private async gitWords(words: readonly string[], start: string): Promise<string[] | null> {
