@@ -59,6 +59,7 @@ test.each<[string, string | null, RepeatRule, string]>([
   ['the 31st comes back from a shorter month', '2025-01-31', { type: 'monthly', interval: 1 }, '2025-03-31'],
   ['a rule from elsewhere may hold any interval', '2025-03-01', { type: 'daily', interval: -1 }, '2025-03-31'],
   ['without a day it counts from today', null, daily, '2025-04-01'],
+  ['so does one whose day doesn’t exist', '2025-02-30', daily, '2025-04-01'],
 ])('%s', (_name, dueDate, repeat, next) => {
   expect(toggledTask([task({ dueDate, repeat })], 'task_1_1', NOW)!.next?.dueDate).toBe(next);
 });
@@ -96,6 +97,25 @@ test('a tick that is taken back, or given again, never doubles a repeating task'
   expect(open()).toEqual(['2025-03-20', '2025-03-22']);
   expect(toggle(first, day(21) + 2)).toBeNull();
   expect(open()).toEqual(['2025-03-22']);
+});
+
+test('of tasks with the same name that are ticked at once, each gets back its own round', () => {
+  let tasks = ['08:00', '20:00'].map((time) => task({ id: time, time, dueDate: '2025-03-31', repeat: daily }));
+  const toggle = (id: string, now: number): void => {
+    tasks = toggledTask(tasks, id, now)!.tasks;
+  };
+  for (const id of ['08:00', '20:00']) toggle(id, NOW);
+  toggle('20:00', NOW + 1);
+  const open = tasks.filter(({ completed }) => !completed);
+  expect(open.map(({ time, dueDate }) => [time, dueDate])).toEqual([
+    ['20:00', '2025-03-31'],
+    ['08:00', '2025-04-01'],
+  ]);
+
+  // One that repeats no more has left no round behind.
+  tasks = [...tasks, task({ id: 'once', time: '08:00', completed: true, completedAt: NOW })];
+  toggle('once', NOW + 2);
+  expect(tasks.filter(({ completed }) => !completed)).toHaveLength(3);
 });
 
 test('a next round that somebody has changed stays when the tick is taken back', () => {

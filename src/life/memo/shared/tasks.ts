@@ -84,11 +84,11 @@ function instanceOf(task: TaskRecord, dueDate: Day, tasks: readonly TaskRecord[]
 
 /**
  * The first round after the task's own day that doesn't lie before today: nobody catches up with what a pause has left
- * out, and what is done early isn't asked for again. Without a due day it counts from today.
+ * out, and what is done early isn't asked for again. Without a readable due day it counts from today.
  */
 function nextRound({ dueDate, repeat }: TaskRecord, today: Day): Day | null {
   if (!repeat) return null;
-  const from = dueDate || today;
+  const from = isDay(dueDate) ? dueDate : today;
   for (let rounds = 1; ; rounds++) {
     const day = calcNextDueDate(from, { ...repeat, interval: rounds * intervalOf(repeat) });
     if (!day || day >= today) return day;
@@ -127,10 +127,13 @@ function ticked(tasks: readonly TaskRecord[], old: TaskRecord, now: number, rand
  * gone on without it repeats no more: its next tick would begin them a second time.
  */
 function unticked(tasks: readonly TaskRecord[], old: TaskRecord, now: number): ToggledTask {
-  const laterRounds = tasks.filter(
-    ({ completed, repeat, text, period }) => !completed && repeat && text === old.text && period === old.period,
+  const isLaterRound = ({ completed, repeat, text, period }: TaskRecord): boolean =>
+    !completed && !!repeat && text === old.text && period === old.period;
+  const laterRounds = old.repeat ? tasks.filter(isLaterRound) : [];
+  // Several may have been ticked at once, such as the medicine of the morning and that of the evening.
+  const left = laterRounds.find(
+    ({ createdAt, updatedAt, time }) => createdAt === old.completedAt && time === (old.time || null) && !updatedAt,
   );
-  const left = laterRounds.find(({ createdAt, updatedAt }) => createdAt === old.completedAt && !updatedAt);
   const repeat = left || laterRounds.length === 0 ? old.repeat : null;
   const task = { ...old, completed: false, completedAt: null, repeat, updatedAt: now };
   const changed = tasks.filter((entry) => entry !== left).map((entry) => (entry === old ? task : entry));

@@ -1,5 +1,6 @@
 import { appendFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isDay } from '../../../../base/data/shared/dates';
 import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import { toggledTask } from '../../../../life/memo/shared/tasks';
@@ -12,7 +13,6 @@ const MAX_ITEMS_PER_CALL = 20;
 const MAX_TEXT_LEN = 200;
 const MAX_PERIOD = 16;
 const PRIORITY_VALUES = ['high', 'medium', 'low'];
-const DATE_RE = /^\d{4}-\d{2}-\d{2}$/;
 const TIME_RE = /^(?:[01]\d|2[0-3]):[0-5]\d$/;
 
 const DESCRIPTION = `Write the user's data in the Lorwen client. A strict whitelist holds: only the task list (dataset "tasks").
@@ -118,7 +118,7 @@ function refusalOfUpdate(fields: JsonRecord): string | null {
 }
 
 function refusalOfFields({ dueDate, time, priority }: JsonRecord): string | null {
-  if (dueDate != null && !DATE_RE.test(String(dueDate))) return `dueDate 格式应为 YYYY-MM-DD：${dueDate}`;
+  if (dueDate != null && !isDay(dueDate)) return `dueDate 格式应为 YYYY-MM-DD：${dueDate}`;
   if (time != null && !TIME_RE.test(String(time))) return `time 格式应为 HH:MM：${time}`;
   if (priority != null && !PRIORITY_VALUES.includes(priority as string))
     return `priority 只能是 ${PRIORITY_VALUES.join('/')}`;
