@@ -21,7 +21,8 @@ export function amountOf(record: TransactionRecord): number {
 
 /** The one form in which pages and the companion tell amounts: "¥1241.30", "-¥8.00". */
 export function yuan(amount: number): string {
-  return `${amount < 0 ? '-' : ''}¥${Math.abs(amount).toFixed(2)}`;
+  const rounded = roundTo(amount, 2);
+  return `${rounded < 0 ? '-' : ''}¥${Math.abs(rounded).toFixed(2)}`;
 }
 
 /** Whether a record's date lies in the period. */

@@ -62,6 +62,11 @@ test('what a deleted record had earned comes back with it, and only that', async
   expect(growth.getRecentEvents(1)).toHaveLength(3);
 });
 
+test('a profile may lack whatever another edition had nothing to say about', () => {
+  void Store.save('lifeSimProfile', { identity: '学生', health: null } as never);
+  expect(growth.getProfile()).toMatchObject({ learning: '', identity: '学生', health: { height: null, weight: null } });
+});
+
 test('a behaviour is withdrawn on its own day, or wherever its record is deleted, with its bonus', async () => {
   vi.mocked(Math.random).mockReturnValue(0.1);
   await keeping(() => earn('task-complete', 't1')).kept;

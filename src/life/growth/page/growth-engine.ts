@@ -33,7 +33,11 @@ export const getStats = (): GrowthStats => completeStats(Store.load('lifeSimStat
 /** In order of writing, the withdrawn ones too. */
 export const getEvents = (): GrowthEvent[] => Store.load('lifeSimEvents', []);
 export const getMilestones = (): LifeSimMilestone[] => Store.load('lifeSimMilestones', []);
-export const getProfile = (): GrowthProfile => ({ ...EMPTY_PROFILE, ...Store.load('lifeSimProfile') });
+/** Other editions leave out what was never filled in, or write null. */
+export function getProfile(): GrowthProfile {
+  const stored = Store.load('lifeSimProfile');
+  return { ...EMPTY_PROFILE, ...stored, health: { ...EMPTY_PROFILE.health, ...stored?.health } };
+}
 
 export function setProfile(profile: GrowthProfile): void {
   void keep({ lifeSimProfile: profile });

@@ -40,6 +40,7 @@ test('the itinerary goes by day and time of day; on a Sunday the week reaches to
     due('sometime', '2025-06-08'),
     due('morning', '2025-06-08', '08:30'),
     due('noon', '2025-06-08', '12:00'),
+    due('odd time', '2025-06-08', '傍晚'),
     due('saturday', '2025-06-14'),
     due('last night', '2025-06-07', '08:00'),
     due('overdue', '2025-06-01', '20:00'),
@@ -54,7 +55,7 @@ test('the itinerary goes by day and time of day; on a Sunday the week reaches to
   ]);
   expect(groups).toEqual([
     ['已过期', ': overdue last night'],
-    ['今天', '上午: morning', '下午: noon', '晚上: evening', ': sometime'],
+    ['今天', '上午: morning', '下午: noon', '晚上: evening', ': sometime odd time'],
     ['明天', ': tomorrow'],
     ['本周内', ': saturday'],
     ['之后', ': later'],

@@ -61,7 +61,7 @@ export interface ItineraryGroup {
   parts: TaskGroup[];
 }
 
-/** What has no time has no part of the day. */
+/** What has no time, or none that can be read, has no part of the day. */
 const PARTS: readonly [title: string, before: string][] = [
   ['上午', '12:00'],
   ['下午', '18:00'],
@@ -70,7 +70,7 @@ const PARTS: readonly [title: string, before: string][] = [
 ];
 
 function byPartOfDay(tasks: TaskRecord[]): TaskGroup[] {
-  const partOf = (task: TaskRecord): string => PARTS.find(([, before]) => (task.time || UNTIMED) < before)![0];
+  const partOf = (task: TaskRecord): string => PARTS.find(([, before]) => (task.time || UNTIMED) < before)?.[0] ?? '';
   return PARTS.map(([title]) => ({ title, tasks: tasks.filter((task) => partOf(task) === title) })).filter(
     (part) => part.tasks.length > 0,
   );
