@@ -186,7 +186,7 @@ test('without a model, and with one that fails, nothing that was given is lost',
   for (const [round, prepare] of rounds.entries()) {
     prepare();
     await addText(page, `第 ${round} 段文字`);
-    await toast(page, '已存待补卡');
+    await toast(page, `没蒸馏成功：${round === 0 ? '请先在设置页配置 AI 模型' : '额度用完了'}`);
     await expect.poll(() => cardsOf(app)[0]).toMatchObject({ rawText: `第 ${round} 段文字`, contentState: 'pending' });
     await addLink(page, `https://e.com/${round}`);
     await expect
@@ -207,7 +207,7 @@ test('without a model, and with one that fails, nothing that was given is lost',
     await openCard(page, '番茄');
     await press(page, '考考这张卡');
     await page.click('text=开考（1 题）');
-    await toast(page, round === 0 ? '请先在设置页配置 AI 模型' : '出题失败，稍后再试');
+    await toast(page, round === 0 ? '请先在设置页配置 AI 模型' : '出题失败：额度用完了');
     await page.evaluate((config) => window.Store?.save('aiConfig', config), {
       baseUrl: server.url,
       apiKey: 'k',

@@ -11,9 +11,10 @@ let page: Page;
 let services: WeatherServices;
 let clock: number;
 
-async function start(options: AppOptions = {}): Promise<void> {
+async function start(options: AppOptions = {}, answers: Partial<WeatherServices['answers']> = {}): Promise<void> {
   clock = NOW.getTime();
   services = new WeatherServices(() => clock);
+  Object.assign(services.answers, answers);
   app = await startApp({ now: NOW, weather: services.answer, ...options });
   page = app.page;
   await page.emulateMedia({ reducedMotion: 'reduce' });
@@ -89,6 +90,19 @@ test('another city: its weather or none, also when the old answer is still on it
   services.answers.geocoding = () => ({ results: [{ name: '长沙', latitude: 28, longitude: 113 }] });
   await pass(31);
   await shows('weather-city', '长沙');
+});
+
+test('where nobody can tell the place, the widget asks for the city, and shows no other one', async () => {
+  const elsewhere = { ts: NOW.getTime() - 3_600_000, data: { city: '北京', temp: 1 } } as never;
+  await start({ data: { weatherCache: elsewhere } }, { address: () => 403 });
+  await shows('weather-city', '选择城市');
+  await page.click('#weather-widget');
+  await page.selectOption('#settings-province', '浙江省');
+  await page.selectOption('#settings-city', '杭州');
+  await page.evaluate(() => {
+    location.hash = 'welcome';
+  });
+  await shows('weather-city', '杭州');
 });
 
 test('a refused key is not asked again until it is changed', async () => {

@@ -35,3 +35,5 @@ export function startedEnd(text: string, marker: string): number {
 
 /** A text as an expression that finds just it. */
 export const escapeRegex = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+
+export const holdsChinese = (text: string): boolean => /\p{Script=Han}/u.test(text);

@@ -1,14 +1,13 @@
 import { errorMessage } from '../../../base/data/shared/objects';
+import { holdsChinese } from '../../../base/data/shared/text';
 import { adviceFor, classifyFailure } from '../../models/shared/connection-test';
 import { ModelError } from '../../models/shared/model-error';
-
-const isChinese = (text: string): boolean => /\p{Script=Han}/u.test(text);
 
 /** Why a model call failed, for people: the provider's words where they are Chinese, else ours. */
 export function failureReason(error: unknown): string {
   // The browser's only word for a connection that can't be made, or breaks.
   if (error instanceof TypeError) return '连不上模型服务，请检查网络和接口地址';
-  if (!(error instanceof ModelError) || isChinese(error.said)) return errorMessage(error) || '未知错误';
+  if (!(error instanceof ModelError) || holdsChinese(error.said)) return errorMessage(error) || '未知错误';
   if (error.status === null) return `模型服务出了问题：${error.said}`;
   return classifyFailure({ status: error.status, body: error.body });
 }

@@ -12,7 +12,7 @@ const service = new WeatherService(
 );
 let running: Promise<void> | null = null;
 /** What the services were asked last, whatever came of it. */
-const lastTry = { question: '', at: 0 };
+const lastTry = { question: '', at: 0, isPlaceless: false };
 let renewal: ReturnType<typeof setTimeout> | undefined;
 
 /**
@@ -30,19 +30,24 @@ export function refreshWeather(isForced = false): Promise<void> {
 async function doRefresh(isForced: boolean): Promise<void> {
   const wanted = wantedWeather();
   const question = JSON.stringify(wanted);
-  if (!isForced && (isKnown(wanted) || isJustAsked(question))) return renderWeather('asked');
+  if (!isForced && (isKnown(wanted) || isJustAsked(question))) return showAnswer();
 
   renderWeather('asking');
   Object.assign(lastTry, { question, at: Date.now() });
   const fresh = await service.fetchWeather(wanted).catch((error: unknown) => {
     console.warn('天气获取失败:', errorMessage(error));
-    return null;
+    return undefined;
   });
   // The answer to an old question: another city, or a mended key.
   if (JSON.stringify(wantedWeather()) !== question) return doRefresh(false);
+  lastTry.isPlaceless = fresh === null && !wanted.city;
   if (fresh) void Store.save('weatherCache', fresh);
-  renderWeather('asked');
+  // With a network, an old record may be that of any place; without one, it is the best there is.
+  else if (lastTry.isPlaceless && navigator.onLine) void Store.invalidate('weatherCache');
+  showAnswer();
 }
+
+const showAnswer = (): void => renderWeather(lastTry.isPlaceless ? 'placeless' : 'asked');
 
 function isKnown({ source }: WantedWeather): boolean {
   const entry = Store.load('weatherCache');

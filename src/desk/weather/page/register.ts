@@ -2,10 +2,11 @@ import { onClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules } from '../../../shell/modules/page/modules';
 import { registerSettingsCards } from '../../../shell/settings/page/cards';
+import { openSettingsPage } from '../../../shell/settings/page/pages';
 import { Store } from '../../../shell/store/page/store';
 import { initCityForm } from './city';
 import { followWeatherSettings } from './settings';
-import { renderWeather } from './widget';
+import { isCityWanted, renderWeather } from './widget';
 
 export function registerWeather(): void {
   registerSettingsCards({
@@ -30,5 +31,5 @@ function startWeather(): void {
   followWeatherSettings();
   renderWeather();
   Store.on('weatherCache', () => renderWeather());
-  onClick('weather-widget', () => modules.openWeatherDetail?.());
+  onClick('weather-widget', () => (isCityWanted() ? openSettingsPage('weather') : modules.openWeatherDetail?.()));
 }

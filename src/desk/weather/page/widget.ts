@@ -13,16 +13,34 @@ function dayRow({ date, min, max }: ForecastDay): TemplateResult {
   >`;
 }
 
-/** Draws what is stored. `status`: more is on its way, or this is all there is for now. */
-export function renderWeather(status?: 'asking' | 'asked'): void {
+/** More is on its way, this is all there is for now, or nobody knows for which place. */
+type Status = 'asking' | 'asked' | 'placeless';
+let lastStatus: Status | undefined;
+
+/** Without a place and a record, a click leads to the choice of a city. */
+export const isCityWanted = (): boolean => lastStatus === 'placeless' && !Store.load('weatherCache')?.data;
+
+/** Draws what is stored. */
+export function renderWeather(status = lastStatus): void {
+  lastStatus = status;
   const widget = byId('weather-widget');
   if (!widget) return;
+  widget.title = isCityWanted() ? '去设置里选择城市' : '看看详细天气';
+  render(isCityWanted() ? QUESTION : weatherOf(status), widget);
+}
+
+const QUESTION = html`
+  <span id="weather-city">选择城市</span>
+  <span id="weather-question">就能看到当地的天气</span>
+`;
+
+function weatherOf(status: Status | undefined): TemplateResult {
   const present = presentWeather(Store.load('weatherCache'), Date.now());
   const record = present?.record;
   const known = record && `${record.icon || '🌡'} ${record.desc || '未知'}`;
-  const desc = status === 'asking' ? '获取中…' : (known ?? (status === 'asked' ? '--' : '加载中…'));
+  const desc = status === 'asking' ? '获取中…' : (known ?? (status ? '--' : '加载中…'));
   const days = (record?.forecast ?? []).filter(({ date }) => parseDay(date));
-  const content = html`
+  return html`
     <span id="weather-city">${record?.city || '--'}</span>
     <span id="weather-desc">${desc}</span>
     <span id="weather-temp">${record?.temp ?? '--'}°</span>
@@ -30,5 +48,4 @@ export function renderWeather(status?: 'asking' | 'asked'): void {
     ${present?.updated ? html`<span id="weather-updated">${present.updated}</span>` : nothing}
     <span id="weather-forecast" ?hidden=${days.length === 0}>${days.map(dayRow)}</span>
   `;
-  render(content, widget);
 }

@@ -1,5 +1,5 @@
-import { errorMessage, isRecord, recordOf } from '../../../base/data/shared/objects';
-import { trimmed } from '../../../base/data/shared/text';
+import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { holdsChinese, trimmed } from '../../../base/data/shared/text';
 import { type Fetch, SERVICES, within } from './services';
 
 export interface Location {
@@ -17,7 +17,10 @@ export interface ChosenPlace {
 const GEOCODING_MS = 8000;
 const ADDRESS_MS = 5000;
 const BY_ADDRESS = '__ip_geo__';
-const FALLBACK: Location = { latitude: 39.9, longitude: 116.4, city: '北京' };
+/** Of a place by address that has no Chinese name. */
+const NAMELESS = '当前位置';
+/** In degrees, some 100 km: of places with the same name, only one is the near one. */
+const NEAR = 1;
 
 const coordinate = (value: unknown, most: number): number | null => {
   const number = value === null || value === '' ? Number.NaN : Number(value);
@@ -39,12 +42,11 @@ export class Locations {
 
   constructor(private readonly fetch: Fetch) {}
 
-  /** Never fails: without any answer it is Beijing, until the next time. */
-  async resolveGeo(place: ChosenPlace): Promise<Location> {
+  /** Never fails; null without any answer, until the next time. */
+  async resolveGeo(place: ChosenPlace): Promise<Location | null> {
     return (
       (place.city && (await this.remembered(`${place.province} ${place.city}`, () => this.geocode(place)))) ||
-      (await this.remembered(BY_ADDRESS, () => this.byAddress())) ||
-      FALLBACK
+      (await this.remembered(BY_ADDRESS, () => this.byAddress()))
     );
   }
 
@@ -55,21 +57,36 @@ export class Locations {
   }
 
   private async geocode({ city, province }: ChosenPlace): Promise<Location | null> {
-    const query = `name=${encodeURIComponent(city)}&count=10&language=zh`;
-    const { results } = recordOf(await this.getJson(`${SERVICES.geocoding}?${query}`, GEOCODING_MS));
-    const hits = Array.isArray(results) ? results.filter(isRecord) : [];
+    const hits = await this.placesNamed(city);
     const home = province.replace(/[省市]$/, '');
     const hit = hits.find(({ admin1 }) => trimmed(admin1).startsWith(home)) ?? hits[0];
     return normalizeGeo({ ...hit, city: hit?.name }, city);
+  }
+
+  private async placesNamed(name: string): Promise<JsonRecord[]> {
+    const query = `name=${encodeURIComponent(name)}&count=10&language=zh`;
+    const { results } = recordOf(await this.getJson(`${SERVICES.geocoding}?${query}`, GEOCODING_MS));
+    return Array.isArray(results) ? results.filter(isRecord) : [];
   }
 
   private async byAddress(): Promise<Location | null> {
     for (const service of SERVICES.addressPlaces) {
       const answer = recordOf(await this.getJson(service, ADDRESS_MS));
       const location = answer.success === false ? null : normalizeGeo(answer);
-      if (location) return location;
+      if (location) return { ...location, city: await this.chineseName(location) };
     }
     return null;
+  }
+
+  private async chineseName({ city, latitude, longitude }: Location): Promise<string> {
+    if (!city || holdsChinese(city)) return city || NAMELESS;
+    const places = (await this.placesNamed(city)).map((hit) => normalizeGeo({ ...hit, city: hit.name }));
+    const isHere = (place: Location | null): boolean =>
+      place !== null &&
+      holdsChinese(place.city) &&
+      Math.abs(place.latitude - latitude) < NEAR &&
+      Math.abs(place.longitude - longitude) < NEAR;
+    return places.find(isHere)?.city ?? NAMELESS;
   }
 
   /** null after any failure: the next service is asked. */

@@ -22,9 +22,10 @@ export class WeatherService {
     this.locations = new Locations(fetch);
   }
 
-  /** Rejects when no service tells the weather. */
-  async fetchWeather(wanted: WantedWeather): Promise<WeatherCache> {
+  /** null when no place is known; rejects when no service tells the weather. */
+  async fetchWeather(wanted: WantedWeather): Promise<WeatherCache | null> {
     const location = await this.locations.resolveGeo(wanted);
+    if (!location) return null;
     const entry = (data: WeatherRecord): WeatherCache => ({ source: data.source, data, ts: this.now() });
     const openMeteo = async () => entry(await fetchOpenMeteoWeather(this.fetch, location, this.now));
     if (wanted.source !== 'qweather') return openMeteo();

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { WeatherCache, WeatherRecord } from '../../../shell/store/shared/records';
 import { getWeatherAdvice } from './advice';
+import { getWeatherDesc } from './codes';
 import { arcPath, curveOf, fractionOf, rangeOf, ticks } from './gauge';
 import { isWeatherCacheUsable, presentWeather } from './present';
 import { type WantedWeather, WeatherService } from './weather-service';
@@ -19,7 +20,12 @@ beforeEach(() => {
   vi.spyOn(console, 'debug').mockReturnValue();
   vi.spyOn(console, 'warn').mockReturnValue();
   asked = [];
-  answers = { 'geocoding-api': { results: [] }, 'ipwho.is': 503, freeipapi: 503, 'v1/forecast': openMeteo() };
+  answers = {
+    'geocoding-api': { results: [] },
+    freeipapi: { cityName: '上海', latitude: 31.2, longitude: 121.5 },
+    'ip.sb': 503,
+    'v1/forecast': openMeteo(),
+  };
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -52,7 +58,7 @@ async function ask(wanted: Partial<WantedWeather> = {}, from = service()): Promi
   });
   answer.catch(() => {});
   await vi.advanceTimersByTimeAsync(60_000);
-  return answer;
+  return (await answer) ?? {};
 }
 
 function openMeteo(offsetHours = 8, current: object = {}) {
@@ -88,7 +94,7 @@ test('a reading of 0 is one, a missing one is none', async () => {
     cloud_cover: 0,
     humidity: '--',
     sunrise: '--',
-    city: '北京',
+    city: '上海',
     sunset: '2026-03-04T18:04',
   });
   expect(data!.forecast).toEqual([
@@ -141,16 +147,37 @@ test('places share names: the province tells them apart', async () => {
 
 test('the place of the address stands in for a city that no service knows, under its own name and only then', async () => {
   answers['geocoding-api'] = null;
-  answers['ipwho.is'] = { success: false, latitude: 1, longitude: 1 };
-  answers.freeipapi = { latitude: null, longitude: 3 };
+  answers.freeipapi = { success: false, latitude: 1, longitude: 1 };
+  answers['ip.sb'] = { latitude: null, longitude: 3 };
   const from = service();
-  const cityOf = async (city: string) => (await ask({ city }, from)).data!.city;
-  expect(await cityOf('杭州')).toBe('北京');
-  answers.freeipapi = { lat: 31.2, lon: 121.5 };
-  expect(await cityOf('杭州')).toBe('');
+  const cityOf = async (city: string) => (await ask({ city }, from)).data?.city;
+  // Nobody is shown the weather of another place.
+  expect([await cityOf('杭州'), await cityOf('')]).toEqual([undefined, undefined]);
+  answers['ip.sb'] = { lat: 31.2, lon: 121.5 };
+  expect(await cityOf('杭州')).toBe('当前位置');
   answers['geocoding-api'] = { results: [{ name: '杭州', latitude: 30.3, longitude: 120.2 }] };
   expect(await cityOf('杭州')).toBe('杭州');
-  expect(await cityOf('')).toBe('');
+  expect(await cityOf('')).toBe('当前位置');
+});
+
+test.each<[what: string, geocoding: Answer, city: string]>([
+  [
+    'the near one of two places that are written alike',
+    {
+      results: [
+        { name: '苏州', latitude: 31.3, longitude: 120.6 },
+        { name: '宿州', latitude: 33.6, longitude: 117 },
+      ],
+    },
+    '宿州',
+  ],
+  ['no Chinese name', { results: [{ name: 'Suzhou', latitude: 33.6, longitude: 117 }] }, '当前位置'],
+  ['a web page', 'nonsense', '当前位置'],
+])('a place by address has a Chinese name: %s', async (_what, geocoding, city) => {
+  answers.freeipapi = { cityName: 'Suzhou', latitude: 33.64, longitude: 116.96 };
+  answers['geocoding-api'] = geocoding;
+  expect((await ask()).data!.city).toBe(city);
+  expect(asked.find((url) => url.includes('forecast'))).toContain('latitude=33.64');
 });
 
 const qweather = (url: URL): Answer =>
@@ -252,9 +279,25 @@ test('gauge, ranges and curve', () => {
 test.each([
   [{ code: 61, temp: 5, wind: 25, humidity: 95 }, '阵雨频繁，建议随身带伞；气温偏低，建议穿厚外套。'],
   [{ code: 0, temp: 22, wind: 5, humidity: 50 }, '天气晴朗，适合户外活动。'],
-  [{ code: 4, temp: 20, wind: 10, humidity: 50 }, '天气状况良好，适宜出行。'],
-  [{ code: 313, temp: 20, wind: 32, humidity: 50 }, '有雪，路面湿滑注意防滑；风力较大，注意高空坠物。'],
-  [{ code: 999, temp: '--', wind: '--', humidity: '--' }, '天气状况良好，适宜出行。'],
+  [{ code: 4, temp: 20, wind: 10, humidity: 50 }, ''],
+  [{ code: 4, temp: 31, wind: 10, humidity: 50 }, '天气较热，注意补水和防晒。'],
+  [
+    { code: 313, temp: 20, wind: 32, humidity: 50 },
+    '有冻雨，路面会结冰，走路开车都要当心打滑；风力较大，注意高空坠物。',
+  ],
+  [{ code: 999, temp: '--', wind: '--', humidity: '--' }, ''],
 ] as const)('advice for %o', (readings, advice) => {
   expect(getWeatherAdvice(readings as unknown as WeatherRecord)).toBe(advice);
+});
+
+test('each of Open-Meteo’s codes has its words and a tip', () => {
+  const codes = '0 1 2 3 45 48 51 53 55 56 57 61 63 65 66 67 71 73 75 77 80 81 82 85 86 95 96 99'
+    .split(' ')
+    .map(Number);
+  const tipOf = (code: number) => getWeatherAdvice({ code } as WeatherRecord);
+  expect(codes.filter((code) => getWeatherDesc(code).desc === '未知' || !tipOf(code))).toEqual([]);
+  expect([66, 85].map((code) => getWeatherDesc(code).desc + tipOf(code))).toEqual([
+    '冻雨有冻雨，路面会结冰，走路开车都要当心打滑。',
+    '阵雪有雪，路面湿滑注意防滑。',
+  ]);
 });

@@ -9,7 +9,7 @@ import type { DistillRunResult } from '../shared/distill-result';
 import { type DistillFields, distillPrompt, ONLY_OBJECT, parseDistillJSON } from '../shared/distillation';
 import { isVideoUrl, isWeixinArticle, shortHost } from '../shared/links';
 import { findCardById, upsertCard } from './cards';
-import { askFor, getDistillConfig } from './models';
+import { type Asked, askModel } from './models';
 import { promptMyLink } from './my-link';
 import { describeArticle, describeImages, readPictures } from './pictures';
 import { webFetch } from './web-fetch';
@@ -47,24 +47,17 @@ async function whileUnderway(
   }
 }
 
-type Distilled = { ok: true; data: DistillFields } | { ok: false; error: string };
-
-/** Rejects when a request fails. */
-async function distillText(title: string, text: string, imageDescs: readonly string[] = []): Promise<Distilled> {
-  const model = getDistillConfig();
-  if (!model) return { ok: false, error: '请先在设置页配置 AI 模型' };
-  const data = await askFor(model, distillPrompt(title, text, imageDescs), ONLY_OBJECT, parseDistillJSON);
-  return data ? { ok: true, data } : { ok: false, error: '蒸馏结果解析失败（已重试）' };
-}
+const distillText = (title: string, text: string, imageDescs: readonly string[] = []): Promise<Asked<DistillFields>> =>
+  askModel(distillPrompt(title, text, imageDescs), ONLY_OBJECT, parseDistillJSON);
 
 async function storePending(draft: Draft, error: string): Promise<DistillRunResult> {
   const { kept } = keeping(() => upsertCard(pending(draft)));
-  return (await kept) ? { ok: true, pending: true, error } : NOT_STORED;
+  return (await kept) ? { ok: true, pending: true, hasText: Boolean(draft.rawText), error } : NOT_STORED;
 }
 
 /** Whatever becomes of the distillation, what was gathered is a card in the end. */
 async function distillInto(draft: Draft, title: string, imageDescs?: readonly string[]): Promise<DistillRunResult> {
-  const result = await distillText(title, draft.rawText ?? '', imageDescs).catch(notOk);
+  const result = await distillText(title, draft.rawText ?? '', imageDescs);
   if (!result.ok) return storePending(draft, result.error);
   const { answer: card, kept } = keeping(() => upsertCard({ ...draft, ...result.data }));
   if (!(await kept)) return NOT_STORED;
@@ -123,7 +116,7 @@ export async function retryDistill(id: string): Promise<DistillRunResult> {
   if (!card.rawText) return { ok: false, error: '没有可蒸馏的底稿' };
   if (isVideo(card)) return { ok: false, error: '视频补炼二期上线后开放' };
   const title = card.title.startsWith(WAITING) ? '' : card.title;
-  const result = await distillText(title, card.rawText, card.imageDescs).catch(notOk);
+  const result = await distillText(title, card.rawText, card.imageDescs);
   if (!result.ok) return result;
   const { answer, kept } = keeping(() => upsertCard({ id, ...result.data, contentState: 'full' }));
   if (!answer) return { ok: false, error: '卡片不存在' };

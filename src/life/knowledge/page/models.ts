@@ -1,3 +1,5 @@
+import { holdsChinese } from '../../../base/data/shared/text';
+import { failureReason } from '../../../chat/conversation/shared/failure-reason';
 import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
 import { ModelClient, thoughtItselfOut } from '../../../chat/models/shared/model-client';
 import { withoutAnthropic } from '../../../chat/models/shared/model-request';
@@ -10,6 +12,7 @@ const MAX_TOKENS = 2000;
 /** For a model that spends the first limit on its thoughts. */
 const WIDER_TOKENS = 16_384;
 const TIMEOUT_MS = 60_000;
+export const NO_MODEL = '请先在设置页配置 AI 模型';
 
 /** These calls are small, and stay out of the cost ledger. */
 const client = new ModelClient({ fetch: (...request) => fetch(...request), book() {} });
@@ -37,8 +40,26 @@ export async function callModel(endpoint: ModelEndpointConfig, prompt: string, t
   return (await ask(endpoint, prompt, MAX_TOKENS, timeoutMs)).text;
 }
 
-/** Asks once more, with a `reminder`, when the first reply can't be read; null: neither can be. Rejects like `callModel`. */
-export async function askFor<Answer>(
+export type Asked<Answer> = { ok: true; data: Answer } | { ok: false; error: string };
+
+/** Asks once more, with a `reminder`, when the first reply can't be read. Never rejects: what went wrong is told for people. */
+export async function askModel<Answer>(
+  prompt: string,
+  reminder: string,
+  read: (reply: string) => Answer | null,
+): Promise<Asked<Answer>> {
+  const model = getDistillConfig();
+  if (!model) return { ok: false, error: NO_MODEL };
+  try {
+    const data = await askTwice(model, prompt, reminder, read);
+    return data ? { ok: true, data } : { ok: false, error: '模型的回答读不懂（已重试）' };
+  } catch (error) {
+    console.warn('[知识] 模型请求失败:', error);
+    return { ok: false, error: reasonOf(error) };
+  }
+}
+
+async function askTwice<Answer>(
   endpoint: ModelEndpointConfig,
   prompt: string,
   reminder: string,
@@ -49,4 +70,10 @@ export async function askFor<Answer>(
   if (answer) return answer;
   const limit = thoughtItselfOut(first) ? WIDER_TOKENS : MAX_TOKENS;
   return read((await ask(endpoint, `${prompt}\n\n${reminder}`, limit)).text);
+}
+
+function reasonOf(error: unknown): string {
+  if ((error as Error)?.name === 'TimeoutError') return '模型太久没有回答，过一会儿再试';
+  const reason = failureReason(error);
+  return holdsChinese(reason) ? reason : '模型服务出了问题，过一会儿再试';
 }

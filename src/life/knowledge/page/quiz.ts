@@ -1,6 +1,6 @@
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
-import type { KnowledgeCard, ModelEndpointConfig } from '../../../shell/store/shared/records';
+import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -15,7 +15,7 @@ import {
   type QuizGrade,
   type QuizQuestion,
 } from '../shared/quiz';
-import { askFor, getDistillConfig } from './models';
+import { type Asked, askModel, getDistillConfig, NO_MODEL } from './models';
 import { showResults } from './quiz-results';
 
 type Round =
@@ -48,25 +48,17 @@ function giveUp(notice: string): void {
   dialog.close();
 }
 
-/** A failed request counts as a reply that can't be read. */
-const askQuietly = <Answer>(model: ModelEndpointConfig, prompt: string, read: (reply: string) => Answer | null) =>
-  askFor(model, prompt, ONLY_LIST, read).catch((error) => {
-    console.warn('[考我] 请求失败:', error);
-    return null;
-  });
-
 /** Asks one question about each card. */
 export async function startRound(cards: readonly KnowledgeCard[]): Promise<void> {
   if (cards.length === 0 || cards.length > QUIZ_MAX) return showToast(`挑 1~${QUIZ_MAX} 张卡来考`, 'warning');
-  const model = getDistillConfig();
-  if (!model) return showToast('请先在设置页配置 AI 模型', 'error');
+  if (!getDistillConfig()) return showToast(NO_MODEL, 'error');
   const step = enter({ phase: 'gen' });
   setText('kq-gen-note', `正在给 ${cards.length} 张卡出题…（第 1 次模型调用）`);
   dialog.open(dialog.element);
-  const questions = await askQuietly(model, buildQuizPrompt(cards), (reply) => parseQuizQuestions(reply, cards));
+  const asked = await askModel(buildQuizPrompt(cards), ONLY_LIST, (reply) => parseQuizQuestions(reply, cards));
   if (round !== step) return;
-  if (questions) showQuestion(questions, []);
-  else giveUp('出题失败，稍后再试');
+  if (asked.ok) showQuestion(asked.data, []);
+  else giveUp(`出题失败：${asked.error}`);
 }
 
 /** The first one without an answer. */
@@ -103,10 +95,10 @@ async function grade(questions: readonly QuizQuestion[], answers: readonly strin
   const isAnswered = (_: unknown, index: number): boolean => answers[index] !== '';
   const answered = questions.filter(isAnswered);
   setText('kq-grade-note', answered.length > 0 ? '正在判卷…（第 2 次模型调用）' : '本局全部跳过，直接结算');
-  const grades = answered.length > 0 ? await askGrades(answered, answers.filter(isAnswered)) : [];
+  const graded = await askGrades(answered, answers.filter(isAnswered));
   if (round !== step) return;
-  if (!grades) return giveUp('判卷失败，本局未回写掌握度');
-  const left = [...grades];
+  if (!graded.ok) return giveUp(`判卷失败：${graded.error}。本局未回写掌握度`);
+  const left = [...graded.data];
   await showResults(
     questions.map((question, index) => ({ ...question, grade: answers[index] ? left.shift() : undefined })),
   );
@@ -115,10 +107,9 @@ async function grade(questions: readonly QuizQuestion[], answers: readonly strin
   byId('kq-done-btn')?.focus({ preventScroll: true });
 }
 
-async function askGrades(questions: QuizQuestion[], answers: string[]): Promise<QuizGrade[] | null> {
-  const model = getDistillConfig();
-  const prompt = buildGradePrompt(questions, answers);
-  return model && askQuietly(model, prompt, (reply) => parseQuizGrades(reply, questions));
+async function askGrades(questions: QuizQuestion[], answers: string[]): Promise<Asked<QuizGrade[]>> {
+  if (questions.length === 0) return { ok: true, data: [] };
+  return askModel(buildGradePrompt(questions, answers), ONLY_LIST, (reply) => parseQuizGrades(reply, questions));
 }
 
 export function startQuiz(): void {

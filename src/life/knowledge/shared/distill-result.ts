@@ -1,8 +1,8 @@
-/** video, pending: a card that waits for its content was stored. */
+/** video, pending: a card that waits for its content was stored. `hasText`: it can be distilled from the card. */
 export type DistillRunResult =
   | { ok: true; card: { title: string } }
   | { ok: true; video: true }
-  | { ok: true; pending: true; error: string }
+  | { ok: true; pending: true; hasText: boolean; error: string }
   | { ok: false; error: string };
 
 /** How a run is told to the user; `done` stands in front of the new card's title. */
@@ -12,6 +12,14 @@ export function distillNotice(
 ): [text: string, type: 'success' | 'warning' | 'error'] {
   if (!result.ok) return [result.error || '蒸馏失败', 'error'];
   if ('video' in result) return ['已收入待补，视频蒸馏二期上线后可补炼', 'success'];
-  if ('pending' in result) return ['本次没蒸馏成功，已存待补卡（稍后可重试蒸馏）', 'warning'];
+  if ('pending' in result) return [pendingNotice(result), 'warning'];
   return [result.card.title ? `${done}：${result.card.title}` : '已蒸馏成知识卡', 'success'];
+}
+
+/** A missing or refusing model is the user's to mend: the reason says so. */
+function pendingNotice({ hasText, error }: { hasText: boolean; error: string }): string {
+  const reason = error.replace(/[。.]$/, '');
+  return hasText
+    ? `没蒸馏成功：${reason}。已存待补卡，之后打开它点「重新蒸馏」`
+    : `没取到正文：${reason}。已存待补卡，也可以改贴文字或截图`;
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { distillNotice } from './distill-result';
 import { distillPrompt, parseDistillJSON, splitImageDescs } from './distillation';
 import { assertSafeUrlLite, detectUrl, isVideoUrl, shortHost, sourceLink } from './links';
 
@@ -45,6 +46,20 @@ test.each([
   ['HTTP://A.example/x?q=1&b=2, 好', 'HTTP://A.example/x?q=1&b=2'],
   ['（https://a.example/y）', 'https://a.example/y'],
   ['看这个https://a.example/z！！太好了', 'https://a.example/z'],
+  ['https://zhuanlan.zhihu.com/p/123（分享自知乎网）', 'https://zhuanlan.zhihu.com/p/123'],
+  ['https://a.example/x看看写得怎么样', 'https://a.example/x'],
+  ['https://a.example/x、https://a.example/y', 'https://a.example/x'],
+  ['https://a.example/x,https://a.example/y', 'https://a.example/x'],
+  ['https://a.example/x…… 「好」', 'https://a.example/x'],
+  ['https://a.example/x“好”', 'https://a.example/x'],
+  ['https://a.example/x👍', 'https://a.example/x'],
+  ['https://a.example/x(看看)', 'https://a.example/x'],
+  ['https://a.example看看', 'https://a.example'],
+  ['看https://zh.wikipedia.org/wiki/杭州，很美', 'https://zh.wikipedia.org/wiki/杭州'],
+  [
+    'https://a.example/乔治·华盛顿?q=杭州&to=https://b.example/Zürich#历史',
+    'https://a.example/乔治·华盛顿?q=杭州&to=https://b.example/Zürich#历史',
+  ],
   ['没有链接', ''],
 ])('the link in %s', (text, link) => {
   expect(detectUrl(text)).toBe(link);
@@ -74,4 +89,11 @@ test('where links lead', () => {
     '',
     'https://e.com/a%20b',
   ]);
+});
+
+test.each([
+  [true, '请先在设置页配置 AI 模型', '没蒸馏成功：请先在设置页配置 AI 模型。已存待补卡，之后打开它点「重新蒸馏」'],
+  [false, '网页打不开（HTTP 404）。', '没取到正文：网页打不开（HTTP 404）。已存待补卡，也可以改贴文字或截图'],
+])('a card that waits says why, and what helps', (hasText, error, notice) => {
+  expect(distillNotice({ ok: true, pending: true, hasText, error })).toEqual([notice, 'warning']);
 });

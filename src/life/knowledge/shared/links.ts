@@ -1,8 +1,12 @@
 import { isHostOf } from '../../../chat/models/shared/address';
 
-/** White space, brackets, quotation marks and full-width punctuation end a link. */
-const LINK = /https?:\/\/[^\s<>"')）\]】。，；！？]+/i;
-const TRAILING = /[.,;!?}」』]+$/;
+/**
+ * Chinese writes without blanks, so its signs end a link, and so does a character right behind a letter or digit. Behind
+ * a sign that joins the parts of an address it belongs to the link: ".../wiki/杭州".
+ */
+const LINK =
+  /https?:\/\/(?:(?![<>"')\]]|[,;|]https?:)[!-~]|(?![\p{Script=Han}\uFF00-\uFFEF])[\p{L}\p{M}\p{Nd}]|(?<=[/=_#\-\p{Script=Han}·])\p{Script=Han}|(?<=\p{Script=Han})·)+/iu;
+const TRAILING = /[.,:;!?|*([{·]+$/;
 
 /** Their pages hold no text to read. */
 const VIDEO_HOSTS = [

@@ -5,6 +5,7 @@ import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { StudyGoal } from '../../../shell/store/shared/records';
+import { progressOf } from '../shared/goals';
 import { addGoal, deleteGoal, editGoal, findGoal, getGoals, updateGoalProgress, whenGoalIsFinished } from './goals';
 
 const addEvent = vi.fn(() => []);
@@ -31,6 +32,21 @@ test.each([
   ['1e999', undefined],
 ])('a total of %s is stored as %s', (total, stored) => {
   expect(goalOf(total).total).toBe(stored);
+});
+
+test('a goal that came without its numbers begins at nothing', () => {
+  void Store.save('studyGoals', [
+    { id: 'goal_1', title: '旧目标', total: 4 } as StudyGoal,
+    { id: 'goal_2' } as StudyGoal,
+  ]);
+  expect(getGoals().map(({ completed, total }) => [completed, total])).toEqual([
+    [0, 4],
+    [0, 0],
+  ]);
+  expect(progressOf({ total: 4 } as StudyGoal)).toBe(0);
+  expect(editGoal('goal_1', '旧目标', 8, '本', '阅读')).toMatchObject({ completed: 0, total: 8 });
+  expect(updateGoalProgress('goal_1', 2)).toMatchObject({ completed: 2, progressLog: [{ from: 0, to: 2 }] });
+  expect(getGoals()).toHaveLength(2);
 });
 
 test('goals added together keep ids of their own', () => {

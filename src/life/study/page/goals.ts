@@ -6,12 +6,12 @@ import { discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, StudyGoal } from '../../../shell/store/shared/records';
-import { MAX_LOG_ENTRIES } from '../shared/goals';
+import { MAX_LOG_ENTRIES, withNumbers } from '../shared/goals';
 
 type NumberLike = number | string;
 
 export function getGoals(): StudyGoal[] {
-  return Store.load('studyGoals') ?? [];
+  return (Store.load('studyGoals') ?? []).map(withNumbers);
 }
 
 export function findGoal(id: string): StudyGoal | undefined {
@@ -61,7 +61,7 @@ export function addGoal(
 function changeGoal(step: string, old: StudyGoal, changes: Partial<StudyGoal>, then?: () => void): StudyGoal | false {
   const goal = { ...old, ...changes, updatedAt: Date.now() };
   const saved = attempt(step, () => {
-    void keep({ studyGoals: getGoals().map((entry) => (entry === old ? goal : entry)) }, then);
+    void keep({ studyGoals: getGoals().map((entry) => (entry.id === old.id ? goal : entry)) }, then);
     return goal;
   });
   return saved ?? false;

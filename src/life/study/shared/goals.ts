@@ -7,7 +7,13 @@ export const MAX_LOG_ENTRIES = 50;
 
 type Progress = Pick<StudyGoal, 'completed' | 'total'>;
 
-/** From 0 to 1. Imported and synced goals may lack what was done. */
+/** Imported and synced goals may lack their numbers. */
+export const withNumbers = (goal: StudyGoal): StudyGoal =>
+  Number.isFinite(goal.completed) && Number.isFinite(goal.total)
+    ? goal
+    : { ...goal, completed: Number(goal.completed) || 0, total: Number(goal.total) || 0 };
+
+/** From 0 to 1, also of a goal as it is stored. */
 export const progressOf = ({ completed, total }: Progress): number =>
   total > 0 ? Math.min(1, (completed || 0) / total) : 0;
 

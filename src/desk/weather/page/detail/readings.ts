@@ -87,8 +87,9 @@ const dayLine = ({ date, icon, min, max, uv_index }: ForecastDay) => html`
 export function readings({ record, updated }: PresentWeather) {
   const { hourly } = record;
   const days = record.forecast.filter(({ date }) => parseDay(date));
+  const advice = updated ? '' : getWeatherAdvice(record);
   return html`
-    ${updated ? nothing : html`<p class="wx-advice">${getWeatherAdvice(record)}</p>`}
+    ${advice ? html`<p class="wx-advice">${advice}</p>` : nothing}
     ${section('01', '实时读数', cards(record))}
     ${
       hourly.length > 0
