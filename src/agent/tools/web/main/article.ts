@@ -39,7 +39,7 @@ export function findArticle(tree: PageTree, isTextAlone = false): Article | null
   const leftovers = findLeftovers(tree, isTextAlone);
   for (const block of leftovers) rest.leaveOut(block);
   const all = { ...rest.amountsOf(page) };
-  const start = namedArticle(blocks, rest);
+  const start = findStart(blocks, rest);
   const way = new Way(rest, isTextAlone);
   const heart = way.goInward(start);
   const { plain, linked } = rest.amountsOf(heart);
@@ -92,27 +92,26 @@ const THREAD_NAMES = /(?:^|[\s_-])(?:threads?|topics?|forums?|bbs|discussions?|c
 /** The answers of a thread are called comments, too. They are the page, unless an article stands beside them. */
 function areCommentsThePage({ blocks, isArticle }: PageTree): boolean {
   const [page] = blocks;
-  if (plainIn(blocks, ({ leftover }) => leftover === 'comments') < page.plain / 2) return false;
-  if (page.plain - plainIn(blocks, ({ leftover }) => leftover !== null) < MUCH) return true;
+  const rest = new Remainder();
+  for (const block of blocks) if (block.leftover === 'comments') rest.leaveOut(block);
+  if (rest.amountsOf(page).plain > page.plain / 2) return false;
+  for (const block of blocks) if (block.leftover) rest.leaveOut(block);
+  if (rest.amountsOf(findHeart(page, rest)).worth < MUCH) return true;
   return !isArticle && blocks.some(({ leftover, id, classes }) => !leftover && THREAD_NAMES.test(`${classes} ${id}`));
-}
-
-/** Characters outside of links in all blocks of a kind; those within one another count once. */
-function plainIn(blocks: readonly Block[], isMeant: (block: Block) => boolean): number {
-  const counted = new Set<Block>();
-  let sum = 0;
-  for (const block of blocks) {
-    const isCounted = block.parent !== null && counted.has(block.parent);
-    if (isCounted || isMeant(block)) counted.add(block);
-    if (!isCounted && isMeant(block)) sum += block.plain;
-  }
-  return sum;
 }
 
 const holdsWords = (block: Block): boolean => /\p{L}/u.test(textOf(block));
 
-/** What the page itself calls its article, else the page. */
-function namedArticle([page, ...blocks]: Block[], rest: Remainder): Block {
+/** What the page itself calls its article, unless far more text stands elsewhere; else the page. */
+function findStart(blocks: readonly [Block, ...Block[]], rest: Remainder): Block {
+  const [page] = blocks;
+  const named = namedArticle(blocks, rest);
+  const worth = (block: Block): number => rest.amountsOf(findHeart(block, rest)).worth;
+  return named !== page && worth(named) * 2 < worth(page) ? page : named;
+}
+
+/** The element `article` or `main`; of several articles of like size, what encloses them. */
+function namedArticle(blocks: readonly [Block, ...Block[]], rest: Remainder): Block {
   const isLeft = (block: Block): boolean => {
     for (let at: Block | null = block; at; at = at.parent) if (rest.without.has(at)) return false;
     return true;
@@ -131,7 +130,7 @@ function namedArticle([page, ...blocks]: Block[], rest: Remainder): Block {
       return common;
     }, first);
   }
-  return largest('main')[0] ?? page!;
+  return largest('main')[0] ?? blocks[0];
 }
 
 const kindOf = ({ tag, classes, id }: Block): string => `${tag} ${classes.trim() || id.replace(/\d+/g, '')}`;
@@ -141,6 +140,22 @@ const isOneKind = (a: Block, b: Block): boolean =>
   a.parent === b.parent && kindOf(a) === kindOf(b) && (!/^t[rdh]$/.test(a.tag) || a.classes !== '');
 
 const TEXT_TAGS = new Set(['p', 'pre', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'figure', 'dl']);
+
+/** The innermost block in which sentences outweigh links the most, or a part that holds nearly all of it. */
+function findHeart(start: Block, rest: Remainder): Block {
+  const worth = (block: Block): number => rest.amountsOf(block).worth;
+  let heart = start;
+  const look = (block: Block): void => {
+    if (worth(block) >= worth(heart)) heart = block;
+    rest.innerOf(block).forEach(look);
+  };
+  look(start);
+  for (let next: Block | undefined = heart; next; ) {
+    heart = next;
+    next = rest.innerOf(heart).find((part) => worth(part) > 0 && worth(part) >= worth(heart) * MOST);
+  }
+  return heart;
+}
 
 /** The way from what the page calls its article to the heart of it. */
 class Way {
@@ -153,7 +168,7 @@ class Way {
 
   /** Leaves out what stands beside the way, and gives its end: a list is read whole. */
   goInward(start: Block): Block {
-    const heart = this.findHeart(start);
+    const heart = findHeart(start, this.rest);
     let block = start;
     while (block !== heart) {
       const inner = this.rest.innerOf(block);
@@ -165,22 +180,6 @@ class Way {
         return block;
       this.leaveOut(block, next);
       block = next;
-    }
-    return heart;
-  }
-
-  /** The innermost block in which sentences outweigh links the most, or a part that holds nearly all of it. */
-  private findHeart(start: Block): Block {
-    const worth = (block: Block): number => this.rest.amountsOf(block).worth;
-    let heart = start;
-    const look = (block: Block): void => {
-      if (worth(block) >= worth(heart)) heart = block;
-      this.rest.innerOf(block).forEach(look);
-    };
-    look(start);
-    for (let next: Block | undefined = heart; next; ) {
-      heart = next;
-      next = this.rest.innerOf(heart).find((part) => worth(part) > 0 && worth(part) >= worth(heart) * MOST);
     }
     return heart;
   }

@@ -100,7 +100,10 @@ export class PageWriter {
   }
 
   private addBlock(block: Block, text: TextWriter): void {
-    if (this.article.without.has(block)) return;
+    if (this.article.without.has(block)) {
+      if (block.leftover === 'frame' || block.leftover === 'gallery') this.addPictures(block);
+      return;
+    }
     const isSpaced = SPACED.test(block.tag) && !/^(li|dd)$/.test(block.parent?.tag ?? '');
     const lines = isSpaced ? 2 : BLOCK_TAGS.has(block.tag) ? 1 : 0;
     if (lines > 0) text.break(lines);
@@ -108,6 +111,13 @@ export class PageWriter {
     else if (block.tag === 'table') this.addTable(block, text);
     else this.addParts(block, text);
     if (lines > 0) text.break(lines);
+  }
+
+  /** Pictures stay when their captions go. */
+  private addPictures(block: Block): void {
+    for (const part of block.parts)
+      if (isBlock(part)) this.addPictures(part);
+      else if (typeof part === 'object' && 'picture' in part) this.pictures.push(part.picture);
   }
 
   private addCode(block: Block, text: TextWriter): void {

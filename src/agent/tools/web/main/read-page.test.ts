@@ -119,6 +119,11 @@ test.each<[name: string, html: string, expected: string]>([
     `## 材料\n\n- 姜 3 片\n\n${LONG}\n\n${LONG}\n\n别掀盖子。`,
   ],
   [
+    'a text beside a card that is called an article',
+    `<div id="text"><p>${LONG}</p><p>${LONG}</p><p>${LONG}</p></div><article><p>${LONG}</p></article>`,
+    `${LONG}\n\n${LONG}\n\n${LONG}\n\n${LONG}`,
+  ],
+  [
     'a notice with files',
     `<div><div id="text"><p>${LONG}</p></div><div id="files"><a href="/1.docx">意见征集表</a></div><div id="next"><a href="/2">下一篇</a></div></div>`,
     `${LONG}\n\n[意见征集表](/1.docx)`,
@@ -154,10 +159,11 @@ test('the text alone goes without headline, author and captions', () => {
   const html = article('').replace(
     '<article>',
     `<article><header><h1>桥开了</h1><p>2026-03-05</p></header><div class="byline">林晓</div>
-    <figure><img src="/bridge.jpg"><figcaption>清晨的桥。</figcaption></figure>`,
+    <figure><img src="/bridge.jpg"><figcaption>清晨的桥。</figcaption></figure>
+    <div class="wp-caption"><img src="/rail.jpg"><p>栏杆。</p></div>`,
   );
-  expect(readArticle(html)).toMatchObject({ text: LONG, pictures: ['/bridge.jpg'] });
-  expect(read(html)).toBe(`题\n\n## 桥开了\n\n2026-03-05\n\n林晓\n\n清晨的桥。\n\n${LONG}`);
+  expect(readArticle(html)).toMatchObject({ text: LONG, pictures: ['/bridge.jpg', '/rail.jpg'] });
+  expect(read(html)).toBe(`题\n\n## 桥开了\n\n2026-03-05\n\n林晓\n\n清晨的桥。\n\n栏杆。\n\n${LONG}`);
 });
 
 test('merged cells keep each value under its heading', () => {
