@@ -56,6 +56,7 @@ const START: State = {
 /** A turned wheel is too small a gesture to drop what was downloaded. */
 const dialog = new Dialog('skill-install-modal', {
   close: (reason) => (reason !== 'wheel' || !(state.isBusy || state.review)) && dialog.close(),
+  holdsText: () => !state.done && Boolean(state.sources.github.trim() || state.sources.url.trim()),
 });
 let state = START;
 /** Names the dialog that is open: answers to an earlier one show nothing. */

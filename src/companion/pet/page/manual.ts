@@ -29,7 +29,10 @@ const COIN_SOURCES: Record<CoinLogEntry['from'], string> = {
   streak: '学习连登',
 };
 
-const dialog = new Dialog('pet-manual-modal');
+/** All but the name is stored as it changes. */
+const dialog = new Dialog('pet-manual-modal', {
+  holdsText: () => ![currentPet()?.name, ''].includes(nameField().value.trim()),
+});
 const nameField = (): HTMLInputElement => byId<HTMLInputElement>('pet-manual-name-input')!;
 
 function renderRecipe(): void {

@@ -18,7 +18,7 @@ const TYPING_PAUSE_MS = 300;
 const FIRST_SCREEN = 20;
 
 const search = new RecordSearch();
-const dialog = new Dialog('search-modal', { close: closeSearch, onClosed: stop });
+const dialog = new Dialog('search-modal', { close: closeSearch, onClosed: stop, holdsText: () => false });
 let box: HTMLElement;
 let rows: LongList<SearchHit>;
 let timer: ReturnType<typeof setTimeout> | undefined;

@@ -28,8 +28,9 @@ type Round =
 let round: Round | null = null;
 
 const dialog = new Dialog('knowledge-quiz-modal', {
-  // A turned wheel is too small a gesture to throw answers away.
-  close: (reason) => reason !== 'wheel' && dialog.close(),
+  // A turned wheel is too small a gesture to give up the questions, and a click beside them to give up the answers.
+  close: (reason) => reason !== 'wheel' && !(reason === 'click' && round?.phase === 'grade') && dialog.close(),
+  holdsText: () => round?.phase === 'answer' && [...round.answers, answerBox().value.trim()].some(Boolean),
   onClosed: () => {
     round = null;
   },

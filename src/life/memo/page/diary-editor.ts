@@ -30,7 +30,8 @@ const autosave = new Autosave(() => void storeDraft(), { pause: 2000 });
 let onDateShown: (date: Day) => void = () => {};
 
 const area = (): HTMLElement => byId('diary-text')!;
-const dialog = new Dialog('diary-edit-modal');
+/** What was typed stays as a draft. */
+const dialog = new Dialog('diary-edit-modal', { holdsText: () => false });
 
 export const editorPlace = (): DraftPlace => place;
 export const editorDate = (): Day => chosenDate;

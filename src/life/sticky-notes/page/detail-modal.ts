@@ -32,7 +32,7 @@ let open: OpenNote | null = null;
 const autosave = new Autosave(saveForm, { pause: 800 });
 let onClosed: () => void = () => {};
 
-const dialog = new Dialog('sticky-detail-modal', { close: leave, onClosed: closed });
+const dialog = new Dialog('sticky-detail-modal', { close: leave, onClosed: closed, holdsText: () => false });
 const sheet = (): HTMLElement => dialog.element.querySelector<HTMLElement>('.modal-content')!;
 const title = (): HTMLInputElement => byId('sticky-detail-title', HTMLInputElement)!;
 const content = (): HTMLTextAreaElement => byId('sticky-detail-content', HTMLTextAreaElement)!;

@@ -11,7 +11,8 @@ import { addStickyNote } from './note-records';
 
 const TITLE_LIMIT_MS = 20_000;
 
-const dialog = new Dialog('sticky-quick-modal');
+/** The next time it offers what was typed. */
+const dialog = new Dialog('sticky-quick-modal', { holdsText: () => false });
 const input = (): HTMLInputElement | null => byId('sticky-quick-input', HTMLInputElement);
 
 /** The idea whose title the model is making up. */

@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { byId, el } from '../../../base/dom/page/elements';
 import { type CloseReason, Dialog } from './dialog';
+import { showPrompt } from './dialogs';
 import { Motion } from './motion/motion';
 import { closeOnOutsideEvents, closeTopLayer, dismissAll } from './outside';
 
@@ -23,7 +24,14 @@ beforeEach(() => {
       { id, class: 'modal' },
       el('div', { class: 'modal-content' }, el('input', { id: `${id}-field` }), el('button', { 'data-close': true })),
     );
-  document.body.replaceChildren(modal('note'), modal('plain'));
+  const question = (kind: string): HTMLElement =>
+    el(
+      'div',
+      { id: `${kind}-modal`, class: 'modal' },
+      ...['title', 'message', 'cancel', 'ok'].map((part) => el('button', { id: `${kind}-${part}` })),
+      el('input', { id: `${kind}-input` }),
+    );
+  document.body.replaceChildren(modal('note'), question('prompt'), question('confirm'));
 });
 
 const WAYS: [CloseReason, () => void][] = [
@@ -43,7 +51,7 @@ test.each(WAYS)('a dialog hears that it shall close by %s, and may stay', (reaso
   const close = vi.fn();
   const dialog = new Dialog('note', { close });
   dialog.open();
-  vi.runAllTimers();
+  vi.advanceTimersByTime(500);
   ask();
   expect(close.mock.calls).toEqual([[reason]]);
   expect(isOpen('note')).toBe(true);
@@ -55,32 +63,93 @@ test.each(WAYS)('without a close of its own it closes by %s, and says so once', 
   dialog.open(byId('note-field'));
   expect(document.activeElement?.id).toBe('note-field');
   await Promise.resolve();
-  vi.runAllTimers();
+  vi.advanceTimersByTime(500);
   ask();
   expect(isOpen('note')).toBe(false);
   await Promise.resolve();
   expect(onClosed).toHaveBeenCalledTimes(1);
 });
 
-test('a wheel turn beside a form leaves typed text alone, until that is saved', () => {
-  const dialog = new Dialog('plain');
-  const field = byId<HTMLInputElement>('plain-field')!;
-  field.value = '旧';
-  dialog.open();
+describe('with typed text', () => {
+  const field = (): HTMLInputElement => byId('note-field')!;
   const type = (text: string): void => {
-    field.dispatchEvent(new InputEvent('beforeinput', { bubbles: true }));
-    field.value = text;
+    field().dispatchEvent(new InputEvent('beforeinput', { bubbles: true }));
+    field().value = text;
   };
-  type('新的');
-  turnWheelBeside('plain');
-  expect(isOpen('plain')).toBe(true);
-  type('');
-  turnWheelBeside('plain');
-  expect(isOpen('plain')).toBe(false);
-  field.value = '别的';
-  dialog.open();
-  turnWheelBeside('plain');
-  expect(isOpen('plain')).toBe(false);
+  const press = async (id: string): Promise<void> => {
+    byId(id)!.click();
+    await vi.advanceTimersByTimeAsync(500);
+  };
+  const ask = async (reason: CloseReason): Promise<void> => {
+    WAYS.find(([way]) => way === reason)![1]();
+    await vi.advanceTimersByTimeAsync(500);
+  };
+
+  beforeEach(async () => {
+    field().value = '旧';
+    new Dialog('note').open();
+    await vi.advanceTimersByTimeAsync(500);
+  });
+
+  test.each<CloseReason>(['click', 'wheel', 'page'])('a dialog stays open, whatever %s happens', async (reason) => {
+    type('新的');
+    await ask(reason);
+    expect(isOpen('note')).toBe(true);
+    type('旧');
+    await ask(reason);
+    expect(isOpen('note')).toBe(false);
+  });
+
+  test('Escape asks first, and only where something would be lost', async () => {
+    type('新的');
+    await ask('escape');
+    expect(byId('confirm-message')!.textContent).toBe('放弃刚才输入的内容？');
+    await press('confirm-cancel');
+    expect([isOpen('note'), field().value]).toEqual([true, '新的']);
+    await ask('escape');
+    await press('confirm-ok');
+    expect(isOpen('note')).toBe(false);
+
+    new Dialog('note').open();
+    await ask('escape');
+    expect([isOpen('note'), isOpen('confirm-modal')]).toEqual([false, false]);
+  });
+
+  test('its own button closes it unasked', async () => {
+    type('新的');
+    await ask('button');
+    expect(isOpen('note')).toBe(false);
+  });
+
+  test('a field that was put away holds nothing', async () => {
+    type('新的');
+    field().hidden = true;
+    await ask('click');
+    expect(isOpen('note')).toBe(false);
+  });
+});
+
+test('the question for a text keeps what was typed, too', async () => {
+  const answered = vi.fn();
+  void showPrompt('新文件夹').then(answered);
+  await vi.advanceTimersByTimeAsync(500);
+  const field = byId<HTMLInputElement>('prompt-input')!;
+  const pressEscape = async (more: KeyboardEventInit = {}): Promise<void> => {
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, ...more }));
+    await vi.advanceTimersByTimeAsync(500);
+  };
+  field.dispatchEvent(new InputEvent('beforeinput', { bubbles: true }));
+  field.value = '读书';
+  await pressEscape({ isComposing: true });
+  expect(isOpen('confirm-modal')).toBe(false);
+  await pressEscape();
+  byId('confirm-cancel')!.click();
+  await vi.advanceTimersByTimeAsync(500);
+  expect([isOpen('prompt-modal'), answered.mock.calls]).toEqual([true, []]);
+  await pressEscape();
+  byId('confirm-ok')!.click();
+  await vi.advanceTimersByTimeAsync(500);
+  expect([isOpen('prompt-modal'), answered.mock.calls]).toEqual([false, [[null]]]);
 });
 
 test('Ctrl+Enter in a long text presses the main button that is shown, but never picks a candidate', () => {

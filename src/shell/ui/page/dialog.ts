@@ -94,6 +94,8 @@ export type CloseReason = 'button' | 'click' | 'wheel' | 'escape' | 'page';
 interface DialogOptions {
   /** In the place of the usual close. It may save first, step back or stay; to leave the screen it calls `close()`. */
   close?: (reason: CloseReason) => void;
+  /** In the place of a look at its fields: whether something typed would be lost if it closed now. */
+  holdsText?: () => boolean;
   /** Each time it has left the screen, whoever closed it. */
   onClosed?: () => void;
 }
@@ -102,7 +104,8 @@ const dialogs = new WeakMap<HTMLElement, Dialog>();
 
 /**
  * A `.modal` of the page with its panel, `.modal-content`. Buttons marked `data-close` close it, and so do clicks and
- * wheel turns beside it, Escape and other pages. The focus stays inside and goes back by itself.
+ * wheel turns beside it, Escape and other pages, as long as nothing typed would be lost. The focus stays inside and goes
+ * back by itself.
  */
 export class Dialog {
   constructor(
@@ -145,6 +148,11 @@ export class Dialog {
     return isStored;
   }
 
+  /** Whether something typed would be lost if it closed now. */
+  get holdsText(): boolean {
+    return this.options.holdsText ? this.options.holdsText() : holdsUnsavedText(this.element);
+  }
+
   /** Closes it as its options say. */
   dismiss(reason: CloseReason): void {
     if (this.options.close) this.options.close(reason);
@@ -156,7 +164,7 @@ export class Dialog {
     element.addEventListener('click', ({ target }) => {
       if ((target as Element).closest('[data-close]')) this.dismiss('button');
     });
-    onBackdropClick(element, () => this.dismiss('click'));
+    onBackdropClick(element, () => dismiss(element, 'click'));
     acceptByKey(element);
     if (this.options.onClosed) whenClosed(element, this.options.onClosed);
   }
@@ -164,12 +172,20 @@ export class Dialog {
 
 function closePlainly(element: HTMLElement, reason: CloseReason): void {
   if (reason === 'escape') element.classList.remove('show');
-  // A turned wheel is too small a gesture to throw away what was typed.
+  // A turned wheel is too small a gesture also where what was typed is kept elsewhere.
   else if (reason !== 'wheel' || !holdsUnsavedText(element)) animClose(element);
 }
 
-/** Closes any open `.modal` in its own way. */
+/** Whether something typed would be lost if an open `.modal` closed now. */
+export const holdsText = (element: HTMLElement): boolean =>
+  dialogs.get(element)?.holdsText ?? holdsUnsavedText(element);
+
+/**
+ * Closes any open `.modal` in its own way. Typed text is thrown away only by the dialog's own buttons, and by Escape, which
+ * asks first.
+ */
 export function dismiss(element: HTMLElement, reason: CloseReason): void {
+  if (reason !== 'button' && reason !== 'escape' && holdsText(element)) return;
   const dialog = dialogs.get(element);
   if (dialog) dialog.dismiss(reason);
   else closePlainly(element, reason);

@@ -1,7 +1,7 @@
 import { byId } from '../../../base/dom/page/elements';
 import { endsTyping } from '../../../base/dom/page/keys';
 import { publish } from '../../modules/page/modules';
-import { Dialog } from './dialog';
+import { Dialog, dismiss, holdsText } from './dialog';
 import { Motion } from './motion/motion';
 
 /** Longer than a dialog's exit. */
@@ -21,15 +21,23 @@ let askedAt = Number.NEGATIVE_INFINITY;
 /** True for the key press that has led to the question on the screen: it was meant for what was there before. */
 export const hasAsked = ({ timeStamp }: KeyboardEvent): boolean => timeStamp < askedAt;
 
-/** Gives the answer to the question that is shown. */
-let settle: (isYes: boolean) => void = () => {};
-const refuse = (): void => settle(false);
-const confirmation = new Dialog('confirm-modal', { close: refuse, onClosed: refuse });
-const prompt = new Dialog('prompt-modal', { close: refuse, onClosed: refuse });
+type Kind = 'confirm' | 'prompt';
+type Answer = (isYes: boolean) => void;
+
+const ignore: Answer = () => {};
+/** Answer the questions that are shown. */
+const settle: Record<Kind, Answer> = { confirm: ignore, prompt: ignore };
+
+function questionDialog(kind: Kind): Dialog {
+  const refuse = (): void => settle[kind](false);
+  return new Dialog(`${kind}-modal`, { close: refuse, onClosed: refuse });
+}
+const confirmation = questionDialog('confirm');
+const prompt = questionDialog('prompt');
 
 interface Question<T> {
   dialog: Dialog;
-  prefix: 'confirm' | 'prompt';
+  prefix: Kind;
   /** What has the focus at first. With the dialog itself, Enter agrees. */
   focused: HTMLElement;
   yes: () => T;
@@ -39,13 +47,13 @@ interface Question<T> {
 /** However the dialog is closed, the caller gets an answer. */
 function answerFrom<T>({ dialog, prefix, focused, yes, no }: Question<T>): Promise<T> {
   return new Promise((resolve) => {
-    settle = (isYes) => {
-      settle = () => {};
+    settle[prefix] = (isYes) => {
+      settle[prefix] = ignore;
       resolve(isYes ? yes() : no);
       dialog.close();
     };
-    byId(`${prefix}-ok`)!.onclick = () => settle(true);
-    byId(`${prefix}-cancel`)!.onclick = () => settle(false);
+    byId(`${prefix}-ok`)!.onclick = () => settle[prefix](true);
+    byId(`${prefix}-cancel`)!.onclick = () => settle[prefix](false);
     askedAt = performance.now();
     dialog.open(focused, ['title', 'message', 'input', 'cancel', 'ok'].map((part) => `#${prefix}-${part}`).join());
   });
@@ -81,6 +89,22 @@ export function showAlert(message: string, title = ''): Promise<void> {
   });
 }
 
+/** The prompt's own text can't wait until the prompt is answered. */
+function askToDiscard(): Promise<boolean> {
+  const question = (): Promise<boolean> => {
+    fillConfirm('放弃刚才输入的内容？', '', true);
+    return askConfirm(true, false);
+  };
+  return prompt.isOpen ? question() : ask(question);
+}
+
+/** Closes a dialog by Escape; what was typed in it goes only when the user says so. */
+export function escapeFrom(dialog: HTMLElement): void {
+  const leave = (): void => dismiss(dialog, 'escape');
+  if (holdsText(dialog)) void askToDiscard().then((isGivenUp) => isGivenUp && leave());
+  else leave();
+}
+
 function fillPrompt(title: string, description: string): void {
   byId('prompt-title')!.textContent = title || '输入';
   const note = byId('prompt-description');
@@ -101,7 +125,8 @@ export function showPrompt(title = '', value = '', placeholder = '', description
       if (!endsTyping(event)) return;
       event.preventDefault();
       event.stopPropagation(); // Escape would close what lies below, too.
-      byId(event.key === 'Enter' ? 'prompt-ok' : 'prompt-cancel')?.click();
+      if (event.key === 'Enter') byId('prompt-ok')?.click();
+      else escapeFrom(prompt.element);
     };
     const question = { dialog: prompt, prefix: 'prompt', focused: input, no: null } as const;
     const answer = answerFrom<string | null>({ ...question, yes: () => input.value.trim() });

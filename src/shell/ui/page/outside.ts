@@ -1,4 +1,5 @@
 import { type CloseReason, dismiss, isModalJustOpened } from './dialog';
+import { escapeFrom } from './dialogs';
 import { closePopupsOutside, levelOf, topPopup } from './popups';
 import { watchTyping } from './unsaved-text';
 
@@ -26,7 +27,7 @@ export function closeTopLayer(): boolean {
     .toReversed()
     .sort((one, other) => leaves(one) - leaves(other) || levelOf(other) - levelOf(one));
   if (popup && !(dialog && levelOf(dialog) > levelOf(popup.element))) popup.close();
-  else if (dialog) dismiss(dialog, 'escape');
+  else if (dialog) escapeFrom(dialog);
   else return false;
   return true;
 }

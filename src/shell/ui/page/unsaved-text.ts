@@ -6,8 +6,13 @@ const textOf = (field: HTMLElement): string => ('value' in field ? String(field.
 /** From now on nothing counts as typed. */
 export const forgetTyping = (dialog: HTMLElement): boolean => before.delete(dialog);
 
+/** What has been put away with its field, or drawn anew without it, is no longer there to be lost. */
+const isShown = (field: HTMLElement): boolean => field.isConnected && !field.closest('[hidden]');
+
 export const holdsUnsavedText = (dialog: HTMLElement): boolean =>
-  [...(before.get(dialog) ?? [])].some(([field, text]) => textOf(field).trim() && textOf(field) !== text);
+  [...(before.get(dialog) ?? [])].some(
+    ([field, text]) => isShown(field) && textOf(field).trim() && textOf(field) !== text,
+  );
 
 /** Texts of searches are no loss. */
 export function watchTyping(): void {
