@@ -45,7 +45,7 @@ function showTraining(): void {
     'persona-training-status',
     trained
       ? `✓ 已训练 ${count} 条人格指令。清除对话不会丢失人格设定，你可以继续调教，如「你应该更幽默一点」「别用这种语气」等。`
-      : '💡 自定义人格尚未训练。保存配置后，在对话中告诉Lorwen你想要什么样的性格和说话风格，她会根据你的指令不断进化。',
+      : '💡 自定义人格尚未训练。在对话中告诉Lorwen你想要什么样的性格和说话风格，她会根据你的指令不断进化。',
   );
   setText('persona-training-toggle', expanded ? '收起训练指令 ▾' : '管理训练指令 ▸');
   byId('persona-training-toggle')?.setAttribute('aria-expanded', String(expanded));
@@ -74,7 +74,7 @@ function renderTraining(): void {
   render(
     rows.length > 0
       ? html`<div class="list">${rows.reverse()}</div>
-          <p class="hint">删除即时生效，无需点击页面下方的「保存配置」</p>`
+          <p class="hint">删除即时生效</p>`
       : html`<p class="hint">暂无训练指令</p>`,
     list,
   );

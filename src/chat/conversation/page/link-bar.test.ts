@@ -37,11 +37,24 @@ test('a message with a link waits for an answer; asked once more, it goes out', 
   expect(byId('ai-link-bar')?.hidden).toBe(true);
 });
 
-test('a link that cannot be distilled comes back into the box', async () => {
+test('a link leaves the box, and comes back when it cannot be distilled', async () => {
   runFromUrl.mockRejectedValue(new Error('知识库未就绪'));
-  offerLink(`${LINK}?1`);
+  const link = 'https://e.com/a?1';
+  setInputText(link);
+  offerLink(link);
   byId('ai-link-distill')?.click();
   expect(inputBox()?.value).toBe('');
-  await vi.waitFor(() => expect(inputBox()?.value).toBe(`${LINK}?1`));
-  expect(runFromUrl).toHaveBeenCalledWith('https://e.com/a?1');
+  await vi.waitFor(() => expect(inputBox()?.value).toBe(link));
+  expect(runFromUrl).toHaveBeenCalledWith(link);
+});
+
+test('what is written around a link stays in the box, and goes out unasked', async () => {
+  runFromUrl.mockRejectedValue(new Error('知识库未就绪'));
+  const text = `${LINK}?2`;
+  setInputText(text);
+  offerLink(text);
+  byId('ai-link-distill')?.click();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([inputBox()?.value, byId('ai-link-bar')?.hidden]).toEqual([text, true]);
+  expect(offerLink(text)).toBe(false);
 });

@@ -51,12 +51,16 @@ function setOffer(next: Offer | null): void {
 async function distill(): Promise<void> {
   const taken = offer;
   if (!taken || !modules.KnowledgeDistill) return;
-  setInputText('');
+  setOffer(null);
+  // What was written around the link stands nowhere else: it stays, to be sent as it is.
+  const isLinkAlone = taken.text.trim() === taken.url;
+  if (isLinkAlone) setInputText('');
+  else ignored = taken.text;
   if (!taken.isVideo) showToast('正在后台蒸馏，完成后告诉你…', 'info');
   const result = await modules.KnowledgeDistill.runFromUrl(taken.url).catch(notOk);
   showToast(...distillNotice(result, '已蒸馏成知识卡'));
   if (result.ok) modules.KnowledgeModule?.bumpNewBadge();
-  else giveBack(inputBox()!, taken.text);
+  else if (isLinkAlone) giveBack(inputBox()!, taken.text);
 }
 
 /** `onPrimaryAction` sends what stands in the box. */

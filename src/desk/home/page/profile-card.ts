@@ -10,7 +10,7 @@ import { rollTo } from './roll-to';
 
 const NO_AVATAR = '🐾';
 const NO_NAME = '朋友';
-const NO_TYPE = 'INTJ';
+const NO_TYPE = 'MBTI';
 
 export const shownName = (): string => Store.load('userName') || NO_NAME;
 

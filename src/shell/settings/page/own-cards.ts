@@ -9,8 +9,7 @@ export function registerOwnCards(): void {
       'settings-window-size': ['窗口尺寸', '窗口、窗口大小、尺寸、分辨率'],
       'settings-theme-skin': ['主题皮肤', '主题、皮肤、换肤、手账、手绘、theme、skin、经典暖陶'],
       'settings-bgm-autoplay': ['BGM 自动播放', '背景音乐、bgm、音乐、自动播放'],
-      // The first sound's notice calls the place 学习奖励.
-      'settings-sfx-on': ['学习音效', '音效、声音、提示音、音量、学习奖励'],
+      'settings-sfx-on': ['学习音效', '音效、声音、提示音、音量'],
       'settings-autostart-toggle': ['开机自启', '自启动、开机启动、登录启动、autostart'],
       'settings-float-layer': ['浮标层级', '浮标、置顶、alwaysontop、层级、桌面浮标、覆盖'],
     },

@@ -97,7 +97,7 @@ function showHintOnce(): void {
   hintTried = true;
   if (Store.load('sfxHintShown')) return;
   void Store.save('sfxHintShown', true);
-  showToast('音效已开启，可在 设置 → 学习奖励 里关闭', 'info');
+  showToast('音效已开启，可在 设置 → 通用 → 学习音效 里关闭', 'info');
 }
 
 export const Sfx = {
