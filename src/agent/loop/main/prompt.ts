@@ -21,7 +21,7 @@ interface PromptOptions extends RuleOptions {
   context: MainContext;
   workDir: string;
   hiddenSkills: readonly string[];
-  /** What the caller adds. */
+  /** What the caller adds. It may tell how the companion feels by now. */
   systemPrompt: string;
 }
 
@@ -45,8 +45,8 @@ const SECTIONS: readonly Section[] = [
   },
   { title: '# 技能\n要用哪个，先用 use_skill 加载，再照它的流程做：', read: skillLines },
   { title: `# 这个工作区的记忆\n${ONLY_NOTES}`, read: (options) => workspaceMemories(options).text },
-  { title: '', read: ({ systemPrompt }) => systemPrompt },
   { title: `# 你对用户的记忆\n${ONLY_NOTES}`, read: userMemories },
+  { title: '', read: ({ systemPrompt }) => systemPrompt },
   { title: '# 现在', read: nowLines },
 ];
 

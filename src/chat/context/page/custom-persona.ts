@@ -13,7 +13,6 @@ function getUserDisplayName(): string {
 /** The opening of a system prompt. `persona`: the mode of `aiConfig`. */
 export function buildToneInstructions(persona?: string): string {
   return toneInstructions({
-    now: new Date(),
     userName: getUserDisplayName(),
     persona:
       persona === 'custom'

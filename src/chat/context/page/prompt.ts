@@ -8,6 +8,7 @@ import { trainedInstructions } from '../shared/custom-persona';
 import { dataDigest } from '../shared/digest/digest';
 import { guarded } from '../shared/prompt/guarded';
 import { systemPrompt } from '../shared/prompt/system-prompt';
+import { momentLines } from '../shared/tone';
 import { UserRecords } from '../shared/user-records';
 import { buildToneInstructions } from './custom-persona';
 
@@ -21,6 +22,7 @@ export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>): 
     instructions: trainedInstructions(Store.load('aiCustomPersona')),
     tone: buildToneInstructions(persona),
     digest: dataDigest(records, message, location.hash.slice(1) || 'welcome'),
+    moment: momentLines(now),
     localTime: localDayAndTime(now),
     actions: ACTION_TEXTS,
     petLine: guarded(() => modules.LorwenPet?.buildStateLine() ?? ''),

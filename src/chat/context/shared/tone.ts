@@ -28,30 +28,30 @@ const WEEKDAY_LINES = [
 ];
 
 export interface Tone {
-  now: Date;
   userName: string;
   /** The text of the persona file; in the custom mode, whether the user has taught anything yet. */
   persona: { text: string } | { trained: boolean };
 }
 
-/** How Lorwen speaks in this conversation: the hour, the user's name, the persona. */
-export function toneInstructions({ now, userName, persona }: Tone): string {
-  const moment = [
-    '语气设定：',
-    `- 当前时间：${GREETINGS[timeOfDay(now)]}（本地时间 ${localTimeStr(now)}）`,
-    `- ${WEEKDAY_LINES[now.getDay()]}`,
-  ];
+/**
+ * What time it is for Lorwen. A prompt has it behind all that stays as it is: providers recognise a prompt only up to its
+ * first change, and charge the rest anew.
+ */
+export const momentLines = (now: Date): string =>
+  `- 当前时间：${GREETINGS[timeOfDay(now)]}（本地时间 ${localTimeStr(now)}）\n- ${WEEKDAY_LINES[now.getDay()]}`;
+
+/** How Lorwen speaks in this conversation: the user's name, the persona. */
+export function toneInstructions({ userName, persona }: Tone): string {
   const lines =
     'text' in persona
       ? [
-          ...moment,
           `- 用户名叫「${userName}」，偶尔（约25%的消息中）自然称呼用户名字，像熟悉的学姐在聊天，不要每句都叫`,
           '- 回复第一句根据时段自然变化，不要每次都机械地说同样的话',
           '',
           persona.text,
         ]
-      : [...moment, `- 用户名叫「${userName}」`, '', customPersonaGuide(persona.trained)];
-  return `${lines.join('\n')}\n`;
+      : [`- 用户名叫「${userName}」`, '', customPersonaGuide(persona.trained)];
+  return `语气设定：\n${lines.join('\n')}\n`;
 }
 
 const TRAINED = `## 自定义人格（已训练）

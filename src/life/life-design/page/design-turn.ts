@@ -2,6 +2,7 @@ import { recordOf } from '../../../base/data/shared/objects';
 import type { ChatAction } from '../../../chat/actions/shared/actions';
 import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { personaLock } from '../../../chat/context/shared/prompt/custom-persona-rules';
+import { momentLines } from '../../../chat/context/shared/tone';
 import { failureReason } from '../../../chat/conversation/shared/failure-reason';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
@@ -19,6 +20,7 @@ function buildLifeDesignSystemPrompt({ persona }: AiConfig): string {
   const { instructions } = Store.load('aiCustomPersona') ?? {};
   return designerSystemPrompt({
     tone: chat.buildToneInstructions(persona),
+    moment: momentLines(new Date()),
     facts: chat.buildUserFactLines(user),
     rules: chat.buildUserRuleLines(user),
     personaLock: persona === 'custom' && instructions ? personaLock(instructions) : '',

@@ -10,8 +10,10 @@ const QUOTED_LENGTH = 200;
 const INSIGHT_SOURCE = 20_000;
 
 interface Speaker {
-  /** How Lorwen speaks today. */
+  /** How Lorwen speaks. */
   tone: string;
+  /** What time it is for her. */
+  moment: string;
   facts: readonly string[];
   rules: readonly string[];
   /** What the user taught the custom persona, as the everyday chat puts it; "" in the default mode. */
@@ -21,7 +23,7 @@ interface Speaker {
 const IDENTITY =
   '你是Lorwen，Lorwen应用的专属智能助手，你的创造者是 Fennick。现在是「人生设计模式」里一段单独的对话，你以斯坦福人生设计师的身份陪着用户。';
 
-export function designerSystemPrompt({ tone, facts, rules, personaLock }: Speaker): string {
+export function designerSystemPrompt({ tone, moment, facts, rules, personaLock }: Speaker): string {
   return [
     IDENTITY,
     tone,
@@ -30,6 +32,7 @@ export function designerSystemPrompt({ tone, facts, rules, personaLock }: Speake
       `【与用户相处守则（用户亲自设定，优先级高于你自己的习惯）】\n${rules.map((rule) => `- ${rule}`).join('\n')}`,
     LIFE_DESIGN_PROMPT,
     LD_MODE_RULES,
+    moment,
     personaLock,
   ]
     .filter(Boolean)

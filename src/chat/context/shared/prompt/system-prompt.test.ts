@@ -7,6 +7,7 @@ const parts: PromptParts = {
   custom: false,
   instructions: '',
   tone: '<语气>',
+  moment: '<时刻>',
   digest: '<数据>',
   localTime: '2026-03-07 21:05',
   actions: ACTION_TEXTS,
@@ -15,7 +16,7 @@ const parts: PromptParts = {
 
 const LOCK = '## 人格锁定（最高优先级 / HIGHEST PRIORITY）';
 const TAIL = ['如果消息中没有可写入的信息', '## 表情标记（可选）'];
-const DATA = ['=== 用户当前数据', '<数据>\n当前本地时间：2026-03-07 21:05。\n注意：', '<宠物>'];
+const DATA = ['=== 用户当前数据', '===\n<时刻>\n<数据>\n当前本地时间：2026-03-07 21:05。\n注意：', '<宠物>'];
 const RULES = ['## 操作执行铁律', '## 直接回答优先原则', '【人生养成】\n', '- save_memory：'];
 
 test.each<[string, Partial<PromptParts>, string[], string]>([
@@ -54,7 +55,7 @@ test.each<[string, Partial<PromptParts>, string[], string]>([
     '你的创造者',
   ],
   ['a blank persona', { custom: true }, ['<语气>', '有了就必须照做', '## 自定义人格训练铁律', ...TAIL, ...DATA], LOCK],
-  ['no data and no pet', { digest: '', petLine: '' }, TAIL, '=== 用户当前数据'],
+  ['no pet', { petLine: '' }, [...TAIL, ...DATA.slice(0, -1)], '<宠物>'],
 ])('%s: everything in its order', (_name, change, pieces, absent) => {
   const prompt = systemPrompt({ ...parts, ...change });
   const places = pieces.map((piece) => prompt.indexOf(piece));

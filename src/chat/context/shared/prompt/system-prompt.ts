@@ -7,9 +7,11 @@ export interface PromptParts {
   /** "" in the default mode and for a custom persona that was taught nothing yet. */
   instructions: string;
   custom: boolean;
-  /** Time of day, name and persona. */
+  /** Name and persona. */
   tone: string;
-  /** What the user's records say; "" for nothing. */
+  /** The time of day, in the companion's words. */
+  moment: string;
+  /** What the user's records say. */
   digest: string;
   /** "YYYY-MM-DD HH:MM" */
   localTime: string;
@@ -26,7 +28,7 @@ const STYLE = '请用中文回复，语气自然、明亮、像元气大学学�
 
 const KNOWLEDGE_RULES = [DIRECT_ANSWER_RULES, LIFE_SIM_RULES];
 
-/** The system prompt of the everyday chat. */
+/** The system prompt of the everyday chat. What changes from message to message stands last. */
 export function systemPrompt(parts: PromptParts): string {
   const { custom, instructions, petLine } = parts;
   return [
@@ -68,9 +70,9 @@ function customOpening({ tone, instructions, actions }: PromptParts): string[] {
   ];
 }
 
-function digestBlock({ digest, localTime }: PromptParts): string {
-  if (!digest) return '';
+function digestBlock({ moment, digest, localTime }: PromptParts): string {
   return `=== 用户当前数据（已存储，仅供参考，不要重复写入）===
+${moment}
 ${digest}
 当前本地时间：${localTime}。
 注意：以上数据已经存在于系统中，不要为这些已有数据生成任何 action，只对用户本次消息中新提到的内容生成 action。`;
