@@ -61,23 +61,27 @@ test('Windows: notices bear the shortcut’s name, text has a menu, and what wai
   expect(await written).toEqual({ volume: 0.25 });
 });
 
-test('macOS: the menu bar is Chinese, and nothing holds up a shutdown', async () => {
-  const run = await start('darwin');
-  await opened(run);
-  const foreign = await run.evaluate(({ Menu }) => {
-    const entries = Menu.bar!.items.flatMap((item) => [item, ...(item.submenu as (typeof item)[])]);
-    return entries.filter(({ type, label }) => type !== 'separator' && !/^Lorwen$|[一-龥]/.test(label ?? ''));
-  });
-  expect(foreign).toEqual([]);
+// Its lock is a file, which Windows doesn't take for one.
+test.skipIf(process.platform === 'win32')(
+  'macOS: the menu bar is Chinese, and nothing holds up a shutdown',
+  async () => {
+    const run = await start('darwin');
+    await opened(run);
+    const foreign = await run.evaluate(({ Menu }) => {
+      const entries = Menu.bar!.items.flatMap((item) => [item, ...(item.submenu as (typeof item)[])]);
+      return entries.filter(({ type, label }) => type !== 'separator' && !/^Lorwen$|[一-龥]/.test(label ?? ''));
+    });
+    expect(foreign).toEqual([]);
 
-  const ending = run.evaluate(({ app, invoke, powerMonitor, stored }, save) => {
-    void invoke('store-save', save);
-    powerMonitor.emit('shutdown');
-    return [stored('bgmSettings'), app.quit()];
-  }, SAVE);
-  expect(await ending).toEqual([{ volume: 0.25 }, true]);
-  expect(await run.ended).toBe(0);
-});
+    const ending = run.evaluate(({ app, invoke, powerMonitor, stored }, save) => {
+      void invoke('store-save', save);
+      powerMonitor.emit('shutdown');
+      return [stored('bgmSettings'), app.quit()];
+    }, SAVE);
+    expect(await ending).toEqual([{ volume: 0.25 }, true]);
+    expect(await run.ended).toBe(0);
+  },
+);
 
 test('music streams from any place in a track, and from no other folder', async () => {
   const home = mkdtempSync(join(tmpdir(), 'lw-'));

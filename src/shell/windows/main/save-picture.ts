@@ -1,4 +1,4 @@
-import { basename } from 'node:path';
+import { posix } from 'node:path';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { replaceFile } from '../../../base/files/main/atomic';
 import type { Success } from '../../bridge/shared/types';
@@ -6,9 +6,9 @@ import type { MainContext } from '../../start/main/context';
 
 const PREFIX = 'data:image/png;base64,';
 
-/** A name that every system takes, without the folders before it. */
+/** A name that every system takes, without the folders before it. To Windows itself "a:" would be a drive. */
 const safeName = (name: unknown, otherwise: string): string =>
-  basename(String(name || otherwise)).replace(/[\\/:*?"<>|\r\n]/g, '_') || otherwise;
+  posix.basename(String(name || otherwise)).replace(/[\\/:*?"<>|\r\n]/g, '_') || otherwise;
 
 /** Lets the user choose where a picture that a page has drawn goes. `name` is for one that comes without. */
 export async function savePicture(
