@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { FileChooser, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -24,7 +24,7 @@ const project = (id: string, nodes: wmNode[]): wmProject => {
 };
 
 async function openCanvas(workModeProjects: wmProject[] = [], options: AppOptions = {}): Promise<App> {
-  const app = await startApp({ data: { workModeProjects }, ...options });
+  const app = await startApp({ ...options, data: { workModeProjects, ...options.data } });
   await app.page.evaluate(() => window.Router?.navigateTo('workmode'));
   await app.page.waitForSelector('.sub-panel:not([inert]) > #wm-project-list > li');
   app.page.setDefaultTimeout(10_000);
@@ -74,6 +74,33 @@ test('thoughts are written on an empty canvas, and taken back step by step', asy
   expect(await nodes(page)).toEqual([]);
   await page.keyboard.press('Control+Shift+z');
   await page.waitForSelector('.workmode-node');
+});
+
+test('one Ctrl+Z too many neither restores old records nor takes the steps forward along', async () => {
+  const task = { id: 'task_1_1', text: '洗车' };
+  const { page } = await openCanvas([project('甲', []), project('乙', [])], {
+    data: { trash: [{ id: 'trash_1', type: 'task', item: task, label: '洗车', deletedAt: Date.now() }] } as never,
+  });
+  const tasks = () => page.evaluate(() => window.Store!.load('tasks', []).length);
+  await page.evaluate(() => {
+    Object.assign(window, { isSamePage: true });
+    for (const title of ['一', '二']) window.WM!.addNode('甲', 'text', title);
+  });
+  for (const _ of [1, 2, 3]) await page.keyboard.press('Control+z');
+  await page.waitForSelector('.toast >> text=没有可撤销的操作');
+  expect([await tasks(), (await nodes(page)).length]).toEqual([0, 0]);
+  for (const _ of [1, 2]) await page.keyboard.press('Control+Shift+z');
+  expect((await nodes(page)).map(({ title }) => title)).toEqual(['一', '二']);
+
+  // The newest step is another project's: the bin is next, and the page stays.
+  await page.click('#wm-project-list >> text=乙');
+  await page.keyboard.press('Control+z');
+  await expect.poll(tasks).toBe(1);
+  await page.waitForSelector('.toast >> text=已恢复');
+  await page.click('#wm-project-list >> text=甲');
+  await page.keyboard.press('Control+z');
+  expect((await nodes(page)).map(({ title }) => title)).toEqual(['一']);
+  expect(await page.evaluate(() => 'isSamePage' in window)).toBe(true);
 });
 
 test('a new card never stands there without a name, and a text is written on where it was pressed', async () => {
@@ -159,6 +186,10 @@ test('a card shows a picture from the disk, small and large', async () => {
     await press();
     await (await chosen).setFiles(file);
   };
+  const half = readFileSync('assets/icon.png').subarray(0, 20_000);
+  await choose({ name: 'half.png', mimeType: 'image/png', buffer: half }, () => page.click('.wm-upload'));
+  await page.waitForSelector('.toast.error >> text=图片打不开');
+  expect(existsSync(join(userData, 'workmode-assets'))).toBe(false);
   await choose('assets/icon.png', () => page.click('.wm-upload'));
   const picture = page.locator('.wm-node-image');
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
@@ -187,6 +218,12 @@ test('a card shows a picture from the disk, small and large', async () => {
   });
   await expect.poll(() => picture.evaluate(({ offsetHeight }: HTMLElement) => offsetHeight)).toBe(110);
   expect((await nodes(page))[0]?.content).toMatch(/^data:image\/svg/);
+
+  // Its file is gone: the card asks for another one, also by a double click.
+  await page.evaluate((lost) => window.WM!.updateNode(null, 'a', { content: lost }), `wmasset://${'0'.repeat(64)}.png`);
+  await page.waitForSelector('.wm-upload >> text=换一张');
+  await choose('assets/icon.png', () => page.locator(`${card('a')} .wm-node-type`).dblclick());
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
 });
 
 test('a double click opens a file once, and says why where it cannot', async () => {

@@ -2,8 +2,10 @@ import { html, render, svg } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { byId, el, setText } from '../../../base/dom/page/elements';
+import { inSlices } from '../../../base/dom/page/slices';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import type { Curve, Point } from '../shared/graph';
+import { START_VIEW } from '../shared/records';
 import {
   bringIntoSight,
   fitTo,
@@ -15,7 +17,7 @@ import {
   type View,
   zoomAbout,
 } from '../shared/view';
-import { cardOf, classesOf, keepPictureSize, pictureSizes } from './card';
+import { brokenPictures, cardOf, classesOf, keepPictureSize, pictureSizes } from './card';
 import { curveOf, drawLine, type Line, linesOf, pathOf, pathsOf, touches } from './lines';
 import { editOf, marks, searchHits } from './marks';
 import { DRAWN_MARGIN, drawPlain, movePlain } from './plain';
@@ -36,7 +38,7 @@ const READABLE = 0.5;
 /** Of a card's title, in canvas units. */
 const HEAD_HEIGHT = 40;
 
-let view: View = { x: 0, y: 0, zoom: 1 };
+let view: View = START_VIEW;
 /** What was seen when cards were last drawn. */
 let drawnView = view;
 let shownId: string | undefined;
@@ -108,16 +110,15 @@ function forgetCurves(changed: ReadonlySet<string>): void {
 }
 
 /** For a picture of the whole canvas: cards that were never in view since the start are drawn once, unseen. */
-export function measureAll(nodes: readonly wmNode[]): void {
+export async function measureAll(nodes: readonly wmNode[]): Promise<void> {
   const unknown = nodes.filter(({ id }) => !sizes.has(id));
   const place = el('div', { class: 'wm-measured' });
   world().append(place);
-  render(
-    unknown.map((node) => cardOf(node, classesOf(node, null), null)),
-    place,
-  );
-  for (const card of place.querySelectorAll<HTMLElement>('.workmode-node'))
-    sizes.set(card.dataset.id!, { width: card.offsetWidth, height: card.offsetHeight });
+  await inSlices(unknown, (node) => {
+    render(cardOf(node, classesOf(node, null), null), place);
+    const card = place.querySelector<HTMLElement>('.workmode-node')!;
+    sizes.set(node.id, { width: card.offsetWidth, height: card.offsetHeight });
+  });
   place.remove();
   forgetCurves(new Set(unknown.map(({ id }) => id)));
 }
@@ -126,6 +127,11 @@ export function measureAll(nodes: readonly wmNode[]): void {
 export function onPictureLoaded({ target }: Event): void {
   const image = target as HTMLImageElement;
   keepPictureSize(image.getAttribute('src')!, image);
+  schedule();
+}
+
+export function onPictureFailed({ target }: Event): void {
+  brokenPictures.add((target as HTMLImageElement).getAttribute('src')!);
   schedule();
 }
 
@@ -254,7 +260,8 @@ function drawCards(nodes: readonly wmNode[], near: readonly wmNode[], hits: Read
   const card = (node: wmNode): unknown => {
     const classes = classesOf(node, hits);
     const edit = editOf(node.id);
-    return guard([node, classes, edit, pictureSizes.get(node.content)], () => cardOf(node, classes, edit));
+    const picture = brokenPictures.has(node.content) || pictureSizes.get(node.content);
+    return guard([node, classes, edit, picture], () => cardOf(node, classes, edit));
   };
   const list = byId('wm-nodes')!;
   render(html`${repeat(shown, ({ id }) => id, card)}`, list);
@@ -299,7 +306,7 @@ export function takeView(): void {
   const project = currentProject();
   if (project && project.id === shownId) return;
   shownId = project?.id;
-  view = project?.viewport ?? { x: 0, y: 0, zoom: 1 };
+  view = project?.viewport ?? START_VIEW;
   applyView();
 }
 

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { cutText } from '../../../base/data/shared/text';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { ASSET_PREFIX, isValidAssetName } from '../shared/graph';
-import { colorOf, PORT_POSITIONS, TYPE_META } from '../shared/records';
+import { colorOf, fileName, PORT_POSITIONS, TYPE_META } from '../shared/records';
 import { pictureSize, type Size, storedSize } from '../shared/view';
 import { type Edit, marks } from './marks';
 
@@ -15,6 +15,9 @@ export const isPicture = (content: string): boolean =>
 /** What pictures measure on their cards, by their addresses, once they have loaded. */
 export const pictureSizes = new Map<string, Size>();
 
+/** Addresses of pictures that didn't load. */
+export const brokenPictures = new Set<string>();
+
 export function keepPictureSize(
   address: string,
   { naturalWidth: width, naturalHeight: height }: HTMLImageElement,
@@ -24,7 +27,7 @@ export function keepPictureSize(
 
 export const filesOf = ({ files, content }: wmNode): { path: string; name: string }[] => {
   if (files?.length) return files;
-  return content ? [{ path: content, name: content.split(/[/\\]/).at(-1)! }] : [];
+  return content ? [{ path: content, name: fileName(content) }] : [];
 };
 
 export function classesOf({ id, type, color, collapsed }: wmNode, hits: ReadonlySet<string> | null): string {
@@ -53,6 +56,7 @@ function body(node: wmNode, edit: Edit | null): TemplateResult | typeof nothing 
   if (collapsed)
     return content ? html`<p class="wm-node-preview">${cutText(content, PREVIEW_LENGTH, '…')}</p>` : nothing;
   if (type === 'image' && !isPicture(content)) return upload('picture', '点击上传图片');
+  if (type === 'image' && brokenPictures.has(content)) return upload('picture', '图片打不开，点击换一张');
   if (type === 'file' && filesOf(node).length === 0) return upload('files', '点击上传文件');
   if (type === 'image') {
     const height = pictureSizes.get(content)?.height;

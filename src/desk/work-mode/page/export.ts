@@ -1,8 +1,11 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
+import { byId } from '../../../base/dom/page/elements';
+import { inSlices } from '../../../base/dom/page/slices';
 import { bridge } from '../../../shell/bridge/page/bridge';
-import type { wmNode } from '../../../shell/store/shared/records/desk';
-import { loadImageFromDataURL } from '../../../shell/ui/page/images';
+import type { wmNode, wmProject } from '../../../shell/store/shared/records/desk';
+import { whileBusy } from '../../../shell/ui/page/busy';
+import { loadImageFromDataURL, readFileAsDataURL } from '../../../shell/ui/page/images';
 import { showToast } from '../../../shell/ui/page/toast';
 import { ASSET_PREFIX, wrapText } from '../shared/graph';
 import { colorOf } from '../shared/records';
@@ -17,6 +20,9 @@ const MAX_SIDE = 12_000;
 const INSET = 10;
 const TITLE_STEP = 18;
 const FONTS = '-apple-system, "PingFang SC", "Microsoft YaHei", "Segoe UI", sans-serif';
+
+/** What takes longer says that it is under way. */
+const NOTICE_MS = 400;
 
 type Pen = CanvasRenderingContext2D;
 
@@ -96,7 +102,7 @@ function drawCard(pen: Pen, node: wmNode, image: HTMLImageElement | null): void 
 
 async function drawProject(nodes: readonly wmNode[]): Promise<HTMLCanvasElement> {
   const pictures = await Promise.all(nodes.map(loadPicture));
-  measureAll(nodes);
+  await measureAll(nodes);
   const { left, top, right, bottom } = boxOf(nodes, sizeOf);
   const [width, height] = [right - left + 2 * MARGIN, bottom - top + 2 * MARGIN];
   const scale = Math.min(2, MAX_SIDE / Math.max(width, height));
@@ -110,15 +116,35 @@ async function drawProject(nodes: readonly wmNode[]): Promise<HTMLCanvasElement>
   pen.textBaseline = 'top';
   pen.strokeStyle = 'rgba(139,90,74,0.55)';
   pen.lineWidth = 2;
-  for (const line of linesOf(nodes)) {
+  await inSlices(linesOf(nodes), (line) => {
     const [from, first, second, to] = curveOf(line, sizeOf);
     pen.beginPath();
     pen.moveTo(from.x, from.y);
     pen.bezierCurveTo(first.x, first.y, second.x, second.y, to.x, to.y);
     pen.stroke();
-  }
-  for (const [index, node] of nodes.entries()) drawCard(pen, node, pictures[index]!);
+  });
+  await inSlices(nodes.entries(), ([index, node]) => drawCard(pen, node, pictures[index]!));
   return canvas;
+}
+
+async function pictureOf(nodes: readonly wmNode[]): Promise<string> {
+  const canvas = await drawProject(nodes);
+  const file = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+  if (!file) throw new Error('画布太大，生成不了图片');
+  return readFileAsDataURL(file);
+}
+
+async function exportProject({ name, nodes }: wmProject): Promise<void> {
+  const notice = setTimeout(() => showToast('画布很大，图片正在生成，可以先做别的', 'info'), NOTICE_MS);
+  const dataUrl = await pictureOf(nodes).finally(() => clearTimeout(notice));
+  const filename = `${name.replaceAll('/', '_') || '思维链'}.png`;
+  const { wmSharePng } = globalThis as { wmSharePng?: (dataUrl: string, filename: string) => void };
+  if (wmSharePng) return wmSharePng(dataUrl, filename);
+  if (!bridge) return showToast('当前环境不支持保存文件（需桌面端）', 'error');
+  const answer = await bridge.ipc.invoke('wm-export-png', { dataUrl, filename });
+  if (answer.ok) showToast(`已导出：${answer.path}`);
+  else if ('cancelled' in answer) showToast('已取消导出', 'info');
+  else showToast(`导出失败：${answer.error || '未知错误'}`, 'error');
 }
 
 /** The whole project as one picture, wherever the canvas stands. A shell that shares pictures its own way gets it instead. */
@@ -126,15 +152,7 @@ export async function exportProjectPNG(): Promise<void> {
   const project = currentProject();
   if (!project?.nodes.length) return showToast('当前画布没有节点，先添加内容再导出', 'info');
   try {
-    const dataUrl = (await drawProject(project.nodes)).toDataURL('image/png');
-    const filename = `${project.name.replaceAll('/', '_') || '思维链'}.png`;
-    const { wmSharePng } = globalThis as { wmSharePng?: (dataUrl: string, filename: string) => void };
-    if (wmSharePng) return wmSharePng(dataUrl, filename);
-    if (!bridge) return showToast('当前环境不支持保存文件（需桌面端）', 'error');
-    const answer = await bridge.ipc.invoke('wm-export-png', { dataUrl, filename });
-    if (answer.ok) showToast(`已导出：${answer.path}`);
-    else if ('cancelled' in answer) showToast('已取消导出', 'info');
-    else showToast(`导出失败：${answer.error || '未知错误'}`, 'error');
+    await whileBusy(byId('wm-more')!, () => exportProject(project));
   } catch (error) {
     const isForeign = error instanceof DOMException && error.name === 'SecurityError';
     showToast(`导出失败：${isForeign ? '画布图片读取被安全策略拦截' : errorMessage(error)}`, 'error');

@@ -6,7 +6,7 @@ import { watchPopup } from '../../../shell/ui/page/popups';
 import { showToast } from '../../../shell/ui/page/toast';
 import { ASSET_PREFIX } from '../shared/graph';
 import { updateNode } from '../shared/operations';
-import { filesOf } from './card';
+import { brokenPictures, filesOf } from './card';
 import { changeNodes, changeQuietly, currentProject, findNode } from './projects';
 import { IS_COARSE } from './touch';
 
@@ -25,26 +25,36 @@ function pick(accept: string, multiple: boolean): Promise<File[]> {
   });
 }
 
+/** Rejects for a damaged picture, also where browsers would show a part of it. */
+async function decode(file: File, dataUrl: string): Promise<HTMLImageElement> {
+  // A drawing has no pixels of its own.
+  if (file.type !== 'image/svg+xml') (await createImageBitmap(file)).close();
+  return loadImageFromDataURL(dataUrl);
+}
+
 /** The card may have changed while its picture was chosen and stored, and another project may be shown. */
 export async function choosePicture(id: string): Promise<void> {
   const projectId = currentProject()?.id;
   const [file] = await pick('image/*', false);
   if (!file || !projectId) return;
   const dataUrl = await readFileAsDataURL(file);
+  const image = await decode(file, dataUrl).catch(() => null);
+  if (!image) return showToast('图片打不开，可能已经损坏（仅支持 png/jpg/gif/webp/bmp 图片）', 'error');
   const stored = await bridge?.ipc.invoke('wm-asset-save', { dataUrl });
-  const content = stored?.ok ? ASSET_PREFIX + stored.name : await compressDataUrl(dataUrl, MAX_EDGE).catch(() => '');
-  if (content && content.length < MAX_INLINE) changeNodes((nodes) => updateNode(nodes, id, { content }), projectId);
+  const content = stored?.ok ? ASSET_PREFIX + stored.name : compressed(image, dataUrl);
+  // A lost file may have come back.
+  brokenPictures.delete(content);
+  if (content.length < MAX_INLINE) changeNodes((nodes) => updateNode(nodes, id, { content }), projectId);
   else showToast((!stored?.ok && stored?.error) || '图片没有存下来', 'error');
 }
 
 /** A picture that gets no file, such as an SVG, stands in the card itself: what is large is made smaller for that. */
-async function compressDataUrl(dataUrl: string, maxEdge: number): Promise<string> {
-  const image = await loadImageFromDataURL(dataUrl);
-  const isSmall = dataUrl.length < SMALL_INLINE || Math.max(image.naturalWidth, image.naturalHeight) <= maxEdge;
+function compressed(image: HTMLImageElement, dataUrl: string): string {
+  const isSmall = dataUrl.length < SMALL_INLINE || Math.max(image.naturalWidth, image.naturalHeight) <= MAX_EDGE;
   // Drawn anew, it would stand still.
   if (isSmall || dataUrl.startsWith('data:image/gif')) return dataUrl;
   const type = dataUrl.startsWith('data:image/jpeg') ? 'image/jpeg' : 'image/png';
-  return drawScaled(image, maxEdge).toDataURL(type, 0.85);
+  return drawScaled(image, MAX_EDGE).toDataURL(type, 0.85);
 }
 
 /** `isMore`: they join those that the card has. */

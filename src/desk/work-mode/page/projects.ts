@@ -4,7 +4,7 @@ import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { wmNode, wmProject } from '../../../shell/store/shared/records/desk';
 import { Autosave } from '../../../shell/ui/page/autosave';
-import { type History, NO_HISTORY, recordChange, step } from '../shared/history';
+import { type History, NO_HISTORY, recordChange, step, stillFitting } from '../shared/history';
 import { createNode, createProject, type NewNode, readProjects } from '../shared/records';
 import type { View } from '../shared/view';
 
@@ -53,13 +53,17 @@ export function loadProjects(): void {
   if (read.isMigrated) saveProjects(projects);
 }
 
-/** Another device, a restore or the recycle bin has changed the records: the steps back may no longer fit them. */
+/** Another device, a restore or the recycle bin has changed the records. */
 Store.on('workModeProjects', () => {
   if (isSaving) return;
-  history = NO_HISTORY;
+  const before = new Map(projects.map(({ id, nodes }) => [id, nodes]));
   loadProjects();
+  const now = new Map(projects.map(({ id, nodes }) => [id, nodes]));
+  history = stillFitting(history, (id) => before.has(id) && now.has(id) && !isSame(before.get(id), now.get(id)));
   onProjects.emit(true);
 });
+
+const isSame = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);
 
 export function showProject(id: string | null): void {
   viewSaver.flush();
@@ -153,6 +157,8 @@ function goTo(direction: 'undo' | 'redo'): boolean {
   return true;
 }
 
+export const canRedo = (): boolean => history.redo.length > 0;
+export const hasSteps = (): boolean => canRedo() || history.undo.length > 0;
 export const undoOne = (): boolean => goTo('undo');
 export const redoOne = (): boolean => goTo('redo');
 

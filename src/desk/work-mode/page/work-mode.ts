@@ -6,6 +6,7 @@ import { openPath } from '../../../shell/ui/page/open-path';
 import { dismissAll, isAnythingOpen } from '../../../shell/ui/page/outside';
 import { parseHash, registerPage } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
+import { keepUnderway } from '../../../shell/ui/page/underway';
 import { disconnectNodes } from '../shared/operations';
 import {
   cardAt,
@@ -13,6 +14,7 @@ import {
   fitView,
   getView,
   goToCard,
+  onPictureFailed,
   onPictureLoaded,
   pointOf,
   schedule,
@@ -21,7 +23,7 @@ import {
   viewport,
   zoomTo,
 } from './canvas';
-import { filesOf, isPicture } from './card';
+import { brokenPictures, filesOf, isPicture } from './card';
 import { addCard, deleteCard, toggleCollapsed } from './card-actions';
 import { endEdit, startEdit } from './edit';
 import { chooseFiles, choosePicture, showPicture } from './files';
@@ -29,7 +31,17 @@ import { dropMarks, marks, searchHits } from './marks';
 import { onContextMenu, showAddMenu, showMoreMenu, showNodeMenu, toggleFullscreen } from './menus';
 import { holdSpace, onMove, onPress, onRelease, onWheel, stopPanning } from './pointer';
 import { askForProject, drawProjects } from './project-list';
-import { changeNodes, currentNodes, findNode, loadProjects, onProjects, redoOne, undoOne } from './projects';
+import {
+  canRedo,
+  changeNodes,
+  currentNodes,
+  findNode,
+  hasSteps,
+  loadProjects,
+  onProjects,
+  redoOne,
+  undoOne,
+} from './projects';
 import { tidyPictures } from './tidy-pictures';
 import { WM } from './wm';
 
@@ -63,7 +75,7 @@ function openContent(id: string, event: MouseEvent): void {
   const [file] = filesOf(node);
   if (node.type === 'text') startEdit(id, 'content', { caret: letterAt(event) });
   else if (node.type === 'file') void (file ? openPath(file.path) : chooseFiles(id));
-  else if (isPicture(node.content)) showPicture(node.content);
+  else if (isPicture(node.content) && !brokenPictures.has(node.content)) showPicture(node.content);
   else void choosePicture(id);
 }
 
@@ -102,6 +114,7 @@ function bindCanvas(): void {
   canvas.addEventListener('dblclick', onDoubleClick);
   canvas.addEventListener('contextmenu', onContextMenu);
   canvas.addEventListener('load', onPictureLoaded, { capture: true });
+  canvas.addEventListener('error', onPictureFailed, { capture: true });
   document.addEventListener('pointermove', onMove);
   document.addEventListener('pointerup', onRelease);
   document.addEventListener('pointercancel', onRelease);
@@ -193,8 +206,20 @@ function closeMarks(): boolean {
   return isFull;
 }
 
+/**
+ * Where there is nothing to undo, Ctrl+Z goes on to the recycle bin. Whoever has just taken back all his steps doesn't
+ * mean that.
+ */
+function undo(): boolean {
+  if (undoOne()) return true;
+  if (canRedo()) showToast('没有可撤销的操作', 'info');
+  return canRedo();
+}
+
 export function registerWorkModePage(): void {
   publish('WM', WM);
+  // The steps live in this page alone.
+  keepUnderway(hasSteps);
   registerPage({
     route: 'workmode',
     start,
@@ -211,7 +236,7 @@ export function registerWorkModePage(): void {
       addCard();
     },
     search: openSearch,
-    undo: (redo) => (redo ? redoOne() : undoOne()),
+    undo: (redo) => (redo ? redoOne() : undo()),
     escape: closeMarks,
   });
 }

@@ -35,3 +35,9 @@ export function step(
   const next = { [direction]: history[direction].slice(0, -1), [opposite]: [...history[opposite], now] };
   return { history: { ...history, ...next }, nodes: entry.nodes };
 }
+
+/** Without the steps of projects whose cards have been changed otherwise: they would take that change along. */
+export function stillFitting({ undo, redo }: History, isChanged: (projectId: string) => boolean): History {
+  const fits = ({ projectId }: HistoryEntry): boolean => !isChanged(projectId);
+  return { undo: undo.filter(fits), redo: redo.filter(fits) };
+}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { wmNode, wmProject } from '../../../shell/store/shared/records/desk';
-import { NO_HISTORY, recordChange, step, UNDO_LIMIT } from './history';
+import { NO_HISTORY, recordChange, step, stillFitting, UNDO_LIMIT } from './history';
 import { connectNodes, deleteNode, disconnectNodes, isolateNode } from './operations';
 import { createNode, readProjects } from './records';
 
@@ -50,6 +50,8 @@ test('undo and redo go step by step, in the shown project alone', () => {
   expect(forth.nodes).toBe(third);
   expect(forth.history).toEqual(history);
   expect(recordChange(back.history, { projectId: 'p', nodes: second }).redo).toEqual([]);
+  const both = recordChange(history, { projectId: 'q', nodes: first });
+  expect(stillFitting(both, (id) => id === 'p').undo).toEqual([{ projectId: 'q', nodes: first }]);
   for (let changes = 0; changes <= UNDO_LIMIT; changes++)
     history = recordChange(history, { projectId: 'q', nodes: [] });
   expect(history.undo).toHaveLength(UNDO_LIMIT);
@@ -72,4 +74,31 @@ test('old edges get their ports once, and what an import has left out is complet
     projects: [{ nodes: [] }, { nodes: [{ title: '', content: '', connections: [], x: 200, y: 200 }] }],
   });
   expect(readProjects('damaged', 9)).toEqual({ isMigrated: false, projects: [] });
+});
+
+test('what an import has spoilt is left out or read as it comes nearest, and nothing is saved for it', () => {
+  const edge = { nodeId: 'b', fromPort: 'left', toPort: 'right' };
+  const file = { path: 'C:\\旅行\\票.pdf', name: '票' };
+  const nodes = [
+    { id: 'a', connections: [null, {}, 7, edge, { nodeId: 'b', fromPort: 'north', toPort: 'left' }], width: '9' },
+    { id: 'b', files: [null, file, { path: '' }, { path: file.path }] },
+    { id: 'c', files: '票', connections: 'a' },
+  ];
+  const { projects, isMigrated } = readProjects([{ id: 'p', nodes, viewport: { x: null, y: 'z', zoom: 0 } }], 9);
+  expect(isMigrated).toBe(false);
+  expect(projects[0]).toMatchObject({ name: '未命名项目', viewport: { x: 0, y: 0, zoom: 1 } });
+  const [a, b, c] = projects[0]!.nodes;
+  expect(a).toMatchObject({
+    connections: [edge, { nodeId: 'b', fromPort: 'bottom', toPort: 'left' }],
+    width: undefined,
+  });
+  expect(b!.files).toEqual([file, { path: file.path, name: '票.pdf' }]);
+  expect(c).toMatchObject({ files: [], connections: [] });
+  const views = [{ x: 1, y: 2, zoom: 3 }, { x: 1, y: 2, zoom: 9 }, { x: 1, y: 2 }, 'x'];
+  expect(
+    readProjects(
+      views.map((viewport) => ({ viewport })),
+      9,
+    ).projects.map(({ viewport }) => viewport.zoom),
+  ).toEqual([3, 1, 1, 1]);
 });

@@ -1,11 +1,16 @@
 import { newId, type Random, randomText } from '../../../base/data/shared/ids';
-import { isRecord, recordsOf } from '../../../base/data/shared/objects';
+import { isRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import type { Port, wmConnection, wmNode, wmProject } from '../../../shell/store/shared/records/desk';
 
 export const PORT_POSITIONS: readonly Port[] = ['top', 'right', 'bottom', 'left'];
 
 /** Where a card stands that nobody has put anywhere. */
 const START = { x: 200, y: 200 };
+const UNNAMED = '未命名项目';
+
+export const MIN_ZOOM = 0.1;
+export const MAX_ZOOM = 3;
+export const START_VIEW: wmProject['viewport'] = { x: 0, y: 0, zoom: 1 };
 
 /** Of a card that hasn't been drawn yet, in canvas units. */
 export const CARD_SIZE = { width: 220, height: 120 };
@@ -41,8 +46,7 @@ export function createProject(
     () => `wmproj_${now}_${randomText(4, random)}`,
     (drawn) => projects.some((project) => project.id === drawn),
   );
-  const viewport = { x: 0, y: 0, zoom: 1 };
-  return { id, name: name || '未命名项目', nodes: [], viewport, createdAt: now, updatedAt: now };
+  return { id, name: name || UNNAMED, nodes: [], viewport: START_VIEW, createdAt: now, updatedAt: now };
 }
 
 export type NewNode = Partial<Pick<wmNode, 'type' | 'title' | 'content' | 'x' | 'y'>>;
@@ -56,43 +60,84 @@ export function createNode(nodes: readonly wmNode[], given: NewNode, now: number
   return { id, type, title, content, x, y, ...CARD_SIZE, collapsed: false, connections: [], createdAt: now };
 }
 
+const isText = (value: unknown): value is string => typeof value === 'string';
+const isPort = (port: unknown): port is Port => PORT_POSITIONS.includes(port as Port);
+
 /** Older data hold an edge as the bare id of its target. */
 function readConnection(stored: unknown): wmConnection[] {
-  if (typeof stored === 'string') return stored ? [{ nodeId: stored, fromPort: 'bottom', toPort: 'top' }] : [];
-  return isRecord(stored) && stored.nodeId ? [stored as unknown as wmConnection] : [];
+  const edge = typeof stored === 'string' ? { nodeId: stored } : (recordOf(stored) as Partial<wmConnection>);
+  const { nodeId, fromPort, toPort } = edge;
+  if (!nodeId) return [];
+  if (isPort(fromPort) && isPort(toPort)) return [edge as wmConnection];
+  return [{ nodeId, fromPort: isPort(fromPort) ? fromPort : 'bottom', toPort: isPort(toPort) ? toPort : 'top' }];
 }
 
-const isOld = (node: wmNode): boolean => node.connections.some((connection) => typeof connection === 'string');
+type FileOfCard = NonNullable<wmNode['files']>[number];
 
-const isWhole = ({ title, content, connections, x, y }: wmNode): boolean =>
-  typeof title === 'string' &&
-  typeof content === 'string' &&
-  Array.isArray(connections) &&
-  Number.isFinite(x) &&
-  Number.isFinite(y);
+/** The last part of a path, on any system. */
+export const fileName = (path: string): string => path.split(/[/\\]/).at(-1)!;
 
-/** What an import has left out is completed; what is whole stays the same object. */
-function completed(project: wmProject): wmProject {
-  const nodes = recordsOf<wmNode>(project.nodes);
-  if (nodes.length === project.nodes?.length && nodes.every(isWhole)) return project;
-  const complete = (node: wmNode): wmNode => ({
-    ...node,
-    title: String(node.title ?? ''),
-    content: String(node.content ?? ''),
-    connections: Array.isArray(node.connections) ? node.connections : [],
-    x: Number.isFinite(node.x) ? node.x : START.x,
-    y: Number.isFinite(node.y) ? node.y : START.y,
-  });
-  return { ...project, nodes: nodes.map((node) => (isWhole(node) ? node : complete(node))) };
+function readFile(stored: unknown): FileOfCard[] {
+  const { path, name } = recordOf(stored);
+  if (typeof path !== 'string' || !path) return [];
+  return typeof name === 'string' ? [stored as FileOfCard] : [{ path, name: fileName(path) }];
 }
 
-/** The stored projects as the canvas needs them. `isMigrated`: old edges were among them, and the new form is to be saved. */
+/** What can be read of a list; the list itself where that is all of it, as it stands. */
+function readList<Item>(stored: unknown, read: (item: unknown) => Item[]): Item[] {
+  const items: unknown[] = Array.isArray(stored) ? stored : [];
+  const parts = items.flatMap(read);
+  const isWhole = items === stored && parts.length === items.length && parts.every((part, at) => part === items[at]);
+  return isWhole ? (stored as Item[]) : parts;
+}
+
+/** The record itself where it holds these values already. */
+function completed<Item extends object>(record: Item, values: Partial<Item>): Item {
+  const isWhole = Object.entries(values).every(([name, value]) => record[name as keyof Item] === value);
+  return isWhole ? record : { ...record, ...values };
+}
+
+const numberOr = <Other>(value: unknown, other: Other): number | Other =>
+  Number.isFinite(value) ? (value as number) : other;
+
+function readNode(node: unknown): wmNode[] {
+  if (!isRecord(node)) return [];
+  const { title, content, x, y, width, height, connections, files } = node;
+  const values = {
+    title: String(title ?? ''),
+    content: String(content ?? ''),
+    x: numberOr(x, START.x),
+    y: numberOr(y, START.y),
+    width: numberOr(width, undefined),
+    height: numberOr(height, undefined),
+    connections: readList(connections, readConnection),
+    files: files === undefined ? files : readList(files, readFile),
+  };
+  return [completed(node as unknown as wmNode, values as Partial<wmNode>)];
+}
+
+function isView(view: unknown): boolean {
+  const { x, y, zoom } = recordOf(view);
+  return [x, y, zoom].every(Number.isFinite) && (zoom as number) >= MIN_ZOOM && (zoom as number) <= MAX_ZOOM;
+}
+
+const hasOldEdges = ({ nodes }: wmProject): boolean =>
+  recordsOf<wmNode>(nodes).some(({ connections }) => Array.isArray(connections) && connections.some(isText));
+
+/**
+ * The stored projects as the canvas needs them: what an import has left out or spoilt is completed, and what is whole stays
+ * the same object. `isMigrated`: old edges were among them, and the new form is to be saved.
+ */
 export function readProjects(stored: unknown, now: number): { projects: wmProject[]; isMigrated: boolean } {
-  const whole = recordsOf<wmProject>(stored).map(completed);
+  const whole = recordsOf<wmProject>(stored);
   const projects = whole.map((project) => {
-    if (!project.nodes.some(isOld)) return project;
-    const nodes = project.nodes.map((node) => ({ ...node, connections: node.connections.flatMap(readConnection) }));
-    return { ...project, nodes, updatedAt: now };
+    const { name, viewport, nodes, updatedAt } = project;
+    return completed(project, {
+      name: isText(name) ? name : UNNAMED,
+      viewport: viewport === undefined || isView(viewport) ? viewport : START_VIEW,
+      nodes: readList(nodes, readNode),
+      updatedAt: hasOldEdges(project) ? now : updatedAt,
+    });
   });
-  return { projects, isMigrated: projects.some((project, index) => project !== whole[index]) };
+  return { projects, isMigrated: whole.some(hasOldEdges) };
 }

@@ -1,13 +1,11 @@
 import { clamp } from '../../../base/data/shared/numbers';
 import type { Port, wmNode, wmProject } from '../../../shell/store/shared/records/desk';
 import type { Point } from './graph';
-import { CARD_SIZE, PORT_POSITIONS } from './records';
+import { CARD_SIZE, MAX_ZOOM, MIN_ZOOM, PORT_POSITIONS, START_VIEW } from './records';
 
 export const GRID_SIZE = 24;
 /** Screen pixels from which a dragged line reaches a port. */
 const SNAP_DISTANCE = 35;
-const MIN_ZOOM = 0.1;
-const MAX_ZOOM = 3;
 /** Fitting leaves this much around the cards, in canvas units, and never magnifies further. */
 const FIT_MARGIN = 80;
 const FIT_ZOOM = 1.5;
@@ -84,7 +82,7 @@ export function pictureSize({ width, height }: Size): Size {
 
 /** Shows all these cards in the middle of a window of that size. */
 export function fitTo(nodes: readonly wmNode[], sizeOf: SizeOf, { width, height }: Size): View {
-  if (nodes.length === 0) return { x: 0, y: 0, zoom: 1 };
+  if (nodes.length === 0) return START_VIEW;
   const box = boxOf(nodes, sizeOf);
   const across = width / (box.right - box.left + 2 * FIT_MARGIN);
   const down = height / (box.bottom - box.top + 2 * FIT_MARGIN);
