@@ -3,9 +3,8 @@ import { createServer, type ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { BrowserManager } from '../src/agent/tools/browser/main/browser-manager';
-import { BrowserTool } from '../src/agent/tools/browser/main/browser-tool';
-import type { JsonRecord } from '../src/base/data/shared/objects';
 import { runProgram } from '../src/base/process/main/run-program';
+import { browserTask } from './harness/browser-task';
 import { bundle, type Child, startChild } from './harness/child';
 import { workspace } from './harness/tool-run';
 import { listen } from './servers/listen';
@@ -50,17 +49,7 @@ afterAll(async () => {
   inner.close();
 });
 
-/** A task of its own. */
-function task() {
-  const end = new AbortController();
-  const tool = new BrowserTool(manager);
-  const act = async (action: string, args: JsonRecord = {}) => {
-    const result = await tool.call({ action, ...args }, { ...context, abortSignal: end.signal });
-    const data = (result.data ?? {}) as { url: string; title: string; text: string; path: string; value: string };
-    return { ...result, ...data };
-  };
-  return { act, end: () => end.abort() };
-}
+const task = () => browserTask(manager, context);
 
 test('it searches on a site, follows a result into a new tab, fills in a form, sends it and takes a picture', async () => {
   const { act, end } = task();

@@ -5,7 +5,9 @@ import type { GuardNetwork } from '../../../../base/net/main/address-guard';
 import { type GuardProxy, startGuardProxy } from '../../../../base/net/main/guard-proxy';
 import { findBrowser } from '../../../../shell/host/main/chromium/browser';
 import { DrivenPage } from './driven-page';
+import { STUCK } from './front-tab';
 import { newProfile, removeProfile } from './profile';
+import { TabWatch } from './tab-watch';
 import { isInternalRequestUrl } from './url-guard';
 
 /** After so long without a call, the next one begins with a new browser. */
@@ -13,6 +15,7 @@ const IDLE_TIMEOUT_MS = 600_000;
 
 interface Running {
   context: BrowserContext;
+  tabs: TabWatch;
   profile: string;
   proxy: GuardProxy;
   channel: 'chrome' | 'msedge';
@@ -46,20 +49,24 @@ export class BrowserManager {
   async pageFor(task?: AbortSignal): Promise<DrivenPage> {
     const running = await this.ensure();
     const own = task && (await this.ownPages.get(task));
-    if (own && !own.isClosed) return own.ready();
     const isTaken = this.user !== undefined && this.user !== task && !this.user.aborted;
-    if (isTaken && task) return this.openOwnPage(running, task);
-    this.user = task;
-    if (running.page.isClosed) running.page = new DrivenPage(await running.context.newPage());
-    return running.page.ready();
+    const isOwn = task !== undefined && (own !== undefined || isTaken);
+    if (!isOwn) this.user = task;
+    const page = isOwn ? own : running.page;
+    const wasOpen = page?.tab.isClosed === false;
+    if (wasOpen && (await page.tab.isAlive())) return page;
+    const next = isOwn ? await this.openOwnPage(running, task) : await newPage(running);
+    if (!isOwn) running.page = next;
+    if (wasOpen) next.tab.note(STUCK);
+    return next;
   }
 
-  private openOwnPage({ context }: Running, task: AbortSignal): Promise<DrivenPage> {
-    const page = context.newPage().then((opened) => new DrivenPage(opened));
+  private openOwnPage(running: Running, task: AbortSignal): Promise<DrivenPage> {
+    const page = newPage(running);
     this.ownPages.set(task, page);
     const end = (): void => {
       this.ownPages.delete(task);
-      page.then((left) => left.close()).catch(() => {});
+      page.then((left) => left.tab.close()).catch(() => {});
     };
     page.catch(end);
     if (task.aborted) end();
@@ -93,8 +100,9 @@ export class BrowserManager {
           () => {},
         ),
       );
-      const page = new DrivenPage(context.pages()[0] ?? (await context.newPage()));
-      return { context, profile, proxy, channel, page };
+      const tabs = await TabWatch.of(context);
+      const page = await DrivenPage.of(context.pages()[0] ?? (await context.newPage()), tabs);
+      return { context, tabs, profile, proxy, channel, page };
     } catch (error) {
       proxy.close();
       await removeProfile(profile);
@@ -124,13 +132,16 @@ export class BrowserManager {
     if (own) this.ownPages.delete(task);
     else if (this.user === task) this.user = undefined;
     else return;
-    await (own ? await own : this.running?.page)?.close();
+    await (own ? await own : this.running?.page)?.tab.close();
   }
 
   async reapIdle(now = Date.now()): Promise<void> {
     if (this.running && now - this.lastActivity > IDLE_TIMEOUT_MS) await this.close();
   }
 }
+
+const newPage = async ({ context, tabs }: Pick<Running, 'context' | 'tabs'>): Promise<DrivenPage> =>
+  DrivenPage.of(await context.newPage(), tabs);
 
 async function launch(profile: string, proxy: string): Promise<Pick<Running, 'context' | 'channel'>> {
   const program = findBrowser();

@@ -46,6 +46,10 @@ export const BrowserTool = toolClass((manager: BrowserManager = browserManager) 
       amount: { type: 'integer', description: '滚动几格，每格约 450 像素，默认 2' },
       value: text('select 必填：要选中的 option 值'),
       key: text('press_key 必填：键名，如 Enter、Escape、Tab、ArrowDown、ArrowUp'),
+      acceptDialog: {
+        type: 'boolean',
+        description: '可选：页面接着弹出确认框时点「确定」。不带就点「取消」，弹出的文字会写在结果里',
+      },
       expression: text('evaluate 必填：要在页面里执行的 JavaScript 表达式'),
     },
     required: ['action'],
@@ -57,16 +61,23 @@ export const BrowserTool = toolClass((manager: BrowserManager = browserManager) 
       await manager.leave(context.abortSignal);
       return { success: true, message: '浏览器已关闭，临时数据已清理' };
     }
+    let page: DrivenPage | undefined;
     try {
       const missing = await refusalOf(action, args, manager);
       if (missing) throw new Error(missing);
-      const page = await manager.pageFor(context.abortSignal);
-      return { success: true, ...(await act(action, page, args, context, manager)) };
+      page = await manager.pageFor(context.abortSignal);
+      page.tab.acceptsDialogs = args.acceptDialog === true;
+      const { message, data } = await act(action, page, args, context, manager);
+      return { success: true, message: withNotes(message, page), data };
     } catch (error) {
-      return failure(errorMessage(error));
+      return failure(withNotes(errorMessage(error), page));
     }
   },
 }));
+
+/** With what the page said in dialogs, and what else happened unseen. */
+const withNotes = (message: string, page?: DrivenPage): string =>
+  [message, ...(page?.tab.takeNotes() ?? [])].join('。');
 
 /** What is wrong with a call, before the browser starts for it. */
 async function refusalOf(action: string, args: JsonRecord, { network }: BrowserManager): Promise<string | null> {
@@ -123,7 +134,7 @@ async function act(
     case 'screenshot':
       return saveScreenshot(page, workDir || process.cwd());
     default: {
-      const data = await page.snapshot();
+      const data = await page.state();
       return { message: `当前页面：${data.url || '(空白)'}`, data: { ...data, channel } };
     }
   }

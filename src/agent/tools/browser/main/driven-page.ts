@@ -1,24 +1,26 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Locator, Page, Request } from 'playwright-core';
+import type { Frame, Locator, Page } from 'playwright-core';
 import { clamp } from '../../../../base/data/shared/numbers';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../../base/data/shared/text';
+import { FrontTab, PAUSE_MS, STUCK } from './front-tab';
+import { VISIBLE_TEXT, wheelPlace } from './page-scripts';
+import type { TabWatch } from './tab-watch';
+import { type Target, type Ways, waysTo } from './targets';
+import { inTime, NoAnswer } from './time-limits';
 
 const SNAPSHOT_MAX = 12_000;
 const VALUE_MAX = 4000;
 const TRUNCATE_MARK = '\n…[页面文本过长已截断，可用 evaluate 定向取内容]';
-const NAV_TIMEOUT_MS = 30_000;
-const NAV_PAUSE_MS = 800;
-const PAUSE_MS = 300;
 const ACT_TIMEOUT_MS = 10_000;
+const RETRY_MS = 100;
+/** Frames are often adverts. */
+const FRAME_LOOK_MS = 2000;
 const KEY_DELAY_MS = 20;
 /** One notch of the wheel. */
 const SCROLL_PX = 450;
 const MAX_NOTCHES = 20;
-
-const TEXT_FIELDS =
-  'textarea, [contenteditable]:not([contenteditable="false"]), input:not([type="button"], [type="submit"], ' +
-  '[type="reset"], [type="image"], [type="checkbox"], [type="radio"], [type="file"], [type="range"], [type="color"], [type="hidden"])';
+const MAX_VALUE_SHOWN = 100;
 
 export interface PageSnapshot {
   url: string;
@@ -26,209 +28,200 @@ export interface PageSnapshot {
   text: string;
 }
 
-export interface Target {
-  selector?: unknown;
-  text?: unknown;
-}
-
-/** The page that a task works on. A tab that it opens takes its place. */
+/** The page that a task works on. */
 export class DrivenPage {
-  private isLoading = false;
-  private opened: Page | null = null;
+  private constructor(readonly tab: FrontTab) {}
 
-  constructor(private page: Page) {
-    this.follow(page);
-  }
-
-  private follow(page: Page): void {
-    const isOwn = (request: Request): boolean => request.isNavigationRequest() && request.frame() === page.mainFrame();
-    page.on('request', (request) => {
-      if (isOwn(request)) this.isLoading = true;
-    });
-    page.on('requestfailed', (request) => {
-      if (isOwn(request)) this.isLoading = false;
-    });
-    page.on('response', (response) => {
-      // "No content" leaves the page as it is.
-      if (/^20[45]$/.test(String(response.status())) && isOwn(response.request())) this.isLoading = false;
-    });
-    page.on('domcontentloaded', () => {
-      this.isLoading = false;
-    });
-    page.on('popup', (opened) => {
-      this.opened = opened;
-    });
-  }
-
-  get isClosed(): boolean {
-    return this.page.isClosed() && !this.opened;
-  }
-
-  close(): Promise<void> {
-    return this.page.close().catch(() => {});
+  static async of(page: Page, tabs: TabWatch): Promise<DrivenPage> {
+    return new DrivenPage(new FrontTab(page, await tabs.idOf(page), tabs));
   }
 
   async navigate(url: string): Promise<PageSnapshot> {
-    await explain('页面加载失败', () =>
-      this.page.goto(url, { waitUntil: 'domcontentloaded', timeout: NAV_TIMEOUT_MS }),
-    );
-    await pause(NAV_PAUSE_MS);
+    await this.explain('页面加载失败', () => this.tab.open(url));
     return this.snapshot();
   }
 
   async loadHtml(html: string): Promise<PageSnapshot> {
-    await this.page.setContent(html, { waitUntil: 'domcontentloaded' });
+    await this.tab.page.setContent(html, { waitUntil: 'domcontentloaded' });
     return this.snapshot();
   }
 
-  async click(target: Target): Promise<PageSnapshot> {
-    const found = this.candidates(target, 'click 需要 text（页面可见文本）或 selector（CSS）来定位目标元素');
-    await explain('点击失败', () => firstThat(found, (element) => element.click({ timeout: ACT_TIMEOUT_MS })));
-    return this.settled();
+  /** Acts on the page, and waits for all that this leads to. */
+  private async perform<T>(failed: string, action: () => Promise<T>): Promise<T> {
+    await this.tab.begin();
+    const result = await this.explain(failed, action);
+    await this.tab.settle();
+    return result;
   }
 
-  async type({
-    input,
-    pressEnter,
-    ...target
-  }: Target & { input: string; pressEnter?: boolean }): Promise<PageSnapshot> {
-    const all = this.candidates(target, 'type 需要 text（输入框占位/提示）或 selector（CSS）来定位输入框');
-    // A word of a page often names a button, too: what describes fields goes first.
-    const byText = trimmed(target.text) ? all.splice(-3, 1) : [];
-    const fields = [...all, ...byText].map((element) => element.and(this.page.locator(TEXT_FIELDS)));
-    const field = await explain('输入失败', () =>
-      firstThat(fields, async (element) => {
-        await element.fill(input, { timeout: ACT_TIMEOUT_MS }).catch(async () => {
-          await element.click({ timeout: ACT_TIMEOUT_MS });
-          await element.pressSequentially(input, { delay: KEY_DELAY_MS });
-        });
-      }),
+  private async act(failed: string, action: () => Promise<unknown>): Promise<PageSnapshot> {
+    await this.perform(failed, action);
+    return this.snapshot();
+  }
+
+  click(target: Target): Promise<PageSnapshot> {
+    const ways = waysTo('click', target);
+    if (ways.length === 0) throw new Error('click 需要 text（页面可见文本）或 selector（CSS）来定位目标元素');
+    return this.act('点击失败', () => this.onFirst(ways, (element) => element.click({ timeout: ACT_TIMEOUT_MS })));
+  }
+
+  type({ input, pressEnter, ...target }: Target & { input: string; pressEnter?: boolean }): Promise<PageSnapshot> {
+    const ways = waysTo('type', target);
+    if (ways.length === 0) throw new Error('type 需要 text（输入框占位/提示）或 selector（CSS）来定位输入框');
+    return this.act('输入失败', async () => {
+      const field = await this.onFirst(ways, (element) => this.fill(element, input));
+      if (pressEnter) await field.press('Enter', { timeout: ACT_TIMEOUT_MS }).catch(() => {});
+    });
+  }
+
+  /** Fails when the field stays as it was; what it made of the text is told. */
+  private async fill(field: Locator, input: string): Promise<void> {
+    const limit = { timeout: ACT_TIMEOUT_MS };
+    const content = async (): Promise<string> =>
+      (await field.inputValue(limit).catch(() => field.textContent(limit))) ?? '';
+    const byKeys = async (): Promise<void> => {
+      await field.click(limit);
+      await field.pressSequentially(input, { delay: KEY_DELAY_MS });
+    };
+    const before = await content();
+    await ((await field.isEditable(limit)) ? field.fill(input, limit).catch(byKeys) : byKeys());
+    const after = await content();
+    if (sameText(after, input)) return;
+    if (after === before) throw new Error('输入框没有收下这些内容，它可能是只读的（要点开来选），或者只收别的格式');
+    const isSecret = (await field.getAttribute('type', limit)) === 'password';
+    if (!isSecret) this.tab.note(`输入框里现在是「${cutText(after, MAX_VALUE_SHOWN, '…')}」`);
+  }
+
+  select({ value, ...target }: Target & { value: string }): Promise<PageSnapshot> {
+    const ways = waysTo('select', target);
+    if (ways.length === 0) throw new Error('select 需要 text 或 selector（CSS）来定位下拉框');
+    return this.act('选择失败', () =>
+      this.onFirst(ways, (element) => element.selectOption(value, { timeout: ACT_TIMEOUT_MS })),
     );
-    if (pressEnter) await field.press('Enter', { timeout: ACT_TIMEOUT_MS }).catch(() => {});
-    return this.settled();
   }
 
-  async select({ value, ...target }: Target & { value: string }): Promise<PageSnapshot> {
-    const found = this.candidates(target, 'select 需要 text 或 selector（CSS）来定位下拉框');
-    await explain('选择失败', () =>
-      firstThat(found, (element) => element.selectOption(value, { timeout: ACT_TIMEOUT_MS })),
-    );
-    return this.settled();
-  }
-
-  async scroll(direction: unknown = 'down', amount: unknown = 2): Promise<PageSnapshot> {
+  scroll(direction: unknown = 'down', amount: unknown = 2): Promise<PageSnapshot> {
     const way = String(direction ?? 'down').toLowerCase();
     const length = clamp(Math.trunc(Number(amount)) || 2, 1, MAX_NOTCHES) * SCROLL_PX;
     const along = (forth: string, back: string): number => (way === forth ? length : way === back ? -length : 0);
-    await explain('滚动失败', () => this.page.mouse.wheel(along('right', 'left'), along('down', 'up')));
-    return this.settled();
+    const [right, down] = [along('right', 'left'), along('down', 'up')];
+    return this.act('滚动失败', async () => {
+      const { mouse } = this.tab.page;
+      const { x, y } = await inTime(this.tab.page.evaluate<{ x: number; y: number }>(wheelPlace(right, down)));
+      await inTime(mouse.move(x, y));
+      await inTime(mouse.wheel(right, down));
+    });
   }
 
-  async pressKey(key: unknown): Promise<PageSnapshot> {
+  pressKey(key: unknown): Promise<PageSnapshot> {
     const name = trimmed(key);
     if (!name) throw new Error('press_key 需要 key 参数（如 Enter/Escape/Tab/ArrowDown）');
-    await this.page.keyboard.press(name).catch((error) => {
-      throw new Error(`按键失败：${reasonOf(error)}（键名用 Playwright 的写法，如 Enter、Escape、Tab）`);
-    });
-    return this.settled();
+    return this.act('按键失败', () =>
+      inTime(this.tab.page.keyboard.press(name)).catch((error) => {
+        throw new Error(`${reasonOf(error)}（键名用 Playwright 的写法，如 Enter、Escape、Tab）`);
+      }),
+    );
   }
 
   async evaluate(expression: unknown): Promise<string> {
     const script = trimmed(expression);
     if (!script) throw new Error('evaluate 需要 expression 参数（要在页面里执行的 JavaScript 表达式）');
-    const value = await explain('脚本执行失败', () => this.page.evaluate(script));
-    await this.settle();
+    const value = await this.perform('脚本执行失败', () => inTime(this.tab.page.evaluate(script)));
     return serializeEvalResult(value);
   }
 
   async screenshot(): Promise<Buffer> {
+    await this.tab.arrive();
     await pause(PAUSE_MS);
-    return explain('截图失败', () => this.page.screenshot({ fullPage: true }));
+    return this.explain('截图失败', () => this.tab.page.screenshot({ fullPage: true }));
   }
 
-  async snapshot(): Promise<PageSnapshot> {
-    const { page } = this;
-    const title = await page.title().catch(() => '');
-    const text = await page.evaluate('document.body?.innerText ?? ""').catch(() => '');
-    return { url: page.url(), title, text: truncate(String(text), SNAPSHOT_MAX) };
-  }
-
-  /** Goes on in a tab that was opened after the last action. */
-  async ready(): Promise<this> {
-    if (this.opened) await this.moveTo(this.opened);
-    return this;
-  }
-
-  private async settled(): Promise<PageSnapshot> {
-    await this.settle();
+  async state(): Promise<PageSnapshot> {
+    await this.tab.arrive();
     return this.snapshot();
   }
 
-  /** Gives the page time to answer an action, and all the time it needs to load another one. */
-  private async settle(): Promise<void> {
-    await pause(PAUSE_MS);
-    const { opened } = this;
-    if (opened) await this.moveTo(opened);
-    else if (this.isLoading) {
-      await this.page.waitForEvent('domcontentloaded', { timeout: NAV_TIMEOUT_MS }).catch(() => {});
-      await pause(NAV_PAUSE_MS);
-    }
+  private async snapshot(): Promise<PageSnapshot> {
+    // It may go on to another page while one looks at it.
+    const seen = (await this.look()) ?? (await this.tab.arrive().then(() => this.look()));
+    const inner = await Promise.all(this.frames().slice(1).map(textOf));
+    const text = [seen?.text, ...inner].filter(Boolean).join('\n');
+    return { url: this.tab.page.url(), title: seen?.title ?? '', text: truncate(text, SNAPSHOT_MAX) };
   }
 
-  private async moveTo(opened: Page): Promise<void> {
-    this.opened = null;
-    await opened.waitForLoadState('domcontentloaded', { timeout: NAV_TIMEOUT_MS }).catch(() => {});
-    // A tab for a download closes by itself.
-    if (opened.isClosed()) return;
-    const left = this.page;
-    this.page = opened;
-    this.isLoading = false;
-    this.follow(opened);
-    await left.close().catch(() => {});
-    await pause(NAV_PAUSE_MS);
-  }
-
-  /** Where a target may be: by selector, visible text, placeholder and label, in this order. */
-  private candidates({ selector, text }: Target, missing: string): Locator[] {
-    const { page } = this;
-    const [css, words] = [trimmed(selector), trimmed(text)];
-    if (!css && !words) throw new Error(missing);
-    return [
-      ...(css ? [page.locator(css)] : []),
-      ...(words ? [page.getByText(words), page.getByPlaceholder(words), page.getByLabel(words)] : []),
-    ];
-  }
-}
-
-/** Acts on the first visible match of a candidate that takes it, and gives that element. */
-async function firstThat(candidates: Locator[], act: (element: Locator) => Promise<unknown>): Promise<Locator> {
-  const visible = candidates.map((candidate) => candidate.filter({ visible: true }).first());
-  // Pages build themselves while one looks at them.
-  const any = visible.reduce((all, candidate) => all.or(candidate));
-  await any
-    .first()
-    .waitFor({ timeout: ACT_TIMEOUT_MS })
-    .catch(() => {});
-  let failure: unknown = new Error('没有可用的定位器');
-  for (const element of visible) {
+  private async look(): Promise<{ title: string; text: string } | null> {
+    const { page } = this.tab;
     try {
-      if ((await element.count()) === 0) continue;
-      await act(element);
-      return element;
+      return await inTime(
+        page.evaluate<{ title: string; text: string }>(`({ title: document.title, text: ${VISIBLE_TEXT} })`),
+      );
     } catch (error) {
-      failure = error;
+      if (!(error instanceof NoAnswer)) return null;
+      throw this.tab.giveUp();
     }
   }
-  throw failure;
-}
 
-async function explain<T>(what: string, act: () => Promise<T>): Promise<T> {
-  try {
-    return await act();
-  } catch (error) {
-    throw new Error(`${what}：${reasonOf(error)}`);
+  /** The page's own first. Those that didn't load hold only the browser's words. */
+  private frames(): Frame[] {
+    const main = this.tab.page.mainFrame();
+    const others = this.tab.page.frames().filter((frame) => frame !== main && !frame.url().startsWith('chrome-error:'));
+    return [main, ...others];
+  }
+
+  /** Acts on the element of the first target that takes it, and gives that element. */
+  private async onFirst(targets: Ways[], act: (element: Locator) => Promise<unknown>): Promise<Locator> {
+    const end = Date.now() + ACT_TIMEOUT_MS;
+    let failure: unknown;
+    // Pages build themselves while one looks at them.
+    for (; !failure; await pause(RETRY_MS)) {
+      for (const ways of targets) {
+        try {
+          const element = await this.find(ways);
+          if (!element) continue;
+          await act(element);
+          return element;
+        } catch (error) {
+          failure = error;
+        }
+      }
+      if (Date.now() > end) failure ??= new Error('页面上没有找到这个目标');
+    }
+    throw failure;
+  }
+
+  /** The first visible element of the best way that leads to one, in any frame. */
+  private async find(ways: Ways): Promise<Locator | undefined> {
+    for (const way of ways) {
+      const elements = this.frames().map((frame) => way(frame).filter({ visible: true }).first());
+      const counts = elements.map((element, at) =>
+        at === 0 ? inTime(element.count()) : inTime(element.count(), FRAME_LOOK_MS).catch(() => 0),
+      );
+      const found = (await Promise.all(counts)).findIndex((count) => count > 0);
+      if (found >= 0) return elements[found];
+    }
+    return undefined;
+  }
+
+  private async explain<T>(what: string, act: () => Promise<T>): Promise<T> {
+    try {
+      return await act();
+    } catch (error) {
+      if (!this.tab.page.isClosed() && !(await this.tab.isAlive())) throw new Error(STUCK);
+      throw new Error(`${what}：${reasonOf(error)}`);
+    }
   }
 }
+
+async function textOf(frame: Frame): Promise<string> {
+  const look = async (): Promise<string> => {
+    const isVisible = await (await frame.frameElement()).isVisible();
+    return isVisible ? frame.evaluate(VISIBLE_TEXT) : '';
+  };
+  return inTime(look(), FRAME_LOOK_MS).catch(() => '');
+}
+
+const sameText = (one: string, other: string): boolean =>
+  one.replace(/\s+/g, ' ').trim() === other.replace(/\s+/g, ' ').trim();
 
 /** Without the driver's protocol of what it tried. */
 const reasonOf = (error: unknown): string => errorMessage(error).split('\nCall log:', 1)[0]!;

@@ -1,0 +1,175 @@
+import type { ServerResponse } from 'node:http';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { BrowserManager } from '../src/agent/tools/browser/main/browser-manager';
+import { browserTask } from './harness/browser-task';
+import { startWeb, type TestWeb } from './servers/web';
+
+let web: TestWeb;
+let manager: BrowserManager;
+
+/** Real sites take their time. */
+const late =
+  (page: string, ms = 1500) =>
+  (_request: unknown, response: ServerResponse) =>
+    setTimeout(() => response.setHeader('Content-Type', 'text/html; charset=utf-8').end(page), ms);
+const leading = (location: string) => (_request: unknown, response: ServerResponse) =>
+  setTimeout(() => response.writeHead(302, { location }).end(), 500);
+
+beforeAll(async () => {
+  web = await startWeb({
+    'tea.example/result': leading('/order'),
+    'tea.example/order': late('<title>订购</title><p>订购单</p>'),
+    'tea.example/form': '<title>表单</title><label>备注 <input name="note"></label>',
+  });
+  manager = new BrowserManager(web.network);
+});
+afterAll(() => manager.close());
+
+/** A task that has opened a page. */
+async function visit(html: string) {
+  web.pages['tea.example/page'] = html;
+  const task = browserTask(manager);
+  expect(await task.act('navigate', { url: 'http://tea.example/page' })).toMatchObject({ success: true });
+  return task;
+}
+
+test.each<[string, string]>([
+  ['a link', '<a href="/result" target="_blank" rel="noopener">打开</a>'],
+  ['a script', `<button onclick="window.open('/result')">打开</button>`],
+  ['a form', '<form action="/result" target="_blank"><button>打开</button></form>'],
+  [
+    'a tab that is empty at first',
+    `<button onclick="const tab = window.open(''); setTimeout(() => (tab.location = '/result'), 500)">打开</button>`,
+  ],
+  ['a page that only leads on', `<a href="data:text/html,x" onclick="location = '/leads'; return false">打开</a>`],
+])('a click waits for a site that answers late: %s', async (_name, html) => {
+  web.pages['tea.example/leads'] = `<script>location.replace('/result')</script>`;
+  const { act, end } = await visit(html);
+  expect(await act('click', { text: '打开' })).toMatchObject({ message: '已点击', title: '订购', text: '订购单' });
+  end();
+});
+
+test('a tab that comes after the next page was opened never takes its place', async () => {
+  const { act, end } = await visit(`<button onclick="setTimeout(() => window.open('/order'), 700)">打开</button>`);
+  await act('click', { text: '打开' });
+  await new Promise((done) => setTimeout(done, 400));
+  await act('navigate', { url: 'http://tea.example/form' });
+  await act('type', { text: '备注', input: '少放糖' });
+  await new Promise((done) => setTimeout(done, 2000));
+  expect(await act('state')).toMatchObject({ title: '表单' });
+  expect(await act('evaluate', { expression: 'document.querySelector("input").value' })).toMatchObject({
+    value: '少放糖',
+  });
+  end();
+});
+
+test('what a page says in dialogs is told, and a question gets a yes only when the call brings one', async () => {
+  const { act, end } = await visit(`<button onclick="alert('用户名已被占用')">注册</button>
+<button onclick="setTimeout(() => { if (confirm('确定提交吗？')) document.title = '已提交' }, 100)">提交</button>
+<a href="/warns" target="_blank">活动</a><input id="dirty" oninput="onbeforeunload = (event) => event.preventDefault()">`);
+  web.pages['tea.example/warns'] = late(`<script>alert('请先登录')</script><a href="/form">回去</a>`);
+  expect((await act('click', { text: '注册' })).message).toBe('已点击。页面弹出提示：「用户名已被占用」');
+  const refused = await act('click', { text: '提交' });
+  expect([refused.title, refused.message]).toEqual(['', expect.stringContaining('「确定提交吗？」，已点「取消」')]);
+  const accepted = await act('click', { text: '提交', acceptDialog: true });
+  expect([accepted.title, accepted.message]).toEqual([
+    '已提交',
+    '已点击。页面弹出询问：「确定提交吗？」，已点「确定」',
+  ]);
+  expect((await act('click', { text: '活动' })).message).toContain('「请先登录」');
+  await act('navigate', { url: 'http://tea.example/page' });
+  await act('type', { selector: '#dirty', input: '写了一半' });
+  expect(await act('navigate', { url: 'http://tea.example/form' })).toMatchObject({
+    title: '表单',
+    message: expect.stringContaining('已选择离开'),
+  });
+  end();
+});
+
+test.each<[string, string, string]>([
+  ['a sentence above a button', '<p>点击登录后可以看到更多</p><button hit>登录</button>', '登录'],
+  ['a heading above a button', '<h2>登录</h2><button hit><span>登 录</span></button>', '登录'],
+  ['a longer link', '<a href="#">下一页的说明</a><div hit>下一页</div>', '下一页'],
+  ['words beside a link that holds them', '<p>更多文章在下面</p><a href="#" hit>查看更多文章</a>', '更多文章'],
+  ['a frame', '<p>登录后可见</p><iframe srcdoc="<button onclick=parent.hit()>登录</button>"></iframe>', '登录'],
+  [
+    'a component',
+    `<p>登录后可见</p><div id="host"></div><script>
+host.attachShadow({ mode: 'open' }).innerHTML = '<style>p { color: red }</style><p>欢迎</p><button onclick="hit()">登录</button>'</script>`,
+    '登录',
+  ],
+])('a click goes to what bears the words: %s', async (_name, html, text) => {
+  const { act, end } = await visit(
+    `<script>function hit() { document.title = '对了' }</script>${html.replace(' hit', ' onclick="hit()"')}`,
+  );
+  expect(await act('click', { text })).toMatchObject({
+    title: '对了',
+    text: expect.stringMatching(/登 ?录|下一页|更多/),
+  });
+  end();
+});
+
+test.each<[string, string]>([
+  ['the whole page', '<div id="list" style="margin-top: 1200px"></div>'],
+  [
+    'a box below a fixed bar',
+    '<div style="position: fixed; height: 60px">栏</div><div style="height: 900px; overflow: auto"><div id="list" style="padding-top: 1200px"></div></div>',
+  ],
+  [
+    'a box at the side',
+    '<div style="height: 900px; width: 300px; overflow-y: scroll"><div id="list" style="padding-top: 1200px"></div></div>',
+  ],
+])('a list that loads more does so when one scrolls: %s', async (_name, html) => {
+  web.pages['tea.example/more'] = late('第二批');
+  const { act, end } = await visit(`<style>body { margin: 0 }</style>${html}<script>
+new IntersectionObserver(async ([entry]) => {
+  if (entry.isIntersecting) list.append(await (await fetch('/more')).text());
+}).observe(list.appendChild(document.createElement('p')));</script>`);
+  expect(await act('scroll', { amount: 4 })).toMatchObject({ text: expect.stringContaining('第二批') });
+  end();
+});
+
+test('a page whose script never ends is closed, and the next call begins anew', async () => {
+  const { act, end } = await visit('<p>好好的</p>');
+  expect(await act('evaluate', { expression: 'new Promise(() => {})' })).toMatchObject({ success: false });
+  expect(await act('state')).toMatchObject({ text: '好好的' });
+  web.pages['tea.example/hangs'] = '<p>马上</p><script>setTimeout(() => { while (true) {} }, 300)</script>';
+  const stuck = await act('navigate', { url: 'http://tea.example/hangs' });
+  expect(stuck).toMatchObject({ success: false, error: expect.stringContaining('已经关掉了') });
+  expect(await act('navigate', { url: 'http://tea.example/form' })).toMatchObject({ title: '表单' });
+  await act('evaluate', { expression: 'setTimeout(() => { while (true) {} }, 1500)' });
+  await new Promise((done) => setTimeout(done, 2000));
+  end();
+  const next = browserTask(manager);
+  expect(await next.act('navigate', { url: 'http://tea.example/form' })).toMatchObject({ title: '表单' });
+  next.end();
+}, 90_000);
+
+test('pages that can’t be opened leave the next one alone', async () => {
+  web.pages['tea.example/loop'] = (_request: unknown, response: ServerResponse) =>
+    response.writeHead(302, { location: '/loop' }).end();
+  web.pages['tea.example/secret'] = (_request: unknown, response: ServerResponse) =>
+    response.writeHead(401, { 'WWW-Authenticate': 'Basic' }).end();
+  const { act, end } = await visit(`<a href="/loop">转圈</a>`);
+  for (const path of ['loop', 'secret', 'loop']) {
+    expect(await act('navigate', { url: `http://tea.example/${path}` })).toMatchObject({ success: false });
+    expect(await act('navigate', { url: 'http://tea.example/page' })).toMatchObject({ success: true });
+  }
+  await act('click', { text: '转圈' });
+  expect(await act('navigate', { url: 'http://tea.example/form' })).toMatchObject({ title: '表单' });
+  end();
+});
+
+test('a field that took nothing isn’t told as filled in', async () => {
+  const { act, end } = await visit(`<label>日期 <input readonly></label><label>数量 <input type="number"></label>
+<label>电话 <input oninput="value = value.replace(/(\\d{3})(\\d{4})$/, '$1 $2')"></label><div contenteditable aria-label="正文"></div>`);
+  const type = async (text: string, input: string) => {
+    const { success, message, error } = await act('type', { text, input });
+    return success ? message : error;
+  };
+  expect(await type('日期', '2027-01-05')).toContain('输入框没有收下这些内容');
+  expect(await type('数量', '两包')).toContain('输入框没有收下这些内容');
+  expect(await type('电话', '1380013')).toBe('已输入。输入框里现在是「138 0013」');
+  expect(await type('正文', '第一段 第二句')).toBe('已输入');
+  end();
+}, 60_000);

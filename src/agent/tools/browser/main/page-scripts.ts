@@ -1,0 +1,46 @@
+// What runs in the page itself. `element` functions take part in pages of any kind, so they rely on nothing of theirs.
+
+/** The text that is seen, also inside components, whose own parts a page's text leaves out. */
+export const VISIBLE_TEXT = `(() => {
+  const texts = [document.body?.innerText];
+  const addComponents = (root) => {
+    for (const { shadowRoot } of root.querySelectorAll('*')) {
+      if (!shadowRoot) continue;
+      for (const part of shadowRoot.children) if (part.checkVisibility()) texts.push(part.innerText);
+      addComponents(shadowRoot);
+    }
+  };
+  addComponents(document);
+  return texts.filter((text) => text?.trim()).join('\\n');
+})()`;
+
+/**
+ * Where to turn the wheel by [right, down]: in the middle, unless nothing there can move and neither can the page; then
+ * over the largest box that can.
+ */
+export const wheelPlace = (right: number, down: number): string => `(() => {
+  const canMove = (way, at, room) => (way > 0 ? at < room - 1 : way < 0 && at > 0);
+  const isBox = (element) => {
+    const { overflowX, overflowY } = getComputedStyle(element);
+    const moves = (overflow) => element === document.scrollingElement || /auto|scroll/.test(overflow);
+    return (
+      (moves(overflowY) && canMove(${down}, element.scrollTop, element.scrollHeight - element.clientHeight)) ||
+      (moves(overflowX) && canMove(${right}, element.scrollLeft, element.scrollWidth - element.clientWidth))
+    );
+  };
+  const middle = { x: innerWidth / 2, y: innerHeight / 2 };
+  const there = document.elementFromPoint(middle.x, middle.y);
+  for (let element = there; element; element = element.parentElement)
+    if (isBox(element) || element.shadowRoot || element.tagName === 'IFRAME') return middle;
+  const { scrollHeight, clientHeight, scrollWidth, clientWidth } = document.scrollingElement ?? {};
+  if (${down} ? scrollHeight > clientHeight : scrollWidth > clientWidth) return middle;
+  let [best, most] = [middle, 0];
+  for (const element of document.querySelectorAll('*')) {
+    const { left, top, right, bottom } = element.getBoundingClientRect();
+    const [x, y] = [Math.max(left, 0), Math.max(top, 0)];
+    const [width, height] = [Math.min(right, innerWidth) - x, Math.min(bottom, innerHeight) - y];
+    if (width <= 0 || height <= 0 || width * height <= most || !isBox(element)) continue;
+    [best, most] = [{ x: x + width / 2, y: y + height / 2 }, width * height];
+  }
+  return best;
+})()`;

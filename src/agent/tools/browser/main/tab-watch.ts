@@ -1,0 +1,56 @@
+import type { BrowserContext, CDPSession, Dialog, Page } from 'playwright-core';
+
+/**
+ * What the driver tells too late or not at all: a tab counts from the moment it is opened, long before its address has
+ * answered, and a dialog of a tab that has only begun is heard, too.
+ */
+export class TabWatch {
+  /** The tabs that are open and were opened by a page, with that page, in their order. */
+  private readonly openers = new Map<string, string>();
+  private readonly listeners = new WeakMap<Page, (dialog: Dialog) => void>();
+
+  static async of(context: BrowserContext): Promise<TabWatch> {
+    const session = await context.browser()!.newBrowserCDPSession();
+    const watch = new TabWatch(context, session);
+    await session.send('Target.setDiscoverTargets', { discover: true });
+    return watch;
+  }
+
+  private constructor(
+    context: BrowserContext,
+    private readonly browser: CDPSession,
+  ) {
+    browser.on('Target.targetCreated', ({ targetInfo: { type, targetId, openerId } }) => {
+      if (type === 'page' && openerId) this.openers.set(targetId, openerId);
+    });
+    browser.on('Target.targetDestroyed', ({ targetId }) => this.openers.delete(targetId));
+    context.on('dialog', (dialog) => {
+      const page = dialog.page();
+      const answer = page && this.listeners.get(page);
+      // Until somebody answers, its page stands still.
+      if (answer) answer(dialog);
+      else dialog.dismiss().catch(() => {});
+    });
+  }
+
+  onDialog(page: Page, answer: (dialog: Dialog) => void): void {
+    this.listeners.set(page, answer);
+  }
+
+  async idOf(page: Page): Promise<string> {
+    const session = await page.context().newCDPSession(page);
+    const { targetInfo } = await session.send('Target.getTargetInfo');
+    await session.detach();
+    return targetInfo.targetId;
+  }
+
+  openedBy(opener: string): string[] {
+    return [...this.openers].flatMap(([tab, by]) => (by === opener ? [tab] : []));
+  }
+
+  /** Also one whose address hasn't answered. */
+  async close(tab: string): Promise<void> {
+    this.openers.delete(tab);
+    await this.browser.send('Target.closeTarget', { targetId: tab }).catch(() => {});
+  }
+}
