@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { safeMarkdownRender } from './markdown';
+import { safeMarkdownNodes, safeMarkdownRender } from './markdown';
 import { escapeHtmlText } from './text';
 
 const render = (text: string, breaks = false): string => safeMarkdownRender(text, { breaks }).trim();
@@ -10,6 +10,9 @@ test.each([
   ['```js\nlet a\n```', '<pre><code class="language-js">let a\n</code></pre>'],
   ['<img src="data:image/png;base64,AA==" onerror="alert(1)">', '<img src="data:image/png;base64,AA==">'],
   ['![图](https://example.com/a.png)', '<p><a href="https://example.com/a.png">图</a></p>'],
+  ['[![构建](https://example.com/a.svg)](https://ci.example)', '<p><a href="https://ci.example">构建</a></p>'],
+  ['![图](data:text/html,x) ![](data:text/html,x) ![](a.png)', '<p>图 图片 a.png</p>'],
+  ['<frameset>**还在**', '<p>&lt;frameset&gt;<strong>还在</strong></p>'],
   ['<input type="image" src="https://example.com/a.png">好', '<p>好</p>'],
   ['<script>alert(1)</script>好', '<p>&lt;script&gt;alert(1)&lt;/script&gt;好</p>'],
   ['标签 <title> 后面**还在**', '<p>标签 &lt;title&gt; 后面<strong>还在</strong></p>'],
@@ -26,6 +29,36 @@ test.each([
   ['', ''],
 ])('%s', (text, markup) => {
   expect(render(text)).toEqual(markup);
+});
+
+/** All that HTML, SVG and MathML have or had, and some that browsers once knew. */
+const ELEMENTS = (
+  'a abbr acronym address annotation annotation-xml applet area article aside audio b base basefont bdi bdo bgsound big ' +
+  'blink blockquote body br button canvas caption center cite code col colgroup command content data datalist dd del ' +
+  'desc details dfn dialog dir div dl dt element em embed fencedframe fieldset figcaption figure font footer ' +
+  'foreignobject form frame frameset geolocation h1 h6 head header hgroup hr html i iframe image img input ins isindex ' +
+  'kbd keygen label layer legend li link listing main map mark marquee math menu menuitem meta meter mglyph mi mn mo ' +
+  'model ms mtext multicol nav nextid nobr noembed noframes nolayer noscript object ol optgroup option output p param ' +
+  'permission picture plaintext portal pre progress q rb rp rt rtc ruby s samp script search section select ' +
+  'selectedcontent shadow slot small source spacer span strike strong style sub summary sup svg table tbody td template ' +
+  'textarea tfoot th thead time title tr track tt u ul var video wbr xml xmp x-y'
+).split(' ');
+
+test('whatever element a text names, its words stay to be read', () => {
+  const forms = [
+    '<x>还在',
+    '前<x a="b">还在',
+    '<x>\n\n还在',
+    '<div><x></div>还在',
+    '<x>还在</x>',
+    '</x>还在',
+    '<x/>还在',
+  ];
+  const found = (name: string): number => {
+    const { textContent } = safeMarkdownNodes(forms.join('\n\n').replaceAll('x', name));
+    return textContent.split('还在').length - 1;
+  };
+  expect(ELEMENTS.filter((name) => found(name) < forms.length)).toEqual([]);
 });
 
 test('single line breaks show only where they are asked for', () => {

@@ -4,15 +4,17 @@ import { el } from '../../../base/dom/page/elements';
 import { publish } from '../../modules/page/modules';
 import { escapeHtmlText } from './text';
 
+/** Elements whose content a page doesn't show as text, and those whose content the purifier throws away. */
+const HIDING_ELEMENTS = (
+  'title style script xmp iframe noembed noframes plaintext textarea template noscript audio video frameset ' +
+  'selectedcontent svg desc foreignobject math annotation-xml mi mn mo ms mtext'
+).replaceAll(' ', '|');
+
 /**
- * What a page would hide together with the text behind it: elements whose content is no text to read, comments without an
- * end, instructions. In a diary or a reply they are meant to be read.
+ * What a page would hide together with the text behind it: such elements, comments without an end, instructions. In a
+ * diary or a reply they are meant to be read.
  */
-const HIDING = [
-  '/?(?:title|style|script|xmp|iframe|noembed|noframes|plaintext|textarea|template|noscript|audio|video|svg|math)(?:[\\s/>]|$)',
-  '!--(?![^]*?-->)',
-  '!\\[|![a-z]|\\?',
-].join('|');
+const HIDING = [`/?(?:${HIDING_ELEMENTS})(?:[\\s/>]|$)`, '!--(?![^]*?-->)', '!\\[|![a-z]|\\?'].join('|');
 const BEGINS_HIDING = new RegExp(`^ {0,3}<(?:${HIDING})`, 'i');
 const HIDING_MARKS = new RegExp(`<(?=${HIDING})`, 'gi');
 
@@ -68,16 +70,21 @@ export function safeMarkdownNodes(
 ): DocumentFragment {
   const markup = (byHand ? handwriting : markdown).parse(text ?? '', { async: false, breaks });
   const nodes = purifier.sanitize(markup, { ...ALLOWED, RETURN_DOM_FRAGMENT: true })!;
-  for (const picture of nodes.querySelectorAll('img:not([src^="data:image/"])')) {
-    const href = picture.getAttribute('src');
-    picture.replaceWith(href ? el('a', { href }, picture.getAttribute('alt') || href) : '');
-  }
+  for (const picture of nodes.querySelectorAll('img:not([src^="data:image/"])')) picture.replaceWith(inWords(picture));
   // The ticks of a list; any other field could ask for a password.
   for (const field of nodes.querySelectorAll('input')) {
     if (field.type === 'checkbox') field.removeAttribute('src');
     else field.remove();
   }
   return nodes;
+}
+
+/** A picture from elsewhere. Inside a link, that leads where its author wanted. */
+function inWords(picture: Element): Node | string {
+  const address = picture.getAttribute('src') ?? '';
+  const text = picture.getAttribute('alt') || (address.startsWith('data:') ? '图片' : address);
+  const leads = /^https?:/i.test(address) && !picture.closest('a');
+  return leads ? el('a', { href: address }, text) : text;
 }
 
 /** The same as markup. */
