@@ -64,7 +64,10 @@ export function handleReflectionAnswer(answer: string): void {
 
 /** Has the model find what went well and what fell short, and stores the day. With or without it, no answer is lost. */
 async function finishReflectionGuide(date: Day, answers: readonly ReflectionAnswer[]): Promise<void> {
-  const save = (points: ReflectionPoint[]): Promise<boolean> => saveDay(date, answers, points);
+  const day = { id: `reflection_${Date.now()}_${randomText(5)}`, date, qaList: [...answers] };
+  /** Whether the disk has it. */
+  const save = (reflectionList: ReflectionPoint[]): Promise<boolean> =>
+    keeping(() => modules.ReflectionModule?.saveReflection({ ...day, reflectionList })).kept;
   const saveAnswers = (): void => void save([]);
   modes.guide = { stage: 'finishing' };
   window.addEventListener('beforeunload', saveAnswers);
@@ -91,11 +94,4 @@ async function findPoints(answers: readonly ReflectionAnswer[]): Promise<Reflect
   const systemPrompt = chat.buildSystemPrompt(modelConfig());
   const reply = (await modules.callAI?.([question], () => {}, { systemPrompt })) ?? '';
   return parseReflectionList(chat.parseReply(reply).text);
-}
-
-/** Whether the disk has it. */
-function saveDay(date: Day, answers: readonly ReflectionAnswer[], points: ReflectionPoint[]): Promise<boolean> {
-  const id = `reflection_${Date.now()}_${randomText(5)}`;
-  const day = { id, date, qaList: [...answers], reflectionList: points };
-  return keeping(() => modules.ReflectionModule?.saveReflection(day)).kept;
 }
