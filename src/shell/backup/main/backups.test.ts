@@ -202,6 +202,22 @@ test('replaced data are new or old, never none, and keep what only the file know
   expect(JSON.parse(readFileSync(inData('tasks.json'), 'utf8'))).toEqual([null, { id: 'old' }]);
 });
 
+/** What a kill at each of them would leave. */
+function copyAtEachChange(): string[] {
+  const moments: string[] = [];
+  store.updates.add(() => {
+    moments.push(join(folder, `moment ${moments.length}`));
+    cpSync(join(folder, 'data'), moments.at(-1)!, { recursive: true });
+  });
+  return moments;
+}
+
+function startFrom(moment: string): void {
+  rmSync(join(folder, 'data'), { recursive: true });
+  renameSync(moment, join(folder, 'data'));
+  start();
+}
+
 test('wherever a replacement is cut off, the next start finds the data from before, and tells it once', async () => {
   const KEYS = ['userName', 'diaries', 'tasks', 'budgets', 'agentSessions', 'agentChatHistory_s1'] as const;
   const held = () => KEYS.map((key) => store.readWhole(key));
@@ -211,18 +227,12 @@ test('wherever a replacement is cut off, the next start finds the data from befo
   store.write('budgets', { '2026-03': 100 });
   const copy = basename(await backups.save('safety'));
   const before = held();
-  const moments: string[] = [];
-  store.updates.add(() => {
-    moments.push(join(folder, `moment ${moments.length}`));
-    cpSync(join(folder, 'data'), moments.at(-1)!, { recursive: true });
-  });
+  const moments = copyAtEachChange();
   backups.import(JSON.stringify({ ...other, agentChatHistory_s1: [{ timestamp: 1 }] }), copy);
   const after = held();
   expect(moments.length).toBeGreaterThan(5);
   for (const moment of moments) {
-    rmSync(join(folder, 'data'), { recursive: true });
-    renameSync(moment, join(folder, 'data'));
-    start();
+    startFrom(moment);
     const isOver = moment === moments.at(-1);
     expect([held(), backups.tellTakenBack()]).toEqual(
       isOver ? [after, null] : [before, { name: '导入', isWhole: true }],
@@ -231,6 +241,23 @@ test('wherever a replacement is cut off, the next start finds the data from befo
     start();
     expect([held(), backups.tellTakenBack()]).toEqual([isOver ? after : before, null]);
     expect(backups.list().every(({ lost }) => lost.length === 0)).toBe(true);
+  }
+});
+
+test.each(['lost', 'all'] as const)('wherever a recovery is cut off, it is offered again: %s', async (part) => {
+  write(1);
+  const held = basename(await backups.save());
+  writeFileSync(inData('diaries.json'), '');
+  start();
+  write(2);
+  const copy = basename(await backups.save('safety'));
+  const moments = copyAtEachChange();
+  expect(backups.restore(held, part, copy)).toEqual([]);
+  expect(moments.length).toBeGreaterThan(2);
+  for (const moment of moments) {
+    startFrom(moment);
+    const isOffered = backups.list().some(({ name, lost }) => name === held && lost.includes('diaries'));
+    expect(isOffered || writtenIds()?.includes(1)).toBe(true);
   }
 });
 

@@ -119,9 +119,13 @@ export class Backups {
   /** Gives the keys that failed. `lost`: only what this backup is kept for comes back, beside what was written since. */
   restore(name: string, part: 'all' | 'lost', copy: string): string[] {
     const data = this.read(this.at.files.read(name));
-    return this.replaceAll({ name: '恢复', copy }, () =>
-      part === 'all' ? this.replace(data, name) : this.bringBack(data, name),
+    const lost = this.lostIn(name);
+    const failed = this.replaceAll({ name: '恢复', copy }, () =>
+      part === 'all' ? this.replace(data) : this.bringBack(data, lost),
     );
+    // The backup has done its work for what was restored: only now, since until then a start would take it back.
+    this.changeLost((key, names) => (lost.includes(key) && !failed.includes(key) ? without(names, name) : names));
+    return failed;
   }
 
   /** Puts an export in the place of all data. */
@@ -185,12 +189,9 @@ export class Backups {
     return takenBack;
   }
 
-  private bringBack(data: JsonRecord, name: string): string[] {
-    const lost = this.lostIn(name);
+  private bringBack(data: JsonRecord, lost: readonly string[]): string[] {
     const conversations = lost.includes('agentSessions') ? this.conversationsIn(data) : [];
-    const failed = [...conversations, ...lost].filter((key) => !this.put(key, this.withOld(key, data[key])));
-    this.changeLost((key, names) => (lost.includes(key) && !failed.includes(key) ? without(names, name) : names));
-    return failed;
+    return [...conversations, ...lost].filter((key) => !this.put(key, this.withOld(key, data[key])));
   }
 
   /** Those of which there is nothing now. Without their list, nobody could tell that they were missing. */
@@ -209,13 +210,11 @@ export class Backups {
    * Puts other data in the place of all that the user has. Writes first and deletes last, so that whatever interrupts it
    * leaves old or new data, never none. Gives the keys that failed.
    */
-  private replace(data: JsonRecord, from?: string): string[] {
+  private replace(data: JsonRecord): string[] {
     const keys = userDataKeys(this.at.store.read('agentSessions'), data.agentSessions);
     const isNew = (key: string): boolean => (data[key] ?? null) !== null;
     const failed = keys.filter(isNew).filter((key) => !this.put(key, data[key]));
     if (failed.length > 0) return failed;
-    // A backup that was kept for what has just been restored has done its work.
-    this.changeLost((key, names) => (isNew(key) ? without(names, from) : names));
     return keys.filter((key) => !isNew(key) && isCovered(key, data) && !this.put(key, null));
   }
 
@@ -303,7 +302,7 @@ function joined(present: unknown, lost: unknown, parts?: Parts): unknown {
 }
 
 /** null: none is left. */
-function without(names: readonly string[], name: string | undefined): string[] | null {
+function without(names: readonly string[], name: string): string[] | null {
   const left = names.filter((other) => other !== name);
   return left.length > 0 ? left : null;
 }
