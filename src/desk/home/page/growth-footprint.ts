@@ -15,6 +15,7 @@ export const growthRecords = (): GrowthRecords => ({
   diaries: Store.load('diaries', []),
   transactions: Store.load('transactions', []),
   checkIns: Store.load('checkInData', {}),
+  growth: Store.load('lifeSimEvents', []),
 });
 
 export function renderGrowthFootprint(): void {

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import type { DiaryRecord, KnowledgeCard, PomodoroRound, TaskRecord } from '../../../shell/store/shared/records';
+import type {
+  DiaryRecord,
+  GrowthEvent,
+  KnowledgeCard,
+  PomodoroRound,
+  TaskRecord,
+} from '../../../shell/store/shared/records';
 import { footprintOf, freshStartOf, type GrowthRecords } from './footprint';
 
 /** A Monday. */
@@ -8,7 +14,16 @@ const NOW = at(2).getTime();
 const round = (minutes: number, date: Date) => ({ minutes, endedAt: date.getTime() }) as PomodoroRound;
 const task = (date: Date) => ({ completed: true, completedAt: date.getTime() }) as TaskRecord;
 const diary = (date: string) => ({ id: `diary_${date}`, date }) as DiaryRecord;
-const NOTHING: GrowthRecords = { rounds: [], tasks: [], cards: [], diaries: [], transactions: [], checkIns: {} };
+const grown = (date: Date) => ({ timestamp: date.toISOString() }) as GrowthEvent;
+const NOTHING: GrowthRecords = {
+  rounds: [],
+  tasks: [],
+  cards: [],
+  diaries: [],
+  transactions: [],
+  checkIns: {},
+  growth: [],
+};
 const card = (createdAt: Date, ...feynmanLog: [score: number, at: Date][]) =>
   ({
     createdAt: createdAt.getTime(),
@@ -51,6 +66,8 @@ test.each<[string, Partial<GrowthRecords>, string, string?]>([
   ['a week of diaries', { diaries: [diary('2026-02-23'), diary('2026-03-01')] }, '重新出发', '上周：日记 2 篇'],
   ['six weeks of silence', { diaries: [diary('2026-01-18')] }, '欢迎回来'],
   ['tasks that were never done', { tasks: [{ ...task(at(2)), createdAt: 1, completed: false }] }, '欢迎回来'],
+  ['a sticky note', { growth: [grown(at(1, 23))] }, '欢迎回来'],
+  ['a first sticky note, written today', { growth: [grown(at(2, 0))] }, '开始记录的第一周'],
 ])('a new week after %s', (_name, records, title, text = '从一件小事开始，慢慢来') => {
   const greeting = freshStartOf({ ...NOTHING, ...records }, at(2))!;
   expect(greeting.title).toContain(title);

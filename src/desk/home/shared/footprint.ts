@@ -6,6 +6,7 @@ import { dayDone } from '../../../life/memo/shared/tasks';
 import type {
   Day,
   DiaryRecord,
+  GrowthEvent,
   KnowledgeCard,
   PomodoroRound,
   TaskRecord,
@@ -19,6 +20,8 @@ export interface GrowthRecords {
   diaries: readonly DiaryRecord[];
   transactions: readonly TransactionRecord[];
   checkIns: Readonly<Record<Day, unknown>>;
+  /** Also of what no week is told by, such as sticky notes and study goals. */
+  growth: readonly GrowthEvent[];
 }
 
 interface Footprint {
@@ -92,8 +95,10 @@ export function freshStartOf(records: GrowthRecords, now: Date): { title: string
     (_, place) => counts[place]! > 0 || (hasLearned && place < TOGETHER),
   );
   if (week.length > 0) return { title: '新的一周 · 重新出发', text: `上周：${week.join(' · ')}` };
+  const midnight = addDays(now, 0);
   const wasHere =
     TOLD.some(([, , days]) => days(records).some((day) => day && day < today)) ||
-    records.tasks.some(({ createdAt }) => createdAt < addDays(now, 0).getTime());
+    records.tasks.some(({ createdAt }) => createdAt < midnight.getTime()) ||
+    records.growth.some(({ timestamp }) => timestamp < midnight.toISOString());
   return { title: wasHere ? '欢迎回来' : '开始记录的第一周', text: '从一件小事开始，慢慢来' };
 }
