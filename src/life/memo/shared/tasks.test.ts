@@ -118,6 +118,15 @@ test('of tasks with the same name that are ticked at once, each gets back its ow
   expect(tasks.filter(({ completed }) => !completed)).toHaveLength(3);
 });
 
+test('what two devices have ticked, and so doubled, is one task again with the next tick', () => {
+  let tasks = ['desktop', 'phone'].map((id) => task({ id, dueDate: '2025-03-31', repeat: daily }));
+  for (const id of ['desktop', 'phone']) tasks = toggledTask(tasks, id, NOW)!.tasks;
+  expect(tasks.filter(({ completed }) => !completed).map(({ dueDate }) => dueDate)).toEqual(['2025-04-01']);
+  // One that only has the same name goes on by itself.
+  tasks.push(task({ id: 'weekly', dueDate: '2025-03-25', repeat: { type: 'weekly', interval: 1 } }));
+  expect(toggledTask(tasks, 'weekly', NOW)!.next!.dueDate).toBe('2025-04-01');
+});
+
 test('a next round that somebody has changed stays when the tick is taken back', () => {
   const { tasks, next } = toggledTask([task({ repeat: daily })], 'task_1_1', NOW)!;
   const moved = tasks.map((entry) => (entry === next ? { ...entry, dueDate: '2025-04-05', updatedAt: NOW } : entry));

@@ -114,10 +114,26 @@ export function toggledTask(
   return task.completed ? unticked(tasks, task, now) : ticked(tasks, task, now, random);
 }
 
+/** The rounds of a repeating task that are still to do. */
+const openRounds = (tasks: readonly TaskRecord[], { repeat, text, period }: TaskRecord): TaskRecord[] =>
+  tasks.filter((task) => repeat && !task.completed && task.repeat && task.text === text && task.period === period);
+
+/** Tasks with one name may have their own time of the day, such as the medicine of the morning and that of the evening. */
+const isAtTimeOf =
+  (other: TaskRecord) =>
+  ({ time }: TaskRecord): boolean =>
+    (time || null) === (other.time || null);
+
+/** Where two devices have ticked one task, there are two next rounds. Only one of them leaves another behind. */
 function ticked(tasks: readonly TaskRecord[], old: TaskRecord, now: number, random?: Random): ToggledTask {
   const task = { ...old, completed: true, completedAt: now, updatedAt: now };
   const nextDay = nextRound(task, localDateStr(new Date(now)));
-  const next = nextDay ? instanceOf(task, nextDay, tasks, now, random) : null;
+  const hasSameRule = ({ repeat }: TaskRecord): boolean =>
+    repeat?.type === old.repeat?.type && intervalOf(repeat) === intervalOf(old.repeat);
+  const isThere = openRounds(tasks, old)
+    .filter(isAtTimeOf(old))
+    .some((task) => task.dueDate === nextDay && hasSameRule(task));
+  const next = nextDay && !isThere ? instanceOf(task, nextDay, tasks, now, random) : null;
   const changed = tasks.map((entry) => (entry === old ? task : entry));
   return { tasks: next ? [...changed, next] : changed, task, next };
 }
@@ -127,13 +143,10 @@ function ticked(tasks: readonly TaskRecord[], old: TaskRecord, now: number, rand
  * gone on without it repeats no more: its next tick would begin them a second time.
  */
 function unticked(tasks: readonly TaskRecord[], old: TaskRecord, now: number): ToggledTask {
-  const isLaterRound = ({ completed, repeat, text, period }: TaskRecord): boolean =>
-    !completed && !!repeat && text === old.text && period === old.period;
-  const laterRounds = old.repeat ? tasks.filter(isLaterRound) : [];
-  // Several may have been ticked at once, such as the medicine of the morning and that of the evening.
-  const left = laterRounds.find(
-    ({ createdAt, updatedAt, time }) => createdAt === old.completedAt && time === (old.time || null) && !updatedAt,
-  );
+  const laterRounds = openRounds(tasks, old);
+  const left = laterRounds
+    .filter(isAtTimeOf(old))
+    .find(({ createdAt, updatedAt }) => createdAt === old.completedAt && !updatedAt);
   const repeat = left || laterRounds.length === 0 ? old.repeat : null;
   const task = { ...old, completed: false, completedAt: null, repeat, updatedAt: now };
   const changed = tasks.filter((entry) => entry !== left).map((entry) => (entry === old ? task : entry));
