@@ -55,7 +55,7 @@ test('the itinerary goes by day and time of day; on a Sunday the week reaches to
   ]);
   expect(groups).toEqual([
     ['已过期', ': overdue last night'],
-    ['今天', '上午: morning', '下午: noon', '晚上: evening', ': sometime odd time'],
+    ['今天', ': sometime odd time', '上午: morning', '下午: noon', '晚上: evening'],
     ['明天', ': tomorrow'],
     ['本周内', ': saturday'],
     ['之后', ': later'],

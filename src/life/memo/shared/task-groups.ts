@@ -61,19 +61,18 @@ export interface ItineraryGroup {
   parts: TaskGroup[];
 }
 
-/** What has no time, or none that can be read, has no part of the day. */
 const PARTS: readonly [title: string, before: string][] = [
   ['上午', '12:00'],
   ['下午', '18:00'],
   ['晚上', UNTIMED],
-  ['', '~'],
 ];
 
+/** First, without a title, what has no time that can be read: below a part of the day it would seem to belong to it. */
 function byPartOfDay(tasks: TaskRecord[]): TaskGroup[] {
-  const partOf = (task: TaskRecord): string => PARTS.find(([, before]) => (task.time || UNTIMED) < before)?.[0] ?? '';
-  return PARTS.map(([title]) => ({ title, tasks: tasks.filter((task) => partOf(task) === title) })).filter(
-    (part) => part.tasks.length > 0,
-  );
+  const partOf = ({ time }: TaskRecord): string => PARTS.find(([, before]) => (time || UNTIMED) < before)?.[0] ?? '';
+  return ['', ...PARTS.map(([title]) => title)]
+    .map((title) => ({ title, tasks: tasks.filter((task) => partOf(task) === title) }))
+    .filter((part) => part.tasks.length > 0);
 }
 
 const OVERDUE = '已过期';
