@@ -27,7 +27,7 @@ const alone = (act: () => void) => (event: Event) => {
 };
 
 function headerOf(day: Day, mood: string | undefined, isToday: boolean): TemplateResult {
-  const holiday = holidaysOf(yearOf(day)).holidays[day];
+  const { holidays, workdays } = holidaysOf(yearOf(day));
   return html`<div class="week-day-head ${isToday ? 'today' : ''}">
     <span class="week-day-number">${partsOf(day)[2]}</span>
     <span class="week-day-name">${weekdayName(day)}</span>
@@ -35,7 +35,8 @@ function headerOf(day: Day, mood: string | undefined, isToday: boolean): Templat
       ${mood ? html`<span>${mood}</span>` : nothing}${isBirthday(day) ? html`<span title="生日">🎂</span>` : nothing}
     </span>
     <span class="week-day-lunar">${almanacOf(day).lunar}</span>
-    ${holiday ? html`<span class="week-day-holiday">${holiday}</span>` : nothing}
+    ${holidays[day] ? html`<span class="week-day-holiday">${holidays[day]}</span>` : nothing}
+    ${workdays[day] ? html`<span class="week-day-workday">${workdays[day]}</span>` : nothing}
   </div>`;
 }
 

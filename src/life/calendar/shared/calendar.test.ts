@@ -78,10 +78,11 @@ test.each<[stored: string, years: Record<string, unknown> | undefined]>([
 });
 
 test('what is stored of a day counts, also of a year that nobody knew before', () => {
-  const stored = { holidays: { '2027-01-04': '元旦' }, workdays: { '2027-01-02': '班' } };
+  const stored = { holidays: { '2027-01-04': '元旦', '2027-01-31': '寒假' }, workdays: { '2027-01-02': '班' } };
   const cache = { years: { 2027: stored, 2028: getHolidays(2026) }, syncedAt: 1 };
   const { holidays, workdays } = holidaysOfYear(cache, 2027);
   expect([holidays['2027-01-02'], holidays['2027-01-04'], workdays['2027-01-02']]).toEqual([undefined, '元旦', '班']);
+  expect([holidays['2027-01-31'], workdays['2027-01-31']]).toEqual(['寒假', undefined]);
   expect(holidaysOfYear(cache, 2028)).toEqual(getHolidays(2026));
   expect(holidaysOfYear(cache, 2029)).toEqual({ holidays: {}, workdays: {} });
 });

@@ -73,10 +73,16 @@ export const getHolidays = (year: number): HolidaySet => ({
  * service may know a part of a year only.
  */
 export function holidaysOfYear(cache: HolidayCache | undefined, year: number): HolidaySet {
-  const { holidays, workdays } = getHolidays(year);
-  const stored: Partial<HolidaySet> = recordOf(cache?.years?.[year]);
-  for (const day of Object.keys(stored.workdays ?? {})) delete holidays[day];
-  return { holidays: { ...holidays, ...stored.holidays }, workdays: { ...workdays, ...stored.workdays } };
+  const stored = recordOf(cache?.years?.[year]);
+  const holidays = recordOf(stored.holidays) as HolidaySet['holidays'];
+  const workdays = recordOf(stored.workdays) as HolidaySet['workdays'];
+  const unsaid = (days: Record<Day, string>): Record<Day, string> =>
+    Object.fromEntries(Object.entries(days).filter(([day]) => !(day in holidays || day in workdays)));
+  const builtIn = getHolidays(year);
+  return {
+    holidays: { ...unsaid(builtIn.holidays), ...holidays },
+    workdays: { ...unsaid(builtIn.workdays), ...workdays },
+  };
 }
 
 /**
