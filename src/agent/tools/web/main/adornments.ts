@@ -2,8 +2,8 @@ import { type Block, isBlock } from './page-tree';
 import type { Remainder } from './remainder';
 
 /** Elements that hold parts of a page, rather than its sentences. */
-const BOX_TAGS = /^(div|section|header|footer|center|figure)$/;
-const LIST_TAGS = /^(ul|ol|dl|table|div|section|aside|article)$/;
+const BOX_TAGS = /^(div|section|aside|header|footer|center|figure)$/;
+const LINKS_TAGS = /^(ul|ol|dl|table|div|section|aside|article|p)$/;
 
 const ADVERT = /^\W*(ad|advert|advertisement|sponsored|iklan|anzeige|werbung|publicidad|publicité|广告|推广)\W*$/iu;
 
@@ -26,13 +26,15 @@ export function findAdornments(article: Block, rest: Remainder, isNews: boolean)
   const look = (block: Block): void => {
     const inner = rest.innerOf(block);
     const isMember = memberTest(inner);
+    let isElsewhere = false;
     inner.forEach((part, i) => {
       const { plain, linked } = rest.amountsOf(part);
-      const before = inner[i - 1];
       const isLinks = linked > plain;
       const isBox = BOX_TAGS.test(part.tag);
-      if (part.leftover === 'gallery' && plain < half) found.push(part);
-      else if (isLinks && before && LIST_TAGS.test(part.tag) && isLabel(before)) found.push(before, part);
+      isElsewhere = isLinks && LINKS_TAGS.test(part.tag) && (isElsewhere || isLabel(inner[i - 1]));
+      if (isElsewhere) found.push(inner[i - 1]!, part);
+      else if (part.leftover === 'gallery' && plain < half) found.push(part);
+      else if (isBox && linked * 4 > plain && isLabel(rest.innerOf(part)[0])) found.push(part);
       else if (isLinks && isNews && isBox && !isMember(part) && !leadsToFiles(part)) found.push(part);
       else if (isLinks && part.tag === 'p' && POINTER.test(textOf(part))) found.push(part);
       else if (isBox && plain < 20 && linked === 0 && ADVERT.test(textOf(part))) found.push(part);
@@ -56,7 +58,8 @@ function memberTest(blocks: readonly Block[]): (block: Block) => boolean {
   };
 }
 
-const isLabel = (block: Block): boolean => block.plain + block.linked <= 40 && LABEL.test(textOf(block).trim());
+const isLabel = (block: Block | undefined): boolean =>
+  block !== undefined && block.plain + block.linked <= 40 && LABEL.test(textOf(block).trim());
 
 export const textOf = (block: Block): string =>
   block.parts.map((part) => (typeof part === 'string' ? part : isBlock(part) ? textOf(part) : '')).join('');
