@@ -18,26 +18,35 @@ const POINTER = new RegExp(`^\\W*(${LABELS})\\s*[:：|]`, 'iu');
 
 /**
  * What stands in an article without belonging to it: links to others, lone words above adverts, rows of pictures.
- * Only in news is a box of nothing but links no part of the text; in a manual it names the chapters.
+ * What holds the heart is none of that. Only in news is a box of nothing but links no part of the text: in a manual it
+ * names the chapters.
  */
-export function findAdornments(article: Block, rest: Remainder, isNews: boolean): Block[] {
+export function findAdornments(article: Block, heart: Block, rest: Remainder, isNews: boolean): Block[] {
   const found: Block[] = [];
+  const way = new Set<Block>();
+  for (let at: Block | null = heart; at; at = at.parent) way.add(at);
   const half = rest.amountsOf(article).plain / 2;
+
+  const isAdornment = (block: Block, isMember: (block: Block) => boolean): boolean => {
+    const { plain, linked } = rest.amountsOf(block);
+    if (block.leftover === 'gallery' && plain < half) return true;
+    if (block.tag === 'p') return linked > plain && POINTER.test(textOf(block));
+    if (!BOX_TAGS.test(block.tag)) return false;
+    if (linked === 0) return plain < 20 && ADVERT.test(textOf(block));
+    if (linked * 4 > plain && isLabel(rest.innerOf(block)[0])) return true;
+    return isNews && linked > plain && !isMember(block) && !leadsToFiles(block);
+  };
+
   const look = (block: Block): void => {
     const inner = rest.innerOf(block);
     const isMember = memberTest(inner);
     let isElsewhere = false;
     inner.forEach((part, i) => {
       const { plain, linked } = rest.amountsOf(part);
-      const isLinks = linked > plain;
-      const isBox = BOX_TAGS.test(part.tag);
-      isElsewhere = isLinks && LINKS_TAGS.test(part.tag) && (isElsewhere || isLabel(inner[i - 1]));
+      const isLinks = linked > plain && LINKS_TAGS.test(part.tag) && !way.has(part);
+      isElsewhere = isLinks && (isElsewhere || isLabel(inner[i - 1]));
       if (isElsewhere) found.push(inner[i - 1]!, part);
-      else if (part.leftover === 'gallery' && plain < half) found.push(part);
-      else if (isBox && linked * 4 > plain && isLabel(rest.innerOf(part)[0])) found.push(part);
-      else if (isLinks && isNews && isBox && !isMember(part) && !leadsToFiles(part)) found.push(part);
-      else if (isLinks && part.tag === 'p' && POINTER.test(textOf(part))) found.push(part);
-      else if (isBox && plain < 20 && linked === 0 && ADVERT.test(textOf(part))) found.push(part);
+      else if (!way.has(part) && isAdornment(part, isMember)) found.push(part);
       else look(part);
     });
   };

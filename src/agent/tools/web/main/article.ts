@@ -47,7 +47,7 @@ export function findArticle(tree: PageTree, isTextAlone = false): Article | null
   const isArticle = plain + linked >= Math.max(LINE, (all.plain + all.linked) / 20);
   if (!isArticle) return { block: page, without: new Set(leftovers), bare: none };
   for (const block of leftovers) if (belongs(block) && isInside(block, heart)) rest.takeBack(block);
-  for (const block of findAdornments(start, rest, tree.isArticle)) rest.leaveOut(block);
+  for (const block of findAdornments(start, heart, rest, tree.isArticle)) rest.leaveOut(block);
   return { block: start, without: rest.without, bare: way.bare };
 }
 
@@ -160,6 +160,8 @@ function findHeart(start: Block, rest: Remainder): Block {
 /** The way from what the page calls its article to the heart of it. */
 class Way {
   readonly bare = new Set<Block>();
+  /** Characters in the heart: what holds more belongs to the article, too. */
+  private most = 0;
 
   constructor(
     private readonly rest: Remainder,
@@ -169,6 +171,7 @@ class Way {
   /** Leaves out what stands beside the way, and gives its end: a list is read whole. */
   goInward(start: Block): Block {
     const heart = findHeart(start, this.rest);
+    this.most = this.rest.amountsOf(heart).plain;
     let block = start;
     while (block !== heart) {
       const inner = this.rest.innerOf(block);
@@ -206,7 +209,7 @@ class Way {
     const { plain, linked } = this.rest.amountsOf(block);
     if (/^(table|ul|ol)$/.test(block.tag)) return plain >= linked || leadsToFiles(block);
     if (TEXT_TAGS.has(block.tag)) return plain >= linked || plain >= LINE;
-    if (leadsToFiles(block)) return true;
+    if (leadsToFiles(block) || (plain > linked && plain > this.most)) return true;
     if (plain <= linked * 10 || holds(block, /^h1$/)) return false;
     if (holds(block, /^(h[2-6]|pre|table)$/)) return !isFoot(block);
     return saysSomething(block) || (plain <= LINE && DATE.test(textOf(block)));

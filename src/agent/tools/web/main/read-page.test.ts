@@ -134,6 +134,11 @@ test.each<[name: string, html: string, expected: string]>([
     <p>${LONG}</p><h3>猜你喜欢</h3><ul><li><a href="/3">旧栏杆</a></li></ul><h3>注释</h3><ul><li><a href="/4">检测报告</a></li></ul></article>`,
     `${LONG}\n\n${LONG}\n\n## 注释\n\n- [检测报告](/4)`,
   ],
+  [
+    'a digest with more links than text',
+    `<meta property="og:type" content="article"><div id="all">${'<div class="item"><p>桥今天早上开了，摊主们按老位置站好。</p><a href="/1">青石桥修了四百天以后，今天早上重新通行</a></div>'.repeat(4)}</div>`,
+    '桥今天早上开了，摊主们按老位置站好。\n\n[青石桥修了四百天以后，今天早上重新通行](/1)\n\n'.repeat(4).trim(),
+  ],
   ...['', '<meta property="og:type" content="article">'].map((type): [string, string, string] => [
     type ? 'an article with a box of links' : 'a manual with its chapters',
     `${type}<p>${LONG}</p><div><a href="/1">怎样烧水</a></div><p>${LONG}</p>`,
