@@ -4,7 +4,7 @@ import { byId, el } from '../../../base/dom/page/elements';
 import { type CloseReason, Dialog } from './dialog';
 import { showPrompt } from './dialogs';
 import { Motion } from './motion/motion';
-import { closeOnOutsideEvents, closeTopLayer, dismissAll } from './outside';
+import { closeOnOutsideEvents, closeTopLayer, dismissAll, focusLater } from './outside';
 
 Motion.forceReduce = true;
 closeOnOutsideEvents();
@@ -113,6 +113,18 @@ describe('with typed text', () => {
     new Dialog('note').open();
     await ask('escape');
     expect([isOpen('note'), isOpen('confirm-modal')]).toEqual([false, false]);
+  });
+
+  test('who means to type below it stays in it', async () => {
+    const below = document.body.appendChild(el('input'));
+    type('新的');
+    focusLater(() => below);
+    await vi.advanceTimersByTimeAsync(500);
+    expect([isOpen('note'), document.activeElement === below]).toEqual([true, false]);
+    type('旧');
+    focusLater(() => below);
+    await vi.advanceTimersByTimeAsync(500);
+    expect([isOpen('note'), document.activeElement === below]).toEqual([false, true]);
   });
 
   test('its own button closes it unasked', async () => {

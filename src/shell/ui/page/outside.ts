@@ -11,21 +11,21 @@ export function dismissAll(reason: CloseReason = 'page'): void {
   for (const dialog of openDialogs()) dismiss(dialog, reason);
 }
 
-/** For who means to type: under an open dialog that would go unseen. */
+/** One that is on its way out is no longer what the user sees on top. */
+const leaves = (dialog: HTMLElement): boolean => dialog._motionClosing ?? false;
+
+/** For who means to type: under a dialog that stays open, since it holds a text, that would go unseen. */
 export function focusLater(element: () => HTMLElement | null | undefined, delay = 200): void {
   dismissAll();
-  setTimeout(() => element()?.focus(), delay);
+  setTimeout(() => openDialogs().every(leaves) && element()?.focus(), delay);
 }
-
-/** One that is on its way out is no longer what the user sees on top. */
-const leaves = (dialog: HTMLElement): number => Number(dialog._motionClosing ?? false);
 
 /** What Escape closes: the newest popup, else the dialog that is drawn on top. */
 export function closeTopLayer(): boolean {
   const popup = topPopup();
   const [dialog] = openDialogs()
     .toReversed()
-    .sort((one, other) => leaves(one) - leaves(other) || levelOf(other) - levelOf(one));
+    .sort((one, other) => Number(leaves(one)) - Number(leaves(other)) || levelOf(other) - levelOf(one));
   if (popup && !(dialog && levelOf(dialog) > levelOf(popup.element))) popup.close();
   else if (dialog) escapeFrom(dialog);
   else return false;
