@@ -3,18 +3,34 @@ import type { Day } from '../../../shell/store/shared/records';
 
 /** Days that people speak of as one. */
 export interface Span {
-  name: '今天' | '本周';
+  name: string;
   holds(day: Day): boolean;
 }
 
-export function todayOf(now: Date): Span {
-  const today = localDateStr(now);
-  return { name: '今天', holds: (day) => day === today };
+function span(name: string, first: Date, last = first): Span {
+  const [from, to] = [localDateStr(first), localDateStr(last)];
+  return { name, holds: (day) => from <= day && day <= to };
 }
 
 /** From Monday to Sunday, whatever month they lie in. */
-export function weekOf(now: Date): Span {
-  const monday = mondayOf(now);
-  const [first, last] = [localDateStr(monday), localDateStr(addDays(monday, 6))];
-  return { name: '本周', holds: (day) => first <= day && day <= last };
+export function weekOf(date: Date, name = '本周'): Span {
+  const monday = mondayOf(date);
+  return span(name, monday, addDays(monday, 6));
 }
+
+function monthBefore(now: Date): Span {
+  const [year, month] = [now.getFullYear(), now.getMonth()];
+  return span('上个月', new Date(year, month - 1, 1), new Date(year, month, 0));
+}
+
+const SPANS: readonly [words: RegExp, days: (now: Date) => Span][] = [
+  [/今天|今日|今早|今晚/, (now) => span('今天', now)],
+  [/昨天|昨日|昨晚/, (now) => span('昨天', addDays(now, -1))],
+  [/[本这][一个]*(?:周|星期|礼拜)|周报/, (now) => weekOf(now)],
+  [/上[一个]*(?:周|星期|礼拜)/, (now) => weekOf(addDays(now, -7), '上周')],
+  [/上[一个]*月/, monthBefore],
+];
+
+/** The days that a text speaks of. */
+export const spansIn = (text: string, now: Date): Span[] =>
+  SPANS.filter(([words]) => words.test(text)).map(([, days]) => days(now));

@@ -307,9 +307,12 @@ test.each<[string, Date, string[]]>([
     new Date('2026-12-31T20:00'),
     ['本月比同类平均高出 50% 以上的有 1 笔：\n  1. ¥31.00 餐饮｜火锅（2026-12-31）'],
   ],
-])('%s brings its own figures along (%s)', (command, now, figures) => {
+  ['上个月花了多少', NEW_YEAR, ['【记账·上个月】\n总收入 ¥0.00 / 总支出 ¥120.00']],
+  ['总结一下上周', NEW_YEAR, ['上周完成 1 条：「上周日的」\n', '【记账·上周】\n总收入 ¥0.00 / 总支出 ¥80.00']],
+  ['昨天都做了什么', NEW_YEAR, ['第4篇', '昨天完成 1 条：「背单词」']],
+])('"%s" brings its own figures along (%s)', (message, now, figures) => {
   const read = ((key: string) => (YEAR_END as Record<string, unknown>)[key]) as ReadStore;
-  const text = dataDigest(new UserRecords(read, now, AREAS), QUICK_COMMANDS[command]!, 'ai');
+  const text = dataDigest(new UserRecords(read, now, AREAS), QUICK_COMMANDS[message] ?? message, 'ai');
   for (const figure of figures) expect(text).toContain(figure);
 });
 

@@ -60,7 +60,7 @@ const PAGES = {
 
 /** What the model gets to know of the user's records for one message. A broken record costs only its own section. */
 export function dataDigest(records: UserRecords, messageText: string, route: string): string {
-  const message = new UserMessage(messageText);
+  const message = new UserMessage(messageText, records.now);
   const texts = SECTIONS.filter(({ area, when }) => (!area || records.allows(area)) && (!when || when(message))).map(
     ({ build }) => guarded(() => build(records, message)),
   );

@@ -1,5 +1,5 @@
 import { detectEmotionSignal, type EmotionSignal } from '../emotion';
-import { type Span, todayOf, weekOf } from '../span';
+import { type Span, spansIn } from '../span';
 
 /** What the user is talking about, by the words that give it away. */
 const TOPICS = {
@@ -13,8 +13,6 @@ const TOPICS = {
 };
 const FINANCE_ANALYSIS = /分析|统计|报表|报告|结构|类别|排行|超支|结余|总结|回顾|明细|消费习惯|建议|节约|花了多少/;
 const UNUSUAL_SPENDING = /异常|反常|不正常|比平时|平均/;
-const TODAY = /今天|今日|今早|今晚/;
-const THIS_WEEK = /[本这][一个]*(?:周|星期|礼拜)|周报/;
 const LOOKS_BACK = /总结|回顾|周报/;
 /** What a day or a week is made of. */
 const DAILY: readonly Topic[] = ['diary', 'tasks', 'finance', 'study'];
@@ -27,8 +25,15 @@ type Topic = keyof typeof TOPICS;
 export class UserMessage {
   readonly signal: EmotionSignal;
 
-  constructor(private readonly text: string) {
+  /** The days that it speaks of: what the user did on them is told in full. */
+  readonly spans: readonly Span[];
+
+  constructor(
+    private readonly text: string,
+    now: Date,
+  ) {
     this.signal = detectEmotionSignal(text);
+    this.spans = spansIn(text, now);
   }
 
   get isLow(): boolean {
@@ -37,7 +42,7 @@ export class UserMessage {
 
   isAbout(topic: Topic): boolean {
     if (TOPICS[topic].test(this.text) || (topic === 'diary' && this.isLow)) return true;
-    return DAILY.includes(topic) && LOOKS_BACK.test(this.text) && (TODAY.test(this.text) || THIS_WEEK.test(this.text));
+    return DAILY.includes(topic) && LOOKS_BACK.test(this.text) && this.spans.length > 0;
   }
 
   get wantsFinanceAnalysis(): boolean {
@@ -46,11 +51,6 @@ export class UserMessage {
 
   get wantsUnusualSpending(): boolean {
     return this.isAbout('finance') && UNUSUAL_SPENDING.test(this.text);
-  }
-
-  /** The days that it speaks of, whose records are told one by one. */
-  spans(now: Date): Span[] {
-    return [...(TODAY.test(this.text) ? [todayOf(now)] : []), ...(THIS_WEEK.test(this.text) ? [weekOf(now)] : [])];
   }
 
   get isSmallTalk(): boolean {

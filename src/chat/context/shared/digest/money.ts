@@ -29,7 +29,7 @@ export function budget(records: UserRecords): string {
 export function finance(records: UserRecords, message: UserMessage): string {
   const bills = records.list('transactions');
   const month = moneyOf(billsOfMonth(records));
-  const spans = message.spans(records.now).map(({ name, holds }) => {
+  const spans = message.spans.map(({ name, holds }) => {
     const money = moneyOf(bills.filter(({ date }) => holds(date)));
     return [`【记账·${name}】`, ...sumLines(money), ...billLines('支出明细', money.spent, SHOWN_BILLS)];
   });

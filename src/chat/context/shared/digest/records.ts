@@ -30,11 +30,10 @@ const oneLine = (text: string): string => text.replace(/[\r\n]+/g, ' ');
 
 /** The newest ones, and all of the days that the message speaks of. */
 export function diaries(records: UserRecords, message: UserMessage): string {
-  const spans = message.spans(records.now);
   const shown = records
     .list('diaries')
     .filter((diary) => !isPetDiary(diary))
-    .filter(({ date }, place) => place < SHOWN_DIARIES || spans.some(({ holds }) => holds(date)))
+    .filter(({ date }, place) => place < SHOWN_DIARIES || message.spans.some(({ holds }) => holds(date)))
     .slice(0, MOST_DIARIES)
     .map((diary) => `${diaryDay(diary)}：${cutText(oneLine(diary.content), DIARY_CHARS, '…')}`);
   if (shown.length > 0) return `【近期日记】\n${shown.join('\n')}`;
@@ -48,7 +47,7 @@ export function tasks(records: UserRecords, message: UserMessage): string {
   const all = records.list('tasks');
   const open = all.filter(({ completed }) => !completed);
   const overdue = overdueOf(records);
-  const done = message.spans(records.now).map(({ name, holds }) => {
+  const done = message.spans.map(({ name, holds }) => {
     const texts = all.filter((task) => holds(dayDone(task))).map(({ text }) => text);
     return `  ${name}完成 ${texts.length} 条${texts.length > 0 ? `：${quoted(texts.slice(0, SHOWN_DONE))}` : ''}`;
   });
@@ -95,7 +94,7 @@ const goalText = ({ title, completed, total, unit, deadline }: StudyGoal): strin
 /** Rounds count here as they do on the home page. */
 export function focus(records: UserRecords, message: UserMessage): string {
   const rounds = records.list('pomodoroHistory');
-  const spans = message.spans(records.now).map(({ name, holds }) => {
+  const spans = message.spans.map(({ name, holds }) => {
     const { totalRounds, totalMinutes } = focusStats(rounds.filter(({ endedAt }) => holds(tsToLocalDate(endedAt))));
     return `${name} ${totalRounds} 轮，共 ${totalMinutes} 分钟`;
   });
