@@ -412,6 +412,7 @@ test('what git would show of hidden files is known in advance, and other changes
     'git grep 1',
     'git grep -c 7 HEAD~1',
     'git diff no-such-commit',
+    'git show --all HEAD:a.txt',
   ];
   const plain = [
     'git log -p --follow a.txt',

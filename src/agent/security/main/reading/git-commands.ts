@@ -70,8 +70,9 @@ const history =
     if (!given || asksForSignature(given)) return null;
     const isTold = hasOption(given, PATCH) || hasOption(given, SUMMARY);
     const isPatch = hasOption(given, PATCH) || (showsPatch && !isTold);
-    // It compares merges in another way.
-    if (command[0] === 'show' && hasOption(given, 'first-parent')) return null;
+    // Those that compare a merge in another way, or bring in versions that nobody has named.
+    const isPlain = !hasOption(given, 'first-parent all branches tags remotes glob walk-reflogs g');
+    if (showsPatch && !isPlain) return null;
     const behind = given.behind ?? [];
     return {
       words: [...command, ...optionWords(given.options), ...(isTold ? [] : untold), ...PLAIN_DIFF],
