@@ -176,11 +176,9 @@ class Way {
     while (block !== heart) {
       const inner = this.rest.innerOf(block);
       const next = inner.find((part) => isInside(heart, part))!;
-      if (
-        TEXT_TAGS.has(next.tag) ||
-        inner.some((part) => part !== next && isOneKind(part, next) && saysSomething(part))
-      )
-        return block;
+      const isLike = (part: Block): boolean =>
+        part !== next && isOneKind(part, next) && (part.plain >= next.plain / 2 || saysSomething(part));
+      if (TEXT_TAGS.has(next.tag) || inner.some(isLike)) return block;
       this.leaveOut(block, next);
       block = next;
     }

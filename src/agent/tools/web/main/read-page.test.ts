@@ -136,8 +136,8 @@ test.each<[name: string, html: string, expected: string]>([
   ],
   [
     'a digest with more links than text',
-    `<meta property="og:type" content="article"><div id="all">${'<div class="item"><p>桥今天早上开了，摊主们按老位置站好。</p><a href="/1">青石桥修了四百天以后，今天早上重新通行</a></div>'.repeat(4)}</div>`,
-    '桥今天早上开了，摊主们按老位置站好。\n\n[青石桥修了四百天以后，今天早上重新通行](/1)\n\n'.repeat(4).trim(),
+    `<meta property="og:type" content="article"><div id="all">${`<div class="item"><p>${LONG}</p><a href="/1">${LONG}长</a></div>`.repeat(3)}</div>`,
+    `${LONG}\n\n[${LONG}长](/1)\n\n`.repeat(3).trim(),
   ],
   ...['', '<meta property="og:type" content="article">'].map((type): [string, string, string] => [
     type ? 'an article with a box of links' : 'a manual with its chapters',
