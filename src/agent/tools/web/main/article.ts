@@ -176,8 +176,11 @@ class Way {
     while (block !== heart) {
       const inner = this.rest.innerOf(block);
       const next = inner.find((part) => isInside(heart, part))!;
+      // Answers may be of a word, but are numbered.
       const isLike = (part: Block): boolean =>
-        part !== next && isOneKind(part, next) && (part.plain >= next.plain / 2 || saysSomething(part));
+        part !== next &&
+        isOneKind(part, next) &&
+        (part.plain >= next.plain / 2 || /\d/.test(part.id) || saysSomething(part));
       if (TEXT_TAGS.has(next.tag) || inner.some(isLike)) return block;
       this.leaveOut(block, next);
       block = next;
