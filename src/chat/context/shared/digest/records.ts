@@ -17,6 +17,8 @@ const SHOWN_TASKS = 5;
 const SHOWN_LATER = 20;
 const SHOWN_DONE = 30;
 const MANY_OVERDUE = 3;
+/** Goals; the newest stand last. */
+const SHOWN_FINISHED = 30;
 const NOTES_PER_FOLDER = 5;
 const NOTE_CHARS = 50;
 const SHOWN_PROJECTS = 5;
@@ -26,6 +28,7 @@ const NODE_CHARS = 40;
 const quoted = (texts: readonly string[]): string => texts.map((text) => `「${text}」`).join('、');
 const withDays = (tasks: readonly TaskRecord[]): string =>
   tasks.map(({ text, dueDate }) => `「${text}」${dueDate ? `（截止${dueDate}）` : ''}`).join('、');
+const withList = (count: string, list: string): string => (list ? `${count}：${list}` : count);
 const oneLine = (text: string): string => text.replace(/[\r\n]+/g, ' ');
 
 /** The newest ones, and all of the days that the message speaks of. */
@@ -49,7 +52,7 @@ export function tasks(records: UserRecords, message: UserMessage): string {
   const overdue = overdueOf(records);
   const done = message.spans.map(({ name, holds }) => {
     const texts = all.filter((task) => holds(dayDone(task))).map(({ text }) => text);
-    return `  ${name}完成 ${texts.length} 条${texts.length > 0 ? `：${quoted(texts.slice(0, SHOWN_DONE))}` : ''}`;
+    return withList(`  ${name}完成 ${texts.length} 条`, quoted(texts.slice(0, SHOWN_DONE)));
   });
   const count = `【任务】未完成 ${open.length} 条`;
   if (message.isAbout('tasks')) return [count, ...done, ...openTasks(open, overdue, records.today)].join('\n');
@@ -76,20 +79,26 @@ export function overdueInsight(records: UserRecords): string {
   return count >= MANY_OVERDUE ? `⚡ 洞察：用户有 ${count} 条逾期任务` : '';
 }
 
+/** All of them when the message is about learning, else those underway. */
 export function studyGoals(records: UserRecords, message: UserMessage): string {
   const goals = records.list('studyGoals');
+  const isAsked = message.isAbout('study');
+  if (goals.length === 0) return isAsked ? '【学习】还没有学习目标' : '';
   const open = goals.filter((goal) => !isFinished(goal));
-  const finished = message.isAbout('study') ? goals.filter(isFinished) : [];
-  if (goals.length === 0) return message.isAbout('study') ? '【学习】还没有学习目标' : '';
-  if (open.length + finished.length === 0) return '';
-  return [
-    `【学习】进行中 ${open.length} 个${open.length > 0 ? `：${open.map(goalText).join('、')}` : ''}`,
-    ...(finished.length > 0 ? [`  已完成 ${finished.length} 个：${finished.map(goalText).join('、')}`] : []),
-  ].join('\n');
+  const finished = goals.filter(isFinished);
+  if (!isAsked && open.length === 0) return '';
+  const underway = withList(`【学习】进行中 ${open.length} 个`, goalTexts(open));
+  if (!isAsked || finished.length === 0) return underway;
+  return `${underway}\n  已完成 ${finished.length} 个：${goalTexts(finished.slice(-SHOWN_FINISHED))}`;
 }
 
-const goalText = ({ title, completed, total, unit, deadline }: StudyGoal): string =>
-  `「${title}」(${completed || 0}/${total}${unit}${deadline ? `，截止${deadline}` : ''})`;
+const goalTexts = (goals: readonly StudyGoal[]): string =>
+  goals
+    .map(({ title, completed, total, unit, deadline }) => {
+      const until = deadline ? `，截止${deadline}` : '';
+      return `「${title}」(${completed || 0}/${total}${unit}${until})`;
+    })
+    .join('、');
 
 /** Rounds count here as they do on the home page. */
 export function focus(records: UserRecords, message: UserMessage): string {
