@@ -49,9 +49,11 @@ export async function answer(sent: string, kept?: Promise<boolean>): Promise<voi
   try {
     if ((await kept) === false) return reply.remove();
     const explanation = explanationUnderway();
-    const { raw, search } = await ask(sent, reply, controller, explanation);
+    // Only that asks for a search or an entry, and tells of a mood.
+    const typed = explanation ? '' : typedText(sent);
+    const { raw, search } = await ask(typed, reply, controller, explanation);
     await conclude(reply, raw, search);
-    if (!explanation) warnOfUnwritten(sent, raw);
+    if (typed) warnOfUnwritten(typed, raw);
     isAnswered = true;
   } catch (error) {
     breakOff(reply, sent, error);
@@ -63,7 +65,7 @@ export async function answer(sent: string, kept?: Promise<boolean>): Promise<voi
 
 /**
  * The message that began the explanation of a knowledge card, while the conversation is about that; else "". It holds an
- * article, and explanations are no requests either: their words ask for no search and no entry, and tell of no mood.
+ * article, and explanations are no requests either.
  */
 function explanationUnderway(): string {
   const begin = modules.KnowledgeFeynman?.activeMessage() ?? '';
@@ -71,7 +73,7 @@ function explanationUnderway(): string {
 }
 
 async function ask(
-  sent: string,
+  typed: string,
   reply: Reply,
   controller: AbortController,
   explanation: string,
@@ -79,12 +81,10 @@ async function ask(
   const config = getAIConfig() as AiConfig;
   // Edited outside the application, it counts from the next message on.
   await loadPersonaFile(true).catch(() => {});
-  const search = explanation ? null : await searchFor(sent, reply, controller.signal);
-  if (!explanation) saveEmotionLog(detectEmotionSignal(sent));
+  const search = await searchFor(typed, reply, controller.signal);
+  saveEmotionLog(detectEmotionSignal(typed));
 
-  const notes = explanation
-    ? ''
-    : hiddenNotes(typedText(sent), config.persona) + (search ? `\n\n${search.context}` : '');
+  const notes = hiddenNotes(typed, config.persona) + (search ? `\n\n${search.context}` : '');
   const turns = withNotes(getRecentHistory(getChatHistory(), explanation), notes);
   const onChunk = (_piece: string, soFar: string): void => {
     chatState._aiLastStreamText = soFar;
@@ -97,10 +97,10 @@ async function ask(
   return { raw: await raw, search };
 }
 
-async function searchFor(sent: string, reply: Reply, signal: AbortSignal): Promise<ChatSearch | null> {
-  if (!isSearchOn() || /@quick/i.test(sent)) return null;
+async function searchFor(typed: string, reply: Reply, signal: AbortSignal): Promise<ChatSearch | null> {
+  if (!typed || !isSearchOn() || /@quick/i.test(typed)) return null;
   reply.wait('🌐 联网搜索中…');
-  const search = await runWebSearchForChat(sent, signal).catch((error) => {
+  const search = await runWebSearchForChat(typed, signal).catch((error) => {
     console.warn('[chat] 联网搜索失败:', errorMessage(error));
     return null;
   });
@@ -133,11 +133,10 @@ async function conclude(reply: Reply, raw: string, search: ChatSearch | null): P
 }
 
 /** The user may take a reply in words alone for a record that was made. */
-function warnOfUnwritten(sent: string, raw: string): void {
-  const typed = typedText(sent);
+function warnOfUnwritten(typed: string, raw: string): void {
   const whole = withEnds(raw);
   const { text, actions } = parseReply(whole);
-  if (typed && !actions && (claimsWrite(text, typed) || hasBrokenActions(whole)))
+  if (!actions && (claimsWrite(text, typed) || hasBrokenActions(whole)))
     showToast('⚠️ 刚才Lorwen只做了文字回复，未实际写入。可回复「记一笔」重试', 'warning');
 }
 
