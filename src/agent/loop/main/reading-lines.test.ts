@@ -345,7 +345,8 @@ test('a program that only the workspace has is no reader', async () => {
     add(`node_modules/.bin/${name}`, '');
     chmodSync(join(bin, name), 0o755);
   }
-  vi.stubEnv('PATH', `${bin}:.:/bin`);
+  symlinkSync(bin, join(workDir, '../bin'));
+  vi.stubEnv('PATH', `${bin}:${workDir}/../bin:.:/bin`);
   expect(await unasked(['ls', 'sw_vers'])).toEqual(['ls']);
 });
 

@@ -1,7 +1,8 @@
 import { access, constants } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { posix, win32 } from 'node:path';
+import { posix, resolve, win32 } from 'node:path';
 import { isPathInside } from '../../../../base/files/main/paths';
+import { resolveRealPath } from '../../../../base/files/main/real-path';
 import { gitEnvironment, READING } from './git-environment';
 
 /** What programs need to work as the user knows them. Keys and tokens stand in others. */
@@ -31,7 +32,8 @@ export function searchPath(env: NodeJS.ProcessEnv, workDir: string, platform: st
   const { isAbsolute, delimiter } = isWindows ? win32 : posix;
   const path: SearchPath = { kept: [], left: [] };
   for (const folder of value.split(delimiter)) {
-    path[isAbsolute(folder) && !isPathInside(folder, workDir) ? 'kept' : 'left'].push(folder);
+    const isOwn = isPathInside(resolveRealPath(folder) ?? folder, workDir);
+    path[isAbsolute(folder) && !isOwn ? 'kept' : 'left'].push(folder);
   }
   return path;
 }
@@ -49,18 +51,12 @@ export function readingEnvironment(env: NodeJS.ProcessEnv, path: SearchPath, pla
 
 /** Whether a program is found only where a reading line doesn't look for it. */
 export async function isLeftOut(program: string, { kept, left }: SearchPath, workDir: string): Promise<boolean> {
-  const isIn = async (folders: readonly string[]): Promise<boolean> => {
-    for (const folder of folders) {
-      const file = posix.resolve(workDir, folder, program);
-      if (
-        await access(file, constants.X_OK).then(
-          () => true,
-          () => false,
-        )
-      )
-        return true;
-    }
-    return false;
-  };
+  const runs = (folder: string): Promise<boolean> =>
+    access(resolve(workDir, folder, program), constants.X_OK).then(
+      () => true,
+      () => false,
+    );
+  const isIn = async (folders: readonly string[]): Promise<boolean> =>
+    (await Promise.all(folders.map(runs))).includes(true);
   return !(await isIn(kept)) && (await isIn(left));
 }

@@ -1,5 +1,5 @@
-import { lstat } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import { isThere } from '../../../../base/files/main/is-there';
 import { isPathInside } from '../../../../base/files/main/paths';
 import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
 import type { GitCall } from './git-commands';
@@ -48,7 +48,7 @@ const comparesFiles = ({ name, versions, paths }: GitCall): boolean =>
 export class Repository {
   /** The folder whose files it keeps, or, without such a one, where the command runs. */
   private top: string;
-  private isThere = false;
+  private exists = false;
   /** It names a file of versions that a blame reads, and shows when it holds something else. */
   private ignoresRevisions = false;
   private opened: Promise<Doubt | null> | undefined;
@@ -68,7 +68,7 @@ export class Repository {
     this.opened ??= this.open();
     const doubt = await this.opened;
     if (doubt) return doubt;
-    if (!this.isThere) return comparesFiles(call) ? 'hides' : [...call.words, ...call.versions];
+    if (!this.exists) return comparesFiles(call) ? 'hides' : [...call.words, ...call.versions];
     const isBlame = call.name === 'blame' || call.name === 'annotate';
     const named = isBlame && this.ignoresRevisions ? 'asks' : await this.sort(call);
     if (typeof named === 'string') return named;
@@ -89,7 +89,7 @@ export class Repository {
     const folders = places.out.split('\n').filter(Boolean);
     if (folders.length === 0) return /not a git repository/.test(places.err) ? null : 'asks';
     if (folders.length > 3 || settings.code !== 0) return 'asks';
-    this.isThere = true;
+    this.exists = true;
     if (await isAnyHidden(folders, this.folder, this.sight)) return 'hides';
     for (const folder of folders.slice(0, 2)) if (await this.leadsOut(resolve(this.folder, folder))) return 'hides';
     this.top = folders[2] ?? this.folder;
@@ -169,7 +169,7 @@ export class Repository {
   }
 
   private async isPath(word: string): Promise<boolean> {
-    return /[*?[]/.test(word) || (await lstat(resolve(this.folder, word)).catch(() => null)) !== null;
+    return /[*?[]/.test(word) || (await isThere(resolve(this.folder, word)));
   }
 
   private async listsHidden(

@@ -1,4 +1,5 @@
-import { lstat, readdir } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
+import { isThere } from '../../../../base/files/main/is-there';
 import type { ShellWord } from '../../shared/shell-line';
 
 /** Who looks for files with a wildcard that fits more than these wants something else than to read them. */
@@ -73,8 +74,8 @@ export async function filesFitting(word: ShellWord, folder: string): Promise<str
 export const inFolder = (folder: string, path: string): string => (path.startsWith('/') ? path : `${folder}/${path}`);
 
 async function existing(paths: readonly string[], folder: string): Promise<string[]> {
-  const isThere = await Promise.all(paths.map((path) => lstat(inFolder(folder, path)).catch(() => null)));
-  return paths.filter((_, at) => isThere[at]);
+  const found = await Promise.all(paths.map((path) => isThere(inFolder(folder, path))));
+  return paths.filter((_, at) => found[at]);
 }
 
 /** The names in a path, with the slashes between them as parts of their own. */
