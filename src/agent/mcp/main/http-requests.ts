@@ -38,7 +38,9 @@ export async function within<T>(
 export async function fetchWithin(fetchImpl: typeof fetch, address: string, init: RequestInit): Promise<Response> {
   let url = new URL(address);
   for (let hops = 0; ; hops++) {
-    const response = await fetchImpl(url.href, { ...init, redirect: 'manual' });
+    const response = await fetchImpl(url.href, { ...init, redirect: 'manual' }).catch((error) => {
+      throw withReason(error, url);
+    });
     const location = locationOf(response);
     if (![301, 302, 303, 307, 308].includes(response.status) || !location) return response;
     void response.body?.cancel();
@@ -47,6 +49,38 @@ export async function fetchWithin(fetchImpl: typeof fetch, address: string, init
     if (hops === MAX_REDIRECTS) throw new Error('服务器的重定向没有尽头');
     url = next;
   }
+}
+
+/** There is nobody to talk with: asking in another way is no use. */
+export class Unreachable extends Error {}
+
+/** In words for the user, where the system's own say little. */
+function withReason(error: unknown, { host }: URL): unknown {
+  const { code, cause } = error as { code?: string; cause?: { code?: string } };
+  switch (code ?? cause?.code) {
+    case 'ENOTFOUND':
+    case 'EAI_AGAIN':
+      return new Unreachable(`找不到服务器 ${host}，请检查地址和网络`);
+    case 'ECONNREFUSED':
+      return new Unreachable(`${host} 上没有服务在运行，请检查地址和端口`);
+    case 'ECONNRESET':
+    case 'EHOSTUNREACH':
+    case 'ENETUNREACH':
+    case 'ETIMEDOUT':
+      return new Unreachable(`连不上服务器 ${host}，请检查网络`);
+    default:
+      return error;
+  }
+}
+
+const WEB_PAGE = '这个地址回的是网页，不是 MCP 服务，请检查地址';
+const isWebPage = ({ headers }: Response): boolean => /^text\/html\b/i.test(headers.get('content-type') ?? '');
+
+/** Where a browser finds its way, there is often no server. */
+export function refuseWebPage(response: Response): void {
+  if (!isWebPage(response)) return;
+  void response.body?.cancel();
+  throw new Error(WEB_PAGE);
 }
 
 export async function readText(response: Response): Promise<string> {
@@ -73,6 +107,10 @@ export function receiveMessage(
 
 /** The beginning of what a refusal says. */
 export async function detailOf(response: Response): Promise<string> {
+  if (isWebPage(response)) {
+    void response.body?.cancel();
+    return WEB_PAGE;
+  }
   const text = await readText(response).catch(() => '');
   return text.slice(0, MAX_DETAIL_CHARS);
 }

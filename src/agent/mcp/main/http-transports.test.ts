@@ -1,5 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { afterEach, expect, test } from 'vitest';
+import { freePort } from '../../../../e2e/harness/free-port';
 import { type Asked, answer, type Handler, json, resultOf, startWebServer } from '../../../../e2e/servers/mcp';
 import { McpClient } from './mcp-client';
 
@@ -93,6 +94,25 @@ test.each<[string, Handler, string]>([
   const { client } = await connect((asked, response) => (isCall(asked) ? handle : answer)(asked, response));
   await expect(client.callTool('echo', {})).rejects.toThrow(reason);
   expect(client.getStatus()).toMatchObject({ connected: true, pendingRequests: 0 });
+});
+
+const page = (response: ServerResponse, status = 200): ServerResponse =>
+  response.writeHead(status, { 'Content-Type': 'text/html; charset=utf-8' }).end('<!doctype html><title>hi</title>');
+test.each<[string, Handler, object, string]>([
+  ['a web page', (_asked, response) => page(response), {}, '回的是网页'],
+  ['a web page, the older way', (_asked, response) => page(response), { type: 'sse' }, '回的是网页'],
+  ['a web page that is missing', (_asked, response) => page(response, 404), {}, '(HTTP 404): 这个地址回的是网页'],
+  ['something else', (_asked, response) => json(response, { status: 'ok' }), {}, '没有给出回答'],
+  ['a thank-you', (_asked, response) => response.writeHead(202).end(), {}, '没有给出回答'],
+  ['nothing', (_asked, response) => stream(response).end(': bye\n\n'), {}, '没有给出回答'],
+])('an address that answers with %s is told at once', async (_name, handle, options, reason) => {
+  await expect(connect(handle, options)).rejects.toThrow(reason);
+});
+
+test('what can’t be reached is told in words', async () => {
+  const connectTo = (url: string) => new McpClient({ name: 'web', url, timeout: 20_000, fetch, log }).connect();
+  await expect(connectTo('http://nobody.invalid/mcp')).rejects.toThrow('找不到服务器 nobody.invalid');
+  await expect(connectTo(`http://127.0.0.1:${await freePort()}/mcp`)).rejects.toThrow('没有服务在运行');
 });
 
 test('the older way sends nothing to another origin', async () => {

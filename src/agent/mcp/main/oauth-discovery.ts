@@ -2,7 +2,7 @@ import { type JsonRecord, parseJson, recordOf } from '../../../base/data/shared/
 import { trimmed } from '../../../base/data/shared/text';
 import { isLoopbackHost } from '../../../base/net/shared/addresses';
 import { isLoopbackHttpUrl } from '../shared/server-address';
-import { fetchWithin, headersOf, readText, within } from './http-requests';
+import { fetchWithin, headersOf, readText, Unreachable, within } from './http-requests';
 import { CLIENT_INFO, PROTOCOL_VERSION } from './mcp-client';
 
 const REQUEST_MS = 30_000;
@@ -66,6 +66,7 @@ export async function discoverOAuth(
   const hints = await probe(fetchImpl, url, headers);
   const places = hints.resource_metadata ? [check(hints.resource_metadata)] : protectedResourceMetadataUrls(url);
   const resource = await firstAnswer(fetchImpl, places);
+  checkResource(trimmed(resource?.resource), url);
   const issuer = textsOf(resource?.authorization_servers)[0];
   if (resource && !issuer) throw new Error('OAuth 受保护资源元数据未包含 authorization_servers');
   const metadata = await firstAnswer(fetchImpl, authorizationServerMetadataUrls(check(issuer ?? url)));
@@ -90,6 +91,15 @@ export async function discoverOAuth(
     scopesSupported: textsOf(metadata?.scopes_supported),
     secretInHeader: methods.includes('client_secret_basic') && !methods.includes('client_secret_post'),
   };
+}
+
+/** Else a server could have the user sign in for another one, and use the login there. */
+function checkResource(named: string, serverUrl: string): void {
+  if (!named) return;
+  const [resource, server] = [named, serverUrl].map((address) => (URL.canParse(address) ? new URL(address) : null));
+  const folder = resource?.pathname.replace(/\/*$/, '/');
+  if (resource?.origin === server?.origin && folder && `${server?.pathname}/`.startsWith(folder)) return;
+  throw new Error(`服务器登记的地址是 ${named.slice(0, 120)}，和这里填的不一样。为防止登录被冒用，没有继续授权`);
 }
 
 /** Codes and tokens travel to these addresses: https, or this computer when the server is on it itself. */
@@ -121,7 +131,8 @@ async function probe(fetchImpl: typeof fetch, url: string, own: Record<string, s
       await response.body?.cancel();
       return parseWwwAuthenticate(response.headers.get('www-authenticate'));
     });
-  } catch {
+  } catch (error) {
+    if (error instanceof Unreachable) throw error;
     return {};
   }
 }

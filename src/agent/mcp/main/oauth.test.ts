@@ -129,6 +129,26 @@ test('logins stay off plain http, and discovered addresses too', async () => {
   await expect(discoverOAuth(fetch, { url: server.url })).rejects.toThrow('地址不安全，已拒绝：http://10.0.0.1');
 });
 
+test.each([
+  ['/mcp', true],
+  ['', true],
+  ['/mc', false],
+  ['/mcp/other', false],
+  ['https://bank.example/mcp', false],
+])('a server that is registered as %j is signed in to: %s', async (resource, isFine) => {
+  const server = await startWebServer((_asked, response) =>
+    json(response, { resource: /^h/.test(resource) ? resource : new URL(server.url).origin + resource }),
+  );
+  ends.push(server.close);
+  const login = discoverOAuth(fetch, { url: `${server.url}/mcp` });
+  await expect(login).rejects.toThrow(isFine ? '未包含 authorization_servers' : '没有继续授权');
+});
+
+test('a login at a server that can’t be found says so', async () => {
+  const { manager } = mcpApp({ notes: { url: 'https://nobody.invalid/mcp', authType: 'oauth' } }).task();
+  await expect(manager.oauth.startOAuthLogin('notes')).rejects.toThrow('找不到服务器 nobody.invalid');
+});
+
 test('a login opens the browser, and no other program', async () => {
   await expect(mcpApp().task().manager.openExternal('file:///etc/passwd')).rejects.toThrow('已拒绝打开');
 });

@@ -1,7 +1,16 @@
 import { timerMs } from '../../../base/data/shared/timers';
 import { EventStreamParser, type ServerEvent } from '../../../base/net/shared/event-stream';
 import { shownAddress } from '../shared/server-address';
-import { detailOf, fetchWithin, type HttpServer, headersOf, readEvents, receiveMessage, within } from './http-requests';
+import {
+  detailOf,
+  fetchWithin,
+  type HttpServer,
+  headersOf,
+  readEvents,
+  receiveMessage,
+  refuseWebPage,
+  within,
+} from './http-requests';
 import type { JsonRpcMessage, McpTransport, TransportEvents } from './transport';
 
 const SSE_IDLE_TIMEOUT_MS = 5 * 60 * 1000;
@@ -30,6 +39,7 @@ export class SseTransport implements McpTransport {
       const headers = headersOf({ Accept: 'text/event-stream' }, this.server, token);
       const response = await fetchWithin(fetch, url, { headers, signal });
       if (!response.ok) throw new Error(`MCP SSE 建连失败 (HTTP ${response.status}): ${await detailOf(response)}`);
+      refuseWebPage(response);
       void this.listen(response);
     } catch (error) {
       throw signal.aborted ? new Error(`MCP SSE 建连超时 (${timeout}ms): ${shownAddress(url)}`) : error;

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import type { JsonRecord } from '../../../base/data/shared/objects';
 import { EventStreamParser } from '../../../base/net/shared/event-stream';
 import {
   detailOf,
@@ -8,6 +9,7 @@ import {
   readEvents,
   readText,
   receiveMessage,
+  refuseWebPage,
   TooLarge,
   within,
 } from './http-requests';
@@ -16,6 +18,7 @@ import { type JsonRpcMessage, type McpTransport, SessionGone, type TransportEven
 const SESSION = 'Mcp-Session-Id';
 const GOODBYE_MS = 3000;
 const RETRY_MS = 1000;
+const NO_ANSWER = '服务器没有给出回答';
 
 class HttpRefusal extends Error {
   constructor(
@@ -73,9 +76,10 @@ export class StreamableTransport implements McpTransport {
       this.sessionId = response.headers.get(SESSION) || this.sessionId;
       // Some servers hold the response open even where nothing is to come.
       const awaits = message.id !== undefined && message.method !== undefined;
-      if (!awaits || response.status === 202 || response.status === 204) await response.body?.cancel();
-      else if (isEventStream(response)) await this.readAnswer(response, message, token, signal);
-      else this.receive(await readText(response));
+      if (!awaits) return response.body?.cancel();
+      refuseWebPage(response);
+      if (isEventStream(response)) await this.readAnswer(response, message, token, signal);
+      else if (!isAnswer(this.receive(await readText(response)), message)) throw new Error(NO_ANSWER);
     });
   }
 
@@ -111,8 +115,7 @@ export class StreamableTransport implements McpTransport {
       try {
         for await (const { type, data } of readEvents(response, parser)) {
           if (type !== 'message' || !data) continue;
-          const received = this.receive(data);
-          isAnswered ||= received.id === message.id && received.method === undefined;
+          isAnswered ||= isAnswer(this.receive(data), message);
         }
       } catch (error) {
         const isLost = signal.aborted || error instanceof TooLarge || !(parser.lastEventId || lastEventId);
@@ -120,7 +123,8 @@ export class StreamableTransport implements McpTransport {
       }
       lastEventId = parser.lastEventId || lastEventId;
       retryMs = parser.retryMs ?? retryMs;
-      if (isAnswered || !lastEventId) return;
+      if (isAnswered) return;
+      if (!lastEventId) throw new Error(NO_ANSWER);
       await pause(retryMs, undefined, { signal });
       const headers = this.headers({ Accept: 'text/event-stream', 'Last-Event-ID': lastEventId }, token);
       response = await fetchWithin(this.server.fetch, this.server.url, { headers, signal });
@@ -142,6 +146,9 @@ export class StreamableTransport implements McpTransport {
     await answer?.body?.cancel().catch(() => {});
   }
 }
+
+const isAnswer = (received: JsonRecord, { id }: JsonRpcMessage): boolean =>
+  received.id === id && received.method === undefined;
 
 const isEventStream = (response: Response): boolean =>
   response.headers.get('content-type')?.includes('text/event-stream') === true;
