@@ -22,12 +22,13 @@ export class FirstStarts {
     });
   }
 
-  /** Does nothing for a server that is switched off, or whose tools are known. */
+  /** Does nothing for a server that is switched off, or that has told its tools the last time. */
   begin(name: string): void {
     void this.end(name);
     const manager = new McpManager(this.context);
     const entry = manager.config.mcpServers[name];
-    if (!entry || entry.disabled || manager.manifest[name]?.tools?.length) return;
+    const { tools = [], failure } = manager.manifest[name] ?? {};
+    if (!entry || entry.disabled || (tools.length > 0 && !failure)) return;
     manager.config.mcpServers[name] = { ...entry, timeout: FIRST_ANSWER_MS };
     const done = manager.connectServers([name]).then(() => manager.disconnectAll());
     const start = { manager, done };

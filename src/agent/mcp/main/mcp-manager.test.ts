@@ -131,6 +131,28 @@ while (!existsSync(${JSON.stringify(downloaded)})) await new Promise((done) => s
   await expect.poll(() => isAlive(server.pids()[2]!), { timeout: 10_000 }).toBe(false);
 }, 60_000);
 
+test('the settings tell how the last start of a server went, also one by a task', async () => {
+  const app = mcpApp();
+  const settings = new McpSettings(app.app);
+  const rows = async () => {
+    const { servers } = await settings.list();
+    return Object.fromEntries(
+      servers.map(({ name, isStarting, failure, tools }) => [name, { isStarting, failure, tools }]),
+    );
+  };
+  const script = join(mkdtempSync(join(tmpdir(), 'lorwen-mcp-')), 'late.mjs');
+  await settings.add({ name: 'fine', ...localServer().entry });
+  await settings.add({ name: 'broken', command: process.execPath, args: [script] });
+  expect((await rows()).broken).toEqual({ isStarting: true });
+  const failure = expect.stringContaining(`Cannot find module '${script}'`);
+  await expect.poll(rows, { timeout: 20_000 }).toEqual({ fine: { tools: 2 }, broken: { failure } });
+
+  // Repaired by hand, and used by the next task.
+  writeFileSync(script, readFileSync(localServer().entry.args[0]!));
+  await start(app).manager.connectServer('broken');
+  expect((await rows()).broken).toEqual({ tools: 2 });
+}, 60_000);
+
 test.each([
   ['missing', {}, '不存在'],
   ['bash', { command: 'bash', args: ['-c', 'x'] }, '出于安全考虑'],

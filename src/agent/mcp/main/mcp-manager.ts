@@ -4,10 +4,18 @@ import type { Log } from '../../../shell/log/main/log';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import { shownAddress } from '../shared/server-address';
-import { authTypeOf, isOAuthServer, type McpConfig, McpConfigFile, type McpServerConfig } from './config-file';
+import {
+  authTypeOf,
+  hasToken,
+  isOAuthServer,
+  type McpConfig,
+  McpConfigFile,
+  type McpServerConfig,
+} from './config-file';
 import { maskArgs, maskHeaders } from './masked';
 import { McpClient, TOOLS_CHANGED } from './mcp-client';
 import { McpTool } from './mcp-tool';
+import { withMemoryFile } from './memory-file';
 import { maskOAuthState, missingServer, type OAuthOwner, OAuthSessions } from './oauth-sessions';
 import { openLoginPage } from './open-login-page';
 import { startable } from './server-start';
@@ -163,6 +171,10 @@ export class McpManager implements OAuthOwner {
       isCancelled: false,
       done: Promise.resolve()
         .then(() => this.connect(name, attempt))
+        .catch((error) => {
+          if (!this.isShuttingDown && !attempt.isCancelled) this.recordFailure(name, errorMessage(error));
+          throw error;
+        })
         .finally(() => this.connecting.delete(name)),
     };
     this.connecting.set(name, attempt);
@@ -175,9 +187,8 @@ export class McpManager implements OAuthOwner {
       if (attempt.isCancelled) throw new Error(`MCP 服务器已断开 (${name})`);
     };
     checkWanted();
-    const entry = this.config.mcpServers[name];
-    if (!entry) throw missingServer(name);
-    await this.closeClient(name);
+    if (!this.config.mcpServers[name]) throw missingServer(name);
+    const [entry] = await Promise.all([this.keepMemories(name), this.closeClient(name)]);
     checkWanted();
     const command = entry.url ? shownAddress(entry.url) : String(entry.command);
     this.onProgress({ type: 'mcp_connecting', server: name, command });
@@ -192,6 +203,18 @@ export class McpManager implements OAuthOwner {
     const toolNames = this.toolsOf(name).map((tool) => tool.name);
     this.onProgress({ type: 'mcp_connected', server: name, tools: toolNames.length, toolNames });
     return { name, serverInfo: client.serverInfo, tools: toolNames };
+  }
+
+  /** Entries from earlier versions don't say where the memory server keeps what it was told. */
+  private async keepMemories(name: string): Promise<McpServerConfig> {
+    const entry = this.config.mcpServers[name]!;
+    const kept = await withMemoryFile(entry, this.userDataPath);
+    if (kept === entry) return entry;
+    this.config.mcpServers[name] = kept;
+    await this.file.change(({ mcpServers }) => {
+      if (mcpServers[name]) mcpServers[name].env = kept.env;
+    });
+    return kept;
   }
 
   private makeClient(name: string, entry: McpServerConfig): McpClient {
@@ -230,11 +253,28 @@ export class McpManager implements OAuthOwner {
   }
 
   private recordManifestTools(name: string, tools: McpToolDefinition[] | null): void {
+    this.changeManifest((manifest) => {
+      if (tools) manifest[name] = { savedAt: new Date().toISOString(), tools };
+      else delete manifest[name];
+    });
+  }
+
+  /** For the settings, which show how each server's last start went. */
+  private recordFailure(name: string, failure: string): void {
+    const entry = this.config.mcpServers[name];
+    // Where a login is missing, nothing was started.
+    if (!entry || (isOAuthServer(entry) && !hasToken(entry))) return;
+    this.changeManifest((manifest) => {
+      const { savedAt = new Date().toISOString(), tools = [] } = manifest[name] ?? {};
+      manifest[name] = { savedAt, tools, failure };
+    });
+  }
+
+  private changeManifest(change: (manifest: ToolsManifest) => void): void {
     try {
       // Tasks that run side by side have each recorded servers of their own.
       const manifest = readManifest(this.userDataPath, this.log);
-      if (tools) manifest[name] = { savedAt: new Date().toISOString(), tools };
-      else delete manifest[name];
+      change(manifest);
       this.manifest = manifest;
       writeManifest(this.userDataPath, manifest);
     } catch (error) {

@@ -1,5 +1,3 @@
-import { homedir } from 'node:os';
-import { join } from 'node:path';
 import { recordOf } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
 import type { McpPresetSummary, McpServerInput, McpServerSummary } from '../../../shell/bridge/shared/types/agent';
@@ -12,7 +10,9 @@ import { McpConfigFile, type McpServerConfig } from './config-file';
 import { type FirstStarts, firstStartsOf } from './first-starts';
 import { maskArgs, maskHeaders } from './masked';
 import { McpManager } from './mcp-manager';
+import { withMemoryFile } from './memory-file';
 import { ServerSegments } from './tool-names';
+import { readManifest, type ToolsManifest } from './tools-manifest';
 
 const missing = (name: string): Error => new Error(`服务器 "${name}" 不存在`);
 
@@ -53,7 +53,9 @@ export class McpSettings {
     const preset = getPresetById(wanted.id);
     if (!preset) throw new Error(`未知的 MCP 预置：${trimmed(wanted.id) || '（空）'}`);
     const { id, name, authType } = preset;
-    const entry = buildPresetEntry(preset, { key: wanted.key, targetDir: join(homedir(), 'Desktop') });
+    const { host, userData } = this.context;
+    const targetDir = preset.needsTargetDir ? await host.system.desktopFolder() : '';
+    const entry = await withMemoryFile(buildPresetEntry(preset, { key: wanted.key, targetDir }), userData);
     await this.file.change(({ mcpServers }) => {
       mcpServers[id] = entry;
     });
@@ -66,12 +68,21 @@ export class McpSettings {
   async list(): Promise<{ servers: McpServerSummary[] }> {
     const { mcpServers } = await this.file.latest();
     const segments = new ServerSegments(Object.keys(mcpServers));
+    const manifest = readManifest(this.context.userData, this.context.log);
     const servers = Object.entries(mcpServers).map(([name, entry]) => ({
       name,
       segment: segments.of(name).toLowerCase(),
       ...summary(entry),
+      ...(entry.disabled ? {} : this.lastStart(name, manifest)),
     }));
     return { servers };
+  }
+
+  private lastStart(name: string, manifest: ToolsManifest): Partial<McpServerSummary> {
+    if (this.firstStarts.endOf(name)) return { isStarting: true };
+    const { tools = [], failure } = manifest[name] ?? {};
+    if (failure) return { failure };
+    return tools.length > 0 ? { tools: tools.length } : {};
   }
 
   /** A server that the user adds passes the same checks as one that the model adds. */

@@ -1,5 +1,7 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { type Child, startChild } from '../../../base/process/main/start-child';
+import { hideCredentials } from '../../security/shared/audit-text';
+import { lastWords } from '../shared/last-words';
 import type { JsonRpcMessage, McpTransport, TransportEvents } from './transport';
 
 /** What a child gets of the application's environment, in upper case. Keys of other programs stay out. */
@@ -62,7 +64,9 @@ export class StdioTransport implements McpTransport {
       this.child = null;
       if (endlessLine) this.log.error(`[MCPClient:${name}] stdout 缓冲超 8MB 上限，断开该连接`);
       else if (this.lastErrors) this.log.warn(`[MCPClient:${name}] 服务器退出前说:`, this.lastErrors.trim());
-      onLost(new Error(error ? `MCP 服务器错误: ${this.startFailure(error)}` : `MCP 服务器退出 (code: ${code})`));
+      const words = hideCredentials(lastWords(this.lastErrors));
+      const exit = `MCP 服务器退出 (code: ${code})${words && `：${words}`}`;
+      onLost(new Error(error ? `MCP 服务器错误: ${this.startFailure(error)}` : exit));
     });
   }
 

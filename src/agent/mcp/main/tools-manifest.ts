@@ -13,6 +13,8 @@ export interface McpToolDefinition {
 interface ManifestEntry {
   savedAt: string; // ISO 8601
   tools: McpToolDefinition[];
+  /** Why the server didn't start the last time. */
+  failure?: string;
 }
 
 /** The tools that each server had the last time: a task offers them without starting the server. */
@@ -27,8 +29,12 @@ export function readManifest(userData: string, log: { warn(...parts: unknown[]):
     log.warn('[MCPManager] 工具清单缓存读取失败（按空表处理）:', content.reason);
   const manifest: ToolsManifest = Object.create(null);
   for (const [name, entry] of Object.entries(recordOf(content.state === 'there' ? content.value : null))) {
-    const { savedAt, tools } = recordOf(entry);
-    manifest[name] = { savedAt: String(savedAt), tools: toolDefinitions(tools) };
+    const { savedAt, tools, failure } = recordOf(entry);
+    manifest[name] = {
+      savedAt: String(savedAt),
+      tools: toolDefinitions(tools),
+      ...(typeof failure === 'string' && { failure }),
+    };
   }
   return manifest;
 }

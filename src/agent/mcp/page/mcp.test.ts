@@ -112,6 +112,18 @@ test('servers are added, switched off and deleted; a refusal is told in the word
   await says('还没有自配服务器');
 });
 
+test('a row tells how the server’s last start went, also once the first one is over', async () => {
+  const server = { args: [], envKeys: [], authType: 'none', oauth: null, disabled: false } as const;
+  const of = (name: string, start: Partial<McpServerSummary>) => ({ ...server, name, segment: name, ...start });
+  const broken = of('broken', { failure: '404 Not Found' });
+  answers['mcp-server-list'] = { ok: true, servers: [broken, of('new', { isStarting: true })] };
+  await showExtensions();
+  await says('上次没能启动：404 Not Found');
+  await says('正在第一次启动');
+  answers['mcp-server-list'] = { ok: true, servers: [broken, of('new', { tools: 9 })] };
+  await vi.waitFor(() => expect(card().textContent).toContain('9 个工具'), 5000);
+});
+
 test('a login that was given up for another says nothing when its time is over', async () => {
   const notes = { name: 'notes', segment: 'notes', args: [], envKeys: [], authType: 'oauth', oauth: null } as const;
   answers['mcp-server-list'] = { ok: true, servers: [{ ...notes, disabled: false }] };

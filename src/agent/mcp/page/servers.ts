@@ -7,21 +7,29 @@ import type { McpServerSummary } from '../../../shell/bridge/shared/types/agent'
 import { emptyNote } from '../../../shell/settings/page/empty-note';
 import { type Say, sayInRow } from '../../../shell/settings/page/status-line';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
-import { serverSummary } from '../shared/server-summary';
+import { serverSummary, startSummary } from '../shared/server-summary';
 import { reportChange } from './changes';
+
+/** While a server starts for the first time. */
+const REFRESH_MS = 2000;
+let refresh: number | undefined;
 
 /** Every server that the Agent's tasks connect to, presets included. */
 export async function loadServers(): Promise<void> {
+  clearTimeout(refresh);
   try {
     const answer = await bridge!.ipc.invoke('mcp-server-list');
     if (!answer.ok || !Array.isArray(answer.servers)) showNote('列表加载失败');
     else if (answer.servers.length === 0)
       showNote('还没有自配服务器——用上方预置一键应用，或点「添加服务器」接入任意 MCP');
-    else
+    else {
       render(
         repeat(answer.servers, ({ name }) => name, serverRow),
         list(),
       );
+      if (answer.servers.some(({ isStarting }) => isStarting))
+        refresh = window.setTimeout(() => void loadServers(), REFRESH_MS);
+    }
   } catch (error) {
     showNote(`列表加载失败：${errorMessage(error)}`);
   }
@@ -31,11 +39,12 @@ const list = (): HTMLElement => byId('mcp-server-list')!;
 const showNote = (text: string): unknown => render(emptyNote(text), list());
 
 function serverRow(server: McpServerSummary) {
-  const { name, authType, oauth, disabled, timeout } = server;
+  const { name, authType, oauth, disabled, timeout, failure } = server;
   const button = (text: string, act: (server: McpServerSummary, say: Say) => Promise<void>, title = '', look = '') => {
     const run = (event: Event): unknown => act(server, sayInRow(event));
     return html`<button class="btn btn-sm btn-quiet ${look}" type="button" title=${title} @click=${run}>${text}</button>`;
   };
+  const about = [serverSummary(server), timeout && `超时 ${timeout}ms`, startSummary(server)];
   return html`<div class="list-row settings-entry mcp-server ${disabled ? 'disabled' : ''}">
     <div class="settings-entry-about">
       <div class="settings-entry-name">
@@ -43,7 +52,8 @@ function serverRow(server: McpServerSummary) {
         ${authType === 'oauth' ? html`<span class="tag">${oauth?.hasToken ? 'OAuth 已授权' : 'OAuth 待授权'}</span>` : nothing}
         ${disabled ? html`<span class="tag warning">已禁用</span>` : nothing}
       </div>
-      <p class="hint">${serverSummary(server)}${timeout ? ` · 超时 ${timeout}ms` : ''} · 下次 Agent 任务生效</p>
+      <p class="hint">${about.filter(Boolean).join(' · ')}</p>
+      ${failure ? html`<p class="hint mcp-failure">上次没能启动：${failure}</p>` : nothing}
     </div>
     <div>
       ${authType === 'oauth' ? button('去授权', authorize) : nothing}

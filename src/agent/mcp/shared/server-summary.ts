@@ -7,4 +7,11 @@ export function serverSummary({ url, type, command, args }: McpServerSummary): s
   return command ? `本地·${writeArguments([command, ...args])}` : '配置不完整';
 }
 
+/** How its last start went; "" for a failure, which has a line of its own. */
+export function startSummary({ isStarting, failure, tools }: McpServerSummary): string {
+  if (isStarting) return '正在第一次启动，可能要下载几分钟…';
+  if (failure) return '';
+  return tools ? `${tools} 个工具` : '下次 Agent 任务生效';
+}
+
 const hostOf = (address: string): string => (URL.canParse(address) && new URL(address).host) || address;

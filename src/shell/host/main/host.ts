@@ -174,6 +174,8 @@ interface HostSystem {
   /** Opens a file or folder with the system; gives the reason when that failed, else "". */
   openPath(path: string): Promise<string>;
   reveal(path: string): void;
+  /** It may lie in a synchronised folder, and bear a name of the user's language. */
+  desktopFolder(): Promise<string>;
   /** Deletes into the system's trash, a link without what it names. Rejects with `NoTrashError` where there is none. */
   trash(path: string): Promise<void>;
   openExternal(address: string): void;

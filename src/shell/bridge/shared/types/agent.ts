@@ -271,6 +271,10 @@ export interface McpServerSummary {
   oauth: { hasToken: boolean; hasRefreshToken: boolean; expiresAt: number } | null;
   disabled: boolean;
   timeout?: number;
+  // how its last start went; none of them before the first
+  isStarting?: true; // the first time, which may take minutes
+  tools?: number;
+  failure?: string;
 }
 /** Has a `command` or a `url`. */
 export interface McpServerInput {

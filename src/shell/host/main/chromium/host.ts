@@ -8,6 +8,7 @@ import type { PageCall } from '../../shared/chromium-wire';
 import { PieceJoiner } from '../../shared/pieces';
 import type { Host, PageMessageHandler, Preventable, WindowOptions } from '../host';
 import { holdInstanceLock } from '../instance-lock';
+import { desktopFolder } from './desktop-folder';
 import { openDialog, saveDialog } from './dialogs';
 import type { BrowserOptions, EarlyStart } from './early-start';
 import { PageBrowser } from './page-browser';
@@ -159,6 +160,7 @@ export function createChromiumHost(options: ChromiumHostOptions, early?: EarlySt
     system: {
       openPath: openWithSystem,
       reveal: (path) => void revealWithSystem(path),
+      desktopFolder,
       trash: trashWithSystem,
       openExternal(address) {
         if (/^https?:\/\//i.test(address)) void openWithSystem(address);

@@ -139,6 +139,7 @@ export function createElectronHost(options: ElectronHostOptions): Host {
     system: {
       openPath: (path) => shell.openPath(path),
       reveal: (path) => shell.showItemInFolder(path),
+      desktopFolder: async () => app.getPath('desktop'),
       async trash(path) {
         requireTrash(path);
         await shell.trashItem(path);
