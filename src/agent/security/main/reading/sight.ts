@@ -1,4 +1,4 @@
-import { lstat, readdir, readlink } from 'node:fs/promises';
+import { readdir, readlink, stat } from 'node:fs/promises';
 import { join, posix, resolve } from 'node:path';
 import { setImmediate as pause } from 'node:timers/promises';
 import { isSecretName } from '../../shared/secret-files';
@@ -93,9 +93,9 @@ export async function hidesBelow(folder: string, search: Search, sight: Sight): 
       if (count % AT_ONCE === 0) await pause();
       const isLink = entry.isSymbolicLink();
       if (isSecretName(entry.name) || (isLink && !followsLinks)) continue;
-      const path = isLink ? await behindLinks(entry.name, current) : join(current, entry.name);
+      const path = isLink ? await placeOf(entry.name, current, sight) : join(current, entry.name);
       if (path === null || ((isLink || !onlyLinks) && sight.isHidden(path))) return true;
-      const isFolder = isLink ? (await lstat(path).catch(() => null))?.isDirectory() : entry.isDirectory();
+      const isFolder = isLink ? (await stat(path).catch(() => null))?.isDirectory() : entry.isDirectory();
       if (isFolder) waiting.push(path);
     }
   }
