@@ -187,7 +187,7 @@ function refuseByZoneOrRule(call: Call): Verdict | null {
   if (rule?.action !== 'deny') return null;
   const detail = { tool: call.name, url: address, ...ruleDetail(rule) };
   return call.refuse({
-    reason: `安全规则拒绝访问该域名${rule.note ? `：${rule.note}` : ''}。如需调整请到 设置 → 安全审计 修改规则。`,
+    reason: `安全规则拒绝访问该域名${rule.note ? `：${rule.note}` : ''}。如需调整请到 设置 → 安全中心 修改规则。`,
     audit: { category: 'network', eventType: 'network.rule-denied', detail },
   });
 }

@@ -22,7 +22,7 @@ test('the user’s rules can keep a server from starting; those that would ask l
   expect(startable('a', entry)).toEqual({ ...entry, env: { A: '1' } });
   action = 'deny';
   expect(() => startable('a', entry)).toThrow(
-    '安全规则拒绝启动 MCP 服务器 "a"：先不用 npx。如需调整请到 设置 → 安全审计 修改规则。',
+    '安全规则拒绝启动 MCP 服务器 "a"：先不用 npx。如需调整请到 设置 → 安全中心 修改规则。',
   );
   expect(() => startable('a', { command: 'bash' })).toThrow('绝大多数 MCP 服务器可用 npx');
   const detail = { source: 'mcp', server: 'a' };

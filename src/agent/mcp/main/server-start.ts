@@ -33,7 +33,7 @@ function startableHere(name: string, entry: McpServerConfig): McpServerConfig {
     const { ruleId = null, note = null } = verdict;
     refuse('command.rule-denied', { ruleId, note });
     const reason = note ? `：${note}` : '';
-    throw new Error(`安全规则拒绝启动 MCP 服务器 "${name}"${reason}。如需调整请到 设置 → 安全审计 修改规则。`);
+    throw new Error(`安全规则拒绝启动 MCP 服务器 "${name}"${reason}。如需调整请到 设置 → 安全中心 修改规则。`);
   }
   return { ...entry, args: Array.isArray(entry.args) ? entry.args.map(String) : [], env: gate.safeEnv };
 }

@@ -88,7 +88,7 @@ async function writeDraft(date: Day, summary: string): Promise<string> {
 
 async function draftFor(date: Day): Promise<void> {
   if (!modules.backgroundModel?.()) {
-    showToast('请先在设置 - AI 配置中配置模型', 'warning');
+    showToast('请先在 设置 → 模型连接 里配置模型', 'warning');
     return;
   }
   const summary = await readDailySummary(date);

@@ -131,7 +131,7 @@ function announceCorruptKeys(reported: string[]): void {
   corruptNoticeDue = true;
   setTimeout(() => {
     corruptNoticeDue = false;
-    const notice = `数据文件损坏：「${keyNames(corruptKeys)}」已隔离保留，可在设置-数据管理中从备份恢复`;
+    const notice = `数据文件损坏：「${keyNames(corruptKeys)}」已隔离保留，可在 设置 → 数据与安全 里从备份恢复`;
     modules.showToast?.(notice, 'error', 10_000);
   }, CORRUPT_NOTICE_DELAY_MS);
 }

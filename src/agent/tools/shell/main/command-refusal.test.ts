@@ -26,7 +26,7 @@ test.each([
 });
 
 test('a rule of the user refuses, asks are left to others', () => {
-  const reason = '安全规则拒绝执行该命令：不许发布。如需调整请到 设置 → 安全审计 修改规则。';
+  const reason = '安全规则拒绝执行该命令：不许发布。如需调整请到 设置 → 安全中心 修改规则。';
   expect(sourceOf('npm publish', { action: 'deny', note: '不许发布' })).toEqual(['tool', reason]);
   expect(sourceOf('npm publish', { action: 'ask' })).toBeNull();
   expect(sourceOf('rm -rf ./build')).toBeNull();

@@ -96,7 +96,7 @@ export function refusalOfCommand(command: string, guard: PathGuard, rule: RuleAn
   if (rule?.action !== 'deny') return null;
   const { ruleId = null, note = null } = rule;
   return refusal(
-    `安全规则拒绝执行该命令${note ? `：${note}` : ''}。如需调整请到 设置 → 安全审计 修改规则。`,
+    `安全规则拒绝执行该命令${note ? `：${note}` : ''}。如需调整请到 设置 → 安全中心 修改规则。`,
     'command.rule-denied',
     { source: 'tool', ruleId, note },
   );

@@ -39,7 +39,7 @@ function checkRules(url: string): void {
     decision: 'denied',
     detail: { tool: 'web_fetch', url: t1k(url), ruleId, note },
   });
-  throw new RuleDenied(`安全规则拒绝访问该域名${note ? `：${note}` : ''}。如需调整请到 设置 → 安全审计 修改规则。`);
+  throw new RuleDenied(`安全规则拒绝访问该域名${note ? `：${note}` : ''}。如需调整请到 设置 → 安全中心 修改规则。`);
 }
 
 /** Reads one address of the public web as text. */

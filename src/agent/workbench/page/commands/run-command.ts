@@ -106,14 +106,14 @@ function sayPermissions(): void {
       `Agent 自主性: ${LEVELS[autonomyLevel(Store.load('agentConfig'))]}`,
       `本次会话已授权: ${granted || '无'}`,
       '说明: 删除文件、覆盖核心文件、危险命令、工作区外的操作任何档位都会先确认',
-      '修改: 设置 → Agent 配置 → Agent 自主性',
+      '修改: 设置 → 运行设置 → Agent 自主性',
     ].join('\n'),
   );
 }
 
 async function changeGrants(): Promise<void> {
   if (autonomyLevel(Store.load('agentConfig')) === 'cautious' && !grants.isOneClick)
-    say('谨慎模式下所有操作逐一确认，如需批量授权请改为「常规」档（设置 → Agent 自主性）');
+    say('谨慎模式下所有操作逐一确认，如需批量授权请改为「常规」档（设置 → 运行设置 → Agent 自主性）');
   else if (await toggleGrants()) say('已开启一键授权：本次会话非高危写入/执行将自动批准。');
   else say('已取消一键授权。');
 }

@@ -64,8 +64,7 @@ function showThinking(): void {
 function presetRows(): MenuRow[] {
   const chosen = session()?.modelPresetId;
   const presets = normalizePresets(Store.load('aiModelPresets')).filter(({ isSeed }) => !isSeed);
-  if (presets.length === 0)
-    return [{ label: '在 设置 → Lorwen配置 → 模型列表 添加模型后可在此切换', disabled: true, act() {} }];
+  if (presets.length === 0) return [{ label: '在 设置 → 模型连接 添加模型后可在此切换', disabled: true, act() {} }];
   return presets.map((preset) => {
     const checked = preset.id === chosen;
     const disabled = !isPresetComplete(preset);
