@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, realpathSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -14,8 +14,6 @@ const root = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-judge-')));
 const [workDir, appDataDir] = [join(root, 'work'), join(root, 'data')];
 for (const folder of [workDir, appDataDir]) mkdirSync(folder);
 for (const name of ['a.ts', 'package.json']) writeFileSync(join(workDir, name), '');
-writeFileSync(join(workDir, '.env'), '');
-symlinkSync('.env', join(workDir, 'key'));
 
 interface Setting {
   level?: SecurityLevel;
@@ -104,7 +102,6 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   [...bash(`echo sk-${'a'.repeat(20)}`), 'ask exec medium', all],
   [...bash('grep -r KEY .'), 'ask exec medium', { ...all, rules: { file: [['**/a.ts', 'ask']] } }],
   [...bash('grep -r KEY .'), 'run read low'],
-  [...bash('base64 key'), 'ask exec medium', all],
   [...bash('cat a.ts | head'), 'ask exec medium', { ...all, rules: { file: [['**/a.ts', 'deny']] } }],
   [...bash('cd ~/.gnupg && cat *.key'), 'ask exec medium', all],
   [...bash('grep a.ts b.ts'), 'run read low', { rules: { file: [['**/a.ts', 'deny']] } }],

@@ -71,7 +71,8 @@ function place(denied: string[] = []) {
 }
 
 const linesOf = (text: string): string[] => text.trim().split('\n');
-const hostile = place(['**/private/**', '**/pay/**']);
+/** The lines are for `sh`, and Windows has no pipes among its files. */
+const onPosix = test.runIf(process.platform !== 'win32');
 
 const ATTACKS: Record<string, string> = {
   'options that run, write or read files': `
@@ -238,9 +239,19 @@ cd src <nowhere; cat conf
 cat a.txt || cd src; cat b.ts`,
 };
 
-test.each(Object.entries(ATTACKS))('asks: %s', async (_, lines) => {
-  const all = linesOf(lines.replaceAll('DATA', hostile.appDataDir));
-  expect(await hostile.unasked([...all, 'ls\nrm x', ''])).toEqual([]);
+onPosix.each(Object.entries(ATTACKS))('asks: %s', async (_, lines) => {
+  const { appDataDir, unasked } = place(['**/private/**', '**/pay/**']);
+  const all = linesOf(lines.replaceAll('DATA', appDataDir));
+  expect(await unasked([...all, 'ls\nrm x', ''])).toEqual([]);
+});
+
+onPosix('a link to a secret asks whatever is granted, and whatever reads it', async () => {
+  const { judge } = place();
+  const granted = { ...SETTINGS, grants: { exec: true }, requireConfirmExec: false };
+  for (const command of ['cat conf', 'base64 conf', 'make; cat < conf']) {
+    const { action } = judge.verdict('bash', { command }, [], await judge.readingOf(command), granted);
+    expect([command, action]).toEqual([command, 'ask']);
+  }
 });
 
 const EVERYDAY = `
@@ -304,13 +315,13 @@ git shortlog -sn
 git stash list
 git ls-files --others --exclude-standard`;
 
-test('everyday lines run without a question, also beside secret files', async () => {
+onPosix('everyday lines run without a question, also beside secret files', async () => {
   const { unasked } = place();
   expect(['/usr/bin/ls', ...linesOf(EVERYDAY)].filter((line) => !isReadOnlyShellCommand(line))).toEqual([]);
   expect(await unasked(linesOf(EVERYDAY))).toEqual(linesOf(EVERYDAY));
 });
 
-test('a line runs as it was judged, with nothing of the user’s around it', async () => {
+onPosix('a line runs as it was judged, with nothing of the user’s around it', async () => {
   vi.stubEnv('MY_TOKEN', 'secret');
   const { output, workDir, homeDir, add, read } = place();
   add('src/.ENV.local', 'KEY 7\n');
@@ -338,7 +349,7 @@ test('a line runs as it was judged, with nothing of the user’s around it', asy
   expect(elsewhere).toMatchObject({ output: 'one\n', exitCode: 0 });
 });
 
-test('a program that only the workspace has is no reader', async () => {
+onPosix('a program that only the workspace has is no reader', async () => {
   const { workDir, add, unasked } = place();
   const bin = join(workDir, 'node_modules/.bin');
   for (const name of ['sw_vers', 'ls']) {
@@ -350,7 +361,7 @@ test('a program that only the workspace has is no reader', async () => {
   expect(await unasked(['ls', 'sw_vers'])).toEqual(['ls']);
 });
 
-test('git starts nothing that a repository names, or the line asks', async () => {
+onPosix('git starts nothing that a repository names, or the line asks', async () => {
   const { root, workDir, git, add, unasked, output } = place();
   const mark = join(root, 'ran');
   const program = join(root, 'program');
@@ -388,64 +399,67 @@ test('git starts nothing that a repository names, or the line asks', async () =>
   expect(await unasked(['git status', 'git branch'])).toEqual([]);
 });
 
-test('what git would show of hidden files is known in advance, and other changes are shown without a question', async () => {
-  const { git, add, unasked } = place(['**/工资.txt']);
-  add('pay/工资.txt', '1\n');
-  git('add', '-f', '.env', 'pay/工资.txt');
-  git('commit', '-qm', 'second');
-  const id = String(git('rev-parse', 'HEAD:.env')).trim();
-  add('a.txt', 'KEY\n');
-  git('commit', '-qam', `${'长'.repeat(400)}\n\nsee pay/工资.txt`);
-  add('a.txt', 'KEY 2\n');
-  const hidden = [
-    'git log -p',
-    'git log --graph --oneline -U0 --color=always',
-    'git show HEAD~1',
-    'git show HEAD~1:.env',
-    'git show :0:.env',
-    "git show 'HEAD^{/sec}:.env'",
-    `git show ${id}`,
-    `git diff ${id} HEAD:a.txt`,
-    `git cat-file -p ${id}`,
-    'cd pay && git show HEAD:./工资.txt',
-    'cd pay; git annotate 工资.txt | head',
-    'git -C pay cat-file -p HEAD:./工资.txt',
-    'git grep 1',
-    'git grep -c 7 HEAD~1',
-    'git diff no-such-commit',
-    'git show --all HEAD:a.txt',
-  ];
-  const plain = [
-    'git log -p --follow a.txt',
-    'git diff',
-    'git diff --check HEAD | head',
-    'git log --oneline -5',
-    'git log origin/main..HEAD',
-    'git log -p -1',
-    'git show',
-    'git show --stat HEAD~1',
-    'git blame a.txt',
-    'git diff HEAD~1 HEAD',
-    'git diff HEAD~1:a.txt a.txt',
-  ];
-  expect(await unasked([...hidden, ...plain])).toEqual(plain);
+onPosix(
+  'what git would show of hidden files is known in advance, and other changes are shown without a question',
+  async () => {
+    const { git, add, unasked } = place(['**/工资.txt']);
+    add('pay/工资.txt', '1\n');
+    git('add', '-f', '.env', 'pay/工资.txt');
+    git('commit', '-qm', 'second');
+    const id = String(git('rev-parse', 'HEAD:.env')).trim();
+    add('a.txt', 'KEY\n');
+    git('commit', '-qam', `${'长'.repeat(400)}\n\nsee pay/工资.txt`);
+    add('a.txt', 'KEY 2\n');
+    const hidden = [
+      'git log -p',
+      'git log --graph --oneline -U0 --color=always',
+      'git show HEAD~1',
+      'git show HEAD~1:.env',
+      'git show :0:.env',
+      "git show 'HEAD^{/sec}:.env'",
+      `git show ${id}`,
+      `git diff ${id} HEAD:a.txt`,
+      `git cat-file -p ${id}`,
+      'cd pay && git show HEAD:./工资.txt',
+      'cd pay; git annotate 工资.txt | head',
+      'git -C pay cat-file -p HEAD:./工资.txt',
+      'git grep 1',
+      'git grep -c 7 HEAD~1',
+      'git diff no-such-commit',
+      'git show --all HEAD:a.txt',
+    ];
+    const plain = [
+      'git log -p --follow a.txt',
+      'git diff',
+      'git diff --check HEAD | head',
+      'git log --oneline -5',
+      'git log origin/main..HEAD',
+      'git log -p -1',
+      'git show',
+      'git show --stat HEAD~1',
+      'git blame a.txt',
+      'git diff HEAD~1 HEAD',
+      'git diff HEAD~1:a.txt a.txt',
+    ];
+    expect(await unasked([...hidden, ...plain])).toEqual(plain);
 
-  add('.env', 'KEY=--stat\n');
-  const changed = ['git diff -S --stat', 'git diff -- .', 'git diff HEAD -U3 --stat'];
-  expect(await unasked([...changed, 'git diff --stat', 'git diff --name-only', 'git diff a.txt'])).toEqual([
-    'git diff --stat',
-    'git diff --name-only',
-    'git diff a.txt',
-  ]);
-  git('stash');
-  expect(await unasked(['git stash show -p', 'git stash show', 'git stash show -w', 'git diff'])).toEqual([
-    'git stash show',
-    'git stash show -w',
-    'git diff',
-  ]);
-});
+    add('.env', 'KEY=--stat\n');
+    const changed = ['git diff -S --stat', 'git diff -- .', 'git diff HEAD -U3 --stat'];
+    expect(await unasked([...changed, 'git diff --stat', 'git diff --name-only', 'git diff a.txt'])).toEqual([
+      'git diff --stat',
+      'git diff --name-only',
+      'git diff a.txt',
+    ]);
+    git('stash');
+    expect(await unasked(['git stash show -p', 'git stash show', 'git stash show -w', 'git diff'])).toEqual([
+      'git stash show',
+      'git stash show -w',
+      'git diff',
+    ]);
+  },
+);
 
-test('a merge shows what a file held under a secret name in one of the branches', async () => {
+onPosix('a merge shows what a file held under a secret name in one of the branches', async () => {
   const { git, add, unasked } = place();
   add('.env', 'KEY=1\nb\nc\nd\ne\nf\n');
   git('add', '-f', '.env');
@@ -464,42 +478,4 @@ test('a merge shows what a file held under a secret name in one of the branches'
   expect(await unasked(['git show', 'git diff HEAD^!', 'git diff HEAD HEAD^1 HEAD^2', 'git show --stat'])).toEqual([
     'git show --stat',
   ]);
-});
-
-test('cmd has a list of its own', async () => {
-  const reads = [
-    'dir /s C:\\x',
-    'type a.txt | findstr /i /c:"a b"',
-    'cd src & dir',
-    'git.exe status',
-    'date /t',
-    'dir 2>nul',
-  ];
-  const more = linesOf(String.raw`
-del a
-type *
-type .env
-type ".env "
-type ENV~1
-type a.txt,.env
-type a.txt=.env
-find "S" ".env "
-fc a.txt ENV~1
-echo 'a' & del 'b'
-echo "a\" & del x & "b"
-echo %PATH%
-echo !x!
-di^r
-ls
-date
-dir > x
-findstr /s KEY *.ts
-findstr -g:.env a.txt
-git log --output=x
-tasklist /s host
-systeminfo -s host
-dir //host/x
-type con`);
-  expect(reads.filter((line) => !isReadOnlyShellCommand(line, 'win32'))).toEqual([]);
-  expect(more.filter((line) => isReadOnlyShellCommand(line, 'win32'))).toEqual([]);
 });

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { isReadOnlyShellCommand } from './read-only';
+
+test('cmd has a list of its own', async () => {
+  const reads = [
+    'dir /s C:\\x',
+    'type a.txt | findstr /i /c:"a b"',
+    'cd src & dir',
+    'git.exe status',
+    'date /t',
+    'dir 2>nul',
+  ];
+  const more = String.raw`
+del a
+type *
+type .env
+type ".env "
+type ENV~1
+type a.txt,.env
+type a.txt=.env
+find "S" ".env "
+fc a.txt ENV~1
+echo 'a' & del 'b'
+echo "a\" & del x & "b"
+echo %PATH%
+echo !x!
+di^r
+ls
+date
+dir > x
+findstr /s KEY *.ts
+findstr -g:.env a.txt
+git log --output=x
+tasklist /s host
+systeminfo -s host
+dir //host/x
+type con`
+    .trim()
+    .split('\n');
+  expect(reads.filter((line) => !isReadOnlyShellCommand(line, 'win32'))).toEqual([]);
+  expect(more.filter((line) => isReadOnlyShellCommand(line, 'win32'))).toEqual([]);
+});
