@@ -49,11 +49,11 @@ test.each<[string, string]>([
   end();
 });
 
-test('a tab that comes after the next page was opened never takes its place', async () => {
-  const { act, end } = await visit(`<button onclick="setTimeout(() => window.open('/order'), 700)">打开</button>`);
+test.each(['/page', '/form'])('a tab that comes after the next action on %s never takes its place', async (path) => {
+  const { act, end } = await visit(`<title>表单</title><label>备注 <input></label>
+<button onclick="setTimeout(() => window.open('/order'), 1500)">打开</button>`);
   await act('click', { text: '打开' });
-  await new Promise((done) => setTimeout(done, 400));
-  await act('navigate', { url: 'http://tea.example/form' });
+  if (path === '/form') await act('navigate', { url: 'http://tea.example/form' });
   await act('type', { text: '备注', input: '少放糖' });
   await new Promise((done) => setTimeout(done, 2000));
   expect(await act('state')).toMatchObject({ title: '表单' });

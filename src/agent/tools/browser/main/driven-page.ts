@@ -47,15 +47,15 @@ export class DrivenPage {
   }
 
   /** Acts on the page, and waits for all that this leads to. */
-  private async perform<T>(failed: string, action: () => Promise<T>): Promise<T> {
-    await this.tab.begin();
+  private async perform<T>(failed: string, action: () => Promise<T>, opensTabs = true): Promise<T> {
+    await this.tab.begin(opensTabs);
     const result = await this.explain(failed, action);
     await this.tab.settle();
     return result;
   }
 
-  private async act(failed: string, action: () => Promise<unknown>): Promise<PageSnapshot> {
-    await this.perform(failed, action);
+  private async act(failed: string, action: () => Promise<unknown>, opensTabs?: boolean): Promise<PageSnapshot> {
+    await this.perform(failed, action, opensTabs);
     return this.snapshot();
   }
 
@@ -68,10 +68,11 @@ export class DrivenPage {
   type({ input, pressEnter, ...target }: Target & { input: string; pressEnter?: boolean }): Promise<PageSnapshot> {
     const ways = waysTo('type', target);
     if (ways.length === 0) throw new Error('type 需要 text（输入框占位/提示）或 selector（CSS）来定位输入框');
-    return this.act('输入失败', async () => {
+    const enter = async (): Promise<void> => {
       const field = await this.onFirst(ways, (element) => this.fill(element, input));
       if (pressEnter) await field.press('Enter', { timeout: ACT_TIMEOUT_MS }).catch(() => {});
-    });
+    };
+    return this.act('输入失败', enter, pressEnter === true);
   }
 
   /** Fails when the field stays as it was; what it made of the text is told. */
@@ -105,12 +106,13 @@ export class DrivenPage {
     const length = clamp(Math.trunc(Number(amount)) || 2, 1, MAX_NOTCHES) * SCROLL_PX;
     const along = (forth: string, back: string): number => (way === forth ? length : way === back ? -length : 0);
     const [right, down] = [along('right', 'left'), along('down', 'up')];
-    return this.act('滚动失败', async () => {
+    const turnWheel = async (): Promise<void> => {
       const { mouse } = this.tab.page;
       const { x, y } = await inTime(this.tab.page.evaluate<{ x: number; y: number }>(wheelPlace(right, down)));
       await inTime(mouse.move(x, y));
       await inTime(mouse.wheel(right, down));
-    });
+    };
+    return this.act('滚动失败', turnWheel, false);
   }
 
   pressKey(key: unknown): Promise<PageSnapshot> {

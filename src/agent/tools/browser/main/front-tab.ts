@@ -24,6 +24,8 @@ export class FrontTab {
   /** Whether the page's questions get a yes, until the next action. */
   acceptsDialogs = false;
   private tab: Tab;
+  /** Whether the last action may have opened tabs. Others are adverts, or come from an action before it. */
+  private awaitsTabs = false;
   private isStuck = false;
   private readonly notes: string[] = [];
   /** Tabs that the page has opened, by their ids, once their addresses have answered. */
@@ -108,7 +110,9 @@ export class FrontTab {
 
   /** Opens an address, also one that only leads on to another. */
   async open(url: string): Promise<void> {
-    await this.closeOthers();
+    // A page may have opened a tab and closed itself.
+    if (this.page.isClosed()) await this.arrive();
+    this.awaitsTabs = false;
     const { page, traffic } = this.tab;
     traffic.begin();
     try {
@@ -117,16 +121,17 @@ export class FrontTab {
       await until(() => !traffic.isLoading, Date.now() + NAV_TIMEOUT_MS);
       if (traffic.failure || !String(error).includes('interrupted by another navigation')) throw error;
     }
-    // The page that was left, and adverts.
-    await this.closeOthers();
     await pause(NAV_PAUSE_MS - PAUSE_MS);
     await this.settle();
     if (this.tab.traffic.failure) throw new Error(this.tab.traffic.failure);
   }
 
   /** From here on counts what the next action leads to. */
-  async begin(): Promise<void> {
+  async begin(opensTabs: boolean): Promise<void> {
+    const { page } = this;
     await this.arrive();
+    if (this.page !== page) this.note('上一步打开的新标签页刚刚出现，这一步已经是在新标签页里做的');
+    this.awaitsTabs = opensTabs;
     this.tab.traffic.begin();
   }
 
@@ -150,6 +155,7 @@ export class FrontTab {
   /** Whether there was anywhere to go. */
   private async goOn(end: number): Promise<boolean> {
     const newest = (): string | undefined => this.tabs.openedBy(this.id).at(-1);
+    if (!this.awaitsTabs) await this.closeOthers();
     const id = newest();
     if (id) {
       await until(() => this.opened.has(id) || id !== newest(), end);
