@@ -62,6 +62,16 @@ test('what was allowed before a stop never begins after it, and holds no file', 
   expect(runs).toBe(0);
 });
 
+test('whoever waits for many files to be kept is told so', async () => {
+  const { runtime, next } = agentRun(server, { tools: { file_write: () => 'done' } });
+  const keeping = vi
+    .spyOn(FileHistory.prototype, 'keep')
+    .mockImplementationOnce(async () => void (await next('notice')));
+  server.answer(calls('file_write'), { text: ['好'] });
+  expect(await runtime.run('写')).toMatchObject({ success: true });
+  keeping.mockRestore();
+});
+
 test('a call tells what it found, or why it failed, wherever its tool has put it', async () => {
   const tools = {
     git_diff: () => ({ success: true, diff: '-a', message: '有变更' }),

@@ -14,6 +14,7 @@ import type { ToolContext } from '../../tools/main/context';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { jobList } from '../../tools/main/job-list';
 import type { AgentRuntimeOptions, AgentRuntime as PublicRuntime } from '../../tools/main/runtime';
+import type { TargetPath } from '../../tools/main/target-paths';
 import { TaskClock } from '../../tools/main/task-clock';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import { newestPlan } from '../../tools/task/main/plan/plan';
@@ -37,6 +38,9 @@ import { orAbort } from './tool-calls';
 
 const DEFAULT_TURNS = 25;
 const DEFAULT_TIMEOUT_MS = 300_000;
+/** Keeping files takes no longer without a word. */
+const QUIET_MS = 1000;
+const KEEPING = '要改动的内容比较多，先留一份原样的副本，好随时能退回来，稍等一下……';
 
 /** One run of the agent: model turns and tool calls until there is an answer, a limit is reached or somebody stops it. */
 export class AgentRuntime implements PublicRuntime {
@@ -298,12 +302,20 @@ export class AgentRuntime implements PublicRuntime {
         requireConfirmExec,
         headless: headlessAutoDeny,
       }),
-      keep: async (targets) => {
-        if (this.taskId) await fileHistoryOf(context).keep(this.taskId, targets);
-      },
+      keep: (targets, signal) => this.keepFiles(targets, signal),
       onLate: () => this.end(new RunEnd('等待确认太久，任务已暂停', 'paused')),
       warn: (toolName, args) => this.review(toolName, args),
     });
+  }
+
+  private async keepFiles(targets: readonly TargetPath[], signal: AbortSignal): Promise<void> {
+    if (!this.taskId) return;
+    const timer = setTimeout(() => this.events.send({ type: 'notice', message: KEEPING }), QUIET_MS);
+    try {
+      await fileHistoryOf(this.context).keep(this.taskId, targets, signal);
+    } finally {
+      clearTimeout(timer);
+    }
   }
 
   /** One snapshot for the whole task: a change counts from the next one on. */

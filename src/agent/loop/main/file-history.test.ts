@@ -5,19 +5,22 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  realpathSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { FileHistory } from './file-history';
 
 function setUp() {
-  const root = mkdtempSync(join(tmpdir(), 'lorwen-history-'));
+  const root = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-history-')));
   const clock = { now: Date.parse('2026-03-01') };
   const open = () => new FileHistory(join(root, '.agent-snapshots'), () => new Date(clock.now++));
   const at = (path: string) => join(root, path);
@@ -84,7 +87,7 @@ test('a task is taken back byte for byte, also after the application was killed'
   expect(failures).toEqual([]);
   expect(new Uint8Array(readFileSync(at('w/a.bin')))).toEqual(bytes);
   expect([read('w/old/deep/b.txt'), read('w/new'), statSync(at('w/run.sh')).mode & 0o777]).toEqual(['b', null, 0o755]);
-  expect(trashed).toEqual(['w/old', 'w/new/x/c.txt']);
+  expect(trashed).toEqual(['w/new/x/c.txt', 'w/old']);
   expect((await later.rewind('m1', farewell)).changed).toEqual([]);
 });
 
@@ -124,6 +127,103 @@ test('a file stays as it is when its old content is gone or there is no place fo
   rmSync(join(root, '.agent-snapshots/files'), { recursive: true });
   expect((await history.rewind('m1', farewell)).failures).toHaveLength(1);
   expect([read('w/f'), readdirSync(at('w'))]).toEqual(['new', ['f']]);
+});
+
+test('what is moved is not copied, and comes back from wherever it went, also when the user has changed it there', async () => {
+  const { root, open, at, write, read, target, farewell } = setUp();
+  const copies = () => readdirSync(join(root, '.agent-snapshots')).includes('files');
+  let history = open();
+  history.begin(at('w'), 'm1', null);
+  const move = async (from: string, to: string, isDone = true) => {
+    await history.keep('m1', [{ ...target(from, 'delete'), movedTo: at(to) }, target(to)]);
+    mkdirSync(dirname(at(to)), { recursive: true });
+    if (isDone) renameSync(at(from), at(to));
+  };
+  for (const name of ['film', 'plan', 'gone', 'late']) write(`w/${name}`, name);
+  for (const name of ['film', 'plan', 'gone']) await move(`w/${name}`, `w/new/${name}`);
+  await move('w/new/film', 'w/newer/film');
+  await move('w/late', 'w/new/late', false);
+  history = open();
+  await move('w/newer/film', 'w/newest/film', false);
+  expect(copies()).toBe(false);
+  write('w/new/plan', 'by hand');
+  rmSync(at('w/new/gone'));
+
+  const { failures } = await history.rewind('m1', farewell);
+  expect(failures).toEqual([expect.stringContaining('w/gone：它被移走以后又删掉了')]);
+  expect(readdirSync(at('w'))).toEqual(['film', 'late', 'plan']);
+  expect(['w/film', 'w/late', 'w/plan'].map(read)).toEqual(['film', 'late', 'by hand']);
+  // It has been told.
+  expect(await history.rewind('m1', farewell)).toEqual({ changed: [], failures: [] });
+});
+
+test('a rewind that was cut off is taken to its end by the next one', async () => {
+  const { open, at, write, read, target, farewell } = setUp();
+  write('w/film', 'film');
+  write('w/a', 'a');
+  const history = open();
+  history.begin(at('w'), 'm1', null);
+  await history.keep('m1', [{ ...target('w/film', 'delete'), movedTo: at('w/films/film') }, target('w/films/film')]);
+  mkdirSync(at('w/films'));
+  renameSync(at('w/film'), at('w/films/film'));
+  await history.keep('m1', [target('w/new')]);
+  write('w/new', 'new');
+  const killed = new Promise<never>(() => {});
+  const reached = new Promise<void>((reach) => {
+    const trash = () => {
+      reach();
+      return killed;
+    };
+    void history.rewind('m1', { ...farewell, trash });
+  });
+  await reached;
+  expect(read('w/films/film')).toBeNull();
+  expect((await open().rewind('m1', farewell)).failures).toEqual([]);
+  expect([readdirSync(at('w')), read('w/film')]).toEqual([['a', 'film'], 'film']);
+});
+
+test('large files that are deleted lie in the trash only', async () => {
+  const { root, open, at, write, read, target, farewell } = setUp();
+  write('w/film', '');
+  truncateSync(at('w/film'), 201 * 1024 * 1024);
+  const history = open();
+  history.begin(at('w'), 'm1', null);
+  await history.keep('m1', [target('w/film', 'delete')]);
+  rmSync(at('w/film'));
+  expect(existsSync(join(root, '.agent-snapshots/files'))).toBe(false);
+  expect([(await history.rewind('m1', farewell)).failures, read('w/film')]).toEqual([[], null]);
+});
+
+test('a rewind touches nothing behind a folder that has become a link', async () => {
+  const { open, at, write, read, target, farewell } = setUp();
+  write('w/old/a', 'old');
+  write('elsewhere/a', 'a');
+  write('elsewhere/b', 'b');
+  const history = open();
+  history.begin(at('w'), 'm1', null);
+  await history.keep('m1', [target('w/old/a'), target('w/old/b')]);
+  rmSync(at('w/old'), { recursive: true });
+  symlinkSync(at('elsewhere'), at('w/old'));
+  expect((await history.rewind('m1', farewell)).failures).toHaveLength(1);
+  expect([read('elsewhere/a'), read('elsewhere/b')]).toEqual(['a', 'b']);
+});
+
+test('copying ends with the stop', async () => {
+  const { root, open, at, write, target } = setUp();
+  write('w/log', '');
+  truncateSync(at('w/log'), 2 * 1024 ** 3);
+  const history = open();
+  history.begin(at('w'), 'm1', null);
+  const stop = new AbortController();
+  const keeping = history.keep('m1', [target('w/log')], stop.signal);
+  const copies = () =>
+    existsSync(join(root, '.agent-snapshots/files')) ? readdirSync(join(root, '.agent-snapshots/files')) : [];
+  await expect.poll(() => copies().length).toBe(1);
+  stop.abort(new Error('stopped'));
+  await expect(keeping).rejects.toThrow('stopped');
+  await expect.poll(copies).toEqual([]);
+  expect(history.pathsSince('m1')).toEqual([]);
+  rmSync(root, { recursive: true });
 });
 
 test('snapshots are kept for thirty days, and no content longer', async () => {

@@ -1,25 +1,18 @@
-import { createHash, randomUUID } from 'node:crypto';
-import { constants, createReadStream, existsSync, readdirSync } from 'node:fs';
-import { chmod, copyFile, lstat, mkdir, readlink, rename, rmdir, symlink } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
+import { existsSync, readdirSync } from 'node:fs';
+import { dirname, join, sep } from 'node:path';
 import { DAY_MS } from '../../../base/data/shared/dates';
-import { errorMessage, recordOf } from '../../../base/data/shared/objects';
+import { recordOf } from '../../../base/data/shared/objects';
 import { removeFileSync } from '../../../base/files/main/atomic';
+import { isThere } from '../../../base/files/main/is-there';
 import { JsonFile } from '../../../base/files/main/json-file';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { TargetPath } from '../../tools/main/target-paths';
+import { copyAll, type Entry, entriesAt, statsOf } from './file-history-copies';
+import { type Farewell, type KeptFile, type KeptFiles, type MovedFile, Restoring } from './file-history-restoring';
 
 const KEPT_MS = 30 * DAY_MS;
-/** Of a folder that is deleted or moved. Above it, its files are found in the system's trash or in their new place. */
-const MAX_FOLDER_BYTES = 200 * 1024 * 1024;
-
-/** What was at a path before a task changed it. `at`: ms. */
-type KeptFile =
-  | { at: number; hash: string; mode: number } // SHA-256 of the content
-  | { at: number; link: string }
-  | { at: number; missing: true };
-type KeptFiles = Record<string, KeptFile>;
+/** Of what one call deletes. Above it, the files are found in the system's trash. */
+const MAX_DELETED_BYTES = 200 * 1024 * 1024;
 
 interface TaskSnapshot {
   messageId: string;
@@ -40,11 +33,13 @@ interface AgentFileHistory {
   workspaces: Record<string, WorkspaceHistory>;
 }
 
-/** Where a rewind puts what it replaces. */
-interface Farewell {
-  /** Whether there is a copy of the file now. */
-  backUp(path: string): boolean;
-  trash(path: string): Promise<void>;
+/** An entry whose content was moved. */
+interface Moved {
+  files: KeptFiles;
+  path: string;
+  kept: MovedFile;
+  /** Where it lies now. */
+  place: string;
 }
 
 /**
@@ -86,24 +81,28 @@ export class FileHistory {
       workspace.snapshotSequence++;
       workspace.snapshots.push({ messageId, sessionId, startedAt: now.getTime(), trackedFileBackups: {} });
     }
-    this.file.write(this.data);
+    this.save();
   }
 
-  /** Keeps what a call is about to change, as far as the task has not changed it before. */
-  async keep(messageId: string, targets: readonly TargetPath[]): Promise<void> {
-    const snapshot = this.find(messageId);
-    if (!snapshot) throw new Error(`No snapshot of ${messageId}`);
-    const changing = targets.filter(
-      ({ operation, path }) => operation !== 'read' && !Object.hasOwn(snapshot.trackedFileBackups, path),
-    );
-    const inFolder = changing.filter((target) => target.withFolder);
-    const isTooMuch = (await totalBytes(inFolder)) > MAX_FOLDER_BYTES;
-    const found: KeptFiles = {};
-    for (const { path, withFolder } of changing)
-      if (!withFolder || !isTooMuch) Object.assign(found, await this.keepPath(path));
-    if (Object.keys(found).length === 0) return;
-    snapshot.trackedFileBackups = { ...found, ...snapshot.trackedFileBackups };
-    this.file.write(this.data);
+  /**
+   * Keeps what a call is about to change, as far as the task has not changed it before. What is moved isn't copied: the
+   * history follows it until somebody changes it.
+   */
+  async keep(messageId: string, targets: readonly TargetPath[], signal?: AbortSignal): Promise<void> {
+    const files = this.find(messageId)?.trackedFileBackups;
+    if (!files) throw new Error(`No snapshot of ${messageId}`);
+    const changing = targets.filter(({ operation }) => operation !== 'read');
+    const destination = changing.find(({ movedTo, withFolder }) => movedTo && !withFolder)?.movedTo;
+    // A move never overwrites anything: it is going to be refused.
+    if (destination && (await isThere(destination))) return;
+    const moved = await movedTo(new Set(pathsOf(changing)), this.tasks());
+    const places = new Set(moved.map(({ place }) => place));
+    const open = changing.filter(({ path }) => !Object.hasOwn(files, path) || places.has(path));
+    if (open.length === 0) return;
+    const found = await keep(open, this.contents, this.now().getTime(), signal);
+    for (const each of moved) follow(each, found.get(each.place));
+    for (const [path, kept] of found) if (!Object.hasOwn(files, path)) add(files, path, kept);
+    this.save();
   }
 
   /** What a rewind to before this task touches; null when nobody knows the task. */
@@ -118,23 +117,43 @@ export class FileHistory {
    */
   async rewind(messageId: string, farewell: Farewell): Promise<{ changed: string[]; failures: string[] }> {
     const rewound = this.since(messageId);
+    const others = this.tasks().filter((task) => !rewound.includes(task));
     const oldest = oldestOf(rewound);
-    // What was new goes first, the deepest first: it may stand where something else had been.
-    const paths = Object.keys(oldest).sort().reverse();
-    const [isNew, wasThere] = [true, false].map((missing) =>
-      paths.filter((path) => 'missing' in oldest[path]! === missing),
-    );
-    const changed: string[] = [];
-    const failures: string[] = [];
-    for (const path of [...isNew!, ...wasThere!])
-      try {
-        if (await this.putBack(path, oldest[path]!, farewell)) changed.push(path);
-      } catch (error) {
-        failures.push(`${path}：${errorMessage(error)}`);
-      }
-    for (const snapshot of this.tasks()) if (!rewound.includes(snapshot)) forget(oldest, snapshot.trackedFileBackups);
+    await this.keepForOthers(oldest, others);
+    const moved = await movedOf(this.tasks());
+    const places = new Map(moved.map(({ kept, place }) => [kept as KeptFile, place]));
+    const restoring = new Restoring(oldest, places, this.contents, farewell);
+    restoring.plan();
+    // Should the application end meanwhile, the next rewind finds everything.
+    this.save();
+    const outcome = await restoring.run();
+    const undone = new Set(rewound.map(({ trackedFileBackups }) => trackedFileBackups));
+    for (const { files, path, kept, place } of moved) {
+      const home = restoring.returned.get(place);
+      const isOver = undone.has(files) ? !restoring.waiting.has(kept) : home === path;
+      if (isOver) delete files[path];
+      else if (home) files[path] = { ...kept, place: home, before: home };
+    }
+    for (const { trackedFileBackups: files } of others) {
+      forget(oldest, files);
+      for (const folder of restoring.left) if (hasBelow(files, folder)) files[folder] ??= oldest[folder]!;
+    }
+    this.save();
+    return outcome;
+  }
+
+  /** Copies what other tasks have moved to where a rewind changes something. */
+  private async keepForOthers(oldest: KeptFiles, others: readonly TaskSnapshot[]): Promise<void> {
+    const returning = new Set(Object.values(oldest).map((kept) => 'place' in kept && kept.place));
+    const isTouched = ({ place }: Moved): boolean => !returning.has(place) && isReplaced(place, oldest);
+    const moved = (await movedOf(others)).filter(isTouched);
+    const targets = moved.map(({ place }): TargetPath => ({ path: place, operation: 'write' }));
+    const found = await keep(targets, this.contents, 0);
+    for (const each of moved) follow(each, found.get(each.place));
+  }
+
+  private save(): void {
     this.file.write(this.data);
-    return { changed: changed.sort(), failures };
   }
 
   private tasks(): TaskSnapshot[] {
@@ -153,54 +172,6 @@ export class FileHistory {
         task === first ||
         (first && first.sessionId !== null && task.sessionId === first.sessionId && task.startedAt >= first.startedAt),
     );
-  }
-
-  /** Nothing for a folder: its files are kept one by one. */
-  private async keepPath(path: string): Promise<KeptFiles> {
-    const at = this.now().getTime();
-    const stats = await statsOf(path);
-    if (!stats) return Object.fromEntries(missingUpTo(path).map((missing) => [missing, { at, missing: true }]));
-    if (stats.isSymbolicLink()) return { [path]: { at, link: await readlink(path) } };
-    if (!stats.isFile()) return {};
-    await mkdir(this.contents, { recursive: true });
-    const copy = join(this.contents, randomUUID());
-    await copyFile(path, copy, constants.COPYFILE_FICLONE);
-    const hash = await hashOf(copy);
-    await rename(copy, join(this.contents, hash));
-    return { [path]: { at, hash, mode: stats.mode & 0o777 } };
-  }
-
-  /** Whether a file was not as it had been. */
-  private async putBack(path: string, kept: KeptFile, { backUp, trash }: Farewell): Promise<boolean> {
-    const stats = await statsOf(path);
-    if ('missing' in kept) {
-      if (!stats) return false;
-      // A new folder stays when the user has put something into it.
-      if (!stats.isDirectory()) await trash(path);
-      else await rmdir(path).catch(() => {});
-      return !stats.isDirectory();
-    }
-    const isSame =
-      'hash' in kept
-        ? stats?.isFile() && (await hashOf(path)) === kept.hash
-        : stats?.isSymbolicLink() && (await readlink(path)) === kept.link;
-    if (isSame) return false;
-    // The old file is ready before the present one goes.
-    await mkdir(dirname(path), { recursive: true });
-    const aside = `${path}.tmp-${Date.now()}`;
-    if ('link' in kept) await symlink(kept.link, aside);
-    else {
-      await copyFile(join(this.contents, kept.hash), aside, constants.COPYFILE_FICLONE);
-      await chmod(aside, kept.mode);
-    }
-    try {
-      if (stats && !(stats.isFile() && backUp(path))) await trash(path);
-      await rename(aside, path);
-    } catch (error) {
-      removeFileSync(aside);
-      throw error;
-    }
-    return true;
   }
 
   private forgetOld({ workspaces }: AgentFileHistory): void {
@@ -256,35 +227,96 @@ function oldestOf(tasks: readonly TaskSnapshot[]): KeptFiles {
   return oldest;
 }
 
+const isDeleted = ({ operation, movedTo }: TargetPath): boolean => operation === 'delete' && !movedTo;
+
+/** What of these is kept, and for files that have to be copied their content. */
+async function keep(
+  targets: readonly TargetPath[],
+  contents: string,
+  at: number,
+  signal?: AbortSignal,
+): Promise<Map<string, KeptFile>> {
+  const entries = await entriesAt(pathsOf(targets), signal);
+  const bytesOf = ({ path }: TargetPath): number => (entries.get(path) as { size?: number }).size ?? 0;
+  const deleted = targets.filter(isDeleted).reduce((sum, target) => sum + bytesOf(target), 0);
+  const wanted = targets.filter((target) => !(isDeleted(target) && deleted > MAX_DELETED_BYTES));
+  const copied = wanted.filter(({ path, movedTo }) => !movedTo && entries.get(path)!.kind === 'file');
+  const hashes = await copyAll(pathsOf(copied), contents, signal);
+  return new Map(
+    wanted.flatMap((target) => {
+      const kept = keptAs(target, entries.get(target.path)!, hashes.get(target.path));
+      return kept ? [[target.path, { at, ...kept } as KeptFile] as const] : [];
+    }),
+  );
+}
+
+const pathsOf = (targets: readonly TargetPath[]): string[] => targets.map(({ path }) => path);
+
+/** null for what a call leaves as it is, and for pipes and devices, which have no content. */
+function keptAs({ path, operation, movedTo }: TargetPath, entry: Entry, hash: string | undefined): object | null {
+  if (entry.kind === 'missing') return { missing: true };
+  if (entry.kind === 'link') return { link: entry.link };
+  if (entry.kind === 'folder') return operation === 'delete' ? { folder: entry.mode } : null;
+  if (movedTo) return { place: movedTo, before: path, stamp: entry.stamp };
+  return hash === undefined ? null : { hash, mode: entry.mode };
+}
+
+/** What these tasks have moved and not copied. */
+async function movedOf(
+  tasks: readonly TaskSnapshot[],
+  isWanted: (kept: MovedFile) => boolean = () => true,
+): Promise<Moved[]> {
+  const moved = tasks.flatMap(({ trackedFileBackups: files }) =>
+    Object.entries(files).flatMap(([path, kept]) =>
+      'place' in kept && isWanted(kept) ? [{ files, path, kept, place: kept.place }] : [],
+    ),
+  );
+  const entries = await entriesAt(moved.map(({ kept }) => kept.before));
+  return moved.map((each) => {
+    const { before, stamp } = each.kept;
+    const entry = entries.get(before)!;
+    return 'stamp' in entry && entry.stamp === stamp ? { ...each, place: before } : each;
+  });
+}
+
+/** The same that lies at one of these paths. */
+async function movedTo(paths: ReadonlySet<string>, tasks: readonly TaskSnapshot[]): Promise<Moved[]> {
+  const moved = await movedOf(tasks, ({ before, place }) => paths.has(before) || paths.has(place));
+  return moved.filter(({ place }) => paths.has(place));
+}
+
+/** Whether what stands at a path goes when these files come back, maybe with a folder whose place something else takes. */
+function isReplaced(path: string, files: KeptFiles): boolean {
+  if (Object.hasOwn(files, path)) return true;
+  for (let at = dirname(path); at !== dirname(at); at = dirname(at))
+    if (Object.hasOwn(files, at) && !('missing' in files[at]!) && !('folder' in files[at]!)) return true;
+  return false;
+}
+
+/** With a missing path the missing folders above it. */
+function add(files: KeptFiles, path: string, kept: KeptFile): void {
+  files[path] = kept;
+  if (!('missing' in kept)) return;
+  for (let folder = dirname(path); !Object.hasOwn(files, folder) && !statsOf(folder); folder = dirname(folder))
+    files[folder] = kept;
+}
+
+/** What was moved to a path is now about to change there, as `kept` has it. */
+function follow({ files, path, kept: moved }: Moved, kept: KeptFile | undefined): void {
+  const isKept = kept && !('missing' in kept) && !('folder' in kept);
+  // Else nobody can bring it back: it was deleted by hand, or is too large and lies in the trash.
+  files[path] = isKept ? { ...kept, at: moved.at } : { ...moved, place: '', before: '' };
+}
+
 /** What another task found later held the changes that are gone now: its own rewind must not bring them back. */
 function forget(rewound: KeptFiles, other: KeptFiles): void {
   for (const [path, kept] of Object.entries(other)) {
     const original = rewound[path];
-    if (original && original.at < kept.at) other[path] = original;
+    if (!original || original.at >= kept.at) continue;
+    if ('place' in original) delete other[path];
+    else other[path] = original;
   }
 }
 
-const statsOf = (path: string) =>
-  lstat(path).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return null;
-    throw error;
-  });
-
-async function totalBytes(targets: readonly TargetPath[]): Promise<number> {
-  let sum = 0;
-  for (const { path } of targets) sum += (await statsOf(path))?.size ?? 0;
-  return sum;
-}
-
-async function hashOf(path: string): Promise<string> {
-  const hash = createHash('sha256');
-  await pipeline(createReadStream(path), hash);
-  return hash.digest('hex');
-}
-
-/** A missing path and the missing folders above it. */
-function missingUpTo(path: string): string[] {
-  const missing = [path];
-  for (let folder = dirname(path); !existsSync(folder); folder = dirname(folder)) missing.push(folder);
-  return missing;
-}
+const hasBelow = (files: KeptFiles, folder: string): boolean =>
+  Object.keys(files).some((path) => path.startsWith(folder + sep));

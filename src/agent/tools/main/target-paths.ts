@@ -1,8 +1,8 @@
 import { lstat, readdir } from 'node:fs/promises';
-import { basename, dirname, join, relative, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { isPathInside } from '../../../base/files/main/paths';
-import { resolveRealPath } from '../../../base/files/main/real-path';
+import { NODE_FILES, resolveRealPath } from '../../../base/files/main/real-path';
 import { guardFromContext, type PathGuard } from '../../security/main/path-guard';
 import type { FileOperation } from '../../security/shared/command-paths';
 import { getToolMeta } from '../shared/tool-meta';
@@ -13,6 +13,8 @@ export interface TargetPath {
   /** Absolute, behind all links. Of what is deleted or moved only its folder is: a link goes, not what it names. */
   path: string;
   operation: FileOperation;
+  /** Of what is moved, where it goes. */
+  movedTo?: string;
   /** Lies in a folder that is deleted or moved as a whole: locked and kept like any other, but judged with its folder. */
   withFolder?: true;
 }
@@ -33,13 +35,17 @@ export async function targetPaths(tool: string, args: JsonRecord, context: ToolC
   // What lies elsewhere, or is the workspace itself, is refused by its own path: nobody counts the files of a whole disk.
   const workDir = resolveRealPath(context.workDir) ?? context.workDir;
   if (!gone || gone.path === workDir || !isPathInside(gone.path, workDir)) return real;
-  const files = await filesBelow(gone.path);
-  const moved = real.find((target) => target.operation === 'write');
+  const destination = real.find((target) => target.operation === 'write')?.path;
+  const paths = (await entriesBelow(gone.path)).map(({ path }) => path);
+  const placeOf = (path: string): string => destination + path.slice(gone.path.length);
   return [
-    ...real,
-    ...files.map((path): TargetPath => ({ path, operation: 'delete', withFolder: true })),
-    ...(moved ? files : []).map((path): TargetPath => {
-      return { path: join(moved!.path, relative(gone.path, path)), operation: 'write', withFolder: true };
+    ...real.map((target) => (target === gone && destination ? { ...target, movedTo: destination } : target)),
+    ...paths.map((path): TargetPath => {
+      const movedTo = destination && { movedTo: placeOf(path) };
+      return { path, operation: 'delete', ...movedTo, withFolder: true };
+    }),
+    ...(destination ? paths : []).map((path): TargetPath => {
+      return { path: placeOf(path), operation: 'write', withFolder: true };
     }),
   ];
 }
@@ -61,18 +67,29 @@ export function namedTargets(tool: string, args: JsonRecord, workDir: string): T
 
 /** `guard` knows which paths may be looked up at all; others stay as they are, to be refused. */
 export function realTarget({ path, ...target }: TargetPath, guard: PathGuard): TargetPath {
-  const realPath = (place: string): string => guard.getAccessLevel(place).canonicalPath ?? place;
-  const isEntry = target.operation === 'delete';
-  return { ...target, path: isEntry ? join(realPath(dirname(path)), basename(path)) : realPath(path) };
+  const realPath = (place: string): string | null => guard.getAccessLevel(place).canonicalPath;
+  if (target.operation !== 'delete') return { ...target, path: realPath(path) ?? path };
+  const folder = realPath(dirname(path));
+  if (folder === null) return { ...target, path };
+  const entry = join(folder, basename(path));
+  // What is no link gets the letters that it has on the disk, whatever case was written.
+  return { ...target, path: NODE_FILES.isLink(entry) ? entry : (realPath(entry) ?? entry) };
 }
 
 /** All files and links at any depth; none below what is no folder, or can't be listed. */
-export async function filesBelow(folder: string): Promise<string[]> {
+export const filesBelow = async (folder: string): Promise<string[]> =>
+  (await entriesBelow(folder)).filter(({ isFolder }) => !isFolder).map(({ path }) => path);
+
+async function entriesBelow(folder: string): Promise<{ path: string; isFolder: boolean }[]> {
   if (!(await lstat(folder).catch(() => null))?.isDirectory()) return [];
-  const files: string[] = [];
+  const entries: { path: string; isFolder: boolean }[] = [];
   const folders = [folder];
   for (const current of folders)
-    for (const entry of await readdir(current, { withFileTypes: true }).catch(() => []))
-      (entry.isDirectory() ? folders : files).push(join(current, entry.name));
-  return files;
+    for (const entry of await readdir(current, { withFileTypes: true }).catch(() => [])) {
+      const path = join(current, entry.name);
+      const isFolder = entry.isDirectory();
+      entries.push({ path, isFolder });
+      if (isFolder) folders.push(path);
+    }
+  return entries;
 }

@@ -1,7 +1,10 @@
 import { isMainThread, parentPort, Worker } from 'node:worker_threads';
 import { errorMessage, ownValue } from '../../data/shared/objects';
 
-/** Takes what can be cloned and gives such, at once or later. It reads and computes; only the main process writes. */
+/**
+ * Takes what can be cloned and gives such, at once or later. It may be ended at any time: it reads and computes, and
+ * what it writes is worth nothing before the main process has heard of it.
+ */
 export type Job = (data: never) => unknown;
 
 export interface JobRequest {

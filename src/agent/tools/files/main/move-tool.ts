@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
-import { cp, mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { kindOf } from '../../../../base/files/main/entry-kind';
 import { isThere } from '../../../../base/files/main/is-there';
+import { moveEntry } from '../../../../base/files/main/move-entry';
 import { guardedEntry, guardedPlace } from '../../main/guarded-path';
 import { namedTargets } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
@@ -38,7 +39,7 @@ export const MoveTool = toolClass({
     if (create_dirs !== false) await mkdir(folder, { recursive: true });
     else if (!existsSync(folder))
       throw new Error(`目标目录不存在: ${dirname(destination)}（设置 create_dirs: true 可自动创建）`);
-    await move(from, to);
+    await moveEntry(from, to);
     const operation = dirname(from) === folder ? '重命名' : '移动';
     const message = `已${operation}: ${source} → ${destination}`;
     return { success: true, operation, from: source, to: destination, message };
@@ -50,21 +51,4 @@ function placeFor(source: string, destination: string, workDir: string): string 
   const from = resolve(workDir, source);
   const isRenamed = kindOf(from) === 'folder' && !existsSync(resolve(workDir, destination));
   return namesFolder(destination) && !isRenamed ? join(destination, basename(from)) : destination;
-}
-
-async function move(from: string, to: string): Promise<void> {
-  try {
-    await rename(from, to);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
-    // To another disk. Links stay what they are.
-    await cp(from, to, { recursive: true, verbatimSymlinks: true, errorOnExist: true, force: false }).catch(
-      async (error: NodeJS.ErrnoException) => {
-        // Half a copy would keep the last space of a full disk.
-        if (error.code !== 'ERR_FS_CP_EEXIST') await rm(to, { recursive: true, force: true });
-        throw error;
-      },
-    );
-    await rm(from, { recursive: true });
-  }
 }

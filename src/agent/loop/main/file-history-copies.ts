@@ -1,0 +1,135 @@
+import { createHash, randomUUID } from 'node:crypto';
+import {
+  closeSync,
+  constants,
+  copyFileSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  openSync,
+  readlinkSync,
+  readSync,
+  renameSync,
+  rmSync,
+  type Stats,
+  writeFileSync,
+} from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { runJob } from '../../../base/process/main/jobs';
+
+/** What lies at a path. `mode`: its permissions. */
+export type Entry =
+  /** `stamp`: another file has another one, and so has this one once somebody has changed it. */
+  | { kind: 'file' | 'other'; size: number; stamp: string; mode: number }
+  | { kind: 'folder'; mode: number }
+  | { kind: 'link'; link: string }
+  | { kind: 'missing' };
+
+const CHUNK_BYTES = 1024 * 1024;
+/** So many files are worth a thread of their own. */
+const MIN_SLICE = 200;
+const MAX_SLICES = 4;
+
+/** null for nothing, also where a file stands in the place of a folder. */
+export function statsOf(path: string): Stats | null {
+  try {
+    return lstatSync(path);
+  } catch (error) {
+    if (['ENOENT', 'ENOTDIR', 'ELOOP'].includes((error as NodeJS.ErrnoException).code!)) return null;
+    throw error;
+  }
+}
+
+/** A job. */
+export const lookAt = (paths: readonly string[]): Entry[] =>
+  paths.map((path) => {
+    const stats = statsOf(path);
+    if (!stats) return { kind: 'missing' };
+    const mode = stats.mode & 0o7777;
+    if (stats.isSymbolicLink()) return { kind: 'link', link: readlinkSync(path) };
+    if (stats.isDirectory()) return { kind: 'folder', mode };
+    const { size, mtimeMs, ino } = stats;
+    return { kind: stats.isFile() ? 'file' : 'other', size, stamp: `${ino} ${size} ${mtimeMs}`, mode };
+  });
+
+interface CopyRequest {
+  paths: readonly string[];
+  /** Where the copies go, each under its SHA-256. */
+  folder: string;
+  /** In the same folder: an unfinished copy. */
+  aside: string;
+}
+
+/** A job: copies files, and gives their SHA-256. It may be ended at any time: a copy has its name only once it is whole. */
+export function copyByHash({ paths, folder, aside }: CopyRequest): string[] {
+  mkdirSync(folder, { recursive: true });
+  const chunk = Buffer.allocUnsafe(CHUNK_BYTES);
+  let clones = true;
+  const hashes = paths.map((path) => {
+    clones &&= isCloned(path, aside);
+    const hash = clones ? hashOf(aside, chunk) : hashOf(path, chunk, aside);
+    const place = join(folder, hash);
+    if (!existsSync(place)) renameSync(aside, place);
+    return hash;
+  });
+  rmSync(aside, { force: true });
+  return hashes;
+}
+
+/** Where the disk can share the content of two files, a copy takes neither time nor room. */
+function isCloned(path: string, copy: string): boolean {
+  try {
+    copyFileSync(path, copy, constants.COPYFILE_FICLONE_FORCE);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The SHA-256 of a file, which is copied as it is read. */
+function hashOf(path: string, chunk: Buffer, copy?: string): string {
+  const hash = createHash('sha256');
+  const from = openSync(path, 'r');
+  const to = copy === undefined ? null : openSync(copy, 'w', 0o600);
+  try {
+    for (let count = readSync(from, chunk); count > 0; count = readSync(from, chunk)) {
+      const piece = chunk.subarray(0, count);
+      hash.update(piece);
+      if (to !== null) writeFileSync(to, piece);
+    }
+    return hash.digest('hex');
+  } finally {
+    closeSync(from);
+    if (to !== null) closeSync(to);
+  }
+}
+
+/** What lies at each path. */
+export const entriesAt = (paths: readonly string[], signal?: AbortSignal): Promise<Map<string, Entry>> =>
+  inSlices(paths, (slice) => runJob('look-at', slice, { signal }) as Promise<Entry[]>);
+
+/** Copies files into a folder, each under its SHA-256, and gives that for each. Nothing half done stays. */
+export const copyAll = (paths: readonly string[], folder: string, signal?: AbortSignal): Promise<Map<string, string>> =>
+  inSlices(paths, async (slice) => {
+    const aside = join(folder, randomUUID());
+    try {
+      return (await runJob('copy-by-hash', { paths: slice, folder, aside } satisfies CopyRequest, {
+        signal,
+      })) as string[];
+    } catch (error) {
+      void rm(aside, { force: true, maxRetries: 5 }).catch(() => {});
+      throw error;
+    }
+  });
+
+/** Several threads share long work. */
+async function inSlices<T>(
+  paths: readonly string[],
+  work: (slice: readonly string[]) => Promise<T[]>,
+): Promise<Map<string, T>> {
+  const count = Math.min(Math.ceil(paths.length / MIN_SLICE), MAX_SLICES);
+  const slices = Array.from({ length: count }, (_, i) => paths.filter((_, place) => place % count === i));
+  const done = await Promise.all(slices.map(async (slice) => ({ slice, found: await work(slice) })));
+  return new Map(done.flatMap(({ slice, found }) => slice.map((path, i) => [path, found[i]!] as const)));
+}
