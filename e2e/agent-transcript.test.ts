@@ -288,7 +288,7 @@ test('a service that doesn’t answer is told, until anything else comes', async
   const reason = '网络连接失败：connect ECONNREFUSED';
   const told: [AgentProgressEvent, string][] = [
     [{ ...waiting, waited: 5 }, '模型还没有回应，已经等了 5 秒'],
-    [{ ...waiting, waited: 0, tries: 1, reason }, `模型服务连不上，正在重试（${reason}）`],
+    [{ ...waiting, waited: 0, tries: 1, reason }, `模型服务没能回答，正在重试（${reason}）`],
     [{ type: 'thinking_delta', content: '你' }, '正在思考...'],
   ];
   for (const [event, text] of told) {

@@ -7,7 +7,7 @@ export type Answer =
   /** Raw lines of an event stream; a number waits that many milliseconds, a promise until it settles. */
   | { lines: (string | number | Promise<void>)[]; thenCut?: boolean }
   /** A whole answer. */
-  | { status: number; body?: unknown }
+  | { status: number; body?: unknown; headers?: Record<string, string> }
   /** Takes the request and says nothing. */
   | { silent: true };
 
@@ -122,7 +122,7 @@ export async function startModelServer(...first: Script[]): Promise<ModelServer>
 async function respond(response: ServerResponse, answer: Answer, { path, body }: ModelRequest): Promise<void> {
   if ('silent' in answer) return;
   if ('status' in answer) {
-    response.writeHead(answer.status, { ...CORS, 'Content-Type': 'application/json' });
+    response.writeHead(answer.status, { ...CORS, 'Content-Type': 'application/json', ...answer.headers });
     response.end(typeof answer.body === 'string' ? answer.body : JSON.stringify(answer.body ?? {}));
     return;
   }

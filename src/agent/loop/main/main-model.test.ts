@@ -117,6 +117,16 @@ test('a busy service gets four tries, with the pauses that it asks for', async (
   ]);
 });
 
+test.each([
+  ['7', 7000],
+  ['3600', 60_000],
+  ['0', 2000],
+  ['Thu, 01 Jan 2026 00:00:00 GMT', 2000],
+])('a service that asks to wait for "%s" is asked again after %i ms', async (retryAfter, ms) => {
+  const { waits } = await ask([{ status: 429, headers: { 'Retry-After': retryAfter } }, { text: ['好'] }]);
+  expect(waits).toEqual([ms]);
+});
+
 const stopped = (stopReason: string): Answer => ({ text: ['第一步做'], stopReason });
 
 test.each(['insufficient_system_resource', 'network_error'])('half a reply is no answer: %s', async (reason) => {

@@ -90,8 +90,9 @@ export class MainModel {
           events.onBroken();
           silence.tryFailed(tries, wordsFor(error));
           console.warn('[Agent] 模型请求失败，稍后再试:', errorMessage(error));
-          const asked = error instanceof ModelError ? error.retryAfterMs : null;
-          await sleep(Math.min(asked ?? wait, MAX_PAUSE_MS), signal);
+          const asked = error instanceof ModelError && error.retryAfterMs;
+          // Some always ask for 0, and a date may have passed by the clock of this computer.
+          await sleep(Math.min(asked || wait, MAX_PAUSE_MS), signal);
         }
       }
     } finally {

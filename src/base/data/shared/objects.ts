@@ -39,7 +39,6 @@ export function deepFreeze<T>(value: T): T {
   return Object.freeze(value);
 }
 
-/** null for a text that is no JSON. */
 /**
  * What has been changed in a form since it was filled. Only that is written: the rest of the record may have been changed
  * elsewhere meanwhile.
@@ -50,6 +49,7 @@ export function changesSince<T extends object>(filledWith: T, typed: T): Partial
   return Object.fromEntries(Object.entries(typed).filter(isChanged)) as Partial<T>;
 }
 
+/** null for a text that is no JSON. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);

@@ -50,7 +50,9 @@ export class ModelClient {
     const either = signal ? AbortSignal.any([signal, silence.signal]) : silence.signal;
     try {
       const body = { ...call.body, stream: true };
-      return await this.ask({ ...call, body }, either, { ...listeners, onActivity });
+      const reply = await this.ask({ ...call, body }, either, { ...listeners, onActivity });
+      signal?.throwIfAborted();
+      return reply;
     } catch (error) {
       throw silence.signal.aborted ? silence.signal.reason : error;
     } finally {

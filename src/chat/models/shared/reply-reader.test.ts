@@ -169,6 +169,25 @@ test('fields that only the service knows stay with their call', async () => {
   expect(calls[0]?.rest).toEqual({ extra: { signature: 's' }, function: { more: 1 } });
 });
 
+const LAST = 'data: {"choices":[{"delta":{"content":"好"},"finish_reason":"stop"}]}\n\n';
+
+test.each<[string, string, boolean]>([
+  ['a connection left open', `${LAST}data: [DONE]\n\n`, false],
+  ['a connection that breaks', LAST, true],
+  ['an error', `${LAST}data: {"error":{"message":"usage unknown"}}\n\n`, false],
+])('a reply is whole whatever comes behind its last word: %s', async (_name, text, breaks) => {
+  const pieces = [new TextEncoder().encode(text)];
+  const body = new ReadableStream({
+    pull(stream) {
+      const piece = pieces.shift();
+      if (piece) stream.enqueue(piece);
+      else if (breaks) stream.error(new Error('terminated'));
+      else return new Promise(() => {});
+    },
+  });
+  expect(await readReply(new Response(body))).toMatchObject({ text: '好', whole: true });
+});
+
 test('an answer that broke off is told from a whole one, and an error keeps its status', async () => {
   const cut = new Response('data: {"choices":[{"delta":{"content":"半"}}]}\n\n');
   expect(await readReply(cut)).toMatchObject({ text: '半', whole: false });

@@ -38,6 +38,16 @@ export interface ReplyListeners {
 /** Reads a successful response of any of the supported protocols, streamed or not. */
 export async function readReply(response: Response, listeners: ReplyListeners = {}): Promise<ModelReply> {
   const reply = new ReplyBuilder(listeners);
+  try {
+    await read(response, reply, listeners);
+  } catch (error) {
+    // What goes wrong behind its last word takes nothing away from it.
+    if (!reply.whole) throw error;
+  }
+  return reply.result();
+}
+
+async function read(response: Response, reply: ReplyBuilder, listeners: ReplyListeners): Promise<void> {
   const decoder = new TextDecoder();
   let streams = /text\/event-stream|application\/x-ndjson/.test(response.headers.get('content-type') ?? '');
   let text = '';
@@ -52,11 +62,12 @@ export async function readReply(response: Response, listeners: ReplyListeners = 
     const lines = text.split('\n');
     text = lines.pop()!;
     for (const line of lines) reply.takeLine(line);
+    // Some services leave the connection open.
+    if (reply.isOver) return void reader!.cancel().catch(() => {});
   }
   if (streams) reply.takeLine(text);
   else if (isWebPage(text)) throw new ModelError(response.status, WEB_PAGE, text);
   else reply.takeWhole(text);
-  return reply.result();
 }
 
 /** A listener's failure is its own; the reply goes on. */
@@ -75,7 +86,9 @@ class ReplyBuilder {
   private thinking = '';
   private usage: JsonRecord = {};
   private isCut = false;
-  private whole = false;
+  whole = false;
+  /** Nothing more comes, no usage either. */
+  isOver = false;
   private breach: Breach | null = null;
   private readonly content: ThoughtFilter;
 
@@ -88,7 +101,7 @@ class ReplyBuilder {
 
   takeLine(line: string): void {
     const payload = line.replace(/^\s*data:/, '').trim();
-    if (payload === '[DONE]') this.whole = true;
+    if (payload === '[DONE]') this.whole = this.isOver = true;
     if (!payload.startsWith('{')) return;
     const frame = parseJson(payload);
     if (isRecord(frame)) this.takeFrame(frame);
@@ -97,8 +110,8 @@ class ReplyBuilder {
 
   takeWhole(text: string): void {
     const body = parseJson(text);
-    this.whole = isRecord(body);
     this.takeFrame(recordOf(body));
+    this.whole = isRecord(body);
   }
 
   private takeFrame(frame: JsonRecord): void {
@@ -112,7 +125,8 @@ class ReplyBuilder {
     const reason = asText(choice.finish_reason) || asText(delta.stop_reason) || asText(frame.stop_reason);
     this.isCut ||= reason === 'length' || reason === 'max_tokens';
     this.breach ??= breachOf(reason);
-    this.whole ||= Boolean(reason) || frame.type === 'message_stop' || frame.done === true;
+    this.isOver ||= frame.type === 'message_stop' || frame.done === true;
+    this.whole ||= this.isOver || Boolean(reason);
     // The Messages protocol tells the prompt's tokens at the beginning and the reply's at the end.
     Object.assign(this.usage, frame.usage, recordOf(frame.message).usage);
 
