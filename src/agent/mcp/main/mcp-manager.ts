@@ -383,6 +383,7 @@ export class McpManager implements OAuthOwner {
       oauth: maskOAuthState(entry.oauth, entry.clientId),
       disabled: entry.disabled === true,
       connected: this.clients.has(name),
+      lastFailure: this.manifest[name]?.failure,
     }));
   }
 
