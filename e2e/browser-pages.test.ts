@@ -91,6 +91,11 @@ test.each<[string, string, string]>([
   ['a heading above a button', '<h2>登录</h2><button hit><span>登 录</span></button>', '登录'],
   ['a longer link', '<a href="#">下一页的说明</a><div hit>下一页</div>', '下一页'],
   ['words beside a link that holds them', '<p>更多文章在下面</p><a href="#" hit>查看更多文章</a>', '更多文章'],
+  [
+    'a dialog that covers others alike',
+    `${'<p><button>登录</button></p>'.repeat(3)}<div style="position: fixed; inset: 0; background: #0008"><button hit>登录</button></div>`,
+    '登录',
+  ],
   ['a frame', '<p>登录后可见</p><iframe srcdoc="<button onclick=parent.hit()>登录</button>"></iframe>', '登录'],
   [
     'a component',

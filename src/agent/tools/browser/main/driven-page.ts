@@ -14,6 +14,9 @@ const VALUE_MAX = 4000;
 const TRUNCATE_MARK = '\n…[页面文本过长已截断，可用 evaluate 定向取内容]';
 const ACT_TIMEOUT_MS = 10_000;
 const RETRY_MS = 100;
+/** For an element that can be reached at once. */
+const TRIAL_MS = 500;
+const MAX_COVERED = 4;
 /** Frames are often adverts. */
 const FRAME_LOOK_MS = 2000;
 const KEY_DELAY_MS = 20;
@@ -191,15 +194,16 @@ export class DrivenPage {
     throw failure;
   }
 
-  /** The first visible element of the best way that leads to one, in any frame. */
+  /** A visible element of the best way that leads to one, in any frame. */
   private async find(ways: Ways): Promise<Locator | undefined> {
     for (const way of ways) {
-      const elements = this.frames().map((frame) => way(frame).filter({ visible: true }).first());
-      const counts = elements.map((element, at) =>
-        at === 0 ? inTime(element.count()) : inTime(element.count(), FRAME_LOOK_MS).catch(() => 0),
+      const matches = this.frames().map((frame) => way(frame).filter({ visible: true }));
+      const counting = matches.map((match, at) =>
+        at === 0 ? inTime(match.count()) : inTime(match.count(), FRAME_LOOK_MS).catch(() => 0),
       );
-      const found = (await Promise.all(counts)).findIndex((count) => count > 0);
-      if (found >= 0) return elements[found];
+      const counts = await Promise.all(counting);
+      const found = counts.findIndex((count) => count > 0);
+      if (found >= 0) return uncovered(matches[found]!, counts[found]!);
     }
     return undefined;
   }
@@ -212,6 +216,21 @@ export class DrivenPage {
       throw new Error(`${what}：${reasonOf(error)}`);
     }
   }
+}
+
+/** The first of several alike. While a dialog covers it, the one in the dialog, which stands at the page's end. */
+async function uncovered(matches: Locator, count: number): Promise<Locator> {
+  if (count === 1) return matches.first();
+  const order = [0, ...Array.from({ length: Math.min(count - 1, MAX_COVERED) }, (_, at) => count - 1 - at)];
+  for (const at of order) {
+    const tried = matches.nth(at).click({ trial: true, timeout: TRIAL_MS });
+    const isFree = await tried.then(
+      () => true,
+      () => false,
+    );
+    if (isFree) return matches.nth(at);
+  }
+  return matches.first();
 }
 
 async function textOf(frame: Frame): Promise<string> {

@@ -1,4 +1,4 @@
-// What runs in the page itself. `element` functions take part in pages of any kind, so they rely on nothing of theirs.
+// What runs in the page itself, as text: the main process knows no documents.
 
 /** The text that is seen, also inside components, whose own parts a page's text leaves out. */
 export const VISIBLE_TEXT = `(() => {
