@@ -114,6 +114,21 @@ host.attachShadow({ mode: 'open' }).innerHTML = '<style>p { color: red }</style>
   end();
 });
 
+const SUBMIT = `onclick="document.title = '已提交'">提交</button>`;
+test.each<[string, string, string]>([
+  ['comes', '等等', `document.body.innerHTML = \`<button ${SUBMIT}\``],
+  ['can be pressed', `<button disabled ${SUBMIT}`, `document.querySelector('button').disabled = false`],
+])('a task that was stopped doesn’t click when the button %s', async (_name, html, change) => {
+  const { act, end } = await visit(`${html}<script>setTimeout(() => { ${change} }, 2000)</script>`);
+  const clicked = act('click', { text: '提交' });
+  await new Promise((done) => setTimeout(done, 500));
+  end();
+  await Promise.all([clicked, new Promise((done) => setTimeout(done, 3000))]);
+  const next = browserTask(manager);
+  expect(await next.act('state')).toMatchObject({ title: '', text: '提交' });
+  next.end();
+});
+
 test.each<[string, string]>([
   ['the whole page', '<div id="list" style="margin-top: 1200px"></div>'],
   [

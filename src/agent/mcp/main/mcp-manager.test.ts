@@ -158,7 +158,11 @@ test.each([
   ['bash', { command: 'bash', args: ['-c', 'x'] }, '出于安全考虑'],
   ['off', { command: 'npx', disabled: true }, '已被禁用'],
   ['gone', { command: '/nowhere/node' }, '找不到命令 "/nowhere/node"'],
-  ['broken', { command: process.execPath, args: ['/nowhere.mjs'] }, 'MCP 服务器退出 (code: 1)：Error: Cannot find module'],
+  [
+    'broken',
+    { command: process.execPath, args: ['/nowhere.mjs'] },
+    'MCP 服务器退出 (code: 1)：Error: Cannot find module',
+  ],
 ])('why a server does not start: %s', async (name, entry, reason) => {
   const { manager } = start(mcpApp(name === 'missing' ? {} : { [name]: entry }));
   await expect(manager.ensureConnected(name)).rejects.toThrow(reason);

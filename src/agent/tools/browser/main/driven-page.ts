@@ -52,6 +52,7 @@ export class DrivenPage {
   /** Acts on the page, and waits for all that this leads to. */
   private async perform<T>(failed: string, action: () => Promise<T>, opensTabs = true): Promise<T> {
     await this.tab.begin(opensTabs);
+    this.tab.task?.throwIfAborted();
     const result = await this.explain(failed, action);
     await this.tab.settle();
     return result;
@@ -65,7 +66,13 @@ export class DrivenPage {
   click(target: Target): Promise<PageSnapshot> {
     const ways = waysTo('click', target);
     if (ways.length === 0) throw new Error('click 需要 text（页面可见文本）或 selector（CSS）来定位目标元素');
-    return this.act('点击失败', () => this.onFirst(ways, (element) => element.click({ timeout: ACT_TIMEOUT_MS })));
+    const click = async (element: Locator): Promise<void> => {
+      // A button may have to be waited for, and the task may be stopped meanwhile.
+      await element.click({ trial: true, timeout: ACT_TIMEOUT_MS });
+      this.tab.task?.throwIfAborted();
+      await element.click({ timeout: ACT_TIMEOUT_MS });
+    };
+    return this.act('点击失败', () => this.onFirst(ways, click));
   }
 
   type({ input, pressEnter, ...target }: Target & { input: string; pressEnter?: boolean }): Promise<PageSnapshot> {
@@ -73,6 +80,7 @@ export class DrivenPage {
     if (ways.length === 0) throw new Error('type 需要 text（输入框占位/提示）或 selector（CSS）来定位输入框');
     const enter = async (): Promise<void> => {
       const field = await this.onFirst(ways, (element) => this.fill(element, input));
+      this.tab.task?.throwIfAborted();
       if (pressEnter) await field.press('Enter', { timeout: ACT_TIMEOUT_MS }).catch(() => {});
     };
     return this.act('输入失败', enter, pressEnter === true);
@@ -183,13 +191,14 @@ export class DrivenPage {
         try {
           const element = await this.find(ways);
           if (!element) continue;
+          this.tab.task?.throwIfAborted();
           await act(element);
           return element;
         } catch (error) {
           failure = error;
         }
       }
-      if (Date.now() > end) failure ??= new Error('页面上没有找到这个目标');
+      if (Date.now() > end || this.tab.task?.aborted) failure ??= new Error('页面上没有找到这个目标');
     }
     throw failure;
   }

@@ -23,6 +23,8 @@ interface Tab {
 export class FrontTab {
   /** Whether the page's questions get a yes, until the next action. */
   acceptsDialogs = false;
+  /** Ends the task that acts. */
+  task: AbortSignal | undefined;
   private tab: Tab;
   /** Whether the last action may have opened tabs. Others are adverts, or come from an action before it. */
   private awaitsTabs = false;
@@ -62,7 +64,8 @@ export class FrontTab {
 
   private answer(dialog: Dialog): void {
     const [type, words] = [dialog.type(), cutText(dialog.message(), MAX_NOTE_CHARS, '…')];
-    const isYes = this.acceptsDialogs || type === 'alert' || type === 'beforeunload';
+    const isAccepted = this.acceptsDialogs && !this.task?.aborted;
+    const isYes = isAccepted || type === 'alert' || type === 'beforeunload';
     const answered = isYes ? '已点「确定」' : '已点「取消」；要点「确定」，就带上 acceptDialog 再操作一次';
     if (type === 'alert') this.note(`页面弹出提示：「${words}」`);
     else if (type === 'beforeunload') this.note('离开前页面提醒有内容还没保存，已选择离开');
