@@ -31,17 +31,18 @@ export class ProgressEvents {
   private closed = false;
 
   constructor(
-    private readonly forward: (event: AgentProgressEvent, logged: AgentProgressEvent) => void,
+    private readonly forward: (event: AgentProgressEvent, logged: AgentProgressEvent) => unknown,
     /** Puts the user's own words back where the model has a token; what may still become one is held back. */
     private readonly reveal: (text: string) => { text: string; held: string },
     /** An event as it may stand in files. */
     private readonly hide: (event: AgentProgressEvent) => AgentProgressEvent,
   ) {}
 
-  readonly send = (event: AgentProgressEvent, logged = this.hide(event)): void => {
+  /** What it gives settles when whoever hears the event is ready for what follows. */
+  readonly send = (event: AgentProgressEvent, logged = this.hide(event)): unknown => {
     this.flush(true);
     const shown = event.type === 'confirm_request' ? event : withoutTyping(event);
-    if (!this.closed) this.forward({ ...shown }, { ...withoutTyping(logged) });
+    if (!this.closed) return this.forward({ ...shown }, { ...withoutTyping(logged) });
   };
 
   stream(kind: Delta, piece: string): void {
@@ -69,6 +70,6 @@ export class ProgressEvents {
     const { text, held } = this.reveal(this.pieces);
     this.pieces = isEnd ? '' : held;
     const event = { type: this.kind, content: isEnd ? text + held : text };
-    if (event.content) this.forward(event, this.hide(event));
+    if (event.content) void this.forward(event, this.hide(event));
   }
 }

@@ -25,7 +25,7 @@ export type Admission = { args: JsonRecord; afterword?: string; release(): void 
 interface ToolCallsOptions {
   registry: ToolRegistry;
   toolContext: ToolContext;
-  send(event: AgentProgressEvent, logged?: AgentProgressEvent): void;
+  send(event: AgentProgressEvent, logged?: AgentProgressEvent): unknown;
   admit(name: string, args: JsonRecord): Promise<Admission>;
   /** As the model gets it. */
   mask(result: ToolResult): Promise<unknown>;
@@ -110,7 +110,7 @@ export class ToolCalls {
     this.lastTool = toolName;
     this.counts.totalCalls++;
     const paths = changedIn(toolContext);
-    send({
+    await send({
       type: 'tool_start',
       toolName,
       toolCallId,
@@ -128,7 +128,7 @@ export class ToolCalls {
     const said = afterword && !failed ? { ...outcome, message: `${outcome.message ?? ''}${afterword}` } : outcome;
     const result = await orAbort(mask(said), signal);
     this.underWay.delete(toolCallId);
-    send(
+    await send(
       endOf(toolName, toolCallId, said, elapsed),
       endOf(toolName, toolCallId, recordOf(result) as ToolResult, elapsed),
     );

@@ -14,45 +14,51 @@ test.each([
   expect(countLines(before, after)).toEqual({ added, deleted }),
 );
 
-test('only what lies between shared lines is compared, however long the file is', () => {
+test('only what lies between shared lines is compared, however long the file is', async () => {
   const path = join(mkdtempSync(join(tmpdir(), 'lorwen-changes-')), 'a.txt');
   const line = 'the same\n';
   const all = (middle: string): string => line.repeat(300_000) + middle + line.repeat(300_000);
   const changes = new FileChanges('/');
-  const change = (before: string, after: string) => {
+  const change = async (before: string, after: string) => {
     const event = { toolName: 'file_edit', toolCallId: '1' };
     writeFileSync(path, before);
-    changes.onEvent({ type: 'tool_start', ...event, args: { path } as never });
+    await changes.onEvent({ type: 'tool_start', ...event, args: { path } as never });
     writeFileSync(path, after);
-    changes.onEvent({ type: 'tool_error', ...event, error: '' });
+    await changes.onEvent({ type: 'tool_error', ...event, error: '' });
     return changes.summary();
   };
-  expect(change(all('a\nb\n'), all('b\nc\nd\n'))).toMatchObject({ added: 2, deleted: 1 });
-  expect(change(all(''), all(line))).toMatchObject({ added: 3, deleted: 1 });
-  expect(change('a\nb', 'a\nb\n\n')).toMatchObject({ added: 4, deleted: 1 });
-  expect(change(all(''), all('').replaceAll('same', 'other'))).toMatchObject({ added: 600_004, deleted: 600_001 });
+  expect(await change(all('a\nb\n'), all('b\nc\nd\n'))).toMatchObject({ added: 2, deleted: 1 });
+  expect(await change(all(''), all(line))).toMatchObject({ added: 3, deleted: 1 });
+  expect(await change('a\nb', 'a\nb\n\n')).toMatchObject({ added: 4, deleted: 1 });
+  expect(await change(all(''), all('').replaceAll('same', 'other'))).toMatchObject({
+    added: 600_004,
+    deleted: 600_001,
+  });
   // One that grows too large tells nothing of its lines.
-  expect(change('a\n', `a\n${all('').repeat(3)}`)).toMatchObject({ added: 600_004, deleted: 600_001 });
+  expect(await change('a\n', `a\n${all('').repeat(3)}`)).toMatchObject({ added: 600_004, deleted: 600_001 });
 });
 
-test('each file counts by what really changed in it', () => {
+test('each file counts by what really changed in it', async () => {
   const workDir = mkdtempSync(join(tmpdir(), 'lorwen-changes-'));
   const at = (name: string): string => join(workDir, name);
   const changes = new FileChanges(workDir);
   let id = 0;
-  const call = (toolName: string, args: string | object, change: () => void, paths?: string[]): void => {
+  const call = async (toolName: string, args: string | object, change: () => void, paths?: string[]): Promise<void> => {
     const toolCallId = String(id++);
-    changes.onEvent({ type: 'tool_start', toolName, toolCallId, args: args as never, paths });
+    await changes.onEvent({ type: 'tool_start', toolName, toolCallId, args: args as never, paths });
     change();
-    changes.onEvent({ type: 'tool_error', toolName, toolCallId, error: '后来出错了' });
+    await changes.onEvent({ type: 'tool_error', toolName, toolCallId, error: '后来出错了' });
   };
   writeFileSync(at('old.txt'), '1\n2\n');
-  call('file_write', { path: 'new.txt' }, () => writeFileSync(at('new.txt'), 'a\nb\n'));
-  call('file_edit', '{"file_path":"new.txt"}', () => {});
-  call('bash', { path: 'bash.txt' }, () => writeFileSync(at('bash.txt'), 'a'));
-  call('file_edit', { path: 'new.txt' }, () => writeFileSync(at('new.txt'), 'a\n'));
-  call('search_replace', { path: '.' }, () => writeFileSync(at('old.txt'), '1\n3\n'), [at('old.txt'), at('new.txt')]);
-  call('file_delete', { path: 'old.txt' }, () => rmSync(at('old.txt')));
+  await call('file_write', { path: 'new.txt' }, () => writeFileSync(at('new.txt'), 'a\nb\n'));
+  await call('file_edit', '{"file_path":"new.txt"}', () => {});
+  await call('bash', { path: 'bash.txt' }, () => writeFileSync(at('bash.txt'), 'a'));
+  await call('file_edit', { path: 'new.txt' }, () => writeFileSync(at('new.txt'), 'a\n'));
+  await call('search_replace', { path: '.' }, () => writeFileSync(at('old.txt'), '1\n3\n'), [
+    at('old.txt'),
+    at('new.txt'),
+  ]);
+  await call('file_delete', { path: 'old.txt' }, () => rmSync(at('old.txt')));
   expect(changes.summary()).toEqual({
     count: 2,
     added: 3,

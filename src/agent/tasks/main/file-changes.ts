@@ -1,6 +1,6 @@
-import { readFileSync, statSync } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import { parseJson, recordOf } from '../../../base/data/shared/objects';
+import { errorMessage, parseJson, recordOf } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
@@ -10,6 +10,7 @@ const WATCHED = new Set(['file_write', 'write', 'file_edit', 'edit', 'search_rep
 
 /** Of the files of one call together. What is beyond counts as changed without its lines. */
 const MAX_BYTES = 10 * 1024 * 1024;
+const SIDE_BY_SIDE = 16;
 
 interface Seen {
   /** Differs once somebody has written the file. */
@@ -18,16 +19,28 @@ interface Seen {
   bytes: Buffer | null | undefined;
 }
 
-function look(path: string, room: number): Seen {
-  try {
-    if (kindOf(path) === 'file') {
-      const { size, mtimeMs } = statSync(path);
-      return { stamp: `${size} ${mtimeMs}`, bytes: size <= room ? readFileSync(path) : undefined };
-    }
-  } catch {
-    // As if it weren't there.
-  }
-  return { stamp: '', bytes: null };
+/** Looks at files a few at a time, and reads what they hold as long as there is room for it. */
+async function lookAt(
+  paths: readonly string[],
+  isRead: (path: string) => boolean = () => true,
+): Promise<Map<string, Seen>> {
+  const seen = new Map<string, Seen>();
+  let room = MAX_BYTES;
+  const look = async (path: string): Promise<Seen> => {
+    if (kindOf(path) !== 'file') return { stamp: '', bytes: null };
+    const { size, mtimeMs } = await stat(path);
+    const fits = isRead(path) && size <= room;
+    if (fits) room -= size;
+    return { stamp: `${size} ${mtimeMs}`, bytes: fits ? await readFile(path) : undefined };
+  };
+  for (let i = 0; i < paths.length; i += SIDE_BY_SIDE)
+    await Promise.all(
+      paths.slice(i, i + SIDE_BY_SIDE).map(async (path) => {
+        // What can't be read counts as if it weren't there.
+        seen.set(path, await look(path).catch(() => ({ stamp: '', bytes: null })));
+      }),
+    );
+  return seen;
 }
 
 const listed = (text: string | null): string[] => (text === null ? [] : linesOf(text));
@@ -96,39 +109,42 @@ export class FileChanges {
   private readonly pending = new Map<string, Map<string, Seen>>();
   private readonly files = new Map<string, { added: number; deleted: number }>();
 
+  /** Settles when all that was heard so far is counted. */
+  settled: Promise<void> = Promise.resolve();
+
   constructor(private readonly workDir: string) {}
 
-  /** A call's start has to come here before the tool changes anything. */
-  onEvent(event: AgentProgressEvent): void {
-    if (!('toolCallId' in event) || !WATCHED.has(event.toolName.toLowerCase())) return;
-    if (event.type === 'tool_start') this.pending.set(event.toolCallId, this.filesOf(event));
-    else this.count(event.toolCallId);
+  /** The tool may change its files, and others read the summary, once this has settled. Never rejects. */
+  onEvent(event: AgentProgressEvent): Promise<void> {
+    if (!('toolCallId' in event) || !WATCHED.has(event.toolName.toLowerCase())) return Promise.resolve();
+    const { toolCallId } = event;
+    const take = async (): Promise<void> => {
+      if (event.type === 'tool_start') this.pending.set(toolCallId, await lookAt(this.filesOf(event)));
+      else await this.count(toolCallId);
+    };
+    this.settled = this.settled.then(take).catch((error) => console.warn('[Agent] 统计改动失败:', errorMessage(error)));
+    return this.settled;
   }
 
-  private filesOf({ args, paths }: Extract<AgentProgressEvent, { type: 'tool_start' }>): Map<string, Seen> {
+  private filesOf({ args, paths }: Extract<AgentProgressEvent, { type: 'tool_start' }>): string[] {
     const { path, file_path, filePath } = recordOf(typeof args === 'string' ? parseJson(args) : args);
     const named = [path, file_path, filePath].find((value) => typeof value === 'string' && value !== '');
     const targets = paths ?? (named ? [String(named)] : []);
-    const files = new Map<string, Seen>();
-    let room = MAX_BYTES;
-    for (const path of targets.map((target) => resolve(this.workDir, target))) {
-      const seen = look(path, room);
-      room -= seen.bytes?.length ?? 0;
-      files.set(path, seen);
-    }
-    return files;
+    return targets.map((target) => resolve(this.workDir, target));
   }
 
   /** Also of a call that failed or was stopped half way: what it has changed by then counts. */
-  private count(toolCallId: string): void {
-    for (const [path, before] of this.pending.get(toolCallId) ?? []) {
-      const after = look(path, before.bytes === undefined ? 0 : MAX_BYTES);
+  private async count(toolCallId: string): Promise<void> {
+    const pending = this.pending.get(toolCallId) ?? new Map<string, Seen>();
+    this.pending.delete(toolCallId);
+    const now = await lookAt([...pending.keys()], (path) => pending.get(path)!.bytes !== undefined);
+    for (const [path, before] of pending) {
+      const after = now.get(path)!;
       if (before.stamp === after.stamp) continue;
       const { added, deleted } = countChanges(before, after);
       const file = this.files.get(path);
       this.files.set(path, { added: (file?.added ?? 0) + added, deleted: (file?.deleted ?? 0) + deleted });
     }
-    this.pending.delete(toolCallId);
   }
 
   summary(): FileChangeSummary {

@@ -1,4 +1,3 @@
-import { attempt } from '../../../base/data/shared/attempt';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { AgentRuntime } from '../../tools/main/runtime';
@@ -22,19 +21,23 @@ export class TaskProgress {
   }
 
   /** Of the task itself. `logged`: the same as it may stand in files. */
-  readonly own = (event: AgentProgressEvent, logged: AgentProgressEvent): void => {
+  readonly own = (event: AgentProgressEvent, logged: AgentProgressEvent): Promise<void> => {
+    const counted = this.changes.onEvent(event);
     if (event.type === 'start') this.startedAt = this.context.now().getTime();
     const added = event.type === 'complete' ? this.outcome() : {};
     const kept = this.forward({ ...event, ...added }, { ...logged, ...added }, this.task.runtime);
     if (kept) appendToTimeline(this.context, kept);
+    return counted;
   };
 
   readonly ofSubAgent = (
     event: AgentProgressEvent,
     logged: AgentProgressEvent,
     runtime: AgentRuntime | undefined,
-  ): void => {
+  ): Promise<void> => {
+    const counted = this.changes.onEvent(event);
     this.forward(event, logged, runtime, 'subagent');
+    return counted;
   };
 
   /** `isNews`: the user hasn't heard of this server's state yet. */
@@ -55,8 +58,6 @@ export class TaskProgress {
     runtime: AgentRuntime | null | undefined,
     source?: ProgressSource,
   ): AgentProgressEvent | null {
-    // Statistics never disturb the task.
-    attempt('[Agent] 统计改动', () => this.changes.onEvent(event));
     if (this.host.isReplaced(this.task)) return null;
     const taskId = this.task.id;
     const sent = { ...event, taskId };

@@ -51,6 +51,7 @@ export async function runTask(context: MainContext, host: TaskHost, task: Runnin
   try {
     const result = await runtime.run(prompt, history, images);
     if (result.success && !host.isReplaced(task)) deleteArchive(context, task);
+    await progress.changes.settled;
     return { ...result, filesChanged: progress.changes.summary() };
   } finally {
     // Its place is free before its servers have ended.

@@ -34,8 +34,11 @@ export interface AgentRuntimeOptions {
   sessionsDir?: string;
   resume?: AgentRunRequest['resume'];
   sessionId?: string | null;
-  /** `logged`: the same as it may stand in files, without what the user keeps from models. */
-  onProgress?(event: AgentProgressEvent, logged: AgentProgressEvent): void;
+  /**
+   * `logged`: the same as it may stand in files, without what the user keeps from models. A call begins, and the next one
+   * follows, when what it gives for their events has settled.
+   */
+  onProgress?(event: AgentProgressEvent, logged: AgentProgressEvent): unknown;
   /** The registry gets none of the runtime's own tools. */
   skipAutoRegister?: boolean;
   /** Nobody is there to answer: every confirmation is a no, a question takes its first option. */

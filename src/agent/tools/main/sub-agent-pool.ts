@@ -22,7 +22,7 @@ interface SubAgentPoolOptions {
   /** How many a parallel batch keeps running; all that run in the pool count. 3 unless given. */
   maxConcurrency?: number;
   /** Hears all events of all sub-agents, and each as it may stand in files. */
-  onProgress?(event: AgentProgressEvent, logged: AgentProgressEvent): void;
+  onProgress?(event: AgentProgressEvent, logged: AgentProgressEvent): unknown;
 }
 
 interface Outcome {
