@@ -106,7 +106,7 @@ export class AgentRuntime implements PublicRuntime {
     this.startedAt = performance.now();
     this.isAtWork = true;
     const forget = stopWhenQuitting(this.context, this);
-    this.beginHistory();
+    void this.beginHistory();
     const stopTimer = this.clock.after(this.options.timeout || DEFAULT_TIMEOUT_MS, () =>
       this.end(new RunEnd('本次任务的时间已用完', 'paused')),
     );
@@ -268,10 +268,14 @@ export class AgentRuntime implements PublicRuntime {
   }
 
   /** A task that can't be taken back yet still answers; what changes files will say so. */
-  private beginHistory(): void {
+  private async beginHistory(): Promise<void> {
     const { startMessageId, workDir, sessionId = null } = this.options;
-    if (startMessageId)
-      attempt('[Agent] 记录文件快照', () => fileHistoryOf(this.context).begin(workDir, startMessageId, sessionId));
+    if (!startMessageId) return;
+    try {
+      await fileHistoryOf(this.context).begin(workDir, startMessageId, sessionId);
+    } catch (error) {
+      console.error('[Agent] 记录文件快照失败:', error);
+    }
   }
 
   private makeGate(): Gate {

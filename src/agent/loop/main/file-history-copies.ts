@@ -16,6 +16,7 @@ import {
 } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { portionsOf } from '../../../base/process/main/breaks';
 import { runJob } from '../../../base/process/main/jobs';
 
 /** What lies at a path. `mode`: its permissions. */
@@ -27,9 +28,7 @@ export type Entry =
   | { kind: 'missing' };
 
 const CHUNK_BYTES = 1024 * 1024;
-/** So many files are worth a thread of their own. */
-const MIN_SLICE = 200;
-const MAX_SLICES = 4;
+const THREADS = 4;
 
 /** null for nothing, also where a file stands in the place of a folder. */
 export function statsOf(path: string): Stats | null {
@@ -123,13 +122,16 @@ export const copyAll = (paths: readonly string[], folder: string, signal?: Abort
     }
   });
 
-/** Several threads share long work. */
+/** Several threads share long work; what they have found comes a little at a time. */
 async function inSlices<T>(
   paths: readonly string[],
   work: (slice: readonly string[]) => Promise<T[]>,
 ): Promise<Map<string, T>> {
-  const count = Math.min(Math.ceil(paths.length / MIN_SLICE), MAX_SLICES);
-  const slices = Array.from({ length: count }, (_, i) => paths.filter((_, place) => place % count === i));
-  const done = await Promise.all(slices.map(async (slice) => ({ slice, found: await work(slice) })));
-  return new Map(done.flatMap(({ slice, found }) => slice.map((path, i) => [path, found[i]!] as const)));
+  const found = new Map<string, T>();
+  const slices = portionsOf(paths);
+  const goOn = async (): Promise<void> => {
+    for (const slice of slices) for (const [i, one] of (await work(slice)).entries()) found.set(slice[i]!, one);
+  };
+  await Promise.all(Array.from({ length: THREADS }, goOn));
+  return found;
 }

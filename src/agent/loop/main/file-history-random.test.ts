@@ -91,7 +91,7 @@ function randomWork(seed: number) {
     log.push(`${task} taken back ${failures.join()}`);
     return failures;
   }
-  const begin = (task: string, session: string): void => history.begin(workDir, task, session);
+  const begin = (task: string, session: string): Promise<void> => history.begin(workDir, task, session);
   return { roll, begin, call, rewind, tree: () => treeOf(workDir), story: () => log.join('\n') };
 }
 
@@ -100,7 +100,7 @@ test.each(SEEDS)('a conversation can be taken back to any of its tasks (%i)', as
   const before: object[] = [];
   for (const task of [0, 1, 2, 3]) {
     before.push(tree());
-    begin(String(task), 'one');
+    await begin(String(task), 'one');
     for (let i = 0; i < 5; i++) await call(String(task));
   }
   for (const task of [1 + roll(3), 0]) {
@@ -113,7 +113,7 @@ test.each(SEEDS)('two tasks that worked side by side can be taken back in any or
   const { roll, begin, call, rewind, tree, story } = randomWork(seed);
   const before = tree();
   const tasks = roll(2) ? ['a', 'b'] : ['b', 'a'];
-  for (const task of tasks) begin(task, task);
+  for (const task of tasks) await begin(task, task);
   for (let i = 0; i < 12; i++) await call(tasks[roll(2)]!);
   const failures = await rewind(tasks[0]!);
   await rewind(tasks[1]!);

@@ -54,7 +54,7 @@ test('a task is taken back byte for byte, also after the application was killed'
   symlinkSync('a.bin', at('w/link'));
 
   const history = open();
-  history.begin(at('w'), 'm1', 's1');
+  await history.begin(at('w'), 'm1', 's1');
   await history.keep('m1', [
     target('w/a.bin'),
     target('w/run.sh', 'delete'),
@@ -99,9 +99,9 @@ test('later tasks of the conversation go with it, those of others stay and do no
     write(path, `${read(path) ?? ''}${task}`);
   };
   write('w/f', 'o');
-  history.begin(at('w'), 'a', 's1');
-  history.begin(at('w'), 'b', 's2');
-  history.begin(at('v'), 'c', 's1');
+  await history.begin(at('w'), 'a', 's1');
+  await history.begin(at('w'), 'b', 's2');
+  await history.begin(at('v'), 'c', 's1');
   await change('a', 'w/f');
   await change('b', 'w/f');
   await change('b', 'w/g');
@@ -118,7 +118,7 @@ test('later tasks of the conversation go with it, those of others stay and do no
 test('a file stays as it is when its old content is gone or there is no place for the present one', async () => {
   const { root, open, at, write, read, target, farewell } = setUp();
   const history = open();
-  history.begin(at('w'), 'm1', null);
+  await history.begin(at('w'), 'm1', null);
   write('w/f', 'old');
   await history.keep('m1', [target('w/f')]);
   write('w/f', 'new');
@@ -133,7 +133,7 @@ test('what is moved is not copied, and comes back from wherever it went, also wh
   const { root, open, at, write, read, target, farewell } = setUp();
   const copies = () => readdirSync(join(root, '.agent-snapshots')).includes('files');
   let history = open();
-  history.begin(at('w'), 'm1', null);
+  await history.begin(at('w'), 'm1', null);
   const move = async (from: string, to: string, isDone = true) => {
     await history.keep('m1', [{ ...target(from, 'delete'), movedTo: at(to) }, target(to)]);
     mkdirSync(dirname(at(to)), { recursive: true });
@@ -162,7 +162,7 @@ test('a rewind that was cut off is taken to its end by the next one', async () =
   write('w/film', 'film');
   write('w/a', 'a');
   const history = open();
-  history.begin(at('w'), 'm1', null);
+  await history.begin(at('w'), 'm1', null);
   await history.keep('m1', [{ ...target('w/film', 'delete'), movedTo: at('w/films/film') }, target('w/films/film')]);
   mkdirSync(at('w/films'));
   renameSync(at('w/film'), at('w/films/film'));
@@ -187,7 +187,7 @@ test('large files that are deleted lie in the trash only', async () => {
   write('w/film', '');
   truncateSync(at('w/film'), 201 * 1024 * 1024);
   const history = open();
-  history.begin(at('w'), 'm1', null);
+  await history.begin(at('w'), 'm1', null);
   await history.keep('m1', [target('w/film', 'delete')]);
   rmSync(at('w/film'));
   expect(existsSync(join(root, '.agent-snapshots/files'))).toBe(false);
@@ -200,7 +200,7 @@ test('a rewind touches nothing behind a folder that has become a link', async ()
   write('elsewhere/a', 'a');
   write('elsewhere/b', 'b');
   const history = open();
-  history.begin(at('w'), 'm1', null);
+  await history.begin(at('w'), 'm1', null);
   await history.keep('m1', [target('w/old/a'), target('w/old/b')]);
   rmSync(at('w/old'), { recursive: true });
   symlinkSync(at('elsewhere'), at('w/old'));
@@ -213,7 +213,7 @@ test('copying ends with the stop', async () => {
   write('w/log', '');
   truncateSync(at('w/log'), 2 * 1024 ** 3);
   const history = open();
-  history.begin(at('w'), 'm1', null);
+  await history.begin(at('w'), 'm1', null);
   const stop = new AbortController();
   const keeping = history.keep('m1', [target('w/log')], stop.signal);
   const copies = () =>
@@ -230,11 +230,11 @@ test('snapshots are kept for thirty days, and no content longer', async () => {
   const { root, clock, open, at, write, target } = setUp();
   write('w/f', 'old');
   const history = open();
-  history.begin(at('w'), 'old', null);
+  await history.begin(at('w'), 'old', null);
   await history.keep('old', [target('w/f')]);
   clock.now += 20 * 86_400_000;
   write('w/f', 'newer');
-  history.begin(at('w'), 'new', null);
+  await history.begin(at('w'), 'new', null);
   await history.keep('new', [target('w/f')]);
   const contents = () => readdirSync(join(root, '.agent-snapshots/files')).length;
   expect(contents()).toBe(2);
@@ -247,14 +247,14 @@ test('snapshots are kept for thirty days, and no content longer', async () => {
 test('a damaged history is set aside; one that cannot be read is never replaced', async () => {
   const { root, open, at, write } = setUp();
   write('.agent-snapshots/history.json', '{"version":1,');
-  open().begin(at('w'), 'm1', null);
+  await open().begin(at('w'), 'm1', null);
   const names = readdirSync(join(root, '.agent-snapshots'));
   expect(names).toEqual(['history.json', expect.stringMatching(/^history\.json\.corrupt-/)]);
 
   rmSync(at('.agent-snapshots/history.json'));
   mkdirSync(at('.agent-snapshots/history.json'));
   const history = open();
-  expect(() => history.begin(at('w'), 'm1', null)).toThrow();
+  await expect(history.begin(at('w'), 'm1', null)).rejects.toThrow();
   rmSync(at('.agent-snapshots/history.json'), { recursive: true });
-  history.begin(at('w'), 'm1', null);
+  await history.begin(at('w'), 'm1', null);
 });

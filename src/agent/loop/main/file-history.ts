@@ -1,37 +1,18 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { dirname, join, sep } from 'node:path';
 import { DAY_MS } from '../../../base/data/shared/dates';
-import { recordOf } from '../../../base/data/shared/objects';
 import { removeFileSync } from '../../../base/files/main/atomic';
 import { isThere } from '../../../base/files/main/is-there';
-import { JsonFile } from '../../../base/files/main/json-file';
+import { eachWithBreaks } from '../../../base/process/main/breaks';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { copyAll, type Entry, entriesAt, statsOf } from './file-history-copies';
+import { type AgentFileHistory, HistoryFile, readWorkspace, type TaskSnapshot } from './file-history-file';
 import { type Farewell, type KeptFile, type KeptFiles, type MovedFile, Restoring } from './file-history-restoring';
 
 const KEPT_MS = 30 * DAY_MS;
 /** Of what one call deletes. Above it, the files are found in the system's trash. */
 const MAX_DELETED_BYTES = 200 * 1024 * 1024;
-
-interface TaskSnapshot {
-  messageId: string;
-  sessionId: string | null;
-  startedAt: number; // ms
-  trackedFileBackups: KeptFiles;
-}
-
-interface WorkspaceHistory {
-  snapshots: TaskSnapshot[];
-  trackedFiles: Record<string, never>;
-  snapshotSequence: number;
-  lastActiveAt: string; // ISO
-}
-
-interface AgentFileHistory {
-  version: number;
-  workspaces: Record<string, WorkspaceHistory>;
-}
 
 /** An entry whose content was moved. */
 interface Moved {
@@ -47,7 +28,7 @@ interface Moved {
  * An entry is in the file before the change that it undoes is made.
  */
 export class FileHistory {
-  private readonly file: JsonFile;
+  private readonly file: HistoryFile;
   private readonly contents: string;
   private history: AgentFileHistory | null = null;
 
@@ -57,21 +38,20 @@ export class FileHistory {
     private readonly now: () => Date = () => new Date(),
   ) {
     this.contents = join(folder, 'files');
-    const onDamaged = (aside: string): void => console.warn('[Agent] 文件快照历史已损坏，另存为', aside);
-    this.file = new JsonFile(join(folder, 'history.json'), { onDamaged });
+    this.file = new HistoryFile(join(folder, 'history.json'));
   }
 
   /** The live history; read at its first use. Throws while the file can't be read. */
   get data(): AgentFileHistory {
     if (this.history) return this.history;
-    const history = readHistory(this.file.read(), this.now());
+    const history = this.file.read(this.now());
     this.forgetOld(history);
     this.history = history;
     return history;
   }
 
   /** The task stands in the history from now on, also when it changes nothing. A resumed one goes on with its entry. */
-  begin(workDir: string, messageId: string, sessionId: string | null): void {
+  async begin(workDir: string, messageId: string, sessionId: string | null): Promise<void> {
     const now = this.now();
     const { workspaces } = this.data;
     workspaces[workDir] ??= readWorkspace({}, now);
@@ -81,7 +61,7 @@ export class FileHistory {
       workspace.snapshotSequence++;
       workspace.snapshots.push({ messageId, sessionId, startedAt: now.getTime(), trackedFileBackups: {} });
     }
-    this.save();
+    await this.file.write(this.data);
   }
 
   /**
@@ -101,8 +81,10 @@ export class FileHistory {
     if (open.length === 0) return;
     const found = await keep(open, this.contents, this.now().getTime(), signal);
     for (const each of moved) follow(each, found.get(each.place));
-    for (const [path, kept] of found) if (!Object.hasOwn(files, path)) add(files, path, kept);
-    this.save();
+    await eachWithBreaks([...found], ([path, kept]) => {
+      if (!Object.hasOwn(files, path)) add(files, path, kept);
+    });
+    await this.write([files, ...moved.map((each) => each.files)]);
   }
 
   /** What a rewind to before this task touches; null when nobody knows the task. */
@@ -124,8 +106,9 @@ export class FileHistory {
     const places = new Map(moved.map(({ kept, place }) => [kept as KeptFile, place]));
     const restoring = new Restoring(oldest, places, this.contents, farewell);
     restoring.plan();
+    const all = this.tasks().map(({ trackedFileBackups }) => trackedFileBackups);
     // Should the application end meanwhile, the next rewind finds everything.
-    this.save();
+    await this.write(all);
     const outcome = await restoring.run();
     const undone = new Set(rewound.map(({ trackedFileBackups }) => trackedFileBackups));
     for (const { files, path, kept, place } of moved) {
@@ -138,7 +121,7 @@ export class FileHistory {
       forget(oldest, files);
       for (const folder of restoring.left) if (hasBelow(files, folder)) files[folder] ??= oldest[folder]!;
     }
-    this.save();
+    await this.write(all);
     return outcome;
   }
 
@@ -152,8 +135,9 @@ export class FileHistory {
     for (const each of moved) follow(each, found.get(each.place));
   }
 
-  private save(): void {
-    this.file.write(this.data);
+  private async write(changed: readonly KeptFiles[]): Promise<void> {
+    for (const files of changed) this.file.changed(files);
+    await this.file.write(this.data);
   }
 
   private tasks(): TaskSnapshot[] {
@@ -200,24 +184,6 @@ export function fileHistoryOf(context: Pick<MainContext, 'userData' | 'now'>): F
   return history;
 }
 
-function readHistory(value: unknown, now: Date): AgentFileHistory {
-  const workspaces = Object.entries(recordOf(recordOf(value).workspaces));
-  return {
-    version: 1,
-    workspaces: Object.fromEntries(workspaces.map(([path, workspace]) => [path, readWorkspace(workspace, now)])),
-  };
-}
-
-function readWorkspace(value: unknown, now: Date): WorkspaceHistory {
-  const { snapshots, snapshotSequence, lastActiveAt } = recordOf(value) as Partial<WorkspaceHistory>;
-  return {
-    snapshots: Array.isArray(snapshots) ? snapshots : [],
-    trackedFiles: {},
-    snapshotSequence: snapshotSequence ?? 0,
-    lastActiveAt: lastActiveAt ?? now.toISOString(),
-  };
-}
-
 /** Of each file the oldest state that these tasks have kept. */
 function oldestOf(tasks: readonly TaskSnapshot[]): KeptFiles {
   const oldest: KeptFiles = {};
@@ -242,12 +208,12 @@ async function keep(
   const wanted = targets.filter((target) => !(isDeleted(target) && deleted > MAX_DELETED_BYTES));
   const copied = wanted.filter(({ path, movedTo }) => !movedTo && entries.get(path)!.kind === 'file');
   const hashes = await copyAll(pathsOf(copied), contents, signal);
-  return new Map(
-    wanted.flatMap((target) => {
-      const kept = keptAs(target, entries.get(target.path)!, hashes.get(target.path));
-      return kept ? [[target.path, { at, ...kept } as KeptFile] as const] : [];
-    }),
-  );
+  const found = new Map<string, KeptFile>();
+  await eachWithBreaks(wanted, (target) => {
+    const kept = keptAs(target, entries.get(target.path)!, hashes.get(target.path));
+    if (kept) found.set(target.path, { at, ...kept } as KeptFile);
+  });
+  return found;
 }
 
 const pathsOf = (targets: readonly TargetPath[]): string[] => targets.map(({ path }) => path);
@@ -266,11 +232,12 @@ async function movedOf(
   tasks: readonly TaskSnapshot[],
   isWanted: (kept: MovedFile) => boolean = () => true,
 ): Promise<Moved[]> {
-  const moved = tasks.flatMap(({ trackedFileBackups: files }) =>
-    Object.entries(files).flatMap(([path, kept]) =>
-      'place' in kept && isWanted(kept) ? [{ files, path, kept, place: kept.place }] : [],
-    ),
-  );
+  const moved: Moved[] = [];
+  for (const { trackedFileBackups: files } of tasks)
+    for (const path in files) {
+      const kept = files[path]!;
+      if ('place' in kept && isWanted(kept)) moved.push({ files, path, kept, place: kept.place });
+    }
   const entries = await entriesAt(moved.map(({ kept }) => kept.before));
   return moved.map((each) => {
     const { before, stamp } = each.kept;

@@ -200,11 +200,16 @@ function askAlways(call: Call): Verdict | null {
   const high = (reason = call.reason, more: Partial<Verdict> = {}): Verdict =>
     call.ask({ risk: 'high', reason, ...more });
   const { changed } = call;
-  const places = changed.map(({ path }) => relative(state.workDir, path));
+  // A deleted folder may hold tens of thousands of files, which lie where it lies.
+  const top = state.workDir + sep;
+  const places = changed.map(({ path }) =>
+    path.startsWith(top) ? path.slice(top.length) : relative(state.workDir, path),
+  );
   const core = places.find((place) => CRITICAL_PATTERNS.test(place.replaceAll(sep, '/')));
   if (core !== undefined) return high(`会改动项目的关键文件：${core}`, { category: 'critical_write' });
   if (category === 'delete' || ALWAYS_ASKED.has(name)) return high();
-  if (!changed.every(({ path }) => isPathInside(path, state.workDir))) return high('会改动工作区之外的文件');
+  if (!changed.every(({ path, withFolder }) => withFolder || isPathInside(path, state.workDir)))
+    return high('会改动工作区之外的文件');
   if (command && isRedLineCommand(command, state.platform, process.env))
     return high('这条命令可能删除内容、丢掉改动、影响整个系统或对外发布');
   if (name === 'automation' && action === 'create') return high('会创建一个定时任务');

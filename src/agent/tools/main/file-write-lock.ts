@@ -1,5 +1,3 @@
-import { compareText } from '../../../base/data/shared/text';
-
 interface Waiter {
   holder: string;
   /** false: the wait was given up. */
@@ -13,7 +11,7 @@ interface Entry {
   queue: Waiter[];
 }
 
-const distinct = (paths: readonly string[]): string[] => [...new Set(paths)].filter(Boolean).sort(compareText);
+const distinct = (paths: readonly string[]): string[] => [...new Set(paths)].filter(Boolean);
 
 /** Lets only one run write a file at a time; who comes later waits its turn. A path that is free has no entry. */
 export class FileWriteLock {
@@ -24,10 +22,11 @@ export class FileWriteLock {
    * waits in a circle.
    */
   async acquire(paths: readonly string[], holder: string, signal?: AbortSignal): Promise<boolean> {
-    const wanted = distinct(paths);
+    const wanted = distinct(paths).sort();
     if (wanted.length > 0 && signal?.aborted) return false;
     for (const [i, path] of wanted.entries()) {
-      if (await this.take(path, holder, signal)) continue;
+      const taken = this.take(path, holder, signal);
+      if (taken === true || (await taken)) continue;
       this.release(wanted.slice(0, i), holder);
       return false;
     }

@@ -3,6 +3,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { isPathInside } from '../../../base/files/main/paths';
 import { NODE_FILES, resolveRealPath } from '../../../base/files/main/real-path';
+import { eachWithBreaks } from '../../../base/process/main/breaks';
 import { guardFromContext, type PathGuard } from '../../security/main/path-guard';
 import type { FileOperation } from '../../security/shared/command-paths';
 import { getToolMeta } from '../shared/tool-meta';
@@ -30,7 +31,8 @@ export async function targetPaths(tool: string, args: JsonRecord, context: ToolC
   const given = known?.coerceArgs(args) ?? args;
   const named = known?.targets ? await known.targets(given, context) : namedTargets(tool, given, context.workDir);
   const guard = guardFromContext(context);
-  const real = named.map((target) => realTarget(target, guard));
+  const real: TargetPath[] = [];
+  await eachWithBreaks(named, (target) => real.push(realTarget(target, guard)));
   const gone = real.find((target) => target.operation === 'delete' && !target.withFolder);
   // What lies elsewhere, or is the workspace itself, is refused by its own path: nobody counts the files of a whole disk.
   const workDir = resolveRealPath(context.workDir) ?? context.workDir;

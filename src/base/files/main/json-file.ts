@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { fileStamp } from '../../data/shared/dates';
 import { errorMessage } from '../../data/shared/objects';
-import { moveFileSync, replaceFileSync } from './atomic';
+import { moveFileSync, replaceFile, replaceFileSync } from './atomic';
 import { readBusyFile } from './busy';
 
 type JsonContent =
@@ -72,8 +72,18 @@ export class JsonFile {
   }
 
   write(value: unknown): void {
-    if (this.unreadable) throw new Error(`文件暂时无法读取，为保护原内容没有写入：${this.unreadable}`);
+    this.assertReadable();
     replaceFileSync(this.path, JSON.stringify(value, null, 2), undefined, this.options.mode);
+  }
+
+  /** Writes a long JSON text, while the process goes on. */
+  async replace(text: string): Promise<void> {
+    this.assertReadable();
+    await replaceFile(this.path, Buffer.from(text));
+  }
+
+  private assertReadable(): void {
+    if (this.unreadable) throw new Error(`文件暂时无法读取，为保护原内容没有写入：${this.unreadable}`);
   }
 
   /** Changes what the file holds now. */

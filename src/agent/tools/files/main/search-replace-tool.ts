@@ -12,6 +12,7 @@ import type { FolderMatches, ReplacedText, Replacement } from './replace';
 import { searchRoot } from './walk';
 
 const MAX_RESULTS = 30;
+const SIDE_BY_SIDE = 8;
 const LEFT_ALONE = '不是 UTF-8 文本或超过 10MB，没有处理';
 
 export const SearchReplaceTool = toolClass({
@@ -125,25 +126,26 @@ async function replaceInDirectory(args: JsonRecord, replacement: Replacement, co
   };
 }
 
-/** Only files that were asked for and kept before the call. */
+/** Only files that were asked for and kept before the call. The disk takes a while for each, so several at a time. */
 async function rewrite(
   found: FolderMatches['files'],
   replacement: Replacement,
   context: ToolContext,
 ): Promise<FolderMatches['files']> {
   const kept = context.targets && new Set(context.targets.map(({ path }) => path));
-  const written: FolderMatches['files'] = [];
-  try {
-    for (const file of found) {
-      if (kept && !kept.has(file.path)) continue;
-      const { path } = file;
+  const matches = new Map<string, number>();
+  const left = found.filter(({ path }) => !kept || kept.has(path)).values();
+  const failures: unknown[] = [];
+  const goOn = async (): Promise<void> => {
+    for (const { path } of left) {
+      if (failures.length > 0) return;
       const replaced = await readBeside<ReplacedText | null>('replace-text', { ...replacement, path }, context);
       if (!replaced?.matches) continue;
       await writeUserFile(path, replaced.bytes);
-      written.push({ ...file, matches: replaced.matches });
+      matches.set(path, replaced.matches);
     }
-    return written;
-  } catch (error) {
-    throw new Error(`${errorMessage(error)}（出错前已改写 ${written.length} 个文件）`);
-  }
+  };
+  await Promise.all(Array.from({ length: SIDE_BY_SIDE }, () => goOn().catch((error) => failures.push(error))));
+  if (failures.length > 0) throw new Error(`${errorMessage(failures[0])}（出错前已改写 ${matches.size} 个文件）`);
+  return found.filter(({ path }) => matches.has(path)).map((file) => ({ ...file, matches: matches.get(file.path)! }));
 }
