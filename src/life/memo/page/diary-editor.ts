@@ -8,7 +8,7 @@ import { Autosave } from '../../../shell/ui/page/autosave';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
-import type { DraftPlace } from '../shared/drafts';
+import { type DraftPlace, originalOf } from '../shared/drafts';
 import { findDraft, keepDraft } from './diary-drafts';
 import { getUserDiaries, saveDiary } from './diary-records';
 import { caretToEnd, initToolbar } from './diary-toolbar';
@@ -91,7 +91,7 @@ function chooseDate(date: Day): void {
 /** Shows the draft of the editor's place, else what is stored there. */
 function fill(stored: string): void {
   const draft = findDraft(place);
-  original = draft?.original ?? stored;
+  original = draft ? originalOf(draft, stored, editedDiary()?.updatedAt) : stored;
   writePlainText(area(), draft?.text ?? stored);
   untouched = draft ? null : editorText();
   showCount();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type DraftPlace, draftAt, withDraft } from './drafts';
+import { type DraftPlace, draftAt, originalOf, withDraft } from './drafts';
 
 const DAY_MS = 86_400_000;
 const now = new Date(2025, 5, 3, 12).getTime();
@@ -15,4 +15,14 @@ test('each place has its own draft, kept for 30 days after it was typed, whateve
   expect(draftAt(drafts, edit)).toBeUndefined();
   expect(withDraft(drafts, edit, { text: '' }, now + 30 * DAY_MS)).toHaveLength(1);
   expect(withDraft(drafts, edit, { text: '' }, now + 32 * DAY_MS)).toEqual([]);
+});
+
+test('a draft of an earlier edition takes no newer text of its diary away', () => {
+  const edit: DraftPlace = { date: '2025-06-03', diaryId: 'diary_1_1' };
+  const drafts = ['旧的', '新的'].map((text, day) => ({ ...edit, date: `2025-06-0${day}`, text, savedAt: now + day }));
+  const draft = draftAt(drafts, edit)!;
+  expect(draft.text).toBe('新的');
+  expect([originalOf(draft, '原文'), originalOf(draft, '原文', now), originalOf(draft, '手机上写的', now + 2)]).toEqual(
+    ['原文', '原文', ''],
+  );
 });

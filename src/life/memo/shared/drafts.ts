@@ -13,9 +13,17 @@ export interface DraftPlace {
 const isAt = (draft: DiaryDraft, { date, diaryId }: DraftPlace): boolean =>
   draft.diaryId === diaryId && (diaryId !== null || draft.date === date);
 
-/** Also when the diary has got a newer text since: what was typed is never given up for it. */
+/** The newest, also when the diary has got a newer text since: what was typed is never given up for it. */
 export const draftAt = (drafts: readonly DiaryDraft[], place: DraftPlace): DiaryDraft | undefined =>
-  drafts.find((draft) => isAt(draft, place));
+  drafts.findLast((draft) => isAt(draft, place));
+
+/**
+ * What the diary held when the draft of its change was begun. Drafts of earlier editions don't tell: theirs counts as
+ * another text once the diary was changed after them.
+ */
+export function originalOf({ original, savedAt }: DiaryDraft, stored: string, changedAt = 0): string {
+  return original ?? (changedAt > savedAt ? '' : stored);
+}
 
 /** Keeps an unsaved text; a blank one removes the draft. What nobody came back to for 30 days goes. */
 export function withDraft(
