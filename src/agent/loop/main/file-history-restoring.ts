@@ -1,14 +1,16 @@
 import { createHash } from 'node:crypto';
 import { constants, createReadStream, type Stats } from 'node:fs';
-import { chmod, copyFile, mkdir, readFile, readlink, rename, rmdir, stat, symlink } from 'node:fs/promises';
+import { chmod, copyFile, mkdir, readFile, readlink, rename, rm, rmdir, stat, symlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { setImmediate } from 'node:timers/promises';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { removeFileSync } from '../../../base/files/main/atomic';
 import { isThere } from '../../../base/files/main/is-there';
 import { moveEntry } from '../../../base/files/main/move-entry';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import { writeUserFile } from '../../../base/files/main/user-file';
+import { portionsOf } from '../../../base/process/main/breaks';
 import { statsOf } from './file-history-copies';
 
 /** A file that was moved and not copied. */
@@ -38,6 +40,10 @@ export interface Farewell {
   backUp(path: string): boolean;
   trash(path: string): Promise<void>;
 }
+
+/** Some disks write letters in a way of their own, or have been given others since. */
+const sameName = (path: string): string =>
+  process.platform === 'linux' ? path.normalize() : path.normalize().toLowerCase();
 
 /** More is copied beside the file instead of being read at once. */
 const MAX_READ_BYTES = 1024 ** 3;
@@ -95,12 +101,15 @@ export class Restoring {
   /** `work` gives whether the file was not as it had been. */
   private async each(paths: readonly string[], work: (path: string) => Promise<boolean>): Promise<void> {
     this.realFolders.clear();
-    for (const path of paths)
-      try {
-        if (await work(path)) this.changed.add(path);
-      } catch (error) {
-        this.failures.push(`${path}：${errorMessage(error)}`);
-      }
+    for (const portion of portionsOf(paths)) {
+      for (const path of portion)
+        try {
+          if (await work(path)) this.changed.add(path);
+        } catch (error) {
+          this.failures.push(`${path}：${errorMessage(error)}`);
+        }
+      await setImmediate();
+    }
   }
 
   /** What stands at a path. Behind a folder that has become a link lie other files. */
@@ -110,7 +119,8 @@ export class Restoring {
 
   private isReal(folder: string): boolean {
     if (this.realFolders.has(folder)) return true;
-    const isReal = resolveRealPath(folder) === folder;
+    const real = resolveRealPath(folder);
+    const isReal = real !== null && sameName(real) === sameName(folder);
     if (isReal) this.realFolders.add(folder);
     return isReal;
   }
@@ -161,6 +171,7 @@ export class Restoring {
       await mkdir(path);
     } else if ('place' in kept) {
       await this.makeWay(path, stats);
+      await rm(path, { force: true });
       await moveEntry(kept.aside!, path);
       this.waiting.delete(kept);
       this.returned.set(this.places.get(kept)!, path);

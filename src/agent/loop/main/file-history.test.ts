@@ -11,11 +11,13 @@ import {
   statSync,
   symlinkSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
+import { moveEntry } from '../../../base/files/main/move-entry';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { FileHistory } from './file-history';
 
@@ -155,6 +157,31 @@ test('what is moved is not copied, and comes back from wherever it went, also wh
   expect(['w/film', 'w/late', 'w/plan'].map(read)).toEqual(['film', 'late', 'by hand']);
   // It has been told.
   expect(await history.rewind('m1', farewell)).toEqual({ changed: [], failures: [] });
+});
+
+test.skipIf(!existsSync('/dev/shm'))('what was moved to another disk comes back, with its time', async () => {
+  const { open, at, write, read, target, farewell } = setUp();
+  const disk = mkdtempSync('/dev/shm/lorwen-history-');
+  write('w/photo', 'photo');
+  const time = new Date('2020-01-01');
+  utimesSync(at('w/photo'), time, time);
+  const history = open();
+  await history.begin(at('w'), 'm1', null);
+  for (const [from, to] of [
+    [at('w/photo'), join(disk, 'photo')],
+    [join(disk, 'photo'), join(disk, 'again')],
+  ] as const) {
+    await history.keep('m1', [
+      { path: from, operation: 'delete', movedTo: to },
+      { path: to, operation: 'write' },
+    ]);
+    await moveEntry(from, to);
+  }
+  await history.keep('m1', [target('w/photo')]);
+  write('w/photo', 'new');
+  expect((await history.rewind('m1', farewell)).failures).toEqual([]);
+  expect([read('w/photo'), statSync(at('w/photo')).mtime, readdirSync(disk)]).toEqual(['photo', time, []]);
+  rmSync(disk, { recursive: true });
 });
 
 test('a rewind that was cut off is taken to its end by the next one', async () => {

@@ -7,6 +7,8 @@ import { backupFileBeforeModify } from '../../tools/main/file-backups';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { fileHistoryOf } from './file-history';
 
+const MAX_SHOWN = 5; // files that couldn't be restored
+
 type Rewound = Awaited<ReturnType<InvokeChannels['agent-rewind-files']>>;
 
 /** Gives the files back that a task and the later ones of its conversation have changed, wherever they worked. */
@@ -33,7 +35,8 @@ async function rewindLocked(context: MainContext, messageId: string, paths: read
       backUp: (path) => hasBackup(context, path),
       trash: (path) => context.host.system.trash(path),
     });
-    const error = failures.length > 0 ? `有 ${failures.length} 个文件没能恢复：${failures.join('；')}` : undefined;
+    const shown = failures.slice(0, MAX_SHOWN).join('；') + (failures.length > MAX_SHOWN ? '……' : '');
+    const error = failures.length > 0 ? `有 ${failures.length} 个文件没能恢复：${shown}` : undefined;
     return { success: !error, ...(error && { error }), filesChanged: changed };
   } finally {
     fileWriteLock.releaseAll(holder);

@@ -1,3 +1,8 @@
+import { setImmediate } from 'node:timers/promises';
+
+/** So many paths are taken in one go; a deleted folder may hold tens of thousands. */
+const PORTION = 2000;
+
 interface Waiter {
   holder: string;
   /** false: the wait was given up. */
@@ -25,6 +30,7 @@ export class FileWriteLock {
     const wanted = distinct(paths).sort();
     if (wanted.length > 0 && signal?.aborted) return false;
     for (const [i, path] of wanted.entries()) {
+      if (i % PORTION === PORTION - 1) await setImmediate();
       const taken = this.take(path, holder, signal);
       if (taken === true || (await taken)) continue;
       this.release(wanted.slice(0, i), holder);

@@ -1,8 +1,9 @@
 import { existsSync, lstatSync, readdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { workspace } from '../../../../../e2e/harness/tool-run';
+import { PathGuard } from '../../../security/main/path-guard';
 import { ToolRegistry } from '../../main/registry';
-import { targetPaths } from '../../main/target-paths';
+import { realTarget, targetPaths } from '../../main/target-paths';
 import { DeleteTool } from './delete-tool';
 import { MkdirTool } from './mkdir-tool';
 import { MoveTool } from './move-tool';
@@ -106,4 +107,13 @@ test('file_move renames and moves, also to another disk, and never overwrites', 
   expect(existsSync(path('a'))).toBe(false);
   expect(lstatSync(path('moved/a/link')).isSymbolicLink()).toBe(true);
   expect(readFileSync(path('moved/a/link'), 'utf8')).toBe('b');
+});
+
+test('what goes is named as the disk has it, also where any letter case finds it', () => {
+  const guard = new PathGuard({
+    platform: 'darwin',
+    files: { realPath: (path) => path.replace('readme', 'README'), isLink: () => false },
+  });
+  const target = { path: '/w/readme.md', operation: 'delete' } as const;
+  expect(realTarget(target, guard).path).toBe('/w/README.md');
 });
