@@ -9,13 +9,12 @@ import {
   openSync,
   readlinkSync,
   readSync,
-  renameSync,
-  rmSync,
   type Stats,
   writeFileSync,
 } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { moveFileSync, removeFileSync } from '../../../base/files/main/atomic';
 import { portionsOf } from '../../../base/process/main/breaks';
 import { runJob } from '../../../base/process/main/jobs';
 
@@ -65,15 +64,14 @@ export function copyByHash({ paths, folder, aside }: CopyRequest): string[] {
   mkdirSync(folder, { recursive: true });
   const chunk = Buffer.allocUnsafe(CHUNK_BYTES);
   let clones = true;
-  const hashes = paths.map((path) => {
+  return paths.map((path) => {
     clones &&= isCloned(path, aside);
     const hash = clones ? hashOf(aside, chunk) : hashOf(path, chunk, aside);
     const place = join(folder, hash);
-    if (!existsSync(place)) renameSync(aside, place);
+    if (existsSync(place)) removeFileSync(aside);
+    else moveFileSync(aside, place);
     return hash;
   });
-  rmSync(aside, { force: true });
-  return hashes;
 }
 
 /** Where the disk can share the content of two files, a copy takes neither time nor room. */

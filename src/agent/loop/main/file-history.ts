@@ -79,7 +79,7 @@ export class FileHistory {
     const places = new Set(moved.map(({ place }) => place));
     const open = changing.filter(({ path }) => !Object.hasOwn(files, path) || places.has(path));
     if (open.length === 0) return;
-    const found = await keep(open, this.contents, this.now().getTime(), signal);
+    const found = await statesOf(open, this.contents, this.now().getTime(), signal);
     for (const each of moved) follow(each, found.get(each.place));
     await eachWithBreaks([...found], ([path, kept]) => {
       if (!Object.hasOwn(files, path)) add(files, path, kept);
@@ -131,7 +131,7 @@ export class FileHistory {
     const isTouched = ({ place }: Moved): boolean => !returning.has(place) && isReplaced(place, oldest);
     const moved = (await movedOf(others)).filter(isTouched);
     const targets = moved.map(({ place }): TargetPath => ({ path: place, operation: 'write' }));
-    const found = await keep(targets, this.contents, 0);
+    const found = await statesOf(targets, this.contents, 0);
     for (const each of moved) follow(each, found.get(each.place));
   }
 
@@ -195,8 +195,8 @@ function oldestOf(tasks: readonly TaskSnapshot[]): KeptFiles {
 
 const isDeleted = ({ operation, movedTo }: TargetPath): boolean => operation === 'delete' && !movedTo;
 
-/** What of these is kept, and for files that have to be copied their content. */
-async function keep(
+/** What lies at these paths now. Files are copied, unless they are moved; what is too much to keep is left out. */
+async function statesOf(
   targets: readonly TargetPath[],
   contents: string,
   at: number,
@@ -268,11 +268,11 @@ function add(files: KeptFiles, path: string, kept: KeptFile): void {
     files[folder] = kept;
 }
 
-/** What was moved to a path is now about to change there, as `kept` has it. */
+/** What was moved to a path is about to change there. `kept`: what lies there now; undefined for what isn't kept. */
 function follow({ files, path, kept: moved }: Moved, kept: KeptFile | undefined): void {
-  const isKept = kept && !('missing' in kept) && !('folder' in kept);
-  // Else nobody can bring it back: it was deleted by hand, or is too large and lies in the trash.
-  files[path] = isKept ? { ...kept, at: moved.at } : { ...moved, place: '', before: '' };
+  if (!kept) return;
+  const isGone = 'missing' in kept || 'folder' in kept;
+  files[path] = isGone ? { ...moved, place: '', before: '' } : { ...kept, at: moved.at };
 }
 
 /** What another task found later held the changes that are gone now: its own rewind must not bring them back. */
