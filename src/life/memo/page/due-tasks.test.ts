@@ -15,11 +15,16 @@ test('each task is told once, at its time; those without one together in the mor
     ...addedTask([], { text: id, period: 'daily', dueDate: '2026-12-10', time }, 1),
     id,
   });
-  void Store.save('tasks', [due('早起', '07:00'), due('交房租', null), due('买菜', null), due('报名', '20:00')]);
+  void Store.save('tasks', [
+    due('早起', '07:00'),
+    due('交房租', null),
+    due('买菜', null),
+    due('报名'.repeat(50), '20:00'),
+  ]);
   followDueTasks();
   await vi.advanceTimersByTimeAsync(35 * 60_000);
   expect(told()).toEqual(['今天要做的事：交房租、买菜']);
   await vi.advanceTimersByTimeAsync(24 * 60 * 60_000);
-  expect(told()).toEqual(['今天要做的事：交房租、买菜', '报名：说好 20:00 做的，时间到啦']);
+  expect(told()).toEqual(['今天要做的事：交房租、买菜', `${'报名'.repeat(30)}…：说好 20:00 做的，时间到啦`]);
   vi.useRealTimers();
 });
