@@ -2,15 +2,15 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSy
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { toolContext } from '../../../../e2e/harness/agent-run';
 import { mcpApp } from '../../../../e2e/harness/mcp';
 import { offerMcpTools } from '../../tasks/main/mcp-tools';
-import type { ToolContext } from '../../tools/main/context';
 import { ToolRegistry } from '../../tools/main/registry';
 import type { McpManager } from './mcp-manager';
 import { McpSettings } from './mcp-settings';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/server');
-const context = {} as ToolContext;
+const context = toolContext();
 const managers: McpManager[] = [];
 afterEach(async () => {
   vi.useRealTimers();

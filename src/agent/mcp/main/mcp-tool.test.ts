@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { ToolContext } from '../../tools/main/context';
+import { toolContext } from '../../../../e2e/harness/agent-run';
 import type { McpClient } from './mcp-client';
 import { McpTool } from './mcp-tool';
 import { toolDefinitions } from './tools-manifest';
@@ -36,6 +36,19 @@ test.each<[string, object, object | string]>([
     label: '',
     reach: async () => ({ callTool }) as unknown as McpClient,
   });
-  const { error } = await tool.call({ ...args }, {} as ToolContext);
+  const { error } = await tool.call({ ...args }, toolContext());
   expect(error ?? callTool.mock.calls[0]![1]).toEqual(expected);
+});
+
+test('a server that has started only after the stop hears of no call', async () => {
+  const callTool = vi.fn(async () => ({ content: [] }));
+  const stop = new AbortController();
+  const [definition] = toolDefinitions([{ name: 'send', inputSchema: {} }]);
+  const reach = async (): Promise<McpClient> => {
+    stop.abort();
+    return { callTool } as unknown as McpClient;
+  };
+  const tool = new McpTool(definition!, { server: 's', name: 'mcp__s__send', label: '', reach });
+  expect(await tool.call({}, toolContext({ abortSignal: stop.signal }))).toMatchObject({ success: false });
+  expect(callTool).not.toHaveBeenCalled();
 });

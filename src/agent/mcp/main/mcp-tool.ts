@@ -33,8 +33,8 @@ export class McpTool extends Tool {
           ? `${description.slice(0, MCP_DESCRIPTION_MAX)}…[描述超长已截断]`
           : description,
       inputSchema: definition.inputSchema ?? { type: 'object', properties: {} },
-      implementation: async (args) => ({
-        ...(await callTool(reach, definition.name, args)),
+      implementation: async (args, { abortSignal }) => ({
+        ...(await callTool(reach, definition.name, args, abortSignal)),
         mcp_server: server,
         mcp_tool: definition.name,
       }),
@@ -72,10 +72,18 @@ function takesNull({ type, nullable, enum: members, anyOf, oneOf }: JsonRecord):
   return !Array.isArray(choices) || choices.some((choice) => takesNull(recordOf(choice)));
 }
 
-async function callTool(reach: () => Promise<McpClient>, name: string, args: JsonRecord): Promise<ToolResult> {
+async function callTool(
+  reach: () => Promise<McpClient>,
+  name: string,
+  args: JsonRecord,
+  signal: AbortSignal,
+): Promise<ToolResult> {
   let answer: unknown;
   try {
-    answer = await (await reach()).callTool(name, args);
+    const client = await reach();
+    // The server may have taken a while to start.
+    signal.throwIfAborted();
+    answer = await client.callTool(name, args);
   } catch (error) {
     return { success: false, error: `MCP 工具调用失败: ${errorMessage(error)}` };
   }

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { toolContext } from '../../../../e2e/harness/agent-run';
 import { mcpApp } from '../../../../e2e/harness/mcp';
 import { json, startWebServer } from '../../../../e2e/servers/mcp';
 import { type LoginKind, startOAuthServer } from '../../../../e2e/servers/oauth';
-import type { ToolContext } from '../../tools/main/context';
 import type { McpManager } from './mcp-manager';
 import { discoverOAuth } from './oauth-discovery';
 import { extractOAuthCode, isLoopbackUri, withOfflineAccess } from './oauth-sessions';
@@ -30,7 +30,7 @@ async function start(kind: LoginKind = {}, entry: object = {}) {
 
 const echo = async (manager: McpManager): Promise<unknown> => {
   await manager.ensureConnected('notes');
-  return (await manager.getTools()[0]!.call({ say: 'hi' }, {} as ToolContext)).data;
+  return (await manager.getTools()[0]!.call({ say: 'hi' }, toolContext())).data;
 };
 
 test.each<[string, LoginKind]>([

@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterEach, expect, test } from 'vitest';
+import { toolContext } from '../../../../e2e/harness/agent-run';
 import { freePort } from '../../../../e2e/harness/free-port';
 import { mcpApp } from '../../../../e2e/harness/mcp';
-import type { ToolContext } from '../../tools/main/context';
 
 const EVERYTHING = resolve('node_modules', '@modelcontextprotocol', 'server-everything', 'dist', 'index.js');
 /** Starting them takes a while on a busy computer. */
@@ -67,7 +67,7 @@ test.each(['stdio', 'sse', 'streamableHttp'] as const)(
     ends.push(() => manager.disconnectAll());
     expect(await manager.connectServers(['demo'])).toEqual([{ name: 'demo', success: true }]);
     const echo = manager.getTools().find(({ mcpToolName }) => mcpToolName === 'echo')!;
-    const say = (message: string) => echo.call({ message }, {} as ToolContext);
+    const say = (message: string) => echo.call({ message }, toolContext());
     expect(await say('早上好')).toMatchObject({ success: true, data: expect.stringContaining('早上好') });
 
     if (remote) {

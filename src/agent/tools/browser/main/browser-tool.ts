@@ -66,6 +66,7 @@ export const BrowserTool = toolClass((manager: BrowserManager = browserManager) 
       const missing = await refusalOf(action, args, manager);
       if (missing) throw new Error(missing);
       page = await manager.pageFor(context.abortSignal);
+      context.abortSignal.throwIfAborted();
       page.tab.task = context.abortSignal;
       page.tab.acceptsDialogs = args.acceptDialog === true;
       const { message, data } = await act(action, page, args, context, manager);
