@@ -1,6 +1,6 @@
 // The whole application on the user folder given. Somebody writes on its canvas and puts pictures there without end. For
 // every answered save, and every letter, it prints how much must be on each card.
-import { writeSync } from 'node:fs';
+import { readFileSync, writeSync } from 'node:fs';
 import type { wmProject } from '../../src/shell/store/shared/records';
 import { startApp } from '../harness/app';
 
@@ -12,6 +12,7 @@ await page.waitForSelector('#splash-screen', { state: 'hidden' });
 await page.evaluate(() => window.Router?.navigateTo('workmode'));
 await page.waitForSelector('.sub-panel:not([inert]) > #wm-project-list');
 await page.waitForFunction(() => !window.Motion?.isBusy);
+const icon = readFileSync('assets/icon.png');
 const LETTER_MS = 60;
 /** At most so many are typed within a second, and until that is on the disk. */
 const UNSAVED = 1500 / LETTER_MS;
@@ -47,7 +48,8 @@ for (;;) {
   const empty = await page.locator('.wm-upload').count();
   const chosen = page.waitForEvent('filechooser');
   await page.locator('.wm-upload').last().click();
-  const buffer = Buffer.from(`a picture of ${Math.random()}`);
+  // What stands behind its end makes it another one.
+  const buffer = Buffer.concat([icon, Buffer.from(`${Math.random()}`)]);
   await (await chosen).setFiles({ name: '图.png', mimeType: 'image/png', buffer });
   await page.waitForFunction((count) => document.querySelectorAll('.wm-upload').length < count, empty);
 }
