@@ -225,6 +225,28 @@ test('a task that has answered is done, also when the page is reloaded during it
   expect(ids()[1]).not.toBe(ids()[0]);
 });
 
+test('the memory work of a task is nothing to another conversation, also after a reload there', async () => {
+  const { page, send, started, messages, button, app } = await open();
+  await send(PROMPT);
+  await started(1);
+  agent.play([...begin(), finish('整理好了')[0]!]);
+  await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
+  await page.click('#agent-toolbar-new-session');
+  await expect.poll(messages).toEqual([]);
+  await page.reload();
+  await send('别的事');
+  await started(2);
+  expect(agent.requests[1]!.history).toEqual([{ role: 'user', content: '别的事' }]);
+  agent.play([finish('')[1]!], ids()[0]);
+  agent.end({}, agent.requests[0]);
+  agent.play(finish('也好了'));
+  agent.end();
+  await expect.poll(() => button.textContent()).toBe('发送');
+  expect(await messages()).toEqual(['别的事', expect.stringContaining('也好了')]);
+  expect(await page.locator('.agent-offer').count()).toBe(0);
+  expect(app.stored(CONVERSATION)).toHaveLength(3);
+});
+
 test('a reload finds both tasks again, and what waited behind them in the conversation', async () => {
   const { page, send, started, messages, button } = await open();
   await send('第一件');

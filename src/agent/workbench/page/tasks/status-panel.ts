@@ -33,7 +33,7 @@ function draw(): void {
   if (!ticks) clearInterval(clock);
   clock = ticks ? (clock ?? setInterval(drawSoon, 1000)) : undefined;
   if (!isShown) return;
-  const shown = tasks.isRunning ? tasks.list : tasks.latest ? [tasks.latest] : [];
+  const shown = tasks.isRunning ? tasks.working : tasks.latest ? [tasks.latest] : [];
   const content = shown.length > 0 ? shown.map(taskView) : html`<p class="hint">暂无运行数据</p>`;
   render(content, byId('agent-status-panel-body')!);
 }

@@ -47,10 +47,9 @@ function takeUp(id: string): void {
     workspace: workspace.path ?? '',
   });
   Object.assign(task.stats, { status: 'running', startedAt: record.timestamp });
-  // Only its memory work went on.
-  task.hasReply = hasReply(entries, record);
-  task.isComplete = task.hasReply;
-  task.isDone = task.hasReply;
+  // Only its memory work went on. Before its reply, nobody can leave a task's conversation.
+  const isAnswered = at < 0 || hasReply(entries, record);
+  Object.assign(task, { hasReply: isAnswered, isComplete: isAnswered, isDone: isAnswered });
   tasks.add(task);
 }
 
