@@ -276,6 +276,23 @@ test('grades for a quiz that was left change no card and disturb no later one', 
   await app.remove();
 });
 
+test('answers that could not be graded stay, and are handed in again', async () => {
+  const app = await openCards({ data: { knowledgeCards: [card('kcard_a', { title: '番茄', mastery: 40 })] } });
+  const { page } = app;
+  server.answer(answerAsModel, { status: 401, body: { error: { message: '额度用完了' } } }, answerAsModel);
+  await openCard(page, '番茄');
+  await press(page, '考考这张卡');
+  await page.click('text=开考（1 题）');
+  await page.waitForSelector('#kq-answer:focus');
+  await page.keyboard.type('想了很久的答案');
+  await page.keyboard.press('Control+Enter');
+  await toast(page, '判卷失败：额度用完了');
+  expect(await page.inputValue('#kq-answer')).toBe('想了很久的答案');
+  await page.keyboard.press('Control+Enter');
+  await page.waitForSelector('#kq-rows >> text=说到点子上了');
+  await app.remove();
+});
+
 test('the home page invites to a quiz, and the drawer leads to the cards', async () => {
   const knowledgeCards = ['kcard_a', 'kcard_b', 'kcard_c'].map((id) => card(id));
   const app = await openCards({ data: { knowledgeCards } });

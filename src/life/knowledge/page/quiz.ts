@@ -98,7 +98,12 @@ async function grade(questions: readonly QuizQuestion[], answers: readonly strin
   setText('kq-grade-note', answered.length > 0 ? '正在判卷…（第 2 次模型调用）' : '本局全部跳过，直接结算');
   const graded = await askGrades(answered, answers.filter(isAnswered));
   if (round !== step) return;
-  if (!graded.ok) return giveUp(`判卷失败：${graded.error}。本局未回写掌握度`);
+  if (!graded.ok) {
+    showToast(`判卷失败：${graded.error}。答案都还在，可以再交一次`, 'error');
+    showQuestion(questions, answers.slice(0, -1));
+    answerBox().value = answers.at(-1)!;
+    return;
+  }
   const left = [...graded.data];
   await showResults(
     questions.map((question, index) => ({ ...question, grade: answers[index] ? left.shift() : undefined })),

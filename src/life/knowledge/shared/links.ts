@@ -1,11 +1,8 @@
+import { withoutTextBehind } from '../../../base/data/shared/links';
 import { isHostOf } from '../../../chat/models/shared/address';
 
-/**
- * Chinese writes without blanks, so its signs end a link, and so does a character right behind a letter or digit. Behind
- * a sign that joins the parts of an address it belongs to the link: ".../wiki/杭州".
- */
-const LINK =
-  /https?:\/\/(?:(?![<>"')\]]|[,;|]https?:)[!-~]|(?![\p{Script=Han}\uFF00-\uFFEF])[\p{L}\p{M}\p{Nd}]|(?<=[/=_#\-\p{Script=Han}·])\p{Script=Han}|(?<=\p{Script=Han})·)+/iu;
+/** White space, brackets and quotation marks end a link. */
+const LINK = /https?:\/\/[^\s<>"')\]]+/i;
 const TRAILING = /[.,:;!?|*([{·]+$/;
 
 /** Their pages hold no text to read. */
@@ -21,7 +18,7 @@ const VIDEO_HOSTS = [
 const WEIXIN_HOST = 'mp.weixin.qq.com';
 
 /** The first link in a text, "" without one. */
-export const detectUrl = (text: string): string => LINK.exec(text)?.[0].replace(TRAILING, '') ?? '';
+export const detectUrl = (text: string): string => withoutTextBehind(LINK.exec(text)?.[0] ?? '').replace(TRAILING, '');
 
 export const isVideoUrl = (link: string): boolean => VIDEO_HOSTS.some((host) => isHostOf(link, host));
 

@@ -22,6 +22,12 @@ test.each([
   ['[看这里](javascript:alert(1))', '<p><a>看这里</a></p>'],
   ['[看这里](JaVaScRiPt&#58;alert(1))', '<p><a>看这里</a></p>'],
   ['[看这里](https://example.com)', '<p><a href="https://example.com">看这里</a></p>'],
+  ['见https://a.example/x看看', '<p>见<a href="https://a.example/x">https://a.example/x</a>看看</p>'],
+  [
+    'https://a.example/x_(y)。**好**',
+    '<p><a href="https://a.example/x_(y)">https://a.example/x_(y)</a>。<strong>好</strong></p>',
+  ],
+  ['写信到a@b.example，谢谢', '<p>写信到<a href="mailto:a@b.example">a@b.example</a>，谢谢</p>'],
   ['<div class="modal show" id="x" style="color:red" data-id="1" aria-label="y">假</div>', '<div>假</div>'],
   ['<code class="language-js modal">a</code>', '<p><code class="language-js">a</code></p>'],
   ['| a |\n|:-:|\n| b |', expect.stringContaining('<td align="center">b</td>')],

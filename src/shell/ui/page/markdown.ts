@@ -1,5 +1,6 @@
 import purifier from 'dompurify';
-import { Marked, type MarkedExtension } from 'marked';
+import { Marked, type MarkedExtension, Tokenizer } from 'marked';
+import { withoutTextBehind } from '../../../base/data/shared/links';
 import { el } from '../../../base/dom/page/elements';
 import { publish } from '../../modules/page/modules';
 import { escapeHtmlText } from './text';
@@ -26,6 +27,9 @@ const rules: MarkedExtension = {
     // undefined: it is no markup. false: as usual.
     html: (source) => (BEGINS_HIDING.test(source) ? undefined : false),
     tag: (source) => (BEGINS_HIDING.test(source) ? LESS_THAN : false),
+    url(source) {
+      return Tokenizer.prototype.url.call(this, withoutTextBehind(source));
+    },
   },
   renderer: {
     html: ({ text }) => text.replace(HIDING_MARKS, '&lt;'),
