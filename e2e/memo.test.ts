@@ -205,6 +205,9 @@ test('a long list of diaries grows in its order when its end comes near', async 
   await keyboard.send('Input.imeSetComposition', { text: 'di11', selectionStart: 4, selectionEnd: 4 });
   await keyboard.send('Input.insertText', { text: '第 11' });
   await eventually(async () => expect(await shown()).toHaveLength(11));
+  await keyboard.send('Input.imeSetComposition', { text: 'tian', selectionStart: 4, selectionEnd: 4 });
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Escape', windowsVirtualKeyCode: 229 });
+  expect(await page.inputValue('#diary-search')).toBe('第 11tian');
   await app.remove();
 });
 

@@ -92,6 +92,8 @@ function find(event: KeyboardEvent): Shortcut['act'] | undefined {
 }
 
 function onKey(event: KeyboardEvent): void {
+  // The Escape that leaves a composition would empty a search field on macOS.
+  if (isComposing(event) && event.key === 'Escape') event.preventDefault();
   if (isComposing(event) || hasAsked(event)) return;
   if (event.key === 'Escape') {
     if (!closeTopLayer()) askPage((part) => part.escape?.());
