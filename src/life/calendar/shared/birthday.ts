@@ -15,3 +15,13 @@ export function birthdayIn(year: number, birthday: unknown): string {
   if (month < 1 || month > 12 || day < 1 || day > longest) return '';
   return [year, month, day].map(twoDigits).join('-');
 }
+
+/** Whole years; 0: unknown, or nobody's. */
+export function ageOn(today: Date, birthYear: unknown, birthday: unknown): number {
+  const year = Number(birthYear);
+  if (!(year >= 1900 && year <= 2200)) return 0;
+  const [month, day] = birthdayParts(birthday);
+  const isAhead = month > today.getMonth() + 1 || (month === today.getMonth() + 1 && day > today.getDate());
+  const age = today.getFullYear() - year - (isAhead ? 1 : 0);
+  return age >= 1 && age <= 129 ? age : 0;
+}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { HolidayCache, HolidaySet } from '../../../shell/store/shared/records';
 import { getLocalHuangliData, localAlmanac, readActivities, withAlmanac } from './almanac';
-import { birthdayIn } from './birthday';
+import { ageOn, birthdayIn } from './birthday';
 import { checkinStreak, graceState } from './check-ins';
 import { byUrgency } from './day-records';
 import { daysOfMonth, shiftDay, shiftDayByMonths } from './days';
@@ -181,4 +181,13 @@ test('what is to be done comes first, by priority, else in the given order', () 
     ['medium', false],
   ].map(([priority, completed], id) => ({ id: String(id), priority, completed }));
   expect(byUrgency(tasks as never).map(({ id }) => id)).toEqual(['2', '4', '0', '3', '1']);
+});
+
+test.each([
+  [1996, '12-16', 30],
+  [1996, '12-17', 29],
+  [1996, '', 30],
+  [0, '12-16', 0],
+])('who was born in %d on "%s" is %d', (year, birthday, age) => {
+  expect(ageOn(new Date(2026, 11, 16), year, birthday)).toBe(age);
 });

@@ -1,8 +1,10 @@
 import { html, type TemplateResult } from 'lit-html';
-import { localDateStr, parseDay } from '../../../base/data/shared/dates';
+import { localDateStr } from '../../../base/data/shared/dates';
 import { compareText } from '../../../base/data/shared/text';
+import { storedUser } from '../../../shell/settings/page/profile';
 import { Store } from '../../../shell/store/page/store';
 import type { GrowthProfile, LifeSimMilestone, UserData } from '../../../shell/store/shared/records';
+import { ageOn } from '../../calendar/shared/birthday';
 import { ATTR_META, ATTRS, expForNextLevel, getLevelTitle } from '../shared/attributes';
 import { newestBehaviours } from '../shared/behaviour-groups';
 import { trendOf } from '../shared/growth-stages';
@@ -49,7 +51,7 @@ function characterCard(): TemplateResult {
     <span class="ls-avatar" aria-hidden="true">🐾</span>
     <div>
       <h2 class="card-title grow">${Store.load('userName', '').trim() || '朋友'}</h2>
-      <p class="card-note">${personLine(Store.load('userData', {} as UserData).bazi)}</p>
+      <p class="card-note">${personLine(storedUser())}</p>
     </div>
     <div class="stat">
       <span class="stat-value">${Math.round(force)}<small>${trendOf(force)}</small></span>
@@ -59,17 +61,11 @@ function characterCard(): TemplateResult {
   </section>`;
 }
 
-function personLine(person: UserData['bazi']): string {
-  const gender = person && { male: '男', female: '女' }[person.gender];
-  const age = ageOn(new Date(), person?.birthDate);
-  return [gender, age !== null && `${age} 岁`].filter(Boolean).join(' · ') || '—';
-}
-
-function ageOn(today: Date, birthDate?: string): number | null {
-  const birth = parseDay(birthDate);
-  if (!birth) return null;
-  const hadBirthday = localDateStr(today).slice(5) >= localDateStr(birth).slice(5);
-  return today.getFullYear() - birth.getFullYear() - (hadBirthday ? 0 : 1);
+function personLine({ bazi, birthYear, birthday }: UserData): string {
+  const gender = bazi && { male: '男', female: '女' }[bazi.gender];
+  const [year, ...day] = bazi?.birthDate?.split('-') ?? [birthYear, birthday];
+  const age = ageOn(new Date(), year, day.join('-'));
+  return [gender, age > 0 && `${age} 岁`].filter(Boolean).join(' · ') || '—';
 }
 
 function attributeCard(): TemplateResult {

@@ -1,7 +1,7 @@
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { UserRecords } from '../../../chat/context/shared/user-records';
 import type { Day, FortuneEntry, KnowledgeCard } from '../../../shell/store/shared/records';
-import { birthdayParts } from '../../calendar/shared/birthday';
+import { ageOn } from '../../calendar/shared/birthday';
 import { focusStats } from '../../focus/shared/focus-stats';
 import type { SignInfo } from './signs';
 
@@ -21,16 +21,6 @@ const MAX_TASK = 30;
 const MAX_TITLE = 24;
 const MAX_BIO = 80;
 const WEAK_MASTERY = 50;
-
-/** 0: unknown, or nobody's. */
-function ageOf(birthYear: unknown, birthday: unknown, now: Date): number {
-  const year = Number(birthYear);
-  if (!(year >= 1900 && year <= 2200)) return 0;
-  const [month, day] = birthdayParts(birthday);
-  const isAhead = month > now.getMonth() + 1 || (month === now.getMonth() + 1 && day > now.getDate());
-  const age = now.getFullYear() - year - (isAhead ? 1 : 0);
-  return age >= 1 && age <= 129 ? age : 0;
-}
 
 /** Cards of the phone may have none. */
 const titles = (items: readonly { title?: string }[], count: number): string[] =>
@@ -72,7 +62,7 @@ export function buildContext(records: UserRecords): StudyContext {
     occupation: trimmed(user.occupation),
     chronotype: trimmed(user.chronotype),
     bio: cutText(trimmed(records.read('userProfile')), MAX_BIO),
-    age: ageOf(user.birthYear, user.birthday, now),
+    age: ageOn(now, user.birthYear, user.birthday),
   };
   const hasRecords = Object.values(known).some((items) => items.length > 0);
   const level = hasRecords ? 'records' : Object.values(profile).some(Boolean) ? 'profile' : 'new';
