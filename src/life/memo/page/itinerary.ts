@@ -37,10 +37,10 @@ export function renderItinerary(): void {
 
 /** Ticked and changed like one of the lists. */
 function entry({ id, text, time, dueDate, completed }: TaskRecord): TemplateResult {
-  return html`<div class="task-item list-row itinerary-item" data-id=${id}>
+  return html`<div class="task-item list-row" data-id=${id}>
     <input class="task-check" type="checkbox" .checked=${live(completed)} aria-label="完成" />
-    ${time ? html`<time>${time}</time>` : nothing}
     <button class="task-item-text" type="button" title="修改">${text}</button>
+    ${time ? html`<time class="task-when">${time}</time>` : nothing}
     <span class="task-when">${shortDay(dueDate!)}</span>
   </div>`;
 }
