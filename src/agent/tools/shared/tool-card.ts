@@ -258,6 +258,9 @@ const CARDS: Record<string, ToolCard> = {
     output: (data) => [line(text(recordOf(data).message, 'Claude Code 执行完成'), 'ok')],
     done: (_args, result) => `【已使用 Claude Code 执行子任务】\n${result}`,
   },
+  ask_user: {
+    main: ({ question }) => cutText(text(question), HEAD_PROMPT),
+  },
   task: {
     main: (args) => cutText(jobOf(args), HEAD_PROMPT),
     input: (args) => [line(`子任务：${cutText(jobOf(args), PROMPT)}`)],
@@ -277,8 +280,9 @@ const ALIASES: Readonly<Record<string, string>> = {
   webfetch: 'web_fetch',
   skill: 'use_skill',
 };
-/** What the coding CLI calls its tools, where ours of that kind have another name. */
+/** Of tools that have no row in `TOOL_META`, or another name there: the coding CLI's, and the question to the user. */
 const OTHER_LABELS: Readonly<Record<string, string>> = {
+  ask_user: '提问',
   claude_tool: 'CC工具',
   task: '子任务',
   multiedit: '批量编辑',

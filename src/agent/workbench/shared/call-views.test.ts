@@ -9,6 +9,12 @@ test.each([
   ['MultiEdit', { path: 'a' }, ['批量编辑', 'a'], [{ line: '编辑：a' }]],
   ['file_list', { dir_path: 'src' }, ['查看目录', 'src'], [{ line: '目录：src' }]],
   ['file_search', { pattern: 'x', path: 'src' }, ['搜索内容', 'x'], [{ line: '搜索：x in src' }]],
+  [
+    'ask_user',
+    { question: '选哪个？' },
+    ['提问', '选哪个？'],
+    [{ code: '{\n  "question": "选哪个？"\n}', language: 'json' }],
+  ],
   ['terminal', { action: 'read' }, ['terminal', ''], [{ code: '{\n  "action": "read"\n}', language: 'json' }]],
   ['mcp__a__b', '{broken', ['mcp__a__b', ''], []],
   [
