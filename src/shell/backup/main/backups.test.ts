@@ -244,6 +244,22 @@ test('wherever a replacement is cut off, the next start finds the data from befo
   }
 });
 
+test('a replacement that is over is never taken back, though its note was held for a moment', async () => {
+  write(1);
+  const copy = basename(await backups.save('safety'));
+  const remove = store.remove.bind(store);
+  const held = vi.spyOn(store, 'remove').mockImplementation((key) => {
+    if (key === 'dataReplacement') throw new Error('EBUSY');
+    remove(key);
+  });
+  expect(backups.import('{"diaries":[]}', copy)).toEqual([]);
+  held.mockRestore();
+  backups.tellTakenBack();
+  write(2);
+  start();
+  expect([writtenIds(), backups.tellTakenBack()]).toEqual([[2], null]);
+});
+
 test.each(['lost', 'all'] as const)('wherever a recovery is cut off, it is offered again: %s', async (part) => {
   write(1);
   const held = basename(await backups.save());

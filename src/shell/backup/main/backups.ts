@@ -165,8 +165,14 @@ export class Backups {
     try {
       return replace();
     } finally {
-      store.remove('dataReplacement');
+      this.endReplacement();
     }
+  }
+
+  /** While another program holds the note, it stays. A later start must not find it: it would take back all since then. */
+  private endReplacement(): void {
+    const { store } = this.at;
+    if (store.read('dataReplacement')) attempt('清理替换记录', () => store.remove('dataReplacement'));
   }
 
   /** Takes back what the last run was replacing when it ended, before anybody sees half of it. */
@@ -177,13 +183,14 @@ export class Backups {
     const { name, copy } = replacement;
     const failed = attempt('退回被中断的替换', () => this.replace(this.read(files.read(copy))));
     // Whatever has failed: from now on the user works with these data, and they must not be replaced again.
-    store.remove('dataReplacement');
+    this.endReplacement();
     this.takenBack = { name, isWhole: failed?.length === 0 };
     log.warn('[Backup] 上次替换数据时中断:', { name, copy, failed });
   }
 
-  /** What was taken back at the start, once. */
+  /** What was taken back at the start, once. Each page asks when it begins, and no replacement is under way then. */
   tellTakenBack(): TakenBack | null {
+    this.endReplacement();
     const { takenBack } = this;
     this.takenBack = null;
     return takenBack;
