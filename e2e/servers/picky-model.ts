@@ -174,6 +174,10 @@ export const REFUSALS = {
       "Invalid 'tools[0].function.description': string too long. Expected a string with maximum length 1024, but got a string with length 1500 instead.",
     ],
   },
+  'several calls at once': {
+    refuses: (body) => calling(body).some(({ tool_calls }) => tool_calls!.length > 1),
+    says: ['This model only supports single tool-calls at once!', 'Parallel tool calls are not supported'],
+  },
   'foreign ids of calls': {
     refuses: (body) => calling(body).some(({ tool_calls }) => tool_calls!.some(({ id }) => !/^[a-z0-9]{9}$/i.test(id))),
     says: [

@@ -155,6 +155,7 @@ test.each<[Answer, typeof Error | typeof ContextTooLong, string]>([
     Error,
     '这个模型不会用工具，做不了任务，换一个模型再试\n模型服务返回错误 404：No endpoints found that support tool use',
   ],
+  [{ status: 402, body: { error: { message: 'This plan supports ten tool calls a day' } } }, Error, '余额'],
   [
     { status: 401, body: { error: { message: 'Incorrect API key' } } },
     Error,

@@ -141,7 +141,8 @@ function mayPass(error: unknown): boolean {
 /** Refusals that only the user's model settings, or money, can mend. */
 const FOR_THE_USER: readonly (number | null)[] = [401, 402, 403, 404];
 
-const NO_TOOLS = /support\w*.{0,20}(?:\btools?\b|function.?call)|不支持.{0,6}(?:工具|函数)/i;
+const NO_TOOLS =
+  /(?:\bnot?\b|n't\b|\bun)(?:.{0,40} )?support\w*.{0,20}(?:\btools?\b|function.?call)|不支持.{0,6}(?:工具|函数)/i;
 
 /** The page decides by these words whether to go on by itself. Its notice shows the first line. */
 function wordsFor(error: unknown): string {

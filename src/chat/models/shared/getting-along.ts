@@ -15,20 +15,29 @@ export async function gettingAlong<Answer>(
 ): Promise<Answer> {
   // Some callers write the model's name as the service does, others as the user does.
   const service = `${urlOf(call)} ${call.endpoint.model.trim()}`.toLowerCase();
-  for (let mends = known.get(service) ?? []; ; ) {
-    const body = mends.reduce((sent, { apply }) => apply(sent), recordOf(call.body));
+  let mends = known.get(service) ?? [];
+  const tried = new Set(mends.map(({ name }) => name));
+  for (let refusal = ''; ; ) {
     try {
-      const answer = await send({ ...call, body });
+      const answer = await send({ ...call, body: mended(call, mends) });
       remember(service, mends);
       return answer;
     } catch (error) {
-      const mend = mendOf(error, body, new Set(mends.map(({ name }) => name)));
+      const words = errorMessage(error);
+      // The same once more: what was changed last hasn't helped, and may have cost the model a tool.
+      if (words === refusal) mends = mends.slice(0, -1);
+      refusal = words;
+      const mend = mendOf(error, mended(call, mends), tried);
       if (!mend) throw error;
-      console.info(`[chat] 模型服务不接受（${errorMessage(error)}），换个方式再问：${mend.name}`);
+      console.info(`[chat] 模型服务不接受（${words}），换个方式再问：${mend.name}`);
+      tried.add(mend.name);
       mends = [...mends, mend];
     }
   }
 }
+
+const mended = ({ body }: ModelCall, mends: readonly Mend[]): JsonRecord =>
+  mends.reduce((sent, { apply }) => apply(sent), recordOf(body));
 
 /** Others may have learned something else meanwhile. */
 function remember(service: string, mends: readonly Mend[]): void {

@@ -13,9 +13,9 @@ const tool = (name: string, parameters: object = { type: 'object', properties: {
   function: { name, description: `${name} `.repeat(200), parameters },
 });
 const loose = { kind: { enum: ['a', 'b'] }, size: { type: 'string', anyOf: [{ enum: [1, 2] }, { type: 'null' }] } };
-const call = { id: 'c', type: 'function', function: { name: 'grep', arguments: '{}' } };
-const thought = { role: 'assistant', content: '', tool_calls: [call], reasoning_content: '想' };
-const result = { role: 'tool', tool_call_id: 'c', content: '{}' };
+const call = (id: string) => ({ id, type: 'function', function: { name: 'grep', arguments: '{}' } });
+const thought = { role: 'assistant', content: '', tool_calls: [call('c'), call('d')], reasoning_content: '想' };
+const result = (id: string) => ({ role: 'tool', tool_call_id: id, content: id });
 
 /** Holds everything that some service refuses. */
 const question = {
@@ -23,7 +23,8 @@ const question = {
     { role: 'system', content: '规则' },
     { role: 'user', content: '去' },
     thought,
-    result,
+    result('c'),
+    result('d'),
     { role: 'user', content: '继续' },
   ],
   tools: [
@@ -91,7 +92,9 @@ test.each([0, -1])('one that refuses nearly everything, one after the other, ans
   expect(messages.map(({ role, content }) => [role, content])).toEqual([
     ['user', '[系统指令] 规则\n\n去'],
     ['assistant', '好。'],
-    ['tool', '{}'],
+    ['tool', 'c'],
+    ['assistant', '好。'],
+    ['tool', 'd'],
     ['assistant', '好。'],
     ['user', '继续'],
   ]);
@@ -114,6 +117,13 @@ test('a stream that broke is asked for as a stream again', async () => {
   server.requests.length = 0;
   await expect(client.stream({ endpoint: endpoint(), body: question })).rejects.toThrow('disconnected');
   expect(server.requests).toHaveLength(1);
+});
+
+test('a guess after which the service says the same costs no tool', async () => {
+  const { refuses } = REFUSALS['a count of tokens'];
+  server.answer(picky([{ refuses, says: 'parameter schema check error: stream_options' }], { text: ['好'] }));
+  const reply = await client.stream({ endpoint: endpoint(), body: { ...question, stream_options: {} } });
+  expect([reply.text, reply.toolsLeftOut]).toEqual(['好', 0]);
 });
 
 test('an error behind the first words is no refusal, and guesses that did not help are forgotten', async () => {

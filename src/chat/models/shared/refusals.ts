@@ -3,6 +3,7 @@ import { BrokenOff, ModelError } from './model-error';
 import {
   type Change,
   fewerTools,
+  oneByOne,
   optionalFields,
   ownTools,
   plainest,
@@ -61,6 +62,7 @@ const STREAM = /\b(?:non-?)?stream(?:ing|ed)?\b|流式/i;
 const NEVER_STREAMED =
   /(?:verified to|cannot|can't|not support\w*|n't support).{0,60}\bstream|\bstream(?:ing)?\b.{0,60}(?:not (?:be )?(?:supported|allowed|available)|unsupported|disabled)|不支持流式/is;
 const CALL_ID = /tool.?calls?\S{0,6}.?ids?\b/i;
+const SEVERAL_CALLS = /(?:single|one|parallel|multiple) (?:tool|function).?calls?|(?:多个|并行).{0,4}(?:工具|函数)/i;
 const UNWANTED =
   /unsupported|not (?:be )?(?:supported|permitted|allowed|accepted)|extra|unexpected|unknown|unrecogni[sz]ed|不支持|不允许|多余|未知/i;
 const REPLY_LENGTH =
@@ -95,6 +97,7 @@ const REFUSALS: readonly Row[] = [
   row('no system role', SYSTEM_ROLE, withMessages(foldSystem)),
   row('a blank for no text', NO_TEXT, withMessages(withText(' '))),
   row('a word for no text', NO_TEXT, withMessages(withText(YES))),
+  row('one call at a time', SEVERAL_CALLS, withMessages(oneByOne)),
   row('short ids', CALL_ID, withMessages(withShortIds)),
   row('streamed', STREAM, (body) => ({ ...body, stream: true })),
   row('not streamed', NEVER_STREAMED, ({ stream: _, stream_options: _options, ...body }) => body),

@@ -77,6 +77,19 @@ export function withShortIds(messages: readonly JsonRecord[]): JsonRecord[] {
   });
 }
 
+/** Each call with its result behind it, as if the model had waited for one before the next. */
+export const oneByOne = (messages: readonly JsonRecord[]): JsonRecord[] =>
+  messages.flatMap((message, place) => {
+    const calls = callsOf(message);
+    if (message.role === 'tool') return [];
+    if (calls.length === 0) return [message];
+    const results = messages.slice(place + 1, place + 1 + calls.length);
+    return calls.flatMap((call) => [
+      { ...message, tool_calls: [call] },
+      ...results.filter(({ tool_call_id }) => tool_call_id === call.id),
+    ]);
+  });
+
 /** The thoughts behind each call under the name that most services have for them, empty where none came. */
 export const withThoughts = withMessages((messages) =>
   messages.map((message) =>
