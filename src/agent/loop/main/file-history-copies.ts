@@ -15,7 +15,7 @@ import {
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { moveFileSync, removeFileSync } from '../../../base/files/main/atomic';
-import { portionsOf } from '../../../base/process/main/breaks';
+import { portionsOf, severalAtOnce } from '../../../base/process/main/breaks';
 import { runJob } from '../../../base/process/main/jobs';
 
 /** What lies at a path. `mode`: its permissions. */
@@ -126,10 +126,8 @@ async function inSlices<T>(
   work: (slice: readonly string[]) => Promise<T[]>,
 ): Promise<Map<string, T>> {
   const found = new Map<string, T>();
-  const slices = portionsOf(paths);
-  const goOn = async (): Promise<void> => {
-    for (const slice of slices) for (const [i, one] of (await work(slice)).entries()) found.set(slice[i]!, one);
-  };
-  await Promise.all(Array.from({ length: THREADS }, goOn));
+  await severalAtOnce(portionsOf(paths), THREADS, async (slice) => {
+    for (const [i, one] of (await work(slice)).entries()) found.set(slice[i]!, one);
+  });
   return found;
 }

@@ -10,7 +10,7 @@ import { isThere } from '../../../base/files/main/is-there';
 import { moveEntry } from '../../../base/files/main/move-entry';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import { writeUserFile } from '../../../base/files/main/user-file';
-import { portionsOf } from '../../../base/process/main/breaks';
+import { portionsOf, severalAtOnce } from '../../../base/process/main/breaks';
 import { statsOf } from './file-history-copies';
 
 /** A file that was moved and not copied. */
@@ -48,6 +48,7 @@ const sameName = (path: string): string =>
 /** More is copied beside the file instead of being read at once. */
 const MAX_READ_BYTES = 1024 ** 3;
 
+const SIDE_BY_SIDE = 8;
 const GONE = '它被移走以后又删掉了，可以到系统回收站里找找';
 
 /** Puts files back as they were. */
@@ -90,24 +91,29 @@ export class Restoring {
     await this.each(this.paths, (path) => this.takeAside(path));
     // What is new may stand where something else had been.
     await this.each(deepestFirst.filter(isNew), (path) => this.remove(path));
-    await this.each(this.paths, (path) => this.putBack(path));
+    const isFolder = (path: string): boolean => 'folder' in this.files[path]!;
+    const files = this.paths.filter((path) => !isFolder(path));
+    await this.each(this.paths.filter(isFolder), (path) => this.putBack(path));
+    await this.each(files, (path) => this.putBack(path), SIDE_BY_SIDE);
     await this.each(deepestFirst, (path) => this.closeFolder(path));
     // A folder counts only when it had been empty.
     const filled = new Set([...this.changed].map((path) => dirname(path)));
-    const changed = [...this.changed].filter((path) => !('folder' in this.files[path]! && filled.has(path)));
+    const changed = [...this.changed].filter((path) => !(isFolder(path) && filled.has(path)));
     return { changed: changed.sort(), failures: this.failures };
   }
 
-  /** `work` gives whether the file was not as it had been. */
-  private async each(paths: readonly string[], work: (path: string) => Promise<boolean>): Promise<void> {
+  /** `work` gives whether the file was not as it had been. `count`: of files at a time. */
+  private async each(paths: readonly string[], work: (path: string) => Promise<boolean>, count = 1): Promise<void> {
     this.realFolders.clear();
+    const attempt = async (path: string): Promise<void> => {
+      try {
+        if (await work(path)) this.changed.add(path);
+      } catch (error) {
+        this.failures.push(`${path}：${errorMessage(error)}`);
+      }
+    };
     for (const portion of portionsOf(paths)) {
-      for (const path of portion)
-        try {
-          if (await work(path)) this.changed.add(path);
-        } catch (error) {
-          this.failures.push(`${path}：${errorMessage(error)}`);
-        }
+      await severalAtOnce(portion, count, attempt);
       await setImmediate();
     }
   }

@@ -14,3 +14,21 @@ export async function eachWithBreaks<T>(list: readonly T[], work: (one: T) => vo
     if (list.length > PORTION) await setImmediate();
   }
 }
+
+/**
+ * Does something for each, several at a time. After a failure nothing more begins; it is told once all that had begun has
+ * ended.
+ */
+export async function severalAtOnce<T>(
+  all: Iterable<T>,
+  count: number,
+  work: (one: T) => Promise<unknown>,
+): Promise<void> {
+  const left = all[Symbol.iterator]();
+  const failures: unknown[] = [];
+  const goOn = async (): Promise<void> => {
+    for (let next = left.next(); !next.done && failures.length === 0; next = left.next()) await work(next.value);
+  };
+  await Promise.all(Array.from({ length: count }, () => goOn().catch((error) => failures.push(error))));
+  if (failures.length > 0) throw failures[0];
+}

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { escapeRegex } from '../../../../base/data/shared/text';
 import { writeUserFile } from '../../../../base/files/main/user-file';
+import { severalAtOnce } from '../../../../base/process/main/breaks';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
@@ -134,18 +135,16 @@ async function rewrite(
 ): Promise<FolderMatches['files']> {
   const kept = context.targets && new Set(context.targets.map(({ path }) => path));
   const matches = new Map<string, number>();
-  const left = found.filter(({ path }) => !kept || kept.has(path)).values();
-  const failures: unknown[] = [];
-  const goOn = async (): Promise<void> => {
-    for (const { path } of left) {
-      if (failures.length > 0) return;
+  const wanted = found.filter(({ path }) => !kept || kept.has(path));
+  try {
+    await severalAtOnce(wanted, SIDE_BY_SIDE, async ({ path }) => {
       const replaced = await readBeside<ReplacedText | null>('replace-text', { ...replacement, path }, context);
-      if (!replaced?.matches) continue;
+      if (!replaced?.matches) return;
       await writeUserFile(path, replaced.bytes);
       matches.set(path, replaced.matches);
-    }
-  };
-  await Promise.all(Array.from({ length: SIDE_BY_SIDE }, () => goOn().catch((error) => failures.push(error))));
-  if (failures.length > 0) throw new Error(`${errorMessage(failures[0])}（出错前已改写 ${matches.size} 个文件）`);
+    });
+  } catch (error) {
+    throw new Error(`${errorMessage(error)}（出错前已改写 ${matches.size} 个文件）`);
+  }
   return found.filter(({ path }) => matches.has(path)).map((file) => ({ ...file, matches: matches.get(file.path)! }));
 }
