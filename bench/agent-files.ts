@@ -1,7 +1,7 @@
 // What the agent does to many or large files, with all that has to be kept for the way back: how long it takes beside a
 // plain copy, and whether the main process notices it.
 import { execFileSync } from 'node:child_process';
-import { cpSync, mkdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { agentContext, agentRun } from '../e2e/harness/agent-run';
@@ -60,11 +60,11 @@ for (const film of films) {
 const moved = await call(
   ...films.map((film) => ({ name: 'file_move', args: { source: film, destination: `films/${film}` } })),
 );
-const copied = timed(() => cpSync(at('films'), at('copy'), { recursive: true }));
+const filmCopies = timed(() => cpSync(at('films'), at('copy'), { recursive: true }));
 reportComparison({
   name: '移动三个 250 MB 的文件，和复制一遍相比',
   ours: moved.ms,
-  plain: copied,
+  plain: filmCopies,
   unit: 'ms',
   goal: 1,
 });
@@ -73,21 +73,35 @@ for (const folder of ['films', 'copy']) rmSync(at(folder), { recursive: true });
 const json = JSON.stringify(
   Array.from({ length: 400_000 }, (_, i) => ({ id: i, text: '一条普通的记录，和别的差不多' })),
 );
-for (const { title, count, name, args, goal } of [
+const copy = (): void => void execFileSync('cp', ['-r', at('many'), at('copy')]);
+/** Each file anew, and safe on the disk before the next one. */
+function rewrite(): void {
+  for (const entry of readdirSync(at('copy'), { recursive: true, withFileTypes: true }))
+    if (entry.isFile()) {
+      const path = join(entry.parentPath, entry.name);
+      writeFileSync(path, readFileSync(path), { flush: true });
+    }
+}
+
+const replacement = { directory: 'many', search: 'old', replace: 'new' };
+const move = { source: 'many', destination: 'moved' };
+for (const { title, count, name, args, plainly, goal } of [
   {
-    title: '替换',
+    title: '替换 3000 个小文件，和逐个重写相比',
     count: 3000,
     name: 'search_replace',
-    args: { directory: 'many', search: 'old', replace: 'new' },
-    goal: 60,
+    args: replacement,
+    plainly: rewrite,
+    goal: 8,
   },
-  { title: '移动', count: 20_000, name: 'file_move', args: { source: 'many', destination: 'moved' }, goal: 3 },
-  { title: '删除', count: 20_000, name: 'file_delete', args: { path: 'many' }, goal: 10 },
+  { title: '移动 20000 个小文件，和 cp -r 相比', count: 20_000, name: 'file_move', args: move, goal: 3 },
+  { title: '删除 20000 个小文件，和 cp -r 相比', count: 20_000, name: 'file_delete', args: { path: 'many' }, goal: 10 },
 ]) {
   makeFiles('many', count);
-  const plain = timed(() => execFileSync('cp', ['-r', at('many'), at('copy')]));
+  const copied = timed(copy);
+  const plain = plainly ? timed(plainly) : copied;
   const { ms, stop } = await call({ name, args });
-  reportComparison({ name: `${title} ${count} 个小文件，和 cp -r 相比`, ours: ms, plain, unit: 'ms', goal });
+  reportComparison({ name: title, ours: ms, plain, unit: 'ms', goal });
   reportComparison({ name: '期间主进程最长的停顿', ours: stop, plain: parseTime(json), unit: 'ms', goal: STOP_GOAL });
   for (const folder of ['many', 'moved', 'copy']) rmSync(at(folder), { recursive: true, force: true });
 }
