@@ -84,6 +84,8 @@ test.each<[string, before: string | Uint8Array, old: string, now: string, error:
   ['escapes that may mean either', 'say("a");', 'say(\\"a\\");', 'say(\\"a\\");\\nsay(\\"b\\");', '未找到'],
   ['new quotes where the file has both styles', 'a("x") b(“y”)', 'a("x") b("y")', 'a("x") b("y") c("z")', '未找到'],
   ['lines that only the file tells apart', '  }\n}\nx', '}\n}\nx ', '}\nx ', '未找到'],
+  ['lines that may have got a block of their own', '    a\n    b', '  a\n  b', '  try:\n    a\n    b', '未找到'],
+  ['lines that may have lost theirs', '  try:\n    a', '    try:\n      a', '    a', '未找到'],
   ['blanks', 'a\n\nb', '  ', 'x', '未找到'],
   ['blanks in disguise', 'a\n\nb', '\\n', 'x', '未找到', { replace_all: true }],
   ['a loose match everywhere', '  a', 'a ', 'x', '未找到', { replace_all: true }],

@@ -63,7 +63,9 @@ function whoseIndentation(
     after.filter((line) => !isBlank(line) && lines.includes(line)).length;
   const begin = (lines: readonly string[]): string => indentOf(lines.find((line) => !isBlank(line)) ?? '');
   const [withFile, withSearch] = [shared(inFile), shared(before)];
-  if (withFile > 0 || withSearch > 0) return withFile > withSearch ? 'file' : 'search';
+  // Into a new block or out of one, lines may as well have been moved on purpose.
+  if (withFile > withSearch) return begin(before).startsWith(begin(after)) ? null : 'file';
+  if (withSearch > 0) return 'search';
   if (after.every(isBlank) || begin(after) === begin(before)) return 'search';
   return begin(after) === begin(inFile) ? 'file' : null;
 }
