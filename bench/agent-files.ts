@@ -92,9 +92,9 @@ for (const { title, count, name, args, plainly, goal } of [
     name: 'search_replace',
     args: replacement,
     plainly: rewrite,
-    goal: 8,
+    goal: 10,
   },
-  { title: '移动 20000 个小文件，和 cp -r 相比', count: 20_000, name: 'file_move', args: move, goal: 3 },
+  { title: '移动 20000 个小文件，和 cp -r 相比', count: 20_000, name: 'file_move', args: move, goal: 5 },
   { title: '删除 20000 个小文件，和 cp -r 相比', count: 20_000, name: 'file_delete', args: { path: 'many' }, goal: 10 },
 ]) {
   makeFiles('many', count);

@@ -81,7 +81,7 @@ export class FileHistory {
     if (open.length === 0) return;
     const found = await statesOf(open, this.contents, this.now().getTime(), signal);
     for (const each of moved) follow(each, found.get(each.place));
-    await eachWithBreaks([...found], ([path, kept]) => {
+    await eachWithBreaks(found, ([path, kept]) => {
       if (!Object.hasOwn(files, path)) add(files, path, kept);
     });
     await this.write([files, ...moved.map((each) => each.files)]);

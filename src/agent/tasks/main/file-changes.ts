@@ -3,6 +3,7 @@ import { resolve } from 'node:path';
 import { errorMessage, parseJson, recordOf } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
+import { severalAtOnce } from '../../../base/process/main/breaks';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { FileChangeSummary } from '../../../shell/store/shared/records';
 
@@ -33,13 +34,10 @@ async function lookAt(
     if (fits) room -= size;
     return { stamp: `${size} ${mtimeMs}`, bytes: fits ? await readFile(path) : undefined };
   };
-  for (let i = 0; i < paths.length; i += SIDE_BY_SIDE)
-    await Promise.all(
-      paths.slice(i, i + SIDE_BY_SIDE).map(async (path) => {
-        // What can't be read counts as if it weren't there.
-        seen.set(path, await look(path).catch(() => ({ stamp: '', bytes: null })));
-      }),
-    );
+  await severalAtOnce(paths, SIDE_BY_SIDE, async (path) => {
+    // What can't be read counts as if it weren't there.
+    seen.set(path, await look(path).catch(() => ({ stamp: '', bytes: null })));
+  });
   return seen;
 }
 

@@ -1,18 +1,22 @@
 import { setImmediate } from 'node:timers/promises';
 
-/** As much of a long list as may be worked through without a break. */
+const SLICE_MS = 8;
 const PORTION = 500;
 
-export function* portionsOf<T>(list: readonly T[]): Generator<T[]> {
-  for (let i = 0; i < list.length; i += PORTION) yield list.slice(i, i + PORTION);
+/** Does something for each of a long list, with breaks in which others get their turn. */
+export async function eachWithBreaks<T>(all: Iterable<T>, work: (one: T) => void): Promise<void> {
+  let end = performance.now() + SLICE_MS;
+  for (const one of all) {
+    work(one);
+    if (performance.now() < end) continue;
+    await setImmediate();
+    end = performance.now() + SLICE_MS;
+  }
 }
 
-/** Does something for each of a long list, with breaks in which others get their turn. */
-export async function eachWithBreaks<T>(list: readonly T[], work: (one: T) => void): Promise<void> {
-  for (const portion of portionsOf(list)) {
-    for (const one of portion) work(one);
-    if (list.length > PORTION) await setImmediate();
-  }
+/** A long list in pieces that are soon done. */
+export function* portionsOf<T>(list: readonly T[]): Generator<T[]> {
+  for (let i = 0; i < list.length; i += PORTION) yield list.slice(i, i + PORTION);
 }
 
 /**
