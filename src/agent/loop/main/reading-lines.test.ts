@@ -104,6 +104,7 @@ du -X .env
 arch ./x
 which -a ls; env
 tail -f f1
+tail +1f f1
 rg --pre=./x a
 rg -z a
 rg -nf .env a.txt
@@ -124,12 +125,15 @@ git -c core.fsmonitor=./x status
 git -p log`,
   'small languages': `
 sed -n 'w out' a.txt
+sed 's,[^],x],;s,w out,b,' a.txt
+LC_ALL=zh_CN.GBK sed 's|a|中|;s|w out|b|' a.txt
 sed 's/a/b/we' a.txt
 sed '1r .env' a.txt
 sed -f x a.txt
 sed -n -i p a.txt
 awk 'BEGIN{system("id")}'
 awk '{print | "sh"}' a.txt
+awk 'BEGIN{0||system("id")}'
 awk 'BEGIN{SYMTAB["AR" "GV"][1]=".en" "v"}{print}' a.txt
 awk 'BEGIN{print >>="out"}'
 awk 1 /inet/tcp/0/127.0.0.1/80
@@ -138,12 +142,14 @@ jq -n env
 jq -n '"x"|ltrimstr("x")|env'
 jq -n '$ENV'
 jq -n 'import "package" as $p; $p'
+jq -n x 'import "package" as $p; $p' --arg x
 ps eww
 ps auxe
 ps -o pid,environ
 test 'a[$(id)]' -eq 1
 printf '%1$d' 'a[$(id)]'
-printf -v PATH .`,
+printf -v PATH .
+printf %n PATH; ls`,
   "what the shell puts in a word's place": `
 uniq f*
 uniq -c f?
@@ -326,6 +332,8 @@ onPosix('a line runs as it was judged, with nothing of the user’s around it', 
   const { output, workDir, homeDir, add, read } = place();
   add('src/.ENV.local', 'KEY 7\n');
   add("it's", '');
+  add('module/.npmrc', 'json=true\n');
+  symlinkSync('../.env', join(workDir, 'module/package.json'));
   const found = [
     [`echo 'a  b' "c;d" e\\ f | cat`, 'a  b c;d e f\n'],
     ['echo [f-h]* src/*.ts no*pe "*" ~', `f1 f2 g src/b.ts no*pe * ${homeDir}\n`],
@@ -339,9 +347,14 @@ onPosix('a line runs as it was judged, with nothing of the user’s around it', 
     ['grep -rh KEY .', 'KEY 6\n'],
     ['git grep --untracked -h KEY', 'KEY 6\n'],
     ['git shortlog -s', expect.stringContaining('1\t')],
+    ["git grep -c '' a.txt", 'a.txt:2\n'],
+    ['cd module && npm ls', expect.not.stringContaining('KEY')],
   ] as const;
   for (const [line, text] of found) expect([line, await output(line)]).toEqual([line, text]);
   expect((await read('rg KEY'))?.line).toContain(`'--iglob=!.env' '--iglob=!.env.*' '--iglob=!.ssh' 'KEY'`);
+
+  // "ps -xe" would be read as "ps xe", which shows the variables of all programs.
+  expect((await read('ps -xeo pid,time'))?.line).toBe("'ps' '-xAo' 'pid,time'");
 
   // As the coding CLI gets it: in a shell that has moved on.
   const text = textOf((await read('cat g'))!);
@@ -372,6 +385,7 @@ onPosix('git starts nothing that a repository names, or the line asks', async ()
     ['diff.external', 'git diff'],
     ['diff.x.textconv', 'git log -p'],
     ['filter.x.clean', 'git status'],
+    ['lfs.extension.x.clean', 'git diff --stat'],
     ['gpg.program', 'git log'],
     ['include.path', 'git status'],
     ['remote.o.promisor', 'git show'],

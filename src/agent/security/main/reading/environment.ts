@@ -6,9 +6,11 @@ import { resolveRealPath } from '../../../../base/files/main/real-path';
 import { gitEnvironment, READING } from './git-environment';
 
 /** What programs need to work as the user knows them. Keys and tokens stand in others. */
-const KEPT = /^(?:HOME|USER|LOGNAME|LANG|LC_\w+|TZ|TMPDIR|XDG_CONFIG_HOME)$/;
+const KEPT = /^(?:HOME|USER|LOGNAME|TZ|TMPDIR|XDG_CONFIG_HOME)=/;
+/** In others, such as GBK, programs take a character and what stands behind it for one. */
+export const LOCALE = /^(?:LANG|LC_[A-Z]+)=(?:C|POSIX|(?:[\w@-]+\.)?utf-?8)?$/i;
 const KEPT_ON_WINDOWS =
-  /^(?:SystemRoot|SystemDrive|windir|ComSpec|PATHEXT|OS|TEMP|TMP|USERNAME|USERDOMAIN|USERPROFILE|HOMEDRIVE|HOMEPATH|APPDATA|LOCALAPPDATA|ProgramData|ProgramFiles(?:\(x86\))?|ProgramW6432|CommonProgramFiles(?:\(x86\))?|NUMBER_OF_PROCESSORS|PROCESSOR_\w+)$/i;
+  /^(?:SystemRoot|SystemDrive|windir|ComSpec|PATHEXT|OS|TEMP|TMP|USERNAME|USERDOMAIN|USERPROFILE|HOMEDRIVE|HOMEPATH|APPDATA|LOCALAPPDATA|ProgramData|ProgramFiles(?:\(x86\))?|ProgramW6432|CommonProgramFiles(?:\(x86\))?|NUMBER_OF_PROCESSORS|PROCESSOR_\w+)=/i;
 
 const NPM = {
   npm_config_offline: 'true',
@@ -16,6 +18,7 @@ const NPM = {
   npm_config_logs_max: '0',
   // An error shows how a file begins that isn't understood, and a `package.json` can be a link to any.
   npm_config_loglevel: 'silent',
+  npm_config_json: 'false',
   // It makes one where there is none.
   npm_config_cache: tmpdir(),
 };
@@ -40,9 +43,10 @@ export function searchPath(env: NodeJS.ProcessEnv, workDir: string, platform: st
 
 /** For programs that only read. */
 export function readingEnvironment(env: NodeJS.ProcessEnv, path: SearchPath, platform: string): NodeJS.ProcessEnv {
-  const kept = platform === 'win32' ? KEPT_ON_WINDOWS : KEPT;
+  const isKept = (variable: string): boolean =>
+    platform === 'win32' ? KEPT_ON_WINDOWS.test(variable) : KEPT.test(variable) || LOCALE.test(variable);
   return {
-    ...Object.fromEntries(Object.entries(env).filter(([name]) => kept.test(name))),
+    ...Object.fromEntries(Object.entries(env).filter(([name, value]) => isKept(`${name}=${value}`))),
     PATH: path.kept.join(platform === 'win32' ? ';' : ':'),
     ...gitEnvironment(READING),
     ...NPM,

@@ -157,7 +157,9 @@ const grep: Reads = (words) => {
   if (!given) return null;
   const behind = given.behind ?? [];
   const versions = given.operands.slice(0, given.operands.length - behind.length);
-  const pattern = hasOption(given, 'e') ? [] : versions.splice(0, 1).map((text) => `-e${text}`);
+  const pattern = hasOption(given, 'e')
+    ? []
+    : optionWords(versions.splice(0, 1).map((value) => ({ name: 'e', value })));
   if (pattern.length === 0 && !hasOption(given, 'e')) return null;
   const places = optionWords(given.options.filter(({ name }) => /^(?:cached|untracked)$/.test(name)));
   return {

@@ -1,6 +1,7 @@
 import { ASSIGNMENT } from '../../shared/command-safety';
 import { readShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
 import type { Reader } from './call';
+import { LOCALE } from './environment';
 import { READERS } from './programs';
 import { WINDOWS_READERS } from './windows';
 
@@ -76,7 +77,7 @@ export interface Program {
 
 /** Variables that only change how something looks. */
 const HARMLESS_VARIABLE =
-  /^(?:(?:LC_[A-Z]+|LANG|NO_COLOR|COLUMNS)=[\w.@:+-]*|TZ=(?:[\w.@:+-]*|[A-Za-z]+(?:\/[A-Za-z_]+)+)|(?:GIT_)?PAGER=cat)$/;
+  /^(?:(?:NO_COLOR|COLUMNS)=[\w.@:+-]*|TZ=(?:[\w.@:+-]*|[A-Za-z]+(?:\/[A-Za-z_]+)+)|(?:GIT_)?PAGER=cat)$/;
 
 /** null for a program of unknown origin, variables that steer it, and output into files. */
 export function programOf(words: readonly ShellWord[], { quoted, nullDevice, nameOf }: Shell): Program | null {
@@ -85,7 +86,7 @@ export function programOf(words: readonly ShellWord[], { quoted, nullDevice, nam
   const variables = plain.slice(0, Math.max(0, first)).map(({ text }) => text);
   const written = plain[first]?.text ?? '';
   const name = nameOf(written);
-  if (!name || !variables.every((text) => HARMLESS_VARIABLE.test(text))) return null;
+  if (!name || !variables.every((text) => LOCALE.test(text) || HARMLESS_VARIABLE.test(text))) return null;
 
   const program: Program = {
     name,

@@ -51,7 +51,7 @@ const AWK_DEEDS = /[|>@`]|\b(?:system|getline|close|fflush|extension|ARGV|ARGC|A
 const awk: Reader = (words) => {
   const given = readArguments(words, AWK);
   const [program, ...operands] = given?.operands ?? [];
-  if (!given || program === undefined || AWK_DEEDS.test(program.replace(/\|\||>=/g, ''))) return null;
+  if (!given || program === undefined || AWK_DEEDS.test(program.replace(/\|\||>=/g, ' '))) return null;
   // "name=value" sets a variable. To some an address under "/inet" is a connection.
   const files = operands.filter((word) => !/^[a-z_]\w*=/i.test(word));
   return { args: wordsFor(given), files, mustExist: true };
@@ -69,6 +69,8 @@ const jq: Reader = (words) => {
   const [plain, values]: [string[], string[]] = [[], []];
   for (let at = 0; at < words.length; at++) {
     const count = JQ_VALUES[words[at]!] ?? 0;
+    // It would take what comes first for a value.
+    if (at + count >= words.length) return null;
     (count > 0 ? values : plain).push(...words.slice(at, at + count + 1));
     at += count;
   }
@@ -88,12 +90,12 @@ const isPsColumns = (list = ''): boolean =>
   list !== '' && list.split(/[ ,]/).every((column) => PS_COLUMNS.has(column.replace(/=.*/, '')));
 
 /** Numbers, or names that can't be taken for letters of options. */
-const PS_CHOICE = /^(?:\d+|[\w.-]{2,})(?:,[\w.-]+)*$/;
+const PS_CHOICE = /^(?:\d+|\w[\w.-]+)(?:,[\w.-]+)*$/;
 const PS_OPTION =
   /^(?:-[AadefFHjlLmMrTuvwxyc]+|[acfgjlmrTuvwx]+|[\d,]+|--(?:sort|pid|ppid|user)=[\w%,+-]+|--(?:no-headers|forest))$/;
 
 /** "e" without a dash, and other columns, show the variables of other programs. */
-const ps = asWritten((words) => {
+const isHarmlessPs = (words: readonly string[]): boolean => {
   for (let at = 0; at < words.length; at++) {
     const [, columns] = /^(?:-[AadefFHjlLmwxy]*|[afgjlrTuwx]*)o(.*)$/.exec(words[at]!) ?? [];
     if (columns !== undefined) {
@@ -102,10 +104,17 @@ const ps = asWritten((words) => {
     else if (!PS_OPTION.test(words[at]!)) return false;
   }
   return true;
-});
+};
+
+/** Where it doesn't understand its options, it reads them again as if they had no dash. "-A" is "-e" without that danger. */
+const ps: Reader = (words) => {
+  const args = words.map((word) => word.replace(/^-[^-o]+/, (letters) => letters.replaceAll('e', 'A')));
+  return isHarmlessPs(words) ? { args, files: [] } : null;
+};
 
 const isNumber = (word = ''): boolean => /^[-+]?\d+(?:\.\d+)?$/.test(word);
-const FORMATS_NUMBER = /%[-+ 0#'\d.*$hlLqjzt]*[diouxXeEfFgGaA]/;
+/** With "n" the value is a variable, which is set. */
+const FORMATS_NUMBER = /%[-+ 0#'\d.*$hlLqjzt]*[diouxXeEfFgGaAn]/;
 
 /** Some shells work out what stands beside a comparison of numbers, and run what is in it. */
 const test = (words: readonly string[]): boolean =>
@@ -186,7 +195,15 @@ export const READERS: ReadonlyMap<string, Reader> = new Map([
   ['pwd', ofTexts('LP')],
   ['cat', ofFiles('benstuvAET', 'number number-nonblank squeeze-blank show-all show-ends show-tabs show-nonprinting')],
   ['head', ofFiles('qvzn:c:#', 'lines: bytes: quiet silent verbose zero-terminated')],
-  ['tail', ofFiles('qvzrn:c:#', 'lines: bytes: quiet silent verbose zero-terminated')],
+  [
+    'tail',
+    ofFiles(
+      'qvzrn:c:#',
+      'lines: bytes: quiet silent verbose zero-terminated',
+      // "+1f" waits for more, for ever.
+      ({ operands }) => !operands.some((word) => /^\+\w*f$/.test(word)),
+    ),
+  ],
   ['wc', ofFiles('clmwL', 'bytes chars lines words max-line-length total:')],
   ...each('grep egrep fgrep', grep),
   ...each('rg ripgrep', ripgrep),

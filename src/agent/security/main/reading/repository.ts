@@ -25,9 +25,11 @@ const HARMLESS = new RegExp(
     `remote\\..+\\.${anyOf('url pushurl fetch push tagopt prune gh-resolved')}`,
     `submodule\\..+\\.${anyOf('url active branch update')}`,
     `${anyOf(
-      'branch user author committer pull push fetch rebase commit tag color advice init gc maintenance credential lfs http ' +
+      'branch user author committer pull push fetch rebase commit tag color advice init gc maintenance credential http ' +
         'gui rerere receive index gitflow',
     )}\\..+`,
+    // Its extensions are programs.
+    `lfs\\.(?:${anyOf('repositoryformatversion url pushurl locksverify fetchinclude fetchexclude')}|.+\\.${anyOf('access locksverify')})`,
     'merge\\.[^.]+',
     'gpg\\.(?:format|ssh\\.allowedsignersfile)',
     'blame\\.ignorerevsfile',
