@@ -13,7 +13,7 @@ import { t1k } from '../../security/shared/audit-text';
 import type { ToolContext } from '../../tools/main/context';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { jobList } from '../../tools/main/job-list';
-import type { AgentRuntimeOptions, AgentRuntime as PublicRuntime } from '../../tools/main/runtime';
+import type { AgentRuntimeOptions, Runtime } from '../../tools/main/runtime';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { TaskClock } from '../../tools/main/task-clock';
 import { getToolMeta } from '../../tools/shared/tool-meta';
@@ -43,7 +43,7 @@ const QUIET_MS = 1000;
 const KEEPING = '要改动的内容比较多，先留一份原样的副本，好随时能退回来，稍等一下……';
 
 /** One run of the agent: model turns and tool calls until there is an answer, a limit is reached or somebody stops it. */
-export class AgentRuntime implements PublicRuntime {
+export class AgentRuntime implements Runtime {
   readonly runtimeId = randomUUID();
   readonly maxTurns: number;
   readonly sessionPermissions: SessionGrants;

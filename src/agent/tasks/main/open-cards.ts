@@ -1,9 +1,9 @@
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
-import type { AgentRuntime } from '../../tools/main/runtime';
+import type { Runtime } from '../../tools/main/runtime';
 
 interface OpenCard {
   /** Whoever asked: a task's own run or one of its sub-agents. */
-  runtime: AgentRuntime;
+  runtime: Runtime;
   event: AgentProgressEvent;
 }
 
@@ -11,20 +11,20 @@ interface OpenCard {
 export class OpenCards {
   private readonly cards = new Map<string, OpenCard>();
 
-  follow(event: AgentProgressEvent, runtime: AgentRuntime | null | undefined): void {
+  follow(event: AgentProgressEvent, runtime: Runtime | null | undefined): void {
     if (event.type === 'confirm_request' && runtime) this.cards.set(event.confirmId, { runtime, event });
     if (event.type === 'confirm_timeout' || event.type === 'confirm_withdrawn') this.cards.delete(event.confirmId);
   }
 
   /** Who gets the answer, which counts once. */
-  take(confirmId: string): AgentRuntime | null {
+  take(confirmId: string): Runtime | null {
     const card = this.cards.get(confirmId);
     this.cards.delete(confirmId);
     return card?.runtime ?? null;
   }
 
   /** A run has ended, or was answered without an id. */
-  forget(runtime: AgentRuntime): void {
+  forget(runtime: Runtime): void {
     for (const [confirmId, card] of this.cards) if (card.runtime === runtime) this.cards.delete(confirmId);
   }
 

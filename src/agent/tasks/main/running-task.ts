@@ -2,14 +2,14 @@ import type { AgentRunRequest, GrantCategory } from '../../../shell/bridge/share
 import type { SessionGrants } from '../../../shell/store/shared/records';
 import { sanitizeArchiveId } from '../../loop/main/archive';
 import { isGrantCategory } from '../../loop/shared/grants';
-import type { AgentRuntime } from '../../tools/main/runtime';
+import type { Runtime } from '../../tools/main/runtime';
 
 /** A task that has taken its place; its run may still be getting ready. */
 export class RunningTask {
   /** What the user allows without being asked, for the run to begin with. */
   readonly grants: SessionGrants;
   isStopped = false;
-  runtime: AgentRuntime | null = null;
+  runtime: Runtime | null = null;
 
   constructor(
     readonly id: string,

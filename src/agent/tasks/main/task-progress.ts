@@ -1,6 +1,6 @@
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
-import type { AgentRuntime } from '../../tools/main/runtime';
+import type { Runtime } from '../../tools/main/runtime';
 import { FileChanges } from './file-changes';
 import { logAgentProgress, type ProgressSource } from './progress-log';
 import type { RunningTask } from './running-task';
@@ -33,7 +33,7 @@ export class TaskProgress {
   readonly ofSubAgent = (
     event: AgentProgressEvent,
     logged: AgentProgressEvent,
-    runtime: AgentRuntime | undefined,
+    runtime: Runtime | undefined,
   ): Promise<void> => {
     const counted = this.changes.onEvent(event);
     this.forward(event, logged, runtime, 'subagent');
@@ -55,7 +55,7 @@ export class TaskProgress {
   private forward(
     event: AgentProgressEvent,
     logged: AgentProgressEvent,
-    runtime: AgentRuntime | null | undefined,
+    runtime: Runtime | null | undefined,
     source?: ProgressSource,
   ): AgentProgressEvent | null {
     if (this.host.isReplaced(this.task)) return null;

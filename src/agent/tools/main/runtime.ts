@@ -44,11 +44,11 @@ export interface AgentRuntimeOptions {
   /** Nobody is there to answer: every confirmation is a no, a question takes its first option. */
   headlessAutoDeny?: boolean;
   /** Of a sub-agent: its task's runtime. */
-  parent?: AgentRuntime;
+  parent?: Runtime;
 }
 
 /** One run of the agent, as everybody but the loop itself sees it. */
-export interface AgentRuntime {
+export interface Runtime {
   readonly runtimeId: string;
   readonly maxTurns: number;
   /** What the user allows without being asked, as it stands now. */
@@ -81,4 +81,4 @@ export type CreateRuntime = (
   > & {
     onProgress(event: AgentProgressEvent, logged: AgentProgressEvent): void;
   },
-) => AgentRuntime;
+) => Runtime;

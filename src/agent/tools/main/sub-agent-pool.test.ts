@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { AgentProgressEvent, AgentRunResult } from '../../../shell/bridge/shared/types';
 import type { ToolContext } from './context';
-import type { AgentRuntime } from './runtime';
+import type { Runtime } from './runtime';
 import { SubAgentPool, type SubAgentTask } from './sub-agent-pool';
 
 type Run = { prompt: string; end(outcome: Partial<AgentRunResult>): void };
@@ -23,7 +23,7 @@ function startPool({ abortSignal = new AbortController().signal } = {}) {
         onProgress(event, event);
         return prompt === 'broken' ? Promise.reject(new Error('坏了')) : ended;
       };
-      return { run, stop: () => end({ success: false, error: 'stopped' }) } as unknown as AgentRuntime;
+      return { run, stop: () => end({ success: false, error: 'stopped' }) } as unknown as Runtime;
     },
   });
   const context = { workDir: '/work', hiddenSkills: [], abortSignal } as unknown as ToolContext;

@@ -3,7 +3,7 @@ import { cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent, AgentRunResult } from '../../../shell/bridge/shared/types';
 import { CANCELLED } from '../../loop/shared/cancelled';
 import type { ToolContext } from './context';
-import type { AgentRuntime, CreateRuntime } from './runtime';
+import type { CreateRuntime, Runtime } from './runtime';
 
 const DEFAULT_CONCURRENCY = 3;
 const DEFAULT_TIMEOUT_MS = 1_800_000;
@@ -42,7 +42,7 @@ interface Open {
 /** The sub-agents of one task. They work in its folder, each with a loop of its own. */
 export class SubAgentPool {
   readonly maxConcurrency: number;
-  readonly runningAgents = new Map<string, { runtime: AgentRuntime; task: SubAgentTask; startTime: number }>();
+  readonly runningAgents = new Map<string, { runtime: Runtime; task: SubAgentTask; startTime: number }>();
   readonly completedAgents = new Map<string, { result: AgentRunResult; elapsed: number }>();
   private readonly open = new Map<string, Open>();
   private stopping = new AbortController();
@@ -182,7 +182,7 @@ export class SubAgentPool {
     return id;
   }
 
-  private async run(id: string, runtime: AgentRuntime, task: SubAgentTask): Promise<Outcome> {
+  private async run(id: string, runtime: Runtime, task: SubAgentTask): Promise<Outcome> {
     const startTime = Date.now();
     const elapsed = (): number => Date.now() - startTime;
     const result = await runtime
