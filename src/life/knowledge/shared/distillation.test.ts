@@ -55,6 +55,11 @@ test.each([
   ['https://a.example/x👍', 'https://a.example/x'],
   ['https://a.example/x(看看)', 'https://a.example/x'],
   ['https://a.example看看', 'https://a.example'],
+  ['（见https://en.wikipedia.org/wiki/Mercury_(planet)）', 'https://en.wikipedia.org/wiki/Mercury_(planet)'],
+  ['(https://zh.wikipedia.org/wiki/水星_(行星))很好', 'https://zh.wikipedia.org/wiki/水星_(行星)'],
+  ['https://a.example/杭州%20西湖?q=天气+预报&城市=1看看', 'https://a.example/杭州%20西湖?q=天气+预报&城市=1'],
+  ['`https://b23.tv/x`、https://b23.tv/y', 'https://b23.tv/x'],
+  ['https://b23.tv/x[doge]~', 'https://b23.tv/x'],
   ['看https://zh.wikipedia.org/wiki/杭州，很美', 'https://zh.wikipedia.org/wiki/杭州'],
   [
     'https://a.example/乔治·华盛顿?q=杭州&to=https://b.example/Zürich#历史',

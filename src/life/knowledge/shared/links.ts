@@ -1,9 +1,9 @@
 import { withoutTextBehind } from '../../../base/data/shared/links';
 import { isHostOf } from '../../../chat/models/shared/address';
 
-/** White space, brackets and quotation marks end a link. */
-const LINK = /https?:\/\/[^\s<>"')\]]+/i;
-const TRAILING = /[.,:;!?|*([{·]+$/;
+/** White space, brackets and quotation marks end a link, but round brackets in pairs belong to it: ".../Mercury_(planet)". */
+const LINK = /https?:\/\/(?:[^\s<>"'()[\]]|\([^\s<>"'()[\]]*\))+/i;
+const TRAILING = /[.,:;!?|*`~&{}·]+$/;
 
 /** Their pages hold no text to read. */
 const VIDEO_HOSTS = [

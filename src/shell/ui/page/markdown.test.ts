@@ -23,6 +23,7 @@ test.each([
   ['[看这里](JaVaScRiPt&#58;alert(1))', '<p><a>看这里</a></p>'],
   ['[看这里](https://example.com)', '<p><a href="https://example.com">看这里</a></p>'],
   ['见https://a.example/x看看', '<p>见<a href="https://a.example/x">https://a.example/x</a>看看</p>'],
+  ['https://a.example/x(看看)', '<p><a href="https://a.example/x">https://a.example/x</a>(看看)</p>'],
   [
     'https://a.example/x_(y)。**好**',
     '<p><a href="https://a.example/x_(y)">https://a.example/x_(y)</a>。<strong>好</strong></p>',
