@@ -1,5 +1,6 @@
 import { tsToLocalDate } from '../../../base/data/shared/dates';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
+import { withNumbers } from '../../../life/study/shared/goals';
 import type {
   DiaryRecord,
   StickyNote,
@@ -76,6 +77,9 @@ function isInRange(date: string | null, { start, end }: SearchFilterState): bool
 
 const joined = (...parts: unknown[]): string => parts.filter(Boolean).join(' ');
 
+/** "" where a record doesn't say when it was made. */
+const dayOf = (ms: number): string => (Number.isFinite(ms) ? tsToLocalDate(ms) : '');
+
 const newestFirst = (a: { createdAt: number }, b: { createdAt: number }): number =>
   (b.createdAt || 0) - (a.createdAt || 0);
 
@@ -92,10 +96,10 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
     passes: ({ dueDate, completed, priority }, filter) =>
       isInRange(dueDate, filter) &&
       (filter.kind !== 'task' ||
-        ((filter.taskStatus === 'all' || completed === (filter.taskStatus === 'completed')) &&
+        ((filter.taskStatus === 'all' || Boolean(completed) === (filter.taskStatus === 'completed')) &&
           (!filter.taskPriority || priority === filter.taskPriority))),
     // A repeating task leaves a finished one behind at each round.
-    order: (a, b) => Number(a.completed || false) - Number(b.completed || false) || newestFirst(a, b),
+    order: (a, b) => Number(Boolean(a.completed)) - Number(Boolean(b.completed)) || newestFirst(a, b),
     hit: ({ text, dueDate, priority, completed }) => ({
       text,
       fullContent: text,
@@ -107,11 +111,11 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
   stickynote: {
     title: '便利贴',
     texts: ({ title, content }) => [title, content],
-    passes: ({ createdAt }, filter) => isInRange(filter.start || filter.end ? tsToLocalDate(createdAt) : null, filter),
+    passes: ({ createdAt }, filter) => isInRange(filter.start || filter.end ? dayOf(createdAt) : null, filter),
     hit: ({ title, content = '', createdAt }) => ({
       text: joined(title, content),
       fullContent: content,
-      date: tsToLocalDate(createdAt),
+      date: dayOf(createdAt),
     }),
   },
   transaction: {
@@ -129,13 +133,16 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
     title: '学习目标',
     texts: ({ title, category }) => [title, category],
     order: newestFirst,
-    hit: ({ title, completed = 0, total = 0, unit = '', category, deadline }) => ({
-      text: `${title} (${completed}/${total} ${unit})`,
-      fullContent: `进度 ${Math.round((completed / (total || 1)) * 100)}% | 分类: ${category || '未分类'}${
-        deadline ? ` | 截止: ${deadline}` : ''
-      }`,
-      date: deadline ?? '',
-    }),
+    hit(goal) {
+      const { title, completed, total, unit = '', category, deadline } = withNumbers(goal);
+      return {
+        text: `${title} (${completed}/${total} ${unit})`,
+        fullContent: `进度 ${Math.round((completed / (total || 1)) * 100)}% | 分类: ${category || '未分类'}${
+          deadline ? ` | 截止: ${deadline}` : ''
+        }`,
+        date: deadline ?? '',
+      };
+    },
   },
   trash: {
     title: '回收站',
@@ -143,7 +150,7 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
     hit: ({ label = '', type, deletedAt }) => ({
       text: `[${TRASH_NAMES.get(type) ?? type}] ${label}`,
       fullContent: `删除于 ${new Date(deletedAt).toLocaleString('zh-CN')}`,
-      date: tsToLocalDate(deletedAt),
+      date: dayOf(deletedAt),
     }),
   },
   help: {

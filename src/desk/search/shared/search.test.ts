@@ -118,6 +118,23 @@ test.each<[where: string, records: Partial<SearchRecords>]>([
   expect(fullContent).toMatch(/^….{40,}独角兽.{40,}…$/);
 });
 
+test('imported records are found with what they have', () => {
+  const records = {
+    ...NOTHING,
+    task: [{ id: 't', text: '爬山' }],
+    stickynote: [{ id: 's', content: '爬山' }],
+    goal: [{ id: 'g', title: '爬山', completed: null, total: null }],
+  } as unknown as SearchRecords;
+  const find = (filter: Partial<SearchFilterState>) =>
+    new RecordSearch().searchAll(records, '爬山', { ...ALL, ...filter }).groups.flatMap(({ items }) => items);
+  expect(find({ kind: 'task', taskStatus: 'active' })).toMatchObject([
+    { id: 't' },
+    { id: 's', date: '' },
+    { text: '爬山 (0/0 )', fullContent: '进度 0% | 分类: 未分类' },
+  ]);
+  expect(find({ start: '2026-01-01' }).map(({ id }) => id)).toEqual(['g']);
+});
+
 test('an excerpt cuts no character in half, and the beginning stands for a text without the word', () => {
   const size = { length: 6, before: 3 };
   expect(excerpt('一😀三四五六七八', '五', size)).toBe('…三四五六七…');
