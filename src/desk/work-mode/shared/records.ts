@@ -6,6 +6,8 @@ export const PORT_POSITIONS: readonly Port[] = ['top', 'right', 'bottom', 'left'
 
 /** Where a card stands that nobody has put anywhere. */
 const START = { x: 200, y: 200 };
+/** No card and no view lies further from the origin, in canvas units: nobody would find it. */
+const FARTHEST = 1_000_000;
 const UNNAMED = '未命名项目';
 
 export const MIN_ZOOM = 0.1;
@@ -97,8 +99,20 @@ function completed<Item extends object>(record: Item, values: Partial<Item>): It
   return isWhole ? record : { ...record, ...values };
 }
 
-const numberOr = <Other>(value: unknown, other: Other): number | Other =>
-  Number.isFinite(value) ? (value as number) : other;
+/** Of records with one id, a change of one would overwrite the others: each further one gets an id of its own. */
+function withOwnIds<Item extends { id: string }>(items: Item[]): Item[] {
+  if (new Set(items.map(({ id }) => id)).size === items.length) return items;
+  const taken = new Set<string>();
+  return items.map((item) => {
+    let { id } = item;
+    while (taken.has(id)) id += '_';
+    taken.add(id);
+    return id === item.id ? item : { ...item, id };
+  });
+}
+
+const isMeasure = (value: unknown): value is number => Math.abs(value as number) <= FARTHEST && Number.isFinite(value);
+const isLength = (value: unknown): value is number => isMeasure(value) && value > 0;
 
 function readNode(node: unknown): wmNode[] {
   if (!isRecord(node)) return [];
@@ -106,10 +120,10 @@ function readNode(node: unknown): wmNode[] {
   const values = {
     title: String(title ?? ''),
     content: String(content ?? ''),
-    x: numberOr(x, START.x),
-    y: numberOr(y, START.y),
-    width: numberOr(width, undefined),
-    height: numberOr(height, undefined),
+    x: isMeasure(x) ? x : START.x,
+    y: isMeasure(y) ? y : START.y,
+    width: isLength(width) ? width : undefined,
+    height: isLength(height) ? height : undefined,
     connections: readList(connections, readConnection),
     files: files === undefined ? files : readList(files, readFile),
   };
@@ -118,7 +132,7 @@ function readNode(node: unknown): wmNode[] {
 
 function isView(view: unknown): boolean {
   const { x, y, zoom } = recordOf(view);
-  return [x, y, zoom].every(Number.isFinite) && (zoom as number) >= MIN_ZOOM && (zoom as number) <= MAX_ZOOM;
+  return isMeasure(x) && isMeasure(y) && isMeasure(zoom) && zoom >= MIN_ZOOM && zoom <= MAX_ZOOM;
 }
 
 const hasOldEdges = ({ nodes }: wmProject): boolean =>
@@ -135,9 +149,9 @@ export function readProjects(stored: unknown, now: number): { projects: wmProjec
     return completed(project, {
       name: isText(name) ? name : UNNAMED,
       viewport: viewport === undefined || isView(viewport) ? viewport : START_VIEW,
-      nodes: readList(nodes, readNode),
+      nodes: withOwnIds(readList(nodes, readNode)),
       updatedAt: hasOldEdges(project) ? now : updatedAt,
     });
   });
-  return { projects, isMigrated: whole.some(hasOldEdges) };
+  return { projects: withOwnIds(projects), isMigrated: whole.some(hasOldEdges) };
 }
