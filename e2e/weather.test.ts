@@ -93,9 +93,15 @@ test('another city: its weather or none, also when the old answer is still on it
 });
 
 test('where nobody can tell the place, the widget asks for the city, and shows no other one', async () => {
-  const elsewhere = { ts: NOW.getTime() - 3_600_000, data: { city: '北京', temp: 1 } } as never;
-  await start({ data: { weatherCache: elsewhere } }, { address: () => 403 });
+  const knownOf = (city: string) =>
+    ({ ts: NOW.getTime() - 3_600_000, data: { city, temp: 1, forecast: [], hourly: [] } }) as never;
+  await start({ data: { weatherCache: knownOf('北京') } }, { address: () => 403 });
   await shows('weather-city', '选择城市');
+  // What was known of the place itself stays.
+  await page.evaluate((known) => void window.Store?.save('weatherCache', known), knownOf('杭州'));
+  await page.evaluate(() => window.refreshWeather?.(true));
+  await shows('weather-city', '杭州');
+  await page.evaluate(() => window.Store?.invalidate('weatherCache'));
   await page.click('#weather-widget');
   await page.selectOption('#settings-province', '浙江省');
   await page.selectOption('#settings-city', '杭州');

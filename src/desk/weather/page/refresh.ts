@@ -42,8 +42,9 @@ async function doRefresh(isForced: boolean): Promise<void> {
   if (JSON.stringify(wantedWeather()) !== question) return doRefresh(false);
   lastTry.isPlaceless = fresh === null && !wanted.city;
   if (fresh) void Store.save('weatherCache', fresh);
-  // With a network, an old record may be that of any place; without one, it is the best there is.
-  else if (lastTry.isPlaceless && navigator.onLine) void Store.invalidate('weatherCache');
+  // Where no place was known, earlier versions showed Beijing's weather.
+  else if (lastTry.isPlaceless && navigator.onLine && Store.load('weatherCache')?.data?.city === '北京')
+    void Store.invalidate('weatherCache');
   showAnswer();
 }
 

@@ -24,8 +24,8 @@ const CONDITIONS: readonly (readonly [codes: number[], tip: string])[] = [
 /** A tip by the first limit that a reading reaches. */
 const first = (...tips: [isReached: boolean, tip: string][]): string =>
   tips.find(([isReached]) => isReached)?.[1] ?? '';
-const atLeast = (value: Reading, limit: number): boolean => value !== '--' && value >= limit;
-const atMost = (value: Reading, limit: number): boolean => value !== '--' && value <= limit;
+const atLeast = (value: Reading, limit: number): boolean => typeof value === 'number' && value >= limit;
+const atMost = (value: Reading, limit: number): boolean => typeof value === 'number' && value <= limit;
 
 /** "" when nothing is known that one could advise on. */
 export function getWeatherAdvice({ code, temp, wind, humidity }: WeatherRecord): string {

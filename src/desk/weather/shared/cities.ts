@@ -43,7 +43,7 @@ export const CHINA_CITIES: Readonly<Record<string, readonly string[]>> = Object.
   Object.entries(PLACES).map(([province, places]) => [province, places.split('、')]),
 );
 
-const MUNICIPALITIES = ['北京市', '上海市', '天津市', '重庆市'];
+export const MUNICIPALITIES = ['北京市', '上海市', '天津市', '重庆市'];
 
 /** The municipalities, then the provinces as a Chinese dictionary orders them. */
 export function provincesInOrder(): string[] {

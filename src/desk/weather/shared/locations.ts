@@ -1,5 +1,6 @@
 import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { holdsChinese, trimmed } from '../../../base/data/shared/text';
+import { MUNICIPALITIES } from './cities';
 import { type Fetch, SERVICES, within } from './services';
 
 export interface Location {
@@ -59,7 +60,10 @@ export class Locations {
   private async geocode({ city, province }: ChosenPlace): Promise<Location | null> {
     const hits = await this.placesNamed(city);
     const home = province.replace(/[省市]$/, '');
-    const hit = hits.find(({ admin1 }) => trimmed(admin1).startsWith(home)) ?? hits[0];
+    const local = hits.find(({ admin1 }) => trimmed(admin1).startsWith(home));
+    // Places elsewhere are called like many of their districts, whose weather is that of the whole city.
+    if (!local && city !== home && MUNICIPALITIES.includes(province)) return this.geocode({ city: home, province });
+    const hit = local ?? hits[0];
     return normalizeGeo({ ...hit, city: hit?.name }, city);
   }
 

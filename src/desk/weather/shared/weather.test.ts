@@ -145,6 +145,15 @@ test('places share names: the province tells them apart', async () => {
   expect(asked.filter((url) => url.includes('geocoding'))).toHaveLength(2);
 });
 
+test('a district that is known elsewhere only has the weather of its own city', async () => {
+  answers['geocoding-api'] = (url) =>
+    url.searchParams.get('name') === '天津'
+      ? { results: [{ name: '天津', latitude: 39.1, longitude: 117.2, admin1: '天津市' }] }
+      : { results: [{ name: '和平', latitude: 24.4, longitude: 114.9, admin1: '广东' }] };
+  expect((await ask({ city: '和平', province: '天津市' })).data!.city).toBe('天津');
+  expect(asked.find((url) => url.includes('forecast'))).toContain('latitude=39.1');
+});
+
 test('the place of the address stands in for a city that no service knows, under its own name and only then', async () => {
   answers['geocoding-api'] = null;
   answers.freeipapi = { success: false, latitude: 1, longitude: 1 };
@@ -286,6 +295,7 @@ test.each([
     '有冻雨，路面会结冰，走路开车都要当心打滑；风力较大，注意高空坠物。',
   ],
   [{ code: 999, temp: '--', wind: '--', humidity: '--' }, ''],
+  [{ code: 0, temp: null, wind: null, humidity: null }, '天气晴朗，适合户外活动。'],
 ] as const)('advice for %o', (readings, advice) => {
   expect(getWeatherAdvice(readings as unknown as WeatherRecord)).toBe(advice);
 });
