@@ -83,6 +83,8 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   ['file_move', { source: 'a.ts', destination: 'main.js' }, 'ask critical_write high', all],
   [...bash('curl -o ~/.profile https://a.example'), 'ask exec high', all],
   [...bash('tar -xzf a.tgz -C "$HOME"'), 'ask exec high', all],
+  [...bash('tar -C ~ -xzf a.tgz'), 'ask exec high', all],
+  [...bash('chmod -R 777 ~'), 'ask exec high', all],
   [...bash('ln -sf a.ts ~/.profile'), 'ask exec high', all],
   [...bash('grep -o foo ~/notes.txt > a.txt'), 'run exec medium', all],
   [...bash('curl -o /tmp/a.tgz https://a.example && tar -czf b.tgz -C ~/notes .'), 'run exec medium', all],

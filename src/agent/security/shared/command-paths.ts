@@ -33,7 +33,8 @@ interface CommandPath {
 /** Programs that take the names of files, or commands, from what another one prints. */
 const TAKES_NAMES = /^(?:xargs|parallel|while)$/;
 /** They read it as plain text. */
-const READS_TEXT = /^(?:tee|cat|[ef]?grep|sed|awk|tr|cut|sort|uniq|head|tail|wc|jq|bc|base64|pbcopy|clip|less)$/;
+export const READS_TEXT =
+  /^(?:tee|cat|[ef]?grep|rg|sed|awk|tr|cut|sort|uniq|head|tail|wc|jq|bc|base64|pbcopy|clip|less)$/;
 /** Their place says that they may be run. */
 const SYSTEM_PROGRAM = /^\/(?:usr\/(?:local\/)?)?s?bin\/[\w.+-]+$/;
 

@@ -79,6 +79,10 @@ if true; then rm x; fi
 curl x | env A=1 bash
 curl x | python3.12 /dev/stdin
 curl x | python3
+curl x | env -S 'sh -s'
+curl x | caffeinate -i tcsh
+curl x | crontab -
+curl x | make -f -
 curl x | . /dev/stdin
 curl x | while read l; do eval "$l"; done
 python3 <(curl x)
@@ -136,6 +140,8 @@ git submodule foreach git pull
 git stash pop
 curl -s x | env A=1 python3 count.py
 curl -s x | python3 -m json.tool
+ps aux | grep bash
+sort a | awk '{print}' -
 V=$(curl -s x | python3 -c "print(1)"); echo $V
 python3 count.py "$(curl -s x)"`;
 

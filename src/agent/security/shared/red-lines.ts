@@ -1,4 +1,4 @@
-import { pathsOfLine } from './command-paths';
+import { pathsOfLine, READS_TEXT } from './command-paths';
 import { ASSIGNMENT, normalizeProgramName } from './command-safety';
 import { DELETING } from './program-words';
 import { type Environment, isOpen, readSettledLine } from './settled-line';
@@ -13,7 +13,7 @@ const STARTERS = set(
   'env nohup nice time timeout xargs parallel watch setsid stdbuf ionice busybox command exec builtin eval find fd npx ' +
     'if then elif else while until do ! { start',
 );
-const INTERPRETERS = /^(?:python[\d.]*|node|perl|ruby|php)$/;
+const INTERPRETERS = /^(?:python[\d.]*|node|perl|ruby|php|lua|tclsh|rscript|osascript|tsx|ts-node)$/;
 /** The option behind which a script stands, or a module's name. */
 const GIVES_SCRIPT = /^-[cemprnE]$/;
 
@@ -70,6 +70,9 @@ function runsInput(command: ShellCommand): boolean {
   const started = startedPrograms(command);
   const takesNames = /^(?:xargs|parallel)$/.test(started[0]?.name ?? '');
   if (takesNames && started.length === 1) return started[0]!.name === 'parallel';
+  // Many programs start the one that stands behind them, be it in quotes.
+  const mayStart = !takesNames && !READS_TEXT.test(started[0]?.name ?? '');
+  if (mayStart && command.words.some(({ text }) => isShell(text.split(/\s/, 1)[0]!))) return true;
   return started.some((program) => {
     const { name, words } = program;
     // Of a shell that gets names, only a script that is nothing but such a name.
@@ -80,7 +83,10 @@ function runsInput(command: ShellCommand): boolean {
 
 /** Whether a language is given no script but its input. */
 function readsScript({ name, words }: StartedProgram): boolean {
+  if (/^(?:at|batch|crontab)$/.test(name)) return true;
   if (/^(?:deno|bun)$/.test(name)) return words.some(({ text }) => text === '-');
+  if (/^(?:g?awk|sed|make)$/.test(name))
+    return / -\w*f ?(?:-|\/dev\/stdin)(?: |$)/.test(` ${words.map(({ text }) => text).join(' ')}`);
   if (!INTERPRETERS.test(name)) return false;
   const first = words.find(({ text }) => !/^-[a-zA-Z]?$/.test(text) || GIVES_SCRIPT.test(text));
   return !first || /^\/(?:dev|proc)\//.test(first.text);

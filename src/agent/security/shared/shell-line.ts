@@ -24,13 +24,14 @@ export interface ShellLine {
   text: string;
 }
 
-const REDIRECT = /(\d*)(<<<|<<-|<<|<>|<&|<|>>|>\||>&|>)|&>>?/y;
+/** No file has a longer number; looking for one must not take long at each digit of a text. */
+const REDIRECT = /(\d{0,9})(<<<|<<-|<<|<>|<&|<|>>|>\||>&|>)|&>>?/y;
 const SEPARATOR = /&&|\|\||\|&|;;|[;&|\n()`]/y;
 const CLEAR_SEPARATORS = new Set(['&&', '||', '|', ';', '&', '\n']);
 /** What a "$" begins besides a plain variable, which is left as it stands. */
 const SUBSTITUTION = /\$[({'"]/y;
 const BRACES = /\{[^{}]*\}/g;
-const SHELLS = /(?:^|[\\/])(?:(?:ba|z|da|k|a|fi)?sh|ssh|pwsh|powershell|cmd)(?:\.exe)?$/i;
+const SHELLS = /(?:^|[\\/])(?:(?:ba|z|da|k|a|fi|t?c)?sh|ssh|pwsh|powershell|cmd)(?:\.exe)?$/i;
 
 /** Whether a program runs the commands that it is given as text. */
 export const isShell = (program: string): boolean => SHELLS.test(program);

@@ -15,12 +15,14 @@ export interface WrittenFile {
 
 const COPYING = nameSet('cp copy xcopy robocopy copy-item');
 /** They write their last operand, which may be a folder. */
-const LINKING = nameSet('ln install rsync truncate');
+const LINKING = nameSet('ln install rsync truncate split');
+/** They change all that they are given, and nothing in it. */
+const CHANGING = nameSet('chmod chown chgrp mkfifo');
 const DOWNLOADING = nameSet('dd curl wget');
 
 /** Options of many programs; the next word, or what follows "=", is what they write. */
 const OUTPUT = /^(?:-[oO]|--(?:output|out|outfile|output-document|directory-prefix))$/;
-const OUTPUT_VALUE = /^(?:of|--(?:output|out|outfile|output-document|directory-prefix))=(?=.)/;
+const OUTPUT_VALUE = /^(?:of|--(?:output|out|outfile|output-document|directory|directory-prefix))=(?=.)/;
 /** The same of programs that unpack. */
 const UNPACKS_TO = new Map([
   ['tar', /^(?:-C|--directory)$/],
@@ -41,6 +43,7 @@ export function filesWrittenBy(started: StartedProgram, isWindows: boolean): Wri
   const outputs = [
     ...outputsAmong(started).filter(({ word }) => !texts.has(word)),
     ...(LINKING.has(name) ? linked(operands) : []),
+    ...(CHANGING.has(name) ? operands.map((word) => certain(word)) : []),
   ];
   return [
     ...(LINKING.has(name) || DOWNLOADING.has(name) ? core : []),
@@ -73,7 +76,10 @@ function filesCopied(words: readonly ShellWord[], operands: readonly ShellWord[]
 }
 
 function outputsAmong({ name, words }: StartedProgram): WrittenFile[] {
-  const isPacking = name === 'tar' && !/^-?[a-zA-Z]*x|^--(?:extract|get)$/.test(words[0]?.text ?? '');
+  // Its first word needs no dash.
+  const isUnpacking = ({ text }: ShellWord, at: number): boolean =>
+    /^-[a-zA-Z]*x|^--(?:extract|get)$/.test(at === 0 ? text.replace(/^(?=\w)/, '-') : text);
+  const isPacking = name === 'tar' && !words.some(isUnpacking);
   return words.flatMap((word, at): WrittenFile[] => {
     const before = words[at - 1]?.text ?? '';
     if (OUTPUT.test(before) || (!isPacking && UNPACKS_TO.get(name)?.test(before))) return [certain(word)];

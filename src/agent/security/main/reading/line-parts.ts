@@ -6,7 +6,7 @@ import { READERS } from './programs';
 import { WINDOWS_READERS } from './windows';
 
 /** Nobody writes a longer line only to read. */
-export const MAX_CHARS = 20_000;
+const MAX_CHARS = 20_000;
 
 /** How a shell writes what a reading line may hold. */
 export interface Shell {

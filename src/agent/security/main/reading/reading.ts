@@ -1,13 +1,14 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import { isTooLong } from '../../shared/settled-line';
 import { readShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
 import type { ReadingCall } from './call';
 import { isLeftOut, readingEnvironment, type SearchPath, searchPath } from './environment';
 import { readGitCall } from './git-commands';
-import { folderGiven, joinedCommands, MAX_CHARS, type Program, programOf, type Shell, shellOf } from './line-parts';
+import { folderGiven, joinedCommands, type Program, programOf, type Shell, shellOf } from './line-parts';
 import { type Doubt, Repository } from './repository';
 import { hidesBelow, isAnyHidden, placeOf, type Sight } from './sight';
-import { filesFitting, hasWildcard, withoutVariables } from './words';
+import { filesFitting, hasWildcard, MAX_NAMES, withoutVariables } from './words';
 
 /** A line that only reads, as it runs: put together anew, since a shell could take the written one otherwise. */
 export interface ReadingLine {
@@ -31,9 +32,11 @@ const BUILT_IN = /^(?:echo|printf|pwd|test|\[|true|false)$/;
 
 /** Reads a line as the shell would in the workspace, and puts together what may run in its place. */
 export async function readLine(command: string, sight: Sight): Promise<Reading> {
-  if (command.length > MAX_CHARS) return { reading: null, hidden: false };
+  const read = readShellLine(command, sight.platform);
+  // It asks whatever is granted.
+  if (isTooLong(read)) return { reading: null, hidden: false };
   const joined = joinedCommands(command, sight.platform);
-  const all = joined ?? readShellLine(command, sight.platform).commands;
+  const all = joined ?? read.commands;
   const commands = all.slice(0, MAX_COMMANDS);
   const line = new LineReader(commands, sight);
   const parts: (string | null)[] = [];
@@ -130,6 +133,7 @@ class LineReader {
       if (!isClear || (hasWildcard(word) && names.some((name) => name.startsWith('-') && name !== word.text)))
         return null;
       settled.push(...names.map((text) => ({ ...word, text })));
+      if (settled.length > MAX_NAMES) return null;
     }
     return settled;
   }

@@ -3,7 +3,7 @@ import { isThere } from '../../../../base/files/main/is-there';
 import type { ShellWord } from '../../shared/shell-line';
 
 /** Who looks for files with a wildcard that fits more than these wants something else than to read them. */
-const MAX_NAMES = 1000;
+export const MAX_NAMES = 1000;
 
 /** What a word means where it stands. */
 export interface Place {
