@@ -1,14 +1,19 @@
-import { lstatSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { existsSync, lstatSync } from 'node:fs';
+import { basename, dirname, resolve } from 'node:path';
 import { kindOf } from '../../../base/files/main/entry-kind';
+import { checkNewName } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import { guardFromContext } from '../../security/main/path-guard';
 import type { FileOperation } from '../../security/shared/command-paths';
 import type { ToolContext } from './context';
 
 /** The real path that an argument names, whatever lies there. Throws what the model reads when it is out of bounds. */
-export const guardedPlace = (context: ToolContext, path: string, operation: FileOperation): string =>
-  guardFromContext(context).assert(resolve(context.workDir, path), operation);
+export function guardedPlace(context: ToolContext, path: string, operation: FileOperation): string {
+  const place = guardFromContext(context).assert(resolve(context.workDir, path), operation);
+  if (operation === 'write')
+    for (let at = place; !existsSync(at) && at !== dirname(at); at = dirname(at)) checkNewName(basename(at));
+  return place;
+}
 
 /** The same for a file or folder that may be opened, or isn't there yet. */
 export function guardedPath(context: ToolContext, path: string, operation: FileOperation): string {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isPathInside, isSafeFileName, isSameFileAddress, isValidStoreKey } from './paths';
+import { checkNewName, isPathInside, isSafeFileName, isSameFileAddress, isValidStoreKey } from './paths';
 
 test.each([
   [isValidStoreKey, ['aiConfig', 'pet-placard-today-shown', 'com0', 'com10', 'console', 'k'.repeat(128)], true],
@@ -8,6 +8,21 @@ test.each([
   [isSafeFileName, ['', '.', '..', 'a/b', 'a\\b', 'a\0b', 'CON.json', 'nul', 'n'.repeat(256), null], false],
 ])('%o of %j is %s', (rule, names, expected) => {
   expect(names.filter((name) => rule(name) !== expected)).toEqual([]);
+});
+
+test('new files get no names that Windows hides, or can’t open again', () => {
+  const refused = ['会议 10:30.md', '为什么?', 'a*', 'a"b', 'x|y', 'a\nb', 'end.', 'end ', 'nul', 'Con.txt', 'aux .md'];
+  const fine = ['会议 10：30.md', '.gitignore', '.', '..', 'console.log', 'a.b.c', "it's (1).txt"];
+  const isRefused = (name: string, platform: NodeJS.Platform): boolean => {
+    try {
+      checkNewName(name, platform);
+      return false;
+    } catch {
+      return true;
+    }
+  };
+  expect([...refused, ...fine].filter((name) => isRefused(name, 'win32'))).toEqual(refused);
+  expect(refused.filter((name) => isRefused(name, 'darwin'))).toEqual([]);
 });
 
 test('the letter of a drive makes no other file, a query does', () => {

@@ -17,6 +17,17 @@ export function isSafeFileName(name: unknown): name is string {
   return !RESERVED_NAME.test(stem);
 }
 
+/**
+ * Throws for what no new file can be called on Windows. Some such names work there and do harm: what follows a ":" is
+ * hidden behind the file before it, and what ends in a dot or a blank can't be opened nor deleted by other programs.
+ */
+export function checkNewName(name: string, platform = process.platform): void {
+  if (platform !== 'win32' || name === '.' || name === '..') return;
+  if (/[<>:"|?*\p{Cc}]|[. ]$/u.test(name))
+    throw new Error(`Windows 的文件名里不能有 < > : " | ? *，也不能以句点或空格结尾，「${name}」要换个名字`);
+  if (RESERVED_NAME.test(name.split('.')[0]!.trim())) throw new Error(`Windows 把「${name}」留给设备用了，要换个名字`);
+}
+
 /** What macOS lays beside each file on the disks of other systems, such as USB sticks: `._` and the file's own name. */
 export const isMacCompanion = (name: string): boolean => name.startsWith('._');
 

@@ -3,7 +3,7 @@ import { PathGuard } from '../../../security/main/path-guard';
 import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
 import { pathGlob } from '../shared/patterns';
-import { isPassedFolder, type SearchRoot, searchRoot, walk } from './walk';
+import { isPassedFolder, type SearchRoot, searchRoot, slashed, walk } from './walk';
 
 const MAX_FILES = 200;
 
@@ -45,7 +45,7 @@ const byFolder = (a: string, b: string): number => Number(b.includes('/')) - Num
 
 /** A job. */
 export function globFiles({ root, pattern }: { root: SearchRoot; pattern: string }): string[] {
-  const expression = pathGlob(pattern.replace(/^\.\//, ''));
+  const expression = pathGlob(slashed(pattern).replace(/^\.\//, ''));
   const files: string[] = [];
   const passesOver = (entry: Parameters<typeof isPassedFolder>[0]): boolean =>
     entry.isDirectory() && isPassedFolder(entry);

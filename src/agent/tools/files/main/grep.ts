@@ -2,7 +2,7 @@ import { statSync } from 'node:fs';
 import { PathGuard } from '../../../security/main/path-guard';
 import { linePattern, pathGlob } from '../shared/patterns';
 import { fittingLines, inCourse, isSearchable, type SearchCourse, searchedText } from './search';
-import { denialCheck, type Found, isPassedFolder, type SearchRoot, walk } from './walk';
+import { denialCheck, type Found, isPassedFolder, type SearchRoot, slashed, walk } from './walk';
 
 const MAX_FILES = 5000;
 const MAX_NAMED_BYTES = 200 * 1024 * 1024;
@@ -66,7 +66,8 @@ export function grepFiles({ root, filter }: { root: SearchRoot; filter: GrepFilt
   return { files, isCut: false, isNamed: false };
 }
 
-function fileFilter({ glob, type }: GrepFilter, prefix: string): (found: Found) => boolean {
+function fileFilter({ type, ...filter }: GrepFilter, prefix: string): (found: Found) => boolean {
+  const glob = slashed(filter.glob);
   const name = glob ? pathGlob(glob) : null;
   const ending = FILE_TYPES.get(type.toLowerCase());
   return ({ entry, below }) =>

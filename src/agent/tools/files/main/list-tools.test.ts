@@ -1,4 +1,5 @@
 import { symlinkSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { workspace } from '../../../../../e2e/harness/tool-run';
 import { FileListTool } from './file-list-tool';
@@ -53,6 +54,8 @@ test.each([
   ['.*', ['.gitignore']],
   ['a[1].*', ['a[1].md']],
   ['*.rs', []],
+  // As the system writes it.
+  [join('src', '*.md'), ['src/a.md']],
 ])('glob finds %s', async (pattern, filenames) => {
   expect(await tree.data(new GlobTool(), { pattern })).toMatchObject({ filenames, truncated: false });
 });
