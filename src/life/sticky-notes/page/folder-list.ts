@@ -57,7 +57,7 @@ function row({ id, name, icon, isFolder }: Entry, notes: StickyNote[]): Template
     <button class="side-item ${id === chosen ? 'active' : ''}" type="button" title=${isFolder ? name : nothing}>
       <svg class="icon"><use href=${icon}></use></svg>
       <span class="grow">${name}</span>
-      <span class="count">${notesIn(notes, id).length}</span>
+      <span class="count">${notesIn(notes, getFolders(), id).length}</span>
     </button>
     ${isFolder ? html`<button class="sticky-rename" type="button" title="重命名">✎</button>` : nothing}
   </li>`;

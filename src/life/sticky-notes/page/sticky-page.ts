@@ -4,6 +4,7 @@ import { notesIn } from '../shared/notes';
 import { drawBoard } from './board';
 import { initDetailModal, isDetailOpen, openStickyDetail } from './detail-modal';
 import { chosenEntry, initFolderList, renderSidebar } from './folder-list';
+import { getFolders } from './folder-records';
 import { initMoving } from './moving';
 import { getStickyNotes, migrateNotes } from './note-records';
 import { initQuickBar, updateQuickFolderSelect } from './quick-bar';
@@ -16,7 +17,7 @@ let isLate = false;
 export function renderBoard({ silent = false }: { silent?: boolean } = {}): void {
   renderSidebar();
   isLate = isDetailOpen();
-  if (!isLate) drawBoard(notesIn(getStickyNotes(), chosenEntry()), silent);
+  if (!isLate) drawBoard(notesIn(getStickyNotes(), getFolders(), chosenEntry()), silent);
 }
 
 /** The cards name their folders, too. */

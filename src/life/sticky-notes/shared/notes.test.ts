@@ -23,7 +23,7 @@ test('folders move from where the list shows them, however they are stored', () 
 
 test.each([
   ['all', ['free', 'filed', 'lost']],
-  ['__none__', ['free']],
+  ['__none__', ['free', 'lost']],
   ['A', ['filed']],
   ['__archived__', ['old']],
 ])('the entry %s shows %j', (entry, ids) => {
@@ -33,5 +33,5 @@ test.each([
     { id: 'old', folderId: 'A', archived: true },
     { id: 'lost', folderId: 'folder_gone' },
   ] as StickyNote[];
-  expect(notesIn(notes, entry).map(({ id }) => id)).toEqual(ids);
+  expect(notesIn(notes, folders, entry).map(({ id }) => id)).toEqual(ids);
 });

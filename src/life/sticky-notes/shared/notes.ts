@@ -1,5 +1,5 @@
 import { newId, type Random, randomText } from '../../../base/data/shared/ids';
-import type { StickyNote } from '../../../shell/store/shared/records';
+import type { StickyFolder, StickyNote } from '../../../shell/store/shared/records';
 import { DEFAULT_COLOR, STICKY_COLORS } from './colors';
 
 export type NoteFields = Pick<StickyNote, 'title' | 'content' | 'color' | 'folderId'>;
@@ -46,10 +46,15 @@ export const ALL = 'all';
 export const WITHOUT_FOLDER = '__none__';
 export const ARCHIVED = '__archived__';
 
-/** The notes that an entry of the folder list shows. */
-export function notesIn(notes: readonly StickyNote[], entry: string): StickyNote[] {
+/** The notes that an entry of the folder list shows. A note can outlive its folder in the recycle bin, or come before it. */
+export function notesIn(
+  notes: readonly StickyNote[],
+  folders: readonly Pick<StickyFolder, 'id'>[],
+  entry: string,
+): StickyNote[] {
+  const known = new Set(folders.map(({ id }) => id));
   return notes.filter(({ archived, folderId }) => {
     if (archived || entry === ARCHIVED) return !!archived && entry === ARCHIVED;
-    return entry === ALL || (folderId || WITHOUT_FOLDER) === entry;
+    return entry === ALL || (folderId && known.has(folderId) ? folderId : WITHOUT_FOLDER) === entry;
   });
 }
