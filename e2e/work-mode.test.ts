@@ -89,8 +89,10 @@ test('one Ctrl+Z too many neither restores old records nor takes the steps forwa
   for (const _ of [1, 2, 3]) await page.keyboard.press('Control+z');
   await page.waitForSelector('.toast >> text=没有可撤销的操作');
   expect([await tasks(), (await nodes(page)).length]).toEqual([0, 0]);
-  for (const _ of [1, 2]) await page.keyboard.press('Control+Shift+z');
+  for (const _ of [1, 2, 3]) await page.keyboard.press('Control+Shift+z');
+  await page.waitForSelector('.toast >> text=没有可重做的操作');
   expect((await nodes(page)).map(({ title }) => title)).toEqual(['一', '二']);
+  expect(await tasks()).toBe(0);
 
   // The newest step is another project's: the bin is next, and the page stays.
   await page.click('#wm-project-list >> text=乙');

@@ -157,8 +157,9 @@ function goTo(direction: 'undo' | 'redo'): boolean {
   return true;
 }
 
+/** Also where the next step is another project's. */
+export const canUndo = (): boolean => history.undo.length > 0;
 export const canRedo = (): boolean => history.redo.length > 0;
-export const hasSteps = (): boolean => canRedo() || history.undo.length > 0;
 export const undoOne = (): boolean => goTo('undo');
 export const redoOne = (): boolean => goTo('redo');
 

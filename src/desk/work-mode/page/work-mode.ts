@@ -33,10 +33,10 @@ import { holdSpace, onMove, onPress, onRelease, onWheel, stopPanning } from './p
 import { askForProject, drawProjects } from './project-list';
 import {
   canRedo,
+  canUndo,
   changeNodes,
   currentNodes,
   findNode,
-  hasSteps,
   loadProjects,
   onProjects,
   redoOne,
@@ -207,19 +207,20 @@ function closeMarks(): boolean {
 }
 
 /**
- * Where there is nothing to undo, Ctrl+Z goes on to the recycle bin. Whoever has just taken back all his steps doesn't
- * mean that.
+ * Where there is nothing to undo, Ctrl+Z goes on to the recycle bin. Whoever has just gone through all his steps, back or
+ * forward, doesn't mean that.
  */
-function undo(): boolean {
-  if (undoOne()) return true;
-  if (canRedo()) showToast('没有可撤销的操作', 'info');
-  return canRedo();
+function goOneStep(redo: boolean): boolean {
+  if (redo ? redoOne() : undoOne()) return true;
+  const isAtEnd = redo ? canUndo() : canRedo();
+  if (isAtEnd) showToast(redo ? '没有可重做的操作' : '没有可撤销的操作', 'info');
+  return isAtEnd;
 }
 
 export function registerWorkModePage(): void {
   publish('WM', WM);
   // The steps live in this page alone.
-  keepUnderway(hasSteps);
+  keepUnderway(() => canUndo() || canRedo());
   registerPage({
     route: 'workmode',
     start,
@@ -236,7 +237,7 @@ export function registerWorkModePage(): void {
       addCard();
     },
     search: openSearch,
-    undo: (redo) => (redo ? redoOne() : undo()),
+    undo: goOneStep,
     escape: closeMarks,
   });
 }
