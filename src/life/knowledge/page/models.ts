@@ -73,7 +73,7 @@ async function askTwice<Answer>(
 }
 
 function reasonOf(error: unknown): string {
-  if ((error as Error)?.name === 'TimeoutError') return '模型太久没有回答，过一会儿再试';
+  if ((error as Error)?.name === 'TimeoutError') return '模型迟迟没有回答，过一会儿再试';
   const reason = failureReason(error);
   return holdsChinese(reason) ? reason : '模型服务出了问题，过一会儿再试';
 }

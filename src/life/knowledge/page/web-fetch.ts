@@ -11,7 +11,7 @@ interface Fetched {
 /** What stands behind a link. Rejects with what speaks against it, or after `limitMs`; the request itself goes on. */
 export function webFetch<Mode extends keyof Fetched>(url: string, mode: Mode, limitMs: number): Promise<Fetched[Mode]> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error('网页太久没有打开')), limitMs);
+    const timer = setTimeout(() => reject(new Error('网页迟迟打不开')), limitMs);
     ask(url, mode)
       .then(resolve, reject)
       .finally(() => clearTimeout(timer));
