@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { FoundNote } from '../../../shell/bridge/shared/types';
 import { showToast } from '../../../shell/ui/page/toast';
-import { visibleLines } from '../../workbench/shared/visible-text';
+import { visibleLines, visibleName } from '../../workbench/shared/visible-text';
 
 const box = document.createElement('aside');
 box.className = 'note-question';
@@ -19,7 +19,7 @@ export function askAboutNote(note: FoundNote): void {
   };
   render(
     html`<h2 class="note-question-title">这个文件夹里有一张笺，要照着做吗？</h2>
-      <p class="hint" title=${note.workspace}>${folder} · jian.md</p>
+      <p class="hint" title=${note.workspace}>${visibleName(folder)} · jian.md</p>
       <pre class="note-question-text" tabindex="0">${visibleLines(note.text.trim()).join('\n') || '（空）'}</pre>
       <p class="hint">不是你写的，就别让我照着做。</p>
       <div class="modal-actions">

@@ -4,7 +4,7 @@ import type { AgentProgressEvent, GrantCategory } from '../../../shell/bridge/sh
 import type { CronJob } from '../../../shell/store/shared/records';
 import { isGrantCategory } from '../../loop/shared/grants';
 import type { AutonomyLevel } from './agent-settings';
-import { inOrder, visibleLines, visibleName, visibleText } from './visible-text';
+import { asCommand, visibleLines, visibleName, visibleText } from './visible-text';
 
 export type ConfirmRequest = Extract<AgentProgressEvent, { type: 'confirm_request' }>;
 
@@ -95,7 +95,7 @@ function contentOf(toolName: string, args: JsonRecord, jobs: readonly CronJob[])
     }
     case 'bash':
     case 'command': {
-      const preview = signed(String(args.command ?? '?'), ' ').map(({ sign, text }) => ({ sign, text: inOrder(text) }));
+      const preview = inFull(String(args.command ?? '?'));
       const description = '运行终端命令，请确认内容无误';
       return { title: '执行命令', path: '', description, previewTitle: '命令预览', preview };
     }
@@ -117,6 +117,10 @@ function contentOf(toolName: string, args: JsonRecord, jobs: readonly CronJob[])
 const signed = (text: string, sign: PreviewLine['sign']): PreviewLine[] =>
   visibleLines(text).map((line) => ({ sign, text: line }));
 
+/** Each character counts in what is run. */
+const inFull = (text: string): PreviewLine[] =>
+  signed(text, ' ').map((line) => ({ ...line, text: asCommand(line.text) }));
+
 function cut(lines: readonly string[], sign: PreviewLine['sign'], most = MAX_LINES): PreviewLine[] {
   const shown = signed(lines.slice(0, most).join('\n'), sign);
   if (lines.length <= most) return shown;
@@ -125,7 +129,7 @@ function cut(lines: readonly string[], sign: PreviewLine['sign'], most = MAX_LIN
 
 /** All of them: in a list of what will be installed the last one counts as much as the first. */
 const argumentLines = (args: JsonRecord, path: string): PreviewLine[] =>
-  Object.values(args).every((value) => value === path) ? [] : signed(JSON.stringify(args, null, 2), ' ');
+  Object.values(args).every((value) => value === path) ? [] : inFull(JSON.stringify(args, null, 2));
 
 function impactOf({ category, args }: ConfirmRequest): string {
   const writes = category === 'write' || category === 'critical_write';

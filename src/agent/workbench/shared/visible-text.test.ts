@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inOrder, visibleLines, visibleText } from './visible-text';
+import { asCommand, visibleLines, visibleText } from './visible-text';
 
 test.each([
   [
@@ -10,6 +10,7 @@ test.each([
   ['a word that only looks like one', 'r\u200Dm \uFE0Fa\u00ADb', 'r‹U+200D›m ‹U+FE0F›a‹U+00AD›b'],
   ['a line drawn over another', 'ls\rrm a\u001B[2K\u2028x', 'ls‹U+000D›rm a‹U+001B›[2K‹U+2028›x'],
   ['letters without a look', 'a\u3164b\u2800c\u{E0041}', 'a‹U+3164›b‹U+2800›c‹U+E0041›'],
+  ['a heap of marks that covers its neighbours', `a${'\u0301'.repeat(90)}b`, `a${'\u0301'.repeat(4)}‹86 个附加符号›b`],
   ['a command far to the right', `ls${'\u3000'.repeat(300)}; rm a`, 'ls ‹300 个空格› ; rm a'],
 ])('%s shows what it is', (_what, text, shown) => {
   expect(visibleText(text)).toBe(shown);
@@ -31,6 +32,10 @@ test('no gap hides what stands below', () => {
   expect(visibleLines('a\r\n\r\n\r\nb')).toEqual(['a', '', '', 'b']);
 });
 
+test('a blank that belongs to a name is told from one that ends it', () => {
+  expect(asCommand('./run\u00A0tests　x')).toBe('./run‹U+00A0›tests　x');
+});
+
 test('between names that run to the left the signs of a command keep their direction', () => {
-  expect(inOrder('cat א > ב && cat a > b')).toBe('cat א \u200E>\u200E ב \u200E&&\u200E cat a > b');
+  expect(asCommand('cat א > ב && cat a > b')).toBe('cat א \u200E>\u200E ב \u200E&&\u200E cat a > b');
 });
