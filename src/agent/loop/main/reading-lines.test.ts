@@ -134,6 +134,7 @@ sed -n -i p a.txt
 awk 'BEGIN{system("id")}'
 awk '{print | "sh"}' a.txt
 awk 'BEGIN{0||system("id")}'
+awk 'BEGIN{x=0system("id")}'
 awk 'BEGIN{SYMTAB["AR" "GV"][1]=".en" "v"}{print}' a.txt
 awk 'BEGIN{print >>="out"}'
 awk 1 /inet/tcp/0/127.0.0.1/80
@@ -411,6 +412,29 @@ onPosix('git starts nothing that a repository names, or the line asks', async ()
   expect(await unasked(['cd bare && git status'])).toEqual([]);
   symlinkSync('../.env', join(workDir, '.git/packed-refs'));
   expect(await unasked(['git status', 'git branch'])).toEqual([]);
+});
+
+onPosix('settings of the user let no repository start a program or show a secret', async () => {
+  const { root, workDir, homeDir, git, add, output, unasked } = place();
+  vi.stubEnv('HOME', homeDir);
+  writeFileSync(join(homeDir, '.gitconfig'), '[diff]\nsubmodule = diff\n[grep]\nfallbackToNoIndex\n');
+  git('init', '-q', 'module');
+  add('module/a.txt', '1\n');
+  git('-C', 'module', 'add', '.');
+  git('-C', 'module', 'commit', '-qm', 'first');
+  git('add', 'module');
+  git('commit', '-qm', 'module');
+  add('module/a.txt', '2\n');
+  git('-C', 'module', 'commit', '-qam', 'second');
+  add('program', `#!/bin/sh\ntouch "${root}/ran"\n`);
+  chmodSync(join(workDir, 'program'), 0o755);
+  git('-C', 'module', 'config', 'diff.external', join(workDir, 'program'));
+  expect(await output('git diff module')).toContain('+Subproject commit');
+  expect(existsSync(join(root, 'ran'))).toBe(false);
+
+  expect(await unasked(['cd ~ && git grep KEY', 'git blame a.txt'])).toEqual(['git blame a.txt']);
+  writeFileSync(join(homeDir, '.gitconfig'), '[blame]\nignoreRevsFile = .revs\n');
+  expect(await unasked(['git blame a.txt'])).toEqual([]);
 });
 
 onPosix(

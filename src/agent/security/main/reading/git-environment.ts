@@ -7,6 +7,8 @@ export const NO_PROGRAMS: readonly Setting[] = [
   ['core.fsmonitor', 'false'],
   ['core.hooksPath', devNull],
   ['diff.autoRefreshIndex', 'false'],
+  // Whoever wants to see more of submodules has git run anew in each, as its own settings say.
+  ['diff.submodule', 'short'],
 ];
 
 export const READING: readonly Setting[] = [

@@ -45,8 +45,9 @@ const sed: Reader = (words) => {
 };
 
 const AWK = optionTable('F:v:', 'field-separator: assign:');
-/** Programs for awk can run others, write, and read files whose names they make up. */
-const AWK_DEEDS = /[|>@`]|\b(?:system|getline|close|fflush|extension|ARGV|ARGC|ARGIND|SYMTAB|FUNCTAB|PROCINFO)\b/;
+/** Programs for awk can run others, write, and read files whose names they make up. A digit begins no name: "0system()". */
+const AWK_DEEDS =
+  /[|>@`]|(?<![a-z_])(?:system|getline|close|fflush|extension|ARGV|ARGC|ARGIND|SYMTAB|FUNCTAB|PROCINFO)\b/;
 
 const awk: Reader = (words) => {
   const given = readArguments(words, AWK);

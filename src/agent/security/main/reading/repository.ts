@@ -42,9 +42,9 @@ const HARMLESS = new RegExp(
 /** "asks": it may do more than read. "hides": it may show what the agent mustn't see. */
 export type Doubt = 'asks' | 'hides';
 
-/** Outside of repositories git compares any two files or folders. */
-const comparesFiles = ({ name, versions, paths }: GitCall): boolean =>
-  name === 'diff' && versions.length + (paths?.length ?? 0) > 0;
+/** Outside of repositories git compares any two files or folders, and may search through them. */
+const readsAnyFiles = ({ name, versions, paths }: GitCall): boolean =>
+  name === 'grep' || (name === 'diff' && versions.length + (paths?.length ?? 0) > 0);
 
 /** What git would do in a folder, found out before it does. */
 export class Repository {
@@ -70,7 +70,7 @@ export class Repository {
     this.opened ??= this.open();
     const doubt = await this.opened;
     if (doubt) return doubt;
-    if (!this.exists) return comparesFiles(call) ? 'hides' : [...call.words, ...call.versions];
+    if (!this.exists) return readsAnyFiles(call) ? 'hides' : [...call.words, ...call.versions];
     const isBlame = call.name === 'blame' || call.name === 'annotate';
     const named = isBlame && this.ignoresRevisions ? 'asks' : await this.sort(call);
     if (typeof named === 'string') return named;
@@ -97,7 +97,7 @@ export class Repository {
     this.top = folders[2] ?? this.folder;
     const parts = settings.out.split('\0');
     const own = parts.filter((_, at) => at % 2 === 1 && /^(?:local|worktree)$/.test(parts[at - 1]!));
-    this.ignoresRevisions = own.includes('blame.ignorerevsfile');
+    this.ignoresRevisions = parts.includes('blame.ignorerevsfile');
     return own.every((name) => HARMLESS.test(name)) ? null : 'asks';
   }
 
