@@ -290,6 +290,8 @@ test('a service that doesn’t answer is told, until anything else comes', async
     [{ ...waiting, waited: 5 }, '模型还没有回应，已经等了 5 秒'],
     [{ ...waiting, waited: 0, tries: 1, reason }, `模型服务没能回答，正在重试（${reason}）`],
     [{ type: 'thinking_delta', content: '你' }, '正在思考...'],
+    [{ ...waiting, waited: 15 }, '模型还没有回应，已经等了 15 秒'],
+    [{ ...waiting, waited: 0 }, '正在思考...'],
   ];
   for (const [event, text] of told) {
     agent.play([event]);

@@ -43,7 +43,7 @@ async function ask(scripts: Script[], config = {}, longReplies = false) {
     events: {
       onText: (piece) => heard.push(piece),
       onThinking() {},
-      onSilence: ({ tries, reason }) => told.push([tries, reason]),
+      onSilence: ({ tries, reason }) => tries && told.push([tries, reason]),
       onBroken: () => heard.push('broken'),
       onToolsLeftOut() {},
     },

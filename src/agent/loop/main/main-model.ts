@@ -110,13 +110,13 @@ export class MainModel {
     messages: readonly ChatMessage[],
     tools: readonly ApiTool[],
     signal: AbortSignal,
-    onActivity: () => void,
+    onFrame: () => void,
   ): Promise<ModelReply> {
     const { client, events } = this.options;
     const { onText, onThinking } = events;
     const reply = await client.stream(
       { endpoint: this.endpoint, body: this.body(messages, tools) },
-      { signal, idleMs: SILENCE_MS, onText, onThinking, onActivity },
+      { signal, idleMs: SILENCE_MS, onText, onThinking, onFrame },
     );
     if (!reply.whole) throw new BrokenOff('stopped');
     return reply;

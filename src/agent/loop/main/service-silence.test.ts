@@ -16,7 +16,8 @@ test('silence is told after 5 seconds, then every 15; a failed try at once, unti
   expect(after(0)).toEqual([{ waited: 30, tries: 1, reason: '连不上' }]);
   expect(after(15)).toEqual([{ waited: 45, tries: 1, reason: '连不上' }]);
   silence.broken();
-  expect(after(5)).toEqual([{ waited: 5 }]);
+  silence.broken();
+  expect(after(5)).toEqual([{ waited: 0 }, { waited: 5 }]);
   silence.end();
   expect(after(60)).toEqual([]);
 });

@@ -1,6 +1,6 @@
 /** What the user hears while nothing comes from the model's service. */
 export interface Silence {
-  /** Whole seconds. */
+  /** Whole seconds. 0 without `tries`: it is over. */
   waited: number;
   /** How many tries have failed since the last sign of life, and why the newest did. */
   tries?: number;
@@ -13,6 +13,7 @@ const BEAT_SECONDS = 5;
 export class ServiceSilence {
   private readonly timer: ReturnType<typeof setInterval>;
   private beats = 0;
+  private isTold = false;
   private failed: Pick<Silence, 'tries' | 'reason'> = {};
 
   constructor(private readonly tell: (silence: Silence) => void) {
@@ -22,8 +23,10 @@ export class ServiceSilence {
     }, BEAT_SECONDS * 1000);
   }
 
-  /** A sign of life. */
+  /** The service is heard. */
   broken(): void {
+    if (this.isTold) this.tell({ waited: 0 });
+    this.isTold = false;
     this.beats = 0;
     this.failed = {};
     this.timer.refresh();
@@ -39,6 +42,7 @@ export class ServiceSilence {
   }
 
   private tellNow(): void {
+    this.isTold = true;
     this.tell({ waited: this.beats * BEAT_SECONDS, ...this.failed });
   }
 }

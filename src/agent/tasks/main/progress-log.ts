@@ -20,7 +20,7 @@ function lineOf(event: AgentProgressEvent): Line | null {
       return ['info', '[Agent] API 调用中', { turns: event.turns, model: event.model }];
     case 'api_waiting': {
       const { waited, turns, tries, reason } = event;
-      if (!tries) return ['info', '[Agent] 等待模型回应', { waited, turns }];
+      if (!tries) return waited === 0 ? null : ['info', '[Agent] 等待模型回应', { waited, turns }];
       return ['warn', '[Agent] 模型请求失败，稍后再试', { waited, turns, tries, reason }];
     }
     case 'tool_start':

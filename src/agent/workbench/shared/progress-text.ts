@@ -35,6 +35,7 @@ export function progressText(event: AgentProgressEvent): ProgressText | null {
       return event.agentId ? null : { text: '任务完成 · 整理记忆中', thinks: true };
     case 'api_waiting': {
       const { tries, reason, waited } = event;
+      if (!tries && waited === 0) return null;
       const text = tries ? `模型服务没能回答，正在重试（${reason}）` : `模型还没有回应，已经等了 ${waited} 秒`;
       return { text, thinks: true, waits: true };
     }

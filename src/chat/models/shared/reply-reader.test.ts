@@ -188,6 +188,12 @@ test.each<[string, string, boolean]>([
   expect(await readReply(new Response(body))).toMatchObject({ text: '好', whole: true });
 });
 
+test('what a busy service sends to keep the line open is no piece of its reply', async () => {
+  let frames = 0;
+  await readReply(new Response(`: keep-alive\n\n: keep-alive\n\n${LAST}`), { onFrame: () => frames++ });
+  expect(frames).toBe(1);
+});
+
 test('an answer that broke off is told from a whole one, and an error keeps its status', async () => {
   const cut = new Response('data: {"choices":[{"delta":{"content":"半"}}]}\n\n');
   expect(await readReply(cut)).toMatchObject({ text: '半', whole: false });

@@ -33,6 +33,8 @@ export interface ReplyListeners {
   onThinking?(piece: string): void;
   /** Any sign of life, also one without text. */
   onActivity?(): void;
+  /** A piece of the reply, also one without text. Busy services send other signs of life for minutes before the first. */
+  onFrame?(): void;
 }
 
 /** Reads a successful response of any of the supported protocols, streamed or not. */
@@ -120,6 +122,7 @@ class ReplyBuilder {
       failure.isLate = this.thinking + this.content.text !== '';
       throw failure;
     }
+    tell(this.listeners.onFrame);
     const choice = recordOf(recordsOf(frame.choices)[0]);
     const delta = recordOf(frame.delta);
     const reason = asText(choice.finish_reason) || asText(delta.stop_reason) || asText(frame.stop_reason);

@@ -5,7 +5,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
   | { type: 'start'; turns: number; model: string; workDir: string; prompt: string }
   | { type: 'turn_start'; turns: number; maxTurns: number }
   | { type: 'api_call'; turns: number; model: string }
-  | { type: 'api_waiting'; waited: number; turns: number; tries?: number; reason?: string } // whole seconds of silence: 5, then every 15; at once when a try has failed, with their number and why
+  | { type: 'api_waiting'; waited: number; turns: number; tries?: number; reason?: string } // whole seconds of silence: 5, then every 15; at once when a try has failed, with their number and why; 0 without them once the service is heard
   | { type: 'thinking'; message: string } // whole reasoning of a turn
   | { type: 'thinking_delta'; content: string } // answer text
   | { type: 'reasoning_delta'; content: string } // reasoning text
