@@ -10,10 +10,11 @@ const isSeparator = (character: string | undefined): boolean => character === '/
 
 /**
  * Whether a glob fits a whole text: "**" crosses folders, "*" and "?" don't, "/" stands for either separator. Takes time
- * by the product of both lengths, which no expression could promise.
+ * by the product of both lengths, which no expression could promise. A Mac's disk may hold "é" as two characters.
  */
 function matchesGlob(glob: string, text: string, caseInsensitive = false): boolean {
-  const [pattern, target] = caseInsensitive ? [glob.toLowerCase(), text.toLowerCase()] : [glob, text];
+  const comparable = (side: string): string => (caseInsensitive ? side.toLowerCase() : side).normalize();
+  const [pattern, target] = [comparable(glob), comparable(text)];
   /** The places in the text that the pattern has reached so far. */
   let reached = new Set([0]);
   for (const [part] of pattern.matchAll(/\*{2,}[/\\]?|./gs)) {

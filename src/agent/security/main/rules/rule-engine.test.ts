@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { SecurityRule } from '../../../../shell/bridge/shared/types';
 import { blocklistToNetworkRules } from './blocklist';
 import { matchCommandPattern, matchFilePattern, matchNetworkPattern } from './patterns';
@@ -28,6 +28,7 @@ test.each([
   [matchFilePattern, '/w/*.ts', '/w/a/b.ts', false],
   [matchFilePattern, '/w/?.(ts)[x]', '/w/a.(ts)[x]', true],
   [matchFilePattern, '/W/a', '/w/a', false],
+  [matchFilePattern, '/w/r\u00E9sum?/**', '/w/re\u0301sume\u0301/a', true],
   [matchFilePattern, '**/*a*a*a*a*a*b', `/${'a'.repeat(4000)}`, false],
   [matchCommandPattern, 'git push --force*', 'git  push --force-with-lease origin', true],
   [matchCommandPattern, 'git push --force*', 'git push origin --force', false],
@@ -40,6 +41,16 @@ test.each([
   [matchNetworkPattern, 'api.*.com', 'api.x.y.com', true],
 ])('%o: %s for %.40s: %s', (match, pattern, target, expected) => {
   expect((match as typeof matchFilePattern)(pattern, target, home)).toBe(expected);
+});
+
+test.each([
+  ['darwin', 'deny'],
+  ['linux', undefined],
+])('on %s, a rule for a file in other letters says: %s', (platform, action) => {
+  vi.stubGlobal('process', { ...process, platform });
+  const rules = engine('file', rule('/Users/u/documents/**', 'deny'));
+  expect(rules.evaluateFile('/Users/u/Documents/a', 'read')?.action).toBe(action);
+  vi.unstubAllGlobals();
 });
 
 test('on Windows letter case and separators do not matter', () => {
