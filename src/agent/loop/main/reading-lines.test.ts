@@ -149,6 +149,7 @@ ps auxe
 ps -o pid,environ
 test 'a[$(id)]' -eq 1
 printf '%1$d' 'a[$(id)]'
+printf %d PATH=0; ls
 printf -v PATH .
 printf %n PATH; ls`,
   "what the shell puts in a word's place": `
@@ -294,6 +295,8 @@ ps -eo pid,args --sort=-pcpu
 ps -fp 1
 test -f a.txt && echo yes || echo no
 [ 2 -gt 1 ] && printf '%s\\n' 'a; b'
+printf '%s: %d\\n' 大小 3
+jq --version; ls --help | head
 date -d yesterday +%F
 TZ=Asia/Shanghai date
 LC_ALL=en_US.UTF-8 sort a.txt

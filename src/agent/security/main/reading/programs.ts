@@ -114,8 +114,11 @@ const ps: Reader = (words) => {
 };
 
 const isNumber = (word = ''): boolean => /^[-+]?\d+(?:\.\d+)?$/.test(word);
-/** With "n" the value is a variable, which is set. */
-const FORMATS_NUMBER = /%[-+ 0#'\d.*$hlLqjzt]*[diouxXeEfFgGaAn]/;
+const FORMATS_NUMBER = /%[-+ 0#'\d.*$hlLqjzt]*[diouxXeEfFgGaA]/;
+/** Its value is a variable, which is set. */
+const SETS_VARIABLE = /%[-+ 0#'\d.*$hlLqjzt]*n/;
+/** Other words are worked out by some shells where a number is due. */
+const NO_SUM = /^(?:[-+]?[\d.]+|[\p{L}\p{N}_ ./:]*)$/u;
 
 /** Some shells work out what stands beside a comparison of numbers, and run what is in it. */
 const test = (words: readonly string[]): boolean =>
@@ -180,10 +183,11 @@ const npm: Reader = ([command, ...words]) => {
 const tellsVersion = (flags: RegExp): Reader => asWritten((words) => words.length === 1 && flags.test(words[0]!));
 const stat = [ofNames('Lftc:', 'dereference file-system terse format: printf:'), ofNames('FLlnqrsxf:t:')] as const;
 const checksum = ofFiles('btza:', 'binary text tag zero algorithm:');
+const tellsOfItself = tellsVersion(/^--(?:help|version)$/);
 const each = (names: string, reader: Reader): [string, Reader][] => names.split(' ').map((name) => [name, reader]);
 
 /** The programs that may read without a question, but for git. */
-export const READERS: ReadonlyMap<string, Reader> = new Map([
+const PROGRAMS: readonly [string, Reader][] = [
   [
     'ls',
     ofNames(
@@ -262,7 +266,9 @@ export const READERS: ReadonlyMap<string, Reader> = new Map([
     'printf',
     asWritten(
       ([format = '-', ...values]) =>
-        !format.startsWith('-') && (!FORMATS_NUMBER.test(format) || values.every(isNumber)),
+        !format.startsWith('-') &&
+        !SETS_VARIABLE.test(format) &&
+        (!FORMATS_NUMBER.test(format) || values.every((value) => NO_SUM.test(value))),
     ),
   ],
   ...each('true false', asWritten()),
@@ -297,7 +303,14 @@ export const READERS: ReadonlyMap<string, Reader> = new Map([
   ['node', tellsVersion(/^(?:-v|--version)$/)],
   ...each('python python3', tellsVersion(/^(?:-V|--version)$/)),
   ['java', tellsVersion(/^--?version$/)],
+  ['npm', npm],
+];
+
+export const READERS: ReadonlyMap<string, Reader> = new Map([
+  ...PROGRAMS.map(([name, reader]): [string, Reader] => [
+    name,
+    (words, circumstances) => tellsOfItself(words, circumstances) ?? reader(words, circumstances),
+  ]),
   // They start what a file of the project names, whatever they are asked.
   ...each('go rustc dotnet', () => null),
-  ['npm', npm],
 ]);
