@@ -39,7 +39,8 @@ const SH: Shell = {
 
 /** It has no quotes in which every character only means itself. */
 const CMD: Shell = {
-  isClear: (line) => /^(?!.*\\")[\p{L}\p{N}._\\/: "&|<>-]*$/u.test(line),
+  // Of letters that the system's code page lacks, some programs see one that looks alike, or "?", which fits any.
+  isClear: (line) => /^(?!.*\\")[\w\u4E00-\u9FA5.\\/: "&|<>-]*$/.test(line),
   next: '&',
   nullDevice: /^nul$/i,
   nameOf: (program) => /^([a-z]\w*)(?:\.exe)?$/.exec(program.toLowerCase())?.[1],

@@ -9,6 +9,7 @@ test('cmd has a list of its own', async () => {
     'git.exe status',
     'date /t',
     'dir 2>nul',
+    'findstr "错误" 日志.txt',
   ];
   const more = String.raw`
 del a
@@ -30,6 +31,7 @@ date
 dir > x
 findstr /s KEY *.ts
 findstr -g:.env a.txt
+findstr KEY .eñv
 git log --output=x
 tasklist /s host
 systeminfo -s host
