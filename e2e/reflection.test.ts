@@ -24,6 +24,13 @@ test('a reflection is opened and completed with points, beside one that this dev
   expect(await page.locator('.reflection-points').textContent()).toMatch(/做得好\s*早睡了/);
   await page.click('#reflection-detail-close');
   expect(await card.textContent()).toMatch(/做得好的 1[^不]*早睡了/);
+
+  await page.evaluate((createdAt) => {
+    const all = window.Store!.load('dailyReflections', []);
+    return window.Store!.save('dailyReflections', [{ ...all[0]!, id: 'reflection_2', createdAt }, ...all]);
+  }, new Date(2027, 2, 1, 21, 5).getTime());
+  const days = (): Promise<string[]> => card.locator('small').allTextContents();
+  await expect.poll(days).toEqual(['2027年3月 · 周一 · 21:05', '2027年3月 · 周一']);
   expect(app.errors).toEqual([]);
   await app.remove();
 });

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { parseDay, weekdayOf } from '../../../base/data/shared/dates';
+import { localTimeStr, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { byId, onClick } from '../../../base/dom/page/elements';
@@ -35,9 +35,15 @@ function card(reflection: ReflectionRecord): TemplateResult {
       ${good ? html`<span class="tag success">做得好的 ${good}</span>` : ''}
       ${bad ? html`<span class="tag danger">不足的 ${bad}</span>` : ''}
     </span>
-    <small>${day ? `${day.getFullYear()}年${day.getMonth() + 1}月 · ${weekdayOf(day)}` : date}</small>
+    <small>${day ? `${day.getFullYear()}年${day.getMonth() + 1}月 · ${weekdayOf(day)}` : date}${timeOf(reflection)}</small>
     <span class="reflection-preview">${previewOf(reflection)}</span>
   </button>`;
+}
+
+/** Only where a day has several, as two devices can write: it tells them apart. */
+function timeOf({ date, createdAt }: ReflectionRecord): string {
+  const isAlone = getReflections().filter((other) => other.date === date).length === 1;
+  return isAlone || !createdAt ? '' : ` · ${localTimeStr(new Date(createdAt))}`;
 }
 
 function previewOf({ qaList, reflectionList }: ReflectionRecord): string {
