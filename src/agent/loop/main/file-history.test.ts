@@ -152,7 +152,7 @@ test('what is moved is not copied, and comes back from wherever it went, also wh
   rmSync(at('w/new/gone'));
 
   const { failures } = await history.rewind('m1', farewell);
-  expect(failures).toEqual([expect.stringContaining('w/gone：它被移走以后又删掉了')]);
+  expect(failures).toEqual([expect.stringContaining(`${join('w', 'gone')}：它被移走以后又删掉了`)]);
   expect(readdirSync(at('w'))).toEqual(['film', 'late', 'plan']);
   expect(['w/film', 'w/late', 'w/plan'].map(read)).toEqual(['film', 'late', 'by hand']);
   // It has been told.

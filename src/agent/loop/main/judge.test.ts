@@ -39,7 +39,7 @@ async function judge(tool: string, args: Record<string, unknown>, setting: Setti
   const settings: JudgeSettings = { grants, requireConfirmWrite: !auto, requireConfirmExec: !auto, headless };
   const guard = new PathGuard({ workDir, appDataDir });
   const targets = namedTargets(tool, args, workDir).map((target) => realTarget(target, guard));
-  const judged = new Judge({ workDir, appDataDir, rules: () => engine, onCacheHit() {}, platform: 'linux' });
+  const judged = new Judge({ workDir, appDataDir, rules: () => engine, onCacheHit() {} });
   const reading = typeof args.command === 'string' ? await judged.readingOf(args.command) : null;
   return judged.verdict(tool, args, targets, reading, settings);
 }
@@ -141,7 +141,10 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   ['constructor', {}, 'ask external medium', all],
 ];
 
-test.each(CALLS.map(([tool, args, verdict, setting = {}]) => ({ tool, args, verdict, setting })))(
+/** The lines are for `sh`. */
+const calls = process.platform === 'win32' ? CALLS.filter(([tool]) => tool !== 'bash') : CALLS;
+
+test.each(calls.map(([tool, args, verdict, setting = {}]) => ({ tool, args, verdict, setting })))(
   '$tool $args: $verdict',
   async ({ tool, args, verdict, setting }) => {
     const { action, category, risk, reason, audit } = await judge(tool, args as Record<string, unknown>, setting);

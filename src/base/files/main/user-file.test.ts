@@ -38,9 +38,11 @@ beforeEach(() => {
 
 test('a file keeps its rights and its other names', async () => {
   chmodSync(at('a.sh'), 0o751);
+  // Windows knows fewer.
+  const rights = statSync(at('a.sh')).mode & 0o777;
   await writeUserFile(at('a.sh'), 'new');
   expect(readFileSync(at('a.sh'), 'utf8')).toBe('new');
-  expect(statSync(at('a.sh')).mode & 0o777).toBe(0o751);
+  expect(statSync(at('a.sh')).mode & 0o777).toBe(rights);
   linkSync(at('a.sh'), at('b.sh'));
   await writeUserFile(at('b.sh'), '日');
   expect(readFileSync(at('a.sh'), 'utf8')).toBe('日');

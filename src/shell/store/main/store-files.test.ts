@@ -29,6 +29,8 @@ const save = (store: StoreFiles, values: object, knownFailure = 0) => {
   return store.save({ page: 'page', save: ++saves, changes });
 };
 const task = (id: string) => ({ id, text: id });
+/** What the system says where a folder stands in a file's place. */
+const TAKEN = process.platform === 'win32' ? 'EPERM' : 'EISDIR';
 /** A file that is there but cannot be read. A junction is a link that Windows lets everybody make. */
 const putUnreadable = (name: string) => symlinkSync(join(dir, name), join(dir, name), 'junction');
 /** `age` in seconds. */
@@ -108,9 +110,9 @@ describe('saving', () => {
     // Made before anybody can know that the one before it fails.
     const later = save(store, { trash: [] });
     vi.advanceTimersByTime(150);
-    await expect(both).rejects.toThrow('EISDIR');
-    await expect(later).rejects.toThrow('EISDIR');
-    await expect(save(store, { trash: ['after'] })).rejects.toThrow('EISDIR');
+    await expect(both).rejects.toThrow(TAKEN);
+    await expect(later).rejects.toThrow(TAKEN);
+    await expect(save(store, { trash: ['after'] })).rejects.toThrow(TAKEN);
     expect(onDisk('trash')).toEqual([]);
     const knowing = save(store, { trash: ['knowing'] }, saves);
     vi.advanceTimersByTime(150);
@@ -136,7 +138,7 @@ describe('saving', () => {
     ['nothing happens', () => {}, ['long']],
     ['the page changes it again', (store) => save(store, { tasks: added }), ['long', 'new']],
     ['the main process changes it', (store) => store.write('tasks', added as never), ['long', 'new']],
-    ['its place is taken', () => mkdirSync(join(dir, 'tasks.json')), 'EISDIR'],
+    ['its place is taken', () => mkdirSync(join(dir, 'tasks.json')), TAKEN],
   ])('a long list is written while the process goes on, and meanwhile %s', async (_what, act, expected) => {
     const store = open();
     const saved = save(store, { userName: '小满', tasks: [long] }).catch(({ code }) => code);

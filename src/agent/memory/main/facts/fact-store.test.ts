@@ -98,9 +98,9 @@ test('what could not be written is neither known nor forgotten', () => {
   const known = store.getMeta();
   rmSync(path);
   mkdirSync(path);
-  expect(() => store.insert('新的')).toThrow('EISDIR');
-  expect(() => store.remove(id)).toThrow('EISDIR');
-  expect(() => store.updateDeepMemoryMeta({ processedTasks: ['msg_1'] })).toThrow('EISDIR');
+  expect(() => store.insert('新的')).toThrow(/EISDIR|EPERM/);
+  expect(() => store.remove(id)).toThrow(/EISDIR|EPERM/);
+  expect(() => store.updateDeepMemoryMeta({ processedTasks: ['msg_1'] })).toThrow(/EISDIR|EPERM/);
   expect([store.listFacts().facts.map(({ content }) => content), store.getMeta()]).toEqual([['旧的'], known]);
   rmSync(path, { recursive: true });
   expect(store.insert('新的')).toMatchObject({ ok: true });

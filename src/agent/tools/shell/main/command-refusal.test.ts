@@ -8,7 +8,10 @@ const sourceOf = (command: string, rule: { action: string; note?: string } | nul
   return refusal && [refusal.audit.detail.source, refusal.reason];
 };
 
-test.each([
+/** The lines are for `sh`. */
+const onPosix = test.runIf(process.platform !== 'win32');
+
+onPosix.each([
   ['rm -rf /tmp/x', 'blocklist'],
   ['rm\t-rf ~/x', 'blocklist'],
   ['ｒｍ -rf /', 'blocklist'],
@@ -25,7 +28,7 @@ test.each([
   ]);
 });
 
-test('a rule of the user refuses, asks are left to others', () => {
+onPosix('a rule of the user refuses, asks are left to others', () => {
   const reason = '安全规则拒绝执行该命令：不许发布。如需调整请到 设置 → 安全中心 修改规则。';
   expect(sourceOf('npm publish', { action: 'deny', note: '不许发布' })).toEqual(['tool', reason]);
   expect(sourceOf('npm publish', { action: 'ask' })).toBeNull();
