@@ -145,8 +145,12 @@ const TEXT_TAGS = new Set(['p', 'pre', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'bloc
 function findHeart(start: Block, rest: Remainder): Block {
   const worth = (block: Block): number => rest.amountsOf(block).worth;
   let heart = start;
+  let most = worth(start);
   const look = (block: Block): void => {
-    if (worth(block) >= worth(heart)) heart = block;
+    const amounts = rest.amountsOf(block);
+    // Nothing in it is worth more than all its characters.
+    if (amounts.plain + amounts.linked < most) return;
+    if (amounts.worth >= most) [heart, most] = [block, amounts.worth];
     rest.innerOf(block).forEach(look);
   };
   look(start);
@@ -208,9 +212,10 @@ class Way {
 
   private isText(block: Block): boolean {
     const { plain, linked } = this.rest.amountsOf(block);
-    if (/^(table|ul|ol)$/.test(block.tag)) return plain >= linked || leadsToFiles(block);
+    if (leadsToFiles(block)) return true;
+    if (/^(table|ul|ol)$/.test(block.tag)) return plain >= linked;
     if (TEXT_TAGS.has(block.tag)) return plain >= linked || plain >= LINE;
-    if (leadsToFiles(block) || (plain > linked && plain > this.most)) return true;
+    if (plain > linked && plain > this.most) return true;
     if (plain <= linked * 10 || holds(block, /^h1$/)) return false;
     if (holds(block, /^(h[2-6]|pre|table)$/)) return !isFoot(block);
     return saysSomething(block) || (plain <= LINE && DATE.test(textOf(block)));

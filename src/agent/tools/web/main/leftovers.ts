@@ -56,7 +56,7 @@ export class LeftoverFinder {
     if (!id && !classes) return isPart ? 'part' : null;
     // In an article ids are names of its chapters.
     const isChapter = /^h[1-6]$/.test(tag) || (id !== '' && this.isInArticle());
-    const kind = this.kindOf(isChapter ? classes : `${classes} ${id}`);
+    const kind = this.kindOf(isChapter || !id ? classes : `${classes} ${id}`);
     if (kind === 'comments' && tag === 'span') return null;
     if (kind && kind !== 'name' && kind !== 'remark') return kind;
     if (isPart) return tag === 'aside' && kind === 'remark' ? null : 'part';

@@ -30,7 +30,7 @@ export interface Block {
 
 export type Part = string | Mark | Picture | Block;
 
-export const isBlock = (part: Part): part is Block => typeof part === 'object' && 'parts' in part;
+export const isBlock = (part: Part): part is Block => typeof part === 'object' && (part as Block).parts !== undefined;
 
 export interface PageTree {
   /** In the order of the page; the first one holds all others. */

@@ -7,7 +7,7 @@ class TextWriter {
   private readonly written: string[] = [];
   private breaks = 0;
   private hasSpace = false;
-  private opened: string[] = [];
+  private readonly opened: string[] = [];
 
   constructor(private readonly isPlain: boolean) {}
 
@@ -32,10 +32,10 @@ class TextWriter {
   put(text: string): void {
     if (this.written.length > 0)
       this.written.push(this.breaks > 0 ? '\n'.repeat(this.breaks) : this.hasSpace ? ' ' : '');
-    this.written.push(...this.opened, text);
+    if (this.opened.length > 0) this.written.push(...this.opened.splice(0));
+    this.written.push(text);
     this.breaks = 0;
     this.hasSpace = false;
-    this.opened = [];
   }
 
   /** What begins a line stands before all other marks. */

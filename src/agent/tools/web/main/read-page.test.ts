@@ -125,8 +125,9 @@ test.each<[name: string, html: string, expected: string]>([
   ],
   [
     'a notice with files',
-    `<div><div id="text"><p>${LONG}</p></div><div id="files"><a href="/1.docx">意见征集表</a></div><div id="next"><a href="/2">下一篇</a></div></div>`,
-    `${LONG}\n\n[意见征集表](/1.docx)`,
+    `<div><div id="text"><p>${LONG}</p></div><div id="files"><a href="/1.docx">意见征集表</a></div>
+    <p>附件：<a href="/2.pdf">停车场平面图</a></p><p><a href="/3">下一篇</a></p></div>`,
+    `${LONG}\n\n[意见征集表](/1.docx)\n\n附件：[停车场平面图](/2.pdf)`,
   ],
   [
     'an article between links to others',
