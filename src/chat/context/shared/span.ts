@@ -18,17 +18,21 @@ export function weekOf(date: Date, name = '本周'): Span {
   return span(name, monday, addDays(monday, 6));
 }
 
-function monthBefore(now: Date): Span {
-  const [year, month] = [now.getFullYear(), now.getMonth()];
-  return span('上个月', new Date(year, month - 1, 1), new Date(year, month, 0));
+export const THIS_MONTH = '本月';
+
+function monthFrom(now: Date, name: string, months: number): Span {
+  const [year, month] = [now.getFullYear(), now.getMonth() + months];
+  return span(name, new Date(year, month, 1), new Date(year, month + 1, 0));
 }
 
 const SPANS: readonly [words: RegExp, days: (now: Date) => Span][] = [
   [/今天|今日|今早|今晚/, (now) => span('今天', now)],
   [/昨天|昨日|昨晚/, (now) => span('昨天', addDays(now, -1))],
+  [/(?<!大)前天/, (now) => span('前天', addDays(now, -2))],
   [/[本这][一个]*(?:周|星期|礼拜)|周报/, (now) => weekOf(now)],
   [/上[一个]*(?:周|星期|礼拜)/, (now) => weekOf(addDays(now, -7), '上周')],
-  [/上[一个]*月/, monthBefore],
+  [/[本这][一个]*月/, (now) => monthFrom(now, THIS_MONTH, 0)],
+  [/上[一个]*月/, (now) => monthFrom(now, '上个月', -1)],
 ];
 
 /** The days that a text speaks of. */

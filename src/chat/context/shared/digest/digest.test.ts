@@ -310,10 +310,22 @@ test.each<[string, Date, string[]]>([
   ['上个月花了多少', NEW_YEAR, ['【记账·上个月】\n总收入 ¥0.00 / 总支出 ¥120.00']],
   ['总结一下上周', NEW_YEAR, ['上周完成 1 条：「上周日的」\n', '【记账·上周】\n总收入 ¥0.00 / 总支出 ¥80.00']],
   ['昨天都做了什么', NEW_YEAR, ['第4篇', '昨天完成 1 条：「背单词」']],
+  [
+    '回顾一下这个月',
+    new Date('2026-12-31T20:00'),
+    ['本月完成 3 条：', '总支出 ¥120.00', '【专注】本月 1 轮，共 25 分钟', '【学习】'],
+  ],
 ])('"%s" brings its own figures along (%s)', (message, now, figures) => {
   const read = ((key: string) => (YEAR_END as Record<string, unknown>)[key]) as ReadStore;
   const text = dataDigest(new UserRecords(read, now, AREAS), QUICK_COMMANDS[message] ?? message, 'ai');
   for (const figure of figures) expect(text).toContain(figure);
+});
+
+test('of a hundred bills the largest are told, and how many more there are', () => {
+  const transactions = Array.from({ length: 100 }, (_, i) => expense(i + 1, '餐饮', '2026-03-07'));
+  const text = digest('今天花了多少', ['finance'], { transactions });
+  expect(text).toContain('【记账·今天】\n总收入 ¥0.00 / 总支出 ¥5050.00');
+  expect(text).toContain('30. ¥71.00 餐饮｜无备注（2026-03-07）\n  …还有 70 笔更小的');
 });
 
 test('the rules name headings that the digest really has', () => {

@@ -5,6 +5,7 @@ import { monthOf } from '../../../../life/accounting/shared/months';
 import { amountOf, statisticsOf, yuan } from '../../../../life/accounting/shared/transactions';
 import type { TransactionRecord } from '../../../../shell/store/shared/records';
 import { billsOfMonth, categoryOf, type Money, moneyOf } from '../money';
+import { THIS_MONTH } from '../span';
 import type { UserRecords } from '../user-records';
 import type { UserMessage } from './message';
 
@@ -29,9 +30,11 @@ export function budget(records: UserRecords): string {
 export function finance(records: UserRecords, message: UserMessage): string {
   const bills = records.list('transactions');
   const month = moneyOf(billsOfMonth(records));
-  const spans = message.spans.map(({ name, holds }) => {
+  // The month is told in any case.
+  const others = message.spans.filter(({ name }) => name !== THIS_MONTH);
+  const spans = others.map(({ name, holds }) => {
     const money = moneyOf(bills.filter(({ date }) => holds(date)));
-    return [`【记账·${name}】`, ...sumLines(money), ...billLines('支出明细', money.spent, SHOWN_BILLS)];
+    return [`【记账·${name}】`, ...sumLines(money), ...allBills('支出明细', money.spent)];
   });
   return [
     ...(message.wantsFinanceAnalysis ? analysis(month, budgetOfMonth(records)) : [brief(month, records)]),
@@ -77,6 +80,11 @@ function billLines(title: string, bills: readonly TransactionRecord[], max: numb
   return [`${title}：`, ...lines];
 }
 
+function allBills(title: string, bills: readonly TransactionRecord[]): string[] {
+  const left = bills.length - SHOWN_BILLS;
+  return [...billLines(title, bills, SHOWN_BILLS), ...(left > 0 ? [`  …还有 ${left} 笔更小的`] : [])];
+}
+
 function budgetLine(limit: number, expense: number): string {
   if (limit <= 0) return '预算：未设置';
   const left = limit - expense;
@@ -92,7 +100,7 @@ function unusual(records: UserRecords, month: Money): string[] {
   return [
     `【记账·近 ${USUAL_DAYS} 天的平均】`,
     ...expenses.map(({ category, sum, count }) => `- ${category}：${count} 笔，平均每笔 ${yuan(sum / count)}`),
-    ...billLines(`本月比同类平均高出 50% 以上的有 ${outliers.length} 笔`, outliers, SHOWN_BILLS),
+    ...allBills(`本月比同类平均高出 50% 以上的有 ${outliers.length} 笔`, outliers),
     ...(outliers.length === 0 ? ['本月没有比同类平均高出 50% 以上的支出'] : []),
   ];
 }
