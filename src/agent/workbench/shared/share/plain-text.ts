@@ -24,6 +24,7 @@ function cleanProse(text: string): string {
   const put = (code: string): string => `\uE000${codes.push(code) - 1}\uE001`;
   return text
     .replace(/`([^`]+)`/g, (_, code: string) => put(code))
+    .replace(/^\s*>\s?/gm, '')
     .replace(TABLE, (_, head: string, rows: string) => (head + rows).replace(/.+/g, plainRow))
     .replace(/^[ \t]*={2,}[ \t]*(\S.*?)[ \t]*={2,}[ \t]*$/gm, '$1')
     .replace(RULE, '')
@@ -33,7 +34,6 @@ function cleanProse(text: string): string {
     .replace(/\n{3,}/g, '\n\n')
     .replace(/[ \t]+(?=\n)/g, '')
     .replace(/[ \t]{2,}/g, ' ')
-    .replace(/^\s*>\s?/gm, '')
     .replace(/\*\*([^*]+)\*\*/g, '$1')
     .replace(/\*(?!\s)([^*]+)\*/g, '$1')
     .replace(/!\[([^\]]*)\]\([^)]*\)/g, '$1')
