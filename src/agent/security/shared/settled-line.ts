@@ -1,10 +1,8 @@
 import { ASSIGNMENT } from './command-safety';
-import { readShellLine, type ShellCommand, type ShellLine, type ShellWord } from './shell-line';
+import { MAX_TEXT, readShellLine, type ShellCommand, type ShellLine, type ShellWord } from './shell-line';
 
 export type Environment = Readonly<Record<string, string | undefined>>;
 
-/** Going through the words of longer lines would hold up everything else. */
-const MAX_CHARS = 20_000;
 /** With the here-documents, which are only passed over. */
 const MAX_RAW_CHARS = 200_000;
 const MAX_WORDS = 1000;
@@ -44,7 +42,7 @@ export function readSettledLine(line: string, platform: string, env: Environment
 
 /** Whether a line is asked for without a look at its words. */
 export function isTooLong({ text, commands }: ShellLine): boolean {
-  return text.length > MAX_CHARS || commands.reduce((sum, { words }) => sum + words.length, 0) > MAX_WORDS;
+  return text.length > MAX_TEXT || commands.reduce((sum, { words }) => sum + words.length, 0) > MAX_WORDS;
 }
 
 /** Whether it can only be known when the line runs what a word says. */

@@ -20,9 +20,12 @@ export interface ShellLine {
   commands: ShellCommand[];
   /** False when a part of the line can mean more than its words say: substitutions, groups, an open quote … */
   understood: boolean;
-  /** The line without the here-documents that only are data. */
+  /** The line without the here-documents that only are data. Of a text beyond MAX_TEXT only the first part is read. */
   text: string;
 }
+
+/** Going through the words of more would hold up everything else. */
+export const MAX_TEXT = 20_000; // characters
 
 /** No file has a longer number; looking for one must not take long at each digit of a text. */
 const REDIRECT = /(\d{0,9})(<<<|<<-|<<|<>|<&|<|>>|>\||>&|>)|&>>?/y;
@@ -70,10 +73,15 @@ class LineReader {
   ) {}
 
   read(): ShellLine {
-    while (this.at < this.line.length) this.step();
+    while (this.at < this.line.length && !this.isTooLong) this.step();
+    if (this.isTooLong) this.understood = false;
     this.endCommand('');
     if (this.documents.length > 0) this.understood = false;
     return { commands: this.commands, understood: this.understood, text: this.text + this.line.slice(this.kept) };
+  }
+
+  private get isTooLong(): boolean {
+    return this.text.length + this.at - this.kept > MAX_TEXT;
   }
 
   private step(): void {
@@ -105,7 +113,7 @@ class LineReader {
   private readQuoted(quote: string): void {
     this.add('');
     for (this.at++; this.line[this.at] !== quote; this.at++) {
-      if (this.at >= this.line.length) {
+      if (this.at >= this.line.length || this.isTooLong) {
         this.understood = false;
         return;
       }

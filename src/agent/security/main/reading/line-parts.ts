@@ -1,12 +1,9 @@
 import { ASSIGNMENT } from '../../shared/command-safety';
-import { readShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
+import { MAX_TEXT, readShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
 import type { Reader } from './call';
 import { LOCALE } from './environment';
 import { READERS } from './programs';
 import { WINDOWS_READERS } from './windows';
-
-/** Nobody writes a longer line only to read. */
-const MAX_CHARS = 20_000;
 
 /** How a shell writes what a reading line may hold. */
 export interface Shell {
@@ -56,7 +53,7 @@ export const shellOf = (platform: string): Shell => (platform === 'win32' ? CMD 
 /** The commands of a line, or null when they are joined in a way that does more than run one after the other. */
 export function joinedCommands(line: string, platform: string): ShellCommand[] | null {
   const { isClear, next } = shellOf(platform);
-  if (line.length > MAX_CHARS || !isClear(line.trim())) return null;
+  if (line.length > MAX_TEXT || !isClear(line.trim())) return null;
   const { commands, understood } = readShellLine(line.trim(), platform);
   const isJoined = commands.every(({ end }) => ['&&', '||', '|', next, ''].includes(end));
   const isWhole = ['', next].includes(commands.at(-1)?.end ?? '|');

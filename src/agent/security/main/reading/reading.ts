@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { isTooLong } from '../../shared/settled-line';
-import { readShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
+import { MAX_TEXT, readShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
 import type { ReadingCall } from './call';
 import { isLeftOut, readingEnvironment, type SearchPath, searchPath } from './environment';
 import { readGitCall } from './git-commands';
@@ -32,9 +32,11 @@ const BUILT_IN = /^(?:echo|printf|pwd|test|\[|true|false)$/;
 
 /** Reads a line as the shell would in the workspace, and puts together what may run in its place. */
 export async function readLine(command: string, sight: Sight): Promise<Reading> {
+  const nothing = { reading: null, hidden: false };
+  if (command.length > MAX_TEXT) return nothing;
   const read = readShellLine(command, sight.platform);
   // It asks whatever is granted.
-  if (isTooLong(read)) return { reading: null, hidden: false };
+  if (isTooLong(read)) return nothing;
   const joined = joinedCommands(command, sight.platform);
   const all = joined ?? read.commands;
   const commands = all.slice(0, MAX_COMMANDS);
