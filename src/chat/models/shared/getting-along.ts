@@ -1,4 +1,5 @@
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { ModelError } from './model-error';
 import { type ModelCall, urlOf } from './model-request';
 import { type Mend, mendOf } from './refusals';
 
@@ -23,13 +24,13 @@ export async function gettingAlong<Answer>(
       remember(service, mends);
       return answer;
     } catch (error) {
-      const words = errorMessage(error);
+      const words = wordsOf(error);
       // The same once more: what was changed last hasn't helped, and may have cost the model a tool.
       if (words === refusal) mends = mends.slice(0, -1);
       refusal = words;
       const mend = mendOf(error, mended(call, mends), tried);
       if (!mend) throw error;
-      console.info(`[chat] 模型服务不接受（${words}），换个方式再问：${mend.name}`);
+      console.info(`[chat] 模型服务不接受（${errorMessage(error)}），换个方式再问：${mend.name}`);
       tried.add(mend.name);
       mends = [...mends, mend];
     }
@@ -38,6 +39,10 @@ export async function gettingAlong<Answer>(
 
 const mended = ({ body }: ModelCall, mends: readonly Mend[]): JsonRecord =>
   mends.reduce((sent, { apply }) => apply(sent), recordOf(body));
+
+/** All that the service says, but for numbers, and what it calls the request by. */
+const wordsOf = (error: unknown): string =>
+  (error instanceof ModelError ? error.body : errorMessage(error)).replace(/\w*\d\w*/g, '');
 
 /** Others may have learned something else meanwhile. */
 function remember(service: string, mends: readonly Mend[]): void {

@@ -126,6 +126,18 @@ test('a guess after which the service says the same costs no tool', async () => 
   expect([reply.text, reply.toolsLeftOut]).toEqual(['好', 0]);
 });
 
+test('two refusals with one message are told apart by what else they say', async () => {
+  const says = (field: string) => ({ status: 400, body: { message: '参数错误', errors: [{ field }], id: 'req_7' } });
+  const refusals = (['temperature', 'stream_options'] as const).map((field) => ({
+    refuses: (body: object) => field in body,
+    says: says(field),
+  }));
+  server.answer(picky(refusals, { text: ['好'] }));
+  server.requests.length = 0;
+  await client.stream({ endpoint: endpoint(), body: { ...question, stream_options: {} } });
+  expect(server.requests).toHaveLength(3);
+});
+
 test('an error behind the first words is no refusal, and guesses that did not help are forgotten', async () => {
   const service = { endpoint: endpoint(), body: question };
   const late = [{ choices: [{ delta: { content: '半' } }] }, { error: { message: 'temperature too high' } }];
