@@ -1,6 +1,5 @@
 import { homedir } from 'node:os';
 import { dirname, posix, win32 } from 'node:path';
-import { ignoresCase } from '../../../base/files/main/paths';
 import { type FileLookup, NODE_FILES, resolveRealPath } from '../../../base/files/main/real-path';
 import { type FileOperation, pathsOfCommand } from '../shared/command-paths';
 import { type AccessLevel, type DenialReason, denialOf, OP_LABELS, OP_REQUIREMENTS } from '../shared/path-denials';
@@ -188,7 +187,8 @@ export class PathGuard {
 
   private isInside(target: string, base: string | null): boolean {
     if (!base) return false;
-    const [inner, outer] = ignoresCase(this.platform) ? [target.toLowerCase(), base.toLowerCase()] : [target, base];
+    const ignoresCase = this.platform === 'win32' || this.platform === 'darwin';
+    const [inner, outer] = ignoresCase ? [target.toLowerCase(), base.toLowerCase()] : [target, base];
     const folder = outer.replace(/(?<=.)[\\/]+$/, '');
     return inner === folder || folder === this.path.sep || inner.startsWith(folder + this.path.sep);
   }

@@ -1,9 +1,7 @@
 import { lstat, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
-import { isThere } from '../../../base/files/main/is-there';
 import { checkNewName } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
-import { isSameEntry } from '../../../base/files/main/same-entry';
 import { notDone } from '../../../shell/bridge/shared/failures';
 import type { FileEntry, Success } from '../../../shell/bridge/shared/types';
 import { isApprovedRoot, isInsideApprovedWorkspace, isProtectedSystemPath } from '../../security/main/workspace-trust';
@@ -50,16 +48,15 @@ export async function createEntry(parent: unknown, name: unknown, isDirectory: u
   return path;
 }
 
+const statusOf = (path: string) => lstat(path, { bigint: true }).catch(() => null);
+
 /** Where an entry stands that may be renamed or deleted. A link is changed itself, whatever lies behind it. */
 async function ownPlace(path: string, verb: string, note = ''): Promise<string> {
   const plain = resolve(path);
   const folder = resolveRealPath(dirname(plain));
   if (!folder) throw new Error(OUTSIDE);
   const place = join(folder, basename(plain));
-  const isLink = await lstat(place).then(
-    (stats) => stats.isSymbolicLink(),
-    () => false,
-  );
+  const isLink = (await statusOf(place))?.isSymbolicLink() ?? false;
   if (!isInsideApprovedWorkspace(isLink ? folder : place)) throw new Error(OUTSIDE);
   if (!isLink && isProtectedSystemPath(place)) throw new Error(`拒绝${verb}系统要害目录本体${note}`);
   if (!isLink && isApprovedRoot(place)) throw new Error(`这是工作区的根目录，不能在这里${verb}`);
@@ -71,7 +68,10 @@ export async function renameEntry(path: unknown, name: unknown): Promise<string>
   checkName(name);
   const from = await ownPlace(path, '重命名');
   const to = join(dirname(from), name);
-  if ((await isThere(to)) && !(await isSameEntry(from, to))) throw new Error(NAME_TAKEN);
+  const [source, taken] = await Promise.all([statusOf(from), statusOf(to)]);
+  // Where letter case doesn't count, "A.txt" is "a.txt" itself.
+  const isItself = from.toLowerCase() === to.toLowerCase() && source?.ino === taken?.ino && source?.dev === taken?.dev;
+  if (taken && !isItself) throw new Error(NAME_TAKEN);
   await rename(from, to);
   return join(dirname(resolve(path)), name);
 }
@@ -80,7 +80,7 @@ export async function renameEntry(path: unknown, name: unknown): Promise<string>
 export async function deleteEntry(path: unknown): Promise<void> {
   if (!isText(path)) throw new Error(OUTSIDE);
   const place = await ownPlace(path, '删除', '（其子目录不受影响）');
-  if (!(await isThere(place))) throw new Error('路径不存在');
+  if (!(await statusOf(place))) throw new Error('路径不存在');
   await rm(place, { recursive: true, maxRetries: 3 });
 }
 

@@ -46,9 +46,6 @@ export function isSameFileAddress(one: string, other: string): boolean {
   return left === right;
 }
 
-/** Whether the system's disks find a file by its name in any letter case. */
-export const ignoresCase = (platform: string): boolean => platform === 'win32' || platform === 'darwin';
-
 /** Whether a path is the base folder or lies below it. */
 export function isPathInside(target: unknown, base: string): boolean {
   if (typeof target !== 'string' || !target || !base) return false;

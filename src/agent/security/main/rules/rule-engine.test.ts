@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { SecurityRule } from '../../../../shell/bridge/shared/types';
 import { blocklistToNetworkRules } from './blocklist';
 import { matchCommandPattern, matchFilePattern, matchNetworkPattern } from './patterns';
@@ -41,16 +41,6 @@ test.each([
   [matchNetworkPattern, 'api.*.com', 'api.x.y.com', true],
 ])('%o: %s for %.40s: %s', (match, pattern, target, expected) => {
   expect((match as typeof matchFilePattern)(pattern, target, home)).toBe(expected);
-});
-
-test.each([
-  ['darwin', 'deny'],
-  ['linux', undefined],
-])('on %s, a rule for a file in other letters says: %s', (platform, action) => {
-  vi.stubGlobal('process', { ...process, platform });
-  const rules = engine('file', rule('/Users/u/documents/**', 'deny'));
-  expect(rules.evaluateFile('/Users/u/Documents/a', 'read')?.action).toBe(action);
-  vi.unstubAllGlobals();
 });
 
 test('on Windows letter case and separators do not matter', () => {

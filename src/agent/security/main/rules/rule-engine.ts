@@ -1,6 +1,5 @@
 import { homedir } from 'node:os';
 import { isRecord, recordOf, recordsOf } from '../../../../base/data/shared/objects';
-import { ignoresCase } from '../../../../base/files/main/paths';
 import type { RuleCategory, RulesData, SecurityLevel, SecurityRule } from '../../../../shell/bridge/shared/types';
 import type { FileOperation } from '../../shared/command-paths';
 import { type AccessLevel, OP_REQUIREMENTS } from '../../shared/path-denials';
@@ -53,7 +52,7 @@ export class RuleEngine {
   }
 
   evaluateFile(targetPath: string, op: FileOperation, context: FileRuleContext = {}): RuleVerdict | null {
-    const { level, caseInsensitive = ignoresCase(process.platform), homeDir = homedir() } = context;
+    const { level, caseInsensitive = process.platform === 'win32', homeDir = homedir() } = context;
     if (level === 'blocked') {
       return { action: 'deny', reason: 'pathguard-zone', note: 'PathGuard 禁止访问区，规则不可放开' };
     }

@@ -110,17 +110,6 @@ test('file_move renames and moves, also to another disk, and never overwrites', 
   expect(readFileSync(path('moved/a/link'), 'utf8')).toBe('b');
 });
 
-const ignoresCase = existsSync(import.meta.filename.toUpperCase());
-
-test.runIf(ignoresCase)('a new name may differ from the old one in its letter case alone', async () => {
-  const { call, path } = workspace({ 'Readme.MD': 'x', 'b.md': '', 'Src/a': '' });
-  const move = (source: string, destination: string) => call(new MoveTool(), { source, destination });
-  expect(await move('readme.md', 'README.md')).toMatchObject({ operation: '重命名' });
-  expect(await move('src', 'src')).toMatchObject({ success: true });
-  expect((await move('b.md', 'readme.md')).error).toContain('目标路径已存在');
-  expect(readdirSync(path('.')).sort()).toEqual(['README.md', 'b.md', 'src']);
-});
-
 test.runIf(process.platform === 'win32')('nothing gets a name that Windows would hide', async () => {
   const { call, path } = workspace({ a: '' });
   for (const name of ['会议 10:30.md', 'new./x', 'nul']) {

@@ -4,7 +4,6 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { kindOf } from '../../../../base/files/main/entry-kind';
 import { isThere } from '../../../../base/files/main/is-there';
 import { moveEntry } from '../../../../base/files/main/move-entry';
-import { isSameEntry } from '../../../../base/files/main/same-entry';
 import { guardedEntry, guardedPlace } from '../../main/guarded-path';
 import { namedTargets } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
@@ -33,13 +32,9 @@ export const MoveTool = toolClass({
   async implementation({ source, create_dirs, ...args }, context) {
     const destination = placeFor(source, args.destination, context.workDir);
     const from = guardedEntry(context, source);
-    const place = guardedPlace(context, destination, 'write');
+    const to = guardedPlace(context, destination, 'write');
     if (!(await isThere(from))) throw new Error(`源路径不存在: ${source}`);
-    // Where letter case doesn't count, the place has the letters of what lies there.
-    const named = join(dirname(place), basename(resolve(context.workDir, destination)));
-    const to = named !== place && (await isSameEntry(from, named)) ? named : place;
-    if (to === place && (await isThere(to)))
-      throw new Error(`目标路径已存在: ${destination}（拒绝覆盖，请先删除或换一个目标路径）`);
+    if (await isThere(to)) throw new Error(`目标路径已存在: ${destination}（拒绝覆盖，请先删除或换一个目标路径）`);
     const folder = dirname(to);
     if (create_dirs !== false) await mkdir(folder, { recursive: true });
     else if (!existsSync(folder))
