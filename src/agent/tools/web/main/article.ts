@@ -39,7 +39,8 @@ export function findArticle(tree: PageTree, isTextAlone = false): Article | null
   const leftovers = findLeftovers(tree, isTextAlone);
   for (const block of leftovers) rest.leaveOut(block);
   const all = { ...rest.amountsOf(page) };
-  const start = findStart(blocks, rest);
+  const found = findStart(blocks, rest);
+  const start = isTextAlone ? found : withHeadline(found, blocks, rest);
   const way = new Way(rest, isTextAlone);
   const heart = way.goInward(start);
   const { plain, linked } = rest.amountsOf(heart);
@@ -64,6 +65,11 @@ function belongs(block: Block): boolean {
 function isInside(block: Block, outer: Block): boolean {
   for (let at: Block | null = block; at; at = at.parent) if (at === outer) return true;
   return false;
+}
+
+function isLeft(block: Block, rest: Remainder): boolean {
+  for (let at: Block | null = block; at; at = at.parent) if (rest.without.has(at)) return false;
+  return true;
 }
 
 /** Menus, adverts and the like. What holds half of the page's text is none, whatever it is called. */
@@ -110,15 +116,24 @@ function findStart(blocks: readonly [Block, ...Block[]], rest: Remainder): Block
   return named !== page && worth(named) * 2 < worth(page) ? page : named;
 }
 
+/** Some pages put headline and date above what they call their article: what holds all of it, and little else. */
+function withHeadline(article: Block, blocks: readonly Block[], rest: Remainder): Block {
+  if (article.tag !== 'article' || holds(article, /^h1$/)) return article;
+  const before = blocks.slice(0, blocks.indexOf(article));
+  const headline = before.findLast((block) => block.tag === 'h1' && isLeft(block, rest) && block.plain > 0);
+  let start = article;
+  while (headline && !isInside(headline, start)) start = start.parent!;
+  const size = (block: Block): number => rest.amountsOf(block).plain;
+  return size(start) - size(article) < MUCH ? start : article;
+}
+
 /** The element `article` or `main`; of several articles of like size, what encloses them. */
 function namedArticle(blocks: readonly [Block, ...Block[]], rest: Remainder): Block {
-  const isLeft = (block: Block): boolean => {
-    for (let at: Block | null = block; at; at = at.parent) if (rest.without.has(at)) return false;
-    return true;
-  };
   const size = (block: Block): number => rest.amountsOf(block).plain;
   const largest = (tag: string): Block[] =>
-    blocks.filter((block) => block.tag === tag && size(block) > 0 && isLeft(block)).sort((a, b) => size(b) - size(a));
+    blocks
+      .filter((block) => block.tag === tag && size(block) > 0 && isLeft(block, rest))
+      .sort((a, b) => size(b) - size(a));
   const [first, ...others] = largest('article');
   if (first) {
     const like = others.filter(
@@ -185,7 +200,9 @@ class Way {
         part !== next &&
         isOneKind(part, next) &&
         (part.plain >= next.plain / 2 || /\d/.test(part.id) || saysSomething(part));
-      if (TEXT_TAGS.has(next.tag) || inner.some(isLike)) return block;
+      // A list below a heading is no more than a part of the text.
+      const isList = next === heart && /^(ul|ol)$/.test(next.tag) && inner.some(({ tag }) => /^h[1-6]$/.test(tag));
+      if (TEXT_TAGS.has(next.tag) || isList || inner.some(isLike)) return block;
       this.leaveOut(block, next);
       block = next;
     }
@@ -218,14 +235,16 @@ class Way {
     if (plain > linked && plain > this.most) return true;
     if (plain <= linked * 10 || holds(block, /^h1$/)) return false;
     if (holds(block, /^(h[2-6]|pre|table)$/)) return !isFoot(block);
-    return saysSomething(block) || (plain <= LINE && DATE.test(textOf(block)));
+    return saysSomething(block) || (!this.isTextAlone && plain <= LINE && DATE.test(textOf(block)));
   }
 }
 
 const holds = (block: Block, tags: RegExp): boolean =>
   block.parts.some((part) => isBlock(part) && (tags.test(part.tag) || holds(part, tags)));
 
-const DATE = /\b(19|20)\d\d\s*[-./年]\s*\d/;
+const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\\.?';
+const YEAR = '(?:19|20)\\d\\d';
+const DATE = new RegExp(`\\b(?:${YEAR}\\s*[-./年]\\s*\\d|(?:${MONTH} \\d\\d?|\\d\\d? ${MONTH}),? ${YEAR})`, 'i');
 
 const isFoot = (block: Block): boolean => /©|版权所有|ICP|copyright|all rights reserved/i.test(textOf(block));
 

@@ -124,6 +124,16 @@ test.each<[name: string, html: string, expected: string]>([
     `${LONG}\n\n${LONG}\n\n${LONG}\n\n${LONG}`,
   ],
   [
+    'an article under its headline',
+    `<div><div><h1>桥开了</h1><div>March 5, 2026</div></div><article><p>${LONG}</p></article></div><div><p>${LONG}</p></div>`,
+    `## 桥开了\n\nMarch 5, 2026\n\n${LONG}`,
+  ],
+  [
+    'a list of tools, some without a word about them',
+    `<div><h2>写作</h2><ul><li><a href="/1">砚</a>：${LONG}</li><li><a href="/2">纸</a>：${LONG}</li></ul><h2>其他</h2><ul><li><a href="/3">一个画图的工具</a></li></ul></div>`,
+    `## 写作\n\n- [砚](/1)：${LONG}\n- [纸](/2)：${LONG}\n\n## 其他\n\n- [一个画图的工具](/3)`,
+  ],
+  [
     'a notice with files',
     `<div><div id="text"><p>${LONG}</p></div><div id="files"><a href="/1.docx">意见征集表</a></div>
     <p>附件：<a href="/2.pdf">停车场平面图</a></p><p><a href="/3">下一篇</a></p></div>`,
