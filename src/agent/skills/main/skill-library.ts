@@ -4,6 +4,7 @@ import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import { randomText } from '../../../base/data/shared/ids';
 import { whenFree } from '../../../base/files/main/busy';
 import { isPathInside, normPath } from '../../../base/files/main/paths';
+import { visibleName } from '../../workbench/shared/visible-text';
 import { parseSkillText, scanSkillsDirectory, updateSkillFrontmatter } from './skill-file';
 import { libraryDir, listSkills } from './skill-folders';
 
@@ -69,6 +70,7 @@ export class SkillLibrary {
 
   /** What an installation under this name would do to a skill that the user has; null for nothing. */
   harmOf(name: string): string | null {
+    if (visibleName(name) !== name) return '名字里藏着看不见的字符，看起来可能和别的技能一样';
     if (this.find(name)) return '技能库里已经有同名的技能，安装后它会被替换';
     const other = listSkills(undefined, this.userData).find((skill) => skill.name === name);
     return other ? `和一个${other.sourceLabel}技能同名，安装后用的就是这一个了` : null;

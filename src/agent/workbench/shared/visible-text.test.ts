@@ -9,6 +9,7 @@ test.each([
   ],
   ['a word that only looks like one', 'r\u200Dm \uFE0Fa\u00ADb', 'r‹U+200D›m ‹U+FE0F›a‹U+00AD›b'],
   ['a line drawn over another', 'ls\rrm a\u001B[2K\u2028x', 'ls‹U+000D›rm a‹U+001B›[2K‹U+2028›x'],
+  ['a circle around its neighbours', 'rm a\u20DD', 'rm a‹U+20DD›'],
   ['letters without a look', 'a\u3164b\u2800c\u{E0041}', 'a‹U+3164›b‹U+2800›c‹U+E0041›'],
   ['a heap of marks that covers its neighbours', `a${'\u0301'.repeat(90)}b`, `a${'\u0301'.repeat(4)}‹86 个附加符号›b`],
   ['a command far to the right', `ls${'\u3000'.repeat(300)}; rm a`, 'ls ‹300 个空格› ; rm a'],

@@ -1,13 +1,13 @@
 /** These belong to the character before them: joined emoji, flags and keycaps, and letters that take several forms. */
 const BELONGING = [
   /(?<=\p{ExtPict}\uFE0F?\p{EMod}?)\u200D(?=\p{ExtPict})/u,
-  /(?<=\p{ExtPict})[\uFE0E\uFE0F]|(?<=[\d#*])\uFE0F(?=\u20E3)/u,
+  /(?<=\p{ExtPict})[\uFE0E\uFE0F]|(?<=[\d#*])\uFE0F(?=\u20E3)|(?<=[\d#*]\uFE0F?)\u20E3/u,
   /(?<=\u{1F3F4}[\u{E0020}-\u{E007E}]{0,6})[\u{E0020}-\u{E007F}]/u,
   /(?<=\p{Script=Han})[\u{E0100}-\u{E01EF}]/u,
   /(?<=[\u0600-\u109F\u1780-\u18AF])[\u180B-\u180D\u200C\u200D](?=[\u0600-\u109F\u1780-\u18AF])/u,
 ];
-/** Whatever else has no look of its own, or changes the order of what stands around it. */
-const UNSEEN = /(?![\t\n])([\p{DI}\p{Cc}\p{Cn}\p{Co}\p{Cs}\p{Zl}\p{Zp}\uFFF9-\uFFFC\u2800\u{1D159}])/u;
+/** Whatever else has no look of its own, or changes the order of what stands around it, or is drawn over that. */
+const UNSEEN = /(?![\t\n])([\p{DI}\p{Me}\p{Cc}\p{Cn}\p{Co}\p{Cs}\p{Zl}\p{Zp}\uFFF9-\uFFFC\u2800\u{1D159}])/u;
 const MARKED = new RegExp([...BELONGING, UNSEEN].map(({ source }) => source).join('|'), 'gu');
 
 /** More of them push what follows out of sight. */

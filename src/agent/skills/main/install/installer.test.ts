@@ -124,6 +124,7 @@ test('a skill comes under the name that was shown, and takes no other one’s pl
   const { pendingToken } = again as { pendingToken: string };
   expect(await target.install({ type: 'confirm', pendingToken, selected: [0] })).toMatchObject({ success: true });
   expect(names()).toEqual(['账单体检']);
+  expect(await install(skill('账单\u200B体检'))).toMatchObject({ needConfirm: true });
   const twins = await zipOf({ 'a/SKILL.md': skill('周报'), 'b/SKILL.md': skill('周报') });
   expect(await target.install({ type: 'file', source: twins })).toMatchObject({ needConfirm: true });
 });
