@@ -19,7 +19,7 @@ import type { SkillReviewEntry } from '../../../../shell/bridge/shared/types';
 import { SkillLibrary } from '../skill-library';
 import { downloadFile } from './download';
 import { SkillInstaller } from './installer';
-import { unpack } from './unpack';
+import { listedBytes, unpack } from './unpack';
 
 let answer: RequestListener = () => {};
 const server = createServer((request, response) => answer(request, response));
@@ -174,6 +174,13 @@ test('a download never goes on in the clear', async () => {
   await expect(download).rejects.toThrow('不加密的链接');
   expect(asked).toEqual(['https://a.example/']);
 });
+
+test.each([
+  '-rw-r--r-- li/staff      1234 2026-03-05 12:00 a 20 Mar 5 b',
+  '-rw-r--r--  0 501    20       1234 Mar  5 12:00 a',
+  '-rw-rw-rw-  0 0      0        1234 3月 05  2025 a',
+  '-rw-rw-rw-  0 0      0        1234 12\uFFFD\uFFFD 05 12:00 a',
+])('%s: 1234 bytes', (line) => expect(listedBytes(`${line}\n`)).toBe(1234));
 
 test('archives of all kinds are unpacked, none beyond its folder', async () => {
   const into = () => newFolder();

@@ -1,7 +1,7 @@
 import { isUtf8 } from 'node:buffer';
 import { closeSync, createWriteStream, openSync, readSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import type { Entry, ZipFile } from 'yauzl';
@@ -68,13 +68,18 @@ async function unzip(archive: string, folder: string, maxBytes: number): Promise
 
 /** The system's own `tar` knows the compressions and refuses names and links that lead out of the folder. */
 async function untar(archive: string, folder: string, maxBytes: number): Promise<boolean> {
-  const env = { ...process.env, LC_ALL: 'C' };
-  const listed = await runProgram('tar', ['-tvf', archive], { timeoutMs: LIMIT_MS, env });
+  // GNU tar, which comes to Windows with Git, takes "C:" for another machine.
+  const name = `./${basename(archive)}`;
+  const options = { cwd: dirname(archive), timeoutMs: LIMIT_MS, env: { ...process.env, LC_ALL: 'C' } };
+  const listed = await runProgram('tar', ['-tvf', name], options);
   if (listed.code !== 0) return false;
-  // The size stands before the date: "2026-03-05" with GNU tar, "Mar  5" with others.
-  const sizes = [...listed.out.matchAll(/^\S.*? (\d+) (?:\d{4}-\d\d-\d\d|[A-Z][a-z]{2} +\d+) /gm)];
-  const bytes = sizes.reduce((sum, [, size]) => sum + Number(size), 0);
-  if (listed.cut || bytes > maxBytes) throw new TooLarge(maxBytes);
-  const { code } = await runProgram('tar', ['-xf', archive, '-C', folder], { timeoutMs: LIMIT_MS });
+  if (listed.cut || listedBytes(listed.out) > maxBytes) throw new TooLarge(maxBytes);
+  const { code } = await runProgram('tar', ['-xf', name, '-C', folder], { ...options, env: process.env });
   return code === 0;
+}
+
+/** The size stands before the date: "2026-03-05" with GNU tar, "Mar  5" with others, on a Chinese Windows "3月 05". */
+export function listedBytes(list: string): number {
+  const sizes = list.matchAll(/^\S.*? (\d+) (?:\d{4}-\d\d-\d\d|(?:[A-Z][a-z]{2}|\d{1,2}[^\d\s]+) +\d+) /gm);
+  return [...sizes].reduce((sum, [, size]) => sum + Number(size), 0);
 }
