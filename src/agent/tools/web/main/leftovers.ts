@@ -2,7 +2,7 @@
  * What a reader leaves out of a page.
  * - `machine`: never shown as text to read.
  * - `signs`: line numbers and anchors, if no words are in it.
- * - `hidden`: until a script shows it.
+ * - `hidden`: until a script shows it; but for the answers in a list of questions, which open one by one.
  * - `gallery`: pictures with their captions, where they only adorn a text.
  * - `comments`: of the page's readers.
  * - `frame`: captions and the author's lines, where the text alone is wanted.
@@ -46,9 +46,9 @@ export class LeftoverFinder {
   constructor(private readonly isInArticle: () => boolean) {}
 
   find(tag: string, attributes: Record<string, string>): Leftover | null {
-    const { role, style, id = '', class: classes = '' } = attributes;
+    const { role, id = '', class: classes = '' } = attributes;
     if (attributes['aria-hidden'] === 'true') return this.kindOf(classes) === 'signs' ? 'signs' : 'part';
-    if ('hidden' in attributes || (style && /display\s*:\s*none|visibility\s*:\s*hidden/i.test(style))) return 'hidden';
+    if (isHidden(attributes) && tag !== 'dd' && role !== 'region') return 'hidden';
     if ((tag === 'header' || tag === 'footer' || role === 'banner' || role === 'contentinfo') && !this.isInArticle())
       return 'part';
     const isPart = PART_TAGS.has(tag) || PART_ROLES.has(role ?? '');
@@ -72,6 +72,11 @@ export class LeftoverFinder {
     return kind;
   }
 }
+
+/** A search in the page opens what is hidden "until-found". */
+const isHidden = ({ hidden, style }: Record<string, string>): boolean =>
+  (hidden !== undefined && hidden !== 'until-found') ||
+  (style !== undefined && /display\s*:\s*none|visibility\s*:\s*hidden/i.test(style));
 
 function kindOfNames(classes: string): NameKind {
   // "shareBar" reads "share Bar".

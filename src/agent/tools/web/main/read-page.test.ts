@@ -134,6 +134,12 @@ test.each<[name: string, html: string, expected: string]>([
     `## 写作\n\n- [砚](/1)：${LONG}\n- [纸](/2)：${LONG}\n\n## 其他\n\n- [一个画图的工具](/3)`,
   ],
   [
+    'questions whose answers open by a click',
+    `<dl><dt>怎么退？</dt><dd style="display:none">${LONG}</dd></dl><div role="region" hidden>七天内。</div><p hidden="until-found">要小票。</p>
+    <div hidden>登录</div>`,
+    `怎么退？\n${LONG}\n\n七天内。\n\n要小票。`,
+  ],
+  [
     'a notice with files',
     `<div><div id="text"><p>${LONG}</p></div><div id="files"><a href="/1.docx">意见征集表</a></div>
     <p>附件：<a href="/2.pdf">停车场平面图</a></p><p><a href="/3">下一篇</a></p></div>`,
