@@ -1,8 +1,5 @@
-import { createServer } from 'node:http';
 import { expect, test } from 'vitest';
-import { apiConfigOf } from './harness/agent-run';
 import { startApp } from './harness/app';
-import { listen } from './servers/listen';
 
 const entry = (id: number, type: string, item: object, label: string) => {
   return { id: `trash_${id}`, type, item, label, deletedAt: Date.now() - id };
@@ -10,6 +7,8 @@ const entry = (id: number, type: string, item: object, label: string) => {
 
 test('deleted records come back from the dialog and by Ctrl+Z, or go for good', async () => {
   const app = await startApp({
+    // In the evening the pet writes a diary of its own.
+    now: new Date(2026, 2, 6, 10),
     data: {
       tasks: [],
       trash: [
@@ -44,55 +43,24 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
   await page.keyboard.press('Escape');
   await page.waitForSelector('#trash-modal', { state: 'hidden' });
 
-  const reloaded = page.waitForEvent('load');
+  // What stands in the page, or is under way, stays.
+  await page.evaluate(() => {
+    Object.assign(window, { isSamePage: true });
+    location.hash = 'memo/task';
+  });
+  await page.fill('#task-text', '写到一半');
+  await page.locator('#task-text').blur();
   await page.keyboard.press('Control+z');
-  await reloaded;
-  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+  await page.waitForSelector('.toast >> text=已恢复日记');
+  await page.evaluate(() => window.deleteTask?.('task_1'));
+  await page.waitForSelector('#task-list >> text=浇花', { state: 'detached' });
+  await page.keyboard.press('Control+z');
+  await page.waitForSelector('#task-list >> text=浇花');
   const data = await page.evaluate(() =>
     ['tasks', 'diaries', 'trash'].map((key) => window.Store?.load(key as 'tasks')),
   );
   expect(data).toMatchObject([[{ id: 'task_1' }], [{ id: 'diary_1' }], []]);
-
-  // A new start of the page would cut off the reply that is arriving, or the focus round.
-  const deleteAndRestore = () =>
-    page.evaluate(async () => {
-      window.deleteTask?.('task_1');
-      await window.restoreLatestFromTrash?.();
-    });
-  await page.waitForFunction(() => window.ChatInternals);
-  await page.evaluate(() => {
-    Object.assign(window, { isSamePage: true });
-    window.ChatInternals!._aiStreaming = true;
-  });
-  await deleteAndRestore();
-  await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });
-  await page.evaluate(() => {
-    window.ChatInternals!._aiStreaming = false;
-  });
-  const model = createServer(() => {});
-  const url = `http://127.0.0.1:${await listen(model)}`;
-  await page.evaluate((request) => void window.lorwen.ipc.invoke('agent-run', request as never), {
-    startMessageId: 'msg_1',
-    prompt: '慢慢想',
-    workDir: app.userData,
-    apiConfig: apiConfigOf({ url }),
-  });
-  await deleteAndRestore();
-  await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });
-  await page.evaluate(() => window.lorwen.ipc.invoke('agent-cancel', { taskId: 'msg_1' } as never));
-  model.close();
-  model.closeAllConnections();
-  await page.evaluate(() => window.PomodoroTimer?.start(25));
-  await deleteAndRestore();
-  await page.waitForSelector('#task-list >> text=浇花', { state: 'attached' });
-  expect(await page.evaluate(() => window.PomodoroTimer?.isUnderway())).toBe(true);
-  await page.evaluate(() => {
-    window.PomodoroTimer?.stop(false);
-    location.hash = 'memo/task';
-  });
-  await page.fill('#task-text', '写到一半');
-  await deleteAndRestore();
-  await page.waitForSelector('#task-list >> text=浇花');
+  expect(await page.inputValue('#task-text')).toBe('写到一半');
   expect(await page.evaluate(() => 'isSamePage' in window)).toBe(true);
   expect(app.errors).toEqual([]);
   await app.remove();

@@ -4,7 +4,6 @@ import { isStoreDetached, Store } from '../../../shell/store/page/store';
 import { walkMessagesByKeys } from '../../../shell/ui/page/conversation/message-keys';
 import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quote';
 import { registerPage } from '../../../shell/ui/page/pages';
-import { keepUnderway } from '../../../shell/ui/page/underway';
 import { showUsage } from './commands/reports';
 import { compact } from './commands/run-command';
 import { initContextRing } from './composer/context-ring';
@@ -136,7 +135,6 @@ export function registerAgentPage(): void {
       return workspace.path;
     },
   });
-  keepUnderway(() => tasks.isRunning);
   window.addEventListener('beforeunload', (event) => {
     if (tasks.isRunning && !isStoreDetached()) event.preventDefault();
   });

@@ -9,9 +9,7 @@ import { onNewDay } from '../../../shell/ui/page/new-day';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
-import { keepUnderway } from '../../../shell/ui/page/underway';
 import { keepUnfinishedReply } from './answer';
-import { chatState } from './chat-state';
 import { clearChatHistory, followConfiguration, followDay, followRoute, showChat, updateAIView } from './chat-view';
 import { initComposer } from './composer';
 import { addAIQuote, composer, inputBox, quotes } from './input-box';
@@ -62,7 +60,6 @@ export function registerChatPage(): void {
   publish('addAIQuote', addAIQuote);
   publish('refreshAIView', updateAIView);
   publish('ChatInternals', chatInternals);
-  keepUnderway(() => chatState._aiStreaming);
   registerPage({
     route: 'ai',
     start,

@@ -6,7 +6,6 @@ import { openPath } from '../../../shell/ui/page/open-path';
 import { dismissAll, isAnythingOpen } from '../../../shell/ui/page/outside';
 import { parseHash, registerPage } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
-import { keepUnderway } from '../../../shell/ui/page/underway';
 import { disconnectNodes } from '../shared/operations';
 import {
   cardAt,
@@ -219,8 +218,6 @@ function goOneStep(redo: boolean): boolean {
 
 export function registerWorkModePage(): void {
   publish('WM', WM);
-  // The steps live in this page alone.
-  keepUnderway(() => canUndo() || canRedo());
   registerPage({
     route: 'workmode',
     start,

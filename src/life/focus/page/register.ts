@@ -1,7 +1,6 @@
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { registerPage } from '../../../shell/ui/page/pages';
-import { keepUnderway } from '../../../shell/ui/page/underway';
 import { REFLECTION_CATEGORIES, REFLECTION_QUESTION_BANK } from '../shared/daily-questions';
 import { beadState, COUNT_MIN, focusStats, restMinutes } from '../shared/focus-stats';
 import { buildSummaryPrompt, pickLatestFiveReflections } from '../shared/portrait';
@@ -38,7 +37,6 @@ export const ReflectionModule = {
 
 export function registerFocus(): void {
   publish('PomodoroTimer', PomodoroTimer);
-  keepUnderway(isUnderway);
   bindPomodoroPanel();
   bindCompletionCard();
   document.addEventListener('store-ready', bindFocusScape, { once: true });

@@ -3,7 +3,6 @@ import { notOk } from '../../../shell/bridge/shared/failures';
 import { keeping } from '../../../shell/store/page/keep';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { IMAGE_LIMITS } from '../../../shell/ui/page/images';
-import { keepUnderway } from '../../../shell/ui/page/underway';
 import { isVideo, LIMITS } from '../shared/card';
 import type { DistillRunResult } from '../shared/distill-result';
 import { type DistillFields, distillPrompt, ONLY_OBJECT, parseDistillJSON } from '../shared/distillation';
@@ -31,7 +30,6 @@ function storeUnderway(): void {
 }
 
 export function keepDistillations(): void {
-  keepUnderway(() => underway.size > 0);
   window.addEventListener('beforeunload', storeUnderway);
 }
 

@@ -1,11 +1,8 @@
 import { onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
-import { keepUnderway } from '../../../shell/ui/page/underway';
 import { openArchive } from './blueprint-archive';
-import { isBlueprintUnderway } from './blueprint-run';
 import { enterLifeDesign, exitLifeDesign, handleLifeDesignInput, ldSidebarClick, ldStartNewRound } from './design-mode';
 import { entryMenu } from './entry-menu';
-import { modes } from './modes';
 import { endDailyReflection, handleReflectionAnswer, startDailyReflection } from './reflection-guide';
 import { generateWeeklyReport } from './weekly-report';
 
@@ -28,7 +25,6 @@ export function registerLifeDesignMode(): void {
     onSidebarClick: ldSidebarClick,
     startNewRound: ldStartNewRound,
   });
-  keepUnderway(() => isBlueprintUnderway() || modes.guide.stage === 'finishing');
   onClick('ld-banner-exit', () => exitLifeDesign(true));
   for (const [id, act] of Object.entries(MENU))
     onClick(id, () => {

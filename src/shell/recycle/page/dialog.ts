@@ -7,9 +7,9 @@ import type { TrashEntry } from '../../store/shared/records';
 import { whileBusy } from '../../ui/page/busy';
 import { Dialog } from '../../ui/page/dialog';
 import { showConfirm } from '../../ui/page/dialogs';
-import { refreshPage } from '../../ui/page/pages';
 import { showToast } from '../../ui/page/toast';
-import { clearAllTrash, getTrash, permanentlyDeleteTrash, restoreFromTrash } from './trash';
+import { restoreRecord } from './restore-latest';
+import { clearAllTrash, getTrash, permanentlyDeleteTrash } from './trash';
 import { trashType } from './types';
 
 const dialog = new Dialog('trash-modal');
@@ -34,7 +34,7 @@ function row(entry: TrashEntry): TemplateResult {
     <button
       class="btn btn-sm"
       type="button"
-      @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, () => restore(entry.id))}
+      @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, () => restoreRecord(entry.id))}
     >
       恢复
     </button>
@@ -57,15 +57,6 @@ function renderTrashList(keep = true): void {
   list.show(filter ? all.filter(({ type }) => type === filter) : all, keep);
   // What can't be decrypted here is not shown, but can be cleared.
   byId('trash-clear-all', HTMLButtonElement)!.disabled = all.length === 0 && byId('trash-sealed')!.hidden === true;
-}
-
-async function restore(id: string): Promise<void> {
-  const { answer, kept } = keeping(() => restoreFromTrash(id));
-  if (!answer) showToast('恢复失败', 'error');
-  else if (await kept) {
-    showToast('已恢复', 'success');
-    refreshPage();
-  }
 }
 
 async function remove(id: string): Promise<void> {
