@@ -105,10 +105,11 @@ test('what an import has spoilt is left out or read as it comes nearest, and not
 
 test('what lies out of reach comes back, and of several with one id none can overwrite another', () => {
   const nodes = [{ id: 'a', title: '一', x: 1e300, width: -5 }, { id: 'b' }, { id: 'a', title: '二', y: 7 }];
-  const project = { id: 'p', nodes, viewport: { x: 1e300, y: 0, zoom: 1 } };
+  const project = { id: 'p', name: ' ', nodes, viewport: { x: 1e300, y: 0, zoom: 1 } };
   const read = () => readProjects([project, { id: 'p', nodes: [{ id: 'a' }] }], 9);
   const [first, second] = read().projects;
   expect(first).toMatchObject({
+    name: '未命名项目',
     viewport: { x: 0 },
     nodes: [{ title: '一', x: 200, width: undefined }, { id: 'b' }, { title: '二', y: 7 }],
   });

@@ -147,7 +147,7 @@ export function readProjects(stored: unknown, now: number): { projects: wmProjec
   const projects = whole.map((project) => {
     const { name, viewport, nodes, updatedAt } = project;
     return completed(project, {
-      name: isText(name) ? name : UNNAMED,
+      name: isText(name) && name.trim() ? name : UNNAMED,
       viewport: viewport === undefined || isView(viewport) ? viewport : START_VIEW,
       nodes: withOwnIds(readList(nodes, readNode)),
       updatedAt: hasOldEdges(project) ? now : updatedAt,
