@@ -196,6 +196,8 @@ test('a reloaded page takes up its task, and says what was typed', async () => {
   await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
   await expect.poll(() => button.textContent()).toBe('发送');
   expect(await page.locator('#agent-stranded-prompt').count()).toBe(0);
+  // That it was still running belongs to this start alone.
+  expect(JSON.stringify(app!.stored(CONVERSATION))).not.toContain('仍在运行');
 });
 
 test('a task does not hold back the new start that replaced data need', async () => {

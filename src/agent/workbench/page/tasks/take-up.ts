@@ -5,6 +5,7 @@ import { textButton } from '../../../../shell/ui/page/text-button';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { hasReply } from '../../shared/history';
 import { conversation } from '../conversations/conversation';
+import { showLine } from '../transcript/message-list';
 import { workspace } from '../workspace/workspace';
 import { hearAll } from './progress';
 import { tasks } from './running-tasks';
@@ -18,7 +19,8 @@ export async function takeUpTasks(): Promise<void> {
   const answer = await bridge!.ipc.invoke('agent-is-running').catch(() => null);
   for (const id of answer?.tasks ?? []) takeUp(id);
   if (tasks.isRunning) {
-    conversation.say('system', FOUND);
+    // In the conversation it would be said again at every later start.
+    showLine(FOUND);
     showBar();
   }
   hearAll();
