@@ -77,6 +77,7 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   [...bash('cp templates/package.json .'), 'ask critical_write high', all],
   [...bash('sed -i s/a/b/ *.json'), 'ask critical_write high', all],
   [...bash('cp a.ts src/*.json'), 'run exec medium', all],
+  [...bash('find src -exec sed -i s/a/b/ {} +'), 'run exec medium', all],
   [...bash('mv package.json old.json'), 'ask critical_write high', all],
   [...bash('curl -o package.json https://a.example'), 'ask critical_write high', all],
   [...bash('cd src && cp a.ts package.json'), 'run exec medium', all],

@@ -5,7 +5,8 @@ import { CRITICAL_PATTERNS } from '../shared/core-files';
 
 /** The project's core files that a path with wildcards stands for. Both paths are real. */
 export function coreFilesFitting(path: string, workDir: string): string[] {
-  if (!/[*?[{]/.test(path) || dirname(path) !== workDir) return [];
+  // "{}" is the place where `find` puts names.
+  if (!/[*?[]|\{[^}]/.test(path) || dirname(path) !== workDir) return [];
   const pattern = path.replace(/\[[^\]]*\]/g, '?').replace(/\{[^}]*\}/g, '*');
   const core = entriesOf(workDir).filter(({ name }) => CRITICAL_PATTERNS.test(name));
   return core.map(({ name }) => join(workDir, name)).filter((file) => matchFilePattern(pattern, file));
