@@ -61,6 +61,7 @@ test.each<[string, before: string, old: string, now: string, after: string]>([
   ['blanks for a tab', '\ta;\n', '  a;', '  b;', '\tb;\n'],
   ['written-out line breaks', 'a\n\tb', 'a\\n\\tb', 'a\\n\\tc', 'a\n\tc'],
   ['escapes beside real line breaks', 'a\nb', 'a\\nb', 'a\nprint("\\n")', 'a\nprint("\\n")'],
+  ['escapes in the search alone', 'a \\\\to', 'a \\\\\\\\to', 'a \\\\to\nb \\n', 'a \\\\to\nb \\n'],
   ['escapes that are meant', 'say("a");', 'say(\\"a\\");', 'say(\\"a\\n\\");', 'say("a\\n");'],
   ['written-out characters', 'café', 'caf\\u00e9', 'caf\\u00e9s\\u001b', 'cafés\\u001b'],
   [

@@ -16,6 +16,7 @@ export function fitReplacement(match: Match, oldString: string, newString: strin
   const { strategy, actualString } = match;
   if (strategy === 'exact') return newString;
   if (strategy === 'quote_normalized') return preserveQuoteStyle(oldString, actualString, newString);
+  if (strategy === 'escape_normalized' && quotesFile(match, oldString, newString)) return newString;
   if (!BROAD_MATCHERS.has(strategy)) return normalizeReplacementForMatch(strategy, oldString, newString);
   // The last line of a file may lack the line break that the search ends in.
   const lacksBreak = oldString.endsWith('\n') && !actualString.endsWith('\n');
@@ -23,6 +24,12 @@ export function fitReplacement(match: Match, oldString: string, newString: strin
     (lacksBreak ? text.replace(/\n$/, '') : text).split('\n'),
   ) as [string[], string[]];
   return fitLines(before, actualString.split('\n'), after)?.join('\n') ?? null;
+}
+
+/** Whether the replacement has a line with backslashes as the file has it: then only the search was escaped. */
+function quotesFile({ actualString }: Match, oldString: string, newString: string): boolean {
+  const [before, after] = [oldString, newString].map((text) => new Set(text.split('\n'))) as [Set<string>, Set<string>];
+  return actualString.split('\n').some((line) => line.includes('\\') && after.has(line) && !before.has(line));
 }
 
 /** The replacement with that undone which had to be undone in the search. */
