@@ -61,7 +61,7 @@ export class Locations {
     const hits = await this.placesNamed(city);
     const home = province.replace(/[省市]$/, '');
     const local = hits.find(({ admin1 }) => trimmed(admin1).startsWith(home));
-    // Places elsewhere are called like many of their districts, whose weather is that of the whole city.
+    // Many districts share their name with a place elsewhere: the weather of their own city is the nearer one.
     if (!local && city !== home && MUNICIPALITIES.includes(province)) return this.geocode({ city: home, province });
     const hit = local ?? hits[0];
     return normalizeGeo({ ...hit, city: hit?.name }, city);
