@@ -44,8 +44,9 @@ export function findArticle(tree: PageTree, isTextAlone = false): Article | null
   const way = new Way(rest, isTextAlone);
   const heart = way.goInward(start);
   const { plain, linked } = rest.amountsOf(heart);
-  // A few words beside hundreds of links are the foot of a page, not its article.
-  const isArticle = plain + linked >= Math.max(LINE, (all.plain + all.linked) / 20);
+  // A few words beside hundreds of links are the foot of a page, unless it tells itself that they are news.
+  const isLong = plain + linked >= Math.max(LINE, (all.plain + all.linked) / 20);
+  const isArticle = isLong || (tree.isArticle && saysSomething(heart));
   if (!isArticle) return { block: page, without: new Set(leftovers), bare: none };
   for (const block of leftovers) if (belongs(block) && isInside(block, heart)) rest.takeBack(block);
   for (const block of findAdornments(start, heart, rest, tree.isArticle)) rest.leaveOut(block);

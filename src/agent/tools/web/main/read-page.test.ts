@@ -134,6 +134,12 @@ test.each<[name: string, html: string, expected: string]>([
     `## 写作\n\n- [砚](/1)：${LONG}\n- [纸](/2)：${LONG}\n\n## 其他\n\n- [一个画图的工具](/3)`,
   ],
   [
+    'two lines of news beside many links',
+    `<meta property="og:type" content="news"><div>${'<a href="/">一条很长的新闻标题在这里</a>'.repeat(50)}</div>
+    <div><h1>桥开了</h1><div><p>今早六点，桥北的栏杆撤走了。</p></div></div>`,
+    '## 桥开了\n\n今早六点，桥北的栏杆撤走了。',
+  ],
+  [
     'questions whose answers open by a click',
     `<dl><dt>怎么退？</dt><dd style="display:none">${LONG}</dd></dl><div role="region" hidden>七天内。</div><p hidden="until-found">要小票。</p>
     <div hidden>登录</div>`,
