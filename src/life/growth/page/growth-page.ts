@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
-import { compareText } from '../../../base/data/shared/text';
+import { asText, compareText } from '../../../base/data/shared/text';
 import { storedUser } from '../../../shell/settings/page/profile';
 import { Store } from '../../../shell/store/page/store';
 import type { GrowthProfile, LifeSimMilestone, UserData } from '../../../shell/store/shared/records';
@@ -63,7 +63,8 @@ function characterCard(): TemplateResult {
 
 function personLine({ bazi, birthYear, birthday }: UserData): string {
   const gender = bazi && { male: '男', female: '女' }[bazi.gender];
-  const [year, ...day] = bazi?.birthDate?.split('-') ?? [birthYear, birthday];
+  const birthDate = asText(bazi?.birthDate);
+  const [year, ...day] = birthDate ? birthDate.split('-') : [birthYear, birthday];
   const age = ageOn(new Date(), year, day.join('-'));
   return [gender, age > 0 && `${age} 岁`].filter(Boolean).join(' · ') || '—';
 }
