@@ -411,6 +411,10 @@ onPosix('git starts nothing that a repository names, or the line asks', async ()
   expect(await output('git status --short && git diff --stat')).toContain(' M a.txt');
   expect(existsSync(mark)).toBe(false);
 
+  git('update-index', '--add', '--cacheinfo', `100644,${String(git('rev-parse', 'HEAD:a.txt')).trim()},keys/id_rsa`);
+  expect(await unasked(['git grep KEY', 'git grep KEY -- src'])).toEqual(['git grep KEY -- src']);
+  git('reset', '-q');
+
   git('init', '-q', '--bare', 'bare');
   expect(await unasked(['cd bare && git status'])).toEqual([]);
   symlinkSync('../.env', join(workDir, '.git/packed-refs'));

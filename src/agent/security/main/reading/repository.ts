@@ -46,6 +46,12 @@ export type Doubt = 'asks' | 'hides';
 const readsAnyFiles = ({ name, versions, paths }: GitCall): boolean =>
   name === 'grep' || (name === 'diff' && versions.length + (paths?.length ?? 0) > 0);
 
+/** Files that are gone, also because a link stands in the place of their folder. A search would follow it. */
+const REPLACED = ['diff-files', '--name-only', '--diff-filter=D', '-z'];
+
+/** What a call names: versions, files of versions, and paths. */
+type Named = Record<'versions' | 'objects' | 'paths', string[]>;
+
 /** What git would do in a folder, found out before it does. */
 export class Repository {
   /** The folder whose files it keeps, or, without such a one, where the command runs. */
@@ -75,10 +81,7 @@ export class Repository {
     const named = isBlame && this.ignoresRevisions ? 'asks' : await this.sort(call);
     if (typeof named === 'string') return named;
     const { versions, objects, paths } = named;
-    // A search leaves secret names out by itself.
-    const isClear = call.name === 'grep' ? !this.sight.mayHide(this.top) : objects.length > 0 && versions.length === 0;
-    const hides = call.listing && !isClear && (await this.listsHidden(call.listing, versions, paths));
-    if (hides || this.isUnknown) return 'hides';
+    if ((await this.showsHidden(call, named)) || this.isUnknown) return 'hides';
     return [...call.words, ...versions, ...objects, ...(call.paths ? ['--', ...paths] : [])];
   }
 
@@ -108,8 +111,8 @@ export class Repository {
   }
 
   /** Tells versions, files of versions ("HEAD:a.txt") and paths apart, as git does, and looks whether they may be read. */
-  private async sort({ name, versions: words, paths }: GitCall) {
-    const found = { versions: [] as string[], objects: [] as string[], paths: [...(paths ?? [])] };
+  private async sort({ name, versions: words, paths }: GitCall): Promise<Named | Doubt> {
+    const found: Named = { versions: [], objects: [], paths: [...(paths ?? [])] };
     for (const [at, word] of words.entries()) {
       if (at > MAX_VERSIONS) return 'asks';
       const [, version, path] = /^(:[0-3]|[^:]*):([^:^{]+)$/.exec(word) ?? [];
@@ -172,6 +175,13 @@ export class Repository {
 
   private async isPath(word: string): Promise<boolean> {
     return /[*?[]/.test(word) || (await isThere(resolve(this.folder, word)));
+  }
+
+  private async showsHidden({ name, listing }: GitCall, { versions, objects, paths }: Named): Promise<boolean> {
+    // A search leaves secret names out by itself.
+    if (name === 'grep' && !this.sight.mayHide(this.top)) return this.listsHidden(REPLACED, [], paths);
+    const onlyObjects = objects.length > 0 && versions.length === 0;
+    return listing !== null && !onlyObjects && this.listsHidden(listing, versions, paths);
   }
 
   private async listsHidden(
