@@ -150,8 +150,10 @@ ps -o pid,environ
 test 'a[$(id)]' -eq 1
 printf '%1$d' 'a[$(id)]'
 printf %d PATH=0; ls
+printf '%*s' PATH=0 x; ls
 printf -v PATH .
-printf %n PATH; ls`,
+printf %n PATH; ls
+printf '%\\x6e' PATH; ls`,
   "what the shell puts in a word's place": `
 uniq f*
 uniq -c f?
@@ -295,7 +297,7 @@ ps -eo pid,args --sort=-pcpu
 ps -fp 1
 test -f a.txt && echo yes || echo no
 [ 2 -gt 1 ] && printf '%s\\n' 'a; b'
-printf '%s: %d\\n' 大小 3
+printf '%s: %d%%\\n' 大小 3
 jq --version; ls --help | head
 date -d yesterday +%F
 TZ=Asia/Shanghai date

@@ -114,9 +114,10 @@ const ps: Reader = (words) => {
 };
 
 const isNumber = (word = ''): boolean => /^[-+]?\d+(?:\.\d+)?$/.test(word);
-const FORMATS_NUMBER = /%[-+ 0#'\d.*$hlLqjzt]*[diouxXeEfFgGaA]/;
-/** Its value is a variable, which is set. */
-const SETS_VARIABLE = /%[-+ 0#'\d.*$hlLqjzt]*n/;
+/** Of the value, or of the width that stands in another one. */
+const FORMATS_NUMBER = /%[-+ 0#'\d.*$hlLqjzt]*[diouxXeEfFgGaA*]/;
+/** The value of "%n" is a variable, which is set. To some shells "%\x6e" and "\u0025n" are the same. */
+const SETS_VARIABLE = /%[-+ 0#'\d.*$hlLqjzt]*[n\\]|\\u/i;
 /** Other words are worked out by some shells where a number is due. */
 const NO_SUM = /^(?:[-+]?[\d.]+|[\p{L}\p{N}_ ./:]*)$/u;
 
@@ -267,7 +268,7 @@ const PROGRAMS: readonly [string, Reader][] = [
     asWritten(
       ([format = '-', ...values]) =>
         !format.startsWith('-') &&
-        !SETS_VARIABLE.test(format) &&
+        !SETS_VARIABLE.test(format.replaceAll('%%', '')) &&
         (!FORMATS_NUMBER.test(format) || values.every((value) => NO_SUM.test(value))),
     ),
   ],
