@@ -439,6 +439,11 @@ onPosix('settings of the user let no repository start a program or show a secret
   chmodSync(join(workDir, 'program'), 0o755);
   git('-C', 'module', 'config', 'diff.external', join(workDir, 'program'));
   expect(await output('git diff module')).toContain('+Subproject commit');
+  git('-C', 'module', 'config', 'filter.x.clean', join(workDir, 'program'));
+  add('module/.gitattributes', '* filter=x\n');
+  git('add', 'module');
+  add('module/a.txt', '3\n');
+  for (const line of ['git grep foo', 'git status', 'git diff']) expect(await output(line)).not.toBe('(asks)');
   expect(existsSync(join(root, 'ran'))).toBe(false);
 
   expect(await unasked(['cd ~ && git grep KEY', 'git blame a.txt'])).toEqual(['git blame a.txt']);

@@ -47,7 +47,7 @@ const readsAnyFiles = ({ name, versions, paths }: GitCall): boolean =>
   name === 'grep' || (name === 'diff' && versions.length + (paths?.length ?? 0) > 0);
 
 /** Files that are gone, also because a link stands in the place of their folder. A search would follow it. */
-const REPLACED = ['diff-files', '--name-only', '--diff-filter=D', '-z'];
+const REPLACED = ['diff-files', '--ignore-submodules=dirty', '--name-only', '--diff-filter=D', '-z'];
 
 /** What a call names: versions, files of versions, and paths. */
 type Named = Record<'versions' | 'objects' | 'paths', string[]>;
