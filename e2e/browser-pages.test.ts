@@ -190,6 +190,17 @@ test('a field that took nothing isn’t told as filled in', async () => {
   expect(await type('日期', '2027-01-05')).toContain('输入框没有收下这些内容');
   expect(await type('数量', '两包')).toContain('输入框没有收下这些内容');
   expect(await type('电话', '1380013')).toBe('已输入。输入框里现在是「138 0013」');
-  expect(await type('正文', '第一段 第二句')).toBe('已输入');
+  expect(await type('正文', '第一段\n第二句')).toBe('已输入');
   end();
 }, 60_000);
+
+test('a field is found by the name beside it', async () => {
+  const { act, end } =
+    await visit(`<p>收货人会收到短信</p><input><table><tr><td>* 收货人：</td><td><input id="name"></td></tr>
+<tr><td><span>城 市</span></td><td><select id="city"><option>北京<option>杭州</select></td></tr></table>`);
+  expect(await act('type', { text: '收货人', input: '林晓' })).toMatchObject({ success: true });
+  expect(await act('select', { text: '城市', value: '杭州' })).toMatchObject({ success: true });
+  const filled = await act('evaluate', { expression: 'document.getElementById("name").value + city.value' });
+  expect(filled.value).toBe('林晓杭州');
+  end();
+});

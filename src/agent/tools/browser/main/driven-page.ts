@@ -89,8 +89,7 @@ export class DrivenPage {
   /** Fails when the field stays as it was; what it made of the text is told. */
   private async fill(field: Locator, input: string): Promise<void> {
     const limit = { timeout: ACT_TIMEOUT_MS };
-    const content = async (): Promise<string> =>
-      (await field.inputValue(limit).catch(() => field.textContent(limit))) ?? '';
+    const content = (): Promise<string> => field.inputValue(limit).catch(() => field.innerText(limit));
     const byKeys = async (): Promise<void> => {
       await field.click(limit);
       await field.pressSequentially(input, { delay: KEY_DELAY_MS });

@@ -34,6 +34,13 @@ const label =
   (words: RegExp): Way =>
   (frame) =>
     frame.getByLabel(words);
+/** Many forms only set the name beside its field, in a line or a table. */
+const beside =
+  (words: RegExp): Way =>
+  (frame) =>
+    frame
+      .getByText(words)
+      .locator('xpath=(following-sibling::*[1] | parent::*/following-sibling::*[1])/descendant-or-self::*');
 const placeholder =
   (words: RegExp): Way =>
   (frame) =>
@@ -58,9 +65,11 @@ const BY_WORDS = {
   ],
   // A word of a page often names a button, too: what describes fields goes first.
   type: (whole: RegExp, part: RegExp) =>
-    [placeholder(whole), label(whole), placeholder(part), label(part), text(part)].map(only(TEXT_FIELDS)),
+    [placeholder(whole), label(whole), beside(whole), placeholder(part), label(part), text(part)].map(
+      only(TEXT_FIELDS),
+    ),
   select: (whole: RegExp, part: RegExp) => [
-    ...[label(whole), label(part)].map(only('select')),
+    ...[label(whole), beside(whole), label(part)].map(only('select')),
     text(whole),
     text(part),
   ],
@@ -76,9 +85,11 @@ export function waysTo(action: keyof typeof BY_WORDS, target: Target): Ways[] {
   ];
 }
 
-/** Pages put spaces into words that are shown without any, or with others, and capitals by style. */
+/**
+ * Pages put spaces into words that are shown without any, or with others, and capitals by style; "* 姓名：" is 姓名.
+ */
 function patternOf(words: string, isWhole: boolean): RegExp {
   const letters = [...words.replace(/\s+/g, '')].map(escapeRegex);
   const pattern = letters.join('\\s*');
-  return new RegExp(isWhole ? `^\\s*${pattern}\\s*$` : pattern, 'i');
+  return new RegExp(isWhole ? `^[\\s*]*${pattern}[\\s*:：]*$` : pattern, 'i');
 }
