@@ -34,7 +34,7 @@ export function finance(records: UserRecords, message: UserMessage): string {
   const others = message.spans.filter(({ name }) => name !== THIS_MONTH);
   const spans = others.map(({ name, holds }) => {
     const money = moneyOf(bills.filter(({ date }) => holds(date)));
-    return [`【记账·${name}】`, ...sumLines(money), ...allBills('支出明细', money.spent)];
+    return [`【记账·${name}】`, ...sumLines(money), ...listedBills('支出明细', money.spent)];
   });
   return [
     ...(message.wantsFinanceAnalysis ? analysis(month, budgetOfMonth(records)) : [brief(month, records)]),
@@ -80,7 +80,7 @@ function billLines(title: string, bills: readonly TransactionRecord[], max: numb
   return [`${title}：`, ...lines];
 }
 
-function allBills(title: string, bills: readonly TransactionRecord[]): string[] {
+function listedBills(title: string, bills: readonly TransactionRecord[]): string[] {
   const left = bills.length - SHOWN_BILLS;
   return [...billLines(title, bills, SHOWN_BILLS), ...(left > 0 ? [`  …还有 ${left} 笔更小的`] : [])];
 }
@@ -100,7 +100,7 @@ function unusual(records: UserRecords, month: Money): string[] {
   return [
     `【记账·近 ${USUAL_DAYS} 天的平均】`,
     ...expenses.map(({ category, sum, count }) => `- ${category}：${count} 笔，平均每笔 ${yuan(sum / count)}`),
-    ...allBills(`本月比同类平均高出 50% 以上的有 ${outliers.length} 笔`, outliers),
+    ...listedBills(`本月比同类平均高出 50% 以上的有 ${outliers.length} 笔`, outliers),
     ...(outliers.length === 0 ? ['本月没有比同类平均高出 50% 以上的支出'] : []),
   ];
 }
