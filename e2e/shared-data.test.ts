@@ -29,7 +29,8 @@ test('the page has years of records from its start on, and again when it is load
       timestamp,
     };
   });
-  const app = await startApp({ data: { diaries, transactions } });
+  // In the evening the companion would add a diary of its own.
+  const app = await startApp({ data: { diaries, transactions }, now: new Date('2026-03-05T10:00:00') });
   const inPage = () =>
     app.page.evaluate(() => (['diaries', 'transactions'] as const).map((key) => window.Store!.load(key)));
   expect(await inPage()).toEqual([diaries, transactions]);
