@@ -4,6 +4,9 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { type App, startApp } from './harness/app';
 
+/** In the evening the companion would add a diary of its own. */
+const NOW = new Date('2026-03-05T10:00:00');
+
 const load = (page: Page, key: string) => page.evaluate((name) => window.Store?.load(name as 'tasks'), key);
 
 /** Answers the question that is shown and waits until the page has started anew. */
@@ -30,6 +33,7 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
       agentChatHistory_s1: [{ timestamp: 1, role: 'user', content: '一段对话' }],
       pomodoroHistory: [{ id: 'p', minutes: 25, endedAt: 1 }],
     } as never,
+    now: NOW,
   });
   const { page } = app;
 
@@ -93,6 +97,7 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
 test('a restore that a kill has cut off is taken back at the next start, which says so once', async () => {
   const first = await startApp({
     data: { diaries: [{ id: 'd', date: '2026-03-05', content: '恢复前', timestamp: 1 }] },
+    now: NOW,
   });
   const { name } = await first.page.evaluate(() => window.lorwen.ipc.invoke('save-backup-file', 'safety'));
   await first.quit();
@@ -101,7 +106,7 @@ test('a restore that a kill has cut off is taken back at the next start, which s
     diaries: [{ id: 'd', date: '2025-03-05', content: '备份里的', timestamp: 1 }],
   } as const;
   for (const notice of [true, false]) {
-    const app = await startApp({ userData: first.userData, data: notice ? (half as never) : undefined });
+    const app = await startApp({ userData: first.userData, data: notice ? (half as never) : undefined, now: NOW });
     const said = app.page.getByText('上次恢复没有完成，已退回恢复前的数据');
     if (notice) await said.waitFor();
     else expect(await said.count()).toBe(0);
