@@ -126,6 +126,7 @@ git -p log`,
   'small languages': `
 sed -n 'w out' a.txt
 sed 's,[^],x],;s,w out,b,' a.txt
+sed 's,[\\],x],;s,w out,b,' a.txt
 LC_ALL=zh_CN.GBK sed 's|a|中|;s|w out|b|' a.txt
 sed 's/a/b/we' a.txt
 sed '1r .env' a.txt
@@ -135,6 +136,7 @@ awk 'BEGIN{system("id")}'
 awk '{print | "sh"}' a.txt
 awk 'BEGIN{0||system("id")}'
 awk 'BEGIN{x=0system("id")}'
+awk 'BEGIN{x=0xasystem("id")}'
 awk 'BEGIN{SYMTAB["AR" "GV"][1]=".en" "v"}{print}' a.txt
 awk 'BEGIN{print >>="out"}'
 awk 1 /inet/tcp/0/127.0.0.1/80
@@ -185,6 +187,7 @@ cat keys/id_rsa
 cd keys && cat id_rsa
 cat link/x
 cat link/../.gnupg/key
+cat /.vol/1/2
 cat src/../link/../.gnupg/key
 cd link && cat ../.gnupg/key
 head -5 conf | wc
@@ -284,6 +287,7 @@ find . -name '*.ts' -not -path './node_modules/*'
 find src \\( -name '*.ts' -o -size +10k \\) -type f -print0
 sed -n 1,5p a.txt
 sed -n '/^foo/,/^}/p; $p' a.txt
+sed 's/[^\\\\]*$//; s/["\\n]/x/' a.txt
 awk -F, '{print $1}' a.txt
 awk -F: '$3 == 0 || NR % 2 { print $1 }' a.txt
 awk 'NR>=2 && NR<=5' a.txt

@@ -42,7 +42,11 @@ export interface PathGuardOptions {
   silent?: boolean;
 }
 
-const POSIX_BLOCKED_DIRS = '/etc /usr /bin /sbin /boot /lib /lib64 /dev /proc /sys /System /Library'.split(' ');
+const POSIX_BLOCKED_DIRS = [
+  ...'/etc /usr /bin /sbin /boot /lib /lib64 /dev /proc /sys /System /Library'.split(' '),
+  // On macOS every file can be reached below these, by its number or past the checks of its path.
+  ...'/.vol /.nofollow /.resolve'.split(' '),
+];
 
 /** What only the main process writes, in the user-data folder. */
 const AGENT_READ_ONLY = [

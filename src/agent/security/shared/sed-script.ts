@@ -1,5 +1,6 @@
-/** A regular expression or replacement up to its end mark. Brackets that hold the mark are read differently by systems. */
-const part = (mark: string): string => `(?:\\\\.|\\[(?!\\^\\])[^\\]\\[${mark}]+\\]|[^\\\\\\[${mark}])*`;
+/** A regular expression or replacement up to its end mark. Systems differ about brackets that hold the mark or "\]". */
+const part = (mark: string): string =>
+  `(?:\\\\.|\\[(?!\\^\\])(?:\\\\?[^\\\\\\]\\[${mark}]|\\\\\\\\)+\\]|[^\\\\\\[${mark}])*`;
 const substitution = (mark: string): string => `s${mark}${part(mark)}${mark}${part(mark)}${mark}[gpiI\\d]*`;
 
 const ADDRESS = `(?:\\d+(?:~\\d+)?|\\$|/${part('/')}/I?)`;

@@ -45,9 +45,11 @@ const sed: Reader = (words) => {
 };
 
 const AWK = optionTable('F:v:', 'field-separator: assign:');
-/** Programs for awk can run others, write, and read files whose names they make up. A digit begins no name: "0system()". */
-const AWK_DEEDS =
-  /[|>@`]|(?<![a-z_])(?:system|getline|close|fflush|extension|ARGV|ARGC|ARGIND|SYMTAB|FUNCTAB|PROCINFO)\b/;
+/**
+ * Programs for awk can run others, write, and read files whose names they make up. What stands before a word can be a
+ * number: "0xasystem()".
+ */
+const AWK_DEEDS = /[|>@`]|(?:system|getline|close|fflush|extension|ARGV|ARGC|ARGIND|SYMTAB|FUNCTAB|PROCINFO)\b/;
 
 const awk: Reader = (words) => {
   const given = readArguments(words, AWK);
