@@ -41,6 +41,7 @@ function place(denied: string[] = []) {
     keys: '../home/.ssh',
     link: '../home/private',
     pays: 'pay',
+    'a==': '.env',
   };
   for (const [name, target] of Object.entries(links)) symlinkSync(target, join(workDir, name));
 
@@ -192,6 +193,7 @@ cat src/../link/../.gnupg/key
 cd link && cat ../.gnupg/key
 head -5 conf | wc
 awk 1 conf
+awk 1 a==
 diff conf f1
 grep -R KEY src .`,
   "the user's rules, and the application's key": `
@@ -291,6 +293,7 @@ sed 's/[^\\\\]*$//; s/["\\n]/x/' a.txt
 awk -F, '{print $1}' a.txt
 awk -F: '$3 == 0 || NR % 2 { print $1 }' a.txt
 awk 'NR>=2 && NR<=5' a.txt
+awk '{print $1}' FS=: OFS=/ a.txt
 sort -t, -k2,2n a.txt
 cut -d ' ' -f1,2 a.txt | tr a-z A-Z
 diff -u a.txt dir/a.txt

@@ -55,9 +55,8 @@ const awk: Reader = (words) => {
   const given = readArguments(words, AWK);
   const [program, ...operands] = given?.operands ?? [];
   if (!given || program === undefined || AWK_DEEDS.test(program.replace(/\|\||>=/g, ' '))) return null;
-  // "name=value" sets a variable. To some an address under "/inet" is a connection.
-  const files = operands.filter((word) => !/^[a-z_]\w*=/i.test(word));
-  return { args: wordsFor(given), files, mustExist: true };
+  // "name=value" sets a variable, but to some "name==value" is a file. An address under "/inet" can be a connection.
+  return { args: wordsFor(given), files: operands, mustExist: true };
 };
 
 const JQ = optionTable(
