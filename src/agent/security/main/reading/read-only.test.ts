@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { isReadOnlyShellCommand } from './read-only';
+import { readLine } from './reading';
 
 test('cmd has a list of its own', async () => {
   const reads = [
@@ -41,4 +42,14 @@ type con`
     .split('\n');
   expect(reads.filter((line) => !isReadOnlyShellCommand(line, 'win32'))).toEqual([]);
   expect(more.filter((line) => isReadOnlyShellCommand(line, 'win32'))).toEqual([]);
+});
+
+test('cmd alone knows which folder of another disk a name belongs to', async () => {
+  const sight = { workDir: 'C:\\x', homeDir: 'C:\\y', env: {}, isHidden: () => false, mayHide: () => false };
+  const reads = async (line: string) => (await readLine(line, { ...sight, platform: 'win32' })).reading !== null;
+  expect([
+    await reads('type d:\\a.txt & dir d:'),
+    await reads('type d:a.txt'),
+    await reads('find "x" <"d:"a.txt'),
+  ]).toEqual([true, false, false]);
 });

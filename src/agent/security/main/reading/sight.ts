@@ -32,6 +32,8 @@ export async function isAnyHidden(paths: readonly string[], folder: string, sigh
   for (const [at, path] of paths.entries()) {
     if (at % AT_ONCE === AT_ONCE - 1) await pause();
     if (path === '' || (sight.platform === 'win32' ? /^nul$/i : /^\/dev\/null$/).test(path)) continue;
+    // Windows keeps a folder for each disk, where "d:name" is looked for.
+    if (sight.platform === 'win32' && /^[a-z]:[^\\/]/i.test(path)) return true;
     const named = resolve(folder, path);
     const place = sight.platform === 'win32' ? named : await behindLinks(path, start);
     if (place === null || sight.isHidden(place) || (named !== place && sight.isHidden(named))) return true;
