@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { repository } from '../../../../e2e/harness/tool-run';
@@ -433,9 +442,13 @@ onPosix('git starts nothing that a repository names, or the line asks', async ()
 onPosix('settings of the user let no repository start a program or show a secret', async () => {
   const { root, workDir, homeDir, git, add, output, unasked } = place();
   vi.stubEnv('HOME', homeDir);
-  writeFileSync(join(homeDir, '.gitconfig'), '[diff]\nsubmodule = diff\n[grep]\nfallbackToNoIndex\n');
+  writeFileSync(
+    join(homeDir, '.gitconfig'),
+    '[diff]\nsubmodule = diff\n[grep]\nfallbackToNoIndex\n[submodule]\nrecurse\n',
+  );
   git('init', '-q', 'module');
   add('module/a.txt', '1\n');
+  add('module/keys/id_rsa', '1\n');
   git('-C', 'module', 'add', '.');
   git('-C', 'module', 'commit', '-qm', 'first');
   git('add', 'module');
@@ -452,10 +465,28 @@ onPosix('settings of the user let no repository start a program or show a secret
   add('module/a.txt', '3\n');
   for (const line of ['git grep foo', 'git status', 'git diff']) expect(await output(line)).not.toBe('(asks)');
   expect(existsSync(join(root, 'ran'))).toBe(false);
+  rmSync(join(workDir, 'module/keys'), { recursive: true });
+  symlinkSync('../keys', join(workDir, 'module/keys'));
+  add('.gitmodules', '[submodule "module"]\npath = module\nurl = x\n');
+  git('config', 'submodule.module.active', 'true');
+  expect(await output('git grep -h KEY')).toBe('');
 
   expect(await unasked(['cd ~ && git grep KEY', 'git blame a.txt'])).toEqual(['git blame a.txt']);
   writeFileSync(join(homeDir, '.gitconfig'), '[blame]\nignoreRevsFile = .revs\n');
   expect(await unasked(['git blame a.txt'])).toEqual([]);
+});
+
+onPosix('a submodule whose own files are links to secrets shows none in an error', async () => {
+  const { workDir, git, add, unasked } = place();
+  git('init', '-q', '-b', 'main', 'module');
+  git('-C', 'module', 'commit', '-q', '--allow-empty', '-m', 'first');
+  git('add', 'module');
+  const lines = ['git status', 'git diff --stat', 'git ls-files -m'];
+  expect(await unasked(lines)).toEqual(lines);
+  rmSync(join(workDir, 'module/.git/refs/heads/main'));
+  add('.env', 'KEY=5\n');
+  symlinkSync('../../.env', join(workDir, 'module/.git/packed-refs'));
+  expect(await unasked(lines)).toEqual([]);
 });
 
 onPosix(
@@ -485,6 +516,8 @@ onPosix(
       'git grep 1',
       'git grep -c 7 HEAD~1',
       'git diff no-such-commit',
+      'git diff HEAD~1:./ HEAD:./',
+      'git diff HEAD:src HEAD:dir',
       'git show --all HEAD:a.txt',
     ];
     const plain = [
@@ -499,6 +532,8 @@ onPosix(
       'git blame a.txt',
       'git diff HEAD~1 HEAD',
       'git diff HEAD~1:a.txt a.txt',
+      'git show HEAD:src',
+      'git show HEAD:nowhere',
     ];
     expect(await unasked([...hidden, ...plain])).toEqual(plain);
 

@@ -17,6 +17,8 @@ export const READING: readonly Setting[] = [
   ['safe.bareRepository', 'explicit'],
   // Names of files are told from the top.
   ['diff.relative', 'false'],
+  // Nobody has looked for links in submodules, which a search would follow.
+  ['submodule.recurse', 'false'],
 ];
 
 /** Makes git read without changing, fetching or asking anything. Its settings win over those of all files. */

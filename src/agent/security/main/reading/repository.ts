@@ -49,6 +49,12 @@ const readsAnyFiles = ({ name, versions, paths }: GitCall): boolean =>
 /** Files that are gone, also because a link stands in the place of their folder. A search would follow it. */
 const REPLACED = ['diff-files', '--ignore-submodules=dirty', '--name-only', '--diff-filter=D', '-z'];
 
+/**
+ * They look into submodules. An error there shows how a file of git's own begins, which can be a link to any: the call asks
+ * when the same look fails beforehand.
+ */
+const COMPARES_FILES = /^(?:status|diff|ls-files)$/;
+
 /** What a call names: versions, files of versions, and paths. */
 type Named = Record<'versions' | 'objects' | 'paths', string[]>;
 
@@ -120,7 +126,7 @@ export class Repository {
         if (!/^(?:diff|show|cat-file)$/.test(name) || /^[/(!^]/.test(path)) return 'asks';
         if (!/^(?::\d)?$/.test(version!) && !(await this.isCommit(version!))) return 'hides';
         const place = resolve(/^\.\.?\//.test(path) ? this.folder : this.top, path);
-        if (this.sight.isHidden(place)) return 'hides';
+        if (this.sight.isHidden(place) || (await this.holdsOthers(name, word))) return 'hides';
         found.objects.push(word);
         continue;
       }
@@ -137,6 +143,12 @@ export class Repository {
     const files = found.paths.filter((path) => !path.startsWith(':'));
     if (await isAnyHidden(files, this.folder, this.sight)) return 'hides';
     return name === 'diff' && !this.comparesVersions(found) ? 'asks' : found;
+  }
+
+  /** Whether an object of a version would show files that it doesn't name: a folder that is compared, or a submodule. */
+  private async holdsOthers(name: string, object: string): Promise<boolean> {
+    const kind = await this.ask('cat-file', '-t', object);
+    return (name === 'diff' ? /^(?:tree|commit)/ : /^commit/).test(kind?.out ?? '');
   }
 
   /**
@@ -180,6 +192,7 @@ export class Repository {
   private async showsHidden({ name, listing }: GitCall, { versions, objects, paths }: Named): Promise<boolean> {
     // A search leaves secret names out by itself.
     if (name === 'grep' && !this.sight.mayHide(this.top)) return this.listsHidden(REPLACED, [], paths);
+    if (listing === null && COMPARES_FILES.test(name)) return (await this.ask(...REPLACED))?.code !== 0;
     const onlyObjects = objects.length > 0 && versions.length === 0;
     return listing !== null && !onlyObjects && this.listsHidden(listing, versions, paths);
   }
