@@ -373,6 +373,7 @@ onPosix('a line runs as it was judged, with nothing of the user’s around it', 
     ['cd module && npm ls', expect.not.stringContaining('KEY')],
   ] as const;
   for (const [line, text] of found) expect([line, await output(line)]).toEqual([line, text]);
+  expect((await read('ls | rg a </dev/null'))?.line).toMatch(/ 'a' '-' <'\/dev\/null'$/);
   expect((await read('rg KEY'))?.line).toContain(`'--iglob=!.env' '--iglob=!.env.*' '--iglob=!.ssh' 'KEY'`);
 
   // "ps -xe" would be read as "ps xe", which shows the variables of all programs.

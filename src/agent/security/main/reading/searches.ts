@@ -57,11 +57,14 @@ export const ripgrep: Reader = (words, { isPipedInto }) => {
   if (!given || asksForSecrets(given, 'g glob iglob')) return null;
   const left = ['.env', '.env.*', '.ssh'].map((name) => `--iglob=!${name}`);
   const onlyLists = hasOption(given, 'files type-list');
-  const files = onlyLists || hasOption(given, 'e regexp') ? given.operands : given.operands.slice(1);
+  const patterns = onlyLists || hasOption(given, 'e regexp') ? 0 : 1;
+  // Else it guesses, and goes through the folder when the pipe isn't its input after all.
+  if (isPipedInto && !onlyLists && given.operands.length === patterns) given.operands.push('-');
+  const files = given.operands.slice(patterns);
   return {
     // A broken pattern would be shown, and the file that it stands in can be a link to any other.
     args: wordsFor(given, ['--no-config', '--no-ignore-messages', ...left]),
-    files: files.length > 0 || isPipedInto ? files : ['.'],
+    files: files.length > 0 ? files : ['.'],
     ...(!onlyLists && { searches: 'files' }),
   };
 };
