@@ -44,12 +44,18 @@ type con`
   expect(more.filter((line) => isReadOnlyShellCommand(line, 'win32'))).toEqual([]);
 });
 
-test('cmd alone knows which folder of another disk a name belongs to', async () => {
-  const sight = { workDir: 'C:\\x', homeDir: 'C:\\y', env: {}, isHidden: () => false, mayHide: () => false };
-  const reads = async (line: string) => (await readLine(line, { ...sight, platform: 'win32' })).reading !== null;
-  expect([
-    await reads('type d:\\a.txt & dir d:'),
-    await reads('type d:a.txt'),
-    await reads('find "x" <"d:"a.txt'),
-  ]).toEqual([true, false, false]);
+test('on Windows a name is what the program takes for one, in the folder that it looks in', async () => {
+  const sight = { workDir: 'C:\\x', homeDir: 'C:\\y', env: {}, mayHide: () => false };
+  const isHidden = (path: string) => path.endsWith('key');
+  const read: string[] = [];
+  for (const line of [
+    'type d:\\a.txt & dir d:',
+    'type d:a.txt',
+    'find "x" <"d:"a.txt',
+    'find "x" a/i',
+    'find "x" key/i',
+  ]) {
+    if ((await readLine(line, { ...sight, isHidden, platform: 'win32' })).reading) read.push(line);
+  }
+  expect(read).toEqual(['type d:\\a.txt & dir d:', 'find "x" a/i']);
 });

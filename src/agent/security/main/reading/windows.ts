@@ -11,7 +11,9 @@ const switched =
     const others = words.filter((word) => !word.startsWith('/'));
     const isClear = others.every((word) => !word.startsWith('-') && operands.test(word));
     if (!isClear || !words.every((word) => !word.startsWith('/') || switches.test(word))) return null;
-    return { args: [...words], files: areFiles ? others : [] };
+    // In "a.txt/i" some see a switch behind the name.
+    const files = others.flatMap((word) => [word, word.replace(/\/.*/, '')]);
+    return { args: [...words], files: areFiles ? files : [] };
   };
 
 const NOTHING = /(?!)/;
