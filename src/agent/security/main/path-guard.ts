@@ -42,11 +42,9 @@ export interface PathGuardOptions {
   silent?: boolean;
 }
 
-const POSIX_BLOCKED_DIRS = [
-  ...'/etc /usr /bin /sbin /boot /lib /lib64 /dev /proc /sys /System /Library'.split(' '),
-  // On macOS every file can be reached below these, by its number or past the checks of its path.
-  ...'/.vol /.nofollow /.resolve'.split(' '),
-];
+const POSIX_BLOCKED_DIRS = '/etc /usr /bin /sbin /boot /lib /lib64 /dev /proc /sys /System /Library'.split(' ');
+/** On macOS every file can be reached below these, by its number or its path. No links to resolve lead to them. */
+const DOORS_TO_ALL_FILES = ['/.vol', '/.nofollow', '/.resolve'];
 
 /** What only the main process writes, in the user-data folder. */
 const AGENT_READ_ONLY = [
@@ -235,7 +233,8 @@ export class PathGuard {
     const absolute = folders
       .filter((folder) => typeof folder === 'string' && folder !== '')
       .map((folder) => this.path.resolve(folder!));
-    return [...new Set(absolute.flatMap((folder) => [this.resolveReal(folder) ?? folder, folder]))];
+    const real = absolute.flatMap((folder) => [this.resolveReal(folder) ?? folder, folder]);
+    return [...new Set([...real, ...(this.platform === 'win32' ? [] : DOORS_TO_ALL_FILES)])];
   }
 }
 
