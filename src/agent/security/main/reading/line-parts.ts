@@ -45,7 +45,8 @@ const CMD: Shell = {
   // Else it stays on its disk.
   changeFolder: 'cd /d',
   group: (commands) => `(${commands})`,
-  quoted: (word, wasQuoted) => (wasQuoted || !/^[\w.\\/:-]+$/.test(word) ? `"${word}"` : word),
+  // A single backslash would make the last quote a part of the word.
+  quoted: (word, wasQuoted) => (wasQuoted || !/^[\w.\\/:-]+$/.test(word) ? `"${word.replace(/\\+$/, '$&$&')}"` : word),
 };
 
 export const shellOf = (platform: string): Shell => (platform === 'win32' ? CMD : SH);

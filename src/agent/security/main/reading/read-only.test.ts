@@ -58,4 +58,7 @@ test('on Windows a name is what the program takes for one, in the folder that it
     if ((await readLine(line, { ...sight, isHidden, platform: 'win32' })).reading) read.push(line);
   }
   expect(read).toEqual(['type d:\\a.txt & dir d:', 'find "x" a/i']);
+
+  const { reading } = await readLine('findstr x "a b"\\ "c key d"', { ...sight, isHidden, platform: 'win32' });
+  expect(reading?.line).toBe('findstr x "a b\\\\" "c key d"');
 });
