@@ -51,7 +51,7 @@ export function pathsOfLine({ commands }: ShellLine, platform: string, env: Envi
   const folders = workingFolders(commands, platform);
   return commands.flatMap((command, at) => {
     const folder = folders[at]!;
-    return pathsIn(command, flows[at]!, platform, env).map((found) => ({
+    return pathsIn(command, flows[at]!, folder.path !== '.', platform, env).map((found) => ({
       ...found,
       path: below(folder.path, found.path),
       isOpen: found.isOpen || (folder.isOpen && !found.isGuess && !isAbsolute(found.path)),
@@ -98,7 +98,14 @@ function flowsBehind(commands: readonly ShellCommand[]): Flow[] {
 const strongest = (operations: readonly FileOperation[]): FileOperation =>
   (['delete', 'write'] as const).find((operation) => operations.includes(operation)) ?? 'read';
 
-function pathsIn(command: ShellCommand, flow: Flow, platform: string, env: Environment): CommandPath[] {
+/** `isElsewhere`: it works in another folder than the workspace, so that a plain name can lie outside. */
+function pathsIn(
+  command: ShellCommand,
+  flow: Flow,
+  isElsewhere: boolean,
+  platform: string,
+  env: Environment,
+): CommandPath[] {
   const isWindows = platform === 'win32';
   const started = startedPrograms(command);
   const operation = strongest([...started.map(operationOf), flow.operation]);
@@ -107,13 +114,18 @@ function pathsIn(command: ShellCommand, flow: Flow, platform: string, env: Envir
     ...command.words.filter(isWritten).map((word) => ({ word, path: word, isGuess: false })),
     ...started.flatMap((program) => filesWrittenBy(program, isWindows)),
   ].filter(({ path, isGuess }) => !isStream(path.text, platform) && !(isGuess && !looksLikePath(path.text, platform)));
+  const writers = isElsewhere ? started.filter((program) => operationOf(program) === 'write') : [];
+  const created = new Set(writers.flatMap(({ words }) => words));
   const isDone = new Set(written.flatMap(({ word, path }) => (word === path ? [word] : [])));
   const others = wordsLookedAt(command, started, flow, isWindows).flatMap((word): CommandPath[] => {
     const { text } = word;
     if (hasSubstitution(word) || (runsTexts && /\s/.test(text))) return pathsOfCommand(text, platform, env);
     const path = withSecretNames(word);
     const isNamed =
-      path !== text || looksLikePath(text, platform) || (operation === 'delete' && CRITICAL_PATTERNS.test(text));
+      path !== text ||
+      looksLikePath(text, platform) ||
+      (created.has(word) && !text.startsWith('-')) ||
+      (operation === 'delete' && CRITICAL_PATTERNS.test(text));
     const isPath = isNamed && !isDone.has(word) && !isStream(text, platform);
     return isPath ? [{ word: text, path, operation, isOpen: isOpen(word, platform), isGuess: false }] : [];
   });

@@ -5,13 +5,14 @@ export type FileOperation = 'read' | 'write' | 'delete';
 
 export const nameSet = (names: string): ReadonlySet<string> => new Set(names.split(' '));
 
-export const DELETING = nameSet('rm rmdir unlink shred srm del erase rd ri remove-item clear-recyclebin');
+export const DELETING = nameSet('rm rmdir unlink shred srm del erase rd ri remove-item clear-recyclebin rimraf trash');
 export const MOVING = nameSet('mv move move-item');
-const WRITING = nameSet('mkdir md touch tee mklink fsutil out-file set-content add-content new-item');
+const WRITING = nameSet('mkdir md touch tee sponge mklink fsutil out-file set-content add-content new-item');
 /** What edits its files in place, and how one tells. */
 const EDITS = new Map([
   ['sed', /^(?:-[nErsuz]*i|--in-place)/],
   ['perl', /^-[pnlaw0]*i/],
+  ['yq', /^(?:-i|--inplace)$/],
 ]);
 
 /** Programs whose first operand is a pattern or a script, with the options that take the next word as value. */

@@ -8,27 +8,40 @@ import { type StartedProgram, startedPrograms } from './started-programs';
 const set = (names: string): ReadonlySet<string> => new Set(names.split(' '));
 
 const ELEVATES = set('sudo doas su pkexec run0 runas gsudo');
+/** They run a text of PowerShell, most often one that was just downloaded. */
+const RUNS_TEXT = set('iex invoke-expression');
 /** They start a program that stands somewhere behind them; the last ones are words of the shell itself. */
 const STARTERS = set(
-  'env nohup nice time timeout xargs parallel watch setsid stdbuf ionice busybox command exec builtin eval find fd npx ' +
-    'if then elif else while until do ! { start',
+  'env nohup nice time timeout xargs parallel watch setsid stdbuf ionice busybox command exec builtin eval find fd ' +
+    'forfiles npx bunx if then elif else while until do ! { start',
 );
 const INTERPRETERS = /^(?:python[\d.]*|node|perl|ruby|php|lua|tclsh|rscript|osascript|tsx|ts-node)$/;
 /** The option behind which a script stands, or a module's name. */
 const GIVES_SCRIPT = /^-[cemprnE]$/;
 
+/** Calls with which scripts delete files. */
+const DELETES_BY_SCRIPT =
+  /\b(?:rmtree|remove_tree|removedirs|rimraf|unlink(?:Sync)?|rm(?:dir)?Sync|rm_rf?|(?:os|fs|promises)\.(?:remove|rm|rmdir)|File\.delete)\b/;
+const DOWNLOADS = /^(?:curl|wget|aria2c|iwr|invoke-webrequest)$/;
+
 /** Options that take the next word, so that it isn't taken for the sub-command. */
 const VALUED = /^(?:-[CcwH]|--(?:git-dir|work-tree|namespace|config-env|prefix|cwd|filter|workspace|context|host))$/;
 
-const GIT = set('push rebase reset clean restore rm');
+const GIT = set(
+  'push rebase reset clean restore rm filter-branch filter-repo update-ref prune read-tree checkout-index',
+);
 const THROWS_AWAY = /^(?:stash (?:drop|clear)|reflog (?:expire|delete))$/;
+const THROWS_AWAY_BY_FORCE = /^(?:switch |branch |(?:worktree remove|submodule (?:update|deinit))$)/;
+const FORCES = /^(?:-f|--force|--discard-changes|-[a-z]*[DMC])$/;
+/** The target loses what the source doesn't have, or the other way round. */
+const MIRRORS = /^(?:--(?:delete|remove-source-files)|\/(?:mir|purge|move?)$)/i;
 const PUBLISHES = new RegExp(
   '^(?:(?:npm|pnpm|yarn|bun|cargo|poetry|uv|flit|hatch|vsce|ovsx|lerna|changeset) publish|(?:docker|podman|gem) push|' +
     'twine upload|gh release)$',
 );
 const INSTALLS_FOR_ALL = new RegExp(
   '^(?:(?:brew|port|apt|apt-get|dnf|yum|apk|zypper|snap|choco|winget|scoop|gem|pipx|cargo|go|uv|pip3?) (?:install|add|tool)|' +
-    'pacman -S\\w*|yarn global)$',
+    '(?:brew|port|choco|winget|scoop|snap) (?:upgrade|uninstall|remove)|pacman -S\\w*|yarn global)$',
 );
 
 /**
@@ -44,6 +57,8 @@ export function isRedLineCommand(command: string, platform = 'linux', env: Envir
   if (started.some((program) => runsUnknown(program, platform))) return true;
   if (pathsOfLine(line, platform, env).some((path) => path.isOpen && path.operation !== 'read')) return true;
   if (commands.some((part, at) => commands[at - 1]?.end === '|' && runsInput(part))) return true;
+  if (started.some(hasOwnScript) && DELETES_BY_SCRIPT.test(command)) return true;
+  if (runsDownload(commands)) return true;
   if (understood) return commands.some((part) => isRed(part, platform, env));
   const words = text.match(/[^\s'"`$(){}|;&<>]+/g) ?? [];
   const names = words.map(normalizeProgramName);
@@ -57,7 +72,11 @@ function isRed({ words }: ShellCommand, platform: string, env: Environment): boo
   const first = texts.findIndex((text) => !ASSIGNMENT.test(text));
   if (first < 0) return false;
   const name = normalizeProgramName(texts[first]);
-  const startsOthers = STARTERS.has(name) || isShell(name) || (name === 'git' && texts.includes('foreach'));
+  const startsOthers =
+    STARTERS.has(name) ||
+    isShell(name) ||
+    (name === 'git' && texts.includes('foreach')) ||
+    (/^(?:npm|pnpm|yarn|bun)$/.test(name) && /^(?:exec|dlx|x)$/.test(texts[first + 1] ?? ''));
   if (!startsOthers) return isRedCall(texts, first);
   return (
     texts.some((text, at) => isRedCall(texts, at) || text === '-delete') ||
@@ -92,6 +111,26 @@ function readsScript({ name, words }: StartedProgram): boolean {
   return !first || /^\/(?:dev|proc)\//.test(first.text);
 }
 
+/** Whether a language gets a script that stands in the line itself. */
+const hasOwnScript = (program: StartedProgram): boolean =>
+  INTERPRETERS.test(program.name) &&
+  (readsScript(program) || program.words.some(({ text }) => GIVES_SCRIPT.test(text)));
+
+/** Whether a file is run whose name an earlier download has given or got: `curl -o x.sh … && sh x.sh`. */
+function runsDownload(commands: readonly ShellCommand[]): boolean {
+  const nameOf = (text = ''): string => text.replace(/[?#].*$/s, '').replace(/^.*[\\/=]/s, '');
+  const got = new Set<string>();
+  return commands.some((command) => {
+    const started = startedPrograms(command);
+    if (started.some(({ name }) => DOWNLOADS.test(name))) for (const { text } of command.words) got.add(nameOf(text));
+    return started.some(({ name, program, words }) => {
+      const runsFile = isShell(name) || INTERPRETERS.test(name) || /^(?:source|\.)$/.test(name);
+      const file = nameOf(runsFile ? words.find(({ text }) => !text.startsWith('-'))?.text : program.text);
+      return file !== '' && !DOWNLOADS.test(file) && got.has(file);
+    });
+  });
+}
+
 /** Whether a script comes out of another program: `python3 -c "$(…)"`, `python3 <(…)`. */
 function getsScript({ name, words }: StartedProgram): boolean {
   const script = words.find(({ text }) => !text.startsWith('-'));
@@ -106,34 +145,56 @@ function readsCommands({ name, words: [file] }: StartedProgram): boolean {
 /** Whether text that nobody has seen yet becomes a program: what `eval` finds in a variable, or a script made on the way. */
 function runsUnknown({ name, program, words }: StartedProgram, platform: string): boolean {
   const isVariable = (word: ShellWord): boolean => isOpen(word, platform) && !hasSubstitution(word);
-  return isOpen(program, platform) || (name === 'eval' && words.some(isVariable));
+  const isEncoded = /^(?:powershell|pwsh)$/.test(name) && words.some(({ text }) => /^[-/]e(?:c|nc\w*)?$/i.test(text));
+  return isEncoded || isOpen(program, platform) || (name === 'eval' && words.some(isVariable));
 }
 
 /** Whether the program at one place of a line's words is a red line. Looks no further than at its first words. */
 function isRedCall(line: readonly string[], start: number): boolean {
   const name = normalizeProgramName(line[start]);
-  if (DELETING.has(name) || ELEVATES.has(name)) return true;
+  if (DELETING.has(name) || ELEVATES.has(name) || RUNS_TEXT.has(name)) return true;
   const words = line.slice(start, start + 30);
+  if (name === 'crontab') return !words.includes('-l');
+  if (/^(?:rsync|robocopy)$/.test(name)) return words.some((word) => MIRRORS.test(word));
+  if (/^(?:docker|podman)/.test(name) && clearsVolumes(words)) return true;
   let next = 1;
   while (words[next]?.startsWith('-') && !/^-S/.test(words[next]!)) next += VALUED.test(words[next]!) ? 2 : 1;
   const action = words[next] ?? '';
-  if (name === 'git') {
-    const rest = words.slice(next + 1);
-    const call = `${action} ${rest.find((word) => !word.startsWith('-'))}`;
-    const isForced = rest.some((word) => /^(?:-f|--force|--discard-changes)$/.test(word));
-    return (
-      GIT.has(action) ||
-      THROWS_AWAY.test(call) ||
-      (isForced && /^(?:switch |worktree remove$)/.test(call)) ||
-      (action === 'checkout' && checksOutPaths(rest))
-    );
-  }
+  if (name === 'git') return isRedGitCall(action, words.slice(next + 1));
   if (/^(?:npm|pnpm|bun)$/.test(name) && words.some((word) => /^(?:-g|--global|--location=global)$/.test(word))) {
     return true;
   }
   if (/^python3?$/.test(name) && words[1] === '-m') return isRedCall(words, 2);
   // With a path it is the one of a project's own environment.
   return PUBLISHES.test(`${name} ${action}`) || INSTALLS_FOR_ALL.test(`${words[0]} ${action}`);
+}
+
+/** Whether the data of containers goes with them. */
+function clearsVolumes(words: readonly string[]): boolean {
+  const names = (...some: string[]): boolean => some.some((word) => words.includes(word));
+  return names('prune') || (names('volume') && names('rm', 'remove')) || (names('down') && names('-v', '--volumes'));
+}
+
+function isRedGitCall(action: string, words: readonly string[]): boolean {
+  const call = `${action} ${words.find((word) => !word.startsWith('-'))}`;
+  return (
+    GIT.has(action) ||
+    THROWS_AWAY.test(call) ||
+    (THROWS_AWAY_BY_FORCE.test(call) && words.some((word) => FORCES.test(word))) ||
+    (action === 'gc' && words.some((word) => word.startsWith('--prune='))) ||
+    (action === 'config' && changesUserSettings(words)) ||
+    (action === 'checkout' && checksOutPaths(words))
+  );
+}
+
+/** Whether `git config` writes a file outside the repository. */
+function changesUserSettings(words: readonly string[]): boolean {
+  const isForAll = words.some((word) => /^--(?:global|system)$/.test(word));
+  const changes = words.some((word) =>
+    /^(?:-e|--(?:add|edit|unset|replace-all|remove-section|rename-section).*)$/.test(word),
+  );
+  const reads = words.some((word) => /^(?:-l|--list|--get.*|get|list)$/.test(word));
+  return isForAll && (changes || (!reads && words.filter((word) => !word.startsWith('-')).length > 1));
 }
 
 /** Files lose their changes; branches don't. Names such as Makefile and README are files. */

@@ -183,7 +183,10 @@ class LineReader {
     this.endWord();
     if (this.redirect) this.understood = false;
     this.redirect = '';
+    const last = this.commands.at(-1);
     if (this.words.length > 0) this.commands.push({ words: this.words, end, depth: this.depth });
+    // What stands in brackets is piped on as a whole.
+    else if (end === '|' && last?.end === ')') last.end = end;
     this.words = [];
   }
 

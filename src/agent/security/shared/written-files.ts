@@ -18,11 +18,14 @@ const COPYING = nameSet('cp copy xcopy robocopy copy-item');
 const LINKING = nameSet('ln install rsync truncate split');
 /** They change all that they are given, and nothing in it. */
 const CHANGING = nameSet('chmod chown chgrp mkfifo');
+/** They write the last one of several operands. */
+const CONVERTING = nameSet('scp ffmpeg convert magick');
 const DOWNLOADING = nameSet('dd curl wget');
 
 /** Options of many programs; the next word, or what follows "=", is what they write. */
 const OUTPUT = /^(?:-[oO]|--(?:output|out|outfile|output-document|directory-prefix))$/;
-const OUTPUT_VALUE = /^(?:of|--(?:output|out|outfile|output-document|directory|directory-prefix))=(?=.)/;
+const OUTPUT_VALUE =
+  /^(?:(?:of|--(?:output|out|outfile|output-document|directory|directory-prefix))=(?=.)|-[oO](?=\.\.|\/))/;
 /** The same of programs that unpack. */
 const UNPACKS_TO = new Map([
   ['tar', /^(?:-C|--directory)$/],
@@ -35,7 +38,7 @@ export function filesWrittenBy(started: StartedProgram, isWindows: boolean): Wri
   const texts = new Set(textsOf(started, isWindows));
   const words = started.words.filter((word) => !/^[;+]$/.test(word.text) && !texts.has(word));
   const operands = words.filter(({ text }) => !isOption(text, isWindows));
-  if (name === 'tee' || editsInPlace(started)) return operands.map((word) => certain(word));
+  if (/^(?:tee|sponge)$/.test(name) || editsInPlace(started)) return operands.map((word) => certain(word));
   if (COPYING.has(name) || MOVING.has(name)) return filesCopied(words, operands);
   const core = operands
     .map((word) => certain(word, /^(?:of=)?(?:\.\/)?/.exec(word.text)![0]))
@@ -43,6 +46,8 @@ export function filesWrittenBy(started: StartedProgram, isWindows: boolean): Wri
   const outputs = [
     ...outputsAmong(started).filter(({ word }) => !texts.has(word)),
     ...(LINKING.has(name) ? linked(operands) : []),
+    ...(CONVERTING.has(name) ? linked(operands.slice(1)) : []),
+    ...foldersMade(name, operands).map((word) => certain(word)),
     ...(CHANGING.has(name) ? operands.map((word) => certain(word)) : []),
   ];
   return [
@@ -80,12 +85,26 @@ function outputsAmong({ name, words }: StartedProgram): WrittenFile[] {
   const isUnpacking = ({ text }: ShellWord, at: number): boolean =>
     /^-[a-zA-Z]*x|^--(?:extract|get)$/.test(at === 0 ? text.replace(/^(?=\w)/, '-') : text);
   const isPacking = name === 'tar' && !words.some(isUnpacking);
+  const archive = isPacking ? /^-?(?=[a-zA-Z]*c)[a-zA-Z]*f$/ : /(?!)/;
   return words.flatMap((word, at): WrittenFile[] => {
     const before = words[at - 1]?.text ?? '';
+    if (archive.test(before) || (name === 'zip' && isFirstOperand(word, words))) return [certain(word)];
     if (OUTPUT.test(before) || (!isPacking && UNPACKS_TO.get(name)?.test(before))) return [certain(word)];
     const [option] = OUTPUT_VALUE.exec(word.text) ?? [];
     return option ? [certain(word, option)] : [];
   });
+}
+
+const isFirstOperand = (word: ShellWord, words: readonly ShellWord[]): boolean =>
+  word === words.find(({ text }) => !text.startsWith('-'));
+
+/** New repositories, working trees and Python environments. */
+function foldersMade(name: string, operands: readonly ShellWord[]): ShellWord[] {
+  const [action = '', next = ''] = operands.map(({ text }) => text);
+  if (name === 'git' && (action === 'init' || (action === 'worktree' && next === 'add'))) return operands.slice(1);
+  // The first one behind it is where it comes from.
+  if (name === 'git' && action === 'clone') return operands.slice(2);
+  return name === 'virtualenv' || (/^(?:python[\d.]*|uv)$/.test(name) && action === 'venv') ? operands.slice(-1) : [];
 }
 
 /** "host:path" lies on another machine. */
