@@ -15,6 +15,8 @@ export interface LastPush {
   value: string | null;
   /** Hash of what this computer held afterwards; null: nothing. */
   result: string | null;
+  /** When the value changed, by the device's clock, in milliseconds. Earlier versions did not note it. */
+  time?: number;
 }
 
 /** The same with the hashes of its records or parts, which are read when they are needed: mostly they are not. */

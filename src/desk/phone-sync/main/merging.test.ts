@@ -67,6 +67,21 @@ test('early messages that both devices have given an id since stand there once',
   ]);
 });
 
+test('what this computer changes between push and pull stays, also with a phone whose clock is ahead', async () => {
+  phone.hashesBases = true;
+  phone.edit('budgets', { food: 1 });
+  desktop.store.write('budgets', { rent: 2 });
+  const now = { food: 3, rent: 2 };
+  let requests = 0;
+  phone.cut = () => {
+    if (++requests === 3) desktop.store.write('budgets', now);
+    return undefined;
+  };
+  await phone.sync();
+  await phone.sync();
+  expect(both('budgets')).toEqual([now, now]);
+});
+
 test('the log tells what became of each push, and nothing that was written', async () => {
   const task = (id: string, text: string, updatedAt: number) => ({ id, text, updatedAt });
   const push = (key: string, value: unknown, base: unknown = null) =>

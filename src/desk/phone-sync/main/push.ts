@@ -45,7 +45,7 @@ export class Pushes {
       const merged = await merge(this.engine, key, local.value, remote, base, times);
       const before = local.value === undefined ? null : await this.engine.hashValue(local.value);
       const after = merged.value === undefined ? null : await this.engine.hashValue(merged.value);
-      await share.pushes.announce(key, { base: push.base, value: push.value, result: after }, push.hashes);
+      await share.pushes.announce(key, { base: push.base, value: push.value, result: after, time: mtime }, push.hashes);
       const isDue = (): boolean => {
         shareNow();
         return this.read(key).value === local.value;
@@ -70,11 +70,16 @@ export class Pushes {
     }
   }
 
-  /** What a phone asks for. */
+  /**
+   * What a phone asks for. What it pushed last is merged in, so this counts as later even if the phone's clock is ahead:
+   * else it would keep its own, and with its next push undo what has changed here since.
+   */
   async give(share: DeviceShare, key: StoreKey): Promise<{ value: unknown; time: number }> {
-    const held = this.read(key);
-    if (held.value !== undefined) await this.bases.give(share, key, held.value);
-    return held;
+    // Before the value is read: of a push that comes meanwhile, it may hold nothing yet.
+    const last = await share.pushes.get(key);
+    const { value, time } = this.read(key);
+    if (value !== undefined) await this.bases.give(share, key, value);
+    return { value, time: Math.max(time, (last?.time ?? 0) + 1) };
   }
 
   /** After a kill: a push that was cut off counts if the data file has what came of it. */
