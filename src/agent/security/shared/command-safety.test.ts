@@ -115,9 +115,15 @@ npm exec -- rimraf dist
 rsync -a --delete empty/ src/
 python3 -c "import shutil; shutil.rmtree('build')"
 node -e "require('fs').rmSync('build', { recursive: true })"
+python3 -c "import os; os.system('rm -rf x')"
+node --eval "fs.unlinkSync('a')"
+trap 'rm -rf x' EXIT; ls
 docker compose down -v
 docker system prune -af
 git branch -D feature
+git branch -fq main HEAD~3
+git switch -qf main
+git checkout src/
 git branch --force main HEAD~3
 git update-ref -d refs/heads/x
 git gc --prune=now

@@ -5,7 +5,7 @@ export type FileOperation = 'read' | 'write' | 'delete';
 
 export const nameSet = (names: string): ReadonlySet<string> => new Set(names.split(' '));
 
-export const DELETING = nameSet('rm rmdir unlink shred srm del erase rd ri remove-item clear-recyclebin rimraf trash');
+export const DELETING = nameSet('rm rmdir unlink shred srm del erase rd ri remove-item clear-recyclebin rimraf');
 export const MOVING = nameSet('mv move move-item');
 const WRITING = nameSet('mkdir md touch tee sponge mklink fsutil out-file set-content add-content new-item');
 /** What edits its files in place, and how one tells. */

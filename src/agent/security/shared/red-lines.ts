@@ -13,7 +13,7 @@ const RUNS_TEXT = set('iex invoke-expression');
 /** They start a program that stands somewhere behind them; the last ones are words of the shell itself. */
 const STARTERS = set(
   'env nohup nice time timeout xargs parallel watch setsid stdbuf ionice busybox command exec builtin eval find fd ' +
-    'forfiles npx bunx if then elif else while until do ! { start',
+    'forfiles npx bunx trap if then elif else while until do ! { start',
 );
 const INTERPRETERS = /^(?:python[\d.]*|node|perl|ruby|php|lua|tclsh|rscript|osascript|tsx|ts-node)$/;
 /** The option behind which a script stands, or a module's name. */
@@ -21,7 +21,7 @@ const GIVES_SCRIPT = /^-[cemprnE]$/;
 
 /** Calls with which scripts delete files. */
 const DELETES_BY_SCRIPT =
-  /\b(?:rmtree|remove_tree|removedirs|rimraf|unlink(?:Sync)?|rm(?:dir)?Sync|rm_rf?|(?:os|fs|promises)\.(?:remove|rm|rmdir)|File\.delete)\b/;
+  /\b(?:rmtree|remove_tree|removedirs|rimraf|unlink(?:Sync)?|(?:rm(?:dir)?|remove)Sync|rm_rf?|(?:os|fs|promises)\.(?:remove|rm|rmdir)|File\.delete)\b|['"]rm[ '"]/;
 const DOWNLOADS = /^(?:curl|wget|aria2c|iwr|invoke-webrequest)$/;
 
 /** Options that take the next word, so that it isn't taken for the sub-command. */
@@ -32,7 +32,7 @@ const GIT = set(
 );
 const THROWS_AWAY = /^(?:stash (?:drop|clear)|reflog (?:expire|delete))$/;
 const THROWS_AWAY_BY_FORCE = /^(?:switch |branch |(?:worktree remove|submodule (?:update|deinit))$)/;
-const FORCES = /^(?:-f|--force|--discard-changes|-[a-z]*[DMC])$/;
+const FORCES = /^(?:--force|--discard-changes|-(?=[a-z]*[DMCf])[a-zA-Z]+)$/;
 /** The target loses what the source doesn't have, or the other way round. */
 const MIRRORS = /^(?:--(?:delete|remove-source-files)|\/(?:mir|purge|move?)$)/i;
 const PUBLISHES = new RegExp(
@@ -113,8 +113,8 @@ function readsScript({ name, words }: StartedProgram): boolean {
 
 /** Whether a language gets a script that stands in the line itself. */
 const hasOwnScript = (program: StartedProgram): boolean =>
-  INTERPRETERS.test(program.name) &&
-  (readsScript(program) || program.words.some(({ text }) => GIVES_SCRIPT.test(text)));
+  (INTERPRETERS.test(program.name) || /^(?:deno|bun)$/.test(program.name)) &&
+  (readsScript(program) || program.words.some(({ text }) => /^(?:-[a-zA-Z]*[ceEpr]|(?:--)?eval)$/.test(text)));
 
 /** Whether a file is run whose name an earlier download has given or got: `curl -o x.sh … && sh x.sh`. */
 function runsDownload(commands: readonly ShellCommand[]): boolean {
@@ -203,7 +203,7 @@ function checksOutPaths(words: readonly string[]): boolean {
   if (words.some((word) => /^(?:-[bBt]|--(?:orphan|track|detach))$/.test(word))) return false;
   return (
     names.length > 1 ||
-    words.some((word) => /^(?:--|-[fp]|--(?:force|ours|theirs|patch|pathspec-from-file.*))$/.test(word)) ||
-    names.some((name) => name !== 'HEAD' && /[.*:]|^[A-Z][A-Za-z]+$/.test(name))
+    words.some((word) => /^(?:--|-q?[fp]|--(?:force|ours|theirs|patch|pathspec-from-file.*))$/.test(word)) ||
+    names.some((name) => name !== 'HEAD' && /[.*:]|\/$|^[A-Z][A-Za-z]+$/.test(name))
   );
 }
