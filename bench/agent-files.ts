@@ -102,7 +102,13 @@ for (const { title, count, name, args, plainly, goal } of [
   const plain = plainly ? timed(plainly) : copied;
   const { ms, stop } = await call({ name, args });
   reportComparison({ name: title, ours: ms, plain, unit: 'ms', goal });
-  reportComparison({ name: '期间主进程最长的停顿', ours: stop, plain: parseTime(json), unit: 'ms', goal: STOP_GOAL });
+  reportComparison({
+    name: '期间主进程最长的停顿',
+    ours: stop,
+    plain: await parseTime(json),
+    unit: 'ms',
+    goal: STOP_GOAL,
+  });
   for (const folder of ['many', 'moved', 'copy']) rmSync(at(folder), { recursive: true, force: true });
 }
 reportLimit({

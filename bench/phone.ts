@@ -14,6 +14,7 @@ const text = JSON.stringify(longest);
 const app = await startApp({ userData: tenYearsFolder(), data: { knowledgeCards: longest }, freeze: false });
 const { page } = app;
 await page.waitForTimeout(REST_MS);
+const plain = await parseTime(text);
 await page.evaluate(() => window.lorwen.ipc.invoke('sync-set-enabled', true));
 const { code, port } = await page.evaluate(() => window.lorwen.ipc.invoke('sync-begin-pairing'));
 
@@ -27,7 +28,6 @@ const nextStep = async (): Promise<void> => {
   step = await Promise.race([line, phone.ended.then(() => '')]);
 };
 for (;;) {
-  const plain = parseTime(text);
   const ours = await longestMainStop(nextStep);
   if (!step) break;
   reportComparison({ name: `${step}，主进程最长停顿，对比解析 36 MB`, ours, plain, unit: 'ms', goal: STOP_GOAL });

@@ -54,7 +54,7 @@ const changeCard = (): Promise<unknown> =>
 const mainStops = await middleRound(
   CHANGES,
   () => longestMainStop(changeCard),
-  async () => parseTime(text),
+  () => parseTime(text),
 );
 reportComparison({
   name: '改一张知识卡片，主进程最长停顿，对比解析 36 MB',

@@ -1,3 +1,6 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import type { Page } from 'playwright-core';
 import { median } from './report';
 
@@ -52,12 +55,22 @@ export async function longestMainStop(act: () => Promise<unknown>): Promise<numb
 /** The longest stop that nobody notices, in multiples of `parseTime` for 36 MB: some 50 ms on a slower computer. */
 export const STOP_GOAL = 1;
 
-/** How long the same process needs for one plain `JSON.parse` of a text. What a stop is measured against. */
-export function parseTime(text: string): number {
-  const times = [1, 2, 3].map(() => {
+const PARSES = 9;
+/** Until the system has back what was freed. */
+const FREE_MS = 200;
+
+/**
+ * How long the same process needs for one plain `JSON.parse` of a text. What a stop is measured against. Leaves no
+ * garbage behind: to free some hundred MB would hold up whatever is measured next.
+ */
+export async function parseTime(text: string): Promise<number> {
+  const times = Array.from({ length: PARSES }, () => {
     const start = performance.now();
     JSON.parse(text);
     return performance.now() - start;
   });
+  setFlagsFromString('--expose-gc');
+  runInNewContext('gc')();
+  await pause(FREE_MS);
   return median(times);
 }

@@ -1,3 +1,4 @@
+import { rest } from '../../../base/process/main/rest';
 import { keyInfo, type StoreKey } from '../../../shell/store/shared/keys';
 import { elementHashes, type Hashes, isRecordArray, recordBaseOf } from '../shared/merge';
 import { mergedParts, partHashes } from '../shared/merge-parts';
@@ -42,6 +43,7 @@ export class CommonBases {
   private async nameOf(base: unknown): Promise<string> {
     if (isHash(base)) return base;
     const records = recordBaseOf(base);
+    await rest();
     return this.hashes.hashValue(records ? Object.entries(records) : base);
   }
 

@@ -15,6 +15,7 @@ test.each([
     },
   ],
   [{ value: { list: [1, 2] }, text: '[,]' }],
+  [{ value: JSON.parse(`{"__proto__":"a","b":${JSON.stringify(LONG)}}`) }],
   [
     {
       value: [1, { [LONG]: [LONG, { a: LONG }], b: [] }, 2, LONG],

@@ -54,14 +54,15 @@ async function readList(text: Buffer): Promise<unknown[]> {
 }
 
 async function readRecord(text: Buffer): Promise<JsonRecord> {
-  const fields: [string, unknown][] = [];
+  // Without a prototype, "__proto__" is a name like any other.
+  const record: JsonRecord = Object.create(null);
   for await (const { part, isLong } of partsOf(text, '}')) {
     if (isLong) {
       const colon = part.indexOf(COLON!, endOfString(part, part.indexOf(QUOTE!)));
-      fields.push([JSON.parse(part.toString('utf8', 0, colon)), await readValue(part.subarray(colon + 1))]);
-    } else for (const field of Object.entries(JSON.parse(`{${part}}`))) fields.push(field);
+      record[JSON.parse(part.toString('utf8', 0, colon))] = await readValue(part.subarray(colon + 1));
+    } else Object.assign(record, JSON.parse(`{${part}}`));
   }
-  return Object.fromEntries(fields);
+  return Object.setPrototypeOf(record, Object.prototype);
 }
 
 interface Part {

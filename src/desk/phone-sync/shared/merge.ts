@@ -68,25 +68,28 @@ async function versionsOf(list: readonly unknown[], hashValue: HashValue): Promi
 
 /** The hash of each record of a list, by its id. */
 export async function recordHashes(list: readonly unknown[], hashValue: HashValue): Promise<Hashes> {
-  const versions = await versionsOf(list, hashValue);
-  return hashesOf(versions);
+  return hashesOf(await versionsOf(list, hashValue), hashValue, isId);
 }
 
 /** The same with the elements that are known by their content alone. */
 export async function elementHashes(list: readonly unknown[], hashValue: HashValue): Promise<Hashes> {
-  // Without a prototype, "__proto__" is a name like any other.
-  const hashes: Record<string, string> = Object.create(null);
-  for (const [name, { hash }] of await versionsOf(list, hashValue)) {
-    await hashValue.rest?.();
-    hashes[name] = hash;
-  }
-  return hashes;
+  return hashesOf(await versionsOf(list, hashValue), hashValue);
 }
 
-function hashesOf(versions: ReadonlyMap<string, Version>): Hashes {
-  const hashes = new Map<string, string>();
-  for (const [id, { hash }] of versions) if (!id.startsWith(CONTENT)) hashes.set(id, hash);
-  return Object.fromEntries(hashes);
+const isId = (name: string): boolean => !name.startsWith(CONTENT);
+
+async function hashesOf(
+  versions: ReadonlyMap<string, Version>,
+  { rest }: HashValue,
+  isWanted = (_name: string): boolean => true,
+): Promise<Hashes> {
+  // Without a prototype, "__proto__" is a name like any other.
+  const hashes: Record<string, string> = Object.create(null);
+  for (const [name, { hash }] of versions) {
+    await rest?.();
+    if (isWanted(name)) hashes[name] = hash;
+  }
+  return hashes;
 }
 
 const isIndex = (name: string): boolean => /^(0|[1-9]\d{0,9})$/.test(name) && Number(name) < 2 ** 32 - 1;
@@ -134,9 +137,9 @@ export async function mergeRecords(
       if (only.hash !== ownValue(base, name)) kept.set(name, only);
     }
   }
-  const baseOut = hashesOf(kept);
-  await hashValue.rest?.();
-  const known = new Set(Object.values(baseOut));
+  const baseOut = await hashesOf(kept, hashValue, isId);
+  const known = new Set<string>();
+  for (const [name, { hash }] of kept) if (isId(name)) known.add(hash);
   await hashValue.rest?.();
   const merged: unknown[] = [];
   const take = (name: string): void => {
