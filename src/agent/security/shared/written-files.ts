@@ -22,6 +22,10 @@ const CHANGING = nameSet('chmod chown chgrp mkfifo');
 const CONVERTING = nameSet('scp ffmpeg convert magick');
 const DOWNLOADING = nameSet('dd curl wget');
 
+/** With their first word: they make files in the folder where they work, whatever they are given. */
+const FILLS_FOLDER =
+  /^(?:git (?:clone|init|pull)|(?:npm|pnpm|yarn|bun) (?:i|ci|install|add|init|create)|tar -?[a-z]*x|(?:unzip|wget|make) |curl -[a-zA-Z]{0,9}O)/;
+
 /** Options of many programs; the next word, or what follows "=", is what they write. */
 const OUTPUT = /^(?:-[oO]|--(?:output|out|outfile|output-document|directory-prefix))$/;
 const OUTPUT_VALUE =
@@ -32,6 +36,8 @@ const UNPACKS_TO = new Map([
   ['unzip', /^-d$/],
   ['wget', /^-P$/],
 ]);
+
+const HERE: ShellWord = { text: './', live: '  ' };
 
 export function filesWrittenBy(started: StartedProgram, isWindows: boolean): WrittenFile[] {
   const { name } = started;
@@ -49,6 +55,7 @@ export function filesWrittenBy(started: StartedProgram, isWindows: boolean): Wri
     ...(CONVERTING.has(name) ? linked(operands.slice(1)) : []),
     ...foldersMade(name, operands).map((word) => certain(word)),
     ...(CHANGING.has(name) ? operands.map((word) => certain(word)) : []),
+    ...(FILLS_FOLDER.test(`${name} ${started.words[0]?.text}`) ? [{ word: started.program, path: HERE }] : []),
   ];
   return [
     ...(LINKING.has(name) || DOWNLOADING.has(name) ? core : []),
