@@ -6,8 +6,8 @@ import type { Limits } from './limits';
 /** An envelope has a few. Texts with millions would hold up the whole process while they are parsed. */
 const MARKS_LIMIT = 100;
 /**
- * Characters; whole groups of four, as Base64 has them. Texts twice as long would get memory of their own from the system,
- * which takes longer than to decode them, and holds up the process when it is freed.
+ * Characters; whole groups of four, as Base64 has them. The system gives much longer texts memory of their own, one by one:
+ * that takes as long as to decode them.
  */
 const LONG = 32 * 1024;
 
