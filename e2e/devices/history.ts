@@ -111,7 +111,9 @@ class History {
     if (act === 'sync') await syncing.sync();
     // Somebody else has its token.
     if (act === 'overhear') await syncing.send('GET', `/key/${key}`);
-    if (act === 'meanwhile') await this.syncWith(syncing, at, () => this.edit(undefined, key, name, false));
+    // Right before the phone pushes the key, or between that and its pull.
+    if (act === 'meanwhile')
+      await this.syncWith(syncing, at % 2, () => this.edit(undefined, key, name, false), `/key/${key}`);
     if (act === 'cut') await this.cutOff(syncing, at);
     if (act === 'restart') await this.restart();
     if (act === 'damage') await this.damage(key);
@@ -123,12 +125,12 @@ class History {
     for (const phone of this.phones) phone.port = this.desk.port;
   }
 
-  /** While a phone syncs, something happens at its request number `at`. */
-  private async syncWith(phone: Phone, at: number, act: () => unknown): Promise<void> {
+  /** While a phone syncs, something happens at its request number `at`, of those for `wanted` if it is given. */
+  private async syncWith(phone: Phone, at: number, act: () => unknown, wanted?: string): Promise<void> {
     let count = 0;
     let acting: unknown;
-    phone.cut = () => {
-      if (count++ === at) acting = act();
+    phone.cut = (path) => {
+      if ((!wanted || path === wanted) && count++ === at) acting = act();
       return undefined;
     };
     try {

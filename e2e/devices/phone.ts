@@ -17,7 +17,7 @@ export class Phone {
   token = '';
   key!: CryptoKey;
   /** What becomes of the next request. */
-  cut: () => Cut = () => undefined;
+  cut: (path: string) => Cut = () => undefined;
   /** As the base of what is merged as one value it sends a hash, instead of the value that it had. */
   hashesBases = false;
 
@@ -28,7 +28,7 @@ export class Phone {
   ) {}
 
   async send(method: string, path: string, body?: unknown, headers: Record<string, string> = {}): Promise<Response> {
-    const cut = this.cut();
+    const cut = this.cut(path);
     if (cut === 'request') throw new Error('cut');
     const response = await fetch(`http://127.0.0.1:${this.port}${path}`, {
       method,
