@@ -107,7 +107,7 @@ test.each([
   ['with escapes', (text: string) => text.replaceAll('/', '\\/')],
 ])('a long value comes and goes whole, its ciphertext written %s', async (_, write) => {
   const name = '很长的"名字"\\'.repeat(100_000);
-  const message = JSON.stringify(await phone.seal({ value: name, mtime: Date.now() }));
+  const message = JSON.stringify(await push(name));
   expect((await put(write(message))).status).toBe(200);
   expect(desktop.store.read('userName')).toBe(name);
   expect(await phone.ask('GET', '/key/userName')).toMatchObject({ value: name });
