@@ -1,9 +1,19 @@
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
+
+/** Vitest starts with the largest files. Those that kill the application are small, and take a minute each. */
+class KillsFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const kills = ({ moduleId }: TestSpecification): number => Number(moduleId.includes('killed'));
+    return (await super.sort(files)).sort((a, b) => kills(b) - kills(a));
+  }
+}
 
 export default defineConfig({
   // As the build does.
   define: { VERSION: '"0.0.0"' },
   test: {
+    sequence: { sequencer: KillsFirst },
     // What a passing test logs is of no interest.
     silent: 'passed-only',
     // Business dates are local: the tests live where most users do.
