@@ -1,7 +1,7 @@
 import { modules } from '../../../shell/modules/page/modules';
 import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
-import { failureReason } from '../../conversation/shared/failure-reason';
 import { isEndpointComplete, trimEndpoint } from '../shared/endpoint';
+import { failureReason } from '../shared/failure-reason';
 import { ModelError } from '../shared/model-error';
 import { type ModelCall, speaksAnthropic } from '../shared/model-request';
 import { modelClient } from './model-client';

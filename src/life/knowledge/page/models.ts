@@ -1,6 +1,6 @@
 import { holdsChinese } from '../../../base/data/shared/text';
-import { failureReason } from '../../../chat/conversation/shared/failure-reason';
 import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
+import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { ModelClient, thoughtItselfOut } from '../../../chat/models/shared/model-client';
 import { withoutAnthropic } from '../../../chat/models/shared/model-request';
 import type { ModelReply } from '../../../chat/models/shared/reply-reader';

@@ -1,6 +1,6 @@
 import { el } from '../../../base/dom/page/elements';
 import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
-import { failureReason } from '../../../chat/conversation/shared/failure-reason';
+import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { EMPTY_REPLY } from '../../../chat/models/shared/reply-reader';
 import { keep } from '../../../shell/store/page/keep';
 import type { LifeDesignSession } from '../../../shell/store/shared/records';

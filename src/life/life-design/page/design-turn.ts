@@ -3,7 +3,7 @@ import type { ChatAction } from '../../../chat/actions/shared/actions';
 import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { personaLock } from '../../../chat/context/shared/prompt/custom-persona-rules';
 import { momentLines } from '../../../chat/context/shared/tone';
-import { failureReason } from '../../../chat/conversation/shared/failure-reason';
+import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, LifeDesignSession } from '../../../shell/store/shared/records';

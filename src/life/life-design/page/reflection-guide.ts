@@ -1,7 +1,7 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { byId } from '../../../base/dom/page/elements';
-import { failureReason } from '../../../chat/conversation/shared/failure-reason';
 import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
+import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import type { Day, ReflectionAnswer, ReflectionPoint } from '../../../shell/store/shared/records';

@@ -1,7 +1,7 @@
 import { byId } from '../../../base/dom/page/elements';
 import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { UserRecords } from '../../../chat/context/shared/user-records';
-import { failureReason } from '../../../chat/conversation/shared/failure-reason';
+import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { DEFAULT_PERMISSIONS } from '../../../chat/models/shared/permissions';
 import { Store } from '../../../shell/store/page/store';
 import { whileBusy } from '../../../shell/ui/page/busy';

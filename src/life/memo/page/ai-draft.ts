@@ -1,5 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
-import { failureReason } from '../../../chat/conversation/shared/failure-reason';
+import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { ModelError } from '../../../chat/models/shared/model-error';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { modules } from '../../../shell/modules/page/modules';

@@ -1,5 +1,5 @@
 import { byId, el, onClick } from '../../../base/dom/page/elements';
-import { failureReason } from '../../../chat/conversation/shared/failure-reason';
+import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { showToast } from '../../../shell/ui/page/toast';
 import { colorOf, DEFAULT_COLOR, STICKY_COLORS } from '../shared/colors';
 import { getFolders } from './folder-records';

@@ -1,7 +1,7 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { holdsChinese } from '../../../base/data/shared/text';
-import { adviceFor, classifyFailure } from '../../models/shared/connection-test';
-import { ModelError } from '../../models/shared/model-error';
+import { adviceFor, classifyFailure } from './connection-test';
+import { ModelError } from './model-error';
 
 /** Why a model call failed, for people: the provider's words where they are Chinese, else ours. */
 export function failureReason(error: unknown): string {
