@@ -13,7 +13,7 @@ import { dirname, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { repository } from '../../../../e2e/harness/tool-run';
 import { isReadOnlyShellCommand } from '../../security/main/reading/read-only';
-import { textOf } from '../../security/main/reading/reading';
+import { guardedLine } from '../../security/main/reading/reading';
 import { rulesOfLevel } from '../../security/main/rules/presets';
 import { RuleEngine } from '../../security/main/rules/rule-engine';
 import { execCommandAsync } from '../../tools/shell/main/shell-command';
@@ -380,7 +380,7 @@ onPosix('a line runs as it was judged, with nothing of the user’s around it', 
   expect((await read('ps -xeo pid,time'))?.line).toBe("'ps' '-xAo' 'pid,time'");
 
   // As the coding CLI gets it: in a shell that has moved on.
-  const text = textOf((await read('cat g'))!);
+  const text = guardedLine((await read('cat g'))!);
   const elsewhere = await execCommandAsync(`cd src; ${text}; ${text}`, workDir, 10_000);
   expect(elsewhere).toMatchObject({ output: 'one\n', exitCode: 0 });
 });

@@ -49,10 +49,10 @@ export function isWritten({ redirect = '', text }: ShellWord): boolean {
 
 /** Reads a line as `sh` does, or roughly as Windows' `cmd` does. Every text gives an answer; see `understood`. */
 export function readShellLine(line: string, platform = 'linux'): ShellLine {
-  return new LineReader(line, platform === 'win32').read();
+  return new ShellLineParser(line, platform === 'win32').read();
 }
 
-class LineReader {
+class ShellLineParser {
   private readonly commands: ShellCommand[] = [];
   private understood = true;
   private text = '';

@@ -52,7 +52,7 @@ export async function readLine(command: string, sight: Sight): Promise<Reading> 
  * The line for a program that runs it in a shell of its own. That one may have moved to another folder since; then it
  * goes back and says so, instead of reading other files than were judged.
  */
-export function textOf({ line, env, folder }: ReadingLine): string {
+export function guardedLine({ line, env, folder }: ReadingLine): string {
   const { quoted } = shellOf('linux');
   const variables = Object.entries(env).map(([name, value]) => quoted(`${name}=${value}`));
   const note = quoted(`刚才在别的文件夹里，已经回到 ${folder}，这条命令还没有执行：按这里的路径再试一次。`);

@@ -30,9 +30,9 @@ export function findAdornments(article: Block, heart: Block, rest: Remainder, is
   const isAdornment = (block: Block, isMember: (block: Block) => boolean): boolean => {
     const { plain, linked } = rest.amountsOf(block);
     if (block.leftover === 'gallery' && plain < half) return true;
-    if (block.tag === 'p') return linked > plain && POINTER.test(textOf(block));
+    if (block.tag === 'p') return linked > plain && POINTER.test(blockText(block));
     if (!BOX_TAGS.test(block.tag)) return false;
-    if (linked === 0) return plain < 20 && ADVERT.test(textOf(block));
+    if (linked === 0) return plain < 20 && ADVERT.test(blockText(block));
     if (linked * 4 > plain && isLabel(rest.innerOf(block)[0])) return true;
     return isNews && linked > plain && !isMember(block) && !leadsToFiles(block);
   };
@@ -68,10 +68,10 @@ function memberTest(blocks: readonly Block[]): (block: Block) => boolean {
 }
 
 const isLabel = (block: Block | undefined): boolean =>
-  block !== undefined && block.plain + block.linked <= 40 && LABEL.test(textOf(block).trim());
+  block !== undefined && block.plain + block.linked <= 40 && LABEL.test(blockText(block).trim());
 
-export const textOf = (block: Block): string =>
-  block.parts.map((part) => (typeof part === 'string' ? part : isBlock(part) ? textOf(part) : '')).join('');
+export const blockText = (block: Block): string =>
+  block.parts.map((part) => (typeof part === 'string' ? part : isBlock(part) ? blockText(part) : '')).join('');
 
 /** Links to files belong to the article that they are attached to. */
 export const leadsToFiles = (block: Block): boolean =>

@@ -2,7 +2,7 @@ import { cutText } from '../../../../base/data/shared/text';
 import type { ExtractedArticle } from '../../../../shell/bridge/shared/types';
 import type { Block, PageTree } from './page-tree';
 import { PageWriter } from './page-writer';
-import { type LoadedPage, readArticle, textOf } from './read-page';
+import { decodedPage, type LoadedPage, readArticle } from './read-page';
 
 const MAX_TITLE = 100;
 const MAX_TEXT = 12_000;
@@ -37,7 +37,7 @@ export function extractArticle(
 
 /** An article as it was loaded. What isn't a page counts as its text. */
 export function extractPage(page: LoadedPage & { url: string }): ExtractedArticle {
-  const text = textOf(page);
+  const text = decodedPage(page);
   const trimmed = text.trim();
   return trimmed.startsWith('<')
     ? extractArticle(text, { url: page.url })

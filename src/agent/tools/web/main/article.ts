@@ -1,4 +1,4 @@
-import { findAdornments, leadsToFiles, textOf } from './adornments';
+import { blockText, findAdornments, leadsToFiles } from './adornments';
 import { type Block, isBlock, type PageTree } from './page-tree';
 import { Remainder } from './remainder';
 
@@ -107,7 +107,7 @@ function areCommentsThePage({ blocks, isArticle }: PageTree): boolean {
   return !isArticle && blocks.some(({ leftover, id, classes }) => !leftover && THREAD_NAMES.test(`${classes} ${id}`));
 }
 
-const holdsWords = (block: Block): boolean => /\p{L}/u.test(textOf(block));
+const holdsWords = (block: Block): boolean => /\p{L}/u.test(blockText(block));
 
 /** What the page itself calls its article, unless far more text stands elsewhere; else the page. */
 function findStart(blocks: readonly [Block, ...Block[]], rest: Remainder): Block {
@@ -236,7 +236,7 @@ class Way {
     if (plain > linked && plain > this.most) return true;
     if (plain <= linked * 10 || holds(block, /^h1$/)) return false;
     if (holds(block, /^(h[2-6]|pre|table)$/)) return !isFoot(block);
-    return saysSomething(block) || (!this.isTextAlone && plain <= LINE && DATE.test(textOf(block)));
+    return saysSomething(block) || (!this.isTextAlone && plain <= LINE && DATE.test(blockText(block)));
   }
 }
 
@@ -247,11 +247,11 @@ const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\\.?';
 const YEAR = '(?:19|20)\\d\\d';
 const DATE = new RegExp(`\\b(?:${YEAR}\\s*[-./年]\\s*\\d|(?:${MONTH} \\d\\d?|\\d\\d? ${MONTH}),? ${YEAR})`, 'i');
 
-const isFoot = (block: Block): boolean => /©|版权所有|ICP|copyright|all rights reserved/i.test(textOf(block));
+const isFoot = (block: Block): boolean => /©|版权所有|ICP|copyright|all rights reserved/i.test(blockText(block));
 
 /** Whether a block holds a sentence: a greeting beside links and the foot of a page are none. */
 function saysSomething(block: Block): boolean {
   const { plain, linked } = block;
   const isOwn = plain > (plain < GREETING ? linked * 3 : linked);
-  return isOwn && /[。！？…]|[.!?](?!\w)/.test(textOf(block)) && !isFoot(block);
+  return isOwn && /[。！？…]|[.!?](?!\w)/.test(blockText(block)) && !isFoot(block);
 }

@@ -14,7 +14,7 @@ export interface LoadedPage {
 
 /** What a person would read of a page, a feed or a file. Fails for what is no text. */
 export function readPage(page: LoadedPage): string {
-  const text = textOf(page);
+  const text = decodedPage(page);
   const start = text.slice(0, 1000).trimStart();
   if (start.startsWith('<')) return isXml(start, page.contentType) ? readXml(text) : readHtml(text);
   if (!/^[{[]/.test(start) && !page.contentType.includes('application/json')) return text;
@@ -25,7 +25,7 @@ export function readPage(page: LoadedPage): string {
   }
 }
 
-export function textOf({ bytes, contentType }: LoadedPage): string {
+export function decodedPage({ bytes, contentType }: LoadedPage): string {
   const binary = binaryType(bytes, contentType);
   if (binary) throw new Error(`这不是网页或文字（${binary}），没法当作文字来读`);
   return decodeText(bytes, contentType);

@@ -1,5 +1,5 @@
 import { errorMessage, type JsonRecord, recordOf } from '../../../../../base/data/shared/objects';
-import { textOf } from '../../../../security/main/reading/reading';
+import { guardedLine } from '../../../../security/main/reading/reading';
 import type { Permission, ToolContext } from '../../../main/context';
 
 /** The CLI's tools, and ours under whose rules they are judged. */
@@ -105,7 +105,7 @@ export class PermissionBridge {
     if (permission?.reading && process.platform === 'win32') permission = await this.confirm(name, args, true);
     if (!permission) return this.denial();
     this.denials = 0;
-    const command = permission.reading && { command: textOf(permission.reading) };
+    const command = permission.reading && { command: guardedLine(permission.reading) };
     return { behavior: 'allow', updatedInput: { ...input, ...command } };
   }
 

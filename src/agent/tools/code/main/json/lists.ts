@@ -1,5 +1,5 @@
 import type { JsonRecord } from '../../../../../base/data/shared/objects';
-import { member, membersOf, textOf } from './members';
+import { member, membersOf, shownValue } from './members';
 
 export interface Sorting {
   field?: string;
@@ -24,13 +24,13 @@ export function sortItems(items: readonly unknown[], { field = '', order }: Sort
 }
 
 const compare = (a: unknown, b: unknown): number =>
-  typeof a === 'number' && typeof b === 'number' ? a - b : chinese.compare(textOf(a), textOf(b));
+  typeof a === 'number' && typeof b === 'number' ? a - b : chinese.compare(shownValue(a), shownValue(b));
 
 export function groupBy(items: readonly unknown[], name: string, field?: string): JsonRecord {
   const groups = new Map<string, unknown[]>();
   for (const item of items) {
     const value = member(item, name);
-    const key = membersOf(item) ? (value ? textOf(value) : '(空)') : '(非对象)';
+    const key = membersOf(item) ? (value ? shownValue(value) : '(空)') : '(非对象)';
     const group = groups.get(key);
     if (group) group.push(item);
     else groups.set(key, [item]);

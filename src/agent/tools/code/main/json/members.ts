@@ -9,6 +9,6 @@ export function member(value: unknown, name: string): unknown {
 export const membersOf = (value: unknown): unknown[] | null =>
   typeof value === 'object' && value !== null ? Object.values(value) : null;
 
-export function textOf(value: unknown): string {
+export function shownValue(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }

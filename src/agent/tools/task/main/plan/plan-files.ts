@@ -4,7 +4,7 @@ import { errorMessage } from '../../../../../base/data/shared/objects';
 import { replaceFileSync } from '../../../../../base/files/main/atomic';
 import { isSafeFileName } from '../../../../../base/files/main/paths';
 import { resolveRealPath } from '../../../../../base/files/main/real-path';
-import { type ExecutionPlan, planOf, textOf } from './plan';
+import { type ExecutionPlan, plainText, planOf } from './plan';
 
 const FOLDER = join('.lorwen', 'plans');
 
@@ -38,9 +38,9 @@ export class PlanFiles {
         const { task_summary, steps, complexity } = this.loadPlan(filename);
         return {
           filename,
-          task_summary: textOf(task_summary) || '（无标题）',
+          task_summary: plainText(task_summary) || '（无标题）',
           steps: steps.length,
-          complexity: textOf(complexity) || 'unknown',
+          complexity: plainText(complexity) || 'unknown',
         };
       } catch (error) {
         return { filename, error: errorMessage(error) };

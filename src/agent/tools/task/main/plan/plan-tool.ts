@@ -3,7 +3,7 @@ import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { trimmed } from '../../../../../base/data/shared/text';
 import type { ToolContext } from '../../../main/context';
 import { failure, type ToolResult, toolClass } from '../../../main/tool';
-import { textOf } from './plan';
+import { plainText } from './plan';
 import { PlanFiles } from './plan-files';
 import { PlanMode, type PlannerAnswer } from './plan-mode';
 import { runPlanViaWorkflow } from './plan-workflow';
@@ -82,8 +82,8 @@ function execute(args: JsonRecord, context: ToolContext): ToolResult {
         type: 'plan_execute_step',
         step: i + 1,
         total,
-        title: textOf(title),
-        description: textOf(description),
+        title: plainText(title),
+        description: plainText(description),
       });
   const steps = plan.steps.map((step, i) => {
     const { id, title, description, tools = [], expected_result, files_involved = [] } = step;

@@ -4,7 +4,7 @@ import type { ToolContext } from '../../../main/context';
 import type { SubAgentPool } from '../../../main/sub-agent-pool';
 import { FAILED, replyOf, ScriptAgents } from '../workflow/script-agents';
 import { executeWorkflow } from '../workflow/workflow-engine';
-import { type ExecutionPlan, type PlanStep, stepPrompt, summaryOf, textOf } from './plan';
+import { type ExecutionPlan, type PlanStep, plainText, stepPrompt, summaryOf } from './plan';
 
 const STEP_MS = 600_000; // on average
 
@@ -37,9 +37,9 @@ const hasFailed = (record: StepRecord): boolean => 'failed' in record;
 export function buildPlanScript(plan: ExecutionPlan, startFrom = 1): string {
   const total = plan.steps.length;
   const steps = remaining(plan, startFrom).map(({ step, number }) => ({
-    log: `步骤 ${number}/${total}：${textOf(step.title)}`,
+    log: `步骤 ${number}/${total}：${plainText(step.title)}`,
     prompt: stepPrompt(step, plan, number, total),
-    label: textOf(step.title) || `步骤${number}`,
+    label: plainText(step.title) || `步骤${number}`,
   }));
   return `phase(${JSON.stringify(`执行计划：${summaryOf(plan)}`)});
 for (const step of ${JSON.stringify(steps)}) {
@@ -66,7 +66,7 @@ export async function runPlanViaWorkflow(options: PlanRunOptions): Promise<PlanR
   const completed: StepRecord[] = [];
   const record = (outcome: { result: string } | { failed: true; error: string }): void => {
     const { step, number } = steps[completed.length]!;
-    completed.push({ step: String(number), title: textOf(step.title), ...outcome });
+    completed.push({ step: String(number), title: plainText(step.title), ...outcome });
   };
   const agents = new ScriptAgents(subAgentPool, context, 'plan');
   let isOver = false;

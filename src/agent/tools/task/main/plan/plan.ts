@@ -42,24 +42,25 @@ export function parsePlan(text: string): ExecutionPlan {
   return planOf(jsonIn(text, '{}')) ?? unreadable;
 }
 
-export const textOf = (value: unknown): string =>
+export const plainText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
-const listOf = (value: unknown): string => (Array.isArray(value) ? value.map(textOf).filter(Boolean).join('、') : '');
+const listOf = (value: unknown): string =>
+  Array.isArray(value) ? value.map(plainText).filter(Boolean).join('、') : '';
 
-export const summaryOf = ({ task_summary }: ExecutionPlan): string => textOf(task_summary) || '未命名计划';
+export const summaryOf = ({ task_summary }: ExecutionPlan): string => plainText(task_summary) || '未命名计划';
 
 /** What the sub-agent of one step is told. `number` counts from 1. */
 export function stepPrompt(step: PlanStep, plan: ExecutionPlan, number: number, total: number): string {
   const optional = [
-    ['步骤说明', textOf(step.description)],
-    ['预期产出', textOf(step.expected_result)],
+    ['步骤说明', plainText(step.description)],
+    ['预期产出', plainText(step.expected_result)],
     ['建议工具', listOf(step.tools)],
     ['涉及文件', listOf(step.files_involved)],
   ];
   return [
     `你在执行计划「${summaryOf(plan)}」的第 ${number}/${total} 步。`,
-    `步骤标题：${textOf(step.title) || '（无标题）'}`,
+    `步骤标题：${plainText(step.title) || '（无标题）'}`,
     ...optional.filter(([, text]) => text).map(([name, text]) => `${name}：${text}`),
     '请完成这一步的全部工作，并在最终回复中报告：做了什么、结果如何、有无未决问题。',
   ].join('\n');
