@@ -1,12 +1,12 @@
 import { parseDay } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
+import { categoryOf, moneyOf } from '../../../life/accounting/shared/money';
 import { amountOf, yuan } from '../../../life/accounting/shared/transactions';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
 import { isTaskDueToday, isTaskOverdue } from '../../../life/memo/shared/tasks';
 import { isFinished } from '../../../life/study/shared/goals';
 import type { DataArea } from '../../../shell/store/shared/records';
 import { MAX_PROFILE } from './daily-profile';
-import { billsOfMonth, categoryOf, moneyOf } from './money';
 import { diaryDay, folderNames, titleOf } from './record-texts';
 import { userFactLines, userRuleLines } from './user-facts';
 import type { UserRecords } from './user-records';
@@ -122,7 +122,7 @@ function taskLines(records: UserRecords): string[] {
 function moneyLines(records: UserRecords): string[] {
   const all = records.list('transactions');
   if (all.length === 0) return [];
-  const { income, expense, expenses } = moneyOf(billsOfMonth(records));
+  const { income, expense, expenses } = moneyOf(records.billsOfMonth);
   const categories = expenses.slice(0, 8).map(({ category, sum }) => `${category} ${yuan(sum)}`);
   return [
     `本月收入 ${yuan(income)}，支出 ${yuan(expense)}，结余 ${yuan(income - expense)}。`,

@@ -1,7 +1,8 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { recordOf } from '../../../base/data/shared/objects';
+import { monthOf } from '../../../life/accounting/shared/months';
 import type { StoreKey, StoreValue } from '../../../shell/store/shared/keys';
-import type { DataArea, Day, UserData } from '../../../shell/store/shared/records';
+import type { DataArea, Day, TransactionRecord, UserData } from '../../../shell/store/shared/records';
 
 /** Reads the user's data; absent keys give undefined. Nothing it hands out may be changed. */
 export type ReadStore = <K extends StoreKey>(key: K) => StoreValue<K> | undefined;
@@ -32,6 +33,11 @@ export class UserRecords {
 
   get user(): UserData {
     return recordOf(this.read('userData'));
+  }
+
+  get billsOfMonth(): TransactionRecord[] {
+    const month = monthOf(this.now);
+    return this.list('transactions').filter(({ date }) => String(date).startsWith(month));
   }
 
   /** Days on which the user checked in. */

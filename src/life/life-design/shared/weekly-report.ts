@@ -1,8 +1,8 @@
 import { addDays, mondayOf } from '../../../base/data/shared/dates';
-import { moneyOf } from '../../../chat/context/shared/money';
 import { weekOf } from '../../../chat/context/shared/span';
 import type { UserRecords } from '../../../chat/context/shared/user-records';
 import type { Ms, TransactionRecord } from '../../../shell/store/shared/records';
+import { moneyOf } from '../../accounting/shared/money';
 import { yuan } from '../../accounting/shared/transactions';
 import { isPetDiary } from '../../memo/shared/diaries';
 import { dayDone } from '../../memo/shared/tasks';

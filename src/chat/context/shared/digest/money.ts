@@ -1,10 +1,10 @@
 import { addDays, localDateStr } from '../../../../base/data/shared/dates';
 import { cutText } from '../../../../base/data/shared/text';
 import { budgetOf } from '../../../../life/accounting/shared/budgets';
+import { categoryOf, type Money, moneyOf } from '../../../../life/accounting/shared/money';
 import { monthOf } from '../../../../life/accounting/shared/months';
 import { amountOf, statisticsOf, yuan } from '../../../../life/accounting/shared/transactions';
 import type { TransactionRecord } from '../../../../shell/store/shared/records';
-import { billsOfMonth, categoryOf, type Money, moneyOf } from '../money';
 import { THIS_MONTH } from '../span';
 import type { UserRecords } from '../user-records';
 import type { UserMessage } from './message';
@@ -29,7 +29,7 @@ export function budget(records: UserRecords): string {
 
 export function finance(records: UserRecords, message: UserMessage): string {
   const bills = records.list('transactions');
-  const month = moneyOf(billsOfMonth(records));
+  const month = moneyOf(records.billsOfMonth);
   // The month is told in any case.
   const others = message.spans.filter(({ name }) => name !== THIS_MONTH);
   const spans = others.map(({ name, holds }) => {

@@ -1,7 +1,5 @@
-import { monthOf } from '../../../life/accounting/shared/months';
-import { amountOf, statisticsOf } from '../../../life/accounting/shared/transactions';
 import type { TransactionRecord } from '../../../shell/store/shared/records';
-import type { UserRecords } from './user-records';
+import { amountOf, statisticsOf } from './transactions';
 
 interface CategorySum {
   category: string;
@@ -33,11 +31,6 @@ export function moneyOf(records: readonly TransactionRecord[]): Money {
     spent: ofType('expense').sort((a, b) => amountOf(b) - amountOf(a)),
   };
 }
-
-export const billsOfMonth = (records: UserRecords): TransactionRecord[] => {
-  const month = monthOf(records.now);
-  return records.list('transactions').filter(({ date }) => String(date).startsWith(month));
-};
 
 function byCategory(records: readonly TransactionRecord[]): CategorySum[] {
   const sums = new Map<string, CategorySum>();
