@@ -7,10 +7,13 @@ import { build, installBrowser, installPackages, root, run } from './setup.mjs';
 
 installPackages();
 installBrowser();
+const style = ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'];
+const chosen = process.argv.slice(2);
 const checks = [
   ['node_modules/typescript/bin/tsc', '-b'],
-  ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'],
   ['scripts/lint/imports.mjs'],
+  // Whoever chooses tests is in the middle of something, and wants their result before that of the style.
+  ...(chosen.length > 0 ? [] : [style]),
 ].map((check) => once(spawn(process.execPath, check, { cwd: root, stdio: 'inherit' }), 'exit'));
 build();
 const failed = (await Promise.all(checks)).find(([code]) => code !== 0);
@@ -21,4 +24,5 @@ if (failed) process.exit(failed[0] ?? 1);
 const folder = mkdtempSync(join(tmpdir(), 'lw-'));
 process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
 const env = { ...process.env, TMPDIR: folder, TEMP: folder, TMP: folder };
-run(process.execPath, ['node_modules/vitest/vitest.mjs', 'run', ...process.argv.slice(2)], { env });
+run(process.execPath, ['node_modules/vitest/vitest.mjs', 'run', ...chosen], { env });
+if (chosen.length > 0) run(process.execPath, style);
