@@ -6,7 +6,7 @@ import { isPathInside } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import type { RuleCategory } from '../../../shell/bridge/shared/types';
 import { type PathCheck, PathGuard } from '../../security/main/path-guard';
-import { type Reading, readLine } from '../../security/main/reading/reading';
+import { judgeLine, type Reading } from '../../security/main/reading/reading';
 import type { RuleEngine, RuleVerdict } from '../../security/main/rules/rule-engine';
 import { CommandDecisionCache } from '../../security/shared/command-decision-cache';
 import { type FileOperation, pathsOfCommand, wordsAsPaths } from '../../security/shared/command-paths';
@@ -47,7 +47,7 @@ export class Judge {
     if (!this.guard.scanCommand(command).allowed) return { reading: null, hidden: false };
     const { platform = process.platform, homeDir = homedir() } = this.options;
     const places = this.hiddenPlaces(homeDir);
-    return readLine(command, {
+    return judgeLine(command, {
       workDir: resolveRealPath(folder) ?? folder,
       homeDir,
       platform,

@@ -2,12 +2,12 @@ import { CRITICAL_PATTERNS } from '../../tools/shared/core-files';
 import { below, isAbsolute, workingFolders } from './command-folder';
 import { type FileOperation, operationOf, textsOf } from './program-words';
 import { isSecretName, secretNameFitting } from './secret-files';
-import { type Environment, isOpen, isTooLong, readSettledLine } from './settled-line';
+import { type Environment, isOpen, isTooLong, parseSettledLine } from './settled-line';
 import {
   hasSubstitution,
   isShell,
   isWritten,
-  readShellLine,
+  parseShellLine,
   type ShellCommand,
   type ShellLine,
   type ShellWord,
@@ -43,7 +43,7 @@ const SYSTEM_PROGRAM = /^\/(?:usr\/(?:local\/)?)?s?bin\/[\w.+-]+$/;
  * as the command has its line breaks.
  */
 export function pathsOfCommand(command: string, platform: string, env: Environment): CommandPath[] {
-  return pathsOfLine(readSettledLine(command, platform, env), platform, env);
+  return pathsOfLine(parseSettledLine(command, platform, env), platform, env);
 }
 
 export function pathsOfLine({ commands }: ShellLine, platform: string, env: Environment): CommandPath[] {
@@ -61,10 +61,10 @@ export function pathsOfLine({ commands }: ShellLine, platform: string, env: Envi
 
 /** Every word of a line that may name a file, options left out. */
 export function wordsAsPaths(line: string, platform: string): string[] {
-  const read = readShellLine(line, platform);
-  if (isTooLong(read)) return [];
-  const folders = workingFolders(read.commands, platform);
-  return read.commands.flatMap(({ words }, at) => {
+  const parsed = parseShellLine(line, platform);
+  if (isTooLong(parsed)) return [];
+  const folders = workingFolders(parsed.commands, platform);
+  return parsed.commands.flatMap(({ words }, at) => {
     const named = words.slice(1).filter(({ text }) => text && !text.startsWith('-'));
     return named.map(({ text }) => below(folders[at]!.path, text));
   });

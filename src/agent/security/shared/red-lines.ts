@@ -1,7 +1,7 @@
 import { pathsOfLine, READS_TEXT } from './command-paths';
 import { ASSIGNMENT, normalizeProgramName } from './command-safety';
 import { DELETING } from './program-words';
-import { type Environment, isOpen, readSettledLine } from './settled-line';
+import { type Environment, isOpen, parseSettledLine } from './settled-line';
 import { hasSubstitution, isShell, type ShellCommand, type ShellWord } from './shell-line';
 import { type StartedProgram, startedPrograms } from './started-programs';
 
@@ -50,7 +50,7 @@ const INSTALLS_FOR_ALL = new RegExp(
  * nobody can tell beforehand what it starts or which file it writes, and one that is too long to be judged.
  */
 export function isRedLineCommand(command: string, platform = 'linux', env: Environment = {}): boolean {
-  const line = readSettledLine(command, platform, env);
+  const line = parseSettledLine(command, platform, env);
   const { commands, understood, text } = line;
   if (line.isTooLong) return true;
   const started = commands.flatMap(startedPrograms);

@@ -1,5 +1,5 @@
 import { ASSIGNMENT } from './command-safety';
-import { MAX_TEXT, readShellLine, type ShellCommand, type ShellLine, type ShellWord } from './shell-line';
+import { MAX_TEXT, parseShellLine, type ShellCommand, type ShellLine, type ShellWord } from './shell-line';
 
 export type Environment = Readonly<Record<string, string | undefined>>;
 
@@ -27,17 +27,17 @@ export interface SettledLine extends ShellLine {
 }
 
 /**
- * Reads a line as the shell does that gets `env`: variables whose value is certain are put in, others stay as written.
+ * Takes a line apart as the shell does that gets `env`: variables whose value is certain are put in, others stay as written.
  */
-export function readSettledLine(line: string, platform: string, env: Environment): SettledLine {
+export function parseSettledLine(line: string, platform: string, env: Environment): SettledLine {
   if (line.length > MAX_RAW_CHARS) return { commands: [], understood: false, text: line, isTooLong: true };
   const isWindows = platform === 'win32';
   const known = isWindows
     ? line.replace(/%([\w()]+)%/g, (all, name) => env[name] ?? all)
     : PLAIN_OUTPUTS.reduce((text, [output, value]) => text.replace(output, value), line);
-  const read = readShellLine(known, platform);
-  if (isTooLong(read)) return { ...read, commands: [], isTooLong: true };
-  return { ...read, commands: isWindows ? read.commands : settle(read, env), isTooLong: false };
+  const parsed = parseShellLine(known, platform);
+  if (isTooLong(parsed)) return { ...parsed, commands: [], isTooLong: true };
+  return { ...parsed, commands: isWindows ? parsed.commands : settle(parsed, env), isTooLong: false };
 }
 
 /** Whether a line is asked for without a look at its words. */

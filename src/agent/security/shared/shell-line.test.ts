@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { readShellLine } from './shell-line';
+import { parseShellLine } from './shell-line';
 
 const wordsOf = (line: string, platform?: string): string[][] =>
-  readShellLine(line, platform).commands.map(({ words }) =>
+  parseShellLine(line, platform).commands.map(({ words }) =>
     words.map(({ text, redirect }) => (redirect ? `${redirect} ${text}` : text)),
   );
 
@@ -16,7 +16,7 @@ test.each([
   ['a <<-E <<F\n\tone\n\tE\ntwo\nF\nb', [['a', '<<- E', '<< F'], ['b']]],
 ])('%s is understood', (line, commands) => {
   expect(wordsOf(line)).toEqual(commands);
-  expect(readShellLine(line).understood).toBe(true);
+  expect(parseShellLine(line).understood).toBe(true);
 });
 
 test.each([
@@ -33,13 +33,13 @@ test.each([
   'cat .{env,x}',
   'a <<E',
   'cat <(a)',
-])('%s can mean more than its words say', (line) => expect(readShellLine(line).understood).toBe(false));
+])('%s can mean more than its words say', (line) => expect(parseShellLine(line).understood).toBe(false));
 
 test('what a shell runs stays in the line, whatever it comes in', () => {
   expect(wordsOf("sh <<'E'\nrm x\nE")).toContainEqual(['rm', 'x']);
   expect(wordsOf("cat <<'E' | ssh host\nrm x\nE")).toContainEqual(['rm', 'x']);
-  expect(readShellLine('cat <<E\n$(rm x)\nE').text).toContain('rm x');
-  expect(readShellLine("cat <<'E'\n$(rm x)\nE\nls").text).toBe("cat <<'E'\nls");
+  expect(parseShellLine('cat <<E\n$(rm x)\nE').text).toContain('rm x');
+  expect(parseShellLine("cat <<'E'\n$(rm x)\nE\nls").text).toBe("cat <<'E'\nls");
 });
 
 test('to cmd a backslash is a letter like others', () => {

@@ -20,7 +20,7 @@ export interface ShellLine {
   commands: ShellCommand[];
   /** False when a part of the line can mean more than its words say: substitutions, groups, an open quote … */
   understood: boolean;
-  /** The line without the here-documents that only are data. Of a text beyond MAX_TEXT only the first part is read. */
+  /** The line without the here-documents that only are data. Of a text beyond MAX_TEXT only the first part is parsed. */
   text: string;
 }
 
@@ -47,9 +47,9 @@ export function isWritten({ redirect = '', text }: ShellWord): boolean {
   return redirect.includes('>') && !(redirect.endsWith('&') && /^(?:\d+|-)$/.test(text));
 }
 
-/** Reads a line as `sh` does, or roughly as Windows' `cmd` does. Every text gives an answer; see `understood`. */
-export function readShellLine(line: string, platform = 'linux'): ShellLine {
-  return new ShellLineParser(line, platform === 'win32').read();
+/** Takes a line apart as `sh` does, or roughly as Windows' `cmd` does. Every text gives an answer; see `understood`. */
+export function parseShellLine(line: string, platform = 'linux'): ShellLine {
+  return new ShellLineParser(line, platform === 'win32').parse();
 }
 
 class ShellLineParser {
@@ -72,7 +72,7 @@ class ShellLineParser {
     private readonly windows: boolean,
   ) {}
 
-  read(): ShellLine {
+  parse(): ShellLine {
     while (this.at < this.line.length && !this.isTooLong) this.step();
     if (this.isTooLong) this.understood = false;
     this.endCommand('');
@@ -89,10 +89,10 @@ class ShellLineParser {
     if (character === ' ' || character === '\t') {
       this.endWord();
       this.at++;
-    } else if (character === "'" || character === '"') this.readQuoted(character);
-    else if (character === '\\' && !this.windows) this.readEscape();
+    } else if (character === "'" || character === '"') this.parseQuoted(character);
+    else if (character === '\\' && !this.windows) this.parseEscape();
     else if (character === '#' && !this.word && !this.windows) this.skipComment();
-    else if (!this.readRedirect() && !this.readSeparator()) {
+    else if (!this.parseRedirect() && !this.parseSeparator()) {
       if (this.match(SUBSTITUTION) && !this.windows) this.understood = false;
       this.add(character, character);
       this.at++;
@@ -110,7 +110,7 @@ class ShellLineParser {
     this.word.live += live;
   }
 
-  private readQuoted(quote: string): void {
+  private parseQuoted(quote: string): void {
     this.add('');
     for (this.at++; this.line[this.at] !== quote; this.at++) {
       if (this.at >= this.line.length || this.isTooLong) {
@@ -131,7 +131,7 @@ class ShellLineParser {
     this.at++;
   }
 
-  private readEscape(): void {
+  private parseEscape(): void {
     const next = this.line[this.at + 1];
     if (next === undefined) this.understood = false;
     else if (next !== '\n') this.add(next);
@@ -143,7 +143,7 @@ class ShellLineParser {
     this.at = end < 0 ? this.line.length : end;
   }
 
-  private readRedirect(): boolean {
+  private parseRedirect(): boolean {
     const found = this.match(REDIRECT);
     // In "a2>b" the digit belongs to the word.
     if (!found || (found[1] && this.word)) return false;
@@ -154,7 +154,7 @@ class ShellLineParser {
     return true;
   }
 
-  private readSeparator(): boolean {
+  private parseSeparator(): boolean {
     const found = this.match(SEPARATOR)?.[0];
     if (!found) return false;
     if (!CLEAR_SEPARATORS.has(found)) this.understood = false;
@@ -202,7 +202,7 @@ class ShellLineParser {
     return this.line.slice(this.at);
   }
 
-  /** Leaves out the here-documents of the line that has just ended. What a shell gets to run is read on as commands. */
+  /** Leaves out the here-documents of the line that has just ended. What a shell gets to run is parsed on as commands. */
   private passDocuments(): void {
     const readers = this.commands.slice(this.lineStart).flatMap(({ words }) => words);
     const runs = readers.some(({ text }) => isShell(text));

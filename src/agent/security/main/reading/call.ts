@@ -1,4 +1,4 @@
-import { type Arguments, optionTable, optionWords, readArguments } from './options';
+import { type Arguments, optionTable, optionWords, parseArguments } from './options';
 
 /** What a program that only reads gets, put together from what was asked for. */
 export interface ReadingCall {
@@ -38,7 +38,7 @@ const reader =
     callOf: (operands: string[]) => Omit<ReadingCall, 'args'>,
   ): Reader =>
   (words) => {
-    const given = readArguments(words, optionTable(letters, names));
+    const given = parseArguments(words, optionTable(letters, names));
     return given && accepts(given) ? { args: wordsFor(given), ...callOf(given.operands) } : null;
   };
 

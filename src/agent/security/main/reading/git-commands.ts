@@ -4,7 +4,7 @@ import {
   type OptionTable,
   optionTable,
   optionWords,
-  readArguments,
+  parseArguments,
   valuesOf,
 } from './options';
 
@@ -42,7 +42,7 @@ const SUMMARY = 's no-patch stat compact-summary shortstat numstat dirstat summa
 /** Nothing that the repository or a submodule brings along is run. */
 const PLAIN_DIFF = ['--no-ext-diff', '--no-textconv', '--ignore-submodules=dirty'];
 
-type Reads = (words: readonly string[]) => Omit<GitCall, 'folders' | 'name'> | null;
+type Parser = (words: readonly string[]) => Omit<GitCall, 'folders' | 'name'> | null;
 
 /** Signatures are checked by another program. */
 const asksForSignature = (given: Arguments): boolean =>
@@ -64,9 +64,9 @@ function listingOf(command: readonly string[], { options }: Arguments): string[]
 
 /** What shows history. `showsPatch`: also when nobody tells it what to show; `untold`: what it gets then. */
 const history =
-  (command: string[], { showsPatch = false, takesPaths = true, untold = [] as string[] } = {}): Reads =>
+  (command: string[], { showsPatch = false, takesPaths = true, untold = [] as string[] } = {}): Parser =>
   (words) => {
-    const given = readArguments(words, HISTORY);
+    const given = parseArguments(words, HISTORY);
     if (!given || asksForSignature(given)) return null;
     const isTold = hasOption(given, PATCH) || hasOption(given, SUMMARY);
     const isPatch = hasOption(given, PATCH) || (showsPatch && !isTold);
@@ -82,12 +82,12 @@ const history =
     };
   };
 
-const reflog: Reads = (words) => {
+const reflog: Parser = (words) => {
   const rest = words[0] === 'show' ? words.slice(1) : words;
   return /^(?:expire|delete|exists|drop|list|write)$/.test(rest[0] ?? '') ? null : history(['reflog', 'show'])(rest);
 };
 
-const stash: Reads = ([verb, ...words]) => {
+const stash: Parser = ([verb, ...words]) => {
   if (verb === 'list') return history(['stash', 'list'], { takesPaths: false })(words);
   if (verb !== 'show') return null;
   const versions = words.map((word) => (/^\d+$/.test(word) ? `stash@{${word}}` : word));
@@ -97,9 +97,9 @@ const stash: Reads = ([verb, ...words]) => {
 
 /** What lists or tells something, with words that git takes as they are. */
 const telling =
-  (command: string, table: OptionTable, accepts: (given: Arguments) => boolean = () => true): Reads =>
+  (command: string, table: OptionTable, accepts: (given: Arguments) => boolean = () => true): Parser =>
   (words) => {
-    const given = readArguments(words, table);
+    const given = parseArguments(words, table);
     if (!given || given.behind || !accepts(given)) return null;
     return {
       words: [command, ...optionWords(given.options), ...given.operands],
@@ -110,9 +110,9 @@ const telling =
   };
 
 const listingPaths =
-  (command: string, table: OptionTable, own: string[]): Reads =>
+  (command: string, table: OptionTable, own: string[]): Parser =>
   (words) => {
-    const given = readArguments(words, table);
+    const given = parseArguments(words, table);
     return (
       given && {
         words: [command, ...optionWords(given.options), ...own],
@@ -130,9 +130,9 @@ const BLAME = optionTable(
 );
 
 const blame =
-  (command: string): Reads =>
+  (command: string): Parser =>
   (words) => {
-    const given = readArguments(words, BLAME);
+    const given = parseArguments(words, BLAME);
     const file = given?.operands.at(-1);
     if (file === undefined || given!.operands.length > 2 || (given!.behind && given!.behind.length !== 1)) return null;
     return {
@@ -152,8 +152,8 @@ const SEARCH = optionTable(
 );
 const NO_SECRETS = ['**/.env', '**/.env.*', '**/.ssh', '**/.ssh/**'].map((name) => `:(top,exclude,icase,glob)${name}`);
 
-const grep: Reads = (words) => {
-  const given = readArguments(words, SEARCH);
+const grep: Parser = (words) => {
+  const given = parseArguments(words, SEARCH);
   if (!given) return null;
   const behind = given.behind ?? [];
   const versions = given.operands.slice(0, given.operands.length - behind.length);
@@ -172,8 +172,8 @@ const grep: Reads = (words) => {
 };
 
 /** Of an object, only what kind it is and how long may be told without its name. */
-const catFile: Reads = (words) => {
-  const given = readArguments(words, optionTable('ptse'));
+const catFile: Parser = (words) => {
+  const given = parseArguments(words, optionTable('ptse'));
   if (given?.options.length !== 1 || given.operands.length !== 1 || given.behind) return null;
   const [option] = optionWords(given.options);
   const isShown = option === '-p';
@@ -228,7 +228,7 @@ const remotes = telling('remote', optionTable('v', 'verbose'), ({ operands }) =>
 const remoteUrl = telling('get-url', optionTable('', 'push all'));
 
 /** "show" asks the other machine. */
-const remote: Reads = (words) => {
+const remote: Parser = (words) => {
   if (words[0] !== 'get-url') return remotes(words);
   const call = remoteUrl(words.slice(1));
   return call && { ...call, words: ['remote', ...call.words] };
@@ -261,8 +261,8 @@ const AUTHORS = optionTable(
 );
 
 /** Without a version it waits for a log on its standard input. */
-const shortlog: Reads = (words) => {
-  const given = readArguments(words, AUTHORS);
+const shortlog: Parser = (words) => {
+  const given = parseArguments(words, AUTHORS);
   if (!given) return null;
   const behind = given.behind ?? [];
   const versions = given.operands.slice(0, given.operands.length - behind.length);
@@ -275,7 +275,7 @@ const shortlog: Reads = (words) => {
   };
 };
 
-const COMMANDS: ReadonlyMap<string, Reads> = new Map<string, Reads>([
+const COMMANDS: ReadonlyMap<string, Parser> = new Map<string, Parser>([
   ['status', listingPaths('status', STATUS, ['--ignore-submodules=dirty'])],
   ['log', history(['log'])],
   ['whatchanged', history(['whatchanged'])],
@@ -300,7 +300,7 @@ const COMMANDS: ReadonlyMap<string, Reads> = new Map<string, Reads>([
 ]);
 
 /** null when git may do more than read with these words. */
-export function readGitCall(words: readonly string[]): GitCall | null {
+export function parseGitCall(words: readonly string[]): GitCall | null {
   const folders: string[] = [];
   let at = 0;
   for (; words[at]?.startsWith('-'); at++) {

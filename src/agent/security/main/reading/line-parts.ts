@@ -1,5 +1,5 @@
 import { ASSIGNMENT } from '../../shared/command-safety';
-import { MAX_TEXT, readShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
+import { MAX_TEXT, parseShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
 import type { Reader } from './call';
 import { LOCALE } from './environment';
 import { READERS } from './programs';
@@ -55,7 +55,7 @@ export const shellOf = (platform: string): Shell => (platform === 'win32' ? CMD 
 export function joinedCommands(line: string, platform: string): ShellCommand[] | null {
   const { isClear, next } = shellOf(platform);
   if (line.length > MAX_TEXT || !isClear(line.trim())) return null;
-  const { commands, understood } = readShellLine(line.trim(), platform);
+  const { commands, understood } = parseShellLine(line.trim(), platform);
   const isJoined = commands.every(({ end }) => ['&&', '||', '|', next, ''].includes(end));
   const isWhole = ['', next].includes(commands.at(-1)?.end ?? '|');
   return understood && isJoined && isWhole ? commands : null;

@@ -28,22 +28,22 @@ export function optionTable(letters = '', names = ''): OptionTable {
 }
 
 /** null when a word isn't in the table: a program could take it for anything. */
-export function readArguments(words: readonly string[], table: OptionTable): Arguments | null {
-  const read: Arguments = { options: [], operands: [], behind: null };
+export function parseArguments(words: readonly string[], table: OptionTable): Arguments | null {
+  const parsed: Arguments = { options: [], operands: [], behind: null };
   const rest = [...words];
   for (let word = rest.shift(); word !== undefined; word = rest.shift()) {
     if (word === '--') {
-      read.behind = rest.splice(0);
-      read.operands.push(...read.behind);
-    } else if (!/^-./.test(word)) read.operands.push(word);
-    else if (/^-\d+$/.test(word) && table.letters.has('#')) read.options.push({ name: word.slice(1), value: null });
+      parsed.behind = rest.splice(0);
+      parsed.operands.push(...parsed.behind);
+    } else if (!/^-./.test(word)) parsed.operands.push(word);
+    else if (/^-\d+$/.test(word) && table.letters.has('#')) parsed.options.push({ name: word.slice(1), value: null });
     else {
       const options = word.startsWith('--') ? longOption(word, rest, table) : shortOptions(word, rest, table);
       if (!options) return null;
-      read.options.push(...options);
+      parsed.options.push(...options);
     }
   }
-  return read;
+  return parsed;
 }
 
 function longOption(word: string, rest: string[], { names }: OptionTable): Option[] | null {
@@ -74,7 +74,7 @@ function shortOptions(word: string, rest: string[], { letters }: OptionTable): O
   return options;
 }
 
-/** One word for each option, so that nobody can read a value as options or the other way round. */
+/** One word for each option, so that nobody can take a value for options or the other way round. */
 export function optionWords(options: readonly Option[]): string[] {
   return options.flatMap(({ name, value }) => {
     const isLetter = name.length === 1 || /^\d+$/.test(name);

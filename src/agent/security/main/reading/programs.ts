@@ -1,6 +1,6 @@
 import { isHarmlessSed } from '../../shared/sed-script';
 import { asWritten, ofFiles, ofNames, ofTexts, type Reader, wordsFor } from './call';
-import { optionTable, readArguments, valuesOf } from './options';
+import { optionTable, parseArguments, valuesOf } from './options';
 import { diff, grep, ripgrep } from './searches';
 
 const set = (names: string): ReadonlySet<string> => new Set(names.split(' '));
@@ -35,7 +35,7 @@ const find: Reader = (words) => {
 const SED = optionTable('nErsuze:', 'quiet silent regexp-extended separate unbuffered null-data expression:');
 
 const sed: Reader = (words) => {
-  const given = readArguments(words, SED);
+  const given = parseArguments(words, SED);
   if (!given) return null;
   const inOptions = valuesOf(given, 'e expression');
   const [script, ...rest] = given.operands;
@@ -52,7 +52,7 @@ const AWK = optionTable('F:v:', 'field-separator: assign:');
 const AWK_DEEDS = /[|>@`]|(?:system|getline|close|fflush|extension|ARGV|ARGC|ARGIND|SYMTAB|FUNCTAB|PROCINFO)\b/;
 
 const awk: Reader = (words) => {
-  const given = readArguments(words, AWK);
+  const given = parseArguments(words, AWK);
   const [program, ...operands] = given?.operands ?? [];
   if (!given || program === undefined || AWK_DEEDS.test(program.replace(/\|\||>=/g, ' '))) return null;
   // "name=value" sets a variable, but to some "name==value" is a file. An address under "/inet" can be a connection.
@@ -76,7 +76,7 @@ const jq: Reader = (words) => {
     (count > 0 ? values : plain).push(...words.slice(at, at + count + 1));
     at += count;
   }
-  const given = readArguments(plain, JQ);
+  const given = parseArguments(plain, JQ);
   const [filter, ...files] = given?.operands ?? [];
   if (!given || given.behind || filter === undefined) return null;
   if (/\b(?:import|include|modulemeta|env|ENV)\b/.test(filter)) return null;
@@ -108,7 +108,7 @@ const isHarmlessPs = (words: readonly string[]): boolean => {
   return true;
 };
 
-/** Where it doesn't understand its options, it reads them again as if they had no dash. "-A" is "-e" without that danger. */
+/** Where it doesn't understand its options, it takes them again as if they had no dash. "-A" is "-e" without that danger. */
 const ps: Reader = (words) => {
   const args = words.map((word) => word.replace(/^-[^-o]+/, (letters) => letters.replaceAll('e', 'A')));
   return isHarmlessPs(words) ? { args, files: [] } : null;
@@ -139,7 +139,7 @@ const TREE = optionTable(
 
 /** Wherever in a word an option stands, its value is the next word. */
 const tree: Reader = (words) => {
-  const given = words.some((word) => /^-\w*[LIP]./.test(word)) ? null : readArguments(words, TREE);
+  const given = words.some((word) => /^-\w*[LIP]./.test(word)) ? null : parseArguments(words, TREE);
   if (!given || given.behind) return null;
   const options = given.options.flatMap(({ name, value }) => {
     if (name.length === 1) return value === null ? [`-${name}`] : [`-${name}`, value];
@@ -152,7 +152,7 @@ const DATE = optionTable('uRjI?d:v:r:', 'utc universal date: iso-8601? rfc-3339=
 
 /** Any other operand than a format sets the clock, and "-r" takes a file on some systems, seconds on others. */
 const date: Reader = (words) => {
-  const given = readArguments(words, DATE);
+  const given = parseArguments(words, DATE);
   const isRead = given?.operands.every((word) => word.startsWith('+')) && valuesOf(given, 'r').every(isNumber);
   return isRead ? { args: wordsFor(given!), files: [] } : null;
 };
@@ -163,7 +163,7 @@ const isCount = (word: string): boolean => /^[-+]?(?:\d{1,7}(?:\.\d{1,3})?|\.\d{
 const seq: Reader = (words) => {
   const start = words.findIndex(isCount);
   const numbers = words.slice(start);
-  const given = readArguments(
+  const given = parseArguments(
     words.slice(0, Math.max(0, start)),
     optionTable('ws:f:', 'equal-width separator: format:'),
   );
@@ -177,7 +177,7 @@ const NPM_PACKAGE = /^(?:@[\w.-]+\/)?[\w.-]+(?:@[\w.^~*-]+)?$/;
 
 const npm: Reader = ([command, ...words]) => {
   if (/^(?:-v|--version)$/.test(command ?? '') && words.length === 0) return { args: [command!], files: [] };
-  const given = /^(?:ls|list)$/.test(command ?? '') ? readArguments(words, NPM_LIST) : null;
+  const given = /^(?:ls|list)$/.test(command ?? '') ? parseArguments(words, NPM_LIST) : null;
   if (!given?.operands.every((name) => NPM_PACKAGE.test(name))) return null;
   return { args: [command!, ...wordsFor(given)], files: [] };
 };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isReadOnlyShellCommand } from './read-only';
-import { readLine } from './reading';
+import { judgeLine } from './reading';
 
 test('cmd has a list of its own', async () => {
   const reads = [
@@ -55,10 +55,10 @@ test('on Windows a name is what the program takes for one, in the folder that it
     'find "x" a/i',
     'find "x" key/i',
   ]) {
-    if ((await readLine(line, { ...sight, isHidden, platform: 'win32' })).reading) read.push(line);
+    if ((await judgeLine(line, { ...sight, isHidden, platform: 'win32' })).reading) read.push(line);
   }
   expect(read).toEqual(['type d:\\a.txt & dir d:', 'find "x" a/i']);
 
-  const { reading } = await readLine('findstr x "a b"\\ "c key d"', { ...sight, isHidden, platform: 'win32' });
+  const { reading } = await judgeLine('findstr x "a b"\\ "c key d"', { ...sight, isHidden, platform: 'win32' });
   expect(reading?.line).toBe('findstr x "a b\\\\" "c key d"');
 });

@@ -1,7 +1,7 @@
 // For others to call; the application itself doesn't.
 import { isSecretName } from '../../shared/secret-files';
 import type { ShellCommand, ShellWord } from '../../shared/shell-line';
-import { readGitCall } from './git-commands';
+import { parseGitCall } from './git-commands';
 import { folderGiven, joinedCommands, programOf, shellOf } from './line-parts';
 import { READERS } from './programs';
 import { withoutVariables } from './words';
@@ -21,7 +21,7 @@ export function isReadOnlyShellCommand(commandText: unknown, platform = 'linux')
     const { name, args, inputs } = program;
     if (folderGiven(program, shell) !== null) return true;
     const call = shell.readers.get(name)?.(args, { platform, isPipedInto: commands[at - 1]?.end === '|' });
-    const git = name === 'git' ? readGitCall(args) : null;
+    const git = name === 'git' ? parseGitCall(args) : null;
     const named = git ? [...git.versions, ...(git.paths ?? [])] : (call?.files ?? []);
     // An object that only has a number could be any file.
     const isNamed = git?.name !== 'cat-file' || git.versions.every((version) => version.includes(':'));

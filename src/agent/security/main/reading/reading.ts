@@ -1,10 +1,10 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { isTooLong } from '../../shared/settled-line';
-import { MAX_TEXT, readShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
+import { MAX_TEXT, parseShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
 import type { ReadingCall } from './call';
 import { isLeftOut, readingEnvironment, type SearchPath, searchPath } from './environment';
-import { readGitCall } from './git-commands';
+import { parseGitCall } from './git-commands';
 import { folderGiven, joinedCommands, type Program, programOf, type Shell, shellOf } from './line-parts';
 import { type Doubt, Repository } from './repository';
 import { hidesBelow, isAnyHidden, placeOf, type Sight } from './sight';
@@ -30,17 +30,17 @@ const MAX_GIT_CALLS = 20;
 /** Programs that the shell doesn't look for. */
 const BUILT_IN = /^(?:echo|printf|pwd|test|\[|true|false)$/;
 
-/** Reads a line as the shell would in the workspace, and puts together what may run in its place. */
-export async function readLine(command: string, sight: Sight): Promise<Reading> {
+/** Takes a line apart as the shell would in the workspace, and puts together what may run in its place. */
+export async function judgeLine(command: string, sight: Sight): Promise<Reading> {
   const nothing = { reading: null, hidden: false };
   if (command.length > MAX_TEXT) return nothing;
-  const read = readShellLine(command, sight.platform);
+  const parsed = parseShellLine(command, sight.platform);
   // It asks whatever is granted.
-  if (isTooLong(read)) return nothing;
+  if (isTooLong(parsed)) return nothing;
   const joined = joinedCommands(command, sight.platform);
-  const all = joined ?? read.commands;
+  const all = joined ?? parsed.commands;
   const commands = all.slice(0, MAX_COMMANDS);
-  const line = new LineReader(commands, sight);
+  const line = new LineJudge(commands, sight);
   const parts: (string | null)[] = [];
   for (const at of commands.keys()) parts.push(await line.part(at));
   const { hidden } = line;
@@ -62,7 +62,7 @@ export function guardedLine({ line, env, folder }: ReadingLine): string {
   ].join(' && ');
 }
 
-class LineReader {
+class LineJudge {
   /** It shows something that the agent mustn't see. */
   hidden = false;
   readonly env: NodeJS.ProcessEnv;
@@ -166,7 +166,7 @@ class LineReader {
   }
 
   private async gitWords(words: readonly string[], start: string): Promise<string[] | null> {
-    const call = readGitCall(words);
+    const call = parseGitCall(words);
     if (!call) return null;
     let folder: string | null = await placeOf('.', start, this.sight);
     for (const next of call.folders) {

@@ -1,6 +1,6 @@
 import { secretNameFitting } from '../../shared/secret-files';
 import { type Reader, wordsFor } from './call';
-import { type Arguments, hasOption, optionTable, readArguments, valuesOf } from './options';
+import { type Arguments, hasOption, optionTable, parseArguments, valuesOf } from './options';
 
 /** Searches leave secret files out, whatever letters their names are written in. */
 const SSH = '.[sS][sS][hH]';
@@ -40,7 +40,7 @@ const asksForSecrets = (given: Arguments, options: string): boolean =>
   );
 
 export const grep: Reader = (words) => {
-  const given = readArguments(words, GREP);
+  const given = parseArguments(words, GREP);
   if (!given || asksForSecrets(given, 'include')) return null;
   const files = hasOption(given, 'e regexp') ? given.operands : given.operands.slice(1);
   if (!hasOption(given, 'r R d recursive dereference-recursive directories')) return { args: wordsFor(given), files };
@@ -53,7 +53,7 @@ export const grep: Reader = (words) => {
 };
 
 export const ripgrep: Reader = (words, { isPipedInto }) => {
-  const given = readArguments(words, RIPGREP);
+  const given = parseArguments(words, RIPGREP);
   if (!given || asksForSecrets(given, 'g glob iglob')) return null;
   const left = ['.env', '.env.*', '.ssh'].map((name) => `--iglob=!${name}`);
   const onlyLists = hasOption(given, 'files type-list');
@@ -71,7 +71,7 @@ export const ripgrep: Reader = (words, { isPipedInto }) => {
 
 /** It looks into folders also without being told to go through them. */
 export const diff: Reader = (words) => {
-  const given = readArguments(words, DIFF);
+  const given = parseArguments(words, DIFF);
   if (!given) return null;
   const left = SECRETS.map((name) => `-x${name}`);
   return { args: wordsFor(given, left), files: given.operands, searches: 'links' };

@@ -3,7 +3,7 @@ import { isRecord, recordOf, recordsOf } from '../../../../base/data/shared/obje
 import type { RuleCategory, RulesData, SecurityLevel, SecurityRule } from '../../../../shell/bridge/shared/types';
 import type { FileOperation } from '../../shared/command-paths';
 import { type AccessLevel, OP_REQUIREMENTS } from '../../shared/path-denials';
-import { isWritten, readShellLine } from '../../shared/shell-line';
+import { isWritten, parseShellLine } from '../../shared/shell-line';
 import type { AuditFields } from '../ledger/audit-log';
 import { hostOfUrl, matchCommandPattern, matchFilePattern, matchNetworkPattern } from './patterns';
 import { CATEGORIES, PRESETS, rulesOfLevel, SECURITY_LEVELS } from './presets';
@@ -125,7 +125,7 @@ function verdictOf(rule: SecurityRule | undefined): RuleVerdict | null {
 
 /** The commands of a line; null when it may run others, or writes into files. */
 function partsOf(command: string, platform: string): string[] | null {
-  const { commands, understood } = readShellLine(command, platform);
+  const { commands, understood } = parseShellLine(command, platform);
   const writes = commands.some(({ words }) => words.some(isWritten));
   return understood && !writes ? commands.map(({ words }) => words.map(({ text }) => text).join(' ')) : null;
 }
