@@ -10,6 +10,8 @@ export function decodeText(bytes: Uint8Array, contentType = ''): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: true });
   } catch {}
+  const text = new TextDecoder().decode(bytes, { stream: true });
+  if (isMostlyWhole(text)) return text;
   const head = new TextDecoder('latin1').decode(bytes.subarray(0, HEAD_BYTES));
   const named = [contentType, ...(head.match(/<meta\b[^>]*>|<\?xml\b[^>]*>/gi) ?? [])].flatMap(
     (text) => /(?:charset|encoding)\s*=\s*["']?\s*([\w.:-]+)/i.exec(text)?.[1] ?? [],
@@ -22,6 +24,12 @@ export function decodeText(bytes: Uint8Array, contentType = ''): string {
     } catch {}
   }
   return new TextDecoder('gb18030').decode(bytes);
+}
+
+/** Programs cut texts within a character. Another encoding would leave hardly any of its letters whole. */
+function isMostlyWhole(text: string): boolean {
+  const foreign = text.match(/[^\0-\x7f]/g) ?? [];
+  return foreign.filter((letter) => letter === '\ufffd').length < foreign.length / 3;
 }
 
 function encodingOfMark([first, second, third]: Uint8Array): string | null {

@@ -17,6 +17,13 @@ beforeAll(async () => {
     'api.example/moved': (_request, response) => response.writeHead(302, { location: 'http://127.0.0.1/' }).end(),
     'api.example/text': '{不是 JSON',
     'api.example/chinese': '好'.repeat(3000),
+    // "上海" in GBK, and a text that was cut within its last character.
+    'api.example/gbk': (_request, response) =>
+      response
+        .setHeader('Content-Type', 'application/json; charset=GBK')
+        .end(Buffer.from('{"city":"\xc9\xcf\xba\xa3"}', 'latin1')),
+    'api.example/cut': (_request, response) =>
+      response.end(Buffer.concat([Buffer.from('{"title":"今天下'), Buffer.from([0xe9, 0x9b]), Buffer.from('"}')])),
     'api.example/full': 'x'.repeat(LIMIT),
     'api.example/fuller': 'x'.repeat(LIMIT + 1),
     'api.example/silent': () => {},
@@ -55,6 +62,8 @@ test.each([
   ['moved', { success: true, status: 302, headers: { location: 'http://127.0.0.1/' } }],
   ['nowhere', { success: false, status: 404, message: 'GET http://api.example/nowhere → 404 Not Found' }],
   ['text', { is_json: false, body: '{不是 JSON' }],
+  ['gbk', { body: { city: '上海' } }],
+  ['cut', { body: { title: '今天下\ufffd' } }],
   ['chinese', { size: 3000, size_human: '2.93 KB' }],
   ['full', { size_human: '10 MB' }],
 ])('%s is an answer', async (path, expected) => {

@@ -5,6 +5,7 @@ import { assertSafeUrl, type GuardNetwork, SSRF_TAG } from '../../../../base/net
 import { guardedAgent } from '../../../../base/net/main/safe-fetch';
 import { formatBytes } from '../../main/format-bytes';
 import { toolClass } from '../../main/tool';
+import { decodeText } from './decode-text';
 
 /** Of silence. */
 const TIMEOUT_MS = 60_000;
@@ -131,23 +132,21 @@ function ask(url: URL, request: HttpRequest, stop?: AbortSignal, network?: Guard
 
     sent.on('error', broken).on('finish', () => silence.refresh());
     sent.on('response', (response) => {
-      const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
-      let text = '';
+      const pieces: Buffer[] = [];
       let length = 0;
       silence.refresh();
       response.on('data', (piece: Buffer) => {
         silence.refresh();
         length += piece.length;
         if (length > MAX_BYTES) fail(`响应过大已中止（超过 10MB 上限）: ${what}`);
-        else text += decoder.decode(piece, { stream: true });
+        else pieces.push(piece);
       });
       response.on('error', broken);
       response.on('end', () => {
         const { statusCode: status = 0, statusMessage: statusText = '' } = response;
         const message = `${method} ${request.url} → ${status} ${statusText}`;
-        settle(() =>
-          resolve({ ...resultOf(status, text + decoder.decode()), statusText, headers: response.headers, message }),
-        );
+        const text = decodeText(Buffer.concat(pieces), response.headers['content-type']);
+        settle(() => resolve({ ...resultOf(status, text), statusText, headers: response.headers, message }));
       });
     });
     sent.end(['POST', 'PUT', 'PATCH'].includes(method) && body ? body : undefined);
