@@ -70,4 +70,6 @@ export interface ToolContext {
   _pathGuard?: unknown;
   _askUserCount?: number;
   _currentPlan?: ExecutionPlan | null;
+  /** Of the user's own search service, as it was told. */
+  _searchFailure?: string;
 }

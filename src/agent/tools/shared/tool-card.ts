@@ -87,12 +87,12 @@ function contentOf(data: unknown): unknown {
 }
 
 function webResults(data: unknown): View[] {
-  const { results } = recordOf(data);
+  const { results, notice } = recordOf(data);
   if (!Array.isArray(results)) return code(data, 'json');
   const entries = recordsOf<JsonRecord>(results).map(
     ({ title, url, snippet }, index) => `${index + 1}. ${text(title)}\n   ${text(url)}\n   ${text(snippet)}`,
   );
-  return code(entries.join('\n\n'), 'text');
+  return [...(notice ? [line(text(notice), 'warn')] : []), ...code(entries.join('\n\n'), 'text')];
 }
 
 function commandOutput(data: unknown): View[] {

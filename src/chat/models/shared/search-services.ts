@@ -14,7 +14,7 @@ interface SearchService {
   description: string;
   endpoint: string;
   login(key: string): Record<string, string>;
-  query(key: string, words: string, count: number): object;
+  query(words: string, count: number): object;
   /** Path to the list of results. */
   results: string[];
   /** Fields of a result; of several the first that says something. */
@@ -29,7 +29,7 @@ export const SEARCH_SERVICES: Record<Provider, SearchService> = {
     description: '博查中文搜索质量高，注册送 1000 次搜索；留空或测试失败时用内置免费兜底搜索',
     endpoint: 'https://api.bochaai.com/v1/web-search',
     login: bearer,
-    query: (_key, query, count) => ({ query, count, freshness: 'noLimit', summary: true }),
+    query: (query, count) => ({ query, count, freshness: 'noLimit', summary: true }),
     results: ['data', 'webPages', 'value'],
     fields: { title: 'name', url: 'url', snippet: ['summary', 'snippet'] },
   },
@@ -38,10 +38,10 @@ export const SEARCH_SERVICES: Record<Provider, SearchService> = {
     keyPage: 'https://www.firecrawl.dev/app/api-keys',
     keyPageText: '去 Firecrawl 申请 API Key ↗',
     description: 'Firecrawl 提供搜索与爬取一体化 API，国内可达性一般；留空或测试失败时用内置免费兜底搜索',
-    endpoint: 'https://api.firecrawl.dev/v1/search',
+    endpoint: 'https://api.firecrawl.dev/v2/search',
     login: bearer,
-    query: (_key, query, limit) => ({ query, limit }),
-    results: ['data'],
+    query: (query, limit) => ({ query, limit }),
+    results: ['data', 'web'],
     fields: { title: 'title', url: 'url', snippet: ['description'] },
   },
   tavily: {
@@ -50,8 +50,8 @@ export const SEARCH_SERVICES: Record<Provider, SearchService> = {
     keyPageText: '去 Tavily 申请 API Key ↗',
     description: 'Tavily 面向 AI 应用的搜索 API；留空或测试失败时用内置免费兜底搜索',
     endpoint: 'https://api.tavily.com/search',
-    login: () => ({}),
-    query: (key, query, count) => ({ api_key: key, query, max_results: count, search_depth: 'basic' }),
+    login: bearer,
+    query: (query, count) => ({ query, max_results: count, search_depth: 'basic' }),
     results: ['results'],
     fields: { title: 'title', url: 'url', snippet: ['content'] },
   },
@@ -62,7 +62,7 @@ export const SEARCH_SERVICES: Record<Provider, SearchService> = {
     description: 'Serper 提供 Google 搜索结果 API；留空或测试失败时用内置免费兜底搜索',
     endpoint: 'https://google.serper.dev/search',
     login: (key) => ({ 'X-API-KEY': key }),
-    query: (_key, q, num) => ({ q, num }),
+    query: (q, num) => ({ q, num }),
     results: ['organic'],
     fields: { title: 'title', url: 'link', snippet: ['snippet'] },
   },
@@ -83,7 +83,7 @@ export const keyName = (provider: Provider): string => `${searchName(provider)} 
 export function searchRequest(provider: Provider, key: string, words: string, count: number): ModelRequest {
   const { endpoint, login, query } = SEARCH_SERVICES[provider];
   const headers = { 'Content-Type': 'application/json', ...login(key) };
-  return { url: endpoint, method: 'POST', headers, body: JSON.stringify(query(key, words, count)) };
+  return { url: endpoint, method: 'POST', headers, body: JSON.stringify(query(words, count)) };
 }
 
 export const searchTestRequest = (provider: Provider, key: string): ModelRequest =>

@@ -3,6 +3,7 @@ import { errorMessage, parseJson } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
 import { nodeFetch } from '../../../../base/net/main/node-fetch';
 import { readLimited } from '../../../../base/net/shared/read-limited';
+import { adviceFor } from '../../../../chat/models/shared/connection-test';
 import {
   SEARCH_SERVICES,
   searchName,
@@ -48,14 +49,21 @@ function ownService(config: SearchConfig | null | undefined): Engine | null {
       try {
         // A redirect would take the key along.
         const response = await fetch(url, { ...init, redirect: 'manual', signal });
-        if (!response.ok) throw new Error(`HTTP ${response.status}`);
-        const results = searchResults(provider, parseJson(await response.text())).slice(0, count);
+        const body = await response.text();
+        if (!response.ok) throw new Error(`HTTP ${response.status}${keyAdvice(response.status, body)}`);
+        const results = searchResults(provider, parseJson(body)).slice(0, count);
         return results.length > 0 ? results : `${name} 未解析到结果`;
       } catch (error) {
         return `${name} 搜索失败（${errorMessage(error)}）`;
       }
     },
   };
+}
+
+/** What to do about a key that its service doesn't take, or not any more. */
+function keyAdvice(status: number, body: string): string {
+  const advice = adviceFor({ status, body }, '');
+  return advice?.field === 'apiKey' ? `，${advice.text}` : '';
 }
 
 const freeEngine = (name: string, address: string, parse: typeof parseResults): Engine => ({
@@ -98,27 +106,33 @@ export const WebSearchTool = toolClass((fetch: typeof globalThis.fetch = nodeFet
 async function search(
   query: string,
   wanted: number,
-  { store, abortSignal }: Partial<ToolContext>,
+  context: Partial<ToolContext>,
   fetch: typeof globalThis.fetch,
 ): Promise<WebSearchResult> {
+  const { store, abortSignal } = context;
   if (query.trim().length < 2) throw new Error('搜索关键词至少需要 2 个字符');
   const detail = { tool: 'web_search', query: t1k(query) };
   auditRecord({ category: 'network', eventType: 'net.search.execute', decision: 'info', detail });
   const count = clamp(Math.floor(wanted), 1, MAX_RESULTS);
   const own = ownService(store?.read('searchConfig'));
   let failure = '';
-  for (const { name, ask } of own ? [own, ...FREE_ENGINES] : FREE_ENGINES) {
+  let notice: string | undefined;
+  for (const engine of own ? [own, ...FREE_ENGINES] : FREE_ENGINES) {
+    const { name, ask } = engine;
     abortSignal?.throwIfAborted();
     const limit = AbortSignal.timeout(TIMEOUT_MS);
     const signal = abortSignal ? AbortSignal.any([abortSignal, limit]) : limit;
     const results = await ask({ query, count, fetch, signal });
     if (typeof results !== 'string') {
       const message = `通过${name}找到 ${results.length} 条结果`;
-      return { query, engine: name, count: results.length, results, message };
+      return { query, engine: name, count: results.length, results, message, notice };
     }
     failure = results;
+    if (engine !== own || context._searchFailure === failure) continue;
+    context._searchFailure = failure;
+    notice = `设置里填的搜索服务没用上：${failure}`;
   }
   const denied = { ...detail, error: t1k(failure) };
   auditRecord({ category: 'network', eventType: 'net.search.denied', decision: 'denied', detail: denied });
-  throw new Error(`搜索失败: ${failure}`);
+  throw new Error([`搜索失败: ${failure}`, notice].filter(Boolean).join('。'));
 }

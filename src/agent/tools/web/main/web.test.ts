@@ -1,8 +1,11 @@
 import type { ServerResponse } from 'node:http';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { INNER_ADDRESSES, startWeb, type TestWeb } from '../../../../../e2e/servers/web';
+import type { WebSearchResult } from '../../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../../shell/start/main/context';
+import type { ToolContext } from '../../main/context';
 import { registerWeb } from './register';
+import { WebSearchTool } from './web-search-tool';
 
 const security = vi.hoisted(() => ({
   auditRecord: vi.fn(),
@@ -181,9 +184,45 @@ test('a key of the user goes first and to its service alone', async () => {
     .mockResolvedValueOnce(page('secret', 401))
     .mockRejectedValueOnce(new Error('reset'))
     .mockResolvedValueOnce(page(''));
-  expect(await find('tea')).toEqual({ success: false, error: '搜索失败: 百度移动端 未解析到结果' });
+  expect(await find('tea')).toEqual({
+    success: false,
+    error: expect.stringMatching(/^搜索失败: 百度移动端 未解析到结果。.*Serper 搜索失败（HTTP 401，Key 不对/),
+  });
   expect(JSON.stringify(search.mock.calls.slice(2))).not.toContain('secret');
   expect(audited().at(-1)).toBe('net.search.denied');
+});
+
+test.each([
+  [
+    'firecrawl',
+    'https://api.firecrawl.dev/v2/search',
+    { success: true, data: { web: [{ url: 'https://t.example', title: 'T', description: 's', position: 1 }] } },
+  ],
+  [
+    'tavily',
+    'https://api.tavily.com/search',
+    { results: [{ title: 'T', url: 'https://t.example', content: 's', score: 1 }] },
+  ],
+])('%s gets its key in the header alone', async (provider, url, answer) => {
+  stored.searchConfig = { provider, apiKey: 'secret' };
+  search.mockResolvedValueOnce(page(JSON.stringify(answer)));
+  const results = [{ title: 'T', url: 'https://t.example', snippet: 's' }];
+  expect(await find('tea')).toMatchObject({ success: true, result: { results } });
+  const [asked, init] = search.mock.calls[0]!;
+  expect([asked, init!.headers]).toEqual([url, expect.objectContaining({ Authorization: 'Bearer secret' })]);
+  expect(init!.body).not.toContain('secret');
+});
+
+test('a task hears once why the user’s own search isn’t used', async () => {
+  stored.searchConfig = { provider: 'tavily', apiKey: 'secret' };
+  const task = { store: { read: (key: string) => stored[key] } } as unknown as ToolContext;
+  const notices = [];
+  for (const status of [432, 432]) {
+    search.mockResolvedValueOnce(page('exceeds your plan’s quota', status)).mockResolvedValueOnce(page(SOGOU));
+    const { data } = await new WebSearchTool(search).call({ query: 'tea' }, task);
+    notices.push((data as WebSearchResult).notice);
+  }
+  expect(notices).toEqual([expect.stringMatching(/Tavily 搜索失败（HTTP 432，这个账户没有余额或额度了/), undefined]);
 });
 
 test.each([

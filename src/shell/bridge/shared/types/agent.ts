@@ -154,6 +154,8 @@ export interface WebSearchResult {
   count: number;
   results: { title: string; url: string; snippet: string }[];
   message: string;
+  /** Why the user's own search service wasn't used. */
+  notice?: string;
 }
 export interface ExtractedArticle {
   title: string;
