@@ -17,6 +17,11 @@ const say = (...pieces: string[]): object[] => deltas(...pieces.map((content) =>
 const call = (index: unknown, id: unknown, name: unknown, args: unknown) => ({
   tool_calls: [{ index, id, type: 'function', function: { name, arguments: args } }],
 });
+const whole = (content: string, reasoning_content: string, calls: object) => ({
+  object: 'chat.completion',
+  choices: [{ finish_reason: 'stop', message: { role: 'assistant', content, reasoning_content, ...calls } }],
+  usage: { prompt_tokens: 9, completion_tokens: 1 },
+});
 
 test.each<[string, object[], Partial<ModelReply>]>([
   ['a thought between tags', say(' <th', 'ink>想</th', 'ink>\n\n在', '呀'), { text: '在呀', thinking: '想' }],
@@ -72,6 +77,35 @@ test.each<[string, object[], Partial<ModelReply>]>([
       isCut: true,
       usage: { prompt: 25, completion: 3, total: 28, cached: 20 },
     },
+  ],
+  [
+    'the whole reply behind its pieces only once',
+    [
+      { choices: [{ delta: { role: 'assistant', content: '' } }], usage: { total_tokens: 0, prompt_tokens: 0 } },
+      ...deltas({ reasoning_content: '想' }, { content: '<think>再想</think>早上' }, { content: '好' }),
+      ...deltas(call(0, 'a', 'read', '{"p":1}')),
+      whole('<think>再想</think>早上好', '想', call(0, 'a', 'read', '{"p":1}')),
+    ],
+    {
+      text: '早上好',
+      thinking: '想再想',
+      thinkingFields: { reasoning_content: '想' },
+      calls: [{ id: 'a', name: 'read', args: { p: 1 }, rest: {} }],
+      usage: { prompt: 9, completion: 1, total: 10, cached: 0 },
+    },
+  ],
+  [
+    'a whole reply without any pieces',
+    [...deltas({ role: 'assistant', content: '' }), whole('好', '想', call(0, 'a', 'read', '{}'))],
+    { text: '好', thinking: '想', calls: [{ id: 'a', name: 'read', args: {}, rest: {} }], whole: true },
+  ],
+  [
+    'the whole reply behind its pieces in the Messages protocol',
+    [
+      { type: 'content_block_delta', delta: { type: 'text_delta', text: '好' } },
+      { type: 'message', content: [{ type: 'text', text: '好' }], stop_reason: 'end_turn' },
+    ],
+    { text: '好' },
   ],
   [
     'usage behind the last words',

@@ -81,6 +81,9 @@ function tell<Args extends string[]>(listener: ((...args: Args) => void) | undef
   }
 }
 
+/** What a piece of a message may hold. */
+const PARTS = ['content', 'reasoning_content', 'reasoning', 'reasoning_details', 'tool_calls'];
+
 /** Puts a reply together from its frames; one that isn't streamed is a single frame. */
 class ReplyBuilder {
   private readonly calls = new ToolCallJoiner();
@@ -92,6 +95,7 @@ class ReplyBuilder {
   /** Nothing more comes, no usage either. */
   isOver = false;
   private breach: Breach | null = null;
+  private hasPieces = false;
   private readonly content: ThoughtFilter;
 
   constructor(private readonly listeners: ReplyListeners) {
@@ -133,11 +137,16 @@ class ReplyBuilder {
     // The Messages protocol tells the prompt's tokens at the beginning and the reply's at the end.
     Object.assign(this.usage, frame.usage, recordOf(frame.message).usage);
 
-    this.takeMessage({ ...recordOf(choice.message), ...recordOf(choice.delta) });
-    if (isRecord(frame.message)) this.takeContent(frame.message.content);
-    if (Array.isArray(frame.content)) this.takeContent(frame.content);
+    const piece = recordOf(choice.delta);
+    this.hasPieces ||= frame.type === 'content_block_delta' || PARTS.some((part) => [piece[part]].flat().some(Boolean));
+    this.takeMessage(piece);
     if (frame.type === 'content_block_delta') this.takeContent([{ ...delta, text: delta.text ?? frame.text }]);
     if (frame.type === 'message_delta') this.takeContent([delta]);
+    // Some services say the whole reply once more behind its pieces.
+    if (this.hasPieces) return;
+    this.takeMessage(recordOf(choice.message));
+    if (isRecord(frame.message)) this.takeContent(frame.message.content);
+    if (Array.isArray(frame.content)) this.takeContent(frame.content);
   }
 
   /** A message of Chat Completions, or a piece of one. */
