@@ -113,11 +113,18 @@ test('a proxy is stored once it is accepted, and tests say what came back', asyn
   await open(page, 'models');
   await page.click('text=手动代理');
   await status(page, 'proxy-status', '请填写至少一项代理地址');
-  await page.fill('#proxy-http', '127.0.0.1:99999');
+  await page.fill('#proxy-http', '127.0.0.1：99999');
+  await page.click('#settings-network-proxy h2');
   await status(page, 'proxy-status', 'HTTP 代理地址无效');
   expect(await page.inputValue('#proxy-http')).toBe('127.0.0.1:99999');
   expect(stored('proxyConfig')).toEqual(proxyConfig);
-  await page.fill('#proxy-http', 'http://me:hidden@127.0.0.1:7890');
+
+  // A refused address stays where it can be put right, and goes nowhere with another mode.
+  await page.click('text=系统代理');
+  await expect.poll(() => stored('proxyConfig')).toEqual({ ...proxyConfig, mode: 'system' });
+  await page.click('text=手动代理');
+  await status(page, 'proxy-status', 'HTTP 代理地址无效');
+  await page.fill('#proxy-http', 'http：//me:hidden@127.0.0.1：7890');
   await status(page, 'proxy-status', '手动代理');
   const http = 'http://me:hidden@127.0.0.1:7890';
   await expect.poll(() => stored('proxyConfig')).toEqual({ mode: 'manual', http, https: http });

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
-import { clearedWhen, numericFilter, TodayField } from './fields';
+import { el } from './elements';
+import { clearedWhen, keepAddressesPlain, numericFilter, TodayField } from './fields';
 
 test.each([
   ['12.3.4', true, '12.34'],
@@ -18,6 +19,18 @@ test.each([
   expect(field.value).toBe(typed);
   field.dispatchEvent(new CompositionEvent('compositionend'));
   expect(field.value).toBe(left);
+});
+
+test.each([
+  ['https：／／relay。test：8443／v1', 'https://relay.test:8443/v1'],
+  ['https://zh.wikipedia.org/wiki/重启人生：第二季', 'https://zh.wikipedia.org/wiki/重启人生：第二季'],
+])('an address field that gets %s holds %s', (typed, address) => {
+  keepAddressesPlain();
+  const field = el('input', { inputmode: 'url' });
+  document.body.append(field);
+  field.value = typed;
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  expect(field.value).toBe(address);
 });
 
 test('a date field follows midnight until the user picks a date', () => {

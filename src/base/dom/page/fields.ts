@@ -1,5 +1,6 @@
 import { localDateStr } from '../../data/shared/dates';
 import { readNumber } from '../../data/shared/numbers';
+import { plainAddress } from '../../net/shared/addresses';
 
 const FULL_WIDTH = /[０-９．。]/g;
 
@@ -36,6 +37,21 @@ export function numericFilter(field: HTMLInputElement | null, decimals: boolean)
     field.value = text;
     field.setSelectionRange(caret, caret);
   });
+}
+
+/** In all fields for addresses, before anybody reads them. */
+export function keepAddressesPlain(): void {
+  const correct = (event: Event): void => {
+    const field = event.target;
+    if (!(field instanceof HTMLInputElement) || !field.matches('[inputmode=url]')) return;
+    if ((event as InputEvent).isComposing) return;
+    const address = plainAddress(field.value);
+    if (address === field.value) return;
+    const caret = field.selectionStart;
+    field.value = address;
+    field.setSelectionRange(caret, caret);
+  };
+  for (const event of ['input', 'compositionend']) document.addEventListener(event, correct, true);
 }
 
 /** A date field that stands at today until the user picks a date, also weeks after the start. */

@@ -6,6 +6,8 @@ test.each([
   [' HTTPS://me:se@cret@proxy.example:8443/path?x#y ', 'https://me:se@cret@proxy.example:8443'],
   ['[::1]:7890', 'http://[::1]:7890'],
   ['proxy', 'http://proxy'],
+  ['127.0.0.1：7890', 'http://127.0.0.1:7890'],
+  ['ｈttp：／／127。0。0。1：７８９０／', 'http://127.0.0.1:7890'],
   ['', '代理地址不能为空'],
   ['http:///path', '代理地址缺少主机'],
   ['@host:1', '认证信息格式错误'],

@@ -1,4 +1,5 @@
 import { ownValue } from '../../data/shared/objects';
+import { plainAddress } from './addresses';
 
 /** The user's setting. */
 export interface ProxyConfig {
@@ -23,7 +24,7 @@ const PORT_RANGE = '端口必须在 1-65535 之间';
 
 /** Reads a proxy address as people type it: [http[s]://][user:password@]host[:port][/path]. */
 export function normalizeProxyAddress(value: unknown): ProxyAddress {
-  const text = String(value ?? '').trim();
+  const text = plainAddress(String(value ?? '')).trim();
   if (!text) return { valid: false, error: '代理地址不能为空' };
   const [prefix = '', typed] = /^(https?):\/\//i.exec(text) ?? [];
   const scheme = typed?.toLowerCase() === 'https' ? 'https' : 'http';

@@ -48,6 +48,9 @@ function fullConfig(value: unknown, usualMode = 'system'): Required<ProxyConfig>
   return { mode: mode as ProxyConfig['mode'], http: trimmed(http), https: trimmed(https) };
 }
 
+/** Where it isn't in use, nobody is told of a wrong address, and it isn't kept. */
+const usable = (address: string): string => (normalizeProxyAddress(address).valid ? address : '');
+
 /** `fetch` through the user's proxy, as the pages have it, for what the main process asks of models and servers. */
 export const proxiedFetch = ({ host, store }: MainContext): typeof fetch =>
   wrapFetch(nodeFetch, {
@@ -66,9 +69,10 @@ export function registerProxy({ host, bridge, store, log }: MainContext): void {
   );
 
   bridge.handle('proxy-set', async (wanted) => {
-    const config = fullConfig(wanted, '');
-    const refused = refusal(config);
+    const asked = fullConfig(wanted, '');
+    const refused = refusal(asked);
     if (refused) return { success: false, error: refused };
+    const config = { ...asked, http: usable(asked.http), https: usable(asked.https) };
     try {
       const options = proxyOptions(config);
       clearCache();

@@ -1,3 +1,4 @@
+import { keepAddressesPlain } from '../../../base/dom/page/fields';
 import { initGlobalContextMenu } from './context-menu';
 import { watchCovered } from './covered';
 import { trapFocus } from './focus-trap';
@@ -12,6 +13,7 @@ export function registerFrame(): void {
   closeOnOutsideEvents();
   closeOnHistorySteps();
   openTimePickersOnClick();
+  keepAddressesPlain();
   trapFocus();
   watchCovered();
   followNotices();

@@ -13,13 +13,8 @@ const NAMES: Record<ProxyConfig['mode'], string> = { system: '系统代理', man
 let http: HTMLInputElement;
 let https: HTMLInputElement;
 const autosave = new Autosave(() => void apply());
-/** The card shows something that the main process has refused. */
-let refused = false;
 
 const say: Say = (state, text) => setStatus(byId('proxy-status'), state, text);
-const addresses = (): HTMLElement => byId('proxy-addresses')!;
-/** Also while another window has the focus, to copy the address from. */
-const isTyping = (): boolean => addresses().contains(document.activeElement);
 const mode = (): ProxyConfig['mode'] => getChoice('proxy-mode') as ProxyConfig['mode'];
 
 /** The card "网络代理". Only what the main process has applied gets stored. */
@@ -36,13 +31,9 @@ export function initProxy(): void {
     byId('settings-network-proxy')!.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   });
   for (const field of [http, https]) field.addEventListener('input', () => autosave.soon());
-  addresses().addEventListener('focusout', ({ relatedTarget }) => {
-    if (refused && !isTyping() && !addresses().contains(relatedTarget as Node | null)) fill();
-  });
 }
 
 function fill(): void {
-  refused = false;
   const stored = Store.load('proxyConfig');
   setChoice('proxy-mode', stored?.mode ?? 'system');
   if (stored) {
@@ -53,19 +44,16 @@ function fill(): void {
 }
 
 function showAddresses(): void {
-  addresses().hidden = mode() !== 'manual';
+  byId('proxy-addresses')!.hidden = mode() !== 'manual';
 }
 
 async function apply(): Promise<void> {
   autosave.cancel();
   if (!bridge) return say('error', '当前环境无法应用代理');
   say('loading', '正在应用…');
-  const address = http.value.trim();
   try {
-    const wanted = { mode: mode(), http: address, https: https.value.trim() || address };
-    const answer = await bridge.ipc.invoke('proxy-set', wanted);
+    const answer = await bridge.ipc.invoke('proxy-set', wanted());
     if (!answer.success) return refuse(answer.error);
-    refused = false;
     const name = NAMES[answer.config.mode];
     if (!(await keep({ proxyConfig: answer.config }))) return say('error', `${name}已经生效，但没能存下来`);
     say('success', answer.restartNeeded ? `已保存：${name}，重启Lorwen后生效` : `已应用：${name}`);
@@ -74,9 +62,15 @@ async function apply(): Promise<void> {
   }
 }
 
-/** Back to what is in use, but never under the hands of somebody who types. */
+/** What is typed counts only while it shows; the other modes keep the addresses that were in use last. */
+function wanted(): ProxyConfig {
+  if (mode() !== 'manual') return { ...Store.load('proxyConfig'), mode: mode() };
+  const address = http.value.trim();
+  return { mode: 'manual', http: address, https: https.value.trim() || address };
+}
+
+/** Back to what is in use. An address stays open, to be put right. */
 function refuse(reason: string): void {
   say('error', reason || '应用失败');
-  refused = true;
-  if (!isTyping()) fill();
+  if (mode() !== 'manual') fill();
 }
