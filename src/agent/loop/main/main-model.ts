@@ -3,13 +3,12 @@ import { errorMessage, type JsonRecord } from '../../../base/data/shared/objects
 import { adviceFor } from '../../../chat/models/shared/connection-test';
 import { type ModelClient, ModelSilence } from '../../../chat/models/shared/model-client';
 import { BrokenOff, ModelError } from '../../../chat/models/shared/model-error';
-import { normalizeModelName } from '../../../chat/models/shared/model-names';
-import { withoutAnthropic } from '../../../chat/models/shared/model-request';
-import { getProvider, thinkingRequest } from '../../../chat/models/shared/providers';
+import { DEFAULT_MODEL, normalizeModelName } from '../../../chat/models/shared/model-names';
+import { type ModelCall, withoutAnthropic } from '../../../chat/models/shared/model-request';
 import { saysTooLong } from '../../../chat/models/shared/refusals';
 import type { ModelReply } from '../../../chat/models/shared/reply-reader';
+import { withThinking } from '../../../chat/models/shared/thinking';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
-import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import type { ApiTool } from '../../tools/main/tool';
 import type { ChatMessage } from '../shared/messages';
 import { RunEnd } from './run-end';
@@ -44,25 +43,28 @@ export class ContextTooLong extends Error {}
 
 /** The task's main model. Waits for a service that is busy. */
 export class MainModel {
-  private readonly endpoint: ModelEndpointConfig;
+  private readonly call: ModelCall;
   private readonly optional: JsonRecord;
   private toldOfTools = false;
 
   constructor(private readonly options: MainModelOptions) {
     const { apiConfig } = options;
     const { baseUrl, apiKey, model, thinkingEnabled, thinkingProvider, qwenWebSearch } = apiConfig;
-    const thinking = thinkingRequest(getProvider(thinkingProvider)?.thinking ?? null, thinkingEnabled);
-    const name = thinking.model ?? normalizeModelName(model.trim() || 'deepseek-chat');
-    this.endpoint = withoutAnthropic({ baseUrl, apiKey, model: name });
+    const name = normalizeModelName(model.trim() || DEFAULT_MODEL);
+    this.call = withThinking({
+      endpoint: withoutAnthropic({ baseUrl, apiKey, model: name }),
+      thinks: thinkingEnabled,
+      provider: thinkingProvider,
+      body: {},
+    });
     this.optional = {
       stream_options: { include_usage: true },
-      ...thinking.fields,
       ...(qwenWebSearch && thinkingProvider === 'qianwen' && { enable_search: true }),
     };
   }
 
   get name(): string {
-    return this.endpoint.model;
+    return this.call.endpoint.model;
   }
 
   /** Replies have been cut short: the next ones may be as long as services allow. */
@@ -115,7 +117,7 @@ export class MainModel {
     const { client, events } = this.options;
     const { onText, onThinking } = events;
     const reply = await client.stream(
-      { endpoint: this.endpoint, body: this.body(messages, tools) },
+      { ...this.call, body: this.body(messages, tools) },
       { signal, idleMs: SILENCE_MS, onText, onThinking, onFrame },
     );
     if (!reply.whole) throw new BrokenOff('stopped');
@@ -125,7 +127,7 @@ export class MainModel {
   private body(messages: readonly ChatMessage[], tools: readonly ApiTool[]): object {
     return {
       ...(tools.length > 0 && { tools: tools.map(wireTool) }),
-      messages: wireMessages(messages, this.options.apiConfig.thinkingEnabled),
+      messages: wireMessages(messages, this.call.thinks === true),
       ...this.optional,
     };
   }

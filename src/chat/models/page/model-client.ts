@@ -6,7 +6,6 @@ import { isEndpointComplete } from '../shared/endpoint';
 import { ModelClient, ModelSilence, thoughtItselfOut, widerBudget } from '../shared/model-client';
 import { BrokenOff, ModelError } from '../shared/model-error';
 import { type ModelCall, speaksAnthropic } from '../shared/model-request';
-import { getProvider, inferProviderFromBaseUrl, thinkingRequest } from '../shared/providers';
 import { EMPTY_REPLY, type ModelReply } from '../shared/reply-reader';
 import type { ChatUsage } from '../shared/usage';
 import type { CallOptions, ChatTurn, OnChunk } from './api';
@@ -124,9 +123,7 @@ function callFor(endpoint: ModelEndpointConfig, messages: ChatTurn[], systemProm
   const question = anthropic
     ? { system: systemPrompt, messages: openedByUser(messages) }
     : { messages: foldSystemPrompt(messages, systemPrompt) };
-  // The chat never asks for thinking; where a model thinks by default, it has to be told.
-  const thinking = thinkingRequest(getProvider(inferProviderFromBaseUrl(endpoint.baseUrl))?.thinking ?? null, false);
-  return { endpoint, anthropic, body: { ...question, ...thinking.fields } };
+  return { endpoint, anthropic, body: question };
 }
 
 /** Worth a second try: the line broke, or the service is busy and said nothing of its own about it. */

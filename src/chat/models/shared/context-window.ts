@@ -1,6 +1,7 @@
 /** Parts of a model's name and the tokens that it takes in; the first hit counts. */
 const WINDOWS: readonly (readonly [part: string, tokens: number])[] = [
   ['v4', 1_000_000],
+  ['deepseek-flash', 1_000_000],
   ['r1', 65_536],
   ['deepseek', 65_536],
   ['gpt-4', 128_000],

@@ -14,8 +14,8 @@ export async function gettingAlong<Answer>(
   call: ModelCall,
   send: (call: ModelCall & { body: JsonRecord }) => Promise<Answer>,
 ): Promise<Answer> {
-  // Some callers write the model's name as the service does, others as the user does.
-  const service = `${urlOf(call)} ${call.endpoint.model.trim()}`.toLowerCase();
+  // Some callers write the model's name as the service does, others as the user does. Thinking has rules of its own.
+  const service = `${urlOf(call)} ${call.endpoint.model.trim()} ${call.thinks === true}`.toLowerCase();
   let mends = known.get(service) ?? [];
   const tried = new Set(mends.map(({ name }) => name));
   for (let refusal = ''; ; ) {

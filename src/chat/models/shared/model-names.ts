@@ -1,3 +1,6 @@
+/** Assumed where the user has typed none. */
+export const DEFAULT_MODEL = 'deepseek-flash';
+
 /** Providers take model ids to the letter; these are the ways people type them. */
 const CANONICAL_NAMES = new Map([
   ['deepseekv4pro', 'deepseek-v4-pro'],

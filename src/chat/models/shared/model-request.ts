@@ -28,6 +28,10 @@ export interface ModelCall {
   anthropic?: boolean;
   /** Messages, limits, tools and whatever else the service takes, all but the model. */
   body: object;
+  /** The user wants the model to think. */
+  thinks?: boolean;
+  /** The provider's id, as the address tells it when missing. */
+  provider?: string;
 }
 
 export const urlOf = ({ endpoint, anthropic }: Omit<ModelCall, 'body'>): string =>

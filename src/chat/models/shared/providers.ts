@@ -1,23 +1,9 @@
-/** How a provider's thinking mode is switched in a request: by another model, or by a field of the body. */
+/** How a provider's thinking mode is switched: by a field of the request. Most models think unless told otherwise. */
 export interface ThinkingMeta {
-  viaModel?: string;
-  note?: string;
-  field?: string;
-  /** Value of `field` when thinking is on; true when missing. */
-  value?: unknown;
+  field: string;
+  value: unknown;
+  offValue: unknown;
   budgetField?: string;
-  /** Value of `field` when thinking is off; without one nothing is sent. */
-  offValue?: unknown;
-}
-
-const THINKING_BUDGET = 4096; // tokens
-
-/** What a request says about thinking: another model, or fields of its body. */
-export function thinkingRequest(meta: ThinkingMeta | null, on: boolean): { model?: string; fields: object } {
-  const { viaModel, field, value = true, offValue, budgetField } = meta ?? {};
-  if (!on) return { fields: field && offValue !== undefined ? { [field]: offValue } : {} };
-  if (viaModel) return { model: viaModel, fields: {} };
-  return { fields: { ...(field && { [field]: value }), ...(budgetField && { [budgetField]: THINKING_BUDGET }) } };
 }
 
 export interface ProviderEntry {
@@ -33,8 +19,7 @@ export interface ProviderEntry {
   thinking: ThinkingMeta | null;
 }
 
-/** These endpoints may think by default, so that the off switch has to be sent. */
-const TYPED_THINKING: ThinkingMeta = {
+export const TYPED_THINKING: ThinkingMeta = {
   field: 'thinking',
   value: { type: 'enabled' },
   offValue: { type: 'disabled' },
@@ -50,11 +35,11 @@ function row(id: string, name: string, baseUrl: string, rest: Partial<ProviderEn
 export const PROVIDERS: readonly ProviderEntry[] = [
   row('deepseek', 'DeepSeek', 'https://api.deepseek.com', {
     keyPage: 'https://platform.deepseek.com/api_keys',
-    thinking: { viaModel: 'deepseek-reasoner', note: '推理能力由 deepseek-reasoner 模型提供' },
+    thinking: TYPED_THINKING,
   }),
   row('qianwen', '通义千问（阿里云百炼）', 'https://dashscope.aliyuncs.com/compatible-mode/v1', {
     keyPage: 'https://bailian.console.aliyun.com/?tab=model#/api-key',
-    thinking: { field: 'enable_thinking', value: true, budgetField: 'thinking_budget' },
+    thinking: { field: 'enable_thinking', value: true, offValue: false, budgetField: 'thinking_budget' },
   }),
   row('zhipu', '智谱 GLM', 'https://open.bigmodel.cn/api/paas/v4', {
     keyPage: 'https://open.bigmodel.cn/usercenter/apikeys',

@@ -1,6 +1,7 @@
 import { isRecord } from '../../../../base/data/shared/objects';
 import { isLocalAddress } from '../../../../chat/models/shared/address';
 import { contextWindow } from '../../../../chat/models/shared/context-window';
+import { DEFAULT_MODEL } from '../../../../chat/models/shared/model-names';
 import { resolveActiveConfig, resolveThinking } from '../../../../chat/models/shared/presets';
 import type { AgentApiConfig, AgentRunRequest } from '../../../../shell/bridge/shared/types';
 import { modules } from '../../../../shell/modules/page/modules';
@@ -13,7 +14,6 @@ import { conversation } from '../conversations/conversation';
 import { getSessions } from '../conversations/sessions';
 import type { Task } from './task';
 
-const DEFAULT_MODEL = 'deepseek-chat';
 const MAX_MODEL_NAME = 50;
 
 /** What only the start of a task knows of its request. */

@@ -3,13 +3,13 @@ import { cutText } from '../../../../../base/data/shared/text';
 import { isLocalBaseUrl } from '../../../../../chat/models/shared/address';
 import { ModelClient } from '../../../../../chat/models/shared/model-client';
 import { ModelError } from '../../../../../chat/models/shared/model-error';
+import { DEFAULT_MODEL } from '../../../../../chat/models/shared/model-names';
 import { withoutAnthropic } from '../../../../../chat/models/shared/model-request';
 import type { ToolContext } from '../../../main/context';
 import { type ExecutionPlan, parsePlan } from './plan';
 
 const TIMEOUT_MS = 120_000;
 const MAX_TOKENS = 8192;
-const DEFAULT_MODEL = 'deepseek-chat';
 
 const GENERATE = `你是任务规划专家，把用户的复杂任务拆成一步步可以执行的计划。
 
