@@ -143,6 +143,10 @@ export const REFUSALS = {
       'max_tokens is too large: 32768. This model supports at most 16384 completion tokens, whereas you provided 32768.',
       'Invalid max_tokens value, the valid range of max_tokens is [1, 16384]',
       'max_completion_tokens is too large: 32768.',
+      "Invalid 'max_completion_tokens': integer above maximum value. Expected a value <= 16384, but got 32768 instead.",
+      'max_total_tokens (41768) must be less than or equal to max_seq_len (40960)',
+      'Unable to submit request because it has a maxOutputTokens value of 32768 but the supported range is from 1 (inclusive) to 16385 (exclusive). Update the value and try again.',
+      'The maximum tokens you requested exceeds the model limit of 16384.',
       '输出长度超出模型上限',
       "'max_tokens' or 'max_completion_tokens' is too large: 32768. This model's maximum context length is 40960 tokens and your request has 9000 input tokens (32768 > 40960 - 9000).",
       "This model's maximum context length is 40960 tokens. However, you requested 41000 tokens (8232 in the messages, 32768 in the completion).",
@@ -183,6 +187,9 @@ export const REFUSALS = {
     says: [
       'Tool call id was call_0 but must be a-z, A-Z, 0-9, with a length of 9.',
       'Tool call IDs should be alphanumeric strings with length 9!',
+      "messages.1.content.0.tool_use.id: String should match pattern '^[a-zA-Z0-9_-]+$'",
+      'The value at messages.1.content.0.toolUse.toolUseId failed to satisfy constraint: Member must satisfy regular expression pattern: [a-zA-Z0-9_-]+',
+      "Invalid 'messages[2].tool_calls[0].id': string too long. Expected a string with maximum length 40, but got a string with length 64 instead.",
     ],
   },
   'a system message': {

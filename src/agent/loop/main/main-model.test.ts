@@ -83,7 +83,7 @@ test.each<[string, Script, object?]>([
   ['usage', without((body) => body.stream_options, 'Unrecognized request argument supplied: stream_options')],
   ['thinking', without((body) => body.enable_thinking, "parameter 'enable_thinking' is not supported"), qwen],
   ['web search', without((body) => body.enable_search, 'unknown field enable_search'), qwen],
-  ['long replies', without((body) => body.max_tokens, 'max_tokens is too large: at most 8192')],
+  ['long replies', without((body) => body.max_tokens > 16_384, 'max_tokens is too large: at most 16384')],
   ['thoughts', without((body) => lastCall(body).reasoning, "Extra inputs are not permitted: 'reasoning'")],
   ['fields of calls', without((body) => JSON.stringify(body).includes('extra_content'), 'extra_content: unknown')],
   [

@@ -2,6 +2,7 @@ import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shar
 import { ModelError } from './model-error';
 import { type ModelCall, urlOf } from './model-request';
 import { type Mend, mendOf } from './refusals';
+import { withThinking } from './thinking';
 
 /** What each service wants otherwise for a model, until the application ends. */
 const known = new Map<string, readonly Mend[]>();
@@ -11,9 +12,10 @@ const known = new Map<string, readonly Mend[]>();
  * has helped is remembered. Rejects as `send` does.
  */
 export async function gettingAlong<Answer>(
-  call: ModelCall,
+  question: ModelCall,
   send: (call: ModelCall & { body: JsonRecord }) => Promise<Answer>,
 ): Promise<Answer> {
+  const call = withThinking(question);
   // Some callers write the model's name as the service does, others as the user does. Thinking has rules of its own.
   const service = `${urlOf(call)} ${call.endpoint.model.trim()} ${call.thinks === true}`.toLowerCase();
   let mends = known.get(service) ?? [];
@@ -47,6 +49,6 @@ const wordsOf = (error: unknown): string =>
 /** Others may have learned something else meanwhile. */
 function remember(service: string, mends: readonly Mend[]): void {
   const before = known.get(service) ?? [];
-  const learned = mends.filter(({ name }) => !before.some((mend) => mend.name === name));
+  const learned = mends.filter(({ name, isPassing }) => !isPassing && !before.some((mend) => mend.name === name));
   if (learned.length > 0) known.set(service, [...before, ...learned]);
 }

@@ -7,7 +7,6 @@ import { BrokenOff, refusalOf } from './model-error';
 import { type ModelCall, modelRequest } from './model-request';
 import { type ModelReply, type ReplyListeners, readReply } from './reply-reader';
 import { toolCount } from './request-changes';
-import { withThinking } from './thinking';
 import type { ChatUsage } from './usage';
 
 interface ModelClientOptions {
@@ -74,7 +73,7 @@ export class ModelClient {
   }
 
   private ask(question: ModelCall, signal?: AbortSignal, listeners?: ReplyListeners): Promise<ModelReply> {
-    return gettingAlong(withThinking(question), async (call) => {
+    return gettingAlong(question, async (call) => {
       const { url, ...request } = modelRequest(call);
       const response = await this.options.fetch(url, { ...request, signal });
       if (!response.ok) throw await refusalOf(response);

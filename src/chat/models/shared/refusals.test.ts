@@ -1,6 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
-import { startModelServer } from '../../../../e2e/servers/chat-model';
+import { type Answer, type Script, startModelServer } from '../../../../e2e/servers/chat-model';
 import { picky, REFUSALS } from '../../../../e2e/servers/picky-model';
+import { type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { ModelClient } from './model-client';
 import { ModelError } from './model-error';
 
@@ -149,4 +150,54 @@ test('an error behind the first words is no refusal, and guesses that did not he
   server.answer({ text: ['好'] });
   await client.stream(service);
   expect(server.requests.map(({ body }) => body.temperature)).toEqual([0.7, 0.7, undefined, undefined, 0.7]);
+});
+
+test.each([
+  'This model always engages in thinking and cannot be disabled; please use low, high, or max.',
+  'Reasoning is mandatory for this endpoint and cannot be disabled.',
+  'invalid thinking: only type=enabled is allowed for this model',
+  '该模型不支持关闭思考',
+])('a model that always thinks does so as little as can be, but only while nobody wants it to: %s', async (says) => {
+  const refuses = ({ thinking }: JsonRecord) => recordOf(thinking).type === 'disabled';
+  server.answer(picky([{ refuses, says }], { text: ['好'] }));
+  server.requests.length = 0;
+  const call = { endpoint: endpoint(), provider: 'zhipu', body: question };
+  for (const thinks of [false, false, true]) await client.stream({ ...call, thinks });
+  expect(server.requests.map(({ body }) => [body.thinking, body.reasoning_effort])).toEqual([
+    [{ type: 'disabled' }, undefined],
+    [undefined, 'low'],
+    [undefined, 'low'],
+    [{ type: 'enabled' }, undefined],
+  ]);
+});
+
+test('where the credit is too small for the longest reply, as long a one is asked for as it pays', async () => {
+  let credit = 9000;
+  const answer: Script = ({ body }) => {
+    const asked = body.max_tokens ?? 65_536;
+    const message = `This request requires more credits, or fewer max_tokens. You requested up to ${asked} tokens, but can only afford ${credit}.`;
+    return asked > credit ? { status: 402, body: { error: { message, code: 402 } } } : { text: ['好'] };
+  };
+  server.answer(answer);
+  server.requests.length = 0;
+  const { max_tokens: _, ...body } = question;
+  const call = { endpoint: endpoint(), body };
+  await client.stream(call);
+  credit = 70_000;
+  await client.stream(call);
+  expect(server.requests.map((request) => request.body.max_tokens)).toEqual([undefined, 9000, undefined]);
+  credit = 20;
+  await expect(client.stream(call)).rejects.toMatchObject({ status: 402 });
+  expect(server.requests).toHaveLength(4);
+});
+
+test('a relay that wants the named length paid ahead hears of none', async () => {
+  const message = '预扣费额度失败, 用户剩余额度: ￥0.010000, 需要预扣费额度: ￥0.098304';
+  const refusal: Answer = { status: 403, body: { error: { message, code: 'insufficient_user_quota' } } };
+  server.answer(picky([{ refuses: ({ max_tokens }) => max_tokens, says: refusal }], { text: ['好'] }));
+  expect(await client.stream({ endpoint: endpoint(), body: question })).toMatchObject({ text: '好' });
+  server.answer(refusal);
+  server.requests.length = 0;
+  await expect(client.stream({ endpoint: endpoint(), body: question })).rejects.toMatchObject({ status: 403 });
+  expect(server.requests).toHaveLength(2);
 });

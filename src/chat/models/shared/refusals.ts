@@ -1,13 +1,17 @@
 import { type JsonRecord, parseJson, recordsOf } from '../../../base/data/shared/objects';
 import { BrokenOff, ModelError } from './model-error';
 import {
+  anyLength,
   type Change,
   fewerTools,
+  fewThoughts,
+  longestReply,
   oneByOne,
   optionalFields,
   ownTools,
   plainest,
   shortDescriptions,
+  shorterReply,
   strictTurns,
   toolCount,
   withMessages,
@@ -26,6 +30,8 @@ export interface Mend {
   /** Each is tried once. */
   name: string;
   apply: Change;
+  /** Holds for this question alone. */
+  isPassing?: boolean;
 }
 
 interface Refused {
@@ -61,13 +67,18 @@ const STREAM = /\b(?:non-?)?stream(?:ing|ed)?\b|流式/i;
 /** Not any word of a stream: a broken one is no refusal. */
 const NEVER_STREAMED =
   /(?:verified to|cannot|can't|not support\w*|n't support).{0,60}\bstream|\bstream(?:ing)?\b.{0,60}(?:not (?:be )?(?:supported|allowed|available)|unsupported|disabled)|不支持流式/is;
-const CALL_ID = /tool.?calls?\S{0,6}.?ids?\b/i;
+const CALL_ID = /(?:tool|function).?(?:calls?|use)\S{0,10}.?ids?\b/i;
 const SEVERAL_CALLS = /(?:single|one|parallel|multiple) (?:tool|function).?calls?|(?:多个|并行).{0,4}(?:工具|函数)/i;
 const UNWANTED =
   /unsupported|not (?:be )?(?:supported|permitted|allowed|accepted)|extra|unexpected|unknown|unrecogni[sz]ed|不支持|不允许|多余|未知/i;
 const REPLY_LENGTH =
-  /max_(?:completion_)?tokens|(?:output|completion) tokens|output length|in the completion|输出.{0,6}(?:长度|token)/i;
+  /max(?:imum)?[ _]?(?:(?:completion|output|total|new|generated)[ _]?)?tokens|(?:output|completion) tokens|output length|in the completion|输出.{0,6}(?:长度|token)/i;
 const OTHER_NAME = /instead|deprecated|use \W?max_completion|unsupported param|not supported|改用|请使用/i;
+const THINKS_ALWAYS =
+  /^(?=.*(?:think|reasoning|思考|推理)).*(?:(?:not|n't) be (?:disabled|turned off|switched off)|always|mandatory|restricted to true|only.{0,30}(?:enabled|thinking)|始终|必须(?:开|启)|(?:不能|无法|不支持|不可|不允许).{0,6}(?:关|禁))/is;
+/** Relays take the price of a reply ahead, if its length is named. */
+const PAID_AHEAD = /预扣费/;
+const LEAST_TOKENS = 500; // less is no reply
 /** Nothing that another form of the request could mend. */
 const FOR_THE_USER =
   /balance|quota|billing|arrear|good standing|api.?key|auth|policy|safety|inappropriate|sensitive|moderat|image|model.{0,40}(?:not (?:found|exist)|does not exist)|余额|欠费|充值|额度|敏感|违规|不合适|图片|模型不存在/i;
@@ -90,7 +101,12 @@ const REFUSALS: readonly Row[] = [
     body.stream || 'enable_thinking' in body ? body : { ...body, enable_thinking: false },
   ),
   row('4096 tokens', /max_tokens.{0,60}(?:required|missing|缺少|必填)/is, (body) => ({ max_tokens: 4096, ...body })),
-  tooManyTokens,
+  row('as few thoughts as can be', THINKS_ALWAYS, fewThoughts),
+  affordable,
+  otherName,
+  // From the longest on: few say clearly how long it may be.
+  ...[16_384, 8192, 4096].map((tokens) => row(`at most ${tokens} tokens`, REPLY_LENGTH, shorterReply(tokens))),
+  row('a reply of any length', REPLY_LENGTH, anyLength),
   fieldNamed,
   row('no word about thinking', /thinking|思考/i, without('thinking', 'enable_thinking', 'thinking_budget')),
   row('strict turns', ORDER, withMessages(strictTurns)),
@@ -124,22 +140,25 @@ function thoughtsMissed({ words, names, sent, tried }: Refused): Mend | null {
   return isMissed ? { name: 'thoughts', apply: withThoughts } : null;
 }
 
-/** A limit for the reply that is too high, or has another name there. Lower ones stay. */
-function tooManyTokens({ words, names, sent }: Refused): Mend | null {
-  const field = ['max_completion_tokens', 'max_tokens'].find((name) => sent[name] !== undefined);
-  if (!field || !REPLY_LENGTH.test(words)) return null;
-  if (field === 'max_tokens' && names.includes('max_completion_tokens') && OTHER_NAME.test(words))
-    return {
-      name: 'max_completion_tokens',
-      apply: ({ max_tokens, ...body }) => ({ ...body, max_completion_tokens: max_tokens }),
-    };
-  const refused = Number(sent[field]);
-  const isTooHigh = (value: unknown): boolean => Number(value) >= refused;
-  return {
-    name: `fewer than ${refused} tokens`,
-    apply: (body) =>
-      Object.fromEntries(Object.entries(body).filter(([name, value]) => name !== field || !isTooHigh(value))),
-  };
+/** The limit for the reply goes by another name there. */
+function otherName({ words, names }: Refused): Mend | null {
+  if (!names.includes('max_tokens') || !names.includes('max_completion_tokens') || !OTHER_NAME.test(words)) return null;
+  const apply: Change = ({ max_tokens, ...body }) =>
+    max_tokens === undefined ? body : { ...body, max_completion_tokens: max_tokens };
+  return { name: 'max_completion_tokens', apply };
+}
+
+/** Where little credit is left, the longest possible reply has to be paid for: that of the model, if none is named. */
+function affordable({ words }: Refused): Mend | null {
+  const tokens = affordableTokens(words);
+  if (tokens) return { name: `${tokens} tokens for the credit`, apply: longestReply(tokens), isPassing: true };
+  return PAID_AHEAD.test(words) ? { name: 'no length to pay ahead', apply: anyLength, isPassing: true } : null;
+}
+
+/** 0: none worth asking for. */
+function affordableTokens(words: string): number {
+  const tokens = Number(/afford\D{0,20}([\d,]+)/i.exec(words)?.[1]?.replaceAll(',', ''));
+  return tokens >= LEAST_TOKENS ? tokens : 0;
 }
 
 /** The first field that is named and could be left out. */
@@ -181,6 +200,7 @@ function refusalIn(error: unknown): string {
   const quoteless = parseJson(body) === null ? body : JSON.stringify(parseJson(body), withoutQuotes);
   const words = quoteless.replace(/\\+[nrt"]/g, '"').replace(USUAL_KEYS, ' ');
   if (status === null || status === 400 || status === 422) return words;
+  if (status === 402 || status === 403) return affordableTokens(words) || PAID_AHEAD.test(words) ? words : '';
   // Servers on one's own computer tell so that a model's template failed.
   return status === 500 && /\broles?\b|template/i.test(words) ? words : '';
 }

@@ -45,6 +45,27 @@ export function without(...fields: string[]): Change {
   return (body) => messages(leftOut(body, isLeftOut));
 }
 
+/** For models that can't do without thinking, though the user doesn't want it. */
+export const fewThoughts: Change = (body) =>
+  recordOf(body.thinking).type === 'disabled' || body.enable_thinking === false
+    ? { ...without('thinking', 'enable_thinking')(body), reasoning_effort: 'low' }
+    : body;
+
+export const longestReply =
+  (tokens: number): Change =>
+  (body) => {
+    const field = 'max_completion_tokens' in body ? 'max_completion_tokens' : 'max_tokens';
+    return { ...body, [field]: Math.min(Number(body[field] ?? tokens), tokens) };
+  };
+
+/** Only where the request names one. */
+export const shorterReply =
+  (tokens: number): Change =>
+  (body) =>
+    'max_tokens' in body || 'max_completion_tokens' in body ? longestReply(tokens)(body) : body;
+
+export const anyLength: Change = ({ max_tokens: _, max_completion_tokens: _other, ...body }) => body;
+
 /** Without anything that could be left out, but for what belongs to the messages. */
 export const plainest: Change = (body) =>
   withMessages((messages) => withText(' ')(strictTurns(messages)))(leftOut(body, () => true));
