@@ -1,19 +1,38 @@
 import { MINUTE_MS } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
-import type { Ms } from '../../../shell/store/shared/records';
+import { Store } from '../../../shell/store/page/store';
+import type { Ms, TaskRecord } from '../../../shell/store/shared/records';
 import { showNotice } from '../../../shell/ui/page/notices';
 import { tasksComeDue } from '../shared/due-tasks';
-import { getTasks } from './task-records';
+import { fillInTasks } from './task-records';
 
+/** Characters of a task that is told alone, and of one among others. */
+const ALONE = 60;
+const AMONG_OTHERS = 20;
 /** A notice is read at a glance; the list has the rest. */
-const short = (text: string): string => cutText(text, 60, '…');
+const MOST = 10;
 
-/** Those with a time one by one, the others of the day in one notice. */
+/** Of several notices at once the first would be gone before it is read: all that is due stands in one. */
 function tellTasksDue(since: Ms, now: Ms): void {
-  const due = tasksComeDue(getTasks(), since, now);
-  for (const { text, time } of due) if (time) void showNotice(short(text), `说好 ${time} 做的，时间到啦`);
-  const untimed = due.filter(({ time }) => !time).map(({ text }) => text);
-  if (untimed.length > 0) void showNotice('今天要做的事', short(untimed.join('、')));
+  const due = tasksComeDue(Store.load('tasks', []), since, now);
+  tellTimed(due.filter(({ time }) => time));
+  const untimed = textsOf(due.filter(({ time }) => !time));
+  if (untimed.length > 0) void showNotice('今天要做的事', listed(untimed));
+}
+
+function tellTimed(tasks: readonly TaskRecord[]): void {
+  const texts = textsOf(tasks);
+  const [first, last] = [tasks[0]?.time, tasks.at(-1)?.time];
+  const reason = `说好 ${first === last ? first : `${first} 到 ${last}`} 做的，时间到啦`;
+  if (texts.length === 1) void showNotice(listed(texts), reason);
+  if (texts.length > 1) void showNotice(reason, listed(texts));
+}
+
+const textsOf = (tasks: readonly TaskRecord[]): string[] => [...new Set(tasks.map(({ text }) => text))];
+
+function listed(texts: readonly string[]): string {
+  const shown = texts.slice(0, MOST).map((text) => cutText(text, texts.length > 1 ? AMONG_OTHERS : ALONE, '…'));
+  return shown.join('、') + (texts.length > MOST ? ` 等 ${texts.length} 件` : '');
 }
 
 /**
@@ -21,8 +40,10 @@ function tellTasksDue(since: Ms, now: Ms): void {
  */
 export function followDueTasks(): void {
   let since = Date.now();
+  fillInTasks(since);
   const look = (): void => {
     const now = Date.now();
+    fillInTasks(since);
     tellTasksDue(since, now);
     since = now;
     lookNextMinute();

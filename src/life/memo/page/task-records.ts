@@ -4,10 +4,18 @@ import { followUp, modules } from '../../../shell/modules/page/modules';
 import { type Discarded, discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
-import type { Clock, Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
+import type { Clock, Day, Ms, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
-import { addedTask, isListDone, missedInstances, type ToggledTask, toggledTask } from '../shared/tasks';
+import {
+  addedTask,
+  filledIn,
+  isListDone,
+  missedInstances,
+  type ToggledTask,
+  toggledTask,
+  withDay,
+} from '../shared/tasks';
 import type { TaskPeriod } from './api';
 
 const CHORD_DELAY_MS = 350;
@@ -49,10 +57,11 @@ export type TaskDetails = Pick<TaskRecord, 'text' | 'dueDate' | 'time' | 'priori
 export function changeTask(id: string, details: Partial<TaskDetails>): boolean {
   const isChanged = attempt('修改任务', () => {
     const tasks = allTasks();
-    if (!tasks.some((task) => task.id === id)) return false;
-    void keep({
-      tasks: tasks.map((task) => (task.id === id ? { ...task, ...details, updatedAt: Date.now() } : task)),
-    });
+    const old = tasks.find((task) => task.id === id);
+    if (!old) return false;
+    const now = Date.now();
+    const changed = withDay({ ...old, ...details, updatedAt: now }, now);
+    void keep({ tasks: tasks.map((task) => (task === old ? changed : task)) });
     return true;
   });
   return isChanged ?? false;
@@ -111,6 +120,13 @@ export function clearCompletedTasks(): Cleared {
     return { success: true, count: completed.length };
   });
   return cleared ?? { success: false, message: '操作失败' };
+}
+
+/** Phones, earlier editions and the recycle bin bring tasks that lack something. */
+export function fillInTasks(now: Ms): void {
+  const tasks = allTasks();
+  const filled = filledIn(tasks, now);
+  if (filled.some((task, place) => task !== tasks[place])) void keep({ tasks: filled });
 }
 
 export function generateOverdueRecurringTasks(): void {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
-import { addedTask, calcNextDueDate, isListDone, missedInstances, toggledTask } from './tasks';
+import { addedTask, calcNextDueDate, filledIn, isListDone, missedInstances, toggledTask } from './tasks';
 
 const NOW = new Date(2025, 2, 31, 10).getTime();
 const daily: RepeatRule = { type: 'daily', interval: 1 };
@@ -50,14 +50,15 @@ test('ticking a repeating task leaves the next one behind and the stored list un
 });
 
 test.each<[string, string | null, RepeatRule, string]>([
-  ['after a fortnight’s pause a daily task is due today', '2025-03-17', daily, '2025-03-31'],
+  ['after a fortnight’s pause a daily task is done for today', '2025-03-17', daily, '2025-04-01'],
   ['done in time, it is due tomorrow', '2025-03-31', daily, '2025-04-01'],
   ['done early, it keeps its rhythm', '2025-04-02', daily, '2025-04-03'],
   ['every third day stays every third day', '2025-03-20', { type: 'daily', interval: 3 }, '2025-04-01'],
   ['a weekly one keeps its weekday', '2025-03-05', { type: 'weekly', interval: 1 }, '2025-04-02'],
   ['rent that is paid early isn’t asked for again', '2025-04-30', { type: 'monthly', interval: 1 }, '2025-05-30'],
   ['the 31st comes back from a shorter month', '2025-01-31', { type: 'monthly', interval: 1 }, '2025-03-31'],
-  ['a rule from elsewhere may hold any interval', '2025-03-01', { type: 'daily', interval: -1 }, '2025-03-31'],
+  ['a rule from elsewhere may hold any interval', '2025-03-01', { type: 'daily', interval: -1 }, '2025-04-01'],
+  ['so may its day', '0026-12-31', daily, '2025-04-01'],
   ['without a day it counts from today', null, daily, '2025-04-01'],
   ['so does one whose day doesn’t exist', '2025-02-30', daily, '2025-04-01'],
 ])('%s', (_name, dueDate, repeat, next) => {
@@ -118,13 +119,45 @@ test('of tasks with the same name that are ticked at once, each gets back its ow
   expect(tasks.filter(({ completed }) => !completed)).toHaveLength(3);
 });
 
-test('what two devices have ticked, and so doubled, is one task again with the next tick', () => {
-  let tasks = ['desktop', 'phone'].map((id) => task({ id, dueDate: '2025-03-31', repeat: daily }));
-  for (const id of ['desktop', 'phone']) tasks = toggledTask(tasks, id, NOW)!.tasks;
-  expect(tasks.filter(({ completed }) => !completed).map(({ dueDate }) => dueDate)).toEqual(['2025-04-01']);
-  // One that only has the same name goes on by itself.
-  tasks.push(task({ id: 'weekly', dueDate: '2025-03-25', repeat: { type: 'weekly', interval: 1 } }));
-  expect(toggledTask(tasks, 'weekly', NOW)!.next!.dueDate).toBe('2025-04-01');
+test.each([
+  ['08:00', '21:00', '2025-03-31', 'yesterday’s medicine, ticked this morning, doesn’t silence tonight’s'],
+  ['21:00', '21:00', '2025-04-01', 'ticked when it rings, it is done for today'],
+])('ticked at %s, an overdue daily task of %s is due on %s: %s', (clock, time, next) => {
+  const medicine = task({ dueDate: '2025-03-30', time, repeat: daily });
+  expect(toggledTask([medicine], medicine.id, Date.parse(`2025-03-31T${clock}`))!.next!.dueDate).toBe(next);
+});
+
+test('cups of water that are all ticked, and cleared, are as many tomorrow', () => {
+  let tasks = ['1', '2', '3'].map((id) => task({ id, repeat: daily }));
+  for (const day of [0, 1, 2]) {
+    for (const { id } of tasks) tasks = toggledTask(tasks, id, NOW + day * 86_400_000)!.tasks;
+    tasks = tasks.filter(({ completed }) => !completed);
+    expect(tasks.map(({ dueDate }) => dueDate)).toEqual(Array(3).fill(`2025-04-0${day + 1}`));
+  }
+});
+
+test.each([
+  ['that knows series', false],
+  ['that doesn’t', true],
+])(
+  'what the desktop and a phone %s have ticked, and so doubled, is one task again with the next tick',
+  (_phone, isOld) => {
+    const stored = [task({ dueDate: '2025-03-31', repeat: daily })];
+    const [desktop, phone] = [NOW, NOW + 60_000].map((now) => toggledTask(stored, 'task_1_1', now)!);
+    const { series: _, ...round } = phone!.next!;
+    const synced = filledIn([...desktop!.tasks, isOld ? round : phone!.next!], NOW);
+    let tasks = synced.filter(({ completed }) => !completed);
+    for (const { next } of [desktop!, phone!]) tasks = toggledTask(tasks, next!.id, NOW + 86_400_000)!.tasks;
+    expect(tasks.filter(({ completed }) => !completed).map(({ dueDate }) => dueDate)).toEqual(['2025-04-02']);
+  },
+);
+
+test.each([
+  ['21:12', '2025-03-31'],
+  ['10:00', '2025-04-01'],
+  ['08:00', '2025-04-01'],
+])('a time without a day is the next %s', (time, dueDate) => {
+  expect(addedTask([], { text: '收衣服', period: 'daily', time }, NOW)).toMatchObject({ time, dueDate });
 });
 
 test('a next round that somebody has changed stays when the tick is taken back', () => {

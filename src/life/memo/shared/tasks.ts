@@ -1,13 +1,28 @@
-import { addDays, isDay, localDateStr, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
+import {
+  addDays,
+  daysBetween,
+  isDay,
+  localDateStr,
+  localTimeStr,
+  parseDay,
+  tsToLocalDate,
+} from '../../../base/data/shared/dates';
 import { type Random, timedId } from '../../../base/data/shared/ids';
 import { compareText } from '../../../base/data/shared/text';
-import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
+import type { Day, Ms, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 
 /** Sorts behind every time of the day. */
 export const UNTIMED = '99:99';
 
 type NewTask = Pick<TaskRecord, 'text' | 'period'> &
   Partial<Pick<TaskRecord, 'dueDate' | 'time' | 'priority' | 'repeat' | 'source'>>;
+
+/** A time without a day means the next time that the clock shows it. */
+export function withDay<T extends Pick<TaskRecord, 'dueDate' | 'time'>>(task: T, now: Ms): T {
+  if (!task.time || task.dueDate) return task;
+  const date = new Date(now);
+  return { ...task, dueDate: localDateStr(task.time > localTimeStr(date) ? date : addDays(date, 1)) };
+}
 
 /** Adds a task; empty optional fields are stored as null. */
 export function addedTask(
@@ -16,8 +31,9 @@ export function addedTask(
   now: number,
   random?: Random,
 ): TaskRecord {
-  return {
-    id: timedId('task_', now, (id) => tasks.some((task) => task.id === id), random),
+  const id = timedId('task_', now, (taken) => tasks.some((task) => task.id === taken), random);
+  const task: TaskRecord = {
+    id,
     text,
     completed: false,
     period,
@@ -28,7 +44,9 @@ export function addedTask(
     priority: priority || null,
     repeat: repeat || null,
     source: source || null,
+    ...(repeat && { series: id }),
   };
+  return withDay(task, now);
 }
 
 function monthsLater(date: Date, months: number, day: number): Date {
@@ -79,20 +97,43 @@ function instanceOf(task: TaskRecord, dueDate: Day, tasks: readonly TaskRecord[]
   const isCut = type === 'monthly' && day > parseDay(dueDate)!.getDate();
   const repeat = { type, interval, ...(isCut && { day }) };
   const { source: _, ...instance } = addedTask(tasks, { ...task, dueDate, repeat }, now, random);
-  return instance;
+  return { ...instance, series: seriesOf(task) };
+}
+
+/** At most. */
+const DAYS_OF = { daily: 1, weekly: 7, monthly: 31 };
+
+/** The first round after `from` that doesn't lie before `earliest`. */
+function roundAfter(from: Day, repeat: RepeatRule, earliest: Day): Day | null {
+  const interval = intervalOf(repeat);
+  const passed = Math.floor(daysBetween(from, earliest) / (DAYS_OF[repeat.type] * interval));
+  for (let rounds = Math.max(1, passed); ; rounds++) {
+    const day = calcNextDueDate(from, { ...repeat, interval: rounds * interval });
+    if (!day || day >= earliest) return day;
+  }
 }
 
 /**
- * The first round after the task's own day that doesn't lie before today: nobody catches up with what a pause has left
- * out, and what is done early isn't asked for again. Without a readable due day it counts from today.
+ * The day that a finished task leaves behind: nobody catches up with what a pause has left out, and what is done early
+ * isn't asked for again. What repeats by days is done for today, too, once its time has come. Without a readable due day
+ * it counts from the tick.
  */
-function nextRound({ dueDate, repeat }: TaskRecord, today: Day): Day | null {
-  if (!repeat) return null;
-  const from = isDay(dueDate) ? dueDate : today;
-  for (let rounds = 1; ; rounds++) {
-    const day = calcNextDueDate(from, { ...repeat, interval: rounds * intervalOf(repeat) });
-    if (!day || day >= today) return day;
-  }
+function dayLeftBy({ dueDate, time, repeat, completedAt }: TaskRecord): Day | null {
+  if (!repeat || !completedAt) return null;
+  const tick = new Date(completedAt);
+  const isForToday = repeat.type === 'daily' && (time || '') <= localTimeStr(tick);
+  return roundAfter(
+    isDay(dueDate) ? dueDate : localDateStr(tick),
+    repeat,
+    localDateStr(isForToday ? addDays(tick, 1) : tick),
+  );
+}
+
+/** The day from today on for which an open task stands; of a repeating one that is overdue the next round's. */
+export function comingDay({ completed, dueDate, repeat }: TaskRecord, today: Day): Day | null {
+  if (completed || !isDay(dueDate)) return null;
+  if (dueDate >= today) return dueDate;
+  return repeat && roundAfter(dueDate, repeat, today);
 }
 
 export interface ToggledTask {
@@ -114,25 +155,36 @@ export function toggledTask(
   return task.completed ? unticked(tasks, task, now) : ticked(tasks, task, now, random);
 }
 
-/** The rounds of a repeating task that are still to do. */
-const openRounds = (tasks: readonly TaskRecord[], { repeat, text, period }: TaskRecord): TaskRecord[] =>
-  tasks.filter((task) => repeat && !task.completed && task.repeat && task.text === text && task.period === period);
+const isAlike = (one: TaskRecord, other: TaskRecord): boolean =>
+  one.text === other.text &&
+  one.period === other.period &&
+  (one.time || null) === (other.time || null) &&
+  one.repeat?.type === other.repeat?.type &&
+  intervalOf(one.repeat) === intervalOf(other.repeat);
 
-/** Tasks with one name may have their own time of the day, such as the medicine of the morning and that of the evening. */
-const isAtTimeOf =
-  (other: TaskRecord) =>
-  ({ time }: TaskRecord): boolean =>
-    (time || null) === (other.time || null);
+const seriesOf = ({ id, series }: TaskRecord): string => series ?? id;
+
+/** The other rounds of a repeating task that are still to do. Tasks may have the same name without being one. */
+const openRounds = (tasks: readonly TaskRecord[], old: TaskRecord): TaskRecord[] =>
+  tasks.filter((task) => task !== old && !task.completed && task.repeat && seriesOf(task) === seriesOf(old));
+
+/** A round from elsewhere continues the finished one that has left its day behind. */
+function withSeries(task: TaskRecord, tasks: readonly TaskRecord[]): TaskRecord {
+  if (task.series || !task.repeat) return task;
+  const earlier = tasks.filter((other) => other.completed && isAlike(other, task) && dayLeftBy(other) === task.dueDate);
+  const last = earlier.find(({ completedAt }) => completedAt === task.createdAt) ?? earlier[0] ?? task;
+  return { ...task, series: seriesOf(last) };
+}
+
+/** The open tasks with what phones and earlier editions leave out; those that lack nothing are the same objects. */
+export const filledIn = (tasks: readonly TaskRecord[], now: Ms): TaskRecord[] =>
+  tasks.map((task) => (task.completed ? task : withSeries(withDay(task, now), tasks)));
 
 /** Where two devices have ticked one task, there are two next rounds. Only one of them leaves another behind. */
 function ticked(tasks: readonly TaskRecord[], old: TaskRecord, now: number, random?: Random): ToggledTask {
   const task = { ...old, completed: true, completedAt: now, updatedAt: now };
-  const nextDay = nextRound(task, localDateStr(new Date(now)));
-  const hasSameRule = ({ repeat }: TaskRecord): boolean =>
-    repeat?.type === old.repeat?.type && intervalOf(repeat) === intervalOf(old.repeat);
-  const isThere = openRounds(tasks, old)
-    .filter(isAtTimeOf(old))
-    .some((task) => task.dueDate === nextDay && hasSameRule(task));
+  const nextDay = dayLeftBy(task);
+  const isThere = openRounds(tasks, old).some((round) => round.dueDate === nextDay && isAlike(round, old));
   const next = nextDay && !isThere ? instanceOf(task, nextDay, tasks, now, random) : null;
   const changed = tasks.map((entry) => (entry === old ? task : entry));
   return { tasks: next ? [...changed, next] : changed, task, next };
@@ -144,9 +196,7 @@ function ticked(tasks: readonly TaskRecord[], old: TaskRecord, now: number, rand
  */
 function unticked(tasks: readonly TaskRecord[], old: TaskRecord, now: number): ToggledTask {
   const laterRounds = openRounds(tasks, old);
-  const left = laterRounds
-    .filter(isAtTimeOf(old))
-    .find(({ createdAt, updatedAt }) => createdAt === old.completedAt && !updatedAt);
+  const left = laterRounds.find(({ createdAt, updatedAt }) => createdAt === old.completedAt && !updatedAt);
   const repeat = left || laterRounds.length === 0 ? old.repeat : null;
   const task = { ...old, completed: false, completedAt: null, repeat, updatedAt: now };
   const changed = tasks.filter((entry) => entry !== left).map((entry) => (entry === old ? task : entry));
@@ -186,8 +236,10 @@ export function isTaskOverdue(task: TaskRecord, today: Day = localDateStr()): bo
 }
 
 /** The earliest first; what has no time comes last. */
+export const byTime = (a: TaskRecord, b: TaskRecord): number => compareText(a.time || UNTIMED, b.time || UNTIMED);
+
 export const tasksDueToday = (tasks: readonly TaskRecord[], today: Day): TaskRecord[] =>
-  tasks.filter((task) => isTaskDueToday(task, today)).sort((a, b) => compareText(a.time || UNTIMED, b.time || UNTIMED));
+  tasks.filter((task) => isTaskDueToday(task, today)).sort(byTime);
 
 export function isTaskDueToday(task: TaskRecord, today: Day = localDateStr()): boolean {
   return !task.completed && task.dueDate === today;

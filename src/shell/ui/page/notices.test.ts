@@ -49,14 +49,18 @@ test('permission is asked for once, and what can’t be shown is a toast', async
   expect(toast.mock.calls.map(([, text]) => text)).toEqual(['坏的']);
 });
 
-test('a toast waits until somebody can see the window', async () => {
+test('toasts wait until somebody can see the window, and don’t push each other out then', async () => {
   void Store.save('notificationPolicy', 'never');
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
-  const told = showNotice('喝水');
-  await new Promise(setImmediate);
+  vi.useFakeTimers();
+  for (const title of ['喝水', '吃药', '开会', '收衣服']) void showNotice(title);
+  await vi.advanceTimersByTimeAsync(60_000);
   expect(toast).not.toHaveBeenCalled();
   hidden.mockReturnValue(false);
   document.dispatchEvent(new Event('visibilitychange'));
-  await told;
-  expect(toast).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(toast).toHaveBeenCalledTimes(3);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(toast).toHaveBeenCalledTimes(4);
+  vi.useRealTimers();
 });

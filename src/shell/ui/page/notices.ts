@@ -21,14 +21,18 @@ export async function showNotice(title: string, body = ''): Promise<void> {
   showToast(body ? `${name}：${body}` : name, TOAST_MS);
 }
 
-/** A toast in a hidden window would be over before anybody looks. */
+let waiting = 0;
+
+/** A toast in a hidden window would be over before anybody looks. Those that have waited come one after the other. */
 function whenSeen(): Promise<void> {
   if (!document.hidden) return Promise.resolve();
+  const place = waiting++;
   return new Promise((seen) => {
     const look = (): void => {
       if (document.hidden) return;
       document.removeEventListener('visibilitychange', look);
-      seen();
+      waiting = 0;
+      setTimeout(seen, (place * TOAST_MS) / 3); // three are shown at a time
     };
     document.addEventListener('visibilitychange', look);
   });
@@ -42,10 +46,11 @@ async function isForSystem(): Promise<boolean> {
   return (await Notification.requestPermission().catch(() => 'denied')) === 'granted';
 }
 
-/** One with the same title takes the place of the earlier one. */
+/** One with the same title takes the place of the earlier one, and is heard again. */
 function notify(title: string, body: string): boolean {
   try {
-    const notice = new Notification(title, { body, icon: ICON, silent: false, tag: title });
+    const options = { body, icon: ICON, silent: false, tag: title, renotify: true };
+    const notice = new Notification(title, options);
     notice.onclick = () => bridge?.ipc.send('show-main-window');
     return true;
   } catch (error) {

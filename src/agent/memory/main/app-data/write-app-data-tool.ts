@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { isDay } from '../../../../base/data/shared/dates';
 import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
-import { toggledTask } from '../../../../life/memo/shared/tasks';
+import { addedTask, toggledTask, withDay } from '../../../../life/memo/shared/tasks';
 import type { TaskRecord } from '../../../../shell/store/shared/records';
 import type { ToolContext } from '../../../tools/main/context';
 import { failure, type ToolResult, toolClass } from '../../../tools/main/tool';
@@ -60,19 +60,10 @@ class Changes {
       this.skipped.push({ text: cutText(String(text ?? ''), 40), reason });
       return;
     }
-    const task: TaskRecord = {
-      id: `task_${this.now}_${Math.floor(Math.random() * 1000)}_${this.added.length}`,
-      text: text!.trim(),
-      completed: false,
-      period: typeof period === 'string' && period.length <= MAX_PERIOD ? period : 'daily',
-      dueDate: dueDate ?? null,
-      time: time ?? null,
-      createdAt: this.now,
-      completedAt: null,
-      priority: priority ?? null,
-      repeat: null,
-      source: 'agent',
-    };
+    const list = typeof period === 'string' && period.length <= MAX_PERIOD ? period : 'daily';
+    const fields = { text: text!.trim(), period: list, dueDate, time, priority, source: 'agent' } as const;
+    const task = addedTask(this.tasks, fields, this.now);
+    task.id += `_${this.added.length}`;
     this.tasks.push(task);
     this.added.push(task);
   }
@@ -88,7 +79,7 @@ class Changes {
     }
     const before = this.tasks[place]!;
     const { text, completed, dueDate = before.dueDate, time = before.time, priority = before.priority } = fields;
-    const task = {
+    const changed = {
       ...before,
       text: text === undefined ? before.text : String(text).trim(),
       dueDate,
@@ -96,6 +87,7 @@ class Changes {
       priority,
       updatedAt: this.now,
     } as TaskRecord;
+    const task = withDay(changed, this.now);
     this.tasks[place] = task;
     if (typeof completed === 'boolean' && completed !== before.completed)
       this.tasks = toggledTask(this.tasks, task.id, this.now)!.tasks;

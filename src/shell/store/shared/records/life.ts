@@ -31,6 +31,7 @@ export interface TaskRecord {
   repeat: RepeatRule | null;
   source?: 'agent-plan' | 'agent' | null; // absent on repeated instances
   updatedAt?: Ms;
+  series?: string; // of a repeating task: the id of its first round
 }
 export interface RepeatRule {
   type: 'daily' | 'weekly' | 'monthly';
