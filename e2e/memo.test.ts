@@ -1,8 +1,11 @@
 import { mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import fc from 'fast-check';
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
-import type { DiaryRecord } from '../src/shell/store/shared/records';
+import { groupTasks } from '../src/life/memo/shared/task-groups';
+import type { DiaryRecord, TaskRecord } from '../src/shell/store/shared/records';
 import { type App, startApp } from './harness/app';
 
 const eventually = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, 30_000);
@@ -263,6 +266,49 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.clock.fastForward('04:00:00');
   await page.waitForSelector('.task-item:not(:has-text("今日截止"))');
   expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+test('the task list keeps its order, whatever is ticked, deleted and looked at meanwhile', async () => {
+  const tasks = Array.from({ length: 12 }, (_, index) => ({
+    id: `task_${index}`,
+    text: `任务 ${index}`,
+    period: index % 3 === 0 ? ('weekly' as const) : ('daily' as const),
+    completed: index % 4 === 0,
+    createdAt: now.getTime() - index,
+    completedAt: index % 4 === 0 ? now.getTime() : null,
+    dueDate: null,
+    time: null,
+    priority: null,
+    repeat: null,
+  }));
+  const app = await startApp({ now, data: { tasks } });
+  const { page } = app;
+  await openMemo(app, 'task');
+  const steps = fc.constantFrom('daily', 'weekly', 'itinerary', 'tick', 'delete', 'rest');
+  const shown = (): Promise<string[]> =>
+    page.locator('#task-list > :not(hr)').evaluateAll((rows) => rows.map((row) => row.dataset.id ?? row.textContent!));
+  const take = async (step: string): Promise<void> => {
+    const rows = page.locator('#task-list .task-item');
+    const row = rows.nth(Math.floor((await rows.count()) / 2));
+    if (step === 'rest') await pause(700);
+    else if (step !== 'tick' && step !== 'delete') await page.click(`.task-tab[data-period=${step}]`);
+    else if (await row.isVisible()) {
+      await row.locator(step === 'tick' ? '.task-check' : '.task-delete').dispatchEvent('click');
+      if (step === 'delete') await page.click('#confirm-ok');
+    }
+  };
+  const day = fc.array(steps, { minLength: 20, maxLength: 20 });
+  const history = ['weekly', 'daily', 'itinerary', 'rest', 'rest', 'rest', 'rest', 'daily', 'tick'];
+  for (const step of [...history, ...fc.sample(day, 1)[0]!]) await take(step);
+  for (const period of ['daily', 'weekly']) {
+    await page.click(`.task-tab[data-period=${period}]`);
+    const stored = (app.stored('tasks') as TaskRecord[]).filter((task) => task.period === period);
+    const groups = groupTasks(stored, 'all', now);
+    await eventually(async () =>
+      expect(await shown()).toEqual(groups.flatMap(({ title, tasks }) => [title, ...tasks.map(({ id }) => id)])),
+    );
+  }
   await app.remove();
 });
 

@@ -79,7 +79,7 @@ export function checkinCelebrate(overlay: HTMLElement | null | undefined, option
   const parts = partsOf(overlay, emoji, text);
   const elements = parts.map(({ element }) => element);
   gsap.killTweensOf([overlay, ...elements]);
-  clear([overlay, ...elements], 'transform,opacity,visibility');
+  clear([overlay, ...elements], 'opacity', 'visibility');
   gsap.set(overlay, { transition: 'none' });
 
   const wanted = Math.min(options.count ?? 24, MAX_PARTICLES);
@@ -105,7 +105,7 @@ function close(): void {
   const end = (): void => {
     current = null;
     emptyParticles(overlay);
-    clear(parts, 'transform,opacity,visibility');
+    clear(parts, 'opacity', 'visibility');
   };
   const exit = { y: 6, scale: 0.94, autoAlpha: 0, duration: dur(0.2), stagger: dur(0.02), ease: E_IN };
   current.timeline = gsap

@@ -34,9 +34,20 @@ export const reducedMotion = {
 /** A duration in seconds, or none under reduced motion. */
 export const dur = (seconds: number): number => (reducedMotion.now ? 0 : seconds);
 
-/** Takes inline values back, so that the style sheet governs again. */
-export function clear(target: gsap.TweenTarget | undefined, properties: string): void {
-  if (target) gsap.set(target, { clearProps: properties });
+const TRANSFORMS = ['transform', 'translate', 'rotate', 'scale'];
+
+/**
+ * Takes inline transforms and the named values back, so that the style sheet governs again. By hand: to measure what
+ * isn't shown, the library takes it out of the page, and puts it back behind the marks that templates keep there.
+ */
+export function clear(elements: readonly (HTMLElement | null | undefined)[], ...values: string[]): void {
+  const none = Object.fromEntries([...TRANSFORMS, ...values].map((value) => [value, '']));
+  for (const element of elements as readonly ((HTMLElement & { _gsap?: { uncache: number } }) | null | undefined)[]) {
+    if (!element) continue;
+    Object.assign(element.style, none);
+    // The library measures it anew before it moves it again.
+    if (element._gsap) element._gsap.uncache = 1;
+  }
 }
 
 export const swallowed = (error: unknown): void => console.warn('[motion] 被吞掉的异常:', error);

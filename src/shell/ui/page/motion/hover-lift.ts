@@ -17,19 +17,22 @@ function bind(card: HTMLElement, { y = -4, scale = 1.012, shadow }: LiftOptions)
   const lifted = shadow ?? style.getPropertyValue('--shadow-lg');
   const resting = style.boxShadow || 'none';
   const quick = { duration: dur(0.25), ease: E_OUT };
-  const moves = [
+  const prepare = () => [
     { to: gsap.quickTo(card, 'y', quick), up: y, down: 0 },
     { to: gsap.quickTo(card, 'scaleX', quick), up: scale, down: 1 },
     { to: gsap.quickTo(card, 'scaleY', quick), up: scale, down: 1 },
   ];
+  // Not before the card is shown: the library measures it.
+  let moves: ReturnType<typeof prepare> = [];
   const enter = (): void => {
+    if (moves.length === 0) moves = prepare();
     gsap.set(card, { transition: 'none' });
     for (const { to, up } of moves) to(up);
     gsap.to(card, { boxShadow: lifted, ...quick, overwrite: 'auto' });
   };
   const leave = (): void => {
     for (const { to, down } of moves) to(down);
-    const end = (): void => clear(card, 'transform,boxShadow,transition');
+    const end = (): void => clear([card], 'boxShadow', 'transition');
     gsap.to(card, { boxShadow: resting, duration: dur(0.3), ease: E_OUT, overwrite: 'auto', onComplete: end });
   };
   card.addEventListener('pointerenter', enter);

@@ -1,5 +1,6 @@
 import { gsap } from 'gsap';
-import { clear, E_BACK, E_BACK2, E_IN, E_OUT, E_OUT3, reducedMotion, SOFT_OUT } from './core';
+import { clear, E_BACK, E_BACK2, E_IN, E_OUT3, reducedMotion, SOFT_OUT } from './core';
+import { enterInTurn } from './lists';
 
 /** `displayByClass`: the owner shows and hides the layer by a class, not by its display value. */
 interface LayerOptions {
@@ -13,14 +14,15 @@ function stop(layer: HTMLElement): void {
   layer._motionTl = undefined;
 }
 
-function contentsOf(panel: HTMLElement, selector: string | undefined): HTMLElement[] {
-  return selector ? [...panel.querySelectorAll<HTMLElement>(selector)] : [];
+function enterContents(panel: HTMLElement, selector: string | undefined, transform: string, stagger: number): void {
+  const contents = selector ? [...panel.querySelectorAll<HTMLElement>(selector)] : [];
+  enterInTurn(contents, { transform }, { duration: 0.3, stagger, delay: 0.18 });
 }
 
 /** A timeline of its own for a layer that opens, in place of the one that still runs; none under reduced motion. */
-function opening(layer: HTMLElement, panel: HTMLElement, contents: HTMLElement[]): gsap.core.Timeline | null {
+function opening(layer: HTMLElement, panel: HTMLElement): gsap.core.Timeline | null {
   stop(layer);
-  clear([layer, panel, ...contents], 'transform,opacity,visibility,pointerEvents');
+  clear([layer, panel], 'opacity', 'visibility', 'pointerEvents');
   if (reducedMotion.now) return null;
   gsap.set([layer, panel], { transition: 'none' });
   const move = gsap.timeline();
@@ -44,7 +46,7 @@ function closing(
   const end = (): void => {
     layer._motionTl = undefined;
     // A layer that is shown again by its class alone must not stay unseen.
-    clear([layer, panel], 'transform,opacity,visibility,pointerEvents,transition');
+    clear([layer, panel], 'opacity', 'visibility', 'pointerEvents', 'transition');
     if (!options.displayByClass) layer.style.display = 'none';
     done?.();
   };
@@ -64,9 +66,7 @@ function closing(
 export function modal(layer: Layer, panel: Layer, contentSel?: string, options: LayerOptions = {}): void {
   if (!layer || !panel) return;
   if (!options.displayByClass) layer.style.display = layer.dataset.motionDisplay || 'flex';
-  const contents = contentsOf(panel, contentSel);
-  const move = opening(layer, panel, contents);
-  move
+  opening(layer, panel)
     ?.fromTo(layer, { opacity: 0 }, { opacity: 1, duration: 0.25, ease: SOFT_OUT }, 0)
     .fromTo(
       panel,
@@ -74,16 +74,7 @@ export function modal(layer: Layer, panel: Layer, contentSel?: string, options: 
       { y: 0, scale: 1, opacity: 1, duration: 0.42, ease: E_BACK, clearProps: 'transform' },
       0.05,
     );
-  if (contents.length > 0) enterInTurn(move, contents, { y: 10 }, 0.05);
-}
-
-function enterInTurn(move: gsap.core.Timeline | null, contents: HTMLElement[], from: object, stagger: number): void {
-  move?.fromTo(
-    contents,
-    { ...from, opacity: 0 },
-    { x: 0, y: 0, opacity: 1, duration: 0.3, stagger, ease: E_OUT, clearProps: 'transform' },
-    0.18,
-  );
+  enterContents(panel, contentSel, 'translateY(10px)', 0.05);
 }
 
 /** Opening the layer again meanwhile cancels `onDone`. */
@@ -99,12 +90,10 @@ export function closeModal(layer: Layer, panel: Layer, onDone?: () => void, opti
 export function drawer(layer: Layer, panel: Layer, contentSel?: string): void {
   if (!layer || !panel) return;
   layer.style.display = 'block';
-  const contents = contentsOf(panel, contentSel);
-  const move = opening(layer, panel, contents);
-  move
+  opening(layer, panel)
     ?.fromTo(layer, { opacity: 0 }, { opacity: 1, duration: 0.3, ease: SOFT_OUT }, 0)
     .fromTo(panel, { xPercent: 100 }, { xPercent: 0, duration: 0.42, ease: E_OUT3 }, 0);
-  if (contents.length > 0) enterInTurn(move, contents, { x: 24 }, 0.06);
+  enterContents(panel, contentSel, 'translateX(24px)', 0.06);
 }
 
 export function closeDrawer(layer: Layer, panel: Layer, onDone?: () => void): void {

@@ -1,6 +1,5 @@
-import { gsap } from 'gsap';
-import { Flip } from 'gsap/Flip';
-import { clear, dur, E_IN, E_INOUT, E_OUT, reducedMotion, swallowed } from './core';
+import { E_IN, E_INOUT, E_OUT } from './core';
+import { move } from './move';
 
 const MAX_STAGGER = 30;
 
@@ -11,57 +10,44 @@ interface StaggerOptions {
   duration?: number;
 }
 
-/** A fresh list enters one row after another; beyond 30 rows the rest is there at once. */
-export function staggerIn(container: HTMLElement, items: string | HTMLElement[], options: StaggerOptions = {}): void {
-  const { y = 12, stagger = 0.06, duration = 0.4 } = options;
-  const all = typeof items === 'string' ? [...container.querySelectorAll<HTMLElement>(items)] : items;
-  if (all.length === 0) return;
-  gsap.killTweensOf(all);
-  // Nobody sees the rows of a hidden page enter, and measuring each would cost a layout of the whole page.
-  if (container.checkVisibility?.() === false) return;
-  const moved = y === false ? 'opacity,transition' : 'opacity,transition,transform';
-  // Clearing measures each row: only those that an earlier move has marked.
-  const marked = all.filter((row) => row.hasAttribute('style'));
-  if (marked.length > 0) clear(marked, moved);
-  if (reducedMotion.now) return;
-  const rows = all.slice(0, MAX_STAGGER);
-  const end = (): void => clear(rows, moved);
-  gsap.set(rows, { transition: 'none' });
-  gsap.fromTo(
-    rows,
-    { opacity: 0, ...(y !== false && { y }) },
-    { opacity: 1, ...(y !== false && { y: 0 }), duration, stagger, ease: E_OUT, onComplete: end, onInterrupt: end },
-  );
+interface Turns {
+  duration: number;
+  /** How much later each further element begins. */
+  stagger: number;
+  delay?: number;
 }
 
-let registered = false;
+const entering = new WeakMap<HTMLElement, Animation>();
 
-/** Remembers where the siblings stand, and gives what lets them glide from there to their new places. */
-function rememberPlaces(siblings: Element[]): () => void {
-  if (reducedMotion.now || siblings.length === 0) return () => {};
-  try {
-    if (!registered) gsap.registerPlugin(Flip);
-    registered = true;
-    const places = Flip.getState(siblings);
-    return () => {
-      try {
-        Flip.from(places, {
-          duration: 0.32,
-          ease: E_INOUT,
-          onComplete: () => clear(siblings, 'transform,width,height'),
-        });
-      } catch (error) {
-        swallowed(error);
-      }
-    };
-  } catch (error) {
-    swallowed(error);
-    return () => {};
+/** Elements enter one after another, from how `start` has them; beyond 30 the rest is there at once. */
+export function enterInTurn(elements: HTMLElement[], start: Keyframe, { duration, stagger, delay = 0 }: Turns): void {
+  for (const element of elements) entering.get(element)?.cancel();
+  for (const [index, element] of elements.slice(0, MAX_STAGGER).entries()) {
+    const turn = { duration, delay: delay + index * stagger, ease: E_OUT };
+    const entrance = move(element, [{ ...start, opacity: 0 }, {}], turn);
+    if (entrance) entering.set(element, entrance);
   }
 }
 
-const siblingsIn = (list: ParentNode | null, selector: string | undefined): Element[] =>
-  !list ? [] : [...(selector ? list.querySelectorAll(selector) : list.children)];
+/** A fresh list enters one row after another. */
+export function staggerIn(container: HTMLElement, items: string | HTMLElement[], options: StaggerOptions = {}): void {
+  const { y = 12, stagger = 0.06, duration = 0.4 } = options;
+  const rows = typeof items === 'string' ? [...container.querySelectorAll<HTMLElement>(items)] : items;
+  enterInTurn(rows, y === false ? {} : { transform: `translateY(${y}px)` }, { duration, stagger });
+}
+
+/** Remembers where the siblings stand, and gives what lets them glide from there to their new places. */
+function rememberPlaces(list: ParentNode | null, selector: string | undefined): () => void {
+  const siblings = [...((selector ? list?.querySelectorAll(selector) : list?.children) ?? [])];
+  const places = siblings.map((sibling) => sibling.getBoundingClientRect());
+  return () => {
+    for (const [index, sibling] of siblings.entries()) {
+      const { left, top } = sibling.getBoundingClientRect();
+      const [x, y] = [places[index]!.left - left, places[index]!.top - top];
+      if (x || y) move(sibling, [{ transform: `translate(${x}px, ${y}px)` }, {}], { duration: 0.32, ease: E_INOUT });
+    }
+  };
+}
 
 interface FlipRemoveOptions {
   siblingSel?: string;
@@ -73,22 +59,16 @@ interface FlipRemoveOptions {
  * the user leaves the page meanwhile.
  */
 export function flipRemove(item: HTMLElement, { siblingSel, onDone }: FlipRemoveOptions = {}): void {
-  const siblings = siblingsIn(item.parentElement, siblingSel).filter((sibling) => sibling !== item);
-  let gone = false;
   const end = (): void => {
-    if (gone) return;
-    gone = true;
-    const glide = rememberPlaces(siblings);
+    const glide = rememberPlaces(item.parentElement, siblingSel);
     item.remove();
     glide();
     onDone?.();
   };
-  if (reducedMotion.now) {
-    end();
-    return;
-  }
-  gsap.set(item, { transition: 'none' });
-  gsap.to(item, { x: 28, autoAlpha: 0, duration: 0.22, ease: E_IN, onComplete: end, onInterrupt: end });
+  const out = { opacity: 0, visibility: 'hidden', transform: 'translateX(28px)' };
+  const flight = move(item, [{}, out], { duration: 0.22, ease: E_IN, stays: true });
+  if (flight) flight.finished.then(end, end);
+  else end();
 }
 
 interface FlipAddOptions {
@@ -102,15 +82,9 @@ export function flipAdd(
   item: HTMLElement,
   { siblingSel, prepend = true }: FlipAddOptions = {},
 ): void {
-  const glide = rememberPlaces(siblingsIn(list, siblingSel));
+  const glide = rememberPlaces(list, siblingSel);
   if (prepend) list.prepend(item);
   else list.append(item);
   glide();
-  const end = (): void => clear(item, 'transition,transform,opacity');
-  gsap.set(item, { transition: 'none' });
-  gsap.fromTo(
-    item,
-    { x: -14, opacity: 0 },
-    { x: 0, opacity: 1, duration: dur(0.35), ease: E_OUT, onComplete: end, onInterrupt: end },
-  );
+  move(item, [{ opacity: 0, transform: 'translateX(-14px)' }, {}], { duration: 0.35, ease: E_OUT });
 }

@@ -3,8 +3,8 @@ import { clear, E_IN, E_OUT, E_OUT3, reducedMotion, stopInside } from './core';
 
 /** Two frames in which a large page is painted, still unseen, before it moves. */
 const PAINT_LEAD = 0.032;
-const HELD = 'position,top,left,width,height,margin,maxWidth,pointerEvents';
-const MOVED = 'transform,opacity,visibility,transition';
+const HELD = ['position', 'top', 'left', 'width', 'height', 'margin', 'maxWidth', 'pointerEvents'];
+const MOVED = ['opacity', 'visibility', 'transition'];
 
 interface PageSwitchOptions {
   /** Runs once for every switch, also for one that a newer request cuts short. */
@@ -162,8 +162,8 @@ function toHome(move: gsap.core.Timeline, { next, dir, onShown }: Request, leavi
 function finish(request: Request): void {
   busy = false;
   timeline = null;
-  clear(request.prev, `${HELD},${MOVED}`);
-  clear(request.next, MOVED);
+  clear([request.prev], ...HELD, ...MOVED);
+  clear([request.next], ...MOVED);
   leave(request);
   const newest = pending;
   pending = null;

@@ -23,8 +23,8 @@ export interface MotionStep {
 }
 
 /**
- * Moves many things after each other, `speed` times as fast as the steps say. Under reduced motion everything stands at
- * its end at once, and nothing goes on for ever.
+ * Moves many parts of a drawing after each other, `speed` times as fast as the steps say, while it is shown; lists have
+ * `move`. Under reduced motion everything stands at its end at once, and nothing goes on for ever.
  */
 export function play(steps: readonly MotionStep[], { speed = 1 } = {}): { kill(): void } {
   // Else the library may leave what `from` says to its next frame.
