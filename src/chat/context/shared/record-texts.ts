@@ -3,6 +3,8 @@ import type { UserRecords } from './user-records';
 
 export const titleOf = ({ title }: { title: string }): string => title || '无标题';
 
+export const withList = (count: string, list: string): string => (list ? `${count}：${list}` : count);
+
 /** The day, and whether the companion wrote the diary for the user. */
 export const diaryDay = ({ date, ai }: DiaryRecord): string => `${date}${ai ? '（AI 代记）' : ''}`;
 

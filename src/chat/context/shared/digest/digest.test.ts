@@ -225,8 +225,42 @@ test.each<[string, string, DataArea[], string]>([
 
 test('three overdue tasks are an insight, as long as the tasks may be read', () => {
   const data = { tasks: [1, 2, 3].map((day) => task(`第${day}件`, { dueDate: `2026-03-0${day}` })) };
-  expect(digest('在吗', AREAS, data)).toContain('【任务】未完成 3 条，其中逾期 3 条\n⚡ 洞察：用户有 3 条逾期任务');
+  expect(digest('在吗', AREAS, data)).toContain('⚡ 洞察：用户有 3 条逾期任务');
   expect(digest('在吗', ['diary'], data)).not.toContain('逾期');
+});
+
+const WEEK = [
+  task('交水费', { dueDate: '2026-02-20' }),
+  task('吃药', { dueDate: '2026-03-05', time: '21:30', repeat: { type: 'daily', interval: 1 } }),
+  task('看牙', { dueDate: '2026-03-08', time: '09:00' }),
+  task('爬山', { dueDate: '2026-03-14' }),
+  task('体检', { dueDate: '2026-03-15' }),
+  task('买菜'),
+];
+
+test.each(['明天要做什么', '今天还有什么没做', '这周末有什么安排', '我一会儿该干嘛', '花了多少钱', '晚安'])(
+  '"%s" brings along what is to be done, and when',
+  (message) => {
+    expect(digest(message, ['tasks', 'finance'], { tasks: WEEK })).toContain(`【任务】未完成 6 条
+`);
+    expect(digest(message, ['tasks', 'finance'], { tasks: WEEK })).toContain(`
+  逾期（2 条）：「交水费」（截止2026-02-20）、「吃药」（截止2026-03-05 21:30 每天）
+  今日：「吃药」（21:30 每天）
+  明天 3月8日 周日：「看牙」（09:00）
+  3月14日 周六：「爬山」
+  其他（2 条）：「买菜」`);
+    expect(digest(message, ['finance'], { tasks: WEEK })).not.toContain('看牙');
+  },
+);
+
+test.each([
+  ['2026-03-06', 16],
+  ['2026-03-10', 17],
+])('of very many tasks some twenty are told, also beside those of %s', (dueDate, count) => {
+  const many = Array.from({ length: 30 }, (_, n) => task(`杂事${n}`, { dueDate }));
+  const text = digest('在吗', ['tasks'], { tasks: [...many, ...WEEK] });
+  for (const near of ['吃药', '看牙']) expect(text).toContain(near);
+  expect(text.match(/杂事/g)).toHaveLength(count);
 });
 
 test('a broken record costs only its own section', () => {

@@ -6,7 +6,8 @@ import { bodyData, challenge, lifeSim } from './growth';
 import { UserMessage } from './message';
 import { budget, finance } from './money';
 import { achievements, checkIns, memoryBank, moodTrend, userFacts } from './person';
-import { diaries, focus, overdueInsight, projects, stickyNotes, studyGoals, tasks, weather } from './records';
+import { diaries, focus, projects, stickyNotes, studyGoals, weather } from './records';
+import { overdueInsight, tasks } from './tasks';
 
 interface Section {
   /** Only when the user lets the AI read this. */
@@ -35,7 +36,7 @@ const SECTIONS: readonly Section[] = [
   { area: 'lifesim', when: (message) => message.isAbout('lifeSim'), build: lifeSim },
   { area: 'finance', when: onFinance, build: budget },
   { area: 'diary', when: orSmallTalk('diary'), build: diaries },
-  { area: 'tasks', when: orSmallTalk('tasks'), build: tasks },
+  { area: 'tasks', build: tasks },
   { when: lowOrSmallTalk, build: achievements },
   { area: 'finance', when: onFinance, build: finance },
   { area: 'study', when: orSmallTalk('study'), build: studyGoals },
