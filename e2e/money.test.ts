@@ -130,6 +130,16 @@ test('body data are entered, charted, changed and planned for', async () => {
   await page.getByText('已删除').waitFor();
   expect(await page.locator('.bs-row').count()).toBe(1);
 
+  await page.fill('#bs-weight', '72');
+  await page.focus('#bs-date');
+  await page.keyboard.type('26/12/31');
+  await page.keyboard.press('Enter');
+  await page.getByText('日期写成了 2612 年').waitFor();
+  await page.fill('#bs-date', '2026-08-10');
+  await page.keyboard.press('Enter');
+  await page.locator('.bs-row', { hasText: '8月10日' }).waitFor();
+  expect(await page.inputValue('#bs-date')).toBe('2026-08-14');
+
   await page.fill('#bs-goal-start-weight', '80');
   await page.fill('#bs-goal-target-weight', '70');
   await page.click('#bs-goals-save-btn');

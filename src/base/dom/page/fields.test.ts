@@ -41,9 +41,13 @@ test('a date field follows midnight until the user picks a date', () => {
   vi.setSystemTime(new Date('2026-03-12T08:00:00'));
   date.update();
   expect(field.value).toBe('2026-03-12');
-  field.value = '2026-03-01';
+  // The day that it stood at by itself before.
+  field.value = '2026-03-11';
+  field.dispatchEvent(new Event('input'));
   date.update();
-  expect(field.value).toBe('2026-03-01');
+  expect(field.value).toBe('2026-03-11');
+  date.reset();
+  expect(field.value).toBe('2026-03-12');
   vi.useRealTimers();
 });
 

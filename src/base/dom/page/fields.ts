@@ -56,19 +56,23 @@ export function keepAddressesPlain(): void {
 
 /** A date field that stands at today until the user picks a date, also weeks after the start. */
 export class TodayField {
-  private own = '';
+  private isChosen = false;
 
-  constructor(private readonly field: HTMLInputElement | null) {}
+  constructor(private readonly field: HTMLInputElement | null) {
+    field?.addEventListener('input', () => {
+      this.isChosen = field.value !== '';
+    });
+  }
 
-  /** Back to today. */
+  /** Back to today: after each save, too. */
   reset(): void {
-    this.own = localDateStr();
-    if (this.field) this.field.value = this.own;
+    this.isChosen = false;
+    if (this.field) this.field.value = localDateStr();
   }
 
   /** For each visit and each new day; a date that the user chose stays. */
   update(): void {
-    if (this.field?.value === this.own) this.reset();
+    if (!this.isChosen) this.reset();
   }
 }
 

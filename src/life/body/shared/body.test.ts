@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BodyGoals, BodyRecord } from '../../../shell/store/shared/records';
-import { calcBMI } from './body';
+import { calcBMI, readBodyStats } from './body';
 import { currentWeight, goalsWarning, readGoals, weightProgress } from './goals';
 import { BS_METRICS, latestValues, type MetricKey } from './metrics';
 import { trendMessage, trendOf } from './trend';
@@ -18,6 +18,16 @@ test.each([
   [70, null, null],
 ])('%s kg at %s cm: BMI %s', (weight, height, bmi) => {
   expect(calcBMI(weight, height)).toBe(bmi);
+});
+
+test('a restored record stands behind the newer one of its day, and fills its gaps', () => {
+  const restored = record('2026-08-01', { id: 'old', weight: 70, waist: 80, updatedAt: '2026-08-01T08:00:00Z' });
+  const newer = record('2026-08-01', { id: 'new', weight: 71, updatedAt: '2026-08-01T09:00:00Z' });
+  for (const records of [
+    [restored, newer],
+    [newer, restored],
+  ])
+    expect(readBodyStats({ records }).records).toMatchObject([{ id: 'new', weight: 71, waist: 80 }]);
 });
 
 test('the latest two values skip records without the metric', () => {

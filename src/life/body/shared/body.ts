@@ -14,7 +14,24 @@ export type Measurements = { [measure in Measure]?: number | string | null };
 export function readBodyStats(stored: unknown): BodyStats {
   if (!isRecord(stored)) return { heightCm: null, records: [] };
   const stats = jsonCopy(stored) as unknown as BodyStats;
-  return { ...stats, heightCm: stats.heightCm ?? null, records: Array.isArray(stats.records) ? stats.records : [] };
+  const records = Array.isArray(stats.records) ? stats.records : [];
+  return { ...stats, heightCm: stats.heightCm ?? null, records: oneADay(records) };
+}
+
+/** A second record of a day comes from another device or out of the recycle bin: the newer values win. */
+function oneADay(records: readonly BodyRecord[]): BodyRecord[] {
+  const days = new Map<Day, BodyRecord>();
+  for (const record of records) {
+    const twin = days.get(record.date);
+    days.set(record.date, twin ? joined(twin, record) : record);
+  }
+  return [...days.values()];
+}
+
+function joined(one: BodyRecord, other: BodyRecord): BodyRecord {
+  const [older, newer] = one.updatedAt > other.updatedAt ? [other, one] : [one, other];
+  const values = Object.entries(newer).filter(([, value]) => value !== null && value !== '');
+  return { ...older, ...Object.fromEntries(values) };
 }
 
 /** Oldest date first; records of one date keep their stored order. */

@@ -1,7 +1,7 @@
 import { localDayAndTime } from '../../../../base/data/shared/dates';
 import { ownValue } from '../../../../base/data/shared/objects';
 import { compareText } from '../../../../base/data/shared/text';
-import { calcBMI } from '../../../../life/body/shared/body';
+import { calcBMI, readBodyStats } from '../../../../life/body/shared/body';
 import { getAchievementDef } from '../../../../life/growth/shared/achievement-definitions';
 import { ATTR_META, ATTRS, completeStats, expForNextLevel } from '../../../../life/growth/shared/attributes';
 import { getChallengeDef } from '../../../../life/growth/shared/challenge-definitions';
@@ -41,7 +41,7 @@ export function challenge(records: UserRecords): string {
 }
 
 export function bodyData({ read }: UserRecords): string {
-  const { heightCm, records = [] } = read('bodyStats') ?? {};
+  const { heightCm, records } = readBodyStats(read('bodyStats'));
   if (records.length === 0) return '';
   const newest = [...records].sort((a, b) => compareText(b.date ?? '', a.date ?? '')).slice(0, SHOWN_RECORDS);
   return [

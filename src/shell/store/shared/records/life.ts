@@ -92,7 +92,7 @@ export interface BodyStats {
 }
 export interface BodyRecord {
   id: string; // "bs-" YYYYMMDD "-" ms "-" 0000..9999
-  date: Day; // unique, but for restored records
+  date: Day; // of two records of one day, the newer one's values count
   weight: number | null; // kg
   bodyFat: number | null; // %
   muscle: number | null; // kg
