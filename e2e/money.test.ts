@@ -29,7 +29,11 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   expect(await text('#txn-pager-text')).toBe('2 / 2 · 共 23 条');
   await page.click('.transaction-item'); // Its category is offered no more.
   expect(await page.inputValue('#edit-txn-category')).toBe('<img src=x>');
-  await page.keyboard.press('Escape');
+  await page.fill('#edit-txn-note', '火锅');
+  await page.keyboard.press('Enter');
+  await page.getByText('账单已更新').waitFor();
+  expect(await text('.transaction-item')).toContain('火锅');
+  expect(await text('#txn-pager-text')).toBe('2 / 2 · 共 23 条');
 
   await page.clock.setSystemTime(new Date('2026-03-12T00:05:00'));
   await page.focus('#txn-amount');
@@ -52,8 +56,7 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await page.click('#edit-type-income');
   await page.selectOption('#edit-txn-category', '奖金');
   await page.click('#edit-txn-save');
-  await page.getByText('账单已更新').waitFor();
-  expect(await text('#total-balance')).toBe('-¥200.00');
+  await expect.poll(() => text('#total-balance')).toBe('-¥200.00');
 
   await page.selectOption('#filter-category', '奖金');
   await page.evaluate(() => window.addCustomCategory?.('income', '稿费'));

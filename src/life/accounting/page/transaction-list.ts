@@ -31,12 +31,14 @@ export function renderTransactionList(period: Period): void {
       (!end || date <= end)
     );
   });
-  const previousView = view;
+  const before = { view, count: selection.length };
   // Phone sync and the recycle bin put records at other places.
   selection = inKeyOrder('transactions', matching);
   view = [period, category, start, end].join();
   byId('filter-clear', HTMLButtonElement)!.disabled = !category && !start && !end;
-  showPage(1, view !== previousView);
+  const areOthers = view !== before.view;
+  // A corrected record leaves the user where it stands; a new one is on the first page.
+  showPage(areOthers || selection.length > before.count ? 1 : page, areOthers);
 }
 
 /** Rows enter one after another when others were shown before, and stand still after a change of one of them. */

@@ -29,7 +29,12 @@ export function renderAccountingView(period: Period): void {
   byId('category-stats')!.hidden = !/^(month|year)-/.test(period);
   renderCategoryStats(statistics);
   renderCharts();
-  // Changes from the phone arrive while the user reads another page: that one stays where it is.
+}
+
+/** Another month, year or view begins at its top. */
+function showFromTop(): void {
+  refreshCurrentView();
+  // The page may still be coming in, or be left at once.
   setTimeout(() => {
     if (isPageShown()) section().closest('.main-content')?.scrollTo(0, 0);
   }, SCROLL_DELAY_MS);
@@ -54,7 +59,7 @@ export function updateFinanceView(view: string): void {
   shown.year = new Date().getFullYear();
   if (view === 'monthly') shown.month = thisMonth();
   for (const tab of tabs()) setPressed(tab, tab.dataset.view === view);
-  refreshCurrentView();
+  showFromTop();
 }
 
 export function refreshCurrentView(): void {
@@ -86,7 +91,7 @@ export function bindNavigation(): void {
   const step = (id: string, act: () => void): void =>
     onClick(id, () => {
       act();
-      refreshCurrentView();
+      showFromTop();
     });
   step('year-prev-btn', () => shown.year--);
   step('year-next-btn', () => shown.year++);

@@ -10,6 +10,7 @@ import { Motion } from '../../../shell/ui/page/motion/motion';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
 import {
+  amountMeant,
   calcStreak,
   daysLeft,
   GOAL_CATEGORIES,
@@ -20,7 +21,7 @@ import {
   sortGoals,
 } from '../shared/goals';
 import { openGoalEditor } from './goal-editor';
-import { getGoals, updateGoalProgress } from './goals';
+import { findGoal, getGoals, updateGoalProgress } from './goals';
 
 const ALL = '全部';
 const DEADLINE_NOTICE_DAYS = 3;
@@ -131,7 +132,8 @@ async function askProgress(goal: StudyGoal, suggested = numberText(goal.complete
   const question = `「${title}」一共 ${numberText(total)} ${unit}，现在完成了多少？`;
   const typed = await showPrompt('填写进度', suggested, '', question);
   if (typed === null) return;
-  const { answer, kept } = keeping(() => updateGoalProgress(id, typed));
+  const amount = amountMeant(typed, findGoal(id) ?? goal);
+  const { answer, kept } = keeping(() => amount !== null && updateGoalProgress(id, Math.max(0, amount)));
   if (!answer) showToast('请填写一个数字', 'warning');
   else if (!(await kept)) void askProgress(goal, typed);
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { StudyGoal } from '../../../shell/store/shared/records';
-import { calcStreak, goalQuotaInfo, progressDays, sortGoals } from './goals';
+import { amountMeant, calcStreak, goalQuotaInfo, progressDays, sortGoals } from './goals';
 
 test.each([
   [10, '2026-03-13', 'pill', 4],
@@ -15,6 +15,19 @@ test.each([
 ])('%d left until %s: %s %s', (left, deadline, mode, quota) => {
   const goal = { total: 20, completed: 20 - left, deadline } as StudyGoal;
   expect(goalQuotaInfo(goal, '2026-03-11')).toMatchObject(quota ? { mode, quota } : { mode });
+});
+
+test.each([
+  ['130', 130],
+  ['130页', 130],
+  ['50%', 150],
+  ['５０％', 150],
+  ['+20', 120],
+  ['+20 页', 120],
+  ['-30', 70],
+  ['一半', null],
+])('100 of 300 pages are done, the user types "%s": %s', (typed, amount) => {
+  expect(amountMeant(typed, { completed: 100, total: 300, unit: '页' } as StudyGoal)).toBe(amount);
 });
 
 test.each([

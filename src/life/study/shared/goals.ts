@@ -1,4 +1,5 @@
 import { addDays, daysBetween, isDay, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
+import { readNumber, roundTo } from '../../../base/data/shared/numbers';
 import type { Day, GoalProgressEntry, StudyGoal } from '../../../shell/store/shared/records';
 
 export const GOAL_CATEGORIES = ['编程', '语言', '运动', '阅读', '音乐', '其他'];
@@ -18,6 +19,15 @@ export const progressOf = ({ completed, total }: Progress): number =>
   total > 0 ? Math.min(1, (completed || 0) / total) : 0;
 
 export const isFinished = (goal: Progress): boolean => progressOf(goal) >= 1;
+
+/** The amount done that a typed answer means: "130页", "50%", or "+20" for what has come to it. null: none. */
+export function amountMeant(typed: string, { completed, total, unit }: StudyGoal): number | null {
+  const text = typed.normalize('NFKC').trim();
+  const number = readNumber(text, [unit, '%']);
+  if (number === null) return null;
+  const amount = text.endsWith('%') && unit !== '%' ? roundTo((number / 100) * total, 1) : number;
+  return /^[+-]/.test(text) ? completed + amount : amount;
+}
 
 /** Negative once the deadline is over; null without one. */
 export function daysLeft(goal: StudyGoal, today: Day): number | null {
