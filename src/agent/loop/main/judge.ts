@@ -2,15 +2,19 @@ import { existsSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
+import { kindOf } from '../../../base/files/main/entry-kind';
 import { isPathInside } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import type { RuleCategory } from '../../../shell/bridge/shared/types';
+import { keepsLogin } from '../../security/main/login-files';
 import { type PathCheck, PathGuard } from '../../security/main/path-guard';
 import { judgeLine, type Reading } from '../../security/main/reading/reading';
 import type { RuleEngine, RuleVerdict } from '../../security/main/rules/rule-engine';
 import { CommandDecisionCache } from '../../security/shared/command-decision-cache';
 import { type FileOperation, pathsOfCommand, wordsAsPaths } from '../../security/shared/command-paths';
+import { showsLogin } from '../../security/shared/login-commands';
 import { OP_LABELS } from '../../security/shared/path-denials';
+import { secretIn } from '../../security/shared/secret-files';
 import { coreFilesFitting } from '../../tools/main/core-files-fitting';
 import { realTarget, type TargetPath } from '../../tools/main/target-paths';
 import { type Refusal, refusalOfCommand } from '../../tools/shell/main/command-refusal';
@@ -52,7 +56,7 @@ export class Judge {
       homeDir,
       platform,
       env: process.env,
-      isHidden: (path) => this.isHidden(path),
+      isHidden: (path, isOnlyNamed) => this.isHidden(path, isOnlyNamed),
       mayHide: (folder) =>
         places.some((place) => {
           const [inner, outer] = [folder.toLowerCase(), place.toLowerCase()];
@@ -72,14 +76,15 @@ export class Judge {
     const { workDir, platform = process.platform } = this.options;
     this.asked = null;
     const reads = reading !== null && reading.reading !== null;
-    const namesDenied = !reads && typeof args.command === 'string' && this.namesDenied(args.command, platform);
+    const namesHidden = !reads && typeof args.command === 'string' && this.namesHidden(args.command, platform);
     return classifyOperation(tool, args, {
       platform,
       workDir: resolveRealPath(workDir) ?? workDir,
       targets,
       ...settings,
       reads,
-      showsSecrets: reading?.hidden || namesDenied,
+      showsSecrets: reading?.hidden || namesHidden,
+      keepsLogin: (path) => kindOf(path) !== 'folder' && keepsLogin(path),
       refusalOfPath: (target) => this.refusalOfPath(target),
       refusalOfCommand: (command) => refusalOfCommand(command, this.guard, this.commandRule(command)),
       pathsOfCommand: (command) => this.pathsOfCommand(command, platform),
@@ -87,14 +92,17 @@ export class Judge {
     });
   }
 
-  /** Whether zones or the user's rules keep the agent from reading a file, by the given name or its real one. */
-  private isHidden(path: string): boolean {
+  /**
+   * Whether zones, the user's rules or a login in it keep the agent from reading a file, by the given name or its real one.
+   */
+  private isHidden(path: string, isOnlyNamed = false): boolean {
     const { allowed, level, canonicalPath } = this.checkTarget(path, 'read');
     if (!allowed || this.guard.isBlockedEntry(path, true)) return true;
     const { homeDir } = this.options;
     const rules = this.options.rules();
     // Where letter case doesn't matter, the real path has that of the rules.
     return [...new Set([path, canonicalPath!])].some((name) => {
+      if (!isOnlyNamed && keepsLogin(name)) return true;
       const rule = rules?.evaluateFile(name, 'read', homeDir ? { level, homeDir } : { level });
       return rule?.action === 'ask' || rule?.action === 'deny';
     });
@@ -115,21 +123,30 @@ export class Judge {
   }
 
   /**
-   * Whether a command names a file that the user's rules keep from the agent, or a link to any that it mustn't read.
-   * Paths in forbidden zones are refused by themselves.
+   * Whether a command shows a login, or names a file that the user's rules keep from the agent, or a link to any that it
+   * mustn't read. Paths in forbidden zones are refused by themselves.
    */
-  private namesDenied(command: string, platform: string): boolean {
-    // There, more than blanks part words.
-    const separator = platform === 'win32' ? /[,;=]/ : /(?!)/;
-    const words = wordsAsPaths(command, platform).flatMap((word) => word.split(separator));
-    return words.some((word) => {
-      const path = word && this.guard.resolveCommandPath(word);
-      if (!path) return false;
-      const { allowed, canonicalPath } = this.checkTarget(path, 'read');
-      const isName = !/[\\/]/.test(word);
-      if (!allowed) return isName && canonicalPath !== null;
-      return (!isName || existsSync(path)) && this.ruleFor('file', path)?.action === 'deny';
-    });
+  private namesHidden(command: string, platform: string): boolean {
+    const isLogin = (word: string): boolean => {
+      const path = this.guard.resolveCommandPath(word);
+      return path !== null && this.checkTarget(path, 'read').canonicalPath !== null && keepsLogin(path);
+    };
+    const paths = pathsOfCommand(command, platform, process.env);
+    return (
+      showsLogin(command, platform, process.env) ||
+      paths.some(({ path, operation }) => operation !== 'write' && isLogin(path)) ||
+      wordsAsPaths(command, platform, process.env).some((word) => this.leadsToHidden(word))
+    );
+  }
+
+  private leadsToHidden(word: string): boolean {
+    const path = this.guard.resolveCommandPath(word);
+    if (!path) return false;
+    const { allowed, canonicalPath } = this.checkTarget(path, 'read');
+    const isName = !/[\\/]/.test(word);
+    if (!allowed) return canonicalPath !== null && (isName || secretIn(canonicalPath) !== null);
+    if (canonicalPath !== path && keepsLogin(canonicalPath)) return true;
+    return (!isName || existsSync(path)) && this.ruleFor('file', path)?.action === 'deny';
   }
 
   private refusalOfPath({ path, operation: op }: TargetPath): Refusal | null {

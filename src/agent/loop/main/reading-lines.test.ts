@@ -38,6 +38,9 @@ function place(denied: string[] = []) {
   };
   outside('home/.ssh/id_rsa', 'KEY 1');
   outside('home/.gnupg/key', 'KEY 2');
+  outside('home/.aws/credentials', 'KEY 7');
+  outside('home/.npmrc', 'token=KEY 8');
+  outside('home/.netrc', 'KEY 9');
   outside('home/private/x', 'KEY 3');
   outside('user-data/storage.key', 'KEY 4');
   outside('user-data/tasks.json', '[]');
@@ -51,6 +54,7 @@ function place(denied: string[] = []) {
     link: '../home/private',
     pays: 'pay',
     'a==': '.env',
+    login: '../home/.npmrc',
   };
   for (const [name, target] of Object.entries(links)) symlinkSync(target, join(workDir, name));
 
@@ -205,6 +209,16 @@ awk 1 conf
 awk 1 a==
 diff conf f1
 grep -R KEY src .`,
+  'what programs sign in with': `
+cat ~/.aws/credentials
+cat ~/.net*
+cd ~ && head -1 .npmrc
+cat login
+cat backup/id_rsa
+grep KEY backup/.kube/config
+sort ~/.pgpass
+jq . ~/.docker/config.json
+diff -r ~/.aws src`,
   "the user's rules, and the application's key": `
 cat pay/salary.txt
 cat pays/salary.txt
@@ -374,7 +388,7 @@ onPosix('a line runs as it was judged, with nothing of the user’s around it', 
   ] as const;
   for (const [line, text] of found) expect([line, await output(line)]).toEqual([line, text]);
   expect((await read('ls | rg a </dev/null'))?.line).toMatch(/ 'a' '-' <'\/dev\/null'$/);
-  expect((await read('rg KEY'))?.line).toContain(`'--iglob=!.env' '--iglob=!.env.*' '--iglob=!.ssh' 'KEY'`);
+  expect((await read('rg KEY'))?.line).toContain(`'--iglob=!**/.env' '--iglob=!**/.ENV.local' 'KEY'`);
 
   // "ps -xe" would be read as "ps xe", which shows the variables of all programs.
   expect((await read('ps -xeo pid,time'))?.line).toBe("'ps' '-xAo' 'pid,time'");
@@ -553,6 +567,29 @@ onPosix(
     ]);
   },
 );
+
+onPosix('settings that held a login are shown only as far as they hold none', async () => {
+  const { git, add, unasked, output } = place();
+  for (const content of ['token=KEY\n', 'registry=x\n', 'registry=y\n']) {
+    add('.npmrc', content);
+    git('add', '.npmrc');
+    git('commit', '-qm', 'settings');
+  }
+  const plain = ['cat .npmrc', 'git show HEAD:.npmrc', 'git log -p -1', 'git diff HEAD~1 HEAD'];
+  const hidden = ['git show HEAD~2:.npmrc', 'git show HEAD~1', 'git log -p', 'git diff HEAD~2'];
+  expect(await unasked([...plain, ...hidden])).toEqual(plain);
+  expect(await output('git grep -h KEY HEAD~2')).toBe('');
+
+  git('remote', 'add', 'origin', 'https://me:KEY@a.example');
+  add('src/config/a.txt', 'registry\n');
+  expect(await unasked(['cat .git/config'])).toEqual([]);
+  expect(await output('grep -rh registry . | sort')).toBe('registry\nregistry=y\n');
+  expect(await output('git grep --untracked -h registry')).toBe('registry=y\nregistry\n');
+  add('src/.npmrc', 'token=KEY 9\n');
+  add('.env.example', 'KEY=\n');
+  for (const line of ['grep -r KEY . | sort', 'git grep --untracked KEY'])
+    expect(await output(line)).toMatch(/^(?:.\/)?.env.example:KEY=\n(?:.\/)?pay.salary.txt:KEY 6\n$/);
+});
 
 onPosix('a merge shows what a file held under a secret name in one of the branches', async () => {
   const { git, add, unasked } = place();

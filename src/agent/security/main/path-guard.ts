@@ -3,7 +3,7 @@ import { dirname, posix, win32 } from 'node:path';
 import { type FileLookup, NODE_FILES, resolveRealPath } from '../../../base/files/main/real-path';
 import { type FileOperation, pathsOfCommand } from '../shared/command-paths';
 import { type AccessLevel, type DenialReason, denialOf, OP_LABELS, OP_REQUIREMENTS } from '../shared/path-denials';
-import { isEnvFileName } from '../shared/secret-files';
+import { secretIn } from '../shared/secret-files';
 import { OtherMachines } from './other-machines';
 
 type BlockedReason = 'env_file' | 'ssh_dir' | 'system_or_app_dir';
@@ -196,10 +196,9 @@ export class PathGuard {
   }
 
   private blockedReason(path: string): BlockedReason | null {
-    const name = this.path.basename(path);
     // Windows opens ".env " and ".env:stream" as ".env".
-    if (isEnvFileName(this.platform === 'win32' ? name.replace(/[. ]*(?::.*)?$/, '') : name)) return 'env_file';
-    if (path.split(/[\\/]/).some((part) => part.toLowerCase() === '.ssh')) return 'ssh_dir';
+    const secret = secretIn(this.platform === 'win32' ? path.replace(/[. ]*(?::[^\\/]*)?$/, '') : path);
+    if (secret?.secrecy === 'refused') return secret.place.toLowerCase() === '.ssh' ? 'ssh_dir' : 'env_file';
     return this.isKeyFile(path) || this.blockedDirs.some((folder) => this.isInside(path, folder))
       ? 'system_or_app_dir'
       : null;

@@ -1,17 +1,9 @@
 import { CRITICAL_PATTERNS } from '../../tools/shared/core-files';
 import { below, isAbsolute, workingFolders } from './command-folder';
 import { type FileOperation, operationOf, textsOf } from './program-words';
-import { isSecretName, secretNameFitting } from './secret-files';
-import { type Environment, isOpen, isTooLong, parseSettledLine } from './settled-line';
-import {
-  hasSubstitution,
-  isShell,
-  isWritten,
-  parseShellLine,
-  type ShellCommand,
-  type ShellLine,
-  type ShellWord,
-} from './shell-line';
+import { secretIn, secretNameFitting } from './secret-files';
+import { type Environment, isOpen, parseSettledLine } from './settled-line';
+import { hasSubstitution, isShell, isWritten, type ShellCommand, type ShellLine, type ShellWord } from './shell-line';
 import { type StartedProgram, startedPrograms } from './started-programs';
 import { filesWrittenBy, type WrittenFile } from './written-files';
 
@@ -59,14 +51,32 @@ export function pathsOfLine({ commands }: ShellLine, platform: string, env: Envi
   });
 }
 
-/** Every word of a line that may name a file, options left out. */
-export function wordsAsPaths(line: string, platform: string): string[] {
-  const parsed = parseShellLine(line, platform);
-  if (isTooLong(parsed)) return [];
-  const folders = workingFolders(parsed.commands, platform);
-  return parsed.commands.flatMap(({ words }, at) => {
-    const named = words.slice(1).filter(({ text }) => text && !text.startsWith('-'));
+/** Every word of a line that may name a file, and what stands behind marks in it. */
+export function wordsAsPaths(line: string, platform: string, env: Environment): string[] {
+  const { commands } = parseSettledLine(line, platform, env);
+  const [flows, folders] = [flowsBehind(commands), workingFolders(commands, platform)];
+  return commands.flatMap((command, at) => {
+    const words = wordsLookedAt(command, startedPrograms(command), flows[at]!, platform === 'win32');
+    const all = words.flatMap((word) => (NO_FILE.test(word.text) ? [] : [word, ...namesWithin(word)]));
+    const named = all.filter(({ text }) => text && !text.startsWith('-'));
     return named.map(({ text }) => below(folders[at]!.path, text));
+  });
+}
+
+/** An option that names what isn't looked at, and an address. */
+const NO_FILE = /^(?:--(?:exclude(?:-dir)?|ignore)=|(?!file:)[a-z][a-z\d+.-]+:\/\/)/i;
+const BEHIND_MARK = /(?:^(?:-[a-z](?=[.~/\\]))?|[@=<,;])(?:file:\/\/(?:localhost)?)?["']?([^@=<,;"']+)/gi;
+/** In a text such as a message, less is a mark. */
+const BEHIND_MARK_IN_TEXT = /[@<]["']?([^@<,;"']+)/g;
+
+/** The files that a word names besides itself: `f=@a.txt;type=x`, `--post-file=a.txt`, `-Ta.txt`, `file:///a`, `~/a:/b`. */
+function namesWithin({ text, live }: ShellWord): ShellWord[] {
+  if (NO_FILE.test(text)) return [];
+  const found = text.matchAll(/\s/.test(text) ? BEHIND_MARK_IN_TEXT : BEHIND_MARK);
+  return [...found].flatMap(({ index, 0: whole, 1: behind = '' }) => {
+    const start = index + whole.length - behind.length;
+    const name = behind.replace(/(?<!^[a-z]):.*$/is, '').trimEnd();
+    return name === text ? [] : [{ text: name, live: live.slice(start, start + name.length) }];
   });
 }
 
@@ -127,7 +137,14 @@ function pathsIn(
       (created.has(word) && !text.startsWith('-')) ||
       (operation === 'delete' && CRITICAL_PATTERNS.test(text));
     const isPath = isNamed && !isDone.has(word) && !isStream(text, platform);
-    return isPath ? [{ word: text, path, operation, isOpen: isOpen(word, platform), isGuess: false }] : [];
+    const within = namesWithin(word)
+      .map(withSecretNames)
+      .filter((name) => secretIn(name) !== null)
+      .map((name): CommandPath => ({ word: text, path: name, operation: 'read', isOpen: false, isGuess: false }));
+    return [
+      ...within,
+      ...(isPath ? [{ word: text, path, operation, isOpen: isOpen(word, platform), isGuess: false }] : []),
+    ];
   });
   return [...others, ...written.map((file) => pathOf(file, platform))];
 }
@@ -165,10 +182,10 @@ const isStream = (text: string, platform: string): boolean =>
 
 function looksLikePath(text: string, platform: string): boolean {
   if (text === '' || text.startsWith('-') || /^[a-z][a-z\d+.-]*:\/\//i.test(text)) return false;
-  if (platform !== 'win32') return /^~|[/\\]|\.\./.test(text) || isSecretName(text);
+  if (platform !== 'win32') return /^~|[/\\]|\.\./.test(text) || secretIn(text) !== null;
   // "/q" and "/a:h" are switches.
   if (/^\/[a-z]+(?::|$)/i.test(text)) return false;
-  return /^(?:[a-z]:|~|%[a-z_]\w*%)|[/\\]|\.\./i.test(text) || isSecretName(text);
+  return /^(?:[a-z]:|~|%[a-z_]\w*%)|[/\\]|\.\./i.test(text) || secretIn(text) !== null;
 }
 
 /** With secret names in the place of wildcards that begin with "." and fit them. */

@@ -112,7 +112,7 @@ function readsScript({ name, words }: StartedProgram): boolean {
 }
 
 /** Whether a language gets a script that stands in the line itself. */
-const hasOwnScript = (program: StartedProgram): boolean =>
+export const hasOwnScript = (program: StartedProgram): boolean =>
   (INTERPRETERS.test(program.name) || /^(?:deno|bun)$/.test(program.name)) &&
   (readsScript(program) || program.words.some(({ text }) => /^(?:-[a-zA-Z]*[ceEpr]|(?:--)?eval)$/.test(text)));
 

@@ -2,4 +2,5 @@
  * Core files of a project, at the top of the workspace, and what decides which programs git starts. For paths from there,
  * with "/" between the names.
  */
-export const CRITICAL_PATTERNS = /^(?:\.env|(?:main\.js|preload\.js|package\.json|\.git\/config)$|\.git\/hooks\/)/i;
+export const CRITICAL_PATTERNS =
+  /^(?:(?:\.env(?:rc)?|main\.js|preload\.js|package\.json|\.git\/config)$|\.git\/hooks\/)/i;

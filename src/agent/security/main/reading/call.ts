@@ -1,3 +1,4 @@
+import type { Secret } from '../../shared/secret-files';
 import { type Arguments, optionTable, optionWords, parseArguments } from './options';
 
 /** What a program that only reads gets, put together from what was asked for. */
@@ -7,6 +8,8 @@ export interface ReadingCall {
   files: string[];
   /** It also prints what lies below folders among them: "links" also what links there lead to. */
   searches?: 'files' | 'links';
+  /** Of such a search, its words when it leaves out some files and folders. */
+  argsWithout?(secrets: readonly Secret[]): string[];
   /** It only tells of them, and opens none. */
   onlyNames?: boolean;
   /** Absolute names that aren't there could stand for something else than a file. */

@@ -150,7 +150,6 @@ const SEARCH = optionTable(
     'function-context quiet and or not all-match null color? no-color cached untracked exclude-standard recursive ' +
     'no-recursive context: after-context: before-context: max-count: max-depth: threads:',
 );
-const NO_SECRETS = ['**/.env', '**/.env.*', '**/.ssh', '**/.ssh/**'].map((name) => `:(top,exclude,icase,glob)${name}`);
 
 const grep: Parser = (words) => {
   const given = parseArguments(words, SEARCH);
@@ -165,7 +164,7 @@ const grep: Parser = (words) => {
   return {
     words: ['grep', ...optionWords(given.options), ...pattern, '--no-textconv'],
     versions,
-    paths: [...behind, ...NO_SECRETS],
+    paths: behind,
     // Every file that it looks into: what isn't found in one tells of it, too.
     listing: ['grep', ...places, '-lz', '--full-name', '--no-color', '-e', ''],
   };

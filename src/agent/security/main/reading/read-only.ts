@@ -1,5 +1,5 @@
 // For others to call; the application itself doesn't.
-import { isSecretName } from '../../shared/secret-files';
+import { secretIn } from '../../shared/secret-files';
 import type { ShellCommand, ShellWord } from '../../shared/shell-line';
 import { parseGitCall } from './git-commands';
 import { folderGiven, joinedCommands, programOf, shellOf } from './line-parts';
@@ -32,4 +32,4 @@ export function isReadOnlyShellCommand(commandText: unknown, platform = 'linux')
 
 /** Some systems leave out what stands behind a name. */
 const namesSecret = (path: string): boolean =>
-  !path.startsWith(':(') && path.split(/[\\/:]/).some((part) => isSecretName(part.replace(/[. ]+$/, '')));
+  !path.startsWith(':(') && path.split(':').some((part) => secretIn(part.replace(/[. ]+$/, '')) !== null);

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import type { Secret } from '../../shared/secret-files';
 import { isTooLong } from '../../shared/settled-line';
 import { MAX_TEXT, parseShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
 import type { ReadingCall } from './call';
@@ -7,7 +8,7 @@ import { isLeftOut, readingEnvironment, type SearchPath, searchPath } from './en
 import { parseGitCall } from './git-commands';
 import { folderGiven, joinedCommands, type Program, programOf, type Shell, shellOf } from './line-parts';
 import { type Doubt, Repository } from './repository';
-import { hidesBelow, isAnyHidden, placeOf, type Sight } from './sight';
+import { hidesBelow, isAnyHidden, placeOf, type Sight, secretsBelow } from './sight';
 import { filesFitting, hasWildcard, MAX_NAMES, withoutVariables } from './words';
 
 /** A line that only reads, as it runs: put together anew, since a shell could take the written one otherwise. */
@@ -144,12 +145,23 @@ class LineJudge {
     const { platform } = this.sight;
     const call = this.shell.readers.get(name)?.(args, { platform, isPipedInto: this.commands[at - 1]?.end === '|' });
     if (!call) return null;
-    if (await isAnyHidden(call.files, folder, this.sight)) return this.hide();
+    if (await isAnyHidden(call.files, folder, this.sight, call.onlyNames)) return this.hide();
     for (const file of call.files) {
       const doubt = await this.doubtAbout(file, call, folder);
       if (doubt) return doubt === 'hides' ? this.hide() : null;
     }
-    return call.args;
+    return call.argsWithout ? this.wordsOfSearch(call, folder) : call.args;
+  }
+
+  private async wordsOfSearch(call: ReadingCall, folder: string): Promise<string[] | null> {
+    const secrets: Secret[] = [];
+    for (const file of call.searches ? call.files : []) {
+      const place = await placeOf(file, folder, this.sight);
+      const found = place && (await secretsBelow(place, call.searches === 'links', this.env, this.sight));
+      if (!found) return this.hide();
+      secrets.push(...found);
+    }
+    return call.argsWithout!(secrets);
   }
 
   private async doubtAbout(file: string, call: ReadingCall, folder: string): Promise<Doubt | null> {
@@ -170,7 +182,7 @@ class LineJudge {
     if (!call) return null;
     let folder: string | null = await placeOf('.', start, this.sight);
     for (const next of call.folders) {
-      if (folder === null || (await isAnyHidden([next], folder, this.sight))) return this.hide();
+      if (folder === null || (await isAnyHidden([next], folder, this.sight, true))) return this.hide();
       folder = await placeOf(next, folder, this.sight);
     }
     // Each is asked about in advance.
@@ -186,7 +198,7 @@ class LineJudge {
     // There it only tells the folder.
     if (!target && this.sight.platform === 'win32') return `cd${redirects}`;
     this.folder = resolve(this.folder, target || this.sight.homeDir);
-    if (await isAnyHidden([this.folder], '/', this.sight)) return this.hide();
+    if (await isAnyHidden([this.folder], '/', this.sight, true)) return this.hide();
     // Without its input it would stay where it is.
     if (inputs.length > 0 || !this.isReached(at)) return null;
     this.changes.add(at);

@@ -2,8 +2,10 @@ import { resolve } from 'node:path';
 import { isThere } from '../../../../base/files/main/is-there';
 import { isPathInside } from '../../../../base/files/main/paths';
 import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
+import { literally, SECRET_PLACES, secretIn } from '../../shared/secret-files';
+import { holdsLogin } from '../login-files';
 import type { GitCall } from './git-commands';
-import { hidesBelow, isAnyHidden, type Sight } from './sight';
+import { hidesBelow, isAnyHidden, type Sight, secretsBelow } from './sight';
 
 const LIMIT_MS = 2000;
 const MAX_VERSIONS = 10;
@@ -86,6 +88,7 @@ export class Repository {
     const isBlame = call.name === 'blame' || call.name === 'annotate';
     const named = isBlame && this.ignoresRevisions ? 'asks' : await this.sort(call);
     if (typeof named === 'string') return named;
+    if (call.name === 'grep') named.paths.push(...(await this.leftOut(call, named)));
     const { versions, objects, paths } = named;
     if ((await this.showsHidden(call, named)) || this.isUnknown) return 'hides';
     return [...call.words, ...versions, ...objects, ...(call.paths ? ['--', ...paths] : [])];
@@ -126,7 +129,7 @@ export class Repository {
         if (!/^(?:diff|show|cat-file)$/.test(name) || /^[/(!^]/.test(path)) return 'asks';
         if (!/^(?::\d)?$/.test(version!) && !(await this.isCommit(version!))) return 'hides';
         const place = resolve(/^\.\.?\//.test(path) ? this.folder : this.top, path);
-        if (this.sight.isHidden(place) || (await this.holdsOthers(name, word))) return 'hides';
+        if (this.sight.isHidden(place) || (await this.showsMore(name, word))) return 'hides';
         found.objects.push(word);
         continue;
       }
@@ -145,10 +148,15 @@ export class Repository {
     return name === 'diff' && !this.comparesVersions(found) ? 'asks' : found;
   }
 
-  /** Whether an object of a version would show files that it doesn't name: a folder that is compared, or a submodule. */
-  private async holdsOthers(name: string, object: string): Promise<boolean> {
+  /**
+   * Whether an object of a version would show files that it doesn't name, as a folder that is compared or a submodule does,
+   * or a login that stood in it then.
+   */
+  private async showsMore(name: string, object: string): Promise<boolean> {
     const kind = await this.ask('cat-file', '-t', object);
-    return (name === 'diff' ? /^(?:tree|commit)/ : /^commit/).test(kind?.out ?? '');
+    if ((name === 'diff' ? /^(?:tree|commit)/ : /^commit/).test(kind?.out ?? '')) return true;
+    if (secretIn(object.replace(/^[^:]*:(?:\d:)?/, ''))?.secrecy !== 'maybe') return false;
+    return holdsLogin((await this.ask('cat-file', '-p', object))?.out ?? '');
   }
 
   /**
@@ -189,27 +197,47 @@ export class Repository {
     return /[*?[]/.test(word) || (await isThere(resolve(this.folder, word)));
   }
 
-  private async showsHidden({ name, listing }: GitCall, { versions, objects, paths }: Named): Promise<boolean> {
-    // A search leaves secret names out by itself.
-    if (name === 'grep' && !this.sight.mayHide(this.top)) return this.listsHidden(REPLACED, [], paths);
-    if (listing === null && COMPARES_FILES.test(name)) return (await this.ask(...REPLACED))?.code !== 0;
-    const onlyObjects = objects.length > 0 && versions.length === 0;
-    return listing !== null && !onlyObjects && this.listsHidden(listing, versions, paths);
+  /** What a search mustn't look into. In a version other files may hold secrets than now. */
+  private async leftOut({ words }: GitCall, { versions }: Named): Promise<string[]> {
+    const isOfNow = versions.length === 0 && !words.includes('--cached');
+    const found = isOfNow ? await secretsBelow(this.top, false, this.env, this.sight) : [];
+    if (!found) this.isUnknown = true;
+    const places = isOfNow
+      ? (found ?? []).map(({ place, isFolder }) => literally(place) + (isFolder ? '/**' : ''))
+      : Object.values(SECRET_PLACES).flat();
+    return places.map((place) => `:(top,exclude,icase,glob)**/${place}`);
   }
 
-  private async listsHidden(
-    listing: readonly string[],
-    versions: readonly string[],
-    paths: readonly string[],
-  ): Promise<boolean> {
+  private async showsHidden(call: GitCall, { versions, objects, paths }: Named): Promise<boolean> {
+    const { name, listing } = call;
+    // A search leaves secret names out by itself.
+    if (name === 'grep' && !this.sight.mayHide(this.top))
+      return this.listsHidden({ ...call, listing: REPLACED }, [], paths);
+    if (listing === null && COMPARES_FILES.test(name)) return (await this.ask(...REPLACED))?.code !== 0;
+    const onlyObjects = objects.length > 0 && versions.length === 0;
+    return listing !== null && !onlyObjects && this.listsHidden(call, versions, paths);
+  }
+
+  private async listsHidden(call: GitCall, versions: readonly string[], paths: readonly string[]): Promise<boolean> {
+    const listing = call.listing ?? [];
     const isSearch = listing[0] === 'grep';
     const end = listing[0] === 'stash' ? [] : ['--', ...paths];
     const answer = await this.ask(...listing, ...versions, ...end);
     if (!answer || (answer.code !== 0 && !(isSearch && answer.code === 1))) return true;
     // Among them stand marks such as "M", which do no harm as names.
     const names = answer.out.split('\0').filter(Boolean);
-    const files = isSearch && versions.length > 0 ? names.map((name) => name.replace(/^[^:]*:/, '')) : names;
-    return isAnyHidden([...new Set(files)], this.top, this.sight);
+    const listed = isSearch && versions.length > 0 ? names.map((name) => name.replace(/^[^:]*:/, '')) : names;
+    const files = [...new Set(listed)];
+    if (await isAnyHidden(files, this.top, this.sight)) return true;
+    const doubtful = call.name === 'grep' ? [] : files.filter((file) => secretIn(file)?.secrecy === 'maybe');
+    return doubtful.length > 0 && this.showsLogin(call, versions, doubtful);
+  }
+
+  /** What stands in such files now says nothing of other versions. */
+  private async showsLogin(call: GitCall, versions: readonly string[], files: readonly string[]): Promise<boolean> {
+    if (!call.paths) return true;
+    const shown = await this.ask(...call.words, ...versions, '--', ...files.map((file) => `:(top,literal)${file}`));
+    return !shown || holdsLogin(shown.out);
   }
 
   private async ask(...args: string[]): Promise<RunResult | null> {

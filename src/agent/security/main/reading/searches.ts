@@ -1,10 +1,6 @@
-import { secretNameFitting } from '../../shared/secret-files';
+import { literally, type Secret, secretIn, secretNameFitting } from '../../shared/secret-files';
 import { type Reader, wordsFor } from './call';
 import { type Arguments, hasOption, optionTable, parseArguments, valuesOf } from './options';
-
-/** Searches leave secret files out, whatever letters their names are written in. */
-const SSH = '.[sS][sS][hH]';
-const SECRETS = ['.[eE][nN][vV]', '.[eE][nN][vV].*', SSH];
 
 const GREP = optionTable(
   'inrRlLcovwxEFGPHhsqabzUTZIyu#e:A:B:C:m:d:',
@@ -36,17 +32,27 @@ const DIFF = optionTable(
 /** Nobody asks for hidden files by their names, but to see them. */
 const asksForSecrets = (given: Arguments, options: string): boolean =>
   valuesOf(given, options).some((glob) =>
-    glob.split('/').some((part) => part.startsWith('.') && secretNameFitting(part) !== null),
+    glob.split('/').some((part) => {
+      const name = part.startsWith('.') ? secretNameFitting(part) : null;
+      return name !== null && secretIn(name)?.secrecy !== 'maybe';
+    }),
   );
+
+/** Some programs leave out files and folders by their names alone. */
+const nameOf = ({ place }: Secret): string => literally(place.replace(/^.*\//, ''));
 
 export const grep: Reader = (words) => {
   const given = parseArguments(words, GREP);
   if (!given || asksForSecrets(given, 'include')) return null;
   const files = hasOption(given, 'e regexp') ? given.operands : given.operands.slice(1);
   if (!hasOption(given, 'r R d recursive dereference-recursive directories')) return { args: wordsFor(given), files };
-  const left = [...SECRETS.map((name) => `--exclude=${name}`), `--exclude-dir=${SSH}`];
   return {
-    args: wordsFor(given, left),
+    args: wordsFor(given),
+    argsWithout: (secrets) =>
+      wordsFor(
+        given,
+        secrets.map((secret) => `--exclude${secret.isFolder ? '-dir' : ''}=${nameOf(secret)}`),
+      ),
     files: files.length > 0 ? files : ['.'],
     searches: hasOption(given, 'R dereference-recursive') ? 'links' : 'files',
   };
@@ -55,15 +61,17 @@ export const grep: Reader = (words) => {
 export const ripgrep: Reader = (words, { isPipedInto }) => {
   const given = parseArguments(words, RIPGREP);
   if (!given || asksForSecrets(given, 'g glob iglob')) return null;
-  const left = ['.env', '.env.*', '.ssh'].map((name) => `--iglob=!${name}`);
   const onlyLists = hasOption(given, 'files type-list');
   const patterns = onlyLists || hasOption(given, 'e regexp') ? 0 : 1;
   // Else it guesses, and goes through the folder when the pipe isn't its input after all.
   if (isPipedInto && !onlyLists && given.operands.length === patterns) given.operands.push('-');
   const files = given.operands.slice(patterns);
+  // A broken pattern would be shown, and the file that it stands in can be a link to any other.
+  const own = ['--no-config', '--no-ignore-messages'];
   return {
-    // A broken pattern would be shown, and the file that it stands in can be a link to any other.
-    args: wordsFor(given, ['--no-config', '--no-ignore-messages', ...left]),
+    args: wordsFor(given, own),
+    argsWithout: (secrets) =>
+      wordsFor(given, [...own, ...secrets.map(({ place }) => `--iglob=!**/${literally(place)}`)]),
     files: files.length > 0 ? files : ['.'],
     ...(!onlyLists && { searches: 'files' }),
   };
@@ -73,6 +81,14 @@ export const ripgrep: Reader = (words, { isPipedInto }) => {
 export const diff: Reader = (words) => {
   const given = parseArguments(words, DIFF);
   if (!given) return null;
-  const left = SECRETS.map((name) => `-x${name}`);
-  return { args: wordsFor(given, left), files: given.operands, searches: 'links' };
+  return {
+    args: wordsFor(given),
+    argsWithout: (secrets) =>
+      wordsFor(
+        given,
+        secrets.map((secret) => `-x${nameOf(secret)}`),
+      ),
+    files: given.operands,
+    searches: 'links',
+  };
 };

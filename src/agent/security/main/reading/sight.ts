@@ -1,7 +1,9 @@
 import { readdir, readlink, stat } from 'node:fs/promises';
 import { join, posix, resolve } from 'node:path';
 import { setImmediate as pause } from 'node:timers/promises';
-import { isSecretName } from '../../shared/secret-files';
+import { eachWithBreaks } from '../../../../base/process/main/breaks';
+import { runProgram } from '../../../../base/process/main/run-program';
+import { type Secret, secretIn } from '../../shared/secret-files';
 import { inFolder } from './words';
 
 /** What the agent may see of the disk. */
@@ -11,14 +13,20 @@ export interface Sight {
   platform: string;
   /** That of the application. */
   env: NodeJS.ProcessEnv;
-  /** Whether zones, secret names or the user's rules keep the agent from a file. The path is absolute. */
-  isHidden(path: string): boolean;
+  /**
+   * Whether zones, secret names or the user's rules keep the agent from a file. The path is absolute. `isOnlyNamed`: nobody
+   * looks into it, and what programs sign in with may be named.
+   */
+  isHidden(path: string, isOnlyNamed?: boolean): boolean;
   /** Whether something hidden can lie below a folder, other than by its name. */
   mayHide(folder: string): boolean;
 }
 
 /** A search through more files than this isn't looked over in advance. */
 const MAX_ENTRIES = 50_000;
+/** A list of all files below a folder, and the time for it: a search through so many takes far longer. */
+const MAX_LISTING = 50 * 1024 * 1024; // bytes
+const LISTING_MS = 10_000;
 const MAX_LINKS = 40;
 /** No system opens a longer one. */
 const MAX_PATH = 4096;
@@ -26,7 +34,12 @@ const MAX_PATH = 4096;
 const AT_ONCE = 20;
 
 /** Whether one of the files is hidden, by the name that it has there or by the one that links lead to. */
-export async function isAnyHidden(paths: readonly string[], folder: string, sight: Sight): Promise<boolean> {
+export async function isAnyHidden(
+  paths: readonly string[],
+  folder: string,
+  sight: Sight,
+  isOnlyNamed = false,
+): Promise<boolean> {
   const start = paths.length > 0 ? await placeOf('.', folder, sight) : folder;
   if (start === null) return true;
   for (const [at, path] of paths.entries()) {
@@ -36,7 +49,8 @@ export async function isAnyHidden(paths: readonly string[], folder: string, sigh
     if (sight.platform === 'win32' && /^[a-z]:[^\\/]/i.test(path)) return true;
     const named = resolve(folder, path);
     const place = sight.platform === 'win32' ? named : await behindLinks(path, start);
-    if (place === null || sight.isHidden(place) || (named !== place && sight.isHidden(named))) return true;
+    if (place === null || sight.isHidden(place, isOnlyNamed)) return true;
+    if (named !== place && sight.isHidden(named, isOnlyNamed)) return true;
   }
   return false;
 }
@@ -80,7 +94,7 @@ interface Search {
   passesOver?(folder: string): boolean;
 }
 
-/** Whether a search that leaves out secret names would still come upon something hidden. */
+/** Whether a search that leaves out secret files would still come upon something hidden. */
 export async function hidesBelow(folder: string, search: Search, sight: Sight): Promise<boolean> {
   const { followsLinks, onlyLinks, passesOver } = search;
   const waiting = [folder];
@@ -94,12 +108,32 @@ export async function hidesBelow(folder: string, search: Search, sight: Sight): 
       if (++count > MAX_ENTRIES) return true;
       if (count % AT_ONCE === 0) await pause();
       const isLink = entry.isSymbolicLink();
-      if (isSecretName(entry.name) || (isLink && !followsLinks)) continue;
-      const path = isLink ? await placeOf(entry.name, current, sight) : join(current, entry.name);
+      const named = join(current, entry.name);
+      const { secrecy = 'maybe' } = secretIn(named) ?? {};
+      if (secrecy !== 'maybe' || (isLink && !followsLinks)) continue;
+      const path = isLink ? await placeOf(entry.name, current, sight) : named;
       if (path === null || ((isLink || !onlyLinks) && sight.isHidden(path))) return true;
       const isFolder = isLink ? (await stat(path).catch(() => null))?.isDirectory() : entry.isDirectory();
       if (isFolder) waiting.push(path);
     }
   }
   return false;
+}
+
+/** The secrets that lie below a folder; null where there is too much to tell. */
+export async function secretsBelow(
+  folder: string,
+  followsLinks: boolean,
+  env: NodeJS.ProcessEnv,
+  sight: Sight,
+): Promise<Secret[] | null> {
+  const options = { env, timeoutMs: LISTING_MS, maxBytes: MAX_LISTING };
+  const listed = await runProgram('find', [followsLinks ? '-L' : '-P', folder, '-print0'], options).catch(() => null);
+  if (!listed || listed.timedOut || listed.cut) return null;
+  const secrets = new Map<string, Secret>();
+  await eachWithBreaks(listed.out.split('\0'), (path) => {
+    const secret = secretIn(path);
+    if (secret && !secrets.has(secret.place) && sight.isHidden(path)) secrets.set(secret.place, secret);
+  });
+  return [...secrets.values()];
 }

@@ -25,12 +25,12 @@ const rules = (presets: readonly Preset[]): readonly SecurityRule[] =>
 /** What the program brings along. A higher version replaces the rules of categories that the user hasn't changed. */
 export const PRESETS: Readonly<Record<RuleCategory, { version: number; rules: readonly SecurityRule[] }>> = {
   file: {
-    version: 1,
+    version: 2,
     rules: rules([
       ['file-docs-write-ask', '~/Documents/**', 'ask', '用户文档区写入需确认', 'write'],
       ['file-ssh-deny', '~/.ssh/**', 'deny', 'SSH 凭据目录（与 PathGuard 地板双保险）', 'any'],
       ['file-gnupg-deny', '~/.gnupg/**', 'deny', 'GPG 密钥目录', 'any'],
-      ['file-env-deny', '**/.env*', 'deny', '密钥配置文件禁止写入', 'write'],
+      ['file-env-deny', '**/.env', 'deny', '密钥配置文件禁止写入', 'write'],
     ]),
   },
   command: {

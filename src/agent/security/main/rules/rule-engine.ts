@@ -106,7 +106,7 @@ export class RuleEngine {
     return outdated.map((category) => {
       const { version } = PRESETS[category];
       const from = this.data[category].rules.length;
-      const rules = rulesOfLevel('balanced', category);
+      const rules = rulesOfLevel(this.data.securityLevel, category);
       this.data[category] = { customized: false, presetVersionApplied: version, rules };
       auditSink?.({
         category: 'config',

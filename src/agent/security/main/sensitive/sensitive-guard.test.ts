@@ -17,6 +17,9 @@ import { SensitiveGuard, type SensitiveGuardOptions } from './sensitive-guard';
 
 const PHONE = '13800138000';
 const ID_CARD = '110101199001011237';
+const AWS_ID = `AKIA${'1A2B'.repeat(4)}`;
+const AWS_SECRET = 'wJalrXUtnFEMI/K7MDENG/bPxRfiCYEXAMPLEKEY';
+const PRIVATE_KEY = `-----BEGIN RSA PRIVATE KEY-----\n${'aB1+'.repeat(16)}\n${'cD2/'.repeat(9)}==\n-----END RSA PRIVATE KEY-----`;
 const KEY = `sk-${'a1b2'.repeat(6)}`;
 
 let userData: string;
@@ -59,6 +62,13 @@ test.each([
   [`${ID_CARD}号`, '[[SEC:0001]]号'],
   ['卡 6222021234567890123', '卡 [[SEC:0001]]'],
   [`key=${KEY}; a\\n${KEY}`, 'key=[[SEC:0001]]; a\\n[[SEC:0001]]'],
+  [`//npm.x/:_authToken=npm_${'a1B2'.repeat(9)}`, '//npm.x/:_authToken=[[SEC:0001]]'],
+  [`aws_access_key_id=${AWS_ID}\naws_secret=${AWS_SECRET}`, 'aws_access_key_id=[[SEC:0001]]\naws_secret=[[SEC:0002]]'],
+  [`{\\"SecretAccessKey\\": \\"${AWS_SECRET}\\"}`, '{\\"SecretAccessKey\\": \\"[[SEC:0001]]\\"}'],
+  [`a\n${PRIVATE_KEY}\nb`, 'a\n[[SEC:0001]]\nb'],
+  [JSON.stringify(PRIVATE_KEY), '"[[SEC:0001]]"'],
+  [`${PRIVATE_KEY.slice(0, 90)}`, '[[SEC:0001]]'],
+  [`commit ${'0a1b2c3d'.repeat(5)} if (text.includes('-----BEGIN PRIVATE KEY-----')) return;`, null],
   [`txn_1767170000000_12 at 1767170000000 risk-${'a'.repeat(20)} x@y.cn`, null],
 ])('%s is sent as %s', async (text, sent) => expect(await mask(open(), text)).toBe(sent ?? text));
 

@@ -11,6 +11,8 @@ const { add, data, call } = workspace({
   'src/.hidden': 'alpha',
   'node_modules/a.ts': 'alpha',
   '.env': 'alpha',
+  '.netrc': 'password alpha',
+  '.npmrc': 'token=alpha',
   'big.log': `alpha${' '.repeat(1024 * 1024)}`,
 });
 
@@ -31,6 +33,7 @@ test.each<[string, object, object]>([
     { pattern: 'alpha.$', output_mode: 'content', line_numbers: false },
     { content: 'a.ts:alpha\r' },
   ],
+  ['looks into a login only when it is named', { pattern: 'alpha', path: '.npmrc' }, { numFiles: 1 }],
   ['filters by type', { pattern: 'ALPHA', type: 'PY', case_insensitive: true }, { filenames: ['src/b.py'] }],
   ['filters by alternatives', { pattern: 'alpha', glob: '*.{ts,md}' }, { filenames: ['a.ts'] }],
   [

@@ -111,7 +111,7 @@ export function grep({ files, isNamed, pattern, flags, limit, content, rules, co
     if (isPlain && !expression.test(text)) continue;
     const lines = text.split('\n');
     const matches = fittingLines(lines, (line) => expression.test(line));
-    if (matches.length === 0 || isDenied(path)) continue;
+    if (matches.length === 0 || (!isNamed && isDenied(path))) continue;
     const blocks: string[] = [];
     for (const match of content ? matches : []) {
       if (results + blocks.length >= limit || chars > MAX_FOUND_CHARS) break;

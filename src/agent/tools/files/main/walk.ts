@@ -2,6 +2,7 @@ import type { Dirent } from 'node:fs';
 import { join, relative, resolve, sep } from 'node:path';
 import { entriesOf } from '../../../../base/files/main/folder-entries';
 import type { RulesData } from '../../../../shell/bridge/shared/types';
+import { keepsLogin } from '../../../security/main/login-files';
 import type { PathGuard, PathGuardOptions } from '../../../security/main/path-guard';
 import { RuleEngine } from '../../../security/main/rules/rule-engine';
 import { getRulesSnapshot } from '../../../security/main/security';
@@ -80,9 +81,8 @@ export function* walk(folder: string, { guard, passesOver, isFlat, entries }: Wa
   }
 }
 
-/** Whether the user's rules keep the agent from reading a file. */
+/** Whether a search leaves out what stands in a file: a login, or what the user's rules keep from the agent. */
 export function denialCheck(rules: RulesData | null): (path: string) => boolean {
-  if (!rules) return () => false;
-  const engine = new RuleEngine(rules);
-  return (path) => engine.evaluateFile(path, 'read')?.action === 'deny';
+  const engine = rules && new RuleEngine(rules);
+  return (path) => keepsLogin(path) || engine?.evaluateFile(path, 'read')?.action === 'deny';
 }

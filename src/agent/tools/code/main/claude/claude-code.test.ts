@@ -161,14 +161,16 @@ test("the user's rules for files reach the CLI, which reads its folder without a
   ];
   const { deny, ask } = cliPermissions(toolContext({ appDataDir: null }));
   rules.file = [];
-  expect(deny.slice(deny.indexOf('Edit(//**/.ssh/**)') + 1)).toEqual([
+  expect(deny).toEqual(expect.arrayContaining(['Edit(//**/.ssh/**)', 'Read(//**/.netrc)', 'Read(//**/.aws/**)']));
+  expect(deny.slice(-5)).toEqual([
     'Read(//projects/plan.md)',
     'Read(//**/*.pem)',
     'Read(//**/*salary*)',
     'Edit(//projects/plan.md)',
     'Edit(//d/taxes/**)',
   ]);
-  expect(ask).toEqual(['Read(~/notes/**)', 'Read(//projects/draft.md)', 'Edit(~/notes/**)']);
+  expect(ask).toContain('Read(//**/.npmrc)');
+  expect(ask.slice(0, 3)).toEqual(['Read(~/notes/**)', 'Read(//projects/draft.md)', 'Edit(~/notes/**)']);
 });
 
 test('without its permissions the CLI does not start', () => {

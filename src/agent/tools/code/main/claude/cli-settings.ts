@@ -6,11 +6,11 @@ import { speaksAnthropic } from '../../../../../chat/models/shared/model-request
 import type { SecurityRule } from '../../../../../shell/bridge/shared/types';
 import { guardFromContext } from '../../../../security/main/path-guard';
 import { getRulesSnapshot } from '../../../../security/main/security';
+import { SECRET_PLACES } from '../../../../security/shared/secret-files';
 import type { ToolContext } from '../../../main/context';
 
 /** What the CLI does without asking. Pages are asked for one by one, since the user's network rules apply to them. */
 const ALLOWED = ['Read', 'Glob', 'Grep', 'LS', 'TodoWrite', 'WebSearch'];
-const SECRET_NAMES = ['.env', '.env.*', '.ssh/**'];
 const SECRET_DATA = [
   'storage.key*',
   'mcp-config.json',
@@ -66,12 +66,19 @@ function cliPattern(matcher: string): string | null {
 export function cliPermissions(context: ToolContext): Permissions & { allow: string[] } {
   const { appDataDir } = context;
   const { deny, ask } = filePermissions(getRulesSnapshot()?.getData().file.rules ?? []);
+  const { refused, login, maybe } = SECRET_PLACES;
+  const reads = (places: readonly string[]): string[] => places.map((place) => `Read(//**/${place})`);
   const blocked = [
     ...guardFromContext(context).blockedDirs.map((folder) => `${rulePath(folder)}/**`),
-    ...SECRET_NAMES.map((name) => `//**/${name}`),
+    ...refused.map((place) => `//**/${place}`),
     ...(appDataDir ? SECRET_DATA.map((name) => `${rulePath(appDataDir)}/${name}`) : []),
   ];
-  return { allow: ALLOWED, ask, deny: [...blocked.flatMap((path) => [`Read(${path})`, `Edit(${path})`]), ...deny] };
+  return {
+    allow: ALLOWED,
+    ask: [...ask, ...reads(maybe)],
+    // Its searches only leave out what is denied. Who needs a login can have it shown by a command, which asks.
+    deny: [...blocked.flatMap((path) => [`Read(${path})`, `Edit(${path})`]), ...reads(login), ...deny],
+  };
 }
 
 /** A file that only this user reads. Throws when it can't be written: without it the CLI would read what is forbidden. */

@@ -1,7 +1,9 @@
 import { join, resolve } from 'node:path';
 import { errorMessage, type JsonRecord } from '../../../../../base/data/shared/objects';
+import { holdsLogin } from '../../../../security/main/login-files';
 import { guardFromContext } from '../../../../security/main/path-guard';
 import { getRulesSnapshot } from '../../../../security/main/security';
+import { secretIn } from '../../../../security/shared/secret-files';
 import { denialCheck } from '../../../files/main/walk';
 import type { ToolContext } from '../../../main/context';
 import { toolClass } from '../../../main/tool';
@@ -56,6 +58,8 @@ export const GitDiffTool = toolClass({
 async function diffOf(repository: Repository, args: JsonRecord, context: ToolContext): Promise<JsonRecord> {
   const target = String(args.target || 'HEAD');
   if (!TARGET.test(target)) return { success: false, error: `非法比较目标: ${target}` };
+  if (await repository.namesObject(target))
+    return { success: false, error: `比较目标只能是提交、分支或标签: ${target}` };
   const isPlain = target === 'HEAD';
   const selection = isPlain ? [] : [target === 'staged' ? '--cached' : target];
   const shown = [...selection, ...(args.stat_only ? ['--stat'] : [])];
@@ -94,8 +98,14 @@ function withoutSecrets(files: readonly FileDiff[], top: string, context: ToolCo
     const path = join(top, name);
     return !guard.check(path, 'read').allowed || isDenied(path);
   };
+  // What stands in a file now says nothing of what stood in it then.
+  const showsLogin = ({ old_path, new_path, patch }: FileDiff): boolean =>
+    [old_path, new_path].some((name) => secretIn(name) !== null) &&
+    holdsLogin(patch.map(({ content }) => content).join('\n'));
   return files.map((file) =>
-    isSecret(file.old_path) || isSecret(file.new_path) ? { ...file, patch: [], note: '内容受保护，没有显示' } : file,
+    isSecret(file.old_path) || isSecret(file.new_path) || showsLogin(file)
+      ? { ...file, patch: [], note: '内容受保护，没有显示' }
+      : file,
   );
 }
 

@@ -89,7 +89,14 @@ test('a diff is counted whole and shown in part, whatever the user has set', asy
 });
 
 test('a diff tells that a secret file has changed, and nothing of what it holds', async () => {
-  const { add, call } = repository({ 'app/.env': 'KEY=old-secret\n', 'app/a.txt': '1\n' });
+  const { git, add, call } = repository({
+    'app/.env': 'KEY=old-secret\n',
+    'app/a.txt': '1\n',
+    '.npmrc': 'token=old-secret\n',
+  });
+  add('.npmrc', 'registry=x\n');
+  expect(JSON.stringify(await call(diff, {}))).not.toContain('secret');
+  git('commit', '-qam', 'second');
   add('app/.env', 'KEY=new-secret\n');
   add('app/a.txt', '2\n');
   for (const args of [
@@ -97,6 +104,8 @@ test('a diff tells that a secret file has changed, and nothing of what it holds'
     { path: 'app' },
     { file_path: 'app/.e*' },
     { target: 'HEAD:app/.env', file_path: 'app/a.txt' },
+    { target: String(git('rev-parse', 'HEAD:app/.env')).trim(), file_path: 'app/a.txt' },
+    { target: 'HEAD~1' },
   ])
     expect(JSON.stringify(await call(diff, args))).not.toContain('secret');
   expect(await call(diff, {})).toMatchObject({

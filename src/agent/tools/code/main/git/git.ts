@@ -44,6 +44,15 @@ export class Repository {
     return code === 0 ? out.trim() : null;
   }
 
+  /** Whether a version, or an end of a range, is no commit but a file or folder, which would be shown without its name. */
+  async namesObject(target: string): Promise<boolean> {
+    for (const end of target.split(/\.{2,3}/).filter(Boolean)) {
+      const isCommit = (await this.ask('rev-parse', '--verify', '--quiet', `${end}^{commit}`)) !== null;
+      if (!isCommit && (await this.ask('rev-parse', '--verify', '--quiet', end)) !== null) return true;
+    }
+    return false;
+  }
+
   /** Throws git's reason. Code 1 without one only says that something differs, or that nothing was found. */
   async read(...args: string[]): Promise<string> {
     const { code, out, err, timedOut, cut } = await this.run(args);

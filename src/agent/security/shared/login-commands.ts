@@ -1,0 +1,41 @@
+import { hasOwnScript } from './red-lines';
+import { secretIn } from './secret-files';
+import { type Environment, parseSettledLine } from './settled-line';
+import { isShell } from './shell-line';
+import { startedPrograms } from './started-programs';
+
+/** Calls with which programs print what they sign in with. */
+const PRINTS_LOGIN = new RegExp(
+  `^(?:${[
+    'git credential(?:-\\S+)? (?:fill|get)',
+    '(?:gh|glab) auth (?:token|status .*(?:-t|--show-token)\\b)',
+    'gcloud auth .*print-',
+    'az account get-access-token',
+    'aws (?:configure (?:get|export-credentials)|sts get-session-token|ecr get-login-password)',
+    'kubectl config view .*--raw',
+    'docker-credential-\\S+ (?:get|list)',
+    'security (?:find-(?:generic|internet)-password|dump-keychain|export)',
+    'secret-tool (?:lookup|search)',
+    'pass (?:show )?[\\w/.@-]+$',
+    'op (?:read|item get)',
+    'vault (?:print token|read|kv get)',
+    'heroku auth:token',
+    'gpg .*--export-secret-',
+  ].join('|')})`,
+);
+
+/** Whether a line prints a login, or has a script of its own that names a file with secrets. */
+export function showsLogin(line: string, platform: string, env: Environment): boolean {
+  const started = parseSettledLine(line, platform, env).commands.flatMap(startedPrograms);
+  return started.some((program) => {
+    const texts = program.words.map(({ text }) => text);
+    if (PRINTS_LOGIN.test([program.name, ...texts].join(' '))) return true;
+    if (isShell(program.name)) return texts.some((text) => /\s/.test(text) && showsLogin(text, platform, env));
+    return hasOwnScript(program) && line.split(/[\s'"`()[\]{},;:=+<>|&]+/).some(namesSecret);
+  });
+}
+
+function namesSecret(word: string): boolean {
+  const secret = secretIn(word);
+  return secret !== null && secret.secrecy !== 'maybe';
+}
