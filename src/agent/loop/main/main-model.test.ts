@@ -2,6 +2,7 @@ import { afterAll, expect, test } from 'vitest';
 import { type Answer, type ModelRequest, type Script, startModelServer } from '../../../../e2e/servers/chat-model';
 import { ModelClient } from '../../../chat/models/shared/model-client';
 import type { ApiTool } from '../../tools/main/tool';
+import { isRetryable } from '../../workbench/shared/retry';
 import type { ChatMessage } from '../shared/messages';
 import { ContextTooLong, MainModel } from './main-model';
 
@@ -22,7 +23,7 @@ const list: ChatMessage[] = [
 let services = 0;
 
 /** Asks once, and tells what was sent and how long the model waited between its tries. */
-async function ask(scripts: Script[], config = {}, longReplies = false) {
+async function ask(scripts: Script[], config = {}, longReplies = false, messages = list) {
   server.answer(...scripts);
   server.requests.length = 0;
   const waits: number[] = [];
@@ -51,7 +52,7 @@ async function ask(scripts: Script[], config = {}, longReplies = false) {
   });
   if (longReplies) model.allowLongReplies();
   const reply = await model
-    .ask(list, [tool('grep'), tool(LONG_NAME)], new AbortController().signal)
+    .ask(messages, [tool('grep'), tool(LONG_NAME)], new AbortController().signal)
     .catch((error: Error) => error);
   return { reply, waits, heard, told, sent: server.requests.map(({ body }) => body) };
 }
@@ -165,4 +166,74 @@ test.each<[Answer, typeof Error | typeof ContextTooLong, string]>([
   const { reply, sent } = await ask([answer]);
   expect(reply).toBeInstanceOf(kind);
   expect([(reply as Error).message, sent.length]).toEqual([expect.stringContaining(words), 1]);
+});
+
+const says = (status: number, error: object): Answer => ({ status, body: { error } });
+
+test.each<[Answer, string]>([
+  [
+    says(429, { message: 'You exceeded your current quota, please check your plan.', code: 'insufficient_quota' }),
+    '余额',
+  ],
+  [says(429, { code: '1113', message: '余额不足或无可用资源包,请充值。' }), '充值'],
+  [
+    { lines: [`data: ${JSON.stringify({ base_resp: { status_code: 1008, status_msg: 'insufficient balance' } })}`] },
+    '余额',
+  ],
+  [
+    says(503, { code: 'model_not_found', message: '当前分组 default 下对于模型 gpt-4o 无可用渠道' }),
+    '「gpt-4o」现在用不了，到设置里换成 lorwen-chat、lorwen-thinks 试试',
+  ],
+  [
+    says(400, { message: 'The supported API model names are a, b, but you passed gpt-4o.' }),
+    '到设置里换成 lorwen-chat、lorwen-thinks',
+  ],
+  [says(500, { message: 'tools param requires --jinja flag' }), 'llama.cpp 启动时要加上 --jinja'],
+  [
+    says(403, {
+      message: 'Kimi For Coding is currently only available for Coding Agents such as Kimi CLI, Claude Code.',
+      type: 'access_terminated_error',
+    }),
+    '月之暗面 Kimi',
+  ],
+])('what no waiting mends is told at once, with a way on, and the page does not try again', async (answer, words) => {
+  const { reply, waits, sent } = await ask([answer]);
+  expect([(reply as Error).message, waits, sent.length]).toEqual([expect.stringContaining(words), [], 1]);
+  expect(isRetryable((reply as Error).message)).toBe(false);
+});
+
+test('a limit for each minute passes, whatever else its words speak of', async () => {
+  const message = 'You exceeded your current quota, please check your plan and billing details. Please retry in 39.2s.';
+  expect((await ask([says(429, { message }), { text: ['好'] }])).reply).toMatchObject({ text: '好' });
+});
+
+const long: ChatMessage[] = [...list, { role: 'user', content: 'Read all of this. '.repeat(1200) }];
+
+test.each<[string, Answer]>([
+  ['Ollama forgets the beginning', { text: ['什么？'], usage: { prompt_tokens: 4096, completion_tokens: 3 } }],
+  ['Ollama has forgotten the question, too', says(500, { message: 'no user query found in messages' })],
+  [
+    'LM Studio',
+    {
+      lines: [
+        `data: ${JSON.stringify({ error: { message: 'Trying to keep the first 12700 tokens when context the overflows. However, the model is loaded with context length of only 4096 tokens, which is not enough.' } })}`,
+      ],
+    },
+  ],
+  ['llama.cpp', says(400, { code: 400, message: 'the request exceeds the available context size, try increasing it' })],
+  [
+    'vLLM',
+    says(400, { message: 'The decoder prompt (length 12700) is longer than the maximum model length of 4096.' }),
+  ],
+])('a local model whose context is too short ends nothing with success: %s', async (_name, answer) => {
+  const { reply, waits } = await ask([answer], {}, false, long);
+  expect(reply).toBeInstanceOf(ContextTooLong);
+  expect([(reply as Error).message, waits]).toEqual([expect.stringMatching(/^本地模型.*OLLAMA_CONTEXT_LENGTH/), []]);
+});
+
+test('a local model that has seen all of it answers', async () => {
+  for (const prompt_tokens of [6100, 12])
+    expect((await ask([{ text: ['好'], usage: { prompt_tokens } }], {}, false, long)).reply).toMatchObject({
+      text: '好',
+    });
 });

@@ -1,12 +1,15 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { errorMessage, type JsonRecord } from '../../../base/data/shared/objects';
 import { adviceFor } from '../../../chat/models/shared/connection-test';
+import { adviceOnModel } from '../../../chat/models/shared/failure-reason';
 import { type ModelClient, ModelSilence } from '../../../chat/models/shared/model-client';
-import { BrokenOff, ModelError } from '../../../chat/models/shared/model-error';
+import { BrokenOff, ModelError, SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
 import { DEFAULT_MODEL, normalizeModelName } from '../../../chat/models/shared/model-names';
 import { type ModelCall, withoutAnthropic } from '../../../chat/models/shared/model-request';
 import { saysTooLong } from '../../../chat/models/shared/refusals';
+import { adviceForGood } from '../../../chat/models/shared/refused-for-good';
 import type { ModelReply } from '../../../chat/models/shared/reply-reader';
+import { isFirstWord } from '../../../chat/models/shared/short-context';
 import { withThinking } from '../../../chat/models/shared/thinking';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
 import type { ApiTool } from '../../tools/main/tool';
@@ -39,7 +42,10 @@ interface MainModelOptions {
 }
 
 /** The list is longer than the service takes. */
-export class ContextTooLong extends Error {}
+export class ContextTooLong extends Error {
+  /** For the user, though the task can go on with a shorter list; "" for nothing new. */
+  notice = '';
+}
 
 /** The task's main model. Waits for a service that is busy. */
 export class MainModel {
@@ -85,7 +91,7 @@ export class MainModel {
           return { ...reply, calls: reply.calls.map((call) => ({ ...call, name: names.get(call.name) ?? call.name })) };
         } catch (error) {
           signal.throwIfAborted();
-          if (saysTooLong(error)) throw new ContextTooLong(wordsFor(error));
+          if (saysTooLong(error)) throw this.tooLong(error);
           if (!mayPass(error)) throw new Error(wordsFor(error));
           const wait = PAUSES_MS[tries++];
           if (wait === undefined) throw new RunEnd(wordsFor(error), 'unanswered');
@@ -100,6 +106,14 @@ export class MainModel {
     } finally {
       silence.end();
     }
+  }
+
+  private tooLong(error: unknown): ContextTooLong {
+    this.options.events.onBroken();
+    const failure = new ContextTooLong(wordsFor(error));
+    const isShort = failure.message.startsWith(SHORT_CONTEXT);
+    if (isShort && isFirstWord(this.call.endpoint)) failure.notice = SHORT_CONTEXT;
+    return failure;
   }
 
   private tellOfTools({ toolsLeftOut }: ModelReply): void {
@@ -136,24 +150,23 @@ export class MainModel {
 /** The line broke, or the service is busy. */
 function mayPass(error: unknown): boolean {
   if (error instanceof BrokenOff) return error.why === 'stopped';
-  if (!(error instanceof ModelError) || error.status === null) return true;
+  if (!(error instanceof ModelError)) return true;
+  if (adviceForGood(error)) return false;
+  if (error.status === null) return true;
   return error.status === 408 || error.status === 429 || error.status >= 500;
 }
 
 /** Refusals that only the user's model settings, or money, can mend. */
 const FOR_THE_USER: readonly (number | null)[] = [401, 402, 403, 404];
 
-const NO_TOOLS =
-  /(?:\bnot?\b|n't\b|\bun)(?:.{0,40} )?support\w*.{0,20}(?:\btools?\b|function.?call)|不支持.{0,6}(?:工具|函数)/i;
-
 /** The page decides by these words whether to go on by itself. Its notice shows the first line. */
 function wordsFor(error: unknown): string {
   if (error instanceof ModelError) {
     const { status, body, said } = error;
     const words = `模型服务返回错误${status === null ? '' : ` ${status}`}：${said || '没有说明原因'}`;
-    if (NO_TOOLS.test(said)) return `这个模型不会用工具，做不了任务，换一个模型再试\n${words}`;
-    const advice = FOR_THE_USER.includes(status) && adviceFor({ status: status!, body }, '');
-    return advice ? `${advice.text}\n${words}` : words;
+    const known = FOR_THE_USER.includes(status) ? adviceFor({ status: status!, body }, '') : adviceForGood(error);
+    const advice = adviceOnModel(error) || known?.text;
+    return advice ? `${advice}\n${words}` : words;
   }
   if (error instanceof ModelSilence) return `模型服务超时：${error.message}`;
   return error instanceof BrokenOff ? error.message : `网络连接失败：${errorMessage(error)}`;

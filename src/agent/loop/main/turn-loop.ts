@@ -85,6 +85,7 @@ export class TurnLoop {
         return reply;
       } catch (error) {
         if (!(error instanceof ContextTooLong) || !(await conversation.fitRefused(tools))) throw error;
+        if (error.notice) send({ type: 'notice', message: error.notice });
       }
     }
   }

@@ -4,15 +4,18 @@ import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isEndpointComplete } from '../shared/endpoint';
 import { ModelClient, ModelSilence, thoughtItselfOut, widerBudget } from '../shared/model-client';
-import { BrokenOff, ModelError } from '../shared/model-error';
+import { BrokenOff, ModelError, SHORT_CONTEXT } from '../shared/model-error';
 import { type ModelCall, speaksAnthropic } from '../shared/model-request';
 import { EMPTY_REPLY, type ModelReply } from '../shared/reply-reader';
+import { isFirstWord } from '../shared/short-context';
 import type { ChatUsage } from '../shared/usage';
 import type { CallOptions, ChatTurn, OnChunk } from './api';
 
 const MAX_TOKENS = 1200;
 const IDLE_MS = 180_000;
 const RETRY_PAUSE_MS = 1500;
+/** That notice has much to say. */
+const SHORT_CONTEXT_MS = 15_000;
 const IDENTITY = '你是Lorwen，Lorwen应用自己的智能助手，由 Fennick 创造。';
 
 /** Why a controller was aborted when the user pressed stop. */
@@ -82,6 +85,9 @@ export async function callAPIStream(
           delivered = true;
           onChunk(piece, textSoFar);
         },
+        ...(!options.isOnlyWhole && {
+          onUnseen: () => isFirstWord(endpoint) && modules.showToast?.(SHORT_CONTEXT, 'warning', SHORT_CONTEXT_MS),
+        }),
       },
     );
 

@@ -1,8 +1,8 @@
 import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
-import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isLocalAddress } from './address';
 import { isWebPage, providerErrorMessage, WEB_PAGE } from './model-error';
+import { type Advice, adviceForGood } from './refused-for-good';
 
 /** Why no answer came. */
 export type Silence =
@@ -21,12 +21,6 @@ interface Answer {
 }
 /** What became of a test request. */
 export type TestOutcome = Answer | { silence: Silence };
-
-/** What to do about a failed test, beside the field that it concerns. */
-export interface Advice {
-  field: keyof ModelEndpointConfig;
-  text: string;
-}
 
 export const SILENCE: Record<Silence, string> = {
   timeout: '连接超时（15 秒无响应）',
@@ -65,7 +59,8 @@ export function classifyFailure(outcome: TestOutcome): string {
   if ('silence' in outcome) return SILENCE_IN_LIST[outcome.silence] ?? `连接失败：${SILENCE[outcome.silence]}`;
   if (isGood(outcome)) return '';
   const { status, body } = outcome;
-  if (status === 401 || status === 403) return `Key 无效：认证失败（HTTP ${status}），请检查 API Key`;
+  if (status === 401 || status === 403)
+    return adviceForGood(outcome)?.text ?? `Key 无效：认证失败（HTTP ${status}），请检查 API Key`;
   if (status === 404 || missesModel(outcome)) return `模型不存在：请检查模型名称是否正确（HTTP ${status}）`;
   if (status === 429) return '请求超限（HTTP 429）：额度不足或触发限流';
   const ownWords = messageOf(outcome) || trimmed(recordOf(parseJson(body)).msg);
@@ -73,15 +68,15 @@ export function classifyFailure(outcome: TestOutcome): string {
   return `连接失败（HTTP ${status}）${detail && `：${cutText(detail, 80)}`}`;
 }
 
-const NO_BALANCE = /insufficient|balance|quota|billing|arrear|overdue|good standing|欠费|余额|充值|额度/i;
 const WRONG_KEY = /api.?key|authenti|令牌/i;
 
 export function adviceFor(outcome: TestOutcome, baseUrl: string): Advice | null {
   if ('silence' in outcome) return silenceAdvice(outcome.silence, isLocalAddress(baseUrl));
   if (isGood(outcome)) return null;
+  const forGood = adviceForGood(outcome);
+  if (forGood) return forGood;
   const { status, body } = outcome;
   const about = (field: Advice['field'], text: string): Advice => ({ field, text });
-  if (status === 402 || NO_BALANCE.test(body)) return about('apiKey', '这个账户没有余额或额度了，充值后就能用');
   if (status === 401 || status === 403 || (WRONG_KEY.test(body) && !missesModel(outcome)))
     return about('apiKey', 'Key 不对：看看有没有复制完整，是不是这家的 Key');
   if (missesModel(outcome)) return about('model', '没有这个模型：名称要和供应商写的一模一样');

@@ -1,13 +1,19 @@
 import { clamp } from '../../../base/data/shared/numbers';
-import { recordOf } from '../../../base/data/shared/objects';
+import { type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { isLocalBaseUrl } from './address';
 import { gettingAlong } from './getting-along';
-import { BrokenOff, refusalOf } from './model-error';
-import { type ModelCall, modelRequest } from './model-request';
+import { BrokenOff, ModelError, refusalOf } from './model-error';
+import { mostAlike, namesIn } from './model-list';
+import { bearer, type ModelCall, modelRequest, withoutAnthropic } from './model-request';
+import { saysNoModel } from './refused-for-good';
 import { type ModelReply, type ReplyListeners, readReply } from './reply-reader';
 import { toolCount } from './request-changes';
+import { sawOnlyTheEnd } from './short-context';
 import type { ChatUsage } from './usage';
+
+const LIST_LIMIT_MS = 8000;
 
 interface ModelClientOptions {
   fetch: typeof fetch;
@@ -15,7 +21,12 @@ interface ModelClientOptions {
   book(endpoint: ModelEndpointConfig, usage: ChatUsage | null): void;
 }
 
-export interface StreamOptions extends ReplyListeners {
+interface AskListeners extends ReplyListeners {
+  /** The model saw only the end of the question. Without this listener, its reply is worth nothing. */
+  onUnseen?(): void;
+}
+
+export interface StreamOptions extends AskListeners {
   signal?: AbortSignal;
   /** Ends a call that shows no sign of life for so long, with a `ModelSilence`. */
   idleMs?: number;
@@ -72,16 +83,52 @@ export class ModelClient {
     return this.once({ ...call, body: { ...call.body, max_tokens: widerBudget(call.body.max_tokens) } }, signal);
   }
 
-  private ask(question: ModelCall, signal?: AbortSignal, listeners?: ReplyListeners): Promise<ModelReply> {
-    return gettingAlong(question, async (call) => {
-      const { url, ...request } = modelRequest(call);
-      const response = await this.options.fetch(url, { ...request, signal });
-      if (!response.ok) throw await refusalOf(response);
-      const reply = await readReply(response, listeners);
-      this.options.book(call.endpoint, reply.usage);
-      if (reply.breach) throw new BrokenOff(reply.breach);
-      return { ...reply, toolsLeftOut: toolCount(recordOf(question.body)) - toolCount(call.body) };
-    });
+  private async ask(question: ModelCall, signal?: AbortSignal, listeners: AskListeners = {}): Promise<ModelReply> {
+    try {
+      return await gettingAlong(question, (call) =>
+        this.send(call, toolCount(recordOf(question.body)), signal, listeners),
+      );
+    } catch (error) {
+      if (error instanceof ModelError) await this.explain(error, question.endpoint);
+      throw error;
+    }
+  }
+
+  private async send(
+    call: ModelCall & { body: JsonRecord },
+    tools: number,
+    signal: AbortSignal | undefined,
+    listeners: AskListeners,
+  ): Promise<ModelReply> {
+    const { url, ...request } = modelRequest(call);
+    const response = await this.options.fetch(url, { ...request, signal });
+    if (!response.ok) throw await refusalOf(response);
+    const reply = await readReply(response, listeners);
+    this.options.book(call.endpoint, reply.usage);
+    if (reply.breach) throw new BrokenOff(reply.breach);
+    if (isLocalBaseUrl(call.endpoint.baseUrl) && sawOnlyTheEnd(call.body, reply.usage)) {
+      if (!listeners.onUnseen) throw new BrokenOff('unseen');
+      listeners.onUnseen();
+    }
+    return { ...reply, toolsLeftOut: tools - toolCount(call.body) };
+  }
+
+  /** Adds what the service's own words don't tell. */
+  private async explain(error: ModelError, endpoint: ModelEndpointConfig): Promise<void> {
+    error.model = endpoint.model.trim();
+    error.isOwn = isLocalBaseUrl(endpoint.baseUrl);
+    if (!saysNoModel(error.body)) return;
+    const { baseUrl, apiKey } = withoutAnthropic(endpoint);
+    try {
+      const signal = AbortSignal.timeout(LIST_LIMIT_MS);
+      const list = await this.options.fetch(`${baseUrl.replace(/\/+$/, '')}/models`, {
+        headers: bearer(apiKey),
+        signal,
+      });
+      error.others = mostAlike(error.model, namesIn(await list.text()));
+    } catch {
+      // Not every service has such a list.
+    }
   }
 }
 

@@ -53,6 +53,11 @@ export class ModelError extends Error {
   readonly retryAfterMs: number | null;
   /** It came behind a part of the reply: the request itself was fine. */
   isLate = false;
+  /** The name of the model that was asked, and whether its service is one of the user's own. */
+  model = '';
+  isOwn = false;
+  /** Some that the service has, where it lacks the one that was asked. */
+  others: readonly string[] = [];
 
   constructor(status: number | null, said: string, body: string, retryAfterMs: number | null = null) {
     super(said || `HTTP ${status}`);
@@ -90,13 +95,18 @@ function retryAfter(header: string | null, now: number): number | null {
   return Number.isFinite(ms) ? Math.max(0, ms) : null;
 }
 
-/** Why a reply that had begun well ended before all was said. */
-export type Breach = 'stopped' | 'withheld' | 'full';
+/** For services on the user's own computers. */
+export const SHORT_CONTEXT =
+  '本地模型的上下文太短，没看全这次的内容。Ollama 请把设置里的「上下文长度」（或环境变量 OLLAMA_CONTEXT_LENGTH）调到 32K 以上，其他程序在加载模型时调';
+
+/** Why a reply that had begun well ended before all was said, or is none: the model saw only the end of the question. */
+export type Breach = 'stopped' | 'withheld' | 'full' | 'unseen';
 
 const BREACHES: Record<Breach, string> = {
   stopped: '模型的回答中断了',
   withheld: '模型服务认为内容不合适，后面的话没有说出来',
   full: '对话已经太长，模型说不下去了',
+  unseen: SHORT_CONTEXT,
 };
 
 export class BrokenOff extends Error {

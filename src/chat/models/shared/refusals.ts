@@ -1,5 +1,6 @@
 import { type JsonRecord, parseJson, recordsOf } from '../../../base/data/shared/objects';
 import { BrokenOff, ModelError } from './model-error';
+import { adviceForGood } from './refused-for-good';
 import {
   anyLength,
   type Change,
@@ -80,10 +81,9 @@ const THINKS_ALWAYS =
 const PAID_AHEAD = /预扣费/;
 const LEAST_TOKENS = 500; // less is no reply
 /** Nothing that another form of the request could mend. */
-const FOR_THE_USER =
-  /balance|quota|billing|arrear|good standing|api.?key|auth|policy|safety|inappropriate|sensitive|moderat|image|model.{0,40}(?:not (?:found|exist)|does not exist)|余额|欠费|充值|额度|敏感|违规|不合适|图片|模型不存在/i;
+const FOR_THE_USER = /api.?key|auth|policy|safety|inappropriate|sensitive|moderat|image|敏感|违规|不合适|图片/i;
 const TOO_LONG =
-  /context.?(?:length|window|size)|maximum context|input length|request too large|(?:token|length|prompt|input|message).{0,60}(?:exceed|too (?:long|large|many))|(?:exceed|too (?:long|large|many)).{0,60}(?:token|length|context)|max_seq_len|上下文.{0,20}(?:长|超)|(?:长度|token).{0,20}超|(?:prompt|输入|请求|对话).{0,10}[超过太]长/is;
+  /context.?(?:length|window|size)|maximum context|input length|request too large|(?:token|length|prompt|input|message).{0,60}(?:exceed|too (?:long|large|many)|longer than)|(?:exceed|too (?:long|large|many)).{0,60}(?:token|length|context)|max_seq_len|no user query|上下文.{0,20}(?:长|超)|(?:长度|token).{0,20}超|(?:prompt|输入|请求|对话).{0,10}[超过太]长/is;
 
 /**
  * What services refuse, and how the next request gets along with it. The first row that fits and changes something
@@ -119,7 +119,9 @@ const REFUSALS: readonly Row[] = [
   row('not streamed', NEVER_STREAMED, ({ stream: _, stream_options: _options, ...body }) => body),
   // Some name nothing, such as "API 调用参数有误，请检查文档。".
   ({ status, words }) =>
-    status === null || FOR_THE_USER.test(words) || TOO_LONG.test(words) ? null : { name: 'plainest', apply: plainest },
+    status === null || FOR_THE_USER.test(words) || TOO_LONG.test(words) || adviceForGood({ status, body: words })
+      ? null
+      : { name: 'plainest', apply: plainest },
 ];
 
 /** The user may switch off the server whose tools are refused: then the others go out again. */
@@ -187,7 +189,7 @@ const snakeCase = (name: string): string => name.replace(/([a-z])([A-Z])/g, '$1_
 /** Whether the list is longer than the model takes. */
 export function saysTooLong(error: unknown): boolean {
   if (error instanceof ModelError && error.status === 413) return true;
-  if (error instanceof BrokenOff) return error.why === 'full';
+  if (error instanceof BrokenOff) return error.why === 'full' || error.why === 'unseen';
   const words = refusalIn(error);
   return TOO_LONG.test(words) && !TOO_MANY_TOOLS.test(words);
 }
@@ -201,8 +203,8 @@ function refusalIn(error: unknown): string {
   const words = quoteless.replace(/\\+[nrt"]/g, '"').replace(USUAL_KEYS, ' ');
   if (status === null || status === 400 || status === 422) return words;
   if (status === 402 || status === 403) return affordableTokens(words) || PAID_AHEAD.test(words) ? words : '';
-  // Servers on one's own computer tell so that a model's template failed.
-  return status === 500 && /\broles?\b|template/i.test(words) ? words : '';
+  // Servers on one's own computer tell so that a model's template failed, or that its context is full.
+  return status === 500 && /\broles?\b|template|user query|context/i.test(words) ? words : '';
 }
 
 const USUAL_KEYS = /"(?:error|message|msg|type|code|param|object|detail)":/g;

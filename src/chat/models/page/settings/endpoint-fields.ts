@@ -1,8 +1,8 @@
 import { byId, el } from '../../../../base/dom/page/elements';
 import { onEnter } from '../../../../base/dom/page/keys';
 import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
-import type { Advice } from '../../shared/connection-test';
 import { trimEndpoint } from '../../shared/endpoint';
+import type { Advice } from '../../shared/refused-for-good';
 
 const ID = { baseUrl: 'base-url', apiKey: 'api-key', model: 'model' } as const;
 type Field = keyof ModelEndpointConfig;
