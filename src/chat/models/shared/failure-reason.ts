@@ -30,6 +30,6 @@ export function adviceOnModel(error: ModelError): string {
 export function isAboutSettings(error: unknown): boolean {
   if (!(error instanceof ModelError)) return false;
   const { status, body } = error;
-  if (adviceForGood(error)) return true;
+  if (saysNoModel(body)) return true;
   return status !== null && status < 500 && status !== 429 && adviceFor({ status, body }, '') !== null;
 }

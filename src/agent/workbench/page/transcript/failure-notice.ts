@@ -1,6 +1,7 @@
 import { cutText } from '../../../../base/data/shared/text';
 import { el } from '../../../../base/dom/page/elements';
 import { messageElement } from '../../../../shell/ui/page/conversation/message';
+import { Router } from '../../../../shell/ui/page/router';
 import { textButton } from '../../../../shell/ui/page/text-button';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { composer } from '../composer/input-box';
@@ -11,7 +12,9 @@ import { startTask } from '../tasks/start-task';
 import { submit } from '../tasks/submit';
 import type { Task } from '../tasks/task';
 
-const SUMMARY_LENGTH = 60;
+const SUMMARY_LENGTH = 120;
+/** Nothing is set up, or the service refuses what is. */
+const ABOUT_SETTINGS = /在设置中|到设置里|模型服务返回错误 4/;
 
 /** Says why a task wasn't finished, and offers to begin it anew. Stored nowhere. */
 export function failureNotice(task: Task): HTMLElement {
@@ -22,7 +25,13 @@ export function failureNotice(task: Task): HTMLElement {
     else if (await retry(task)) again.remove();
   });
   const parts = [el('b', {}, '任务未完成'), el('p', {}, cutText(first, SUMMARY_LENGTH, '…'))];
-  return messageElement('notice', undefined, ...parts, ...(reason === first ? [] : details(reason)), again);
+  const settings = textButton('检查模型设置', () => Router.navigateTo('settings', 'models'));
+  const waysOn = [
+    ...(reason === first ? [] : details(reason)),
+    again,
+    ...(ABOUT_SETTINGS.test(reason) ? [settings] : []),
+  ];
+  return messageElement('notice', undefined, ...parts, ...waysOn);
 }
 
 function details(reason: string): HTMLElement[] {
