@@ -28,6 +28,34 @@ test.each([
   expect(claimsWrite(reply, typed)).toBe(claims);
 });
 
+const QUESTIONS = `12月餐饮花了多少 这个月花了多少？ 上周咖啡一共花了几块 今天的账记了吗 刚才那笔记上了吗 午饭20记上没
+  你帮我记上打车的23了吗 有没有帮我记午饭20 咖啡是不是买太多了 上次午饭20那笔，是哪天的 怎么记账 帮我看看这个月花了多少
+  能不能告诉我这个月停车花了多少 早餐20块算贵吗 这周写了几篇日记 刚刚那个咖啡12块不用记了 昨天买菜是46还是64来着
+  餐饮预算1500够吗 这月餐饮超了1500没有 房租几号交 帮我总结一下今天`;
+
+test.each([...QUESTIONS.split(/\s+/), '> 午饭20\n\n这笔对吗'])('"%s" asks for no entry', (typed) => {
+  expect(hiddenNotes(typed, 'default')).toBe('');
+  for (const reply of ['一共 120 元', '已经记录了 3 笔', '昨天已经记上啦'])
+    expect(claimsWrite(reply, typed)).toBe(false);
+});
+
+const ENTRIES = `午饭20 打车15块 能帮我记一笔打车23吗？ 帮我把午饭20记上好吗 这个月花了多少？再记一笔打车23
+  午饭20，这个月餐饮花了多少了 今天打车花了23，这个月交通一共多少？ 昨晚夜宵花了58忘了记 早餐8块5 别忘了记午饭20
+  12月3号的房租2500补记一下 地铁3号线，花了4块 昨天那笔午饭改成25 你能不能帮我把今天打车的23记进去`;
+
+test.each(ENTRIES.split(/\s+/))('"%s" asks for one', (typed) => {
+  expect(hiddenNotes(typed, 'default')).toContain('@@ACTION_START');
+  expect(claimsWrite('好嘞', typed)).toBe(true);
+});
+
+test.each(['打车15分钟就到了', '地铁3号线人好多', '明天6:30吃早餐', '咖啡喝了3杯睡不着', '我想开始记账'])(
+  'where "%s" only tells something, an offer and a count are no entries',
+  (typed) => {
+    for (const reply of ['要我帮你记上吗？', '告诉我金额，我帮你记一笔', '今天已经记录了 3 笔'])
+      expect(claimsWrite(reply, typed)).toBe(false);
+  },
+);
+
 test('what a button of the application asks is not taken for typed', () => {
   for (const request of Object.values(QUICK_COMMANDS)) {
     expect([typedText(request), typedText(`> 写日记\n> 记一笔\n\n${request}`)]).toEqual(['', '']);
