@@ -2,10 +2,9 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { oneOf } from '../../../base/data/shared/random';
 import { byId } from '../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
-import { Store } from '../../../shell/store/page/store';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
-import { beadState, COUNT_MIN, focusStats } from '../shared/focus-stats';
-import { makeReady, onRoundFinished, start } from './pomodoro-timer';
+import { beadState, COUNT_MIN } from '../shared/focus-stats';
+import { focusSoFar, makeReady, onRoundFinished, start } from './pomodoro-timer';
 import { beginRest } from './rest';
 
 const BEADS = [1, 2, 3, 4];
@@ -33,7 +32,7 @@ function describe(minutes: number): Finished {
     const again = { label: '来一轮 25 分钟', minutes: 25 };
     return { title: '短专注试了试', count: '正式来一轮 25 分钟？', again };
   }
-  const { todayCount, todayMinutes, streakDays } = focusStats(Store.load('pomodoroHistory', []));
+  const { todayCount, todayMinutes, streakDays } = focusSoFar();
   const beads = beadState(todayCount);
   const again = { label: '再来一轮', minutes };
   return beads.full

@@ -6,8 +6,8 @@ import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { watchPopup } from '../../../shell/ui/page/popups';
-import { focusStats, type PomodoroStats } from '../shared/focus-stats';
-import { choose, isPaused, onTimerChange, pause, reset, resume, start, timer } from './pomodoro-timer';
+import type { PomodoroStats } from '../shared/focus-stats';
+import { choose, focusSoFar, isPaused, onTimerChange, pause, reset, resume, start, timer } from './pomodoro-timer';
 import { cancelRest, hasRain, isResting, onRestChange, restState, toggleRain } from './rest';
 
 const LENGTHS = [1, 15, 25, 45, 60];
@@ -111,7 +111,7 @@ function lengthPill(minutes: number): TemplateResult {
 }
 
 function statistics(): TemplateResult {
-  const stats = focusStats(Store.load('pomodoroHistory', []));
+  const stats = focusSoFar();
   if (stats.totalRounds === 0) return html`<p>完成第一轮 15 分钟以上的专注，这里会记下累计与近 7 天</p>`;
   return html`<p>累计专注 ${stats.totalRounds} 轮 · ${stats.totalMinutes} 分钟</p>
     <div class="pomodoro-bars">${bars(stats)}</div>`;

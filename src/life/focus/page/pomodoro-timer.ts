@@ -6,8 +6,11 @@ import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { PomodoroRound } from '../../../shell/store/shared/records';
 import { playTones } from '../../../shell/ui/page/sound/sfx';
+import { focusStats, focusUpTo, type PomodoroStats } from '../shared/focus-stats';
 
 const KEPT_ROUNDS = 200;
+/** What is older counts without the list, before the cut here or on the phone takes it. */
+const COUNTED_BY_LIST = 100;
 const DEFAULT_MINUTES = 25;
 const SECOND = 1000;
 const BELL = [
@@ -103,12 +106,16 @@ function ringBell(): void {
   }
 }
 
+export const focusSoFar = (): PomodoroStats =>
+  focusStats(Store.load('pomodoroHistory', []), Date.now(), Store.load('focusBefore'));
+
 function recordRound(minutes: number): void {
   const endedAt = Date.now();
   const finished: PomodoroRound = { id: `${endedAt}-${randomText(5)}`, minutes, endedAt };
   // Rounds that came from the phone stand last in the list, whenever they ended.
   const history = inKeyOrder('pomodoroHistory', [finished, ...Store.load('pomodoroHistory', [])]);
-  void keep({ pomodoroHistory: history.slice(0, KEPT_ROUNDS) }, () => {
+  const focusBefore = focusUpTo(history.slice(COUNTED_BY_LIST), Store.load('focusBefore'));
+  void keep({ pomodoroHistory: history.slice(0, KEPT_ROUNDS), ...(focusBefore && { focusBefore }) }, () => {
     onRoundFinished.emit(minutes);
     modules.PetBus?.emit('pomodoro_done', { minutes });
   });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { beadState, focusStats, restMinutes } from './focus-stats';
+import type { FocusBefore, PomodoroRound } from '../../../shell/store/shared/records';
+import { beadState, focusStats, focusUpTo, restMinutes } from './focus-stats';
 
 const NOW = Date.parse('2025-03-10T09:00:00+08:00');
 const round = (minutes: number, daysAgo: number) => ({ id: '', minutes, endedAt: NOW - daysAgo * 86_400_000 });
@@ -13,6 +14,19 @@ test.each([
   const { totalRounds, totalMinutes, todayCount, streakDays, last7 } = focusStats(history, NOW);
   expect([totalRounds, totalMinutes, todayCount, streakDays]).toEqual(expected);
   expect([last7[0]?.day, last7[6]]).toMatchObject(['2025-03-04', { day: '2025-03-10', isToday: true, weekday: 1 }]);
+});
+
+test('sums and streak outlive the cut of the list, whatever it drops', () => {
+  let list: PomodoroRound[] = [];
+  let before: FocusBefore | undefined;
+  for (let daysAgo = 59; daysAgo >= 0; daysAgo--)
+    for (const [index, minutes] of [25, 1, 1, 45].entries()) {
+      list = [round(minutes, daysAgo - index / 100), ...list];
+      before = focusUpTo(list.slice(10), before);
+      list = list.slice(0, 20);
+    }
+  expect(focusStats(list, NOW, before)).toMatchObject({ totalRounds: 120, totalMinutes: 60 * 70, streakDays: 60 });
+  expect(focusStats(list, NOW + 3 * 86_400_000, before).streakDays).toBe(0);
 });
 
 test('four beads make a string, and a counted round earns a fifth of its length as rest', () => {

@@ -1,5 +1,5 @@
-import { addDays, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
-import type { Day, PomodoroRound } from '../../../shell/store/shared/records';
+import { addDays, daysBetween, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
+import type { Day, FocusBefore, PomodoroRound } from '../../../shell/store/shared/records';
 
 /** Minutes. Shorter rounds are stored and count nowhere. */
 export const COUNT_MIN = 15;
@@ -16,7 +16,12 @@ export interface PomodoroStats {
   last7: { day: Day; minutes: number; isToday: boolean; weekday: number }[];
 }
 
-export function focusStats(history: readonly PomodoroRound[], now: number = Date.now()): PomodoroStats {
+/** `before`: what the oldest rounds came to, which the list may no longer hold. */
+export function focusStats(
+  history: readonly PomodoroRound[],
+  now: number = Date.now(),
+  before?: FocusBefore,
+): PomodoroStats {
   const rounds = history.filter(({ minutes }) => minutes >= COUNT_MIN);
   const minutesOf = new Map<Day, number>();
   for (const { endedAt, minutes } of rounds) {
@@ -29,9 +34,13 @@ export function focusStats(history: readonly PomodoroRound[], now: number = Date
   const last = focused(0) ? 0 : 1;
   let streakDays = 0;
   while (focused(last + streakDays)) streakDays += 1;
+  const reachesBefore = before && localDateStr(daysAgo(last + streakDays - 1)) <= tsToLocalDate(before.until);
+  if (streakDays > 0 && reachesBefore)
+    streakDays = Math.max(streakDays, daysBetween(before.since, localDateStr(daysAgo(last))) + 1);
+  const newer = before ? rounds.filter(({ endedAt }) => endedAt > before.until) : rounds;
   return {
-    totalRounds: rounds.length,
-    totalMinutes: rounds.reduce((sum, { minutes }) => sum + minutes, 0),
+    totalRounds: newer.length + (before?.rounds ?? 0),
+    totalMinutes: newer.reduce((sum, { minutes }) => sum + minutes, before?.minutes ?? 0),
     todayCount: rounds.filter(({ endedAt }) => tsToLocalDate(endedAt) === today).length,
     todayMinutes: minutesOf.get(today) ?? 0,
     streakDays,
@@ -41,6 +50,15 @@ export function focusStats(history: readonly PomodoroRound[], now: number = Date
       return { day, minutes: minutesOf.get(day) ?? 0, isToday: days === 0, weekday: date.getDay() };
     }),
   };
+}
+
+/** What all rounds up to the newest of `old` came to. */
+export function focusUpTo(old: readonly PomodoroRound[], before: FocusBefore | undefined): FocusBefore | undefined {
+  const until = Math.max(...old.filter(({ minutes }) => minutes >= COUNT_MIN).map(({ endedAt }) => endedAt));
+  if (!(until > (before?.until ?? 0))) return before;
+  const { totalRounds, totalMinutes, streakDays } = focusStats(old, until, before);
+  const since = localDateStr(addDays(new Date(until), 1 - streakDays));
+  return { until, rounds: totalRounds, minutes: totalMinutes, since };
 }
 
 /** Every fourth round of a day completes a string of beads; the next begins a new one. */

@@ -29,7 +29,7 @@ const readFacts = (): Facts => ({
   force: once(getGrowthForce),
   variety: once(() => getBehaviorVariety()),
   growthEvents: once(() => getEvents().filter(({ valid }) => valid).length),
-  focus: once(() => focusStats(Store.load('pomodoroHistory', []))),
+  focus: once(() => focusStats(Store.load('pomodoroHistory', []), Date.now(), Store.load('focusBefore'))),
   cards: once(() => countCards(Store.load('knowledgeCards', []))),
 });
 

@@ -83,6 +83,7 @@ const NAMES: Readonly<Record<StoreKey, string>> = {
   dailyReflections: '每日一省',
   dailyReflectionSummaries: '每日一省小结',
   pomodoroHistory: '番茄钟记录',
+  focusBefore: '累计专注',
   petState: '宠物',
   petGacha: '扭蛋收藏',
   petAppearance: '宠物形象',

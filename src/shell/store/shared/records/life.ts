@@ -367,6 +367,13 @@ export interface ReflectionSummary {
   sourceDates: Day[]; // 5, newest first
   updatedAt: Ms;
 }
+export interface FocusBefore {
+  // what the rounds up to `until` came to, counted from 15 minutes on
+  until: Ms;
+  rounds: number;
+  minutes: number;
+  since: Day; // first of the days in a row that end on the day of `until`
+}
 export interface PomodoroRound {
   id: string; // ms "-" r1..5
   minutes: number; // chosen length; counts from 15 on
