@@ -3,6 +3,7 @@ import { expect } from 'vitest';
 import type { JsonRecord } from '../../src/base/data/shared/objects';
 import { type Edit, edited, elementsOf } from './edit';
 import { Phone } from './phone';
+import { Wishes } from './wishes';
 
 /** Elements of the last one have no id until the desktop gives them one. */
 const KEYS = ['tasks', 'budgets', 'moodRecords', 'mediaCollection'] as const;
@@ -26,7 +27,24 @@ export interface Desk {
   remove(): Promise<void>;
 }
 
-type Act = 'put' | 'remove' | 'identify' | 'sync' | 'meanwhile' | 'cut' | 'overhear' | 'restart' | 'damage' | 'kill';
+const NAMES = ['2025-01', '2025-02', '2025-03'];
+const DESK = 'desk';
+/** Notes what a user wanted. */
+type Note = () => void;
+
+type Act =
+  | 'put'
+  | 'remove'
+  | 'restore'
+  | 'pull'
+  | 'identify'
+  | 'sync'
+  | 'meanwhile'
+  | 'cut'
+  | 'overhear'
+  | 'restart'
+  | 'damage'
+  | 'kill';
 interface Step {
   /** 0: the desktop. */
   who: number;
@@ -48,41 +66,58 @@ export interface Histories {
 
 /** Random histories, at whose end all must hold the same and nothing may be lost. */
 export async function playHistories({ desk, phones, hashesBases, acts, runs, steps }: Histories): Promise<void> {
-  const always = ['put', 'put', 'put', 'remove', 'identify', 'sync', 'sync', 'meanwhile', 'cut', 'overhear'] as const;
-  const step: fc.Arbitrary<Step> = fc.record({
-    who: fc.nat(2),
-    act: fc.constantFrom<Act[]>(...always, ...acts),
-    key: fc.constantFrom(...KEYS),
-    name: fc.constantFrom('2025-01', '2025-02', '2025-03'),
-    at: fc.nat(9),
-  });
-  const property = fc.asyncProperty(fc.array(step, { maxLength: steps }), async (taken) => {
-    const history = new History(desk(), phones, hashesBases);
+  const always: Act[] = [
+    'put',
+    'put',
+    'put',
+    'remove',
+    'remove',
+    'restore',
+    'restore',
+    'identify',
+    'sync',
+    'sync',
+    'pull',
+    'meanwhile',
+    'cut',
+    'overhear',
+  ];
+  const history = (keys: readonly Key[], names: readonly string[]): fc.Arbitrary<Step[]> => {
+    const [key, name] = [fc.constantFrom(...keys), fc.constantFrom(...names)];
+    const step = fc.record({ who: fc.nat(2), act: fc.constantFrom(...always, ...acts), key, name, at: fc.nat(9) });
+    return fc.array(step, { maxLength: steps, size: 'max' });
+  };
+  // Much that happens to one element alone, and something to all.
+  const alone = KEYS.map((key) => history([key], NAMES.slice(0, 1)));
+  const property = fc.asyncProperty(fc.oneof(history(KEYS, NAMES), ...alone), async (taken) => {
+    const played = new History(desk(), phones, hashesBases);
     try {
-      await history.play(taken);
-      await history.check();
+      await played.play(taken);
+      await played.check();
     } finally {
-      await history.desk.remove();
+      await played.desk.remove();
     }
   });
   await fc.assert(property, { numRuns: Number(process.env.HISTORIES ?? runs), endOnFailure: false });
 }
 
+/** null: there is none. */
+const versionOf = (element: unknown): number | null =>
+  element == null ? null : Number((element as JsonRecord).text ?? element);
+
 function slotsOf(key: Key, value: unknown): Slots {
   const slots: Slots = new Map();
   for (const [name, element] of elementsOf(key, value))
-    slots.set(name, [...(slots.get(name) ?? []), Number((element as JsonRecord)?.text ?? element)].sort());
+    slots.set(name, [...(slots.get(name) ?? []), versionOf(element)!].sort());
   return slots;
 }
 
 class History {
   private readonly phones: Phone[] = [];
+  private readonly wishes = new Wishes();
   private version = 0;
-  /** Versions that somebody has changed further. */
-  private readonly outdated = new Set<number>();
-  private readonly made = new Set<string>();
-  /** What was removed somewhere, or stood only in a damaged file. */
-  private readonly excused = new Set<string>();
+  /** What was removed last, by key and name. */
+  private readonly removed = new Map<string, unknown>();
 
   constructor(
     readonly desk: Desk,
@@ -96,6 +131,8 @@ class History {
       const skew = i === 0 ? 100_000 : -100_000;
       const phone = new Phone(`phone${i}`, this.desk.port, () => Date.now() + skew);
       phone.hashesBases = this.hashesBases;
+      phone.onPushed = (key) => this.wishes.tell(DESK, key, this.wishes.heardBy(phone.id, key));
+      phone.onPulled = (key) => this.wishes.tell(phone.id, key, this.wishes.heardBy(DESK, key));
       await phone.pair(await this.desk.beginPairing());
       this.phones.push(phone);
     }
@@ -106,18 +143,25 @@ class History {
   private async take({ who, act, key, name, at }: Step): Promise<void> {
     const phone = who === 0 ? undefined : this.phones[(who - 1) % this.phones.length]!;
     const syncing = phone ?? this.phones[0]!;
-    if (act === 'put' || act === 'remove') await this.edit(phone, key, name, act === 'remove');
+    if (act === 'put' || act === 'remove' || act === 'restore') (await this.edit(phone, act, key, name))();
     if (act === 'identify') await this.identify(name);
     if (act === 'sync') await syncing.sync();
+    // With changes of its own, a phone would lose some as it pulls.
+    if (act === 'pull' && !syncing.unsent.has(key)) await this.pull(syncing, key);
     // Somebody else has its token.
     if (act === 'overhear') await syncing.send('GET', `/key/${key}`);
     // Right before the phone pushes the key, or between that and its pull.
     if (act === 'meanwhile')
-      await this.syncWith(syncing, at % 2, () => this.edit(undefined, key, name, false), `/key/${key}`);
+      await this.syncWith(syncing, at % 2, () => this.edit(undefined, 'put', key, name), `/key/${key}`);
     if (act === 'cut') await this.cutOff(syncing, at);
     if (act === 'restart') await this.restart();
     if (act === 'damage') await this.damage(key);
     if (act === 'kill') await this.kill(phone, key, name, at);
+  }
+
+  private async pull(phone: Phone, key: Key): Promise<void> {
+    // Until the phone has pushed it, a damaged value is no news.
+    await phone.pull(key).catch((error) => expect(error.message).toBe('500 读取失败'));
   }
 
   private async restart(between = (): void => {}): Promise<void> {
@@ -126,9 +170,9 @@ class History {
   }
 
   /** While a phone syncs, something happens at its request number `at`, of those for `wanted` if it is given. */
-  private async syncWith(phone: Phone, at: number, act: () => unknown, wanted?: string): Promise<void> {
+  private async syncWith(phone: Phone, at: number, act: () => Promise<Note> | undefined, wanted?: string) {
     let count = 0;
-    let acting: unknown;
+    let acting: Promise<Note> | undefined;
     phone.cut = (path) => {
       if ((!wanted || path === wanted) && count++ === at) acting = act();
       return undefined;
@@ -137,7 +181,7 @@ class History {
       await phone.sync();
     } finally {
       phone.cut = () => undefined;
-      await acting;
+      (await acting)?.();
     }
   }
 
@@ -150,37 +194,54 @@ class History {
 
   /** Kills the desktop while it merges what a phone sends, or while its own user changes something. */
   private async kill(phone: Phone | undefined, key: Key, name: string, at: number): Promise<void> {
-    const killSoon = (): unknown => setTimeout(() => this.desk.kill!(), Math.random() * 8);
+    const killSoon = (): undefined => void setTimeout(() => this.desk.kill!(), Math.random() * 8);
     if (phone) await this.syncWith(phone, at, killSoon).catch(() => {});
     else {
-      const editing = this.edit(undefined, key, name, false);
+      const editing = this.edit(undefined, 'put', key, name);
       killSoon();
-      await editing;
+      (await editing)();
     }
     await this.restart();
   }
 
+  /** What only the damaged file held is lost. */
   private async damage(key: Key): Promise<void> {
     const ours = slotsOf(key, await this.desk.read(key));
     if (ours.size === 0) return;
-    const theirs = slotsOf(key, this.phones[0]!.values.get(key)?.value);
-    for (const name of [...ours.keys(), ...theirs.keys()])
-      if (String(ours.get(name)) !== String(theirs.get(name))) this.excused.add(`${key} ${name}`);
+    this.wishes.forget(DESK, key);
+    const [phone] = this.phones;
+    const theirs = slotsOf(key, phone!.values.get(key)?.value);
+    for (const name of NAMES)
+      if (String(ours.get(name)) !== String(theirs.get(name)))
+        this.wishes.startAnew(phone!.id, key, name, theirs.get(name) ?? []);
     await this.restart(() => this.desk.damage(key));
   }
 
-  private async edit(phone: Phone | undefined, key: Key, name: string, removes: boolean): Promise<void> {
+  /** Gives what notes the user's wish, once it is certain who may have heard of it. */
+  private async edit(
+    phone: Phone | undefined,
+    act: 'put' | 'remove' | 'restore',
+    key: Key,
+    name: string,
+  ): Promise<Note> {
+    const device = phone?.id ?? DESK;
+    const known = this.wishes.heardBy(device, key);
     const value = phone ? phone.values.get(key)?.value : await this.desk.read(key).catch(() => null);
     const former = new Map(elementsOf(key, value)).get(name);
-    if (removes && former === undefined) return;
     const slot = `${key} ${name}`;
-    if (removes) this.excused.add(slot);
+    const removed = this.removed.get(slot);
+    if ((act === 'remove' && !former) || (act === 'restore' && (former || !removed))) return () => {};
+    if (act === 'remove') this.removed.set(slot, former);
     const now = phone?.clock() ?? Date.now();
-    const edit = { key, name, element: removes ? null : this.next(key, name, former, now) };
+    const element = act === 'put' ? this.next(key, name, former, now) : act === 'remove' ? null : removed;
+    const edit = { key, name, element };
     if (phone) phone.edit(key, edited(value, edit));
-    else if (!(await this.desk.edit(edit))) return;
-    if (!removes) this.made.add(slot);
-    for (const version of slotsOf(key, value).get(name) ?? []) this.outdated.add(version);
+    // Killed before it answers, the desktop may have either. Of a phone without a base nobody can tell what it removed.
+    const isCertain = phone ? phone.hasBase(key) || act !== 'remove' : await this.desk.edit(edit);
+    return () => {
+      if (!isCertain) this.wishes.add(device, key, name, versionOf(former), new Set());
+      this.wishes.add(device, key, name, versionOf(element), isCertain ? known : new Set());
+    };
   }
 
   private async identify(name: string): Promise<void> {
@@ -210,14 +271,9 @@ class History {
       const sorted = (all: Slots) => [...all].sort();
       for (const phone of this.phones)
         expect(sorted(slotsOf(key, phone.values.get(key)?.value))).toEqual(sorted(slots));
-      for (const name of this.made) {
-        if (!name.startsWith(key) || this.excused.has(name)) continue;
-        const versions = slots.get(name.slice(key.length + 1));
-        expect(versions, `${name} is missing`).toBeDefined();
-        expect(
-          versions!.every((version) => this.outdated.has(version)),
-          `${name} gave way to an older one`,
-        ).toBe(false);
+      for (const name of NAMES) {
+        const wanted = this.wishes.versions(key, name);
+        for (const version of slots.get(name) ?? [null]) expect(wanted, `${key} ${name}`).toContain(version);
       }
     }
   }

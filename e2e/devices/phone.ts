@@ -18,6 +18,11 @@ export class Phone {
   key!: CryptoKey;
   /** What becomes of the next request. */
   cut: (path: string) => Cut = () => undefined;
+  /** Called when the desktop has a key's value from here, or the phone the desktop's. */
+  onPushed = (_key: string): void => {};
+  onPulled = (_key: string): void => {};
+  /** Keys with changes that the desktop doesn't know. */
+  readonly unsent = new Set<string>();
   /** As the base of what is merged as one value it sends a hash, instead of the value that it had. */
   hashesBases = false;
 
@@ -35,6 +40,7 @@ export class Phone {
       headers: { ...(this.token && { Authorization: `Bearer ${this.token}` }), ...headers },
       body: body === undefined ? undefined : typeof body === 'string' ? body : JSON.stringify(body),
     });
+    if (method === 'PUT' && response.ok) this.onPushed(path.slice('/key/'.length));
     if (cut === 'answer') throw new Error('cut');
     return response;
   }
@@ -70,8 +76,13 @@ export class Phone {
 
   /** Gives a key another value, as the user does; undefined removes it. */
   edit(key: string, value: unknown): void {
+    this.unsent.add(key);
     if (value === undefined) this.values.delete(key);
     else this.values.set(key, { value, mtime: Math.max(this.clock(), (this.values.get(key)?.mtime ?? 0) + 1) });
+  }
+
+  hasBase(key: string): boolean {
+    return this.bases.has(key);
   }
 
   private async hashOf(key: string): Promise<string | null> {
@@ -79,8 +90,13 @@ export class Phone {
     return held ? this.engine.hashValue(held.value) : null;
   }
 
+  /** Early phones sent a list of records whole. */
+  baseOfList = async (list: JsonRecord[]): Promise<unknown> => ({
+    __recHashes: await recordHashes(list, this.engine.hashValue),
+  });
+
   private async baseFrom(key: string, value: unknown): Promise<unknown> {
-    if (isRecordArray(value)) return { __recHashes: await recordHashes(value, this.engine.hashValue) };
+    if (isRecordArray(value)) return this.baseOfList(value);
     const isHashed = this.hashesBases && value !== undefined && keyInfo(key).synced?.[1] === 'value';
     return isHashed ? this.engine.hashValue(value) : value;
   }
@@ -99,9 +115,16 @@ export class Phone {
     const held = this.values.get(key);
     const message = { value: held?.value ?? null, mtime: held?.mtime ?? 0, deviceId: this.id };
     const { hash } = await this.ask('PUT', `/key/${key}`, { ...message, base: this.bases.get(key) ?? null });
+    this.unsent.delete(key);
     this.bases.set(key, await this.baseFrom(key, held?.value));
-    if (hash === (await this.hashOf(key))) return;
+    if (hash === (await this.hashOf(key))) this.onPulled(key);
+    else await this.pull(key);
+  }
+
+  async pull(key: string): Promise<void> {
+    const held = this.values.get(key);
     const pulled = await this.ask('GET', `/key/${key}`);
+    this.onPulled(key);
     const remoteMtime = Number(pulled.mtime ?? 0);
     const times = { localMtime: held?.mtime ?? 0, remoteMtime };
     const { merged } = await this.engine.mergeKey(key, held?.value, pulled.value, this.bases.get(key), times);

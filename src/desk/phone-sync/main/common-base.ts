@@ -1,6 +1,6 @@
 import { rest } from '../../../base/process/main/rest';
 import { keyInfo, type StoreKey } from '../../../shell/store/shared/keys';
-import { elementHashes, type Hashes, isRecordArray, recordBaseOf } from '../shared/merge';
+import { elementHashes, type Hashes, isRecordArray, recordBaseOf, recordHashes } from '../shared/merge';
 import { mergedParts, partHashes } from '../shared/merge-parts';
 import type { KeptPush, LastPush } from './last-pushes';
 import type { DeviceShare } from './sync-state';
@@ -30,9 +30,10 @@ export const areRecords = (key: StoreKey, ...values: unknown[]): boolean =>
 export class CommonBases {
   constructor(private readonly hashes: ValueHashes) {}
 
-  async describe(key: StoreKey, remote: unknown, base: unknown): Promise<Described> {
+  async describe(key: StoreKey, remote: unknown, base: unknown, time: number): Promise<Described> {
     const { hashValue } = this.hashes;
     return {
+      time,
       base: base == null ? null : await this.nameOf(base),
       value: remote === undefined ? null : await hashValue(remote),
       hashes: remote === undefined ? {} : await this.hashesOf(key, remote, base == null),
@@ -54,15 +55,23 @@ export class CommonBases {
   }
 
   /**
-   * Notes what a device gets. Whoever has its token can ask, so only its next push tells whether it was the device.
-   * The base of a list says all by itself.
+   * Notes what a device gets. Whoever has its token can ask, so only its next push tells whether it was the device. Gives
+   * the time of the value: later than that of any other since the last push, at least `time`.
    */
-  async give({ pushes }: DeviceShare, key: StoreKey, value: unknown): Promise<void> {
-    if (areRecords(key, value)) return;
-    const hash = await this.hashes.hashValue(value);
+  async give({ pushes }: DeviceShare, key: StoreKey, value: unknown, time: number): Promise<number> {
+    const { hashValue } = this.hashes;
+    const hash = await hashValue(value);
     const given = await pushes.given(key);
-    if (given.some((known) => known.value === hash)) return;
-    await pushes.give(key, [...given, { value: hash, hashes: await this.hashesOf(key, value) }]);
+    const latest = given.at(-1);
+    if (latest?.value === hash) return Math.max(time, latest.time ?? 0);
+    const later = Math.max(time, (latest?.time ?? 0) + 1);
+    // A list may come back as a base of its records, which says all by itself.
+    const more = areRecords(key, value)
+      ? { records: await this.nameOf({ __recHashes: await recordHashes(value as unknown[], hashValue) }) }
+      : { hashes: await this.hashesOf(key, value) };
+    const others = given.filter((other) => other.value !== hash);
+    await pushes.give(key, [...others, { value: hash, time: later, ...more }]);
+    return later;
   }
 
   /** undefined: they have nothing in common yet. `local` is what this computer holds. */
@@ -75,12 +84,16 @@ export class CommonBases {
   ): Promise<Base | undefined> {
     const last = await share.pushes.get(key);
     const given = await share.pushes.given(key);
-    const got = given.find(({ value }) => value === push.base);
+    // The very same push again: what was given since has not arrived.
+    const isRepeated = !!push.time && push.time === last?.time && push.value === last.value;
+    const got = isRepeated
+      ? undefined
+      : given.find(({ value, records }) => value === push.base || records === push.base);
     // With the same base as before, the phone has missed the answer: then both had what it pushed.
     if (!got && last && last.base === push.base) return this.baseAfterMissed(last, push);
     if (sent == null) return undefined;
     if (!isHash(sent)) return { value: sent, hashes: recordBaseOf(sent) ?? (await this.hashesOf(key, sent)) };
-    if (got) return this.baseFrom(got.value, got.hashes);
+    if (got?.hashes) return this.baseFrom(got.value, got.hashes);
     if (last?.value === sent) return this.baseFrom(sent, await last.hashes());
     const isOurs = local !== undefined && (await this.hashes.hashValue(local)) === sent;
     return { value: this.hashes.standIn(sent), hashes: isOurs ? await this.hashesOf(key, local) : undefined };

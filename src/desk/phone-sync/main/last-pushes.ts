@@ -24,10 +24,16 @@ export interface KeptPush extends LastPush {
   hashes(): Promise<Hashes>;
 }
 
-/** What a device was given: hashes of a value and of its parts. */
+/** What a device was given. */
 export interface Given {
+  /** Hash of the value. */
   value: string;
-  hashes: Hashes;
+  /** The time that was given for it, in milliseconds. Earlier versions did not note it. */
+  time?: number;
+  /** Of a list: hash of the base that names its records. */
+  records?: string;
+  /** Of another value: of its parts. */
+  hashes?: Hashes;
 }
 
 /** The first line says all but the hashes. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Desktop } from '../../../../e2e/devices/desktop';
 import type { Phone } from '../../../../e2e/devices/phone';
 
@@ -96,4 +96,70 @@ test('the log tells what became of each push, and nothing that was written', asy
     '[sync] 小米 的手机 推送 userName：采用手机上的',
     '[sync] 小米 的手机 推送 userName：没有变化',
   ]);
+});
+
+describe('a phone that pulls without pushing first', () => {
+  const task = { id: 'a', text: '交房租', updatedAt: 1 };
+
+  test.each(['whole', 'by the hashes of its records'])(
+    'deletes again what was put back, its base sent %s',
+    async (form) => {
+      if (form === 'whole') phone.baseOfList = async (list) => list;
+      phone.edit('tasks', [task]);
+      await phone.sync();
+      phone.edit('tasks', []);
+      await phone.sync();
+      desktop.store.write('tasks', [task] as never);
+      await phone.pull('tasks');
+      phone.edit('tasks', []);
+      await phone.sync();
+      expect(both('tasks')).toEqual([[], []]);
+    },
+  );
+
+  test('puts back what was deleted here', async () => {
+    desktop.store.write('tasks', []);
+    await phone.sync();
+    phone.edit('tasks', [task]);
+    await phone.sync();
+    desktop.store.write('tasks', []);
+    await phone.pull('tasks');
+    phone.edit('tasks', [task]);
+    await phone.sync();
+    expect(both('tasks')).toEqual([[task], [task]]);
+  });
+
+  test('deletes nothing anew when neither answer reached it', async () => {
+    phone.edit('tasks', [task]);
+    await phone.sync();
+    phone.edit('tasks', []);
+    phone.cut = (path) => (path === '/key/tasks' ? 'answer' : undefined);
+    await expect(phone.sync()).rejects.toThrow('cut');
+    desktop.store.write('tasks', [task] as never);
+    await expect(phone.pull('tasks')).rejects.toThrow('cut');
+    phone.cut = () => undefined;
+    await phone.sync();
+    expect(both('tasks')).toEqual([[task], [task]]);
+  });
+
+  test('takes each later value, also when its clock is ahead', async () => {
+    phone.hashesBases = true;
+    phone.edit('budgets', { rent: 1 });
+    await phone.sync();
+    for (const rent of [2, 3, 2]) {
+      desktop.store.write('budgets', { rent });
+      await phone.pull('budgets');
+      expect(both('budgets')).toEqual([{ rent }, { rent }]);
+    }
+  });
+
+  test('hears of no deletion where the data file was damaged', async () => {
+    phone.edit('tasks', [task]);
+    await phone.sync();
+    await desktop.restart(() => desktop.damage('tasks'));
+    phone.port = desktop.port;
+    await expect(phone.pull('tasks')).rejects.toThrow('读取失败');
+    await phone.sync();
+    expect(both('tasks')).toEqual([[task], [task]]);
+  });
 });

@@ -37,7 +37,7 @@ export class Pushes {
     const share = shareNow();
     const remote = message.value ?? undefined;
     const mtime = typeof message.mtime === 'number' && message.mtime > 0 ? message.mtime : 0;
-    const push = await this.bases.describe(key, remote, message.base);
+    const push = await this.bases.describe(key, remote, message.base, mtime);
     for (;;) {
       const local = this.read(key);
       const base = share.lost.has(key) ? undefined : await this.bases.find(share, key, push, message.base, local.value);
@@ -45,7 +45,8 @@ export class Pushes {
       const merged = await merge(this.engine, key, local.value, remote, base, times);
       const before = local.value === undefined ? null : await this.engine.hashValue(local.value);
       const after = merged.value === undefined ? null : await this.engine.hashValue(merged.value);
-      await share.pushes.announce(key, { base: push.base, value: push.value, result: after, time: mtime }, push.hashes);
+      const { hashes, ...described } = push;
+      await share.pushes.announce(key, { ...described, result: after }, hashes);
       const isDue = (): boolean => {
         shareNow();
         return this.read(key).value === local.value;
@@ -78,8 +79,8 @@ export class Pushes {
     // Before the value is read: of a push that comes meanwhile, it may hold nothing yet.
     const last = await share.pushes.get(key);
     const { value, time } = this.read(key);
-    if (value !== undefined) await this.bases.give(share, key, value);
-    return { value, time: Math.max(time, (last?.time ?? 0) + 1) };
+    const later = Math.max(time, (last?.time ?? 0) + 1);
+    return { value, time: value === undefined ? later : await this.bases.give(share, key, value, later) };
   }
 
   /** After a kill: a push that was cut off counts if the data file has what came of it. */

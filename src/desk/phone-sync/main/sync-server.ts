@@ -304,8 +304,9 @@ export class SyncServer {
 
   private async pull(device: SyncDevice, key: StoreKey): Promise<object> {
     const share = this.shareOf(device);
-    if (share.lost.has(key)) return refuse(500, '读取失败');
     const { value, time } = await this.pushes.give(share, key);
+    // Only who reads a damaged file learns that it is.
+    if (share.lost.has(key)) return refuse(500, '读取失败');
     return value === undefined ? { key, missing: true } : { key, value, mtime: time };
   }
 
