@@ -49,9 +49,13 @@ export class Gate {
     const args = secrets.argsFor(name, asked);
     const afterword = secrets.leavesOut(name, asked) ? '（其中不给模型看的内容没有记下）' : '';
     // Refused arguments change nothing: the tool says so itself.
-    if (toolContext.toolRegistry.get(name)?.validateArgs(args)) return { args, release() {} };
+    const tool = toolContext.toolRegistry.get(name);
+    if (tool?.validateArgs(args)) return { args, release() {} };
     let targets = await targetPaths(name, args, toolContext);
     const { verdict, reading } = await this.judge(name, args, targets);
+    const command = verdict.action === 'run' && tool?.commandOf?.(tool.coerceArgs(args));
+    const refusal = command ? await this.refuseOrAskForCommand(command) : null;
+    if (refusal) return { instead: refusal };
     const unwritable = verdict.action === 'refuse' ? null : await this.refusalOfText(name, args, targets);
     if (unwritable) return { instead: { success: false, error: unwritable, data: null } };
     if (verdict.action !== 'run') {
@@ -140,6 +144,15 @@ export class Gate {
     const found = typeof args.command === 'string' ? await judge.readingOf(args.command, folder) : null;
     const verdict = judge.verdict(name, args, targets, found, settings());
     return { verdict, reading: verdict.action === 'run' && found?.reading ? found.reading : undefined };
+  }
+
+  /** Of a command that a tool runs besides. */
+  private async refuseOrAskForCommand(command: string): Promise<ToolResult | null> {
+    const { signal } = this.options;
+    const { verdict } = await this.judge('bash', { command }, []);
+    const refusal = verdict.action === 'run' ? null : await this.refuseOrAsk('bash', { command }, verdict, signal);
+    signal.throwIfAborted();
+    return refusal;
   }
 
   /** null: the user allows it. */

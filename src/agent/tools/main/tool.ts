@@ -28,6 +28,8 @@ export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   faultIn?(args: JsonRecord): string | null;
   /** The files that a call touches, where the usual names of its arguments don't tell. These may lack what is required. */
   targets?(args: JsonRecord, context: ToolContext): TargetPath[] | Promise<TargetPath[]>;
+  /** The command that a call runs besides: the user is asked as if it were one for the shell. */
+  commandOf?(args: JsonRecord): string | null;
   /** Of a tool from an MCP server: the server as the user named it. */
   mcpServerName?: string;
 }
@@ -44,16 +46,18 @@ export class Tool {
   readonly inputSchema: InputSchema;
   readonly implementation: ToolConfig['implementation'];
   readonly targets: ToolConfig['targets'];
+  readonly commandOf: ToolConfig['commandOf'];
   private readonly faultIn: ToolConfig['faultIn'];
   readonly mcpServerName: ToolConfig['mcpServerName'];
 
   constructor(config: ToolConfig) {
-    const { name, description, inputSchema = {}, implementation, targets, faultIn, mcpServerName } = config;
+    const { name, description, inputSchema = {}, implementation, targets, commandOf, faultIn, mcpServerName } = config;
     this.name = name;
     this.description = description;
     this.inputSchema = inputSchema;
     this.implementation = implementation;
     this.targets = targets;
+    this.commandOf = commandOf;
     this.faultIn = faultIn;
     this.mcpServerName = mcpServerName;
   }

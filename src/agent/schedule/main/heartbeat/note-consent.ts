@@ -5,7 +5,8 @@ import { runProgram } from '../../../../base/process/main/run-program';
 import type { FoundNote } from '../../../../shell/bridge/shared/types';
 import type { StoreFiles } from '../../../../shell/store/main/store-files';
 import type { HeartbeatRegistry } from '../../../../shell/store/shared/records';
-import { gitEnvironment, NO_PROGRAMS } from '../../../security/main/reading/git-environment';
+import { readingGitEnvironment } from '../../../security/main/reading/environment';
+import { NO_PROGRAMS } from '../../../security/main/reading/git-environment';
 import { NOTE_FILE } from './note';
 
 const GIT_MS = 5000;
@@ -61,7 +62,7 @@ export class NoteConsent {
 async function isTracked(workspace: string): Promise<boolean> {
   if (!isInRepository(workspace)) return false;
   const args = ['ls-files', '--error-unmatch', '--', `:(icase)${NOTE_FILE}`];
-  const env = { ...process.env, ...gitEnvironment(NO_PROGRAMS) };
+  const env = readingGitEnvironment(workspace, NO_PROGRAMS);
   const found = await runProgram('git', args, { cwd: workspace, env, timeoutMs: GIT_MS }).catch(() => null);
   return found?.code !== 1;
 }

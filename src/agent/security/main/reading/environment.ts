@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { posix, resolve, win32 } from 'node:path';
 import { isPathInside } from '../../../../base/files/main/paths';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
-import { gitEnvironment, READING } from './git-environment';
+import { gitEnvironment, READING, type Setting } from './git-environment';
 
 /** What programs need to work as the user knows them. Keys and tokens stand in others. */
 const KEPT = /^(?:HOME|USER|LOGNAME|TZ|TMPDIR|XDG_CONFIG_HOME)=/;
@@ -19,6 +19,7 @@ const NPM = {
   // An error shows how a file begins that isn't understood, and a `package.json` can be a link to any.
   npm_config_loglevel: 'silent',
   npm_config_json: 'false',
+  npm_config_timing: 'false',
   // It makes one where there is none.
   npm_config_cache: tmpdir(),
 };
@@ -52,6 +53,13 @@ export function readingEnvironment(env: NodeJS.ProcessEnv, path: SearchPath, pla
     ...NPM,
   };
 }
+
+/** For git in a project of unknown origin, which nobody was asked about. */
+export const readingGitEnvironment = (workDir: string, settings: readonly Setting[]): NodeJS.ProcessEnv => ({
+  ...readingEnvironment(process.env, searchPath(process.env, workDir, process.platform), process.platform),
+  LC_ALL: 'C',
+  ...gitEnvironment(settings),
+});
 
 /** Whether a program is found only where a reading line doesn't look for it. */
 export async function isLeftOut(program: string, { kept, left }: SearchPath, workDir: string): Promise<boolean> {

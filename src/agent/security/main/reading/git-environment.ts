@@ -1,6 +1,6 @@
 import { devNull } from 'node:os';
 
-type Setting = readonly [key: string, value: string];
+export type Setting = readonly [key: string, value: string];
 
 /** Without them a repository has programs of its own started by commands that only look at files. */
 export const NO_PROGRAMS: readonly Setting[] = [

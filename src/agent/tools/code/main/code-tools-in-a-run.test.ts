@@ -31,14 +31,20 @@ test('a task looks at a project without a question, and asks before it runs or i
     ['dep_tree', { action: 'unused' }],
     ['code_review', { path: 'src' }],
     ['analyze_error', { tool_name: 'bash', error: 'x' }],
+    ['dep_tree', { action: 'outdated' }],
     ['run_tests', {}],
     ['package_install', { action: 'install', packages: ['alpha'] }],
   ];
   server.answer(...calls.map(([name, args]) => ({ calls: [{ name, args }] })), { text: ['好了'] });
   const { runtime, all, next } = agentRun(server, { app, toolRegistry, requireConfirmExec: true });
   const run = runtime.run('看看这个项目');
-  expect(await next('confirm_request')).toMatchObject({ toolName: 'run_tests' });
+  expect(await next('confirm_request')).toMatchObject({
+    toolName: 'bash',
+    args: { command: expect.stringContaining('npm outdated') },
+  });
   expect(all('tool_complete').map(({ toolName }) => toolName)).toEqual(calls.slice(0, 6).map(([name]) => name));
+  runtime.resolveConfirmation(false);
+  expect(await next('confirm_request')).toMatchObject({ toolName: 'run_tests' });
   runtime.resolveConfirmation(true);
   expect(await next('confirm_request')).toMatchObject({ toolName: 'package_install', riskLevel: 'high' });
   runtime.resolveConfirmation(false);
@@ -49,8 +55,8 @@ test('a task looks at a project without a question, and asks before it runs or i
     .map(({ content }) => String(content));
   expect(told[0]).toContain('账单.json');
   expect(told[2]).toContain('"sum":7');
-  expect(told[6]).toContain('"tests_passed":1');
-  expect(told[7]).toContain('"denied":true');
+  expect(told[7]).toContain('"tests_passed":1');
+  expect(told[8]).toContain('"denied":true');
 });
 
 test('a diff of the whole project runs without a question, unless a changed .env is part of it', async () => {

@@ -2,7 +2,7 @@ import { searchRoot } from '../../../files/main/walk';
 import { readBeside } from '../../../main/read-beside';
 import { toolClass } from '../../../main/tool';
 import { ANALYSES, type DependencyRequest } from './dependencies-job';
-import { findOutdated } from './outdated';
+import { findOutdated, REPORT_COMMAND } from './outdated';
 
 const LIMIT_MS = 30_000;
 
@@ -18,6 +18,7 @@ export const DependencyTreeTool = toolClass({
       include_dev: { type: 'boolean', description: 'Include devDependencies (default true)' },
     },
   },
+  commandOf: ({ action }) => (action === 'outdated' ? REPORT_COMMAND : null),
   async implementation(args, context) {
     const path = args.path || '.';
     const root = searchRoot(context, path);

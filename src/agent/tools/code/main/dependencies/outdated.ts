@@ -4,6 +4,7 @@ import { runProgram } from '../../../../../base/process/main/run-program';
 const LIMIT_MS = 120_000;
 /** A project's own settings may name the program that fetches sources. */
 const REPORT = ['outdated', '--json', '--ignore-scripts', '--git=git'];
+export const REPORT_COMMAND = ['npm', ...REPORT].join(' ');
 
 /** npm's report on packages that have newer versions. Never fails. */
 export async function findOutdated(cwd: string, signal: AbortSignal): Promise<object> {

@@ -129,8 +129,8 @@ test('only a folder without a repository is called one', async () => {
   expect((await call(status, { path: '/etc/ssh' })).error).toContain('[PathGuard]');
 
   const known = repository();
-  vi.stubEnv('GIT_TEST_ASSUME_DIFFERENT_OWNER', '1');
-  expect((await known.call(status, {})).error).toContain('dubious ownership');
+  known.add('.git/config', '[');
+  expect((await known.call(status, {})).error).toContain('bad config');
   vi.stubEnv('PATH', '/nowhere');
   expect((await known.call(diff, {})).error).toContain('没有找到 git');
 });

@@ -1,13 +1,14 @@
 import { stat } from 'node:fs/promises';
 import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
-import { gitEnvironment, NO_PROGRAMS } from '../../../../security/main/reading/git-environment';
+import { readingGitEnvironment } from '../../../../security/main/reading/environment';
+import { NO_PROGRAMS, type Setting } from '../../../../security/main/reading/git-environment';
 import type { ToolContext } from '../../../main/context';
 import { guardedPath } from '../../../main/guarded-path';
 
 const LIMIT_MS = 30_000;
 
 /** What the user's own settings would change in the output, and programs that a repository may name. */
-const SETTINGS: readonly (readonly [string, string])[] = [
+const SETTINGS: readonly Setting[] = [
   ...NO_PROGRAMS,
   ['color.ui', 'false'],
   ['core.quotePath', 'false'],
@@ -32,10 +33,11 @@ export class Repository {
   static async open(context: ToolContext, path = ''): Promise<Repository> {
     const folder = guardedPath(context, path, 'read');
     if (!(await stat(folder).catch(() => null))?.isDirectory()) throw new Error(`没有这个文件夹: ${path || folder}`);
-    const plain = new Repository(folder, context.abortSignal, settings(SETTINGS));
+    const plain = new Repository(folder, context.abortSignal, readingGitEnvironment(context.workDir, SETTINGS));
     const { code, err } = await plain.run(['rev-parse', '--git-dir']);
     if (code !== 0) throw /not a git repository/i.test(err) ? new NoRepository() : new Error(reasonOf(err));
-    return new Repository(folder, context.abortSignal, settings([...SETTINGS, ...(await plain.filtersOff())]));
+    const settings = [...SETTINGS, ...(await plain.filtersOff())];
+    return new Repository(folder, context.abortSignal, readingGitEnvironment(context.workDir, settings));
   }
 
   /** What a command prints, or null when it fails. */
@@ -93,9 +95,3 @@ export class NoRepository extends Error {
 }
 
 const reasonOf = (err: string): string => err.trim() || 'git 没有说明原因';
-
-const settings = (values: readonly (readonly [string, string])[]): NodeJS.ProcessEnv => ({
-  ...process.env,
-  LC_ALL: 'C',
-  ...gitEnvironment(values),
-});
