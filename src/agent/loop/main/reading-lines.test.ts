@@ -441,6 +441,7 @@ onPosix('git starts nothing that a repository names, or the line asks', async ()
   add('.git/hooks/post-index-change', readFileSync(program, 'utf8'));
   chmodSync(join(workDir, '.git/hooks/post-index-change'), 0o755);
   utimesSync(join(workDir, 'package.json'), 1e9, 1e9);
+  expect(await output('git diff --name-only')).toBe('a.txt\n');
   expect(await output('git status --short && git diff --stat')).toContain(' M a.txt');
   expect(existsSync(mark)).toBe(false);
 

@@ -6,7 +6,8 @@ export type Setting = readonly [key: string, value: string];
 export const NO_PROGRAMS: readonly Setting[] = [
   ['core.fsmonitor', 'false'],
   ['core.hooksPath', devNull],
-  ['diff.autoRefreshIndex', 'false'],
+  // Else files whose time alone has changed count as changed. Git writes the new times into its index, and nothing else.
+  ['diff.autoRefreshIndex', 'true'],
   // Whoever wants to see more of submodules has git run anew in each, as its own settings say.
   ['diff.submodule', 'short'],
 ];
@@ -21,7 +22,7 @@ export const READING: readonly Setting[] = [
   ['submodule.recurse', 'false'],
 ];
 
-/** Makes git read without changing, fetching or asking anything. Its settings win over those of all files. */
+/** Makes git read without fetching or asking anything, and without a change to any file of the user's. Its settings win over those of all files. */
 export function gitEnvironment(settings: readonly Setting[]): NodeJS.ProcessEnv {
   return {
     GIT_OPTIONAL_LOCKS: '0',
