@@ -88,7 +88,8 @@ export class Conversation {
     const cleared = withoutOldResults(this.list, limit);
     if (cleared) this.replace([...cleared], '旧的工具结果已清理');
     if (tokensOf(this.list) >= limit) await this.compact('对话快要超出模型的上下文');
-    if (tokensOf(this.list) >= limit) this.replace(withShorterResults(this.list, limit), '最长的工具结果已缩短');
+    const shorter = withShorterResults(this.list, limit);
+    if (tokensOf(shorter) < tokensOf(this.list)) this.replace(shorter, '最长的工具结果已缩短');
   }
 
   /** The service takes less than its model's name promises. False: the list can't be made any shorter. */

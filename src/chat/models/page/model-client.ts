@@ -2,6 +2,7 @@ import { errorMessage, isRecord } from '../../../base/data/shared/objects';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { isLocalBaseUrl } from '../shared/address';
 import { isEndpointComplete } from '../shared/endpoint';
 import { ModelClient, ModelSilence, thoughtItselfOut, widerBudget } from '../shared/model-client';
 import { BrokenOff, ModelError, SHORT_CONTEXT } from '../shared/model-error';
@@ -129,7 +130,9 @@ function callFor(endpoint: ModelEndpointConfig, messages: ChatTurn[], systemProm
   const question = anthropic
     ? { system: systemPrompt, messages: openedByUser(messages) }
     : { messages: foldSystemPrompt(messages, systemPrompt) };
-  return { endpoint, anthropic, body: question };
+  // Only its count of tokens tells whether a local program has seen all of it.
+  const counted = !anthropic && isLocalBaseUrl(endpoint.baseUrl) && { stream_options: { include_usage: true } };
+  return { endpoint, anthropic, body: { ...question, ...counted } };
 }
 
 /** Worth a second try: the line broke, or the service is busy and said nothing of its own about it. */
