@@ -266,10 +266,9 @@ test('grades for a quiz that was left change no card and disturb no later one', 
   await page.waitForSelector('#knowledge-quiz-modal', { state: 'hidden' });
   await begin();
   await page.keyboard.type('新的答案');
-  const graded = page.waitForEvent('requestfinished');
   letGo();
-  await graded;
-  await page.evaluate(() => new Promise((next) => setTimeout(next)));
+  // Once a later question is answered, the grades have come, too.
+  await page.evaluate(() => window.callAI?.([{ role: 'user', content: '在吗' }], () => {}));
   expect(await page.inputValue('#kq-answer')).toBe('新的答案');
   expect(await page.isVisible('#kq-rows')).toBe(false);
   expect(cardsOf(app)[0]).toMatchObject({ mastery: 40 });

@@ -1,10 +1,9 @@
-import { createServer } from 'node:http';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
+import { registerModelCalls } from '../src/chat/models/main/register';
 import { startApp } from './harness/app';
 import { send } from './harness/chat-page';
 import { MODELS, startModelServer } from './servers/chat-model';
-import { listen } from './servers/listen';
 
 const server = await startModelServer();
 afterAll(() => server.close());
@@ -33,14 +32,8 @@ test('from an empty form to the first answer', async () => {
   );
   await page.fill('#ai-model', 'lorwen-chat');
 
-  // Somebody who lets no page ask, then nobody.
-  const closed = createServer((_request, response) => response.end('{}'));
-  await page.fill('#ai-base-url', `http://127.0.0.1:${await listen(closed)}`);
+  await page.fill('#ai-base-url', 'http://127.0.0.1:9');
   await page.press('#ai-base-url', 'Enter');
-  await status(page, 'ai-test-status', '连接失败：服务在线，但不让应用直接访问');
-  closed.closeAllConnections();
-  closed.close();
-  await page.click('#ai-test');
   await status(page, 'ai-test-status', '连接失败：连不上这个地址');
   await page.fill('#ai-base-url', ` ${server.url}/v1/ `);
 
@@ -109,7 +102,15 @@ test('the cards keep what is stored, and change only what the user changes', asy
 
 test('a proxy is stored once it is accepted, and tests say what came back', async () => {
   const proxyConfig = { mode: 'direct' as const, http: '', https: '' };
-  const { page, stored, said, remove } = await startApp({ data: { proxyConfig } });
+  const answers: Record<string, object> = {
+    'api.kimi.com': { usage: { limit: 100, remaining: '60' } },
+    'google.serper.dev': { organic: [] },
+  };
+  const services = async (address: unknown) => Response.json(answers[new URL(String(address)).host]);
+  const { page, stored, said, remove } = await startApp({
+    data: { proxyConfig },
+    outside: (context) => registerModelCalls(context, services),
+  });
   await open(page, 'models');
   await page.click('text=手动代理');
   await status(page, 'proxy-status', '请填写至少一项代理地址');
@@ -129,20 +130,11 @@ test('a proxy is stored once it is accepted, and tests say what came back', asyn
   const http = 'http://me:hidden@127.0.0.1:7890';
   await expect.poll(() => stored('proxyConfig')).toEqual({ mode: 'manual', http, https: http });
 
-  await page.route('https://api.kimi.com/**', (route) =>
-    route.fulfill({
-      json: { usage: { limit: 100, remaining: '60' } },
-      headers: { 'access-control-allow-origin': '*' },
-    }),
-  );
   await page.selectOption('#ai-provider', 'kimi_coding');
   await page.fill('#ai-api-key', 'k');
   await page.click('#ai-quota');
   await status(page, 'ai-test-status', '周窗口已用 40%');
 
-  await page.route('https://google.serper.dev/**', (route) =>
-    route.fulfill({ json: { organic: [] }, headers: { 'access-control-allow-origin': '*' } }),
-  );
   await open(page, 'extensions');
   await page.fill('#search-api-key', 'the key of another company');
   await page.selectOption('#search-provider', 'serper');

@@ -13,9 +13,12 @@ test('the stored proxy is used from the start, gets the credentials that it asks
   });
   const address = `me:pass%40word@127.0.0.1:${await listen(proxy)}`;
 
-  const app = await startApp({ data: { proxyConfig: { mode: 'manual', https: address } } });
-  await app.page.evaluate(() => fetch('https://model.example/v1').catch(() => {}));
-  expect(requests).toEqual(['model.example:443 undefined', 'model.example:443 me:pass@word']);
+  const aiConfig = { baseUrl: 'https://model.example/v1', apiKey: 'k', model: 'm' };
+  const app = await startApp({ data: { proxyConfig: { mode: 'manual', https: address }, aiConfig } });
+  await app.page.evaluate(() => fetch('https://weather.example').catch(() => {}));
+  expect(requests.splice(0)).toEqual(['weather.example:443 undefined', 'weather.example:443 me:pass@word']);
+  await app.page.evaluate(() => window.callAI?.([{ role: 'user', content: '在吗' }], () => {}).catch(() => {}));
+  expect(new Set(requests)).toEqual(new Set(['model.example:443 me:pass@word']));
   expect(app.log()).not.toContain('pass');
   proxy.close();
   await app.remove();

@@ -57,7 +57,7 @@ export function held(answer: Answer): { answer: Promise<Answer>; give: () => voi
   return { answer: promise, give };
 }
 
-/** A model service with scripted answers, for both protocols. Pages ask it directly, so it answers their preflight. */
+/** A model service with scripted answers, for both protocols. Like many real ones it turns pages away. */
 export interface ModelServer {
   /** Base address for Chat Completions; with "/anthropic" behind it, for the Messages protocol. */
   url: string;
@@ -74,11 +74,6 @@ export interface ModelServer {
 /** What the server says that it has, when asked for its models. */
 export const MODELS = ['lorwen-chat', 'lorwen-thinks'];
 
-const CORS = {
-  'Access-Control-Allow-Origin': '*',
-  'Access-Control-Allow-Headers': 'authorization, content-type, x-api-key, anthropic-version',
-};
-
 /** How the memory's instructions begin, also for a service without a system role. */
 const MEMORY = /^(?:\[系统指令\] )?你(?:替Lorwen整理记忆|是记忆提取助手)/;
 
@@ -89,9 +84,8 @@ export async function startModelServer(...first: Script[]): Promise<ModelServer>
   let memory: Script = { status: 503 };
 
   const server = createServer(async (request, response) => {
-    if (request.method === 'OPTIONS') return response.writeHead(204, CORS).end();
-    if (request.method === 'GET')
-      return response.writeHead(200, CORS).end(JSON.stringify({ data: MODELS.map((id) => ({ id })) }));
+    if (request.method === 'OPTIONS') return response.writeHead(401).end();
+    if (request.method === 'GET') return response.end(JSON.stringify({ data: MODELS.map((id) => ({ id })) }));
     let text = '';
     for await (const chunk of request) text += chunk;
     const asked: ModelRequest = { path: request.url ?? '', headers: request.headers, body: JSON.parse(text || '{}') };
@@ -122,17 +116,17 @@ export async function startModelServer(...first: Script[]): Promise<ModelServer>
 async function respond(response: ServerResponse, answer: Answer, { path, body }: ModelRequest): Promise<void> {
   if ('silent' in answer) return;
   if ('status' in answer) {
-    response.writeHead(answer.status, { ...CORS, 'Content-Type': 'application/json', ...answer.headers });
+    response.writeHead(answer.status, { 'Content-Type': 'application/json', ...answer.headers });
     response.end(typeof answer.body === 'string' ? answer.body : JSON.stringify(answer.body ?? {}));
     return;
   }
   const anthropic = path.endsWith('/messages');
   if (!('lines' in answer) && !anthropic && !body.stream) {
-    response.writeHead(200, { ...CORS, 'Content-Type': 'application/json' });
+    response.writeHead(200, { 'Content-Type': 'application/json' });
     response.end(JSON.stringify(wholeReply(answer)));
     return;
   }
-  response.writeHead(200, { ...CORS, 'Content-Type': 'text/event-stream' });
+  response.writeHead(200, { 'Content-Type': 'text/event-stream' });
   const lines = 'lines' in answer ? answer.lines : streamLines(answer, anthropic);
   for (const line of lines) {
     if (typeof line === 'string') response.write(`${line}\n`);

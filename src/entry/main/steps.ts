@@ -11,6 +11,7 @@ import { registerCodingCli } from '../../agent/tools/code/main/claude/register';
 import { registerWeb } from '../../agent/tools/web/main/register';
 import { registerFilePanel } from '../../agent/workbench/main/register';
 import { registerPersona } from '../../chat/context/main/persona-file';
+import { registerModelCalls } from '../../chat/models/main/register';
 import { registerFloatWindow } from '../../companion/float-window/main/register';
 import { registerPhoneSync } from '../../desk/phone-sync/main/register';
 import { registerPictures } from '../../desk/work-mode/main/register';
@@ -52,6 +53,7 @@ export const START_STEPS: readonly StartStep[] = [
   { name: 'Agent 浏览器', run: registerBrowser },
   { name: 'Agent 记忆', run: registerMemory },
   { name: '手机同步', run: registerPhoneSync },
+  { name: '模型服务', run: registerModelCalls },
   { name: '人格文件', run: registerPersona },
   { name: '定时任务', run: registerSchedule },
   { name: '文件对话框', run: registerFileChannels },

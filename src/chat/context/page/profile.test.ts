@@ -4,6 +4,8 @@ import { Store } from '../../../shell/store/page/store';
 import type { AiConfig } from '../../../shell/store/shared/records';
 import { maybeUpdateDailyUserProfile, updateUserProfile } from './profile';
 
+vi.mock('../../models/page/model-fetch', () => ({ modelFetch: fetch }));
+
 let server: ModelServer;
 const PROFILE = '一个做事认真、心里装着很多想法的人。'.repeat(4);
 

@@ -1,7 +1,8 @@
 import type * as background from './background-model';
 import type * as client from './model-client';
+import type { modelFetch } from './model-fetch';
 import type { ModelPresets, VisionModel } from './register';
-import type { ask } from './settings/ask';
+import type { askService } from './settings/ask-service';
 import type * as utility from './utility-model';
 
 export type { ChatUsage } from '../shared/usage';
@@ -33,6 +34,7 @@ declare module '../../../shell/modules/page/modules' {
       Pick<typeof background, 'backgroundModel' | 'askBackgroundModel'> {
     VisionModel: typeof VisionModel;
     ModelPresets: typeof ModelPresets;
-    askModelService: typeof ask;
+    modelFetch: typeof modelFetch;
+    askService: typeof askService;
   }
 }

@@ -4,6 +4,7 @@ import { ModelClient } from '../shared/model-client';
 import { withoutAnthropic } from '../shared/model-request';
 import type { ChatTurn } from './api';
 import { getAIConfig, recordLorwenUsage } from './model-client';
+import { modelFetch } from './model-fetch';
 import { getAIUtilityModelConfig } from './utility-model';
 
 interface BackgroundQuestion {
@@ -25,7 +26,7 @@ export async function askBackgroundModel(question: BackgroundQuestion): Promise<
   if (!config) throw new Error('AI 未配置');
   const { messages, temperature, maxTokens, timeoutMs } = question;
   const client = new ModelClient({
-    fetch: (...request) => fetch(...request),
+    fetch: modelFetch,
     // Under the address that the user knows.
     book: (_, usage) => recordLorwenUsage(config.model, config.baseUrl, usage),
   });

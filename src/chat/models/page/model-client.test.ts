@@ -3,6 +3,8 @@ import { type Answer, type ModelServer, startModelServer } from '../../../../e2e
 import { modules } from '../../../shell/modules/page/modules';
 import { callAPIStream, USER_STOP } from './model-client';
 
+vi.mock('./model-fetch', () => ({ modelFetch: fetch }));
+
 let server: ModelServer;
 const booked = vi.fn();
 

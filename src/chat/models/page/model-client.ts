@@ -11,6 +11,7 @@ import { EMPTY_REPLY, type ModelReply } from '../shared/reply-reader';
 import { isFirstWord } from '../shared/short-context';
 import type { ChatUsage } from '../shared/usage';
 import type { CallOptions, ChatTurn, OnChunk } from './api';
+import { modelFetch } from './model-fetch';
 
 const MAX_TOKENS = 1200;
 const IDLE_MS = 180_000;
@@ -49,7 +50,7 @@ export function recordLorwenUsage(model: string, baseUrl: string, usage: ChatUsa
 
 /** For all calls of the pages. */
 export const modelClient = new ModelClient({
-  fetch: (...request) => fetch(...request),
+  fetch: modelFetch,
   book: ({ model, baseUrl }, usage) => recordLorwenUsage(model, baseUrl, usage),
 });
 

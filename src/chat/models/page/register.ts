@@ -1,4 +1,5 @@
 import { publish } from '../../../shell/modules/page/modules';
+import { resolveVisionConfig } from '../shared/endpoint';
 import {
   findPreset,
   isPresetComplete,
@@ -8,10 +9,11 @@ import {
 } from '../shared/presets';
 import { askBackgroundModel, backgroundModel } from './background-model';
 import { callAI, getAIConfig, recordLorwenUsage } from './model-client';
-import { ask } from './settings/ask';
+import { modelFetch } from './model-fetch';
+import { askService } from './settings/ask-service';
 import { registerModelSettings } from './settings/register';
 import { getAIUtilityModelConfig } from './utility-model';
-import { describeImages, isVisionConfigComplete, resolveVisionConfig } from './vision-model';
+import { describeImages, isVisionConfigComplete } from './vision-model';
 
 export const VisionModel = { resolveVisionConfig, isVisionConfigComplete, describeImages };
 export const ModelPresets = { normalizePresets, findPreset, isPresetComplete, resolveActiveConfig, resolveThinking };
@@ -21,10 +23,11 @@ export function registerModels(): void {
   publish('getAIUtilityModelConfig', getAIUtilityModelConfig);
   publish('backgroundModel', backgroundModel);
   publish('askBackgroundModel', askBackgroundModel);
+  publish('modelFetch', modelFetch);
   publish('callAI', callAI);
   publish('recordLorwenUsage', recordLorwenUsage);
   publish('VisionModel', VisionModel);
   publish('ModelPresets', ModelPresets);
-  publish('askModelService', ask);
+  publish('askService', askService);
   registerModelSettings();
 }

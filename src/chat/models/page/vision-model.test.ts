@@ -1,7 +1,10 @@
-import { afterAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, startModelServer } from '../../../../e2e/servers/chat-model';
 import '../../../shell/ui/page/images';
-import { describeImages, isVisionConfigComplete, resolveVisionConfig } from './vision-model';
+import { resolveVisionConfig } from '../shared/endpoint';
+import { describeImages, isVisionConfigComplete } from './vision-model';
+
+vi.mock('./model-fetch', () => ({ modelFetch: fetch }));
 
 const server = await startModelServer();
 beforeEach(() => {
@@ -38,7 +41,7 @@ test('pictures travel as each protocol wants them', async () => {
   const [completions, messages] = server.requests;
   expect(completions?.path).toBe('/chat/completions');
   expect(completions?.body.messages.map(({ role }) => role)).toEqual(['system', 'user']);
-  expect(messages?.path).toBe('/v1/messages');
+  expect(messages?.path).toBe('/anthropic/v1/messages');
   expect(JSON.stringify(messages?.body)).toContain('共有 2 张图片');
 });
 

@@ -1,9 +1,9 @@
 import { modules } from '../../../shell/modules/page/modules';
-import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
+import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isEndpointComplete, trimEndpoint } from '../shared/endpoint';
 import { failureReason } from '../shared/failure-reason';
 import { ModelError } from '../shared/model-error';
-import { type ModelCall, speaksAnthropic } from '../shared/model-request';
+import { speaksAnthropic } from '../shared/model-request';
 import { modelClient } from './model-client';
 
 const DEFAULT_VISION_MAX_TOKENS = 1024;
@@ -11,10 +11,6 @@ const DEFAULT_VISION_TEMPERATURE = 0.3;
 const DESCRIBE_LIMIT_MS = 60_000;
 const MAX_SHOWN = 200; // characters of a refusal
 const ROLE = '你是图像描述助手，只输出客观描述，不附加解释。';
-
-interface VisionEndpoint extends ModelEndpointConfig {
-  source: 'vision' | 'main';
-}
 
 interface DescribeOptions {
   promptText?: string;
@@ -27,20 +23,6 @@ interface DescribeOptions {
   abortController?: AbortController;
 }
 
-/** The vision model; each field that it lacks comes from the main model. */
-export function resolveVisionConfig(main: Partial<AiConfig> = {}, vision: Partial<VisionConfig> = {}): VisionEndpoint {
-  const enabled = vision.enabled !== false;
-  const field = (name: keyof ModelEndpointConfig): string =>
-    (enabled && vision[name]?.trim()) || (main[name] ?? '').trim();
-  const own = enabled && Boolean(vision.baseUrl || vision.apiKey || vision.model);
-  return {
-    baseUrl: field('baseUrl'),
-    apiKey: field('apiKey'),
-    model: field('model'),
-    source: own ? 'vision' : 'main',
-  };
-}
-
 export function isVisionConfigComplete(endpoint: Partial<ModelEndpointConfig> | null): boolean {
   return isEndpointComplete(trimEndpoint(endpoint));
 }
@@ -50,12 +32,6 @@ function buildVisionPrompt(imageCount: number, languageHint = 'zh'): string {
   const about = '包括图中文字、场景、物品、图表、界面元素等关键信息。';
   if (imageCount <= 1) return `请用${language}简洁描述这张图片的内容，${about}只输出描述，不要解释。`;
   return `共有 ${imageCount} 张图片。请用${language}依次描述每张图片的内容，${about}按「图片1：...」「图片2：...」的格式输出。只输出描述，不要解释。`;
-}
-
-/** For pictures "/anthropic" is cut out of the address, and still that protocol is spoken. */
-export function visionCall(endpoint: ModelEndpointConfig, body: object): ModelCall {
-  const target = { ...endpoint, baseUrl: endpoint.baseUrl.replace('/anthropic', '') };
-  return { endpoint: target, anthropic: speaksAnthropic(endpoint.baseUrl), body };
 }
 
 export async function describeImages(
@@ -71,12 +47,12 @@ export async function describeImages(
   const question = { role: 'user', content };
   const signal = options.abortController?.signal ?? AbortSignal.timeout(options.timeoutMs || DESCRIBE_LIMIT_MS);
   try {
-    const call = visionCall(endpoint, {
+    const body = {
       messages: anthropic ? [question] : [{ role: 'system', content: ROLE }, question],
       max_tokens: options.maxTokens || DEFAULT_VISION_MAX_TOKENS,
       temperature: options.temperature ?? DEFAULT_VISION_TEMPERATURE,
-    });
-    const text = (await modelClient.once(call, signal)).text.trim();
+    };
+    const text = (await modelClient.once({ endpoint, anthropic, body }, signal)).text.trim();
     return text ? { ok: true, text } : { ok: false, error: '图片识别未返回内容' };
   } catch (error) {
     if (error instanceof ModelError && error.status) {

@@ -12,16 +12,16 @@ export function isHostOf(address: string, domain: string): boolean {
   return host === domain || host.endsWith(`.${domain}`);
 }
 
-/** A service on this computer: it answers without a network, and asks for no key. */
-export function isLocalAddress(address: string): boolean {
-  return ['localhost', '127.0.0.1', '[::1]'].includes(parse(address)?.hostname ?? '');
-}
+/** Names and addresses of the user's own network: "nas", "studio.local", "192.168.1.5". */
+const HOME_HOST =
+  /^(?:[^.:]+|.+\.local|(?:0|10|127)(?:\.\d+){3}|192\.168(?:\.\d+){2}|172\.(?:1[6-9]|2\d|3[01])(?:\.\d+){2}|\[(?:::1|f[cde].*)\])$/;
 
-/** Whether a page may ask this address: other computers only by https. */
-export function isAllowedAddress(address: string): boolean {
-  const protocol = parse(address)?.protocol;
-  return protocol === 'https:' || (protocol === 'http:' && isLocalAddress(address));
-}
+/** A service on this computer or another one at home: it answers without the internet, and may ask for no key. */
+export const isLocalAddress = (address: string): boolean => HOME_HOST.test(parse(address)?.hostname ?? '');
+
+/** Whether a request goes where its path says: behind a "?" of the user's own, the path would mean nothing. */
+export const isWebAddress = (address: string): boolean =>
+  /^https?:$/.test(parse(address)?.protocol ?? '') && !/[?#]/.test(address);
 
 const LOCAL_HOST = /\/\/(?:localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1\])(?::\d+)?(?:\/|$)/;
 /** Those of two usual servers for models of one's own. */

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
-import { adviceFor, classifyFailure, type TestOutcome, testFailure } from './connection-test';
+import type { ServiceAnswer } from '../../../shell/bridge/shared/types';
+import { adviceFor, classifyFailure, testFailure } from './connection-test';
 
-const says = (status: number, message: string): TestOutcome => ({
+const says = (status: number, message: string): ServiceAnswer => ({
   status,
   body: JSON.stringify({ error: { message } }),
 });
 
-test.each<[name: string, outcome: TestOutcome, inForm: string, inList: RegExp, field: string, advice: RegExp]>([
+test.each<[name: string, outcome: ServiceAnswer, inForm: string, inList: RegExp, field: string, advice: RegExp]>([
   ['wrong key', says(401, 'Invalid token'), 'Invalid token', /^Key 无效.*401/, 'apiKey', /Key 不对/],
   [
     'wrong key, told as a bad request',
@@ -31,7 +32,6 @@ test.each<[name: string, outcome: TestOutcome, inForm: string, inList: RegExp, f
   ['a fault of theirs', { status: 500, body: '{"error":{"msg":"忙"}}' }, '忙', /500）：忙/, 'baseUrl', /过一会儿/],
   ['a web page', { status: 200, body: '\n<!doctype html>' }, '回来的是网页，不是模型的回答', /网页/, 'baseUrl', /\/v1/],
   ['an error in a good answer', says(200, '令牌已过期'), '令牌已过期', /令牌/, 'apiKey', /Key 不对/],
-  ['no permission for pages', { silence: 'refused' }, '服务在线，但不让应用直接访问', /不让/, 'baseUrl', /CORS/],
   ['nobody there', { silence: 'unreachable' }, '连不上这个地址', /^地址不可达/, 'baseUrl', /代理/],
 ])('%s', (_name, outcome, inForm, inList, field, advice) => {
   expect(testFailure(outcome)).toBe(inForm);
@@ -42,5 +42,5 @@ test.each<[name: string, outcome: TestOutcome, inForm: string, inList: RegExp, f
 test('an answer of any form is a good one; a local service gets advice of its own', () => {
   const answer = { status: 200, body: 'data: {"choices":[]}' };
   expect([testFailure(answer), classifyFailure(answer), adviceFor(answer, '')]).toEqual(['', '', null]);
-  expect(adviceFor({ silence: 'refused' }, 'http://localhost:11434/v1')?.text).toContain('OLLAMA_ORIGINS');
+  expect(adviceFor({ silence: 'unreachable' }, 'http://localhost:11434/v1')?.text).toContain('先打开');
 });

@@ -1,32 +1,16 @@
 import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
+import type { ServiceAnswer, Silence } from '../../../shell/bridge/shared/types';
 import { isLocalAddress } from './address';
 import { isWebPage, providerErrorMessage, WEB_PAGE } from './model-error';
 import { type Advice, adviceForGood } from './refused-for-good';
 
-/** Why no answer came. */
-export type Silence =
-  | 'timeout'
-  /** The computer has no network. */
-  | 'offline'
-  /** No address that a page may ask: other computers are reached by https alone. */
-  | 'address'
-  /** The service is there, but lets no page talk to it (CORS). */
-  | 'refused'
-  | 'unreachable';
-
-interface Answer {
-  status: number;
-  body: string;
-}
-/** What became of a test request. */
-export type TestOutcome = Answer | { silence: Silence };
+type Answer = Extract<ServiceAnswer, { status: number }>;
 
 export const SILENCE: Record<Silence, string> = {
   timeout: '连接超时（15 秒无响应）',
   offline: '电脑没有联网',
   address: '这个地址用不了',
-  refused: '服务在线，但不让应用直接访问',
   unreachable: '连不上这个地址',
 };
 
@@ -48,14 +32,14 @@ const missesModel = ({ body }: Answer): boolean =>
   /not found|not exist|does not exist|unknown|invalid|unsupported|不存在|无效|找不到/i.test(body);
 
 /** What went wrong, as the provider says it; "" when the model answered. */
-export function testFailure(outcome: TestOutcome): string {
+export function testFailure(outcome: ServiceAnswer): string {
   if ('silence' in outcome) return SILENCE[outcome.silence];
   if (isGood(outcome)) return '';
   return messageOf(outcome) || (outcome.status < 300 ? WEB_PAGE : `HTTP ${outcome.status}`);
 }
 
 /** The same for a row of the model list: one line that also says what to look at. */
-export function classifyFailure(outcome: TestOutcome): string {
+export function classifyFailure(outcome: ServiceAnswer): string {
   if ('silence' in outcome) return SILENCE_IN_LIST[outcome.silence] ?? `连接失败：${SILENCE[outcome.silence]}`;
   if (isGood(outcome)) return '';
   const { status, body } = outcome;
@@ -70,7 +54,7 @@ export function classifyFailure(outcome: TestOutcome): string {
 
 const WRONG_KEY = /api.?key|authenti|令牌/i;
 
-export function adviceFor(outcome: TestOutcome, baseUrl: string): Advice | null {
+export function adviceFor(outcome: ServiceAnswer, baseUrl: string): Advice | null {
   if ('silence' in outcome) return silenceAdvice(outcome.silence, isLocalAddress(baseUrl));
   if (isGood(outcome)) return null;
   const forGood = adviceForGood(outcome);
@@ -91,11 +75,10 @@ function silenceAdvice(silence: Silence, isLocal: boolean): Advice | null {
   const text = {
     timeout: '过一会儿再试；国外的服务要先在下方设好「网络代理」',
     offline: '',
-    address: '地址要以 https:// 开头，只有本机服务可以用 http://',
-    refused: isLocal
-      ? 'Ollama 要先设置环境变量 OLLAMA_ORIGINS=*，再重启它'
-      : '它不支持从桌面应用连接（CORS），换一家供应商或中转地址',
-    unreachable: isLocal ? '本机服务还没有启动，先把它打开' : '检查有没有拼错；国外的服务要先在下方设好「网络代理」',
+    address: '地址要以 https:// 或 http:// 开头，里面没有 ? 和 #',
+    unreachable: isLocal
+      ? '先打开那边的服务；在另一台电脑上时，还要让它允许局域网访问'
+      : '检查有没有拼错；国外的服务要先在下方设好「网络代理」',
   }[silence];
   return text ? { field: 'baseUrl', text } : null;
 }

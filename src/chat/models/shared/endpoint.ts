@@ -1,6 +1,6 @@
 import { recordOf } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
-import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
+import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
 import { isLocalAddress } from './address';
 
 /** Whether a model can be called. A service on this computer, such as Ollama, needs no key. */
@@ -13,4 +13,22 @@ export function isEndpointComplete(endpoint: Partial<ModelEndpointConfig> | null
 export function trimEndpoint(source: unknown): ModelEndpointConfig {
   const { baseUrl, apiKey, model } = recordOf(source);
   return { baseUrl: trimmed(baseUrl), apiKey: trimmed(apiKey), model: trimmed(model) };
+}
+
+interface VisionEndpoint extends ModelEndpointConfig {
+  source: 'vision' | 'main';
+}
+
+/** The vision model; each field that it lacks comes from the main model. */
+export function resolveVisionConfig(main: Partial<AiConfig> = {}, vision: Partial<VisionConfig> = {}): VisionEndpoint {
+  const enabled = vision.enabled !== false;
+  const field = (name: keyof ModelEndpointConfig): string =>
+    (enabled && vision[name]?.trim()) || (main[name] ?? '').trim();
+  const own = enabled && Boolean(vision.baseUrl || vision.apiKey || vision.model);
+  return {
+    baseUrl: field('baseUrl'),
+    apiKey: field('apiKey'),
+    model: field('model'),
+    source: own ? 'vision' : 'main',
+  };
 }

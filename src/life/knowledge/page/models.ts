@@ -15,7 +15,7 @@ const TIMEOUT_MS = 60_000;
 export const NO_MODEL = '请先在设置页配置 AI 模型';
 
 /** These calls are small, and stay out of the cost ledger. */
-const client = new ModelClient({ fetch: (...request) => fetch(...request), book() {} });
+const client = new ModelClient({ fetch: (...request) => modules.modelFetch!(...request), book() {} });
 
 /** The model for small work, else that of the chat; null as long as neither is set up. */
 export function getDistillConfig(): ModelEndpointConfig | null {

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { modules } from '../../../shell/modules/page/modules';
 
+const request = vi.hoisted(() => vi.fn<typeof fetch>());
 const summaries = new Map([['2025-06-03.md', '## 2025-06-03\n聊了论文']]);
 
 vi.mock('../../../shell/bridge/page/bridge', () => ({
@@ -19,6 +20,7 @@ vi.mock('../../../shell/bridge/page/bridge', () => ({
   },
 }));
 
+vi.mock('../../../chat/models/page/model-fetch', () => ({ modelFetch: request }));
 const { askBackgroundModel, backgroundModel } = await import('../../../chat/models/page/background-model');
 const { Store } = await import('../../../shell/store/page/store');
 const { handleAiDiaryDraft, refreshAiDraftBtn } = await import('./ai-draft');
@@ -27,7 +29,6 @@ const { editorText, initDiaryEditor, openDiaryEditModal } = await import('./diar
 const button = (): HTMLButtonElement => document.querySelector('#diary-ai-draft-btn')!;
 const click = (id: string): void => document.getElementById(id)!.click();
 const answer = (content: string): Response => Response.json({ choices: [{ message: { content } }] });
-const request = vi.fn<typeof fetch>();
 
 beforeAll(() => {
   for (const feature of ['life/memo', 'shell/ui']) {
@@ -35,7 +36,6 @@ beforeAll(() => {
     for (const { content } of new DOMParser().parseFromString(markup, 'text/html').querySelectorAll('template'))
       document.body.append(content);
   }
-  vi.stubGlobal('fetch', request);
   Object.assign(modules, {
     backgroundModel,
     askBackgroundModel,

@@ -34,6 +34,7 @@ import type {
   MemoryBundleFile,
   MemoryBundleRequest,
   ModelMessage,
+  ModelQuestion,
   Ok,
   OpenDialogOptions,
   PetBusDetail,
@@ -43,6 +44,8 @@ import type {
   SecurityLevel,
   SecurityRule,
   SensitiveRule,
+  ServiceAnswer,
+  ServiceQuestion,
   SessionArchiveMeta,
   SkillInstallRequest,
   SkillInstallResult,
@@ -68,6 +71,8 @@ export interface SendChannels {
   'open-external': [address: string]; // ignored unless it begins with "https://" or "http://"
   // shell/windows
   'show-main-window': [];
+  // chat/models
+  'model-stop': [id: string];
   // companion/float-window
   'float-show-menu': [];
   'float-jump': [target: { route: FloatRoute }]; // any other route: ignored
@@ -153,6 +158,11 @@ export interface InvokeChannels {
   // chat/context
   'persona-load': () => { ok: true; content: string; isDefault: boolean; unreadable?: true }; // unreadable: there is a file, so nothing may be saved over it
   'persona-save': (text: string) => Ok;
+
+  // chat/models
+  'model-ask': (id: string, question: ModelQuestion) => { status: number; headers: [string, string][] } | null; // null: stopped; rejects: no connection, or not the address and key of a stored model
+  'model-read': (id: string) => string | null; // what has come since; null: nothing more; rejects: the connection broke
+  'service-ask': (question: ServiceQuestion) => ServiceAnswer;
 
   // agent/tasks
   'agent-run': (request: AgentRunRequest) => AgentRunResult | { success: false; error: string }; // pending until the run ends; the second form: refused
@@ -321,6 +331,7 @@ export const ALLOWED_SEND_CHANNELS = names<SendChannels>({
   'open-mac-download-page': 'main',
   'open-external': 'main',
   'show-main-window': 'both',
+  'model-stop': 'main',
   'float-show-menu': 'float',
   'float-jump': 'float',
   'pet-behavior-event': 'main',
@@ -380,6 +391,9 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'open-bgm-folder': 'main',
   'persona-load': 'main',
   'persona-save': 'main',
+  'model-ask': 'main',
+  'model-read': 'main',
+  'service-ask': 'main',
   'agent-run': 'main',
   'agent-cancel': 'main',
   'agent-confirm-response': 'main',

@@ -7,7 +7,7 @@ const THEME_WINDOW_BG = new Map<unknown, string>([['journal', '#FAF4E8']]);
 
 /** The policy of all pages, which carry it in their head as well: not every host sees the answers to `file:` requests. */
 export const CONTENT_POLICY =
-  "default-src 'self'; script-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: wmasset:; font-src 'self'; media-src 'self' lorwen-music:; connect-src 'self' https: wss: http://localhost:* http://127.0.0.1:*; object-src 'none'; base-uri 'self'; form-action 'self'";
+  "default-src 'self'; script-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: wmasset:; font-src 'self'; media-src 'self' lorwen-music:; connect-src 'self' https:; object-src 'none'; base-uri 'self'; form-action 'self'";
 
 /** The colour that shows until the page is drawn. */
 export function readThemeWindowBg({ store }: Pick<MainContext, 'store'>): string {

@@ -1,5 +1,5 @@
 import { byId } from '../../../../base/dom/page/elements';
-import { isEndpointComplete } from '../../../../chat/models/shared/endpoint';
+import { isEndpointComplete, trimEndpoint } from '../../../../chat/models/shared/endpoint';
 import { modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 
@@ -10,13 +10,10 @@ export async function showServiceStatus(): Promise<void> {
   const config = Store.load('aiConfig');
   if (!config || !isEndpointComplete(config)) return show('未配置');
   show('检测中...');
-  const address = config.baseUrl.replace(/\/$/, '').replace(/\/anthropic$/, '');
-  const headers: Record<string, string> = config.apiKey ? { Authorization: `Bearer ${config.apiKey}` } : {};
-  const outcome = await modules.askModelService?.({ url: `${address}/models`, method: 'GET', headers });
-  if (!outcome) return;
-  // A service that lets no page ask it is there all the same.
-  if ('silence' in outcome) return outcome.silence === 'refused' ? show('在线', 'success') : show('离线', 'danger');
-  const { status } = outcome;
+  const answer = await modules.askService?.({ about: 'names', endpoint: trimEndpoint(config) });
+  if (!answer) return;
+  if ('silence' in answer) return show('离线', 'danger');
+  const { status } = answer;
   if (status === 401 || status === 403) show('密钥无效', 'danger');
   else if (status < 300 || status === 404) show('在线', 'success');
   else show('连接异常', 'warning');

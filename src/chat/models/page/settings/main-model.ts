@@ -10,7 +10,7 @@ import { offerModelNames } from './model-names';
 import { keyHint, providerOptions } from './providers';
 import { queryQuota } from './quota';
 import { SettingsCard } from './settings-card';
-import { greeting, testModel } from './test-model';
+import { testModel } from './test-model';
 
 const providerOf = (baseUrl: string): ProviderEntry =>
   PROVIDERS.find((provider) => provider.baseUrl && provider.baseUrl === baseUrl) ?? getProvider('custom')!;
@@ -55,9 +55,9 @@ export function initMainModel(): void {
   });
   bindTest('ai-test', 'ai-test-status', (say) => testMainModel(fields, say));
   bindTest('ai-quota', 'ai-test-status', async (say) => {
-    const { baseUrl, apiKey } = fields.read();
-    if (!baseUrl || !apiKey) return say('error', '查额度需要先填写 Base URL 和 API Key');
-    await queryQuota(baseUrl, apiKey, say);
+    const endpoint = fields.read();
+    if (!endpoint.baseUrl || !endpoint.apiKey) return say('error', '查额度需要先填写 Base URL 和 API Key');
+    await queryQuota(endpoint, say);
   });
 }
 
@@ -69,7 +69,7 @@ async function testMainModel(fields: EndpointFields, say: Say): Promise<void> {
     return;
   }
   say('loading', '正在测试连接...');
-  const outcome = await testModel(greeting(endpoint), say);
+  const outcome = await testModel(endpoint, say);
   fields.advise(adviceFor(outcome, endpoint.baseUrl));
   const hint = getBillingHint(endpoint.baseUrl);
   if (hint && !testFailure(outcome)) say('warning', `连接成功 ✓ ${hint}`);

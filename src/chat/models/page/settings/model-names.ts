@@ -1,11 +1,9 @@
-import { recordsOf } from '../../../../base/data/shared/objects';
+import { parseJson, recordOf, recordsOf } from '../../../../base/data/shared/objects';
 import { el } from '../../../../base/dom/page/elements';
-import { isAllowedAddress } from '../../shared/address';
+import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
 import { isEndpointComplete } from '../../shared/endpoint';
-import { bearer, speaksAnthropic } from '../../shared/model-request';
+import { askService } from './ask-service';
 import type { EndpointFields } from './endpoint-fields';
-
-const LIMIT_MS = 8000;
 
 /**
  * Offers the provider's own names where one is typed: nobody knows them by heart. Asked for when a key has been typed
@@ -19,11 +17,11 @@ export function offerModelNames(fields: EndpointFields): void {
 
   let asked = '';
   const ask = async (): Promise<void> => {
-    const { baseUrl, apiKey } = fields.read();
-    const question = `${baseUrl} ${apiKey}`;
-    if (question === asked || !isEndpointComplete({ baseUrl, apiKey, model: '?' })) return;
+    const endpoint = fields.read();
+    const question = `${endpoint.baseUrl} ${endpoint.apiKey}`;
+    if (question === asked || !isEndpointComplete({ ...endpoint, model: '?' })) return;
     asked = question;
-    const names = await modelNames(baseUrl, apiKey);
+    const names = await modelNames(endpoint);
     if (question !== asked) return;
     if (names.length === 0) asked = '';
     list.replaceChildren(...names.map((name) => el('option', { value: name })));
@@ -34,16 +32,10 @@ export function offerModelNames(fields: EndpointFields): void {
 }
 
 /** Where a provider doesn't tell, the name is simply typed. */
-async function modelNames(baseUrl: string, apiKey: string): Promise<string[]> {
-  if (!isAllowedAddress(baseUrl) || speaksAnthropic(baseUrl)) return [];
-  try {
-    const url = `${baseUrl.replace(/\/+$/, '')}/models`;
-    const response = await fetch(url, { headers: bearer(apiKey), signal: AbortSignal.timeout(LIMIT_MS) });
-    const { data } = (await response.json()) as { data?: unknown };
-    return recordsOf<{ id?: unknown }>(data).flatMap(({ id }) => (typeof id === 'string' ? [id] : []));
-  } catch {
-    return [];
-  }
+async function modelNames(endpoint: ModelEndpointConfig): Promise<string[]> {
+  const answer = await askService({ about: 'names', endpoint });
+  const { data } = recordOf('body' in answer && parseJson(answer.body));
+  return recordsOf<{ id?: unknown }>(data).flatMap(({ id }) => (typeof id === 'string' ? [id] : []));
 }
 
 function openList(input: HTMLInputElement): void {

@@ -9,14 +9,14 @@ import type { ModelPreset } from '../../../../shell/store/shared/records';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { classifyFailure } from '../../shared/connection-test';
+import { withoutAnthropic } from '../../shared/model-request';
 import { quotaQuery } from '../../shared/plan-quota';
 import { isPresetComplete } from '../../shared/presets';
-import { isAnthropicUrl } from '../../shared/providers';
 import { getAIConfig } from '../model-client';
+import { askService } from './ask-service';
 import { PresetForm } from './preset-form';
 import { queryQuota } from './quota';
 import { isMainModel, loadPresets, savePresets, startPresets } from './stored-presets';
-import { greet, greeting } from './test-model';
 
 let form: PresetForm;
 
@@ -50,7 +50,7 @@ function presetRow(preset: ModelPreset) {
     <div>
       ${button('编辑', () => form.edit(preset))}
       ${button('测试', (event) => testInRow(event, (say) => testPreset(preset, say)))}
-      ${quotaQuery(baseUrl, apiKey) ? button('额度', (event) => testInRow(event, (say) => queryQuota(baseUrl, apiKey, say))) : nothing}
+      ${quotaQuery(baseUrl, apiKey) ? button('额度', (event) => testInRow(event, (say) => queryQuota(preset, say))) : nothing}
       ${button('设为主模型', () => setAsMain(preset))}
       ${button('删除', () => void deletePreset(preset), 'btn-danger')}
     </div>
@@ -61,7 +61,7 @@ function presetRow(preset: ModelPreset) {
 async function testPreset(preset: ModelPreset, say: Say): Promise<void> {
   if (!isPresetComplete(preset)) return say('error', '配置不完整');
   say('loading', '测试中…');
-  const failure = classifyFailure(await greet(greeting(preset, isAnthropicUrl(preset.baseUrl))));
+  const failure = classifyFailure(await askService({ about: 'model', endpoint: withoutAnthropic(preset) }));
   say(failure ? 'error' : 'success', failure || '连接成功');
 }
 

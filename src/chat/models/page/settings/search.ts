@@ -2,8 +2,8 @@ import { parseJson } from '../../../../base/data/shared/objects';
 import { byId, el, setText } from '../../../../base/dom/page/elements';
 import { bindTest } from '../../../../shell/settings/page/status-line';
 import { SILENCE } from '../../shared/connection-test';
-import { hasResults, keyName, SEARCH_SERVICES, searchProvider, searchTestRequest } from '../../shared/search-services';
-import { ask } from './ask';
+import { hasResults, keyName, SEARCH_SERVICES, searchProvider } from '../../shared/search-services';
+import { askService } from './ask-service';
 import { SettingsCard } from './settings-card';
 
 /** The card "网页搜索增强": a search service of the user's own. Without one, the built-in search is used. */
@@ -45,10 +45,7 @@ export function initSearchSettings(): void {
     const { provider, apiKey } = read();
     if (!apiKey) return say('error', `请先填写 ${keyName(provider)}`);
     say('loading', '正在测试...');
-    const outcome = await ask(searchTestRequest(provider, apiKey));
-    // The search itself is the main process's, which needs no permission.
-    if ('silence' in outcome && outcome.silence === 'refused')
-      return say('warning', '服务在线，但不接受在这里测试；搜索时会直接使用这个 Key');
+    const outcome = await askService({ about: 'search', provider, apiKey });
     if ('silence' in outcome) return say('error', `测试失败：${SILENCE[outcome.silence]}`);
     const { status, body } = outcome;
     if (status < 200 || status > 299) return say('error', `测试失败：HTTP ${status}`);

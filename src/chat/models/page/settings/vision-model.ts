@@ -1,12 +1,13 @@
 import { byId } from '../../../../base/dom/page/elements';
 import { bindTest } from '../../../../shell/settings/page/status-line';
 import { adviceFor } from '../../shared/connection-test';
+import { resolveVisionConfig } from '../../shared/endpoint';
 import { getAIConfig } from '../model-client';
-import { isVisionConfigComplete, resolveVisionConfig, visionCall } from '../vision-model';
+import { isVisionConfigComplete } from '../vision-model';
 import { EndpointFields } from './endpoint-fields';
 import { offerModelNames } from './model-names';
 import { SettingsCard } from './settings-card';
-import { GREETING, testModel } from './test-model';
+import { testModel } from './test-model';
 
 /** The card "Vision 识图模型": what describes pictures to a model that reads text alone. */
 export function initVisionModel(): void {
@@ -25,7 +26,7 @@ export function initVisionModel(): void {
     const endpoint = resolveVisionConfig(getAIConfig(), read());
     if (!isVisionConfigComplete(endpoint)) return say('error', '请先填写完整配置（含 Vision 或主模型）');
     say('loading', '正在测试...');
-    const outcome = await testModel(visionCall(endpoint, GREETING), say);
+    const outcome = await testModel(endpoint, say);
     if (endpoint.source === 'vision') fields.advise(adviceFor(outcome, endpoint.baseUrl));
   });
 }

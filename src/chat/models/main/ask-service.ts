@@ -1,0 +1,52 @@
+import type { ServiceAnswer, ServiceQuestion } from '../../../shell/bridge/shared/types';
+import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { isWebAddress } from '../shared/address';
+import { testFailure } from '../shared/connection-test';
+import { gettingAlong } from '../shared/getting-along';
+import { ModelError } from '../shared/model-error';
+import { bearer, type ModelRequest, modelRequest, speaksAnthropic, withoutAnthropic } from '../shared/model-request';
+import { quotaQuery } from '../shared/plan-quota';
+import { searchTestRequest } from '../shared/search-services';
+
+const LIMIT_MS = 15_000;
+/** The least that a model can be asked. */
+const GREETING = { messages: [{ role: 'user', content: 'hi' }], max_tokens: 5 };
+
+/** Asks a service that the user may not have stored yet. A page chooses whom, but never what is asked. */
+export async function askService(question: ServiceQuestion, fetch: typeof globalThis.fetch): Promise<ServiceAnswer> {
+  if (question.about === 'model') return greet(question.endpoint, fetch);
+  const request = requestFor(question);
+  return request ? send(request, fetch) : { silence: 'address' };
+}
+
+function requestFor(question: Exclude<ServiceQuestion, { about: 'model' }>): ModelRequest | undefined {
+  if (question.about === 'search') return searchTestRequest(question.provider, question.apiKey);
+  const { baseUrl, apiKey } = withoutAnthropic(question.endpoint);
+  if (question.about === 'quota') return quotaQuery(baseUrl, apiKey)?.request;
+  return { url: `${baseUrl.replace(/\/+$/, '')}/models`, method: 'GET', headers: bearer(apiKey) };
+}
+
+/** Asks like those who use the model later: a service that is good for them is good here. */
+async function greet(endpoint: ModelEndpointConfig, fetch: typeof globalThis.fetch): Promise<ServiceAnswer> {
+  let answer: ServiceAnswer = { silence: 'unreachable' };
+  const call = { endpoint, anthropic: speaksAnthropic(endpoint.baseUrl), body: GREETING };
+  await gettingAlong(call, async (asked) => {
+    answer = await send(modelRequest(asked), fetch);
+    const failure = testFailure(answer);
+    if (failure && 'status' in answer)
+      throw new ModelError(answer.status < 300 ? null : answer.status, failure, answer.body);
+  }).catch(() => {});
+  return answer;
+}
+
+async function send({ url, ...request }: ModelRequest, fetch: typeof globalThis.fetch): Promise<ServiceAnswer> {
+  if (!isWebAddress(url)) return { silence: 'address' };
+  const signal = AbortSignal.timeout(LIMIT_MS);
+  try {
+    // Behind a redirect the page could read what it may not.
+    const response = await fetch(url, { ...request, redirect: 'manual', signal });
+    return { status: response.status, body: await response.text() };
+  } catch {
+    return { silence: signal.aborted ? 'timeout' : 'unreachable' };
+  }
+}

@@ -1,0 +1,38 @@
+import { randomText } from '../../../base/data/shared/ids';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { bridge } from '../../../shell/bridge/page/bridge';
+
+/** `fetch` for calls of the stored models. The main process asks: many services turn pages away. */
+export const modelFetch: typeof fetch = async (address, { headers, body, signal } = {}) => {
+  const { ipc } = bridge!;
+  const id = randomText(12);
+  const stop = (): void => ipc.send('model-stop', id);
+  const heard = async <Answer>(answer: Promise<Answer>): Promise<Answer> => {
+    try {
+      const value = await answer;
+      signal?.throwIfAborted();
+      return value;
+    } catch (error) {
+      // As a page's own `fetch` says it.
+      throw signal?.aborted ? signal.reason : new TypeError(errorMessage(error));
+    }
+  };
+
+  signal?.throwIfAborted();
+  signal?.addEventListener('abort', stop, { once: true });
+  const question = { url: String(address), headers: headers as Record<string, string>, body: String(body) };
+  const begun = await heard(ipc.invoke('model-ask', id, question));
+  const bytes = new TextEncoder();
+  const reply = new ReadableStream<Uint8Array>(
+    {
+      async pull(stream) {
+        const piece = await heard(ipc.invoke('model-read', id));
+        if (piece === null) stream.close();
+        else stream.enqueue(bytes.encode(piece));
+      },
+      cancel: stop,
+    },
+    { highWaterMark: 0 },
+  );
+  return new Response(reply, begun!);
+};
