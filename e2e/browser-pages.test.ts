@@ -194,13 +194,73 @@ test('a field that took nothing isn’t told as filled in', async () => {
   end();
 }, 60_000);
 
-test('a field is found by the name beside it', async () => {
-  const { act, end } =
-    await visit(`<p>收货人会收到短信</p><input><table><tr><td>* 收货人：</td><td><input id="name"></td></tr>
-<tr><td><span>城 市</span></td><td><select id="city"><option>北京<option>杭州</select></td></tr></table>`);
-  expect(await act('type', { text: '收货人', input: '林晓' })).toMatchObject({ success: true });
+test.each<[string, string, Record<string, string>]>([
+  [
+    'in the element that bears its name',
+    '<p>密码：<input type="password" id="a"></p><p>昵称：<input id="b"></p>',
+    { 密码: 'a', 昵称: 'b' },
+  ],
+  [
+    'behind a mark, an icon and a remark',
+    '<div>收货人 <b>*</b> <i>person</i> <input id="a"></div><div>手机号 <span>（11 位）</span> <input id="b"></div>',
+    { 收货人: 'a', 手机号: 'b' },
+  ],
+  ['before its name', '<p><input id="a"> 昵称</p><p><input id="b"> 邮箱</p>', { 昵称: 'a', 邮箱: 'b' }],
+  [
+    'in the next row',
+    `<table><tr><th>姓 名<th>电话<th>操作</tr><tr><td><input id="a"><td><input id="b"><td>删除</tr></table>`,
+    { 姓名: 'a', 电话: 'b' },
+  ],
+  [
+    'beside a value that is only shown',
+    '<table><tr><td>姓名<td>林晓<td>电话<td><input id="a"></tr></table>',
+    { 电话: 'a', 姓名: '' },
+  ],
+  [
+    'under its name, which is drawn over it',
+    '<div style="position: relative"><input id="a" style="padding: 9px"><span style="position: absolute; left: 9px">账号</span></div><input id="b">',
+    { 账号: 'a' },
+  ],
+  [
+    'in a component and a frame',
+    `<div>标题 <x-field></x-field></div><div>正文 <iframe srcdoc="<body contenteditable>"></iframe></div>
+<script>customElements.define('x-field', class extends HTMLElement {
+  constructor() { super().attachShadow({ mode: 'open' }).innerHTML = '<input id="a">'; }
+})</script>`,
+    { 标题: 'a', 正文: 'body' },
+  ],
+  [
+    'for a search, whatever it advertises',
+    '<p><input id="a" placeholder="羽绒服五折"><button>搜索</button></p><p>邮箱 <input id="b"></p>',
+    { 搜索: 'a', 邮箱: 'b' },
+  ],
+  [
+    'by words that its style draws',
+    '<style>p::before { content: attr(data-hint) }</style><input><div contenteditable id="a"><p data-hint="说点什么"></p></div>',
+    { 说点什么: 'a' },
+  ],
+])('what is typed goes into the field that a person would take: %s', async (_name, html, fields) => {
+  const { act, end } = await visit(`<body>${html}`);
+  for (const [text, id] of Object.entries(fields)) {
+    expect(await act('type', { text, input: `${text}的内容` })).toMatchObject({ success: id !== '' });
+    if (id === 'body') expect((await act('state')).text).toContain(`${text}的内容`);
+    else if (id) {
+      const content = `(({ value, innerText }) => value ?? innerText.trim())((document.querySelector('x-field')?.shadowRoot ?? document).getElementById('${id}'))`;
+      expect(await act('evaluate', { expression: content })).toMatchObject({ value: `${text}的内容` });
+    }
+  }
+  end();
+});
+
+test('of two fields that are as likely both are named, each with a selector that leads to it', async () => {
+  const { act, end } = await visit(`<fieldset><legend>寄件人</legend>电话 <input></fieldset>
+<fieldset><legend>收件人</legend>电话 <input></fieldset><p>城 市 <select id="city"><option>北京<option>杭州</select></p>`);
+  const { success, error } = await act('type', { text: '电话', input: '13800138000' });
+  const [, selector] = /；([^；]+)（在「寄件人 电话 收件人 电话」后面）/.exec(error!)!;
+  expect(success).toBe(false);
+  expect(await act('type', { selector, input: '13800138000' })).toMatchObject({ success: true });
   expect(await act('select', { text: '城市', value: '杭州' })).toMatchObject({ success: true });
-  const filled = await act('evaluate', { expression: 'document.getElementById("name").value + city.value' });
-  expect(filled.value).toBe('林晓杭州');
+  const expression = `[...document.querySelectorAll('input, select')].map(({ value }) => value)`;
+  expect(await act('evaluate', { expression })).toMatchObject({ value: '["","13800138000","杭州"]' });
   end();
 });

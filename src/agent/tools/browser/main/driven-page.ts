@@ -1,8 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Frame, Locator, Page } from 'playwright-core';
+import type { ElementHandle, Frame, Locator, Page } from 'playwright-core';
 import { clamp } from '../../../../base/data/shared/numbers';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../../base/data/shared/text';
+import { FIELDS, type FieldAction, findFields, namesOf } from './fields';
 import { FrontTab, PAUSE_MS, STUCK } from './front-tab';
 import { VISIBLE_TEXT, wheelPlace } from './page-scripts';
 import type { TabWatch } from './tab-watch';
@@ -24,6 +25,7 @@ const KEY_DELAY_MS = 20;
 const SCROLL_PX = 450;
 const MAX_NOTCHES = 20;
 const MAX_VALUE_SHOWN = 100;
+const MISSING = '页面上没有找到这个目标';
 
 export interface PageSnapshot {
   url: string;
@@ -64,7 +66,7 @@ export class DrivenPage {
   }
 
   click(target: Target): Promise<PageSnapshot> {
-    const ways = waysTo('click', target);
+    const ways = waysTo(target);
     if (ways.length === 0) throw new Error('click 需要 text（页面可见文本）或 selector（CSS）来定位目标元素');
     const click = async (element: Locator): Promise<void> => {
       // A button may have to be waited for, and the task may be stopped meanwhile.
@@ -72,14 +74,19 @@ export class DrivenPage {
       this.tab.task?.throwIfAborted();
       await element.click({ timeout: ACT_TIMEOUT_MS });
     };
-    return this.act('点击失败', () => this.onFirst(ways, click));
+    const targets = ways.map((to) => () => this.find(to));
+    return this.act('点击失败', () => this.onFirst(targets, click));
   }
 
   type({ input, pressEnter, ...target }: Target & { input: string; pressEnter?: boolean }): Promise<PageSnapshot> {
-    const ways = waysTo('type', target);
-    if (ways.length === 0) throw new Error('type 需要 text（输入框占位/提示）或 selector（CSS）来定位输入框');
+    const fields = this.fieldsFor('type', target);
+    if (fields.length === 0) throw new Error('type 需要 text（输入框占位/提示）或 selector（CSS）来定位输入框');
     const enter = async (): Promise<void> => {
-      const field = await this.onFirst(ways, (element) => this.fill(element, input));
+      const field = await this.onFirst(
+        fields,
+        (element) => this.fill(element, input),
+        () => this.missing('type'),
+      );
       this.tab.task?.throwIfAborted();
       if (pressEnter) await field.press('Enter', { timeout: ACT_TIMEOUT_MS }).catch(() => {});
     };
@@ -87,27 +94,31 @@ export class DrivenPage {
   }
 
   /** Fails when the field stays as it was; what it made of the text is told. */
-  private async fill(field: Locator, input: string): Promise<void> {
+  private async fill(field: ElementHandle, input: string): Promise<void> {
     const limit = { timeout: ACT_TIMEOUT_MS };
-    const content = (): Promise<string> => field.inputValue(limit).catch(() => field.innerText(limit));
+    const content = (): Promise<string> => field.inputValue(limit).catch(() => field.innerText());
     const byKeys = async (): Promise<void> => {
       await field.click(limit);
-      await field.pressSequentially(input, { delay: KEY_DELAY_MS });
+      await this.tab.page.keyboard.type(input, { delay: KEY_DELAY_MS });
     };
     const before = await content();
-    await ((await field.isEditable(limit)) ? field.fill(input, limit).catch(byKeys) : byKeys());
+    await ((await field.isEditable()) ? field.fill(input, limit).catch(byKeys) : byKeys());
     const after = await content();
     if (sameText(after, input)) return;
     if (after === before) throw new Error('输入框没有收下这些内容，它可能是只读的（要点开来选），或者只收别的格式');
-    const isSecret = (await field.getAttribute('type', limit)) === 'password';
+    const isSecret = (await field.getAttribute('type')) === 'password';
     if (!isSecret) this.tab.note(`输入框里现在是「${cutText(after, MAX_VALUE_SHOWN, '…')}」`);
   }
 
   select({ value, ...target }: Target & { value: string }): Promise<PageSnapshot> {
-    const ways = waysTo('select', target);
-    if (ways.length === 0) throw new Error('select 需要 text 或 selector（CSS）来定位下拉框');
+    const fields = this.fieldsFor('select', target);
+    if (fields.length === 0) throw new Error('select 需要 text 或 selector（CSS）来定位下拉框');
     return this.act('选择失败', () =>
-      this.onFirst(ways, (element) => element.selectOption(value, { timeout: ACT_TIMEOUT_MS })),
+      this.onFirst(
+        fields,
+        (element) => element.selectOption(value, { timeout: ACT_TIMEOUT_MS }),
+        () => this.missing('select'),
+      ),
     );
   }
 
@@ -181,14 +192,18 @@ export class DrivenPage {
   }
 
   /** Acts on the element of the first target that takes it, and gives that element. */
-  private async onFirst(targets: Ways[], act: (element: Locator) => Promise<unknown>): Promise<Locator> {
+  private async onFirst<Element>(
+    targets: (() => Promise<Element | null | undefined>)[],
+    act: (element: Element) => Promise<unknown>,
+    missing = async (): Promise<string> => MISSING,
+  ): Promise<Element> {
     const end = Date.now() + ACT_TIMEOUT_MS;
     let failure: unknown;
     // Pages build themselves while one looks at them.
     for (; !failure; await pause(RETRY_MS)) {
-      for (const ways of targets) {
+      for (const find of targets) {
         try {
-          const element = await this.find(ways);
+          const element = await find();
           if (!element) continue;
           this.tab.task?.throwIfAborted();
           await act(element);
@@ -197,23 +212,56 @@ export class DrivenPage {
           failure = error;
         }
       }
-      if (Date.now() > end || this.tab.task?.aborted) failure ??= new Error('页面上没有找到这个目标');
+      if (Date.now() > end || this.tab.task?.aborted) failure ??= new Error(await missing());
     }
     throw failure;
+  }
+
+  private fieldsFor(action: FieldAction, { selector, text }: Target): (() => Promise<ElementHandle | null>)[] {
+    const [css, words] = [trimmed(selector), trimmed(text)];
+    const named: Ways = [
+      (frame) => frame.locator(css).and(frame.locator(FIELDS[action])),
+      (frame) => frame.locator(css).locator(FIELDS[action]),
+    ];
+    const bySelector = async () => (await (await this.find(named))?.elementHandle()) ?? null;
+    return [...(css ? [bySelector] : []), ...(words ? [() => this.fieldOf(action, words)] : [])];
+  }
+
+  /** The field that a person would take for some words. */
+  private async fieldOf(action: FieldAction, words: string): Promise<ElementHandle | null> {
+    const found = await this.allFields(action, words);
+    if (found.length > 1)
+      throw new Error(`有 ${found.length} 处都可能是「${words}」，请用 selector 说明是哪一个：${await namesOf(found)}`);
+    return found[0] ?? null;
+  }
+
+  private async missing(action: FieldAction): Promise<string> {
+    const fields = await this.allFields(action);
+    return fields.length === 0 ? MISSING : `${MISSING}。这一页上有：${await namesOf(fields)}`;
+  }
+
+  private async allFields(action: FieldAction, words?: string): Promise<ElementHandle[]> {
+    return (await this.inFrames((frame) => findFields(frame, action, words), [])).flat();
   }
 
   /** A visible element of the best way that leads to one, in any frame. */
   private async find(ways: Ways): Promise<Locator | undefined> {
     for (const way of ways) {
       const matches = this.frames().map((frame) => way(frame).filter({ visible: true }));
-      const counting = matches.map((match, at) =>
-        at === 0 ? inTime(match.count()) : inTime(match.count(), FRAME_LOOK_MS).catch(() => 0),
-      );
-      const counts = await Promise.all(counting);
+      const counts = await this.inFrames((_frame, at) => matches[at]!.count(), 0);
       const found = counts.findIndex((count) => count > 0);
       if (found >= 0) return uncovered(matches[found]!, counts[found]!);
     }
     return undefined;
+  }
+
+  /** Frames that don't answer in time count as empty. */
+  private inFrames<T>(look: (frame: Frame, at: number) => Promise<T>, none: T): Promise<T[]> {
+    return Promise.all(
+      this.frames().map((frame, at) =>
+        at === 0 ? inTime(look(frame, at)) : inTime(look(frame, at), FRAME_LOOK_MS).catch(() => none),
+      ),
+    );
   }
 
   private async explain<T>(what: string, act: () => Promise<T>): Promise<T> {
