@@ -159,6 +159,33 @@ test('what is typed stays in its own note, however that is closed, and so does w
   await app.remove();
 });
 
+test('what was typed and is no note yet is there again after a restart, however long', async () => {
+  const first = await openNotes();
+  await first.page.fill('#sticky-quick-title', '周末');
+  await first.page.fill('#sticky-quick-content', '去看海');
+  await first.page.keyboard.press('Control+Shift+N');
+  await first.page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-input');
+  const idea = `${'想'.repeat(804)}\n末尾`;
+  await first.page.keyboard.insertText(idea);
+  await first.page.keyboard.press('Escape');
+  await first.quit();
+
+  const app = await openNotes({ userData: first.userData });
+  const { page } = app;
+  expect([await page.inputValue('#sticky-quick-title'), await page.inputValue('#sticky-quick-content')]).toEqual([
+    '周末',
+    '去看海',
+  ]);
+  await page.click('#sticky-add-btn');
+  await page.keyboard.press('Control+Shift+N');
+  await page.click('#sticky-quick-recall');
+  server.answer({ text: ['长念头'] });
+  await page.keyboard.press('Enter');
+  await expect.poll(() => app.stored('stickynotes')).toMatchObject([{ content: idea }, { title: '周末' }]);
+  expect(app.stored('unsavedNotes')).toEqual({ title: '', content: '', idea: '' });
+  await app.remove();
+});
+
 test('the model drafts a note; an idea is caught over any dialog, gets its title from the model, and outlives the end of the application while it waits', async () => {
   const app = await openNotes();
   const { page } = app;

@@ -623,7 +623,7 @@ async function watchNotices(page: Page): Promise<() => Promise<string[]>> {
 }
 
 /** Whatever becomes of the disk, what is being typed is a draft, and models cost what they cost. */
-const PASSING: string[] = ['aiInputDraft', 'agentInputDraft', 'chatCostStats', 'agentCostStats'];
+const PASSING: string[] = ['aiInputDraft', 'agentInputDraft', 'unsavedNotes', 'chatCostStats', 'agentCostStats'];
 
 /** All that the user owns and has earned, by key. */
 const possessions = (page: Page): Promise<Record<string, string>> =>

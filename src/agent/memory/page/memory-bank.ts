@@ -1,7 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { DAY_MS, localDateStr } from '../../../base/data/shared/dates';
-import { cutText } from '../../../base/data/shared/text';
 import { downloadJson } from '../../../base/dom/page/download';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { keep } from '../../../shell/store/page/keep';
@@ -107,8 +106,11 @@ function endEdit(id: string): void {
 
 /** What can't be saved stays in its field. */
 async function saveEdit(id: string): Promise<void> {
-  const content = cutText(editArea(id)?.value.trim() ?? '', MAX_CONTENT);
+  const content = editArea(id)?.value.trim();
   if (!content) return showToast('记忆内容不能为空', 'error');
+  const { length } = content;
+  if (length > MAX_CONTENT)
+    return showToast(`一条记忆最多 ${MAX_CONTENT} 字，现在有 ${length} 字，删短一些再保存`, 'warning', 5000);
   const memories = storedMemories();
   if (!memories.some((memory) => memory.id === id)) return showToast('这条记忆已经不在了，没能保存', 'error');
   const updated_at = Date.now();

@@ -9,21 +9,20 @@ import { askModel } from './ask-model';
 import { chosenEntry } from './folder-list';
 import { chosenColor, colorDots, fillFolders, onAiButton } from './note-controls';
 import { addStickyNote } from './note-records';
+import { keepUnsaved, unsavedNotes, watchUnsaved } from './unsaved-texts';
 
-/** From this share of its limit on a field's counter warns. */
+/** From this share of its limit on the counter warns. */
 const NEARLY_FULL = 0.9;
 
 const title = (): HTMLInputElement => byId('sticky-quick-title', HTMLInputElement)!;
 const content = (): HTMLTextAreaElement => byId('sticky-quick-content', HTMLTextAreaElement)!;
 const folder = (): HTMLSelectElement => byId('sticky-quick-folder', HTMLSelectElement)!;
 
-type TextField = HTMLInputElement | HTMLTextAreaElement;
-
-/** Shows in `#<field>-count` how much room is left. */
-function count(field: TextField): void {
-  const { length } = field.value;
-  const max = field.maxLength;
-  const counter = byId(`${field.id}-count`)!;
+/** Shows how much room is left. */
+function countTitle(): void {
+  const { length } = title().value;
+  const max = title().maxLength;
+  const counter = byId('sticky-quick-title-count')!;
   counter.textContent = `${length}/${max}，剩余 ${Math.max(0, max - length)} 字`;
   counter.classList.toggle('danger', length > NEARLY_FULL * max);
 }
@@ -36,8 +35,7 @@ function showContent(): void {
 function fill(name: string, text: string): void {
   title().value = name;
   content().value = text;
-  count(title());
-  count(content());
+  countTitle();
 }
 
 function startNote(): void {
@@ -57,7 +55,10 @@ async function quickAdd(): Promise<void> {
     return;
   }
   const color = chosenColor(byId('sticky-quick-colors')!);
-  const { kept } = keeping(() => addStickyNote(name || '未命名', text, color, folder().value));
+  const { kept } = keeping(() => {
+    addStickyNote(name || '未命名', text, color, folder().value);
+    keepUnsaved({ title: '', content: '' });
+  });
   const clear = (): void => {
     fill('', '');
     startNote();
@@ -76,18 +77,19 @@ async function aiGenerate(): Promise<void> {
   const isTaken = title().value || content().value;
   if (isTaken && !(await showConfirm('是否用 AI 生成内容替换当前内容？', '替换确认'))) return;
   fill(draft.title, draft.content);
+  keepUnsaved(draft);
   showToast('AI 已生成，点击添加保存');
 }
 
 export function initQuickBar(): void {
   const sheet = byId('sticky-quick')!;
   colorDots(byId('sticky-quick-colors')!, sheet);
-  for (const field of [title(), content()]) {
-    count(field);
-    field.addEventListener('input', () => count(field));
-    field.addEventListener('input', showContent);
-  }
-  title().addEventListener('focus', showContent);
+  const unsaved = unsavedNotes();
+  fill(unsaved.title, unsaved.content);
+  if (unsaved.content) showContent();
+  watchUnsaved([title(), content()], () => ({ title: title().value, content: content().value }));
+  title().addEventListener('input', countTitle);
+  for (const event of ['input', 'focus']) title().addEventListener(event, showContent);
   onEnter(title(), () => void quickAdd());
   onClick('sticky-add-btn', () => void quickAdd());
   onClick('sticky-new-note', startNote);

@@ -8,16 +8,17 @@ import { readTitle, TITLE_PROMPT } from '../shared/texts';
 import { askModel } from './ask-model';
 import { paint } from './note-controls';
 import { addStickyNote } from './note-records';
+import { keepUnsaved, unsavedNotes, watchUnsaved } from './unsaved-texts';
 
 const TITLE_LIMIT_MS = 20_000;
 
 /** The next time it offers what was typed. */
 const dialog = new Dialog('sticky-quick-modal', { holdsText: () => false });
-const input = (): HTMLInputElement | null => byId('sticky-quick-input', HTMLInputElement);
+const input = (): HTMLTextAreaElement | null => byId('sticky-quick-input', HTMLTextAreaElement);
 
 /** The idea whose title the model is making up. */
 let waiting: string | null = null;
-/** What stood in the field when the dialog was closed without saving, by Escape or by a careless click. */
+/** What stood in the field when the dialog was closed without saving, by Escape, a careless click or the end of the application. */
 let unsaved = '';
 
 export function openQuickCapture(): void {
@@ -42,7 +43,10 @@ async function keep(title: string): Promise<boolean> {
   if (waiting === null) return true;
   const content = waiting;
   waiting = null;
-  return keeping(() => addStickyNote(title, content)).kept;
+  return keeping(() => {
+    addStickyNote(title, content);
+    keepUnsaved({ idea: '' });
+  }).kept;
 }
 
 /** Empty when there is no model, or none that answers. */
@@ -77,6 +81,8 @@ async function saveQuickCapture(): Promise<void> {
 
 export function initQuickCapture(): void {
   paint(dialog.element.querySelector<HTMLElement>('.modal-content')!, DEFAULT_COLOR);
+  unsaved = unsavedNotes().idea;
+  watchUnsaved([input()!], () => ({ idea: input()!.value || unsaved }));
   onClick('sticky-quick-recall', recall);
   onClick('sticky-quick-save', () => void saveQuickCapture());
   onEnter(input()!, () => void saveQuickCapture());

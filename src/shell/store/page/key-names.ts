@@ -53,6 +53,7 @@ const NAMES: Readonly<Record<StoreKey, string>> = {
   tasks: '任务',
   stickynotes: '便利贴',
   stickyFolders: '便利贴文件夹',
+  unsavedNotes: '没存下的便利贴',
   mediaCollection: '书影音收藏',
   transactions: '账单',
   budgets: '预算',

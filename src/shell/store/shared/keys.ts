@@ -66,6 +66,7 @@ import type {
   TaskRecord,
   TransactionRecord,
   TrashEntry,
+  UnsavedNotes,
   UserData,
   VisionConfig,
   WeatherCache,
@@ -262,6 +263,7 @@ export const STORE_KEYS = {
     form: [{ id: 'text', content: 'text' }],
     late: true,
   }), // newest created first
+  unsavedNotes: key<UnsavedNotes>({ exported: 82, form: {} }),
   stickyFolders: key<StickyFolder[]>({
     migrated: 26,
     exported: 37,

@@ -2,6 +2,7 @@ import { keepAddressesPlain } from '../../../base/dom/page/fields';
 import { initGlobalContextMenu } from './context-menu';
 import { watchCovered } from './covered';
 import { trapFocus } from './focus-trap';
+import { tellCutPastes } from './long-paste';
 import { Motion } from './motion/motion';
 import { followNotices } from './notices';
 import { closeOnHistorySteps, closeOnOutsideEvents, keepDoubleClicksInPlace, openTimePickersOnClick } from './outside';
@@ -14,6 +15,7 @@ export function registerFrame(): void {
   closeOnHistorySteps();
   openTimePickersOnClick();
   keepAddressesPlain();
+  tellCutPastes();
   trapFocus();
   watchCovered();
   followNotices();

@@ -48,6 +48,12 @@ export interface StickyNote {
   createdAt: Ms;
   updatedAt: Ms;
 }
+export interface UnsavedNotes {
+  // typed, and no note yet
+  title: string;
+  content: string;
+  idea: string; // of the quick capture
+}
 export interface StickyFolder {
   id: string; // "folder_" ms
   name: string;
