@@ -39,9 +39,9 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
   const [oldString, newString] = [toLf(request.oldString), toLf(request.newString)];
   const isNew = (character: string): boolean => character > '\x7F' && !oldString.includes(character);
   if (mixesEncodings(shown) && [...newString].some(isNew)) throw new Error(FOREIGN);
-  const notFound = (): Error => {
+  const notFound = (hint = ''): Error => {
     const more = request.oldString.length > MAX_QUOTED ? '...' : '';
-    return new Error(`未找到要替换的文本:\n${request.oldString.slice(0, MAX_QUOTED)}${more}`);
+    return new Error(`未找到要替换的文本:\n${request.oldString.slice(0, MAX_QUOTED)}${more}${hint}`);
   };
 
   const match = findEditMatch({ content: shown, search: oldString, replaceAll });
@@ -59,8 +59,9 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
     throw new Error(
       `找到 ${Math.max(2, replacements)} 处匹配，但 replace_all=false。请设置 replace_all=true 替换全部，或提供更多上下文使匹配唯一。`,
     );
-  const fitting = fitReplacement(match, oldString, newString);
-  if (fitting === null) throw notFound();
+  const fitting = fitReplacement(match, oldString, newString, pieces);
+  if (fitting === null)
+    throw notFound(`\n文件里的原文是:\n${actualString}\n请照原文的引号、符号和缩进，重写新旧两段文本。`);
 
   const breaks = new LineBreaks(withoutMark(text));
   let at = 0;

@@ -10,7 +10,7 @@ test.each<[string, content: string, search: string, found: string | null, strate
   ['numbered lines', 'foo\nbar', '1: foo\n2\tbar', 'foo\nbar', 'line_number_prefix_stripped'],
   ['no line by a number that isn’t its own', 'a: web\n8081: web', '8080: web', null],
   ['an escaped backslash as one', 'a\\n', 'a\\\\n', 'a\\n', 'escape_normalized'],
-  ['whole lines with their break', 'x\n  a \nb', 'a\n', '  a \n', 'line_trimmed'],
+  ['whole lines with their break', 'x\n  a \nb', '\ta\n', '  a \n', 'line_trimmed'],
   [
     'a block with 2 of 10 characters changed',
     'a\n01234567xx\nb',

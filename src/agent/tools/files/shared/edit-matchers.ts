@@ -1,7 +1,7 @@
 import { linesOf } from '../../../../base/data/shared/text';
 import { unescapeUnicodeCharacters, unescapeVisibleCharacters } from './escapes';
 import { numbersOf, withoutNumbers } from './line-numbers';
-import { normalizeQuotes } from './quotes';
+import { placeIn, plainSigns } from './signs';
 
 export type Strategy =
   | 'exact'
@@ -36,11 +36,7 @@ const BLOCK_ANCHOR_MIN_SIMILARITY = 0.8;
 /** From strict to loose: the first that finds anything decides. */
 const COLLECTORS: Record<Strategy, (content: string, search: string) => Candidate[]> = {
   exact: collectSubstringCandidates,
-  quote_normalized: (content, search) =>
-    collectSubstringCandidates(normalizeQuotes(content), normalizeQuotes(search)).map(({ index }) => ({
-      value: content.slice(index, index + search.length),
-      index,
-    })),
+  quote_normalized: collectPlain,
   line_number_prefix_stripped: collectNumberedLines,
   escape_normalized: (content, search) => collectUndone(content, search, unescapeVisibleCharacters(search)),
   unicode_escape_normalized: (content, search) => collectUndone(content, search, unescapeUnicodeCharacters(search)),
@@ -73,16 +69,19 @@ export function findEditMatch({ content, search, replaceAll }: MatchRequest): Ma
  */
 function isMeantElsewhere(content: string, search: string, found: string): boolean {
   const lines = content.split('\n');
-  const [trimmed, indented] = [new Set(lines.map((line) => line.trim())), new Set(lines.map((line) => line.trimEnd()))];
+  const [trimmed, indented] = [new Set(lines.map(trimmedPlain)), new Set(lines.map((line) => line.trimEnd()))];
   const run = found.split('\n');
   return linesOf(search).some((line, i) => {
-    if (run[i]!.trim() !== line.trim()) return trimmed.has(line.trim()) || signsOf(run[i]!) !== signsOf(line);
+    if (trimmedPlain(run[i]!) !== trimmedPlain(line))
+      return trimmed.has(trimmedPlain(line)) || signsOf(run[i]!) !== signsOf(line);
     return indentOf(run[i]!) !== indentOf(line) && /\p{L}{3}/u.test(line) && indented.has(line.trimEnd());
   });
 }
 
+const trimmedPlain = (line: string): string => plainSigns(line).trim();
+
 /** Where they differ, the search has misquoted them, and the replacement does so, too. */
-const signsOf = (line: string): string => line.replace(/[^"'‘’“”\\]/g, '');
+const signsOf = (line: string): string => line.replace(/[^"'‘’“”\\<>&]/g, '');
 
 function toMatchResult(strategy: Strategy, candidates: readonly Candidate[]): MatchResult {
   const values = new Set(candidates.map(({ value }) => value));
@@ -98,6 +97,15 @@ function collectSubstringCandidates(content: string, search: string): Candidate[
   for (let index = content.indexOf(search); index >= 0; index = content.indexOf(search, index + search.length))
     candidates.push({ value: search, index });
   return candidates;
+}
+
+function collectPlain(content: string, search: string): Candidate[] {
+  const wanted = plainSigns(search);
+  if (wanted.trim() === '') return [];
+  return collectSubstringCandidates(plainSigns(content), wanted).map(({ index: place }) => {
+    const index = placeIn(content, place);
+    return { value: content.slice(index, placeIn(content, place + wanted.length)), index };
+  });
 }
 
 /** A search that was only blanks in disguise would fit anywhere. */
@@ -126,9 +134,9 @@ function collectRuns(
   const endsInBreak = search.endsWith('\n');
   const wanted = linesOf(search);
   if (wanted.length < minLines) return [];
-  const trimmedWanted = wanted.map((line) => line.trim());
+  const trimmedWanted = wanted.map(trimmedPlain);
   const lines = content.split('\n');
-  const trimmedLines = lines.map((line) => line.trim());
+  const trimmedLines = lines.map(trimmedPlain);
   const candidates: Candidate[] = [];
   let index = 0;
   for (let start = 0; start + wanted.length <= lines.length; start++) {

@@ -23,7 +23,10 @@ class Places {
   }
 }
 
-/** Greedy: where two lines differ, goes on at the nearer place where one of them stands on the other side. */
+/**
+ * Greedy: where two lines differ, goes on at the nearer place where one of them stands on the other side. Of two as near
+ * it is the longer line's: blank ones and brackets stand everywhere.
+ */
 export function computeDiff(left: readonly string[], right: readonly string[]): DiffEntry[] {
   const diff: DiffEntry[] = [];
   const [inLeft, inRight] = [new Places(left), new Places(right)];
@@ -37,12 +40,15 @@ export function computeDiff(left: readonly string[], right: readonly string[]): 
   };
   while (i < left.length && j < right.length) {
     const [old, now] = [left[i]!, right[j]!];
-    const onRight = old === now ? j : inRight.next(old, j);
-    const onLeft = old === now ? i : inLeft.next(now, i);
-    if (old === now) diff.push({ type: 'context', left_line: ++i, right_line: ++j, content: old });
-    else if (onRight < Number.POSITIVE_INFINITY && onRight - j <= onLeft - i) addUpTo(onRight);
-    else if (onLeft < Number.POSITIVE_INFINITY) deleteUpTo(onLeft);
-    else diff.push({ type: 'modify', left_line: ++i, right_line: ++j, old, new: now });
+    if (old === now) {
+      diff.push({ type: 'context', left_line: ++i, right_line: ++j, content: old });
+      continue;
+    }
+    const [added, deleted] = [inRight.next(old, j) - j, inLeft.next(now, i) - i];
+    if (Math.min(added, deleted) === Number.POSITIVE_INFINITY)
+      diff.push({ type: 'modify', left_line: ++i, right_line: ++j, old, new: now });
+    else if (added < deleted || (added === deleted && old.length >= now.length)) addUpTo(j + added);
+    else deleteUpTo(i + deleted);
   }
   deleteUpTo(left.length);
   addUpTo(right.length);

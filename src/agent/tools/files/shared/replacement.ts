@@ -1,8 +1,9 @@
+import { linesOf } from '../../../../base/data/shared/text';
 import { BROAD_MATCHERS, indentOf, type MatchResult, type Strategy } from './edit-matchers';
 import { unescapeLike, unescapeUnicodeLike } from './escapes';
 import { computeDiff } from './line-diff';
 import { withoutNumbersLike } from './line-numbers';
-import { preserveQuoteStyle } from './quotes';
+import { keepSigns, plainSigns, wrongKinds } from './signs';
 
 type Match = Extract<MatchResult, { status: 'matched' }>;
 
@@ -12,12 +13,38 @@ const isBlank = (line: string): boolean => line.trim() === '';
  * What takes the place of the matched text. After a tolerant match, what search and replacement share stays as the file
  * has it, and what the search misquoted is put right in the rest. null where that can't be told.
  */
-export function fitReplacement(match: Match, oldString: string, newString: string): string | null {
+export function fitReplacement(
+  match: Match,
+  oldString: string,
+  newString: string,
+  beside: readonly string[],
+): string | null {
+  if (match.strategy === 'exact') return newString;
+  const fitting = fitTolerant(match, oldString, newString);
+  const isMeant = fitting !== match.actualString && !repeatsNeighbour(beside, match.actualString, fitting ?? '');
+  return isMeant ? fitting : null;
+}
+
+/** Whether a new text begins or ends with what stands beside its place: the search had left that out. */
+function repeatsNeighbour([before, after]: readonly string[], found: string, text: string): boolean {
+  const above = before!.split('\n').reverse();
+  const below = after!.replace(/^\n/, '').split('\n');
+  const [old, now] = [linesOf(found), linesOf(text)];
+  const indent = /^\s+$/.exec(above[0]!)?.[0];
+  const isIndented = indent !== undefined && text.startsWith(indent) && !/^\s/.test(found);
+  return isIndented || repeats(above[1], now, old) || repeats(below[0], now.reverse(), old.reverse());
+}
+
+function repeats(line: string | undefined, now: readonly string[], old: readonly string[]): boolean {
+  const count = (lines: readonly string[]): number => [...lines, null].findIndex((other) => other !== line);
+  return line !== undefined && !isBlank(line) && count(now) > count(old);
+}
+
+function fitTolerant(match: Match, oldString: string, newString: string): string | null {
   const { strategy, actualString } = match;
-  if (strategy === 'exact') return newString;
-  if (strategy === 'quote_normalized') return preserveQuoteStyle(oldString, actualString, newString);
   if (strategy === 'escape_normalized' && quotesFile(match, oldString, newString)) return newString;
-  if (!BROAD_MATCHERS.has(strategy)) return normalizeReplacementForMatch(strategy, oldString, newString);
+  if (strategy !== 'quote_normalized' && !BROAD_MATCHERS.has(strategy))
+    return normalizeReplacementForMatch(strategy, oldString, newString);
   // The last line of a file may lack the line break that the search ends in.
   const lacksBreak = oldString.endsWith('\n') && !actualString.endsWith('\n');
   const [before, after] = [oldString, newString].map((text) =>
@@ -40,23 +67,41 @@ function normalizeReplacementForMatch(strategy: Strategy, oldString: string, new
     : unescapeUnicodeLike(oldString, newString);
 }
 
-function fitLines(before: readonly string[], inFile: readonly string[], after: readonly string[]): string[] | null {
-  const isOther = before.map((line, i) => line.trim() !== inFile[i]!.trim());
-  const isLike = whoseIndentation(before, inFile, after);
+function fitLines(before: readonly string[], inFile: readonly string[], now: readonly string[]): string[] | null {
+  const isOther = before.map((line, i) => plainSigns(line).trim() !== plainSigns(inFile[i]!).trim());
+  const isMoved = before.some((line, i) => !isBlank(line) && indentOf(line) !== indentOf(inFile[i]!));
+  const isLike = isMoved ? whoseIndentation(before, inFile, now) : 'search';
   if (isLike === null) return null;
-  if (isLike === 'file') return isOther.includes(true) ? null : [...after];
+  if (isLike === 'file') {
+    const indented = before.map((line, i) => indentOf(inFile[i]!) + line.trimStart());
+    return fitLines(indented, inFile, now);
+  }
+  // A line that stands in the new text as in the file stays, however the search had it.
+  const after = now.map((line) => (before.includes(line) ? line : (before[inFile.indexOf(line)] ?? line)));
   const diff = computeDiff(before, after);
   // What reads differently in the file is not what was to be replaced; and of two lines that only the file tells apart
   // nobody knows which one is to go.
   const isUnclear = (i: number): boolean =>
-    isOther[i]! || before.some((line, j) => line === before[i] && inFile[j] !== inFile[i]);
+    isOther[i]! || before.some((line, j) => line === before[i] && inFile[j]!.trimEnd() !== inFile[i]!.trimEnd());
   if (diff.some((entry) => (entry.type === 'delete' || entry.type === 'modify') && isUnclear(entry.left_line - 1)))
     return null;
-  const indent = indentation(before, inFile);
-  const lines = diff.flatMap((entry) => {
-    if (entry.type === 'delete') return [];
-    return [entry.type === 'context' ? inFile[entry.left_line - 1]! : indent(after[entry.right_line - 1]!)];
-  });
+  const indent = isMoved ? indentation(before, inFile) : (line: string) => line;
+  const kinds = wrongKinds(before.join('\n'), inFile.join('\n'));
+  const lines: (string | null)[] = [];
+  let [i, j] = [0, 0];
+  const fitUpTo = (left: number, right: number): void => {
+    const [search, found] = [before.slice(i, left).join('\n'), inFile.slice(i, left).join('\n')];
+    let text: string | null = after.slice(j, right).join('\n');
+    for (const kind of kinds) text = text && keepSigns(kind, search, found, text);
+    if (right > j) lines.push(...(text?.split('\n').map(indent) ?? [null]));
+    [i, j] = [left + 1, right + 1];
+  };
+  for (const entry of diff) {
+    if (entry.type !== 'context') continue;
+    fitUpTo(entry.left_line - 1, entry.right_line - 1);
+    lines.push(inFile[entry.left_line - 1]!);
+  }
+  fitUpTo(before.length, after.length);
   return lines.includes(null) ? null : (lines as string[]);
 }
 

@@ -1,0 +1,56 @@
+const PLAIN: Readonly<Record<string, string>> = {
+  '‘': "'",
+  '’': "'",
+  '“': '"',
+  '”': '"',
+  '&lt;': '<',
+  '&gt;': '>',
+  '&amp;': '&',
+};
+
+/** What models often write in another way than the file. Blanks at the end of a line count as none. */
+const SLIPS = /[‘’“”]|&(?:lt|gt|amp);|(?<![ \t])[ \t]+(?=\n)/g;
+
+export const plainSigns = (text: string): string => text.replace(SLIPS, (sign) => PLAIN[sign] ?? '');
+
+/** Where a place in the plain text lies in the text itself. */
+export function placeIn(text: string, plainPlace: number): number {
+  let place = plainPlace;
+  for (const { 0: sign, index } of text.matchAll(SLIPS)) {
+    if (index >= place) break;
+    place += sign.length - (PLAIN[sign] ?? '').length;
+  }
+  return place;
+}
+
+const KINDS = [/(["'‘’“”])/, /([<>]|&(?:(?:lt|gt|amp);)?)/];
+
+/** Words, a sign, words, a sign, and so on. */
+type Pieces = string[];
+
+/** The kinds of signs that a search had wrong. */
+export function wrongKinds(search: string, found: string): RegExp[] {
+  const signsOf = (pieces: Pieces): string => pieces.filter((_, i) => i % 2 === 1).join();
+  return KINDS.filter((kind) => signsOf(search.split(kind)) !== signsOf(found.split(kind)));
+}
+
+/**
+ * A text that takes the place of a searched one, with the signs that the file has. null where signs were added, removed
+ * or moved: how the file would have them, nobody knows.
+ */
+export function keepSigns(kind: RegExp, search: string, found: string, text: string): string | null {
+  const [before, inFile, now]: [Pieces, Pieces, Pieces] = [search.split(kind), found.split(kind), text.split(kind)];
+  if (now.length === 1) return text;
+  if (now.length !== before.length) return null;
+  const fitting = now.map((piece, i) => {
+    if (i % 2 === 1) return piece === before[i] || piece === inFile[i] ? inFile[i]! : null;
+    const isMoved = piece !== before[i] && before.some((words, j) => j !== i && sharesWords(words, piece));
+    return isMoved ? null : piece;
+  });
+  return fitting.includes(null) ? null : fitting.join('');
+}
+
+const sharesWords = (a: string, b: string): boolean => {
+  const [short, long] = a.length < b.length ? [a, b] : [b, a];
+  return short.length > 1 && /\p{L}/u.test(short) && long.includes(short);
+};
