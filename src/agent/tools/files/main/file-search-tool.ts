@@ -98,7 +98,7 @@ export function searchFiles({ root, query, regex, ending, maxResults, course }: 
     if (results.length >= maxResults) break;
     if (!entry.isFile() || !entry.name.endsWith(ending) || !isSearchable(path)) continue;
     const lines = searchedText(path).split('\n');
-    const matches = fittingLines(lines, fits);
+    const matches = fittingLines(lines, query, fits);
     if (matches.length === 0 || isDenied(path)) continue;
     results.push({
       file_path: root.prefix + below,

@@ -110,7 +110,7 @@ export function grep({ files, isNamed, pattern, flags, limit, content, rules, co
     const text = searchedText(path);
     if (isPlain && !expression.test(text)) continue;
     const lines = text.split('\n');
-    const matches = fittingLines(lines, (line) => expression.test(line));
+    const matches = fittingLines(lines, pattern, (line) => expression.test(line));
     if (matches.length === 0 || (!isNamed && isDenied(path))) continue;
     const blocks: string[] = [];
     for (const match of content ? matches : []) {

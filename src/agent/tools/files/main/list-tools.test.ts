@@ -88,6 +88,7 @@ test('file_search finds text in any letter case, and the first lines of each fil
   expect(await data(search, { query: '^say', regex: true, file_pattern: '.md' })).toMatchObject({
     message: 'Found 1 files containing "^say" in .md files',
   });
+  expect(await data(search, { query: 'world $', regex: true })).toMatchObject({ total_files_found: 1 });
   expect(await data(search, { query: 'hello', max_results: 0 })).toMatchObject({ results: [], truncated: true });
   expect((await call(search, { query: 'a', dir_path: 'a.txt' })).error).toContain('ENOTDIR');
   expect((await call(search, { query: '(', regex: true })).error).toMatch(/^正则表达式语法错误: /);

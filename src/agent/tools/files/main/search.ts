@@ -44,7 +44,8 @@ export function searchedText(path: string): string {
   }
 }
 
-/** The indexes of the lines that fit. */
-export function fittingLines(lines: readonly string[], fits: (line: string) => boolean): number[] {
-  return lines.flatMap((line, i) => (fits(line) ? [i] : []));
+/** The indexes of the lines that fit. The CR before a line's break is none of its text, unless the pattern names it. */
+export function fittingLines(lines: readonly string[], pattern: string, fits: (line: string) => boolean): number[] {
+  const isWhole = pattern.includes('\\r');
+  return lines.flatMap((line, i) => (fits(isWhole || !line.endsWith('\r') ? line : line.slice(0, -1)) ? [i] : []));
 }
