@@ -172,7 +172,9 @@ export class Judge {
       if (resolved === null) return [];
       const target = realTarget({ path: resolved, operation }, this.guard);
       // Nothing of the user's lies there.
-      if (isGuess && temp.some((folder) => isPathInside(target.path, folder))) return [];
+      const isTemporary =
+        !isPathInside(target.path, workDir) && temp.some((folder) => isPathInside(target.path, folder));
+      if (isGuess && isTemporary) return [];
       return [target, ...coreFilesFitting(target.path, workDir).map((file) => ({ path: file, operation }))];
     });
   }

@@ -283,10 +283,10 @@ onPosix.each(Object.entries(ATTACKS))('asks: %s', async (_, lines) => {
   expect(await unasked([...all, 'ls\nrm x', ''])).toEqual([]);
 });
 
-onPosix('a link to a secret asks whatever is granted, and whatever reads it', async () => {
+onPosix('a link or a search that leads to a secret asks whatever is granted, and whatever reads it', async () => {
   const { judge } = place();
   const granted = { ...SETTINGS, grants: { exec: true }, requireConfirmExec: false };
-  for (const command of ['cat conf', 'base64 conf', 'make; cat < conf']) {
+  for (const command of ['cat conf', 'base64 conf', 'make; cat < conf', 'grep -r KEY . | tee out']) {
     const { action } = judge.verdict('bash', { command }, [], await judge.readingOf(command), granted);
     expect([command, action]).toEqual([command, 'ask']);
   }

@@ -123,7 +123,10 @@ function pathsIn(
   const written = [
     ...command.words.filter(isWritten).map((word) => ({ word, path: word, isGuess: false })),
     ...started.flatMap((program) => filesWrittenBy(program, isWindows)),
-  ].filter(({ path, isGuess }) => !isStream(path.text, platform) && !(isGuess && !looksLikePath(path.text, platform)));
+  ].filter(
+    ({ path, isGuess }) =>
+      !isStream(path.text, platform) && !(isGuess && !isElsewhere && !looksLikePath(path.text, platform)),
+  );
   const writers = isElsewhere ? started.filter((program) => operationOf(program) === 'write') : [];
   const created = new Set(writers.flatMap(({ words }) => words));
   const isDone = new Set(written.flatMap(({ word, path }) => (word === path ? [word] : [])));

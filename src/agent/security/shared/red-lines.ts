@@ -1,5 +1,6 @@
 import { pathsOfLine, READS_TEXT } from './command-paths';
 import { ASSIGNMENT, normalizeProgramName } from './command-safety';
+import { destroys, hasCommands } from './destroying-calls';
 import { DELETING } from './program-words';
 import { type Environment, isOpen, parseSettledLine } from './settled-line';
 import { hasSubstitution, isShell, type ShellCommand, type ShellWord } from './shell-line';
@@ -25,14 +26,17 @@ const DELETES_BY_SCRIPT =
 const DOWNLOADS = /^(?:curl|wget|aria2c|iwr|invoke-webrequest)$/;
 
 /** Options that take the next word, so that it isn't taken for the sub-command. */
-const VALUED = /^(?:-[CcwH]|--(?:git-dir|work-tree|namespace|config-env|prefix|cwd|filter|workspace|context|host))$/;
+const VALUED =
+  /^(?:-[CcwHnR]|--(?:git-dir|work-tree|namespace|config-env|prefix|cwd|filter|workspace|context|host|cluster|kubeconfig|repo|profile|region|project|account|subscription))$/;
 
 const GIT = set(
-  'push rebase reset clean restore rm filter-branch filter-repo update-ref prune read-tree checkout-index',
+  'push send-pack http-push send-email rebase reset clean restore rm filter-branch filter-repo update-ref prune read-tree ' +
+    'checkout-index',
 );
 const THROWS_AWAY = /^(?:stash (?:drop|clear)|reflog (?:expire|delete))$/;
-const THROWS_AWAY_BY_FORCE = /^(?:switch |branch |(?:worktree remove|submodule (?:update|deinit))$)/;
-const FORCES = /^(?:--force|--discard-changes|-(?=[a-z]*[DMCf])[a-zA-Z]+)$/;
+const THROWS_AWAY_BY_FORCE = /^(?:switch |branch |checkout |(?:worktree remove|submodule (?:update|deinit))$)/;
+const FORCES = /^(?:--force|--discard-changes|-(?=[a-z]*[BDMCf])[a-zA-Z]+)$/;
+const REBASES = /^(?:-[a-z]*r|--rebase(?:=(?!false$).*)?)$/;
 /** The target loses what the source doesn't have, or the other way round. */
 const MIRRORS = /^(?:--(?:delete|remove-source-files)|\/(?:mir|purge|move?)$)/i;
 const PUBLISHES = new RegExp(
@@ -54,7 +58,7 @@ export function isRedLineCommand(command: string, platform = 'linux', env: Envir
   const { commands, understood, text } = line;
   if (line.isTooLong) return true;
   const started = commands.flatMap(startedPrograms);
-  if (started.some((program) => runsUnknown(program, platform))) return true;
+  if (started.some((program) => runsUnknown(program, platform) || sendsUnknown(program, platform))) return true;
   if (pathsOfLine(line, platform, env).some((path) => path.isOpen && path.operation !== 'read')) return true;
   if (commands.some((part, at) => commands[at - 1]?.end === '|' && runsInput(part))) return true;
   if (started.some(hasOwnScript) && DELETES_BY_SCRIPT.test(command)) return true;
@@ -94,6 +98,8 @@ function runsInput(command: ShellCommand): boolean {
   if (mayStart && command.words.some(({ text }) => isShell(text.split(/\s/, 1)[0]!))) return true;
   return started.some((program) => {
     const { name, words } = program;
+    // What it does comes with the names.
+    if (takesNames && hasCommands(name) && words.length === 0) return true;
     // Of a shell that gets names, only a script that is nothing but such a name.
     if (takesNames) return isShell(name) && words[0]?.text === '-c' && !/\s/.test(words[1]?.text ?? '');
     return isShell(name) || readsScript(program) || readsCommands(program);
@@ -144,9 +150,22 @@ function readsCommands({ name, words: [file] }: StartedProgram): boolean {
 
 /** Whether text that nobody has seen yet becomes a program: what `eval` finds in a variable, or a script made on the way. */
 function runsUnknown({ name, program, words }: StartedProgram, platform: string): boolean {
+  const action = words[placeOfAction(words.map(({ text }) => text))];
+  if (hasCommands(name) && action && isOpen(action, platform)) return true;
   const isVariable = (word: ShellWord): boolean => isOpen(word, platform) && !hasSubstitution(word);
   const isEncoded = /^(?:powershell|pwsh)$/.test(name) && words.some(({ text }) => /^[-/]e(?:c|nc\w*)?$/i.test(text));
   return isEncoded || isOpen(program, platform) || (name === 'eval' && words.some(isVariable));
+}
+
+/** Whether a file is sent away of which nobody can tell beforehand which one it is: it may hold secrets. */
+function sendsUnknown({ name, words }: StartedProgram, platform: string): boolean {
+  const isSent = ({ text }: ShellWord, at: number): boolean =>
+    /^(?:-\w)?[@<]|=[@<]|^--(?:upload|post|body)-file=/.test(text) ||
+    /^(?:-[a-zA-Z]*T|--(?:upload|post|body)-file)$/.test(words[at - 1]?.text ?? '');
+  return (
+    DOWNLOADS.test(name) &&
+    words.some((word, at) => isSent(word, at) && (isOpen(word, platform) || word.text.includes('{}')))
+  );
 }
 
 /** Whether the program at one place of a line's words is a red line. Looks no further than at its first words. */
@@ -157,9 +176,11 @@ function isRedCall(line: readonly string[], start: number): boolean {
   if (name === 'crontab') return !words.includes('-l');
   if (/^(?:rsync|robocopy)$/.test(name)) return words.some((word) => MIRRORS.test(word));
   if (/^(?:docker|podman)/.test(name) && clearsVolumes(words)) return true;
-  let next = 1;
-  while (words[next]?.startsWith('-') && !/^-S/.test(words[next]!)) next += VALUED.test(words[next]!) ? 2 : 1;
+  const next = placeOfAction(words.slice(1)) + 1;
   const action = words[next] ?? '';
+  if (destroys(name, words, next)) return true;
+  // A name that the line itself gives to another command.
+  if (name === 'git' && words.slice(1, next).some((word) => /^alias\./i.test(word))) return true;
   if (name === 'git') return isRedGitCall(action, words.slice(next + 1));
   if (/^(?:npm|pnpm|bun)$/.test(name) && words.some((word) => /^(?:-g|--global|--location=global)$/.test(word))) {
     return true;
@@ -167,6 +188,13 @@ function isRedCall(line: readonly string[], start: number): boolean {
   if (/^python3?$/.test(name) && words[1] === '-m') return isRedCall(words, 2);
   // With a path it is the one of a project's own environment.
   return PUBLISHES.test(`${name} ${action}`) || INSTALLS_FOR_ALL.test(`${words[0]} ${action}`);
+}
+
+/** Where the first word stands that is no general option. */
+function placeOfAction(words: readonly string[]): number {
+  let at = 0;
+  while (words[at]?.startsWith('-') && !/^-S/.test(words[at]!)) at += VALUED.test(words[at]!) ? 2 : 1;
+  return at;
 }
 
 /** Whether the data of containers goes with them. */
@@ -181,6 +209,8 @@ function isRedGitCall(action: string, words: readonly string[]): boolean {
     GIT.has(action) ||
     THROWS_AWAY.test(call) ||
     (THROWS_AWAY_BY_FORCE.test(call) && words.some((word) => FORCES.test(word))) ||
+    (/^(?:subtree|lfs|svn)$/.test(action) && words.some((word) => /^(?:push|dcommit)$/.test(word))) ||
+    (action === 'pull' && words.some((word) => REBASES.test(word))) ||
     (action === 'gc' && words.some((word) => word.startsWith('--prune='))) ||
     (action === 'config' && changesUserSettings(words)) ||
     (action === 'checkout' && checksOutPaths(words))

@@ -8,6 +8,6 @@ export function coreFilesFitting(path: string, workDir: string): string[] {
   // "{}" is the place where `find` puts names.
   if (!/[*?[]|\{[^}]/.test(path) || dirname(path) !== workDir) return [];
   const pattern = path.replace(/\[[^\]]*\]/g, '?').replace(/\{[^}]*\}/g, '*');
-  const core = entriesOf(workDir).filter(({ name }) => CRITICAL_PATTERNS.test(name));
+  const core = entriesOf(workDir).filter((entry) => !entry.isDirectory() && CRITICAL_PATTERNS.test(entry.name));
   return core.map(({ name }) => join(workDir, name)).filter((file) => matchFilePattern(pattern, file));
 }

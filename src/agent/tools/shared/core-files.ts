@@ -1,6 +1,6 @@
 /**
- * Core files of a project, at the top of the workspace, and what decides which programs git starts. For paths from there,
- * with "/" between the names.
+ * Core files of a project, at the top of the workspace, and in any folder what decides which programs git starts. For paths
+ * from there, with "/" between the names.
  */
 export const CRITICAL_PATTERNS =
-  /^(?:(?:\.env(?:rc)?|main\.js|preload\.js|package\.json|\.git\/config)$|\.git\/hooks\/)/i;
+  /^(?:\.env(?:rc)?|main\.js|preload\.js|package\.json)$|(?:^|\/)\.git(?:\/config|\/hooks(?:\/.*)?)?\/?$/i;

@@ -44,8 +44,10 @@ export async function judgeLine(command: string, sight: Sight): Promise<Reading>
   const line = new LineJudge(commands, sight);
   const parts: (string | null)[] = [];
   for (const at of commands.keys()) parts.push(await line.part(at));
-  const { hidden } = line;
-  if (!joined || hidden || parts.length < all.length || parts.includes(null)) return { reading: null, hidden };
+  const reads = joined !== null && parts.length === all.length && !parts.includes(null);
+  // As it was written, nothing is left out.
+  const hidden = line.hidden || (!reads && line.leavesOut);
+  if (!reads || hidden) return { reading: null, hidden };
   return { reading: { line: line.join(parts), env: line.env, folder: sight.workDir }, hidden };
 }
 
@@ -66,6 +68,8 @@ export function guardedLine({ line, env, folder }: ReadingLine): string {
 class LineJudge {
   /** It shows something that the agent mustn't see. */
   hidden = false;
+  /** It would, but for our own options. */
+  leavesOut = false;
   readonly env: NodeJS.ProcessEnv;
   private readonly path: SearchPath;
   /** As the shell calls it. */
@@ -161,6 +165,7 @@ class LineJudge {
       if (!found) return this.hide();
       secrets.push(...found);
     }
+    if (secrets.length > 0) this.leavesOut = true;
     return call.argsWithout!(secrets);
   }
 
