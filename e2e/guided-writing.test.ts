@@ -1,6 +1,7 @@
 import { mkdirSync, rmdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test } from 'vitest';
+import { questionsOf } from '../src/life/focus/shared/daily-questions';
 import type { ChatMessage, ReflectionRecord } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { sees, send } from './harness/chat-page';
@@ -15,9 +16,9 @@ afterAll(() => server.close());
 const NO_MODEL = { aiConfig: { baseUrl: '', apiKey: '', model: '' } };
 const POINTS = '[{"type":"good","text":"早睡了"},{"type":"bad","text":"又熬夜"}]';
 
-async function openChat(data: AppOptions['data'] = {}): Promise<App> {
+async function openChat(data: AppOptions['data'] = {}, options: AppOptions = {}): Promise<App> {
   const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
-  const app = await startApp({ now: new Date(2026, 2, 5, 21), data: { aiConfig, ...data } });
+  const app = await startApp({ now: new Date(2026, 2, 5, 21), data: { aiConfig, ...data }, ...options });
   await app.page.evaluate(() => window.Router?.navigateTo('ai'));
   await app.page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
   return app;
@@ -106,6 +107,28 @@ test('what was meant for Lorwen is no answer, and a cleared chat asks nothing', 
   server.answer({ text: ['我在。'] });
   await send(page, '在吗');
   await sees(page, '我在。');
+  await app.remove();
+});
+
+test('the three questions go on after a restart; the next morning they are over', async () => {
+  let app = await openChat();
+  const { userData } = app;
+  const restart = async (now: Date): Promise<void> => {
+    await app.quit();
+    app = await openChat({}, { userData, now });
+  };
+  await app.page.click('#ai-daily-reflection-btn');
+  await send(app.page, '一');
+  await restart(new Date(2026, 2, 5, 22));
+  await send(app.page, '二');
+  await sees(app.page, questionsOf('2026-03-05')[2]!.text);
+  await restart(new Date(2026, 2, 6, 8));
+  await sees(app.page, '停在了半路');
+  server.answer({ text: ['早呀。'] });
+  await send(app.page, '早上好');
+  await sees(app.page, '早呀。');
+  expect(await app.page.locator('#ai-messages >> text=停在了半路').count()).toBe(1);
+  expect(app.errors).toEqual([]);
   await app.remove();
 });
 

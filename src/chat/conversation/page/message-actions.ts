@@ -1,7 +1,8 @@
 import { html } from 'lit-html';
-import { addDays, localDateStr } from '../../../base/data/shared/dates';
+import { addDays, localDateStr, localDayAndTime } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
 import { copyText } from '../../../base/dom/page/clipboard';
+import { MORNING } from '../../../life/memo/shared/due-tasks';
 import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import type { ChatMessage } from '../../../shell/store/shared/records';
@@ -25,11 +26,16 @@ export function remindFromMessage(content: string): void {
   showFormDialog({
     title: '添加任务提醒',
     body: html`<label class="field"><span>任务内容</span><input class="input" name="text" .value=${text} /></label>
-      <label class="field"><span>截止日期</span><input class="input" lang="zh-CN" type="date" name="date" .value=${tomorrow} /></label>`,
+      <label class="field"><span>截止日期</span><input class="input" lang="zh-CN" type="date" name="date" .value=${tomorrow} /></label>
+      <label class="field"><span>时间（不填就是早上 9 点）</span><input class="input" type="time" name="time" /></label>`,
     async onConfirm(values) {
-      const { answer, kept } = keeping(() =>
-        modules.addTask?.(values.text?.trim() || text, 'daily', values.date || tomorrow),
-      );
+      const { time } = values;
+      const date = values.date || tomorrow;
+      if (`${date} ${time || MORNING}` <= localDayAndTime(new Date())) {
+        showToast('这个时间已经过去了，换个晚一点的吧', 'warning');
+        return false;
+      }
+      const { answer, kept } = keeping(() => modules.addTask?.(values.text?.trim() || text, 'daily', date, time));
       if (answer) return praised(kept, '已添加任务提醒');
       showToast('任务没有加上，请再试一次', 'error');
       return false;
@@ -57,7 +63,6 @@ export function stickyFromMessage(content: string): void {
   });
 }
 
-/** In the order in which they were chosen. */
 export function exportAsSticky(messages: readonly ChatMessage[]): void {
   const count = messages.length;
   const title = oneLine(messages[0]?.content ?? '', TITLE_LENGTH);

@@ -3,7 +3,7 @@ import { publish } from '../../../shell/modules/page/modules';
 import { openArchive } from './blueprint-archive';
 import { enterLifeDesign, exitLifeDesign, handleLifeDesignInput, ldSidebarClick, ldStartNewRound } from './design-mode';
 import { entryMenu } from './entry-menu';
-import { endDailyReflection, handleReflectionAnswer, startDailyReflection } from './reflection-guide';
+import { endDailyReflection, endOldReflection, handleReflectionAnswer, startDailyReflection } from './reflection-guide';
 import { generateWeeklyReport } from './weekly-report';
 
 const MENU = {
@@ -25,6 +25,7 @@ export function registerLifeDesignMode(): void {
     onSidebarClick: ldSidebarClick,
     startNewRound: ldStartNewRound,
   });
+  endOldReflection();
   onClick('ld-banner-exit', () => exitLifeDesign(true));
   for (const [id, act] of Object.entries(MENU))
     onClick(id, () => {

@@ -4,10 +4,11 @@ import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
 import type { Day, ReflectionAnswer, ReflectionPoint } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { parseReflectionList } from '../shared/model-lists';
-import { firstWords, pointsRequest, savedWords } from '../shared/reflection';
+import { answered, firstWords, openReflection, pointsRequest, savedWords } from '../shared/reflection';
 import { chat, modelConfig } from './chat';
 import { modes } from './modes';
 
@@ -45,6 +46,12 @@ export function startDailyReflection(): void {
   }
 }
 
+/** Those that a restart has stopped on an earlier day: the next morning nobody's greeting is an answer. */
+export function endOldReflection(): void {
+  if (modes.guide.stage === 'idle' && openReflection(Store.load('aiChatHistory', [])))
+    say('上次的每日一省停在了半路，就先到那儿吧。想接着聊，随时点「每日一省」重新开始。');
+}
+
 /** The questions are gone, and with them what they asked for. */
 export function endDailyReflection(): void {
   if (modes.guide.stage === 'asking') modes.guide = { stage: 'idle' };
@@ -53,8 +60,7 @@ export function endDailyReflection(): void {
 export function handleReflectionAnswer(answer: string): void {
   const { guide } = modes;
   if (guide.stage !== 'asking') return;
-  const { id, category, text } = guide.questions[guide.answers.length]!;
-  const answers = [...guide.answers, { questionId: id, category, question: text, answer }];
+  const answers = [...guide.answers, answered(guide.questions[guide.answers.length]!, answer)];
   const next = guide.questions[answers.length];
   if (next) {
     modes.guide = { ...guide, answers };

@@ -1,7 +1,10 @@
+import { localDateStr } from '../../../base/data/shared/dates';
 import { onClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
+import { Store } from '../../../shell/store/page/store';
 import * as diaryDraft from '../shared/diary-draft';
+import { openReflection } from '../shared/reflection';
 import type * as mode from './design-mode';
 import { modes } from './modes';
 
@@ -25,6 +28,12 @@ export interface LifeDesign {
   startNewRound: typeof mode.ldStartNewRound;
 }
 
+/** After a restart in the midst of the day's questions the next answer is still one. */
+function resumeDailyReflection(): void {
+  const open = openReflection(Store.load('aiChatHistory', []));
+  if (open?.date === localDateStr()) modes.guide = { stage: 'asking', ...open };
+}
+
 export function registerLifeDesign(): void {
   publish('DiaryDraft', DiaryDraft);
   publish('_dailyReflectionState', dailyReflectionState);
@@ -33,7 +42,9 @@ export function registerLifeDesign(): void {
     name: '人生设计',
     load: () => import('./life-design-mode').then(({ registerLifeDesignMode }) => registerLifeDesignMode()),
     after: ['聊天'],
+    entries: ['handleReflectionAnswer'],
     opens: ['startDailyReflection', 'generateWeeklyReport', 'LifeDesign.onSidebarClick'],
   });
+  document.addEventListener('store-ready', resumeDailyReflection, { once: true });
   onClick('ai-life-design-btn', () => modules.LifeDesign?.onSidebarClick());
 }

@@ -1,7 +1,39 @@
-import type { ReflectionAnswer, ReflectionPoint } from '../../../shell/store/shared/records';
+import { tsToLocalDate } from '../../../base/data/shared/dates';
+import type { ChatMessage, Day, ReflectionAnswer, ReflectionPoint } from '../../../shell/store/shared/records';
+import { questionsOf, type ReflectionQuestion } from '../../focus/shared/daily-questions';
 
 export const firstWords = (question: string): string =>
   `我们来做个今日反省吧，今天有 3 个问题想和你一起看看。\n\n${question}`;
+
+export const answered = ({ id, category, text }: ReflectionQuestion, answer: string): ReflectionAnswer => ({
+  questionId: id,
+  category,
+  question: text,
+  answer,
+});
+
+interface OpenReflection {
+  date: Day;
+  questions: readonly ReflectionQuestion[];
+  answers: readonly ReflectionAnswer[];
+}
+
+/** The day's questions, as far as they are answered, when a conversation ends with one of them. */
+export function openReflection(history: readonly ChatMessage[]): OpenReflection | null {
+  const start = history.findLastIndex(
+    ({ role, content }) => role === 'assistant' && content.startsWith(firstWords('')),
+  );
+  const said = history.slice(start);
+  if (start < 0 || said.length % 2 === 0) return null;
+  const date = tsToLocalDate(said[0]!.ts);
+  const questions = questionsOf(date);
+  const asked = said.filter((_, place) => place % 2 === 0);
+  const isGuide = asked.every(({ content }, place) => content.endsWith(questions[place]?.text ?? '\0'));
+  const replies = said.filter((_, place) => place % 2 === 1);
+  return isGuide
+    ? { date, questions, answers: replies.map(({ content }, place) => answered(questions[place]!, content.trim())) }
+    : null;
+}
 
 export function pointsRequest(answers: readonly ReflectionAnswer[]): string {
   const texts = answers.map(({ question, answer }) => `Q: ${question}\nA: ${answer}`);

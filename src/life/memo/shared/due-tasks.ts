@@ -3,7 +3,7 @@ import type { Ms, TaskRecord } from '../../../shell/store/shared/records';
 import { byTime, comingDay } from './tasks';
 
 /** When a task without a time is told. */
-const MORNING = '09:00';
+export const MORNING = '09:00';
 
 /** The open tasks of today whose minute has come after `since`; of a repeating one each round, whatever was ticked. */
 export function tasksComeDue(tasks: readonly TaskRecord[], since: Ms, now: Ms): TaskRecord[] {

@@ -12,7 +12,7 @@ const idOf = (tick: HTMLElement): string => tick.parentElement!.dataset.id!;
 
 /** Choosing several messages of a list, by a click anywhere in their rows. */
 export class MessageChoice {
-  /** In the order in which they were ticked; null while nothing is being chosen. */
+  /** Null while nothing is being chosen. */
   private chosen: Set<string> | null = null;
 
   constructor(
@@ -28,8 +28,9 @@ export class MessageChoice {
     return this.chosen !== null;
   }
 
+  /** In the order of the conversation. */
   get ids(): readonly string[] {
-    return [...(this.chosen ?? [])];
+    return this.ticks.map(idOf).filter((id) => this.chosen?.has(id));
   }
 
   /** `id`: the first one that is chosen. */
