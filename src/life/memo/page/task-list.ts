@@ -81,8 +81,8 @@ function whenTag(task: TaskRecord, today: string): TemplateResult | typeof nothi
     return task.completedAt
       ? html`<span class="task-when">${localTimeStr(new Date(task.completedAt))}</span>`
       : nothing;
-  if (isTaskOverdue(task, today)) return html`<span class="tag danger">⏰ 已过期 ${task.dueDate}</span>`;
   const time = task.time ? ` ${task.time}` : '';
+  if (isTaskOverdue(task, today)) return html`<span class="tag danger">⏰ 已过期 ${task.dueDate}${time}</span>`;
   if (isTaskDueToday(task, today)) return html`<span class="tag warning">📅 今日截止${time}</span>`;
   return task.dueDate ? html`<span class="task-when">${task.dueDate}${time}</span>` : nothing;
 }
