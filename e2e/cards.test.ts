@@ -241,6 +241,20 @@ test('without a model, and with one that fails, nothing that was given is lost',
   letGo();
   await toast(page, '已蒸馏成卡：看图学流程');
   expect(await page.innerText('#knowledge-view-title')).toContain('待补');
+  await page.keyboard.press('Escape');
+
+  // What the user has made of a card, also while the model answers, can be got back.
+  await openCard(page, '看图学流程');
+  const retried = server.requests.length;
+  await press(page, '重新蒸馏');
+  await expect.poll(() => server.requests.length).toBe(retried + 1);
+  await press(page, '编辑');
+  await page.fill('#knowledge-points', '我自己的话');
+  await page.click('#knowledge-save');
+  await expect.poll(() => cardsOf(app).some(({ points }) => points.includes('我自己的话'))).toBe(true);
+  letGo();
+  await toast(page, '原来的内容放进了回收站');
+  expect(app.stored('trash')).toMatchObject([{ type: 'knowledgeCard', item: { points: ['我自己的话'] } }]);
   await app.remove();
 });
 

@@ -1,9 +1,10 @@
 import { cutText } from '../../../base/data/shared/text';
 import { notOk } from '../../../shell/bridge/shared/failures';
+import { moveToTrash } from '../../../shell/recycle/page/trash';
 import { keeping } from '../../../shell/store/page/keep';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { IMAGE_LIMITS } from '../../../shell/ui/page/images';
-import { isVideo, LIMITS } from '../shared/card';
+import { isVideo, LIMITS, newCardId } from '../shared/card';
 import type { DistillRunResult } from '../shared/distill-result';
 import { type DistillFields, distillPrompt, ONLY_OBJECT, parseDistillJSON } from '../shared/distillation';
 import { isVideoUrl, isWeixinArticle, shortHost } from '../shared/links';
@@ -107,7 +108,7 @@ export async function runFromFiles(files: readonly File[]): Promise<DistillRunRe
   return whileUnderway({ title: `${WAITING}贴图`, ...source }, (draft) => distillInto(draft, ''));
 }
 
-/** Distils what a card has kept of its source; a failure leaves the card as it was. */
+/** Distils what a card has kept of its source. The card as it was can be got back from the recycle bin. */
 export async function retryDistill(id: string): Promise<DistillRunResult> {
   const card = findCardById(id);
   if (!card) return { ok: false, error: '卡片不存在' };
@@ -116,7 +117,13 @@ export async function retryDistill(id: string): Promise<DistillRunResult> {
   const title = card.title.startsWith(WAITING) ? '' : card.title;
   const result = await distillText(title, card.rawText, card.imageDescs);
   if (!result.ok) return result;
-  const { answer, kept } = keeping(() => upsertCard({ id, ...result.data, contentState: 'full' }));
+  // The user may have gone on writing while the model answered.
+  const before = findCardById(id);
+  const isWritten = before !== null && (before.points.length > 0 || !before.title.startsWith(WAITING));
+  const { answer, kept } = keeping(() => {
+    if (isWritten) moveToTrash('knowledgeCard', { ...before, id: newCardId(Date.now()) }, before.title);
+    return upsertCard({ id, ...result.data, contentState: 'full' });
+  });
   if (!answer) return { ok: false, error: '卡片不存在' };
-  return (await kept) ? { ok: true, card: { title: answer.title } } : NOT_STORED;
+  return (await kept) ? { ok: true, card: { title: answer.title }, replaced: isWritten } : NOT_STORED;
 }
