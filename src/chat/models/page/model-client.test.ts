@@ -52,7 +52,7 @@ test('the system prompt travels as each protocol wants it', async () => {
   expect(completions?.body.messages).toEqual([{ role: 'user', content: '[系统指令] 你是学姐\n\n在吗' }]);
   expect(completions?.headers.authorization).toBe('Bearer k');
   expect(messages?.body).toMatchObject({ system: '你是学姐', messages: question });
-  expect(messages?.path).toBe('/anthropic/messages');
+  expect(messages?.path).toBe('/anthropic/v1/messages');
 
   const turns = [{ role: 'assistant' as const, content: '在' }, ...question];
   await callAPIStream({ baseUrl: `${server.url}/anthropic`, apiKey: 'k', model: 'm' }, turns, '', () => {});

@@ -6,9 +6,12 @@ function parse(address: string): URL | null {
   }
 }
 
+/** "" for what is no address. */
+export const hostOf = (address: string): string => parse(address)?.hostname ?? '';
+
 /** Whether an address lies on a domain or below it. The name may as well stand in a relay's path. */
 export function isHostOf(address: string, domain: string): boolean {
-  const host = parse(address)?.hostname ?? '';
+  const host = hostOf(address);
   return host === domain || host.endsWith(`.${domain}`);
 }
 
@@ -17,7 +20,7 @@ const HOME_HOST =
   /^(?:[^.:]+|.+\.local|(?:0|10|127)(?:\.\d+){3}|192\.168(?:\.\d+){2}|172\.(?:1[6-9]|2\d|3[01])(?:\.\d+){2}|\[(?:::1|f[cde].*)\])$/;
 
 /** A service on this computer or another one at home: it answers without the internet, and may ask for no key. */
-export const isLocalAddress = (address: string): boolean => HOME_HOST.test(parse(address)?.hostname ?? '');
+export const isLocalAddress = (address: string): boolean => HOME_HOST.test(hostOf(address));
 
 /** Whether a request goes where its path says: behind a "?" of the user's own, the path would mean nothing. */
 export const isWebAddress = (address: string): boolean =>

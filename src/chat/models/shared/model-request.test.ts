@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { modelRequest } from './model-request';
+import { modelRequest, urlOf, withoutAnthropic } from './model-request';
 
 test.each([
   ['https://api.deepseek.com', { max_tokens: 5, temperature: 0.7 }],
@@ -11,4 +11,16 @@ test.each([
   });
   expect(url).toMatch(/(com|v1)\/chat\/completions$/);
   expect(JSON.parse(body!)).toEqual({ model: 'm', ...fields });
+});
+
+test.each([
+  ['https://open.bigmodel.cn/api/anthropic', 'https://open.bigmodel.cn/api/paas/v4'],
+  ['https://api.deepseek.com/anthropic/', 'https://api.deepseek.com'],
+  ['https://api.minimaxi.com/anthropic/v1', 'https://api.minimaxi.com/v1'],
+  ['https://api.z.ai/api/anthropic', 'https://api.z.ai/api/paas/v4'],
+  ['https://relay.test/anthropic', 'https://relay.test'],
+])('%s speaks both protocols, each at its documented address', (baseUrl, other) => {
+  const endpoint = { baseUrl, apiKey: 'k', model: 'm' };
+  expect(urlOf({ endpoint, anthropic: true })).toMatch(/^https:\/\/[^/]+(?:\/api)?\/anthropic\/v1\/messages$/);
+  expect(urlOf({ endpoint: withoutAnthropic(endpoint) })).toBe(`${other}/chat/completions`);
 });

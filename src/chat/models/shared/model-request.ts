@@ -1,5 +1,6 @@
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isHostOf } from './address';
+import { ownBaseUrl } from './providers';
 
 export interface ModelRequest {
   url: string;
@@ -11,15 +12,11 @@ export interface ModelRequest {
 /** The chat and its settings take any address with "/anthropic" in it for one that speaks the Messages protocol. */
 export const speaksAnthropic = (baseUrl: string): boolean => baseUrl.includes('/anthropic');
 
-/** Whoever speaks only Chat Completions finds them beside the Messages protocol. */
+/** For whoever speaks only Chat Completions. Unknown services have them beside the Messages protocol. */
 export function withoutAnthropic<Endpoint extends ModelEndpointConfig>(endpoint: Endpoint): Endpoint {
-  return {
-    ...endpoint,
-    baseUrl: endpoint.baseUrl
-      .trim()
-      .replace(/\/$/, '')
-      .replace(/\/anthropic$/, ''),
-  };
+  const baseUrl = endpoint.baseUrl.trim().replace(/\/$/, '');
+  if (!speaksAnthropic(baseUrl)) return { ...endpoint, baseUrl };
+  return { ...endpoint, baseUrl: ownBaseUrl(baseUrl) || baseUrl.replace(/\/anthropic(?:\/v1)?$/, '') };
 }
 
 export interface ModelCall {
@@ -34,8 +31,10 @@ export interface ModelCall {
   provider?: string;
 }
 
-export const urlOf = ({ endpoint, anthropic }: Omit<ModelCall, 'body'>): string =>
-  endpoint.baseUrl.trim().replace(/\/+$/, '') + (anthropic ? '/messages' : '/chat/completions');
+export function urlOf({ endpoint, anthropic }: Omit<ModelCall, 'body'>): string {
+  const baseUrl = endpoint.baseUrl.trim().replace(/\/+$/, '');
+  return anthropic ? `${baseUrl.replace(/\/v1$/, '')}/v1/messages` : `${baseUrl}/chat/completions`;
+}
 
 export function modelRequest(call: ModelCall): ModelRequest {
   const { endpoint, anthropic, body } = call;

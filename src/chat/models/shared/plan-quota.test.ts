@@ -31,6 +31,17 @@ test.each<[address: string, answer: unknown, text: string]>([
     { limits: [{ detail: { limit: '80', remaining: 70, resetTime: march7 } }], usage: { limit: 0, remaining: 5 } },
     '5小时窗口已用 12.5%，03-07 09:30 重置；周窗口已用 0%',
   ],
+  [
+    KIMI,
+    {
+      limits: [{ detail: { limit: 100, remaining: 100 } }],
+      usages: {
+        limit_5h: { used_ratio: 0.3, reset_time: '2026-09-16T20:00:00Z' },
+        limit_month_total: { used_ratio: 0.075 },
+      },
+    },
+    '5小时窗口已用 30%，09-17 04:00 重置；月窗口已用 7.5%',
+  ],
   [KIMI, {}, '响应格式不认识（未解析到额度窗口）'],
   [
     ZHIPU,

@@ -84,11 +84,22 @@ function remainingTier(window: Window, value: unknown): QuotaTier[] {
   return [{ window, usedPercent, resetsAt: resetTime(detail.resetTime) }];
 }
 
-function parseKimiQuota({ limits, usage }: JsonRecord): QuotaResult {
-  const tiers = [
+/** Older plans still answer with limits and what is left of them. */
+function parseKimiQuota({ limits, usage, usages }: JsonRecord): QuotaResult {
+  const { limit_5h, limit_7d, limit_month_total } = recordOf(usages);
+  const windows = { five_hour: limit_5h, weekly: limit_7d, monthly: limit_month_total };
+  const present = Object.entries(windows).flatMap(([window, value]) => {
+    const { used_ratio, reset_time } = recordOf(value);
+    const ratio = readNumber(used_ratio);
+    return ratio === null
+      ? []
+      : [{ window: window as Window, usedPercent: ratio * 100, resetsAt: resetTime(reset_time) }];
+  });
+  const older = [
     ...recordsOf<JsonRecord>(limits).flatMap(({ detail }) => remainingTier('five_hour', detail)),
     ...remainingTier('weekly', usage),
   ];
+  const tiers = present.length > 0 ? present : older;
   return tiers.length > 0 ? { ok: true, tiers } : failed('响应格式不认识（未解析到额度窗口）');
 }
 

@@ -1,3 +1,5 @@
+import { hostOf } from './address';
+
 /** How a provider's thinking mode is switched: by a field of the request. Most models think unless told otherwise. */
 export interface ThinkingMeta {
   field: string;
@@ -79,7 +81,7 @@ export const PROVIDERS: readonly ProviderEntry[] = [
     keyPage: 'https://platform.xiaomimimo.com',
   }),
   row('stepfun', '阶跃星辰', 'https://api.stepfun.com/v1', {
-    models: ['step-5-preview'],
+    models: ['step-5'],
     keyPage: 'https://platform.stepfun.com/interface-key',
   }),
   row('custom', '自定义', ''),
@@ -110,7 +112,17 @@ export function inferProviderFromBaseUrl(baseUrl: string): string {
   return ADDRESS_RULES.find(([part]) => address.includes(part))?.[1] ?? '';
 }
 
-/** Whether a base address speaks the Anthropic Messages protocol, as the test of a preset takes it. */
-export function isAnthropicUrl(baseUrl: string): boolean {
-  return baseUrl.trim().replace(/\/+$/, '').endsWith('/anthropic');
+/** Hosts of the same services abroad, and the provider whose paths they share. */
+const ABROAD: Readonly<Record<string, string>> = {
+  'api.z.ai': 'zhipu',
+  'api.minimax.io': 'minimax',
+  'api.moonshot.ai': 'kimi',
+  'dashscope-intl.aliyuncs.com': 'qianwen',
+};
+
+/** The provider's own base address for any other on its host; "" for a host that nobody knows. */
+export function ownBaseUrl(address: string): string {
+  const host = hostOf(address);
+  const provider = PROVIDERS.find(({ baseUrl }) => hostOf(baseUrl) === host) ?? getProvider(ABROAD[host] ?? '');
+  return provider?.baseUrl.replace(hostOf(provider.baseUrl), host) ?? '';
 }

@@ -3,7 +3,7 @@ export const SERVICES = {
   forecast: 'https://api.open-meteo.com/v1/forecast',
   geocoding: 'https://geocoding-api.open-meteo.com/v1/search',
   /** Both tell the place of the asking network address, without a key and to pages, in Latin letters. */
-  addressPlaces: ['https://freeipapi.com/api/json', 'https://api.ip.sb/geoip'],
+  addressPlaces: ['https://free.freeipapi.com/api/v1/json', 'https://api.ip.sb/geoip'],
   qweatherHelp: 'https://dev.qweather.com/docs/start/get-a-key/',
 } as const;
 
