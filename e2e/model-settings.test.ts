@@ -22,8 +22,10 @@ test('from an empty form to the first answer', async () => {
   await status(page, 'ai-test-status', '请先填写完整配置');
   await page.selectOption('#ai-provider', 'deepseek');
   expect(await page.inputValue('#ai-base-url')).toBe('https://api.deepseek.com');
+  expect(await page.getAttribute('#ai-model', 'placeholder')).toBe('deepseek-flash');
   await page.fill('#ai-base-url', ` ${server.url}/v1/ `);
   expect(await page.inputValue('#ai-provider')).toBe('custom');
+  expect(await page.getAttribute('#ai-model', 'placeholder')).toBe('');
   await page.fill('#ai-api-key', 'sk-wrong');
   await page.press('#ai-api-key', 'Tab');
   await page.waitForFunction(

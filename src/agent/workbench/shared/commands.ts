@@ -22,7 +22,7 @@ export const helpText = (): string =>
     '提示：已安装的技能可用「/技能名」直接调用，输入 / 打开命令菜单。',
   ].join('\n');
 
-/** "/Model  gpt-4o" is "/model" with "gpt-4o". */
+/** "/Model  deepseek-flash" is "/model" with "deepseek-flash". */
 export function readCommand(text: string): { cmd: string; args: string } {
   const [cmd = '', ...args] = text.trim().split(/\s+/);
   return { cmd: cmd.toLowerCase(), args: args.join(' ') };

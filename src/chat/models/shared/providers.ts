@@ -1,4 +1,5 @@
 import { hostOf } from './address';
+import { DEFAULT_MODEL } from './model-names';
 
 /** How a provider's thinking mode is switched: by a field of the request. Most models think unless told otherwise. */
 export interface ThinkingMeta {
@@ -14,6 +15,8 @@ export interface ProviderEntry {
   baseUrl: string;
   /** Ids that the endpoint requires and that nobody would know; the first is filled in. */
   models: string[];
+  /** A name for the field where the user types one, "" without any that lasts. */
+  modelHint: string;
   needsKey: boolean;
   /** Where the provider hands out keys, "" without one. */
   keyPage: string;
@@ -30,12 +33,13 @@ export const TYPED_THINKING: ThinkingMeta = {
 const VOLCANO_KEYS = 'https://console.volcengine.com/ark/region:ark+cn-beijing/apiKey';
 
 function row(id: string, name: string, baseUrl: string, rest: Partial<ProviderEntry> = {}): ProviderEntry {
-  return { id, name, baseUrl, models: [], needsKey: true, keyPage: '', thinking: null, ...rest };
+  return { id, name, baseUrl, models: [], modelHint: '', needsKey: true, keyPage: '', thinking: null, ...rest };
 }
 
 /** In the order of the choosers. */
 export const PROVIDERS: readonly ProviderEntry[] = [
   row('deepseek', 'DeepSeek', 'https://api.deepseek.com', {
+    modelHint: DEFAULT_MODEL,
     keyPage: 'https://platform.deepseek.com/api_keys',
     thinking: TYPED_THINKING,
   }),

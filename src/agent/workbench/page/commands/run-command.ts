@@ -1,3 +1,4 @@
+import { getProvider, inferProviderFromBaseUrl } from '../../../../chat/models/shared/providers';
 import { modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
@@ -88,8 +89,9 @@ async function changeModel(model: string): Promise<void> {
 }
 
 function sayModel(): void {
-  const model = Store.load('aiConfig')?.model || '未配置';
-  say(`当前模型: ${model}\n切换: /model <模型名>\n常用: deepseek-chat, deepseek-v4-pro, gpt-4o`);
+  const { model, baseUrl = '' } = Store.load('aiConfig') ?? {};
+  const hint = getProvider(inferProviderFromBaseUrl(baseUrl))?.modelHint;
+  say(`当前模型: ${model || '未配置'}\n切换: /model <模型名>${hint ? `，比如 ${hint}` : ''}`);
 }
 
 function fillIn(task: string, line: string): void {

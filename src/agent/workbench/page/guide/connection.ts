@@ -6,7 +6,7 @@ import { Scene } from './scene';
 const FIELDS = [
   ['Base URL', 'https://api.deepseek.com'],
   ['API Key', `sk-${'x'.repeat(16)}`],
-  ['Model', 'deepseek-v4-flash'],
+  ['Model', 'deepseek-flash'],
 ] as const;
 
 const POP = { duration: 0.3, ease: 'back.out(2)' };

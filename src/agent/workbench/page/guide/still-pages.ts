@@ -27,7 +27,7 @@ export const welcomePage = (): GuidePage => ({
 const MISTAKES = [
   ['配置不完整', 'Base URL、API Key 和 Model 三项都要填好，缺一项我都连不上。'],
   ['连接失败或超时', '先看看网络；再确认 API Key 复制完整、Base URL 没有拼错。'],
-  ['模型名写错', '要填供应商给出的模型名，比如 DeepSeek 的 deepseek-v4-flash 或 deepseek-v4-pro。'],
+  ['模型名写错', '要填供应商给出的模型名，比如 DeepSeek 的 deepseek-flash。'],
 ] as const;
 
 export function mistakesPage(show: Scene): GuidePage {

@@ -29,6 +29,7 @@ export function initMainModel(): void {
     shown = provider;
     chooser.value = provider.id;
     fields.input('apiKey').placeholder = keyHint(provider, 'sk-…');
+    fields.input('model').placeholder = provider.modelHint;
     const keyPage = byId('ai-key-page', HTMLAnchorElement)!;
     keyPage.hidden = !provider.keyPage;
     keyPage.href = provider.keyPage;

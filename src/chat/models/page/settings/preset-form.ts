@@ -53,9 +53,10 @@ export class PresetForm {
   }
 
   private fillFromProvider(): void {
-    const { baseUrl, models } = this.provider;
+    const { baseUrl, models, modelHint } = this.provider;
     this.fields.show({ ...this.fields.read(), baseUrl, model: models[0] ?? '' });
     this.fields.input('apiKey').placeholder = keyHint(this.provider, 'API Key');
+    this.fields.input('model').placeholder = modelHint || '模型名称';
   }
 
   private save(): void {
