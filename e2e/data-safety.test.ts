@@ -2,6 +2,8 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, 
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { DEFAULT_PERSONA } from '../src/chat/context/shared/persona';
+import { Phone } from './devices/phone';
 import { type App, startApp } from './harness/app';
 
 /** In the evening the companion would add a diary of its own. */
@@ -91,6 +93,41 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   await page.waitForSelector('text=「预算」没能清空');
   await confirmAndReload(app);
   expect(await load(page, 'aiConfig')).toBeUndefined();
+  await app.remove();
+});
+
+test('who clears the data to give the computer away leaves nothing that comes back', async () => {
+  const app = await startApp({
+    data: { diaries: [{ id: 'd', date: '2026-03-05', content: '秘密' }] } as never,
+    now: NOW,
+  });
+  const { page, userData } = app;
+  const port = await page.evaluate(async () => {
+    const { ipc } = window.lorwen;
+    await ipc.invoke('persona-save', '你是我的秘密朋友');
+    await ipc.invoke('security:sensitive-save-entry', { name: '密码', plaintext: 'secret' } as never);
+    await ipc.invoke('sync-set-enabled', true);
+    return (await ipc.invoke('sync-get-status')).port!;
+  });
+  const phone = new Phone('小米', port, () => NOW.getTime());
+  await phone.pair(await page.evaluate(async () => (await window.lorwen.ipc.invoke('sync-begin-pairing')).code));
+  await phone.sync();
+  expect(phone.values.get('diaries')?.value).toMatchObject([{ content: '秘密' }]);
+
+  await page.evaluate(() => void window.clearAllData?.());
+  await page.check('#confirm-option-box');
+  await confirmAndReload(app);
+  // The page has started anew, and with it the day's backup.
+  const backups = readdirSync(join(userData, 'backups'));
+  expect(backups.map((name) => readFileSync(join(userData, 'backups', name), 'utf8')).join()).not.toContain('diaries');
+  await expect(phone.sync()).rejects.toThrow('401');
+  expect(await load(page, 'diaries')).toBeUndefined();
+  const left = await page.evaluate(async () => {
+    const { ipc } = window.lorwen;
+    const { entries } = (await ipc.invoke('security:sensitive-get-state')) as { entries: unknown[] };
+    return { entries, persona: (await ipc.invoke('persona-load')).content };
+  });
+  expect(left).toEqual({ entries: [], persona: DEFAULT_PERSONA });
   await app.remove();
 });
 

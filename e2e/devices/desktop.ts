@@ -69,6 +69,11 @@ export class Desktop implements Desk {
     damageFile(this.userData, key);
   }
 
+  clear(): void {
+    for (const key of this.store.keys()) this.store.remove(key);
+    this.server.forgetDevices();
+  }
+
   async beginPairing(): Promise<string> {
     return this.server.beginPairing().code;
   }

@@ -22,6 +22,7 @@ export interface Desk {
   /** Ends it and starts it again, with `between` while it doesn't run. */
   restart(between?: () => void): Promise<void>;
   damage(key: string): void;
+  clear?(): void;
   /** Ends it at once, wherever it stands. */
   kill?(): void;
   remove(): Promise<void>;
@@ -44,6 +45,7 @@ type Act =
   | 'overhear'
   | 'restart'
   | 'damage'
+  | 'clear'
   | 'kill';
 interface Step {
   /** 0: the desktop. */
@@ -156,6 +158,7 @@ class History {
     if (act === 'cut') await this.cutOff(syncing, at);
     if (act === 'restart') await this.restart();
     if (act === 'damage') await this.damage(key);
+    if (act === 'clear') await this.clear();
     if (act === 'kill') await this.kill(phone, key, name, at);
   }
 
@@ -208,13 +211,33 @@ class History {
   private async damage(key: Key): Promise<void> {
     const ours = slotsOf(key, await this.desk.read(key));
     if (ours.size === 0) return;
-    this.wishes.forget(DESK, key);
-    const [phone] = this.phones;
-    const theirs = slotsOf(key, phone!.values.get(key)?.value);
-    for (const name of NAMES)
-      if (String(ours.get(name)) !== String(theirs.get(name)))
-        this.wishes.startAnew(phone!.id, key, name, theirs.get(name) ?? []);
+    const theirs = slotsOf(key, this.phones[0]!.values.get(key)?.value);
+    this.loseAtDesk(
+      key,
+      NAMES.filter((name) => String(ours.get(name)) !== String(theirs.get(name))),
+    );
     await this.restart(() => this.desk.damage(key));
+  }
+
+  /** The user clears all data. Nothing comes back before a phone is paired anew. */
+  private async clear(): Promise<void> {
+    await this.desk.clear!();
+    for (const phone of this.phones) await expect(phone.sync()).rejects.toThrow(/^4(01|29)/);
+    for (const key of KEYS) {
+      expect(await this.desk.read(key)).toBeNull();
+      this.loseAtDesk(key, NAMES);
+    }
+    for (const phone of this.phones) await phone.pair(await this.desk.beginPairing());
+  }
+
+  private loseAtDesk(key: Key, names: readonly string[]): void {
+    this.wishes.forget(DESK, key);
+    for (const name of names) {
+      const held = this.phones.map(
+        ({ id, values }) => [id, slotsOf(key, values.get(key)?.value).get(name) ?? []] as [string, number[]],
+      );
+      this.wishes.startAnew(key, name, held);
+    }
   }
 
   /** Gives what notes the user's wish, once it is certain who may have heard of it. */
@@ -233,7 +256,7 @@ class History {
     if ((act === 'remove' && !former) || (act === 'restore' && (former || !removed))) return () => {};
     if (act === 'remove') this.removed.set(slot, former);
     const now = phone?.clock() ?? Date.now();
-    const element = act === 'put' ? this.next(key, name, former, now) : act === 'remove' ? null : removed;
+    const element = act === 'put' ? this.next(key, name, former ?? removed, now) : act === 'remove' ? null : removed;
     const edit = { key, name, element };
     if (phone) phone.edit(key, edited(value, edit));
     // Killed before it answers, the desktop may have either. Of a phone without a base nobody can tell what it removed.

@@ -30,10 +30,11 @@ export class Wishes {
     this.heard.delete(`${device} ${key}`);
   }
 
-  /** Nothing counts but what a device still holds. */
-  startAnew(device: string, key: string, name: string, versions: readonly number[]): void {
+  /** Nothing counts but what devices still hold. */
+  startAnew(key: string, name: string, held: readonly [device: string, versions: readonly number[]][]): void {
     this.standing.delete(`${key} ${name}`);
-    for (const version of versions) this.add(device, key, name, version, new Set());
+    for (const [device, versions] of held)
+      for (const version of versions) this.add(device, key, name, version, new Set());
   }
 
   private of(key: string, name: string): ReadonlySet<Wish> {

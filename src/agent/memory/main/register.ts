@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { notOk } from '../../../shell/bridge/shared/failures';
@@ -7,7 +8,7 @@ import { getArchiveDir } from '../../loop/main/archive';
 
 /** The pages' way to what the agent remembers. It is loaded when somebody asks. */
 export function registerMemory(context: MainContext): void {
-  const { bridge, userData, store, log, now } = context;
+  const { bridge, life, userData, store, log, now } = context;
   const memoryDir = join(userData, 'memory');
   const facts = async () => (await import('./facts/fact-store')).getFactStore(memoryDir);
   /** A failure is part of the answer, with `nothing` in the place of what was asked for. */
@@ -20,6 +21,13 @@ export function registerMemory(context: MainContext): void {
     }
   };
 
+  life.onClear.push({
+    name: 'Agent 的记忆',
+    async clear() {
+      await rm(memoryDir, { recursive: true, force: true });
+      (await import('./facts/fact-store')).clearFactStoreCache();
+    },
+  });
   bridge.handle('memory-bundle', async (request) =>
     (await import('./workspace/memory-bundle')).memoryBundle(request, userData),
   );

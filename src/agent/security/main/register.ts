@@ -40,6 +40,14 @@ export function registerSecurity(context: MainContext): void {
   answerForLedger(context);
   answerForRules(context);
   answerForGuard(context);
+  life.onClear.push({
+    name: '敏感条目',
+    async clear() {
+      const guard = (await centre()).getSensitiveGuardForAdmin();
+      if (!guard) throw new Error('security-center-not-ready');
+      guard.deleteEntries();
+    },
+  });
 }
 
 function answerForLedger(context: MainContext): void {

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { replaceFileSync } from '../../../base/files/main/atomic';
+import { removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
 import type { MainContext } from '../../../shell/start/main/context';
 import { DEFAULT_PERSONA, normalizePersonaText, validatePersonaSave } from '../shared/persona';
 
@@ -39,7 +39,8 @@ export function savePersona(userData: string, content: unknown): { ok: true } | 
   }
 }
 
-export function registerPersona({ bridge, userData }: MainContext): void {
+export function registerPersona({ bridge, life, userData }: MainContext): void {
   bridge.handle('persona-load', () => loadPersona(userData));
   bridge.handle('persona-save', (text) => savePersona(userData, text));
+  life.onClear.push({ name: '人格模板', clear: () => removeFileSync(personaPath(userData)) });
 }

@@ -90,7 +90,7 @@ export class CommonBases {
       ? undefined
       : given.find(({ value, records }) => value === push.base || records === push.base);
     // With the same base as before, the phone has missed the answer: then both had what it pushed.
-    if (!got && last && last.base === push.base) return this.baseAfterMissed(last, push);
+    if (!got && last?.base === push.base && last.value !== push.base) return this.baseAfterMissed(last, push);
     if (sent == null) return undefined;
     if (!isHash(sent)) return { value: sent, hashes: recordBaseOf(sent) ?? (await this.hashesOf(key, sent)) };
     if (got?.hashes) return this.baseFrom(got.value, got.hashes);

@@ -152,6 +152,12 @@ export class SyncServer {
     return { ok: true };
   }
 
+  /** None may come back without being paired anew. */
+  forgetDevices(): void {
+    this.pairing.end();
+    for (const { id } of [...this.devices.list]) this.removeDevice(id);
+  }
+
   /** When quitting: keeps when the phones were here last. */
   async close(): Promise<void> {
     await this.listener.stop();

@@ -86,6 +86,10 @@ export class BackupFiles {
     return path;
   }
 
+  deleteAll(): void {
+    for (const name of this.names()) removeFileSync(join(this.dir, name));
+  }
+
   /** Makes room for another file of this name; gives the new name. */
   setAside(name: string): string {
     const other = this.nameFor('safety');

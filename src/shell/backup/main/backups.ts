@@ -152,6 +152,16 @@ export class Backups {
     return this.put('diaryDrafts', null) ? failed : [...failed, 'diaryDrafts'];
   }
 
+  /** With what was set aside as damaged: whoever gives the computer away leaves nothing. */
+  deleteAll(): Promise<void> {
+    // One that is being written holds the data from before.
+    return this.queue.run('save', () => {
+      this.at.files.deleteAll();
+      this.at.store.removeSetAside();
+      this.changeLost(() => null);
+    });
+  }
+
   private read(text: string): JsonRecord {
     const data = readUserData(text);
     if (!data) throw new Error('备份文件损坏');

@@ -4,7 +4,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
 import { SECRET_PREFIX } from '../../store/shared/secret-parts';
 import { readUserData } from '../../store/shared/snapshot';
-import { showConfirm } from '../../ui/page/dialogs';
+import { showConfirm, showConfirmWith } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
 import { sealedWarning } from './backups';
 import { replaceData } from './replace-data';
@@ -50,12 +50,17 @@ async function unreadableIn(text: string): Promise<string[]> {
   return (await bridge?.ipc.invoke('check-import', text))?.unreadable ?? [];
 }
 
+const CLEAR_QUESTION = `确定要清空所有数据吗？日记、账单、聊天和设置以后还能用备份恢复；人格模板、敏感条目、Agent 的记忆和手机配对不在备份里，清掉就没有了。
+
+电脑要送人或卖掉的话，请把备份也删除。`;
+
 /** Asks first. */
 export async function clearAllData(): Promise<void> {
-  if (!(await showConfirm('确定要清空所有数据吗？此操作不可恢复！', '清空数据'))) return;
+  const withBackups = await showConfirmWith('备份也一起删除', CLEAR_QUESTION, '清空数据');
+  if (withBackups === null) return;
   await replaceData({
     name: '清空',
-    replace: (ipc, copy) => ipc.invoke('clear-data', copy),
+    replace: (ipc, copy) => ipc.invoke('clear-data', withBackups, copy),
     refusal: '备份失败，已中止清空。请先手动备份再试',
     success: '所有数据已清空',
     pauseMs: 1500,

@@ -135,7 +135,7 @@ export interface InvokeChannels {
   'export-data': (withKeys: boolean) => string; // readable
   'check-import': (text: string) => { unreadable: string[] } | null; // as `read-backup-file`
   'import-data': (text: string, copy?: string) => string[]; // rejects: "备份文件损坏"
-  'clear-data': (copy?: string) => string[];
+  'clear-data': (withBackups: boolean, copy?: string) => string[]; // names of what features keep beside the store are among them
   'tell-taken-back': () => TakenBack | null; // a replacement that was cut off in the last run, told once
 
   // shell/windows

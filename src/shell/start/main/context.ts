@@ -31,6 +31,8 @@ export class Lifecycle {
   checkForUpdates: () => void = () => {};
   /** What features add to the tray's menu, below the main window's entry. */
   readonly trayEntries: (() => MenuItem)[] = [];
+  /** Clears what features keep of the user beside the store, when all data are cleared. `name`: how users call it. */
+  readonly onClear: { name: string; clear: () => void | Promise<void> }[] = [];
   /** Called when quitting, once the data are written; all together get 3 s. */
   readonly onQuit: (() => void | Promise<void>)[] = [];
   /** Work that a reload of the page would cut off from it. */

@@ -88,6 +88,10 @@ export class DataFiles {
     return readdirSync(this.dir).filter((name) => name.includes('.corrupt-'));
   }
 
+  removeSetAside(): void {
+    for (const name of this.setAsideCopies()) removeFileSync(join(this.dir, name));
+  }
+
   path(key: string): string {
     return join(this.dir, key + ENDING);
   }

@@ -166,6 +166,10 @@ export class StoreFiles {
     return this.files.setAsideCopies();
   }
 
+  removeSetAside(): void {
+    this.files.removeSetAside();
+  }
+
   /** Puts a value in the place of all that is stored under a key. Its parts may be encrypted already, as in a backup. */
   replaceWhole(key: string, content: unknown): void {
     if (content === null) {

@@ -55,37 +55,57 @@ function answerFrom<T>({ dialog, prefix, focused, yes, no }: Question<T>): Promi
     byId(`${prefix}-ok`)!.onclick = () => settle[prefix](true);
     byId(`${prefix}-cancel`)!.onclick = () => settle[prefix](false);
     askedAt = performance.now();
-    dialog.open(focused, ['title', 'message', 'input', 'cancel', 'ok'].map((part) => `#${prefix}-${part}`).join());
+    dialog.open(
+      focused,
+      ['title', 'message', 'option', 'input', 'cancel', 'ok'].map((part) => `#${prefix}-${part}`).join(),
+    );
   });
 }
 
-function fillConfirm(message: string, title: string, isQuestion: boolean): void {
+function fillOption(text: string): void {
+  const option = byId('confirm-option');
+  if (!option) return;
+  option.hidden = !text;
+  option.querySelector('span')!.textContent = text;
+  byId('confirm-option-box', HTMLInputElement)!.checked = false;
+}
+
+function fillConfirm(message: string, title: string, isQuestion: boolean, option = ''): void {
   const heading = byId('confirm-title')!;
   heading.textContent = title;
   heading.hidden = !title;
   byId('confirm-message')!.textContent = message;
+  fillOption(option);
   byId('confirm-cancel')!.hidden = !isQuestion;
   const button = byId('confirm-ok')!;
   button.textContent = isQuestion ? '确定' : '笑纳';
   button.classList.toggle('btn-danger', isQuestion);
 }
 
-function askConfirm<T>(yes: T, no: T): Promise<T> {
-  return answerFrom({ dialog: confirmation, prefix: 'confirm', focused: confirmation.element, yes: () => yes, no });
+function askConfirm<T>(yes: () => T, no: T): Promise<T> {
+  return answerFrom({ dialog: confirmation, prefix: 'confirm', focused: confirmation.element, yes, no });
 }
 
 /** False also when it is dismissed. */
 export function showConfirm(message: string, title = ''): Promise<boolean> {
   return ask(() => {
     fillConfirm(message, title, true);
-    return askConfirm(true, false);
+    return askConfirm(() => true, false);
+  });
+}
+
+/** With a box to tick below the question. Gives whether it was ticked; null: the answer is no. */
+export function showConfirmWith(option: string, message: string, title: string): Promise<boolean | null> {
+  return ask(() => {
+    fillConfirm(message, title, true, option);
+    return askConfirm<boolean | null>(() => byId('confirm-option-box', HTMLInputElement)!.checked, null);
   });
 }
 
 export function showAlert(message: string, title = ''): Promise<void> {
   return ask(() => {
     fillConfirm(message, title, false);
-    return askConfirm(undefined, undefined);
+    return askConfirm(() => {}, undefined);
   });
 }
 
@@ -93,7 +113,7 @@ export function showAlert(message: string, title = ''): Promise<void> {
 function askToDiscard(): Promise<boolean> {
   const question = (): Promise<boolean> => {
     fillConfirm('放弃刚才输入的内容？', '', true);
-    return askConfirm(true, false);
+    return askConfirm(() => true, false);
   };
   return prompt.isOpen ? question() : ask(question);
 }

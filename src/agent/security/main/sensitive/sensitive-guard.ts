@@ -213,6 +213,11 @@ export class SensitiveGuard {
     return { ok: true };
   }
 
+  deleteEntries(): void {
+    this.load();
+    if (this.entries.length > 0) this.saveVault([]);
+  }
+
   private saveVault(entries: VaultEntry[]): void {
     this.entries = entries;
     this.vaultFile.write({ version: 1, entries });
