@@ -1,15 +1,41 @@
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { agentContext, toolContext } from '../../../../e2e/harness/agent-run';
 import { ToolRegistry } from '../../tools/main/registry';
+import type { CardContent } from './cards';
 import { Gate } from './gate';
+
+const secrets = {
+  argsFor: (_tool: string, args: object) => args,
+  leavesOut: () => false,
+  refusalOfText: () => null,
+};
+
+test('a card tells what is lost where a whole file is written, by the path that the tool takes', async () => {
+  const { workDir } = agentContext();
+  writeFileSync(join(workDir, 'README.md'), 'a\nb');
+  const shown: CardContent[] = [];
+  const context = toolContext({ workDir, toolRegistry: new ToolRegistry() });
+  const gate = new Gate({
+    toolContext: context,
+    secrets,
+    judge: { verdict: () => ({ action: 'ask', category: 'write' }) },
+    cards: { ask: async (content: CardContent) => shown.push(content) && { kind: 'no' } },
+    settings: () => ({}),
+    audit() {},
+    signal: context.abortSignal,
+  } as never);
+  await gate.admit('file_write', { path: 'new.md', file_path: 'README.md', content: 'a' });
+  expect(shown).toMatchObject([{ replaced: { amount: '2 行', before: 'b', after: '' } }]);
+});
 
 test('a call that was given up and ends later leaves the next one its files and its command', async () => {
   const { workDir } = agentContext();
   const context = toolContext({ workDir, toolRegistry: new ToolRegistry() });
   const gate = new Gate({
     toolContext: context,
-    secrets: { argsFor: (_tool: string, args: object) => args, leavesOut: () => false, refusalOfText: () => null },
+    secrets,
     judge: {
       verdict: () => ({ action: 'run', category: 'write' }),
       readingOf: async (line: string) => ({ reading: line === 'ls' ? { line } : null }),

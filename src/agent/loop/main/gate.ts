@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { kindOf } from '../../../base/files/main/entry-kind';
+import type { ReplacedFile } from '../../../shell/bridge/shared/types';
 import type { AuditFields } from '../../security/main/ledger/audit-log';
 import { guardFromContext } from '../../security/main/path-guard';
 import type { ReadingLine } from '../../security/main/reading/reading';
@@ -13,6 +14,7 @@ import type { Cards } from './cards';
 import { cutTexts } from './events';
 import type { Judge, JudgeSettings } from './judge';
 import type { Verdict } from './operation';
+import { replacedFile } from './replaced-file';
 import type { Secrets } from './secrets';
 import type { Admission } from './tool-calls';
 
@@ -173,6 +175,13 @@ export class Gate {
     return { success: true, message, data: { denied: true } };
   }
 
+  private async replacedBy(toolName: string, args: JsonRecord): Promise<ReplacedFile | undefined> {
+    if (toolName !== 'file_write') return undefined;
+    const [target] = await targetPaths(toolName, { path: args.file_path || args.path }, this.options.toolContext);
+    // What can't be read is told by the tool.
+    return target && replacedFile(target.path, String(args.content ?? '')).catch(() => undefined);
+  }
+
   private async ask(
     toolName: string,
     args: JsonRecord,
@@ -193,6 +202,7 @@ export class Gate {
         category,
         riskLevel: risk,
         reason: warning + reason,
+        replaced: cutTexts(await this.replacedBy(toolName, args)),
         ...(category.startsWith('mcp:') && { server: server ?? category.slice('mcp:'.length) }),
       },
       signal,

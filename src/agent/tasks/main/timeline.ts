@@ -19,7 +19,7 @@ export function appendToTimeline(context: Pick<MainContext, 'userData' | 'now'>,
     const folder = getArchiveDir(context);
     mkdirSync(folder, { recursive: true });
     const args = 'args' in event && { args: readableArgs(event.args) };
-    const line = JSON.stringify(maskSecrets({ ...event, ...args, _ts: context.now().getTime() }));
+    const line = JSON.stringify(maskSecrets({ ...event, ...args, replaced: undefined, _ts: context.now().getTime() }));
     appendFileSync(join(folder, `${sanitizeArchiveId(event.taskId)}.jsonl`), `${line}\n`);
   } catch {}
 }

@@ -34,6 +34,25 @@ test.each<[string, ConfirmRequest, object]>([
     { path: 'a‹U+202E›‹U+000A›.txt', description: '将写入 2 行内容到该文件', impact: '写入 2 行' },
   ],
   [
+    'a file that is there says how much of it goes, and what',
+    request('file_write', 'write', {
+      args: { path: 'b.md', file_path: 'README.md', content: '一\n二' },
+      replaced: { amount: '3024 行', before: lines(3023), after: '二' },
+    }),
+    {
+      title: '覆盖文件',
+      path: 'README.md',
+      description: '这个文件已经有 3024 行内容，会被新的 2 行整个替换',
+      preview: expect.objectContaining({
+        length: 14,
+        0: { sign: '-', text: '第0行' },
+        12: { sign: ' ', text: '... 共 3023 行，仅显示前 12 行' },
+        13: { sign: '+', text: '二' },
+      }),
+      action: '覆盖',
+    },
+  ],
+  [
     'all that will be installed is listed',
     request('package_install', 'exec', { args: { packages: lines(41).split('\n') } }),
     { preview: expect.arrayContaining([{ sign: ' ', text: '    "第40行"' }]) },

@@ -50,10 +50,10 @@ export function confirmationOf(
   level: AutonomyLevel,
   jobs: readonly CronJob[] = [],
 ): Confirmation {
-  const { args, category, toolName, reason, agentId } = request;
+  const { args, category, reason, agentId } = request;
   const isHigh = request.riskLevel === 'high';
   const badge = RUNS.test(category) ? '执行' : DELETES.test(category) ? '删除' : isHigh ? '高风险' : '写入';
-  const { preview, previewTitle, ...about } = contentOf(toolName, args, jobs);
+  const { preview, previewTitle, ...about } = contentOf(request, jobs);
   const consequence = CONSEQUENCES[category] ?? reason;
   return {
     ...mapStrings(about, visibleText),
@@ -67,31 +67,39 @@ export function confirmationOf(
     warnings: isHigh ? [...new Set([reason, consequence])].filter(Boolean).map(visibleText) : [],
     impact: impactOf(request),
     sign: DELETES.test(category) || (isHigh && !RUNS.test(category)) ? '✕' : '✓',
-    action: DELETES.test(category) ? '删除' : category === 'critical_write' ? '覆盖' : '执行',
+    action: DELETES.test(category) ? '删除' : category === 'critical_write' || request.replaced ? '覆盖' : '执行',
     grant: grantOf(request, level),
   };
 }
 
 type Content = Pick<Confirmation, 'title' | 'path' | 'description' | 'previewTitle' | 'preview'>;
 
-function contentOf(toolName: string, args: JsonRecord, jobs: readonly CronJob[]): Content {
-  const path = String(args.path ?? args.file_path ?? '?');
+function contentOf({ toolName, args, replaced }: ConfirmRequest, jobs: readonly CronJob[]): Content {
+  // Where a call names two, the one that its tool takes.
+  const names = toolName.includes('delete') ? [args.path, args.file_path] : [args.file_path, args.path];
+  const path = String(names.find(Boolean) ?? '?');
   const none = { previewTitle: '', preview: [] };
   switch (toolName) {
     case 'file_write': {
       const lines = typeof args.content === 'string' ? linesOf(args.content) : [];
+      if (replaced) {
+        const description = `这个文件已经有 ${replaced.amount}内容，会被新的 ${lines.length} 行整个替换`;
+        return {
+          title: '覆盖文件',
+          path,
+          description,
+          ...changes(filledLines(replaced.before), filledLines(replaced.after)),
+        };
+      }
       if (lines.length === 0) return { title: '写入文件', path, description: '创建或覆盖文件内容', ...none };
       const description = `将写入 ${lines.length} 行内容到该文件`;
       return { title: '写入文件', path, description, previewTitle: '新增内容预览', preview: cut(lines, '+') };
     }
     case 'file_edit': {
-      const [before, after] = [args.old_string, args.new_string].map((text) =>
-        typeof text === 'string' && text ? linesOf(text) : [],
-      ) as [string[], string[]];
+      const [before, after] = [filledLines(args.old_string), filledLines(args.new_string)];
       if (!before.length || !after.length) return { title: '编辑文件', path, description: '修改文件内容', ...none };
       const description = `替换 ${before.length} 行 → ${after.length} 行`;
-      const preview = [...cut(before, '-', MAX_EDIT_LINES), ...cut(after, '+', MAX_EDIT_LINES)];
-      return { title: '编辑文件', path, description, previewTitle: '变更预览', preview };
+      return { title: '编辑文件', path, description, ...changes(before, after) };
     }
     case 'bash':
     case 'command': {
@@ -113,6 +121,13 @@ function contentOf(toolName: string, args: JsonRecord, jobs: readonly CronJob[])
     }
   }
 }
+
+const filledLines = (text: unknown): string[] => (typeof text === 'string' && text ? linesOf(text) : []);
+
+const changes = (before: string[], after: string[]): Pick<Content, 'previewTitle' | 'preview'> => ({
+  previewTitle: '变更预览',
+  preview: [...cut(before, '-', MAX_EDIT_LINES), ...cut(after, '+', MAX_EDIT_LINES)],
+});
 
 const signed = (text: string, sign: PreviewLine['sign']): PreviewLine[] =>
   visibleLines(text).map((line) => ({ sign, text: line }));

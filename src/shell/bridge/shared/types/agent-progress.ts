@@ -1,6 +1,13 @@
 import type { FileChangeSummary } from '../../../store/shared/records';
 import type { Risk, ToolCategory } from './agent';
 
+/** A file that is there already, and how it differs from what is to take its place. */
+export interface ReplacedFile {
+  amount: string; // "12 行", or its size
+  before: string;
+  after: string;
+}
+
 export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
   | { type: 'start'; turns: number; model: string; workDir: string; prompt: string }
   | { type: 'turn_start'; turns: number; maxTurns: number }
@@ -56,6 +63,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
       server?: string; // of an MCP tool, as the user named it
       riskLevel: Risk;
       reason: string;
+      replaced?: ReplacedFile; // by a call that writes a file as a whole
       askOptions?: string[]; // makes it a question card, whose text is `args.question`
       allowText?: boolean;
     }

@@ -1,0 +1,25 @@
+import { mkdirSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { workspace } from '../../../../e2e/harness/tool-run';
+import { replacedFile } from './replaced-file';
+
+const { path } = workspace({
+  'a.md': '\r\n一\r\n二\r\n三\r\n',
+  'empty.md': '',
+  'a.png': Buffer.from([0x89, 0, 0xff]),
+  'gbk.txt': Buffer.from('c4e3bac3', 'hex'),
+});
+mkdirSync(path('folder'));
+
+test.each<[string, object | undefined]>([
+  ['a.md', { amount: '4 行', before: '二', after: '2' }],
+  ['empty.md', undefined],
+  ['new.md', undefined],
+  ['folder', undefined],
+  ['a.png', { amount: '3 B', before: '', after: '\n一\n2\n三' }],
+  ['gbk.txt', { amount: '4 B' }],
+])('what is lost of %s', async (name, lost) => {
+  const found = await replacedFile(path(name), '\n一\n2\n三');
+  if (lost) expect(found).toMatchObject(lost);
+  else expect(found).toBeUndefined();
+});

@@ -1,0 +1,24 @@
+import { isUtf8 } from 'node:buffer';
+import { readFile, stat } from 'node:fs/promises';
+import { sizeText } from '../../../base/data/shared/numbers';
+import { linesOf } from '../../../base/data/shared/text';
+import { kindOf } from '../../../base/files/main/entry-kind';
+import type { ReplacedFile } from '../../../shell/bridge/shared/types';
+import { isBinary } from '../../tools/files/shared/encoding';
+import { diffLines } from '../../workbench/shared/line-diff';
+
+/** What is larger is told by its size, without a look into it. */
+const MAX_BYTES = 2 * 1024 * 1024;
+
+/** What the user loses when `content` takes the place of a whole file; undefined where nothing is there. */
+export async function replacedFile(path: string, content: string): Promise<ReplacedFile | undefined> {
+  if (kindOf(path) !== 'file') return undefined;
+  const { size } = await stat(path);
+  if (size === 0) return undefined;
+  const bytes = size <= MAX_BYTES ? await readFile(path) : null;
+  if (!bytes || !isUtf8(bytes) || isBinary(bytes)) return { amount: sizeText(size), before: '', after: content };
+  const [old, now] = [linesOf(bytes.toString()), linesOf(content)];
+  const changed = diffLines(old.join('\n'), now.join('\n')).filter(({ before, after }) => before !== after);
+  const side = (name: 'before' | 'after'): string => changed.flatMap((row) => row[name] ?? []).join('\n');
+  return { amount: `${old.length} 行`, before: side('before'), after: side('after') };
+}
