@@ -33,6 +33,9 @@ interface JudgeOptions {
   homeDir?: string;
 }
 
+/** They tell of files without a look into them. */
+const ONLY_NAMES: ReadonlySet<string> = new Set(['file_stat', 'file_list', 'glob']);
+
 /** Says what happens with each call of one run. Nobody hears of what it finds out. */
 export class Judge {
   private readonly guard: PathGuard;
@@ -76,15 +79,16 @@ export class Judge {
     const { workDir, platform = process.platform } = this.options;
     this.asked = null;
     const reads = reading !== null && reading.reading !== null;
-    const namesHidden = !reads && typeof args.command === 'string' && this.namesHidden(args.command, platform);
     return classifyOperation(tool, args, {
       platform,
       workDir: resolveRealPath(workDir) ?? workDir,
       targets,
       ...settings,
       reads,
-      showsSecrets: reading?.hidden || namesHidden,
-      keepsLogin: (path) => kindOf(path) !== 'folder' && keepsLogin(path),
+      showsSecrets: () =>
+        reading?.hidden ||
+        (typeof args.command === 'string' && !reads && this.namesHidden(args.command, platform)) ||
+        (!ONLY_NAMES.has(tool) && targets.some(({ path }) => kindOf(path) !== 'folder' && keepsLogin(path))),
       refusalOfPath: (target) => this.refusalOfPath(target),
       refusalOfCommand: (command) => refusalOfCommand(command, this.guard, this.commandRule(command)),
       pathsOfCommand: (command) => this.pathsOfCommand(command, platform),

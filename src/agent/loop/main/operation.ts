@@ -48,10 +48,8 @@ export interface OperationState {
   ruleFor(category: RuleCategory, target: string, operation?: FileOperation): RuleAnswer | null;
   /** The command only reads. */
   reads: boolean;
-  /** The command shows files that the agent may not read, as such or out of git. */
-  showsSecrets: boolean;
-  /** Whether programs sign in with what stands in a file. */
-  keepsLogin(path: string): boolean;
+  /** Whether the call shows files that the agent may not read, as such or out of git, or what programs sign in with. */
+  showsSecrets(): boolean;
   /** What the user allows without being asked. */
   grants: SessionGrants;
   requireConfirmWrite: boolean;
@@ -63,8 +61,6 @@ export interface OperationState {
 const DOCUMENTS_RULE = 'preset-file-docs-write-ask';
 
 const ALWAYS_ASKED: ReadonlySet<string> = new Set(['create_skill', 'package_install', 'claude_code', 'mcp_manage']);
-/** They tell of files without a look into them. */
-const ONLY_NAMES: ReadonlySet<string> = new Set(['file_stat', 'stat', 'file_list', 'list', 'glob']);
 const BROWSER_ACTS: ReadonlySet<string> = new Set(['click', 'type', 'select', 'press_key']);
 
 class Call {
@@ -228,10 +224,7 @@ function askBySecretOrRule(call: Call): Verdict | null {
   const { command, category, state } = call;
   const credential = command && containsCredential(command);
   if (credential) return call.ask({ reason: `命令里带有凭据（${credential}）` });
-  const shows = command
-    ? state.showsSecrets
-    : !ONLY_NAMES.has(call.name) && call.targets.some(({ path }) => state.keepsLogin(path));
-  if (shows) return call.ask({ reason: '会显示存着密钥的文件，或你不让看的文件' });
+  if (state.showsSecrets()) return call.ask({ reason: '会显示存着密钥的文件，或你不让看的文件' });
 
   const isGranted = Boolean(state.grants[category as 'write' | 'exec']);
   const rule = call.rules.find(

@@ -445,7 +445,7 @@ onPosix('git starts nothing that a repository names, or the line asks', async ()
   expect(await output('git status --short && git diff --stat')).toContain(' M a.txt');
   expect(existsSync(mark)).toBe(false);
 
-  git('update-index', '--add', '--cacheinfo', `100644,${String(git('rev-parse', 'HEAD:a.txt')).trim()},keys/id_rsa`);
+  git('update-index', '--add', '--cacheinfo', `100644,${String(git('rev-parse', 'HEAD:a.txt')).trim()},keys/config`);
   expect(await unasked(['git grep KEY', 'git grep KEY -- src'])).toEqual(['git grep KEY -- src']);
   git('reset', '-q');
 

@@ -19,7 +19,7 @@ export const holdsLogin = (text: string): boolean => LOGIN.test(text);
 
 /** Whether the user is asked before a file is read, since well-known programs sign in with what stands in it. */
 export function keepsLogin(path: string): boolean {
-  const found = secretIn(path);
+  const found = secretIn(path, process.platform);
   if (!found || found.secrecy === 'refused') return false;
   try {
     const stats = statSync(path, { throwIfNoEntry: false });

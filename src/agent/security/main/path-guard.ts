@@ -196,8 +196,7 @@ export class PathGuard {
   }
 
   private blockedReason(path: string): BlockedReason | null {
-    // Windows opens ".env " and ".env:stream" as ".env".
-    const secret = secretIn(this.platform === 'win32' ? path.replace(/[. ]*(?::[^\\/]*)?$/, '') : path);
+    const secret = secretIn(path, this.platform);
     if (secret?.secrecy === 'refused') return secret.place.toLowerCase() === '.ssh' ? 'ssh_dir' : 'env_file';
     return this.isKeyFile(path) || this.blockedDirs.some((folder) => this.isInside(path, folder))
       ? 'system_or_app_dir'

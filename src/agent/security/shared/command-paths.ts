@@ -56,10 +56,17 @@ export function wordsAsPaths(line: string, platform: string, env: Environment): 
   const { commands } = parseSettledLine(line, platform, env);
   const [flows, folders] = [flowsBehind(commands), workingFolders(commands, platform)];
   return commands.flatMap((command, at) => {
-    const words = wordsLookedAt(command, startedPrograms(command), flows[at]!, platform === 'win32');
-    const all = words.flatMap((word) => (NO_FILE.test(word.text) ? [] : [word, ...namesWithin(word)]));
-    const named = all.filter(({ text }) => text && !text.startsWith('-'));
-    return named.map(({ text }) => below(folders[at]!.path, text));
+    const started = startedPrograms(command);
+    const isCommand = (word: ShellWord): boolean =>
+      hasSubstitution(word) || (startsShell(started) && /\s/.test(word.text));
+    const words = command.words
+      .slice(1)
+      .filter((word) => !prints(started, flows[at]!) || isWritten(word) || isCommand(word));
+    const named = words.flatMap((word) => {
+      if (isCommand(word)) return wordsAsPaths(word.text, platform, env);
+      return NO_FILE.test(word.text) ? [] : [word, ...namesWithin(word)].map(({ text }) => text);
+    });
+    return named.filter((name) => name && !name.startsWith('-')).map((name) => below(folders[at]!.path, name));
   });
 }
 
@@ -168,10 +175,15 @@ function wordsLookedAt(
   const programs = new Set(started.flatMap(({ program }) => (SYSTEM_PROGRAM.test(program.text) ? [program] : [])));
   const others = words.filter((word) => !programs.has(word));
   if (startsShell(started)) return others;
-  const prints = /^(?:echo|printf)$/.test(started[0]?.name ?? '') && flow.isText;
-  const texts = new Set(prints ? started[0]!.words : started.flatMap((program) => textsOf(program, isWindows)));
+  const texts = new Set(
+    prints(started, flow) ? started[0]!.words : started.flatMap((program) => textsOf(program, isWindows)),
+  );
   return others.filter((word) => hasSubstitution(word) || !(texts.has(word) || isData(word)));
 }
+
+/** Whether a command only says its words. */
+const prints = (started: readonly StartedProgram[], flow: Flow): boolean =>
+  /^(?:echo|printf)$/.test(started[0]?.name ?? '') && flow.isText;
 
 const startsShell = (started: readonly StartedProgram[]): boolean =>
   started.some(({ name }) => name === 'eval' || isShell(name));

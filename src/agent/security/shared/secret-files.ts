@@ -64,8 +64,9 @@ const EXPRESSIONS = Object.entries(SECRET_PLACES).map(([secrecy, places]) => {
 });
 
 /** Whether a path leads to a secret. One that ends with "/" means a folder. */
-export function secretIn(path: string): Secret | null {
-  const plain = path.replaceAll('\\', '/');
+export function secretIn(path: string, platform = 'linux'): Secret | null {
+  // Windows opens ".env " and ".env:stream" as ".env".
+  const plain = (platform === 'win32' ? path.replace(/[. ]*(?::[^\\/]*)?$/, '') : path).replaceAll('\\', '/');
   for (const [secrecy, expression] of EXPRESSIONS) {
     const { folder, file = '' } = expression.exec(plain)?.groups ?? {};
     const place = folder ?? file;

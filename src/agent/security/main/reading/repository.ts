@@ -5,7 +5,7 @@ import { type RunResult, runProgram } from '../../../../base/process/main/run-pr
 import { literally, SECRET_PLACES, secretIn } from '../../shared/secret-files';
 import { holdsLogin } from '../login-files';
 import type { GitCall } from './git-commands';
-import { hidesBelow, isAnyHidden, type Sight, secretsBelow } from './sight';
+import { hidesBelow, isAnyHidden, type Sight, secretsAmong } from './sight';
 
 const LIMIT_MS = 2000;
 const MAX_VERSIONS = 10;
@@ -199,13 +199,19 @@ export class Repository {
 
   /** What a search mustn't look into. In a version other files may hold secrets than now. */
   private async leftOut({ words }: GitCall, { versions }: Named): Promise<string[]> {
-    const isOfNow = versions.length === 0 && !words.includes('--cached');
-    const found = isOfNow ? await secretsBelow(this.top, false, this.env, this.sight) : [];
-    if (!found) this.isUnknown = true;
-    const places = isOfNow
-      ? (found ?? []).map(({ place, isFolder }) => literally(place) + (isFolder ? '/**' : ''))
-      : Object.values(SECRET_PLACES).flat();
+    const places =
+      versions.length > 0 || words.includes('--cached')
+        ? Object.values(SECRET_PLACES).flat()
+        : await this.secretPlaces(words.includes('--untracked'));
     return places.map((place) => `:(top,exclude,icase,glob)**/${place}`);
+  }
+
+  private async secretPlaces(alsoUntracked: boolean): Promise<string[]> {
+    const kinds = ['--cached', ...(alsoUntracked ? ['--others'] : [])];
+    const listed = await this.ask('ls-files', '-z', '--full-name', ...kinds, ':/');
+    const paths = listed?.out.split('\0').map((name) => resolve(this.top, name)) ?? [];
+    const secrets = await secretsAmong(paths, this.sight);
+    return secrets.map(({ place, isFolder }) => literally(place) + (isFolder ? '/**' : ''));
   }
 
   private async showsHidden(call: GitCall, { versions, objects, paths }: Named): Promise<boolean> {

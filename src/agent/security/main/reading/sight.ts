@@ -130,8 +130,13 @@ export async function secretsBelow(
   const options = { env, timeoutMs: LISTING_MS, maxBytes: MAX_LISTING };
   const listed = await runProgram('find', [followsLinks ? '-L' : '-P', folder, '-print0'], options).catch(() => null);
   if (!listed || listed.timedOut || listed.cut) return null;
+  return secretsAmong(listed.out.split('\0'), sight);
+}
+
+/** The secrets to which some paths lead. */
+export async function secretsAmong(paths: readonly string[], sight: Sight): Promise<Secret[]> {
   const secrets = new Map<string, Secret>();
-  await eachWithBreaks(listed.out.split('\0'), (path) => {
+  await eachWithBreaks(paths, (path) => {
     const secret = secretIn(path);
     if (secret && !secrets.has(secret.place) && sight.isHidden(path)) secrets.set(secret.place, secret);
   });

@@ -16,18 +16,25 @@ const switched =
     return { args: [...words], files: areFiles ? files : [] };
   };
 
+const ofNames =
+  (reader: Reader): Reader =>
+  (words, circumstances) => {
+    const call = reader(words, circumstances);
+    return call && { ...call, onlyNames: true };
+  };
+
 const NOTHING = /(?!)/;
 const REPORT = switched(/^\/(?:v|svc|nh|fo)$/i, /^(?:table|list|csv)$/i, false);
 const clock = asWritten((words) => words.length === 1 && /^\/t$/i.test(words[0]!));
 
 /** What only reads on Windows. Other machines, which some of them could ask, take a switch that isn't here. */
 export const WINDOWS_READERS: ReadonlyMap<string, Reader> = new Map([
-  ['dir', switched(/^\/(?:a(?::?[dhsrali-]*)|o(?::?[nsegd-]*)|t(?::?[caw])|[bcdlnqrswx4]|-c)$/i)],
+  ['dir', ofNames(switched(/^\/(?:a(?::?[dhsrali-]*)|o(?::?[nsegd-]*)|t(?::?[caw])|[bcdlnqrswx4]|-c)$/i))],
   ['type', switched(NOTHING)],
   ['findstr', switched(/^\/(?:[beilmnoprvx]+|c:.*)$/i)],
   ['find', switched(/^\/[vcni]$/i)],
   ['fc', switched(/^\/[abclntuw]$/i)],
-  ['tree', switched(/^\/[fa]$/i)],
+  ['tree', ofNames(switched(/^\/[fa]$/i))],
   ['echo', asWritten()],
   ['ver', switched(NOTHING, NOTHING)],
   ['vol', switched(NOTHING, /^[a-z]:$/i, false)],
