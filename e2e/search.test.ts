@@ -94,6 +94,22 @@ test('a click leads to the record itself, from any page and out of any dialog', 
   await page.waitForSelector('#help-modal.show');
 });
 
+test('a hit opens over no half-written form unless its text may go', async () => {
+  await start();
+  await page.evaluate(() => window.Router?.navigateTo('finance'));
+  await page.click('.transaction-item');
+  await page.locator('#edit-txn-note').pressSequentially('写到一半');
+  for (const answer of ['#confirm-cancel', '#confirm-ok']) {
+    await search('冷得发抖');
+    await hits().first().click();
+    await page.waitForSelector('#confirm-modal:has-text("放弃刚才输入的内容？")');
+    expect(await isOpen('diary-preview-modal')).toBe(false);
+    await page.click(answer);
+    await expect.poll(() => isOpen('diary-preview-modal')).toBe(answer === '#confirm-ok');
+    expect(await isOpen('txn-edit-modal')).toBe(answer === '#confirm-cancel');
+  }
+});
+
 test('what was searched stands under the empty box; chips and dates narrow', async () => {
   await start();
   await search('日');

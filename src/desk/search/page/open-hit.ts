@@ -1,5 +1,5 @@
 import { modules } from '../../../shell/modules/page/modules';
-import { dismissAll } from '../../../shell/ui/page/outside';
+import { makeRoom } from '../../../shell/ui/page/outside';
 import type { Route } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import type { KindId } from '../shared/kinds';
@@ -23,8 +23,6 @@ const OPENERS: Readonly<Record<KindId, (id: string) => unknown>> = {
 };
 
 /** Shows a record where it belongs. What was open would lie over it, and closes. */
-export function navigateToSearchResult(kind: KindId, id: string): void {
-  if (!id || !Object.hasOwn(OPENERS, kind)) return;
-  dismissAll();
-  OPENERS[kind](id);
+export async function navigateToSearchResult(kind: KindId, id: string): Promise<void> {
+  if (id && Object.hasOwn(OPENERS, kind) && (await makeRoom())) OPENERS[kind](id);
 }

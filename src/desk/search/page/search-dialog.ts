@@ -135,7 +135,7 @@ function drawHit(hit: SearchHit) {
     showPreview(currentTarget as HTMLElement, marked(hit.fullContent || hit.text, keyword));
   const open = (): void => {
     closeSearch();
-    navigateToSearchResult(hit.kind, hit.id);
+    void navigateToSearchResult(hit.kind, hit.id);
   };
   return html`
     <button class="list-row search-hit" type="button" @click=${open} @pointerenter=${preview} @focus=${preview} @pointerleave=${hidePreview} @blur=${hidePreview}>

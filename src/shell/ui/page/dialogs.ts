@@ -118,11 +118,11 @@ function askToDiscard(): Promise<boolean> {
   return prompt.isOpen ? question() : ask(question);
 }
 
-/** Closes a dialog by Escape; what was typed in it goes only when the user says so. */
-export function escapeFrom(dialog: HTMLElement): void {
-  const leave = (): void => dismiss(dialog, 'escape');
-  if (holdsText(dialog)) void askToDiscard().then((isGivenUp) => isGivenUp && leave());
-  else leave();
+/** Closes a dialog by Escape; what was typed in it goes only when the user says so. False: it stays. */
+export async function escapeFrom(dialog: HTMLElement): Promise<boolean> {
+  if (holdsText(dialog) && !(await askToDiscard())) return false;
+  dismiss(dialog, 'escape');
+  return true;
 }
 
 function fillPrompt(title: string, description: string): void {
@@ -146,7 +146,7 @@ export function showPrompt(title = '', value = '', placeholder = '', description
       event.preventDefault();
       event.stopPropagation(); // Escape would close what lies below, too.
       if (event.key === 'Enter') byId('prompt-ok')?.click();
-      else escapeFrom(prompt.element);
+      else void escapeFrom(prompt.element);
     };
     const question = { dialog: prompt, prefix: 'prompt', focused: input, no: null } as const;
     const answer = answerFrom<string | null>({ ...question, yes: () => input.value.trim() });

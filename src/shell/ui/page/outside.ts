@@ -14,6 +14,13 @@ export function dismissAll(reason: CloseReason = 'page'): void {
 /** One that is on its way out is no longer what the user sees on top. */
 const leaves = (dialog: HTMLElement): boolean => dialog._motionClosing ?? false;
 
+/** For what would open underneath a form that holds a text. False: the user goes on with that one. */
+export async function makeRoom(): Promise<boolean> {
+  dismissAll();
+  for (const dialog of openDialogs().reverse()) if (!leaves(dialog) && !(await escapeFrom(dialog))) return false;
+  return true;
+}
+
 /** For who means to type: under a dialog that stays open, since it holds a text, that would go unseen. */
 export function focusLater(element: () => HTMLElement | null | undefined, delay = 200): void {
   dismissAll();
@@ -27,7 +34,7 @@ export function closeTopLayer(): boolean {
     .toReversed()
     .sort((one, other) => Number(leaves(one)) - Number(leaves(other)) || levelOf(other) - levelOf(one));
   if (popup && !(dialog && levelOf(dialog) > levelOf(popup.element))) popup.close();
-  else if (dialog) escapeFrom(dialog);
+  else if (dialog) void escapeFrom(dialog);
   else return false;
   return true;
 }
