@@ -125,7 +125,7 @@ export class AgentRuntime implements Runtime {
       this.isAtWork = false;
       this.events.close();
       // Whatever the run has started and nobody waited for ends with it.
-      this.ending.abort(new RunEnd(CANCELLED, 'cancelled'));
+      this.ending.abort(new RunEnd(CANCELLED, 'finished'));
     }
   }
 

@@ -2,6 +2,7 @@ import type { IPty } from '@lydell/node-pty';
 import type { Dispose } from '../../../../base/data/shared/disposers';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { ProcessGroup } from '../../../../base/process/main/process-tree';
+import { onStop } from '../../../loop/main/run-end';
 import { shellLine } from './shell-command';
 
 const LIBRARY = '@lydell/node-pty';
@@ -19,7 +20,7 @@ export function reapIdleSessions(now = Date.now()): void {
   for (const session of sessions.values()) if (session.isIdle(now)) session.close();
 }
 
-/** Rejects with words for the model. */
+/** It ends with a task that is stopped, and outlives one that has finished. Rejects with words for the model. */
 export async function startSession(
   command: string,
   cwd: string,
@@ -35,7 +36,9 @@ export async function startSession(
     // Windows takes one line as it is, instead of putting quotes around each part.
     const line = process.platform === 'win32' ? args.join(' ') : args;
     const pty = spawn(program, line, { name: 'xterm-color', cols: 100, rows: 30, cwd, env });
-    return new TerminalSession(pty, timeoutMs);
+    const session = new TerminalSession(pty, timeoutMs);
+    onStop(signal, () => session.close());
+    return session;
   } catch (error) {
     throw new Error(`启动终端会话失败：${errorMessage(error)}`);
   }

@@ -1,11 +1,13 @@
 import { afterEach, expect, test } from 'vitest';
 import { toolContext } from '../../../../../e2e/harness/agent-run';
 import { runProgram } from '../../../../base/process/main/run-program';
+import { RunEnd } from '../../../loop/main/run-end';
 import type { ToolResult } from '../../main/tool';
 import { findSession, reapIdleSessions, sessionCount } from './terminal-session';
 import { cleanAnsi, normalizeEnter, TerminalTool } from './terminal-tool';
 
-const call = (args: object): Promise<ToolResult> => new TerminalTool().call({ ...args }, toolContext());
+const call = (args: object, context = toolContext()): Promise<ToolResult> =>
+  new TerminalTool().call({ ...args }, context);
 const dataOf = ({ data }: ToolResult) => data as { sessionId: string; output: string; pid: number };
 const spawn = async (command: string, more: object = {}) =>
   dataOf(await call({ action: 'spawn', command, ...more })).sessionId;
@@ -45,6 +47,12 @@ onUnix('a program asks, is answered and ends', async () => {
   expect((await call({ action: 'close', sessionId })).error).toBe(`会话 ${sessionId} 不存在或已关闭`);
 });
 
+/** What runs in a session's group. A container's first process may leave the dead where they are. */
+async function living(pid: number): Promise<string[]> {
+  const { out } = await runProgram('ps', ['-A', '-o', 'pgid=,stat=']);
+  return out.split('\n').filter((line) => Number.parseInt(line, 10) === pid && !line.includes('Z'));
+}
+
 onUnix('three sessions at most; an idle one goes with all that it started', async () => {
   const first = await spawn('sleep 61 & sleep 60');
   await spawn('exit 0');
@@ -53,16 +61,25 @@ onUnix('three sessions at most; an idle one goes with all that it started', asyn
   const { pid } = findSession(first)!;
   reapIdleSessions(Date.now() + 300_000);
   expect(sessionCount()).toBe(1);
-  // A container's first process may leave the dead where they are.
-  const living = async (): Promise<string> => {
-    const { out } = await runProgram('ps', ['-A', '-o', 'pgid=,stat=']);
-    return out
-      .split('\n')
-      .filter((line) => Number.parseInt(line, 10) === pid && !line.includes('Z'))
-      .join();
-  };
-  await expect.poll(living, { timeout: 10_000 }).toBe('');
+  await expect.poll(() => living(pid), { timeout: 10_000 }).toEqual([]);
 });
+
+onUnix(
+  'programs end with the task that started them when it is stopped, and outlive one that has finished',
+  async () => {
+    const start = async (): Promise<{ pid: number; run: AbortController }> => {
+      const run = new AbortController();
+      const args = { action: 'spawn', command: 'while :; do sleep 1; done' };
+      return { run, pid: dataOf(await call(args, toolContext({ abortSignal: run.signal }))).pid };
+    };
+    const [finished, stopped] = [await start(), await start()];
+    finished.run.abort(new RunEnd('', 'finished'));
+    stopped.run.abort(new RunEnd('', 'cancelled'));
+    await expect.poll(() => living(stopped.pid), { timeout: 10_000 }).toEqual([]);
+    expect(await living(finished.pid)).not.toEqual([]);
+    expect(sessionCount()).toBe(1);
+  },
+);
 
 onUnix('of endless output the beginning is kept, whatever is read in between', async () => {
   const sessionId = await spawn('yes 0123456789');
