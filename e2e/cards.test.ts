@@ -398,6 +398,22 @@ test('an edit changes what the user has changed, and never goes under', async ()
   await app.remove();
 });
 
+test('two quick presses of Enter make one card', async () => {
+  const app = await openCards();
+  const { page } = app;
+  await page.click('#knowledge-add-btn');
+  await page.click('text=手动新建');
+  await page.fill('#knowledge-title', '复利');
+  await page.evaluate(() => {
+    const title = document.getElementById('knowledge-title')!;
+    for (let i = 0; i < 2; i++)
+      title.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+  });
+  await toast(page, '已加入知识库');
+  await expect.poll(() => cardsOf(app).map(({ title }) => title)).toEqual(['复利']);
+  await app.remove();
+});
+
 test('the chat makes cards of what is typed, and takes them along', async () => {
   const app = await openCards({ data: { knowledgeCards: [card('kcard_a', { title: '番茄' }), card('kcard_b')] } });
   const { page } = app;

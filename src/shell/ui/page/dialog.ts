@@ -164,10 +164,18 @@ export class Dialog {
     element.addEventListener('click', ({ target }) => {
       if ((target as Element).closest('[data-close]')) this.dismiss('button');
     });
+    element.addEventListener('keydown', (event) => this.isLeaving && dropEnter(event), { capture: true });
     onBackdropClick(element, () => dismiss(element, 'click'));
     acceptByKey(element);
     if (this.options.onClosed) whenClosed(element, this.options.onClosed);
   }
+}
+
+/** The second of two presses would save once more. */
+function dropEnter(event: KeyboardEvent): void {
+  if (event.key !== 'Enter') return;
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 function closePlainly(element: HTMLElement, reason: CloseReason): void {
