@@ -4,7 +4,7 @@ import type { AgentProcessStep } from '../../../../shell/store/shared/records';
 import { completedWork } from '../../shared/completed-work';
 import { isBareContinuation, isContinuation } from '../../shared/continuing';
 import type { Asked } from './request';
-import type { TaskContent } from './task';
+import { askedText, type Task, type TaskContent } from './task';
 
 type Resume = NonNullable<AgentRunRequest['resume']>;
 
@@ -20,6 +20,15 @@ export interface Interrupted {
   /** Pictures that went out with it, as long as the page knows them. */
   images?: AgentRunRequest['images'];
 }
+
+export const interruptedOf = ({ facts, steps }: Task): Interrupted => ({
+  id: facts.id,
+  typed: askedText(facts.content),
+  prompt: facts.record.prompt,
+  workspace: facts.workspace,
+  steps,
+  images: facts.images,
+});
 
 /** Whether this text asks to go on with the task. */
 export const goesOnWith = (text: string, task: Interrupted): boolean =>

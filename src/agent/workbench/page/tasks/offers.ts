@@ -173,6 +173,9 @@ async function restoreArchive(task: Interrupted, sessionId: string | null, turns
     'system',
     `已从断点恢复：该任务此前执行了 ${turns} 轮，Lorwen将从中断处继续，不会重做已完成的步骤。`,
   );
-  const isStarted = await startTask(textOnly(task.prompt || '请继续之前中断的任务'), { restores: task });
+  const isStarted = await startTask(textOnly(task.prompt || '请继续之前中断的任务'), {
+    earlier: task,
+    isRestored: true,
+  });
   if (!isStarted) await offerArchive();
 }

@@ -19,10 +19,10 @@ import { askedText, Task, type TaskContent } from './task';
 interface StartOptions {
   /** A task that has waited stands in the conversation already. */
   waiting?: AgentProcessEntry;
-  /** Goes on with this one, whatever the text says. */
-  restores?: Interrupted;
-  /** Never goes on with an earlier one. */
-  isAnew?: boolean;
+  /** Goes on with this one, or with none, whatever the text says. */
+  earlier?: Interrupted | null;
+  /** From the card of an interrupted task. */
+  isRestored?: boolean;
 }
 
 /**
@@ -37,7 +37,7 @@ async function prepare(content: TaskContent, options: StartOptions): Promise<boo
   // Whoever has just clicked another conversation means that one.
   await conversation.opened;
   await lastTask.loaded;
-  const earlier = options.restores ?? (options.waiting || options.isAnew ? null : earlierTask(content.text));
+  const { earlier = options.waiting ? null : earlierTask(content.text) } = options;
   if (earlier?.workspace) workspace.path = earlier.workspace;
   if (!workspace.path) {
     showToast('请先选择工作区：点击上方徽章或输入 /workspace', 'warning');
@@ -62,7 +62,7 @@ function earlierTask(text: string): Interrupted | null {
 async function begin(
   content: TaskContent,
   description: string,
-  { waiting, restores }: StartOptions,
+  { waiting, isRestored }: StartOptions,
   goOn: ((asked: string) => Beginning) | null,
 ): Promise<boolean> {
   const shown = withQuotes(askedText(content), content.quotes);
@@ -86,7 +86,7 @@ async function begin(
     steps,
     images,
     content: { ...content, text: typed },
-    isRestored: !!restores,
+    isRestored,
   });
   if (!waiting) lastTask.drop();
   withdrawPrompt(id);

@@ -4,8 +4,8 @@ import { messageElement } from '../../../../shell/ui/page/conversation/message';
 import { Router } from '../../../../shell/ui/page/router';
 import { textButton } from '../../../../shell/ui/page/text-button';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { composer } from '../composer/input-box';
-import { discardArchive } from '../tasks/interrupted';
+import { clearSent, composer, typedContent } from '../composer/input-box';
+import { discardArchive, interruptedOf, readArchive } from '../tasks/interrupted';
 import { isReturnedPrompt, withdrawPrompt } from '../tasks/returned-prompt';
 import { tasks } from '../tasks/running-tasks';
 import { startTask } from '../tasks/start-task';
@@ -16,13 +16,24 @@ const SUMMARY_LENGTH = 120;
 /** Nothing is set up, or the service refuses what is. */
 const ABOUT_SETTINGS = /在设置中|到设置里|模型服务返回错误 4/;
 
-/** Says why a task wasn't finished, and offers to begin it anew. Stored nowhere. */
+/** Says why a task wasn't finished, and offers to go on with it, or to begin it anew. Stored nowhere. */
 export function failureNotice(task: Task): HTMLElement {
   const reason = task.error?.trim() || '未知原因';
   const [first = ''] = reason.split('\n');
+  let hasProgress = false;
   const again = textButton('重试', async () => {
     if (tasks.isLocked) showToast('Agent 正在运行中，请等待完成', 'warning');
-    else if (await retry(task)) again.remove();
+    else if (await (hasProgress ? goOn(task) : retry(task))) again.remove();
+  });
+  void readArchive(task.id, task.facts.conversation).then((archive) => {
+    hasProgress = archive !== null;
+    if (hasProgress) again.textContent = '继续';
+  });
+  // Whatever goes on with it, it goes on once.
+  const leave = tasks.onStart.add(({ id }) => {
+    if (id !== task.id) return;
+    again.remove();
+    leave();
   });
   const parts = [el('b', {}, '任务未完成'), el('p', {}, cutText(first, SUMMARY_LENGTH, '…'))];
   const settings = textButton('检查模型设置', () => Router.navigateTo('settings', 'models'));
@@ -44,13 +55,22 @@ function details(reason: string): HTMLElement[] {
   return [button, whole];
 }
 
+/** What the user has typed since then is said to it. */
+async function goOn(task: Task): Promise<boolean> {
+  const typed = typedContent();
+  const said = isReturnedPrompt() ? { ...typed, text: '' } : typed;
+  if (!(await startTask({ ...said, text: said.text || '继续' }, { earlier: interruptedOf(task) }))) return false;
+  clearSent(said);
+  return true;
+}
+
 /** What the user has typed since then goes before. */
 async function retry({ id, facts }: Task): Promise<boolean> {
   if (composer.text && !isReturnedPrompt()) {
     submit();
     return true;
   }
-  if (!(await startTask(facts.content, { isAnew: true }))) return false;
+  if (!(await startTask(facts.content, { earlier: null }))) return false;
   withdrawPrompt(id);
   await discardArchive(id);
   return true;
