@@ -133,9 +133,11 @@ test('the reading of pictures can be stopped, and leaves everything in the box',
   server.answer({ silent: true });
   const progress = page.locator('#agent-progress');
   for (const stop of [() => page.keyboard.press('Escape'), () => page.click('#agent-send-btn')]) {
+    await box().click();
     await box().press('Enter');
     await expect.poll(() => progress.textContent()).toContain('正在识别图片…');
     await expect.poll(() => page.textContent('#agent-send-btn')).toBe('停止');
+    await box().click();
     await stop();
     await expect.poll(() => page.textContent('#agent-send-btn')).toBe('发送');
     await expect.poll(() => progress.isVisible()).toBe(false);

@@ -73,6 +73,7 @@ test('of two tasks one is stopped and the other works on; remarks and waiting ta
   await send('第三件');
   await expect.poll(() => page.locator('#agent-task-queue-bar').textContent()).toContain('排队1：第三件 · 引×1');
 
+  await box.click();
   await box.press('Enter');
   await expect.poll(() => box.inputValue()).toBe('第二件');
   expect(agent.cancelled).toEqual([ids()[1]]);
@@ -127,6 +128,7 @@ test('a stopped task goes on at once, from where it was, whatever its old run st
   agent.archives = [{ ...ARCHIVE, taskId: id }];
   await box.press('Escape');
   await expect.poll(() => box.inputValue()).toBe(PROMPT);
+  await box.click();
   await box.press('Enter');
   await started(2);
   expect(agent.requests[1]).toMatchObject({ startMessageId: id, prompt: PROMPT, resume: { taskId: id, turns: 3 } });
@@ -180,6 +182,63 @@ test('a task that a weak network broke off is gone on with, not begun again', as
     agent.end({ success: false, ...failure });
     await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
   }
+});
+
+test('a task that ran out of money goes on from where it was, with what was typed meanwhile', async () => {
+  const { page, send, started, box } = await open();
+  const fail = () => agent.end({ success: false, error: '模型服务说没有余额了（402）' });
+  await send(PROMPT);
+  await started(1);
+  const [id] = ids() as [string];
+  agent.archives = [{ ...ARCHIVE, taskId: id }];
+  const resume = { taskId: id, turns: 3 };
+  fail();
+  await page.getByRole('button', { name: '继续', exact: true }).click();
+  await started(2);
+  expect(agent.requests[1]).toMatchObject({ startMessageId: id, prompt: PROMPT, resume });
+  fail();
+  await box.fill('图片先放着');
+  await page.getByRole('button', { name: '继续', exact: true }).click();
+  await started(3);
+  expect(agent.requests[2]).toMatchObject({ startMessageId: id, prompt: '图片先放着', resume });
+  expect([await box.inputValue(), agent.discarded]).toEqual(['', []]);
+  // Typed words go on with it, too; then nothing is left that would do so again.
+  fail();
+  await page.getByRole('button', { name: '继续', exact: true }).waitFor();
+  await send('继续');
+  await started(4);
+  expect(await page.getByRole('button', { name: '继续', exact: true }).count()).toBe(0);
+});
+
+test('a task that was stopped in alarm isn’t started by the presses that follow', async () => {
+  const { page, send, started, box, button } = await open({ now: new Date() });
+  const pass = (ms: number) => page.clock.fastForward(ms);
+  const enter = () => box.press('Enter');
+  const byEscape = () => box.press('Escape');
+  const click = () => button.click();
+  let count = 0;
+  for (const [stop, again] of [
+    [enter, enter],
+    [byEscape, enter],
+    [click, click],
+  ] as const) {
+    await send(PROMPT);
+    await started(++count);
+    await expect.poll(() => button.textContent()).toBe('停止');
+    await pass(600);
+    await stop();
+    await expect.poll(() => box.inputValue()).toBe(PROMPT);
+    expect(agent.cancelled).toHaveLength(count);
+    for (const wait of [30, 700, 2500]) {
+      await pass(wait);
+      await again();
+    }
+    expect([await button.textContent(), await box.inputValue()]).toEqual(['发送', PROMPT]);
+    expect(agent.requests).toHaveLength(count);
+  }
+  await pass(5000);
+  await enter();
+  await started(++count);
 });
 
 test('a reloaded page takes up its task, and says what was typed', async () => {
@@ -453,6 +512,7 @@ test('a confirmation that nobody gave pauses its own task; what was said to it s
   agent.end({ result: '另一件好了' });
   await expect.poll(messages).toContainEqual(expect.stringContaining('另一件好了'));
   agent.archives = [{ ...ARCHIVE, taskId: ids()[0]! }];
+  await box.click();
   await box.press('Enter');
   await started(3);
   expect(agent.requests[2]).toMatchObject({ startMessageId: ids()[0], prompt: `${PROMPT}\n别漏了图片`, resume: {} });

@@ -247,6 +247,7 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await send(page, '讲个故事');
   await reads(page, '说来话长');
   await send(page, '短一点');
+  await box.click();
   await box.press('Enter');
   await toast(page, '插话内容已退回输入框');
   expect(await box.inputValue()).toBe('短一点');
@@ -254,6 +255,7 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
 
   // The application quits in the middle of a reply, with text waiting and text being typed.
   server.answer({ lines: [piece('从前有座山'), FOREVER] });
+  await box.click();
   await box.press('Enter');
   await reads(page, '从前有座山');
   await send(page, '等等');

@@ -132,3 +132,31 @@ test('the box carries quotes, pictures and remarks, and leaves its keys to a men
   await page.keyboard.press('Control+z');
   expect(await page.inputValue('#box')).toBe('还有');
 });
+
+test('of two quick presses the second doesn’t stop what the first has sent, whatever is pressed', async () => {
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(10_000);
+  const stops = (): Promise<number> => page.evaluate(() => window.conversation.composer.remarks.items.length);
+  const run = (running: boolean): Promise<void> =>
+    page.evaluate((on) => {
+      window.conversation.running = on;
+      window.conversation.composer.showAction();
+    }, running);
+  for (const press of [() => page.press('#box', 'Enter'), () => page.click('#send')]) {
+    const before = await stops();
+    await run(false);
+    await page.fill('#box', '开始');
+    await press();
+    // What was sent takes a moment to begin.
+    await page.clock.runFor(800);
+    await run(true);
+    for (const wait of [60, 190, 240]) {
+      await page.clock.runFor(wait);
+      await press();
+      expect(await stops()).toBe(before);
+    }
+    await page.clock.runFor(100);
+    await press();
+    expect(await stops()).toBe(before + 1);
+  }
+});

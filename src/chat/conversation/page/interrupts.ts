@@ -32,5 +32,6 @@ export function returnInterrupts(): void {
 
 function returnToBox(text: string): void {
   giveBack(composer.box, text);
+  if (chatState._aiUserStopped) composer.holdStopped();
   showToast('插话内容已退回输入框', 'info');
 }

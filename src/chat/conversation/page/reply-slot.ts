@@ -20,9 +20,9 @@ export function freeReplySlot(isAnswered: boolean): void {
     _aiLastSendOk: isAnswered,
     _aiStreaming: false,
     _aiAbortController: null,
-    _aiUserStopped: false,
   });
   composer.disabled = false;
   composer.showAction();
   flushAIInterruptQueue();
+  chatState._aiUserStopped = false;
 }

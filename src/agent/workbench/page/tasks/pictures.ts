@@ -2,6 +2,7 @@ import { modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import type { CompressedImage } from '../../../../shell/ui/page/images';
 import { showToast } from '../../../../shell/ui/page/toast';
+import { composer } from '../composer/input-box';
 import { tasks } from './running-tasks';
 
 const LIMIT_MS = 60_000;
@@ -38,6 +39,7 @@ async function untilStopped<T>(ask: (end: AbortController) => Promise<T>): Promi
   let isStopped = false;
   tasks.stopPreparing = () => {
     isStopped = true;
+    composer.holdStopped();
     end.abort();
   };
   tasks.onChange.emit();

@@ -18,12 +18,13 @@ export function followReturnedPrompt(): void {
 /** Nobody has changed it. */
 export const isReturnedPrompt = (): boolean => composer.text === taskOfReturned(composer.text)?.typed.trim();
 
-/** Never over something that the user has typed. */
-export function returnPrompt(task: Interrupted): void {
-  if (composer.text && !isReturnedPrompt()) return;
+/** Never over something that the user has typed: false then. */
+export function returnPrompt(task: Interrupted): boolean {
+  if (composer.text && !isReturnedPrompt()) return false;
   setBoxText(composer.box, task.typed);
   returned = task;
   home = conversation.id;
+  return true;
 }
 
 /** The task that a text from the box goes on with. */

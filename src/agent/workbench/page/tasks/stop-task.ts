@@ -1,5 +1,6 @@
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { endStats } from '../../shared/task-stats';
+import { composer } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
 import { storeWork } from './entries';
 import { lastTask } from './last-task';
@@ -27,6 +28,6 @@ export async function stopTask(task: Task | undefined, line = ''): Promise<void>
 async function keepForLater(task: Task, line: string): Promise<void> {
   storeWork(task);
   await lastTask.save(task);
-  returnPrompt(lastTask.task!);
+  if (returnPrompt(lastTask.task!)) composer.holdStopped();
   if (line) conversation.say('system', line);
 }

@@ -33,6 +33,7 @@ function sendRemarks(task: Task): void {
   if (task.stats.status === 'complete' && !tasks.isLocked) void startOrGiveBack(content);
   else {
     giveContentBack(content);
+    if (task.isStopped) composer.holdStopped();
     showToast('任务已结束，插话内容已退回输入框', 'info');
   }
 }

@@ -2,11 +2,18 @@ import { cutText } from '../../../../base/data/shared/text';
 import { isComposing } from '../../../../base/dom/page/keys';
 import { Store } from '../../../store/page/store';
 import { Autosave } from '../autosave';
+import { showToast } from '../toast';
 import { PendingList } from './pending-list';
 
 const DRAFT_LENGTH = 10_000;
 const DRAFT_PAUSE_MS = 800;
 const REMARK_LENGTH = 24;
+/** Of two presses this close together, the second doesn't stop what the first has sent. */
+const DOUBLE_MS = 500;
+/** Whoever wants something stopped goes on pressing until they see that it has. */
+const ALARM_MS = 4000;
+/** No sign that the user has seen what stands in the box. */
+const PRESSES = ['Enter', 'Escape', 'Shift', 'Control', 'Alt', 'Meta'];
 
 /** What a press on the button beside the box does now. */
 export interface ComposerAction {
@@ -34,6 +41,11 @@ export class Composer {
   readonly remarks: PendingList<string>;
   private readonly autosave = new Autosave(() => this.saveDraft(), { pause: DRAFT_PAUSE_MS });
   private lastPlaceholder = -1;
+  private hasSent = false;
+  /** When a press has sent something that the next one would stop. */
+  private sentAt = Number.NEGATIVE_INFINITY;
+  /** Since when what was stopped stands in the box again; each press in alarm counts anew. */
+  private heldSince = Number.NEGATIVE_INFINITY;
 
   constructor(
     readonly box: HTMLTextAreaElement,
@@ -55,12 +67,14 @@ export class Composer {
       const isBack = relatedTarget instanceof Element && relatedTarget.closest('.module')?.contains(box);
       if (!isBack) this.changePlaceholder();
     });
-    box.addEventListener('input', () => {
+    box.addEventListener('input', ({ isTrusted }) => {
       this.saveDraftSoon();
       this.showAction();
+      if (isTrusted) this.forgetPresses();
     });
+    document.addEventListener('pointerdown', ({ target }) => button.contains(target as Node) || this.forgetPresses());
     box.addEventListener('keydown', (event) => this.onKey(event));
-    button.onclick = options.act;
+    button.onclick = (event) => this.press(event);
   }
 
   get text(): string {
@@ -71,10 +85,19 @@ export class Composer {
   showAction(): void {
     const { button, action } = this.options;
     const { label, title, stops = false } = action();
+    if (stops && this.hasSent) {
+      this.hasSent = false;
+      this.sentAt = performance.now();
+    }
     button.disabled = false;
     button.textContent = label;
     button.title = title;
     button.classList.toggle('stops', stops);
+  }
+
+  /** What was stopped stands in the box again: a press that still means to stop doesn't send it. */
+  holdStopped(): void {
+    this.heldSince = performance.now();
   }
 
   set disabled(disabled: boolean) {
@@ -104,11 +127,32 @@ export class Composer {
     else if (Store.load(draft) !== undefined) void Store.invalidate(draft);
   }
 
+  /** The user has seen how things stand: the next press means what the button says. */
+  private forgetPresses(): void {
+    this.sentAt = Number.NEGATIVE_INFINITY;
+    this.heldSince = Number.NEGATIVE_INFINITY;
+  }
+
+  /** Enter and the button. When it was pressed counts: a busy page hears of it late. */
+  private press(event: Event): void {
+    const { timeStamp } = event;
+    const { stops = false } = this.options.action();
+    if (stops && timeStamp - this.sentAt < DOUBLE_MS) return;
+    if (!stops && timeStamp - this.heldSince < ALARM_MS) {
+      this.heldSince = timeStamp;
+      showToast('已经停下了。想重新发送，先点一下输入框', 'info');
+      return;
+    }
+    this.hasSent = !stops;
+    this.options.act(event);
+  }
+
   private onKey(event: KeyboardEvent): void {
+    if (!PRESSES.includes(event.key)) this.forgetPresses();
     if (isComposing(event) || this.options.onKey?.(event)) return;
     if (event.key !== 'Enter' || (event.shiftKey && !event.ctrlKey)) return;
     event.preventDefault();
     // A held Enter would go on to stop what it has started.
-    if (!event.repeat) this.options.act(event);
+    if (!event.repeat) this.press(event);
   }
 }
