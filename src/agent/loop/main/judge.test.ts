@@ -160,6 +160,13 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   // grants and levels
   ['mcp__github__search', {}, 'ask mcp:github medium', all],
   ['mcp__github__search', {}, 'run mcp:github medium', { grants: { 'mcp:github': true } }],
+  ['mcp__files__read', { paths: ['a.ts', '/x/.env'] }, 'ask external medium', { grants: { 'mcp:files': true } }],
+  [
+    'mcp__files__read',
+    { uri: 'file:///home/u/.aws/credentials' },
+    'ask external medium',
+    { grants: { 'mcp:files': true } },
+  ],
   [...file('file_edit', 'a.ts'), 'ask write medium'],
   [...file('file_edit', 'a.ts'), 'run write medium', { grants: { write: true } }],
   [...file('file_edit', 'a.ts'), 'run write medium', { auto: true }],

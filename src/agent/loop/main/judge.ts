@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { JsonRecord } from '../../../base/data/shared/objects';
+import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import { kindOf } from '../../../base/files/main/entry-kind';
 import { isPathInside } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
@@ -88,7 +88,8 @@ export class Judge {
       showsSecrets: () =>
         reading?.hidden ||
         (typeof args.command === 'string' && !reads && this.namesHidden(args.command, platform)) ||
-        (!ONLY_NAMES.has(tool) && targets.some(({ path }) => kindOf(path) !== 'folder' && keepsLogin(path))),
+        (!ONLY_NAMES.has(tool) && targets.some(({ path }) => kindOf(path) !== 'folder' && keepsLogin(path))) ||
+        (/^mcp__/i.test(tool) && this.namesSecret(args)),
       refusalOfPath: (target) => this.refusalOfPath(target),
       refusalOfCommand: (command) => refusalOfCommand(command, this.guard, this.commandRule(command)),
       pathsOfCommand: (command) => this.pathsOfCommand(command, platform),
@@ -131,15 +132,26 @@ export class Judge {
    * mustn't read. Paths in forbidden zones are refused by themselves.
    */
   private namesHidden(command: string, platform: string): boolean {
-    const isLogin = (word: string): boolean => {
-      const path = this.guard.resolveCommandPath(word);
-      return path !== null && this.checkTarget(path, 'read').canonicalPath !== null && keepsLogin(path);
-    };
     const paths = pathsOfCommand(command, platform, process.env);
     return (
       showsLogin(command, platform, process.env) ||
-      paths.some(({ path, operation }) => operation !== 'write' && isLogin(path)) ||
+      paths.some(({ path, operation }) => operation !== 'write' && this.isLogin(path)) ||
       wordsAsPaths(command, platform, process.env).some((word) => this.leadsToHidden(word))
+    );
+  }
+
+  private isLogin(word: string): boolean {
+    const path = this.guard.resolveCommandPath(word);
+    return path !== null && this.checkTarget(path, 'read').canonicalPath !== null && keepsLogin(path);
+  }
+
+  /** Nobody knows what the tools of a server do with the names that they get. */
+  private namesSecret(args: JsonRecord): boolean {
+    const texts: string[] = [];
+    mapStrings(args, (text) => String(texts.push(text)));
+    const names = texts.map((text) => text.replace(/^file:\/\//i, ''));
+    return names.some(
+      (name) => secretIn(name)?.secrecy === 'refused' || (secretIn(name) !== null && this.isLogin(name)),
     );
   }
 
