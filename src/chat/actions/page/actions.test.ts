@@ -202,6 +202,8 @@ test.each(Object.entries(WRITES))('%s', (type, [fields, result, expected]) => {
   else expect(after).toBe(expected);
 });
 
+const many = (count: number): unknown[] => Array.from({ length: count }, (_, n) => n);
+
 test('a repeating task that the chat finishes comes back, and what is done stays done', () => {
   const rent = { ...task('t3', '交房租'), period: 'monthly', dueDate: TODAY, repeat: { type: 'monthly', interval: 1 } };
   void Store.save('tasks', [rent] as never);
@@ -232,6 +234,14 @@ test('what is done with all tasks leaves the coming round of a repeating one alo
   ]);
 });
 
+test('a reminder is deleted by its name, however often it has been ticked', () => {
+  const done = many(60).map((n) => task(`t${n}`, '吃药', true));
+  void Store.save('tasks', [...done, task('open', '吃药')] as never);
+  executeActions([{ type: 'delete_task', text: '吃药' }]);
+  expect(stored('tasks').filter(({ completed }) => !completed)).toEqual([]);
+  expect(stored('tasks')).toHaveLength(60);
+});
+
 test('the mood of an earlier day doesn’t make up for its missed check-in', () => {
   executeActions([{ type: 'record_mood', mood: 'calm', date: '昨天' }]);
   expect(stored('moodRecords').at(-1)).toMatchObject({ date: '2026-12-30', mood: 'calm' });
@@ -252,8 +262,6 @@ test('the actions of one card build on each other, a failure stops none, and the
   for (const key of ['diaries', 'stickynotes'] as const) expect(new Set(ids(key)).size).toBe(ids(key).length);
   expect(refresh).toHaveBeenCalledTimes(1);
 });
-
-const many = (count: number): unknown[] => Array.from({ length: count }, (_, n) => n);
 
 test.each<[string, object, Partial<Record<LoadedKey, unknown>>?]>([
   ['an unknown type', { type: 'constructor' }],

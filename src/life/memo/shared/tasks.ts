@@ -129,11 +129,15 @@ function dayLeftBy({ dueDate, time, repeat, completedAt }: TaskRecord): Day | nu
   );
 }
 
-/** The day from today on for which an open task stands; of a repeating one that is overdue the next round's. */
-export function comingDay({ completed, dueDate, repeat }: TaskRecord, today: Day): Day | null {
-  if (completed || !isDay(dueDate)) return null;
-  if (dueDate >= today) return dueDate;
-  return repeat && roundAfter(dueDate, repeat, today);
+/**
+ * The day from today on for which an open task stands; of a repeating one that is overdue the next round's. Without a
+ * day it repeats from the one on which it was added.
+ */
+export function comingDay({ completed, dueDate, repeat, createdAt }: TaskRecord, today: Day): Day | null {
+  const from = dueDate ?? (repeat && tsToLocalDate(createdAt));
+  if (completed || !isDay(from)) return null;
+  if (from >= today) return from;
+  return repeat && roundAfter(from, repeat, today);
 }
 
 export interface ToggledTask {

@@ -5,7 +5,7 @@ import { keep } from '../../../../shell/store/page/keep';
 import type { RepeatRule, TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { clockOf, dayOf, Refusal, trimmedText } from '../../shared/fields';
-import { fewFound, found, meantBy, namedBy } from '../../shared/matching';
+import { fewFound, found, MAX_DELETED, meantBy, namedBy } from '../../shared/matching';
 import { type ActionKind, reached } from './kind';
 import { changed, listOf, without } from './lists';
 
@@ -87,6 +87,13 @@ function taskToComplete(action: ChatAction, now: Date): TaskRecord {
   );
 }
 
+/** The finished rounds of a repeating task don't make it too many: then those to do are meant. */
+function tasksToDelete(action: ChatAction): TaskRecord[] {
+  const tasks = meantBy(action, 'text', listOf('tasks'), textOfTask);
+  const open = tasks.filter(({ completed }) => !completed);
+  return tasks.length > MAX_DELETED && open.length > 0 ? open : tasks;
+}
+
 /** The unfinished ones: those of a list of ids, or all but the rounds of repeating tasks that are yet to come. */
 function tasksOfBatch({ task_ids }: ChatAction, now: Date): TaskRecord[] {
   const open = listOf('tasks').filter(({ completed }) => !completed);
@@ -134,7 +141,7 @@ export const taskKinds = {
     label: '删除任务',
     fields: 'id（优先）或 text（至少 2 个字的关键词，最多删 5 条）',
     plan(action) {
-      const tasks = fewFound(meantBy(action, 'text', listOf('tasks'), textOfTask), WHAT);
+      const tasks = fewFound(tasksToDelete(action), WHAT);
       return {
         ...reached(tasks.map(textOfTask), trimmedText(action.text), (name) => `「${name}」`),
         act: () => void keep({ tasks: without('tasks', tasks) }),
