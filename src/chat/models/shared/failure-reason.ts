@@ -7,7 +7,7 @@ import { adviceForGood, saysNoModel } from './refused-for-good';
 
 /** Why a model call failed, for people: the provider's words where they are Chinese, else ours. */
 export function failureReason(error: unknown): string {
-  // The browser's only word for a connection that can't be made, or breaks.
+  // As a page hears of a connection that can't be made, or breaks.
   if (error instanceof TypeError) return '连不上模型服务，请检查网络和接口地址';
   if (!(error instanceof ModelError)) return errorMessage(error) || '未知错误';
   const ownAdvice = adviceOnModel(error);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ModelError } from './model-error';
 import { type ModelReply, readReply } from './reply-reader';
 
@@ -221,6 +221,16 @@ test.each<[string, string, boolean]>([
   });
   expect(await readReply(new Response(body))).toMatchObject({ text: '好', whole: true });
 });
+
+test.each([`${LAST}data: [DONE]\n\n`, 'data: {"error":{"message":"过载"}}\n\n'])(
+  'behind %j nobody listens any longer',
+  async (text) => {
+    const cancel = vi.fn();
+    const body = new ReadableStream({ start: (stream) => stream.enqueue(new TextEncoder().encode(text)), cancel });
+    await readReply(new Response(body)).catch(() => {});
+    expect(cancel).toHaveBeenCalledOnce();
+  },
+);
 
 test('what a busy service sends to keep the line open is no piece of its reply', async () => {
   let frames = 0;

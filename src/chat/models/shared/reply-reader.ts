@@ -55,17 +55,21 @@ async function read(response: Response, reply: ReplyBuilder, listeners: ReplyLis
   let text = '';
   listeners.onActivity?.();
   const reader = response.body?.getReader();
-  for (let block = await reader?.read(); block && !block.done; block = await reader?.read()) {
-    listeners.onActivity?.();
-    text += decoder.decode(block.value, { stream: true });
-    // Some services don't say that they stream.
-    streams ||= /^\s*(data|event|id|retry)?:/.test(text);
-    if (!streams) continue;
-    const lines = text.split('\n');
-    text = lines.pop()!;
-    for (const line of lines) reply.takeLine(line);
+  try {
+    for (let block = await reader?.read(); block && !block.done; block = await reader?.read()) {
+      listeners.onActivity?.();
+      text += decoder.decode(block.value, { stream: true });
+      // Some services don't say that they stream.
+      streams ||= /^\s*(data|event|id|retry)?:/.test(text);
+      if (!streams) continue;
+      const lines = text.split('\n');
+      text = lines.pop()!;
+      for (const line of lines) reply.takeLine(line);
+      if (reply.isOver) return;
+    }
+  } finally {
     // Some services leave the connection open.
-    if (reply.isOver) return void reader!.cancel().catch(() => {});
+    reader?.cancel().catch(() => {});
   }
   if (streams) reply.takeLine(text);
   else if (isWebPage(text)) throw new ModelError(response.status, WEB_PAGE, text);

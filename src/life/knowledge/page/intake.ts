@@ -1,4 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { plainAddress } from '../../../base/net/shared/addresses';
 import { setBoxText } from '../../../shell/ui/page/conversation/box-text';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showPrompt } from '../../../shell/ui/page/dialogs';
@@ -37,13 +38,14 @@ async function announce(run: Promise<DistillRunResult>, notice = '正在蒸馏�
 }
 
 async function takeLink(): Promise<void> {
-  const link = await showPrompt(
+  const typed = await showPrompt(
     '粘贴链接蒸馏成卡',
     'https://',
     '文章 / 视频链接',
     '公众号文章、博客等普通网页直接蒸；抖音/B站/视频号只收不炼；小红书、微博等抓不到正文，改用截图或复制文字（＋菜单里有对照表）',
   );
-  if (!link) return;
+  if (!typed) return;
+  const link = plainAddress(typed);
   if (/^https?:\/\//i.test(link)) await announce(runFromUrl(link));
   else showToast('请以 http/https 开头', 'warning');
 }
