@@ -4,7 +4,7 @@ import { isWebAddress } from '../shared/address';
 import { testFailure } from '../shared/connection-test';
 import { gettingAlong } from '../shared/getting-along';
 import { ModelError } from '../shared/model-error';
-import { bearer, type ModelRequest, modelRequest, speaksAnthropic, withoutAnthropic } from '../shared/model-request';
+import { listRequest, type ModelRequest, modelRequest, speaksAnthropic } from '../shared/model-request';
 import { quotaQuery } from '../shared/plan-quota';
 import { searchTestRequest } from '../shared/search-services';
 
@@ -21,9 +21,8 @@ export async function askService(question: ServiceQuestion, fetch: typeof global
 
 function requestFor(question: Exclude<ServiceQuestion, { about: 'model' }>): ModelRequest | undefined {
   if (question.about === 'search') return searchTestRequest(question.provider, question.apiKey);
-  const { baseUrl, apiKey } = withoutAnthropic(question.endpoint);
-  if (question.about === 'quota') return quotaQuery(baseUrl, apiKey)?.request;
-  return { url: `${baseUrl.replace(/\/+$/, '')}/models`, method: 'GET', headers: bearer(apiKey) };
+  const { about, endpoint } = question;
+  return about === 'names' ? listRequest(endpoint) : quotaQuery(endpoint.baseUrl, endpoint.apiKey)?.request;
 }
 
 /** Asks like those who use the model later: a service that is good for them is good here. */

@@ -65,6 +65,8 @@ test('a page reaches the stored models with their own keys, and nobody else', as
   stored.aiUtilityModel = { baseUrl: `${address}/small/anthropic`, apiKey: 'other', model: 's' };
   expect((await ask()).status).toBe(200);
   expect((await ask(`${address}/small/chat/completions`, 'other')).status).toBe(200);
+  const names = await modelFetch(`${endpoint.baseUrl}/models`, { headers: { Authorization: 'Bearer k' } });
+  expect(await names.text()).toBe('{}');
   for (const [url, key] of [
     [`${address}/admin`, 'k'],
     [`${endpoint.baseUrl}/chat/completions`, 'other'],
@@ -74,9 +76,9 @@ test('a page reaches the stored models with their own keys, and nobody else', as
   const elsewhere = `${address}/admin?`;
   stored.aiConfig = { ...endpoint, baseUrl: elsewhere };
   await expect(ask(`${elsewhere}/chat/completions`)).rejects.toThrow(TypeError);
-  const names = { about: 'names', endpoint: { ...endpoint, baseUrl: elsewhere } } as const;
-  expect(await askService(names, nodeFetch as typeof fetch)).toEqual({ silence: 'address' });
-  expect(paths).toEqual(['/v1/chat/completions', '/small/chat/completions']);
+  const question = { about: 'names', endpoint: { ...endpoint, baseUrl: elsewhere } } as const;
+  expect(await askService(question, nodeFetch as typeof fetch)).toEqual({ silence: 'address' });
+  expect(paths).toEqual(['/v1/chat/completions', '/small/chat/completions', '/v1/models']);
 });
 
 test('a redirect leads a page nowhere', async () => {

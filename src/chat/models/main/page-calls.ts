@@ -5,7 +5,13 @@ import { isSame } from '../../../shell/store/shared/changes';
 import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
 import { isWebAddress } from '../shared/address';
 import { isEndpointComplete, resolveVisionConfig, trimEndpoint } from '../shared/endpoint';
-import { type ModelRequest, modelRequest, speaksAnthropic, withoutAnthropic } from '../shared/model-request';
+import {
+  listRequest,
+  type ModelRequest,
+  modelRequest,
+  speaksAnthropic,
+  withoutAnthropic,
+} from '../shared/model-request';
 
 interface Call {
   connection: AbortController;
@@ -28,15 +34,14 @@ export class PageCalls {
 
   /** null: it was stopped. */
   async ask(window: HostWindow, id: string, question: ModelQuestion) {
-    const request = this.storedRequests().find(({ url, headers }) =>
-      isSame({ url, headers, body: question.body }, question),
-    );
+    const { body, ...asked } = question;
+    const request = this.storedRequests().find(({ url, headers }) => isSame({ url, headers }, asked));
     if (!request) throw new Error('Not the address and key of a stored model');
     const call = this.begin(window, id);
     const { signal } = call.connection;
     try {
       // Behind a redirect the page could reach what it may not.
-      const response = await this.fetch(request.url, { ...request, body: question.body, redirect: 'manual', signal });
+      const response = await this.fetch(request.url, { ...request, body, redirect: 'manual', signal });
       call.reply = response.body?.pipeThrough(new TextDecoderStream()).getReader();
       return { status: response.status, headers: [...response.headers] };
     } catch (error) {
@@ -64,7 +69,7 @@ export class PageCalls {
     call?.end();
   }
 
-  /** As the chat asks, and as background work does. */
+  /** As the chat asks, as background work does, and for the names of the models. */
   private storedRequests(): ModelRequest[] {
     const main = this.stored('aiConfig');
     const vision = resolveVisionConfig(main, this.stored('visionConfig'));
@@ -74,6 +79,7 @@ export class PageCalls {
       .flatMap((endpoint) => [
         modelRequest({ endpoint, anthropic: speaksAnthropic(endpoint.baseUrl), body: {} }),
         modelRequest({ endpoint: withoutAnthropic(endpoint), body: {} }),
+        listRequest(endpoint),
       ]);
   }
 

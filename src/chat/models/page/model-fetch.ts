@@ -1,6 +1,7 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { bridge } from '../../../shell/bridge/page/bridge';
+import type { ModelQuestion } from '../../../shell/bridge/shared/types';
 
 /** `fetch` for calls of the stored models. The main process asks: many services turn pages away. */
 export const modelFetch: typeof fetch = async (address, { headers, body, signal } = {}) => {
@@ -20,7 +21,7 @@ export const modelFetch: typeof fetch = async (address, { headers, body, signal 
 
   signal?.throwIfAborted();
   signal?.addEventListener('abort', stop, { once: true });
-  const question = { url: String(address), headers: headers as Record<string, string>, body: String(body) };
+  const question = { url: address, headers, body } as ModelQuestion;
   const begun = await heard(ipc.invoke('model-ask', id, question));
   const bytes = new TextEncoder();
   const reply = new ReadableStream<Uint8Array>(

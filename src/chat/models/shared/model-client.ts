@@ -6,7 +6,7 @@ import { isLocalBaseUrl } from './address';
 import { gettingAlong } from './getting-along';
 import { BrokenOff, ModelError, refusalOf } from './model-error';
 import { mostAlike, namesIn } from './model-list';
-import { bearer, type ModelCall, modelRequest, withoutAnthropic } from './model-request';
+import { listRequest, type ModelCall, modelRequest } from './model-request';
 import { saysNoModel } from './refused-for-good';
 import { type ModelReply, type ReplyListeners, readReply } from './reply-reader';
 import { toolCount } from './request-changes';
@@ -118,13 +118,9 @@ export class ModelClient {
     error.model = endpoint.model.trim();
     error.isOwn = isLocalBaseUrl(endpoint.baseUrl);
     if (!saysNoModel(error.body)) return;
-    const { baseUrl, apiKey } = withoutAnthropic(endpoint);
+    const { url, ...request } = listRequest(endpoint);
     try {
-      const signal = AbortSignal.timeout(LIST_LIMIT_MS);
-      const list = await this.options.fetch(`${baseUrl.replace(/\/+$/, '')}/models`, {
-        headers: bearer(apiKey),
-        signal,
-      });
+      const list = await this.options.fetch(url, { ...request, signal: AbortSignal.timeout(LIST_LIMIT_MS) });
       error.others = mostAlike(error.model, namesIn(await list.text()));
     } catch {
       // Not every service has such a list.

@@ -57,3 +57,9 @@ function forOpenAi({ max_tokens, temperature: _, ...rest }: { max_tokens?: numbe
 
 /** A service on this computer may have no key. */
 export const bearer = (apiKey: string): Record<string, string> => (apiKey ? { Authorization: `Bearer ${apiKey}` } : {});
+
+/** For the names of a service's models. */
+export function listRequest(endpoint: ModelEndpointConfig): ModelRequest {
+  const { baseUrl, apiKey } = withoutAnthropic(endpoint);
+  return { url: `${baseUrl.replace(/\/+$/, '')}/models`, method: 'GET', headers: bearer(apiKey) };
+}

@@ -1,7 +1,7 @@
-import { parseJson, recordOf, recordsOf } from '../../../../base/data/shared/objects';
 import { el } from '../../../../base/dom/page/elements';
 import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
 import { isEndpointComplete } from '../../shared/endpoint';
+import { namesIn } from '../../shared/model-list';
 import { askService } from './ask-service';
 import type { EndpointFields } from './endpoint-fields';
 
@@ -34,8 +34,7 @@ export function offerModelNames(fields: EndpointFields): void {
 /** Where a provider doesn't tell, the name is simply typed. */
 async function modelNames(endpoint: ModelEndpointConfig): Promise<string[]> {
   const answer = await askService({ about: 'names', endpoint });
-  const { data } = recordOf('body' in answer && parseJson(answer.body));
-  return recordsOf<{ id?: unknown }>(data).flatMap(({ id }) => (typeof id === 'string' ? [id] : []));
+  return 'body' in answer ? namesIn(answer.body) : [];
 }
 
 function openList(input: HTMLInputElement): void {

@@ -1,10 +1,10 @@
 import type { ModelEndpointConfig, SearchConfig } from '../../../store/shared/records';
 
-/** A call of a stored model, as its service wants it. */
+/** What is asked of a stored model's service, as that wants it. */
 export interface ModelQuestion {
   url: string;
   headers: Record<string, string>;
-  body: string;
+  body?: string;
 }
 
 /** What the settings ask before anything is stored: does the model answer, which others are there, what is left of a plan. */
