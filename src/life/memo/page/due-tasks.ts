@@ -4,7 +4,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { Ms, TaskRecord } from '../../../shell/store/shared/records';
 import { showNotice } from '../../../shell/ui/page/notices';
 import { tasksComeDue } from '../shared/due-tasks';
-import { fillInTasks } from './task-records';
+import { giveMissingDays } from './task-records';
 
 /** Characters of a task that is told alone, and of one among others. */
 const ALONE = 60;
@@ -40,10 +40,10 @@ function listed(texts: readonly string[]): string {
  */
 export function followDueTasks(): void {
   let since = Date.now();
-  fillInTasks(since);
+  giveMissingDays(since);
   const look = (): void => {
     const now = Date.now();
-    fillInTasks(since);
+    giveMissingDays(since);
     tellTasksDue(since, now);
     since = now;
     lookNextMinute();

@@ -7,15 +7,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { Clock, Day, Ms, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
-import {
-  addedTask,
-  filledIn,
-  isListDone,
-  missedInstances,
-  type ToggledTask,
-  toggledTask,
-  withDay,
-} from '../shared/tasks';
+import { addedTask, isListDone, missedInstances, type ToggledTask, toggledTask, withDay } from '../shared/tasks';
 import type { TaskPeriod } from './api';
 
 const CHORD_DELAY_MS = 350;
@@ -122,11 +114,11 @@ export function clearCompletedTasks(): Cleared {
   return cleared ?? { success: false, message: '操作失败' };
 }
 
-/** Phones, earlier editions and the recycle bin bring tasks that lack something. */
-export function fillInTasks(now: Ms): void {
+/** Phones, earlier editions and the recycle bin bring tasks that have a time and no day. */
+export function giveMissingDays(now: Ms): void {
   const tasks = allTasks();
-  const filled = filledIn(tasks, now);
-  if (filled.some((task, place) => task !== tasks[place])) void keep({ tasks: filled });
+  const dated = tasks.map((task) => (task.completed ? task : withDay(task, now)));
+  if (dated.some((task, place) => task !== tasks[place])) void keep({ tasks: dated });
 }
 
 export function generateOverdueRecurringTasks(): void {

@@ -97,7 +97,7 @@ function instanceOf(task: TaskRecord, dueDate: Day, tasks: readonly TaskRecord[]
   const isCut = type === 'monthly' && day > parseDay(dueDate)!.getDate();
   const repeat = { type, interval, ...(isCut && { day }) };
   const { source: _, ...instance } = addedTask(tasks, { ...task, dueDate, repeat }, now, random);
-  return { ...instance, series: seriesOf(task) };
+  return { ...instance, series: seriesOf(task, tasks) };
 }
 
 /** At most. */
@@ -166,23 +166,22 @@ const isAlike = (one: TaskRecord, other: TaskRecord): boolean =>
   one.repeat?.type === other.repeat?.type &&
   intervalOf(one.repeat) === intervalOf(other.repeat);
 
-const seriesOf = ({ id, series }: TaskRecord): string => series ?? id;
-
-/** The other rounds of a repeating task that are still to do. Tasks may have the same name without being one. */
-const openRounds = (tasks: readonly TaskRecord[], old: TaskRecord): TaskRecord[] =>
-  tasks.filter((task) => task !== old && !task.completed && task.repeat && seriesOf(task) === seriesOf(old));
-
-/** A round from elsewhere continues the finished one that has left its day behind. */
-function withSeries(task: TaskRecord, tasks: readonly TaskRecord[]): TaskRecord {
-  if (task.series || !task.repeat) return task;
-  const earlier = tasks.filter((other) => other.completed && isAlike(other, task) && dayLeftBy(other) === task.dueDate);
-  const last = earlier.find(({ completedAt }) => completedAt === task.createdAt) ?? earlier[0] ?? task;
-  return { ...task, series: seriesOf(last) };
+/**
+ * Phones and earlier editions don't name the series of a round: it is that of the finished one which has left its day
+ * behind, of several the one that was ticked when it was made.
+ */
+function seriesOf(task: TaskRecord, tasks: readonly TaskRecord[]): string {
+  if (task.series || !task.dueDate) return task.series ?? task.id;
+  const earlier = tasks.filter((other) => isAlike(other, task) && dayLeftBy(other) === task.dueDate);
+  const { id, series } = earlier.find(({ completedAt }) => completedAt === task.createdAt) ?? earlier[0] ?? task;
+  return series ?? id;
 }
 
-/** The open tasks with what phones and earlier editions leave out; those that lack nothing are the same objects. */
-export const filledIn = (tasks: readonly TaskRecord[], now: Ms): TaskRecord[] =>
-  tasks.map((task) => (task.completed ? task : withSeries(withDay(task, now), tasks)));
+/** The other rounds of a repeating task that are still to do. Tasks may have the same name without being one. */
+function openRounds(tasks: readonly TaskRecord[], old: TaskRecord): TaskRecord[] {
+  const series = seriesOf(old, tasks);
+  return tasks.filter((task) => task !== old && !task.completed && task.repeat && seriesOf(task, tasks) === series);
+}
 
 /** Where two devices have ticked one task, there are two next rounds. Only one of them leaves another behind. */
 function ticked(tasks: readonly TaskRecord[], old: TaskRecord, now: number, random?: Random): ToggledTask {
