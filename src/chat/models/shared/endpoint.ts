@@ -3,7 +3,7 @@ import { trimmed } from '../../../base/data/shared/text';
 import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
 import { isLocalAddress } from './address';
 
-/** Whether a model can be called. A service on this computer, such as Ollama, needs no key. */
+/** Whether a model can be called. A service at home, such as Ollama, needs no key. */
 export function isEndpointComplete(endpoint: Partial<ModelEndpointConfig> | null | undefined): boolean {
   const { baseUrl, apiKey, model } = endpoint ?? {};
   return Boolean(baseUrl && model && (apiKey || isLocalAddress(baseUrl)));

@@ -19,6 +19,7 @@ test.each([
   ['https://api.minimaxi.com/anthropic/v1', 'https://api.minimaxi.com/v1'],
   ['https://api.z.ai/api/anthropic', 'https://api.z.ai/api/paas/v4'],
   ['https://relay.test/anthropic', 'https://relay.test'],
+  ['https://relay.test/anthropic/v1', 'https://relay.test/v1'],
 ])('%s speaks both protocols, each at its documented address', (baseUrl, other) => {
   const endpoint = { baseUrl, apiKey: 'k', model: 'm' };
   expect(urlOf({ endpoint, anthropic: true })).toMatch(/^https:\/\/[^/]+(?:\/api)?\/anthropic\/v1\/messages$/);

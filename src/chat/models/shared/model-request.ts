@@ -16,7 +16,7 @@ export const speaksAnthropic = (baseUrl: string): boolean => baseUrl.includes('/
 export function withoutAnthropic<Endpoint extends ModelEndpointConfig>(endpoint: Endpoint): Endpoint {
   const baseUrl = endpoint.baseUrl.trim().replace(/\/$/, '');
   if (!speaksAnthropic(baseUrl)) return { ...endpoint, baseUrl };
-  return { ...endpoint, baseUrl: ownBaseUrl(baseUrl) || baseUrl.replace(/\/anthropic(?:\/v1)?$/, '') };
+  return { ...endpoint, baseUrl: ownBaseUrl(baseUrl) || baseUrl.replace(/\/anthropic(?=(?:\/v1)?$)/, '') };
 }
 
 export interface ModelCall {

@@ -27,6 +27,7 @@ export class PresetForm {
   edit(preset: ModelPreset): void {
     this.setEditing(preset.id);
     this.chooser.value = (getProvider(preset.provider) ?? getProvider('custom')!).id;
+    this.showHints();
     this.fields.show(preset);
     this.fields.input('model').focus();
     showToast(`正在编辑「${preset.name}」`, 'info');
@@ -53,10 +54,14 @@ export class PresetForm {
   }
 
   private fillFromProvider(): void {
-    const { baseUrl, models, modelHint } = this.provider;
+    const { baseUrl, models } = this.provider;
     this.fields.show({ ...this.fields.read(), baseUrl, model: models[0] ?? '' });
+    this.showHints();
+  }
+
+  private showHints(): void {
     this.fields.input('apiKey').placeholder = keyHint(this.provider, 'API Key');
-    this.fields.input('model').placeholder = modelHint || '模型名称';
+    this.fields.input('model').placeholder = this.provider.modelHint || '模型名称';
   }
 
   private save(): void {
