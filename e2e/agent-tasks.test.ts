@@ -241,6 +241,25 @@ test('a task that was stopped in alarm isn’t started by the presses that follo
   await started(++count);
 });
 
+test('Escape right behind a second task stops that one; sent again with more words, it says its quote once', async () => {
+  const { page, send, started, box, button } = await open();
+  await send('第一件');
+  await started(1);
+  await page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
+  await box.fill('第二件');
+  await box.evaluate((field) => {
+    for (const key of ['Enter', 'Escape']) field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  });
+  await started(2);
+  await expect.poll(() => box.inputValue()).toBe('第二件');
+  expect(agent.cancelled).toEqual([ids()[1]]);
+  agent.end({ result: '第一件好了' }, agent.requests[0]);
+  await expect.poll(() => button.textContent()).toBe('发送');
+  await send('第二件，再仔细些');
+  await started(3);
+  expect(agent.requests[2]!.prompt).toBe('> 引用的话\n\n第二件，再仔细些');
+});
+
 test('a reloaded page takes up its task, and says what was typed', async () => {
   const { page, send, started, messages, button, box } = await open();
   await send(PROMPT);

@@ -3,6 +3,7 @@ import type { AgentRunRequest } from '../../../../shell/bridge/shared/types';
 import type { AgentProcessStep } from '../../../../shell/store/shared/records';
 import { completedWork } from '../../shared/completed-work';
 import { isBareContinuation, isContinuation } from '../../shared/continuing';
+import { skillTask } from '../workspace/skills';
 import type { Asked } from './request';
 import { askedText, type Task, type TaskContent } from './task';
 
@@ -75,6 +76,14 @@ export interface Beginning {
   request: Asked & { images: NonNullable<AgentRunRequest['images']> };
 }
 
+/** What was quoted and shown with the first text stays with it, whether the new one takes its place or follows. */
+function withMore({ typed, prompt }: Interrupted, text: string, asked: string): string {
+  const first = `\n\n${skillTask(typed) ?? typed.trim()}`;
+  const whole = `\n\n${prompt}`;
+  if (!text.startsWith(typed.trim()) || !whole.includes(first)) return `${prompt}\n\n${asked}`;
+  return whole.replace(first, () => `\n\n${asked}`).slice(2);
+}
+
 /** `asked` is the whole text of `content`. */
 export function goOnWith(task: Interrupted, archive: Resume | null, content: TaskContent, asked: string): Beginning {
   const adds = addsToIt(content, task);
@@ -83,8 +92,7 @@ export function goOnWith(task: Interrupted, archive: Resume | null, content: Tas
     const request = { prompt: adds ? asked : archive.prompt, resume: archive, images: [] };
     return { ...known, prompt: task.prompt, steps: [], request };
   }
-  const added = asked.includes(task.prompt) ? asked : `${task.prompt}\n\n${asked}`;
-  const prompt = adds ? added : task.prompt;
+  const prompt = adds ? withMore(task, content.text, asked) : task.prompt;
   const request = { ...goOnByPrompt(prompt, task.steps), images: task.images ?? [] };
   return { ...known, prompt, steps: task.steps, request };
 }

@@ -21,6 +21,8 @@ class RunningTasks {
   /** The one that reports, `/cost` and the like speak of: in focus, or the last one that was. */
   latest?: Task;
   private preparing = false;
+  /** Settles once what was sent last is a task, or was refused. */
+  prepared: Promise<unknown> = Promise.resolve();
 
   /** Those that have answered only do their memory work, which holds nobody up. */
   get working(): readonly Task[] {
@@ -50,8 +52,10 @@ class RunningTasks {
   async prepare<T>(act: () => Promise<T>): Promise<T> {
     this.preparing = true;
     this.onChange.emit();
+    const preparation = act();
+    this.prepared = preparation.catch(() => {});
     try {
-      return await act();
+      return await preparation;
     } finally {
       this.preparing = false;
       this.onChange.emit();

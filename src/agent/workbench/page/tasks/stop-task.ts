@@ -3,6 +3,7 @@ import { endStats } from '../../shared/task-stats';
 import { composer } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
 import { storeWork } from './entries';
+import { interruptedOf } from './interrupted';
 import { lastTask } from './last-task';
 import { returnPrompt } from './returned-prompt';
 import { tasks } from './running-tasks';
@@ -28,6 +29,6 @@ export async function stopTask(task: Task | undefined, line = ''): Promise<void>
 async function keepForLater(task: Task, line: string): Promise<void> {
   storeWork(task);
   await lastTask.save(task);
-  if (returnPrompt(lastTask.task!)) composer.holdStopped();
+  if (returnPrompt(interruptedOf(task))) composer.holdStopped();
   if (line) conversation.say('system', line);
 }

@@ -46,8 +46,9 @@ export function stopFocused(): boolean {
     tasks.stopPreparing();
     return true;
   }
-  void stopTask(tasks.focused, STOPPED);
-  return tasks.isRunning;
+  // Whoever stops what they have just sent means that, also when it isn't a task yet.
+  void tasks.prepared.then(() => stopTask(tasks.focused, STOPPED));
+  return tasks.isLocked;
 }
 
 /** What `submit` would do now. */
