@@ -80,19 +80,13 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   expect(await load(page, 'aiConfig')).toMatchObject({ apiKey: 'sk-secret' });
   expect(app.errors).toEqual([]);
 
-  // A folder in the place of a data file can be neither written nor deleted like one.
+  // A folder in the place of a data file can't be written like one.
   mkdirSync(join(app.userData, 'data/budgets.json'));
-  await chooseImport(app, { budgets: { '2026-03': 100 } });
+  await chooseImport(app, { tasks: [], budgets: { '2026-03': 100 } });
   await page.click('#confirm-ok');
-  await page.waitForSelector('text=「预算」没能导入');
+  await page.waitForSelector('text=「预算」没能导入：它的位置上有一个同名的文件夹。所有数据都和原来一样');
   await confirmAndReload(app);
-  expect(await load(page, 'aiConfig')).toMatchObject({ model: 'm' });
-
-  await page.evaluate(() => void window.clearAllData?.());
-  await page.click('#confirm-ok');
-  await page.waitForSelector('text=「预算」没能清空');
-  await confirmAndReload(app);
-  expect(await load(page, 'aiConfig')).toBeUndefined();
+  expect(await load(page, 'pomodoroHistory')).toHaveLength(1);
   await app.remove();
 });
 

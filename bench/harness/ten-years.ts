@@ -115,6 +115,6 @@ export function tenYearsFolder(): string {
     stickynotes: notes(2000),
     trash: trash(1000),
   };
-  for (const [key, value] of Object.entries(data)) store.replaceWhole(key, value);
+  store.replaceAll(new Map(Object.entries(data)));
   return userData;
 }

@@ -25,18 +25,28 @@ export function replaceFileSync(
   mode = 0o666,
 ): void {
   mkdirSync(dirname(path), { recursive: true });
+  writeWholeSync(aside, content, mode);
   try {
-    const file = openSync(aside, 'w', mode);
+    moveFileSync(aside, path);
+  } catch (error) {
+    removeFileSync(aside);
+    throw error;
+  }
+}
+
+/** The whole content is on the disk afterwards, or nothing of it. */
+export function writeWholeSync(path: string, content: string | Uint8Array, mode = 0o666): void {
+  try {
+    const file = openSync(path, 'w', mode);
     try {
       writeFileSync(file, content);
       fsyncSync(file);
     } finally {
       closeSync(file);
     }
-    moveFileSync(aside, path);
   } catch (error) {
     // On a full disk half a file would keep the last free space.
-    removeFileSync(aside);
+    removeFileSync(path);
     throw error;
   }
 }

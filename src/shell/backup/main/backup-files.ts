@@ -2,7 +2,7 @@ import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileStamp, localDateStr } from '../../../base/data/shared/dates';
 import { sizeText } from '../../../base/data/shared/numbers';
-import { moveFileSync, removeFileSync, replaceFile } from '../../../base/files/main/atomic';
+import { moveFileSync, removeFileSync, replaceFile, replaceFileSync } from '../../../base/files/main/atomic';
 import { readJsonText } from '../../../base/files/main/json-file';
 import { isMacCompanion, isPathInside, isSafeFileName } from '../../../base/files/main/paths';
 import type { BackupFileInfo } from '../../bridge/shared/types';
@@ -77,17 +77,31 @@ export class BackupFiles {
   async write(name: string, content: readonly Uint8Array[], held: ReadonlySet<string>): Promise<string> {
     const path = join(this.dir, name);
     await replaceFile(path, content);
+    this.makeRoom(name, held);
+    return path;
+  }
+
+  /** The same at once, for the start. */
+  writeNow(name: string, content: readonly Uint8Array[], held: ReadonlySet<string>): void {
+    replaceFileSync(join(this.dir, name), Buffer.concat(content));
+    this.makeRoom(name, held);
+  }
+
+  private makeRoom(name: string, held: ReadonlySet<string>): void {
     for (const kind of [DAILY, SAFETY]) {
       // What was just written stays, even when the clock was set back and it counts as the oldest.
       const names = this.names().filter((other) => kind.test(other) && !held.has(other) && other !== name);
       const room = kind.test(name) ? KEPT - 1 : KEPT;
       for (const old of names.slice(0, -room)) removeFileSync(join(this.dir, old));
     }
-    return path;
+  }
+
+  remove(name: string): void {
+    removeFileSync(join(this.dir, name));
   }
 
   deleteAll(): void {
-    for (const name of this.names()) removeFileSync(join(this.dir, name));
+    for (const name of this.names()) this.remove(name);
   }
 
   /** Makes room for another file of this name; gives the new name. */

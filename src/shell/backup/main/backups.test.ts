@@ -1,11 +1,47 @@
-import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { removeUnfinished } from '../../../base/files/main/atomic';
 import { StoreFiles } from '../../store/main/store-files';
 import type { StoreKey } from '../../store/shared/keys';
 import { BackupFiles, type BackupKind } from './backup-files';
 import { Backups } from './backups';
+
+/** `size`: how many bytes the folder may hold. `move`: called before each file gets another name. */
+const disk = vi.hoisted(() => ({ size: Number.POSITIVE_INFINITY, move: () => {} }));
+vi.mock('node:fs', async (load) => {
+  const fs = await load<typeof import('node:fs')>();
+  return {
+    ...fs,
+    writeFileSync(file: number, content: string | Uint8Array) {
+      if (used() + Buffer.byteLength(content) > disk.size) throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' });
+      fs.writeFileSync(file, content);
+    },
+    renameSync(from: string, to: string) {
+      disk.move();
+      fs.renameSync(from, to);
+    },
+  };
+});
+/** In bytes. */
+function used(): number {
+  const files = ['data', 'backups'].flatMap((name) =>
+    existsSync(join(folder, name)) ? readdirSync(join(folder, name)).map((file) => join(folder, name, file)) : [],
+  );
+  return files.reduce((sum, file) => sum + statSync(file).size, 0);
+}
 
 /** Encrypts the text of a user's name; one that begins with "?" comes from another computer. */
 const codec = {
@@ -31,6 +67,7 @@ const inBackups = (name: string): string => join(folder, 'backups', name);
 
 /** Starts on what the last run has left. */
 function start(): void {
+  removeUnfinished(join(folder, 'data'));
   store = new StoreFiles({ dir: join(folder, 'data'), log, codec, now: () => now });
   const files = new BackupFiles(join(folder, 'backups'), () => now);
   backups = new Backups({ files, store, codec, log, version: '1', now: () => now });
@@ -42,6 +79,7 @@ function start(): void {
 beforeEach(() => {
   keyFile = 'there';
   folder = mkdtempSync(join(tmpdir(), 'lorwen-backups-'));
+  Object.assign(disk, { size: Number.POSITIVE_INFINITY, move() {} });
   now = new Date(2026, 2, 5, 0, 30, 15);
   start();
 });
@@ -98,7 +136,7 @@ test.each<[string, () => void]>([
   expect(files().filter((name) => !name.includes('safety'))).toHaveLength(14);
 
   store.write('userName', '小满');
-  expect(backups.restore(held!.name, 'lost', COPY)).toEqual([]);
+  backups.restore(held!.name, 'lost', COPY);
   expect([writtenIds()?.length, writtenIds()?.at(-1), store.read('userName')]).toEqual([30 + 25, 0, '小满']);
   expect(backups.list().every(({ lost }) => lost.length === 0)).toBe(true);
 });
@@ -134,7 +172,7 @@ test.each<[StoreKey, unknown, unknown, unknown]>([
   writeFileSync(inData(`${key}.json`), '');
   start();
   store.write(key, since as never);
-  expect(backups.restore(files()[0]!, 'lost', COPY)).toEqual([]);
+  backups.restore(files()[0]!, 'lost', COPY);
   expect(store.read(key)).toEqual(together);
 });
 
@@ -144,7 +182,7 @@ test('conversations come back with the list that names them', async () => {
   await backups.save();
   for (const name of ['agentSessions', 'agentChatHistory_s1']) rmSync(inData(`${name}.json`));
   start();
-  expect(backups.restore(files()[0]!, 'lost', COPY)).toEqual([]);
+  backups.restore(files()[0]!, 'lost', COPY);
   expect(store.read('agentChatHistory_s1')).toMatchObject([{ content: '一段对话' }]);
 });
 
@@ -158,7 +196,7 @@ test("copies made within one second never take each other's place", async () => 
   for (const kind of ['daily', 'safety', 'safety'] satisfies BackupKind[]) await backups.save(kind);
   expect(files()).toHaveLength(4);
   const [held] = backups.list().filter(({ lost }) => lost.length > 0);
-  expect(backups.restore(held!.name, 'lost', COPY)).toEqual([]);
+  backups.restore(held!.name, 'lost', COPY);
   expect(writtenIds()).toEqual([1, 0]);
 });
 
@@ -182,18 +220,21 @@ test('replaced data are new or old, never none, and keep what only the file know
   store.write('agentChatHistory_s1', [{ timestamp: 1, role: 'user', content: '一段对话' }]);
   store.write('pomodoroHistory', [{ id: 'p', minutes: 25, endedAt: 1 }]);
   const copy = basename(await backups.save('safety'));
-  expect(backups.clear(copy)).toEqual([]);
+  backups.clear(copy);
   expect(store.keys().sort()).toEqual(['appMode', 'backupMemory']);
 
   mkdirSync(inData('tasks.json'));
-  expect(backups.import(JSON.stringify({ tasks: [], appMode: 'light' }), copy)).toEqual(['tasks']);
+  expect(() => backups.import(JSON.stringify({ diaries: [diary(9)], tasks: [], appMode: 'dark' }), copy)).toThrow(
+    'EISDIR',
+  );
+  expect([store.read('appMode'), store.read('diaries')]).toEqual(['light', null]);
   rmSync(inData('tasks.json'), { recursive: true });
   write(2);
-  expect(backups.import('{"diaries":{"not":"a list"},"tasks":[]}', copy)).toEqual(['diaries']);
-  expect(writtenIds()).toEqual([2]);
+  expect(() => backups.import('{"tasks":[],"diaries":{"not":"a list"}}', copy)).toThrow('内容的格式不对');
+  expect([writtenIds(), store.read('tasks')]).toEqual([[2], null]);
 
   writeFileSync(inBackups(copy), `\uFEFF${JSON.stringify({ ...contentOf(copy), tasks: [null, { id: 'old' }] })}`);
-  expect(backups.restore(copy, 'all', copy)).toEqual([]);
+  backups.restore(copy, 'all', copy);
   expect([writtenIds(), store.read('userName'), store.read('agentChatHistory_s1')]).toEqual([
     [1],
     '小满',
@@ -202,20 +243,24 @@ test('replaced data are new or old, never none, and keep what only the file know
   expect(JSON.parse(readFileSync(inData('tasks.json'), 'utf8'))).toEqual([null, { id: 'old' }]);
 });
 
-/** What a kill at each of them would leave. */
-function copyAtEachChange(): string[] {
+/** What a kill before each step of the disk would leave. */
+function copyAtEachStep(act: () => void): string[] {
   const moments: string[] = [];
-  store.updates.add(() => {
+  disk.move = () => {
     moments.push(join(folder, `moment ${moments.length}`));
     cpSync(join(folder, 'data'), moments.at(-1)!, { recursive: true });
-  });
+  };
+  act();
+  disk.move = () => {};
   return moments;
 }
 
-function startFrom(moment: string): void {
+function startFrom(moment: string, room: 'full' | 'enough' = 'enough'): void {
   rmSync(join(folder, 'data'), { recursive: true });
   renameSync(moment, join(folder, 'data'));
+  if (room === 'full') disk.size = used();
   start();
+  disk.size = Number.POSITIVE_INFINITY;
 }
 
 test('wherever a replacement is cut off, the next start finds the data from before, and tells it once', async () => {
@@ -227,16 +272,16 @@ test('wherever a replacement is cut off, the next start finds the data from befo
   store.write('budgets', { '2026-03': 100 });
   const copy = basename(await backups.save('safety'));
   const before = held();
-  const moments = copyAtEachChange();
-  backups.import(JSON.stringify({ ...other, agentChatHistory_s1: [{ timestamp: 1 }] }), copy);
+  const text = JSON.stringify({ ...other, agentChatHistory_s1: [{ timestamp: 1 }] });
+  const moments = copyAtEachStep(() => backups.import(text, copy));
   const after = held();
-  expect(moments.length).toBeGreaterThan(5);
-  for (const moment of moments) {
-    startFrom(moment);
-    const isOver = moment === moments.at(-1);
-    expect([held(), backups.tellTakenBack()]).toEqual(
-      isOver ? [after, null] : [before, { name: '导入', isWhole: true }],
-    );
+  const isNoted = moments.map((moment) => readdirSync(moment).some((name) => name.startsWith('dataReplacement')));
+  expect(isNoted.filter(Boolean).length).toBeGreaterThan(5);
+  for (const [step, moment] of moments.entries()) {
+    startFrom(moment, 'full');
+    const isOver = step > isNoted.lastIndexOf(true);
+    const told = isNoted[step] ? { name: '导入', isWhole: true } : null;
+    expect([held(), backups.tellTakenBack()]).toEqual([isOver ? after : before, told]);
     expect(backups.tellTakenBack()).toBeNull();
     start();
     expect([held(), backups.tellTakenBack()]).toEqual([isOver ? after : before, null]);
@@ -244,20 +289,65 @@ test('wherever a replacement is cut off, the next start finds the data from befo
   }
 });
 
-test('a replacement that is over is never taken back, though its note was held for a moment', async () => {
+test.each(['full', 'locked'])('a disk that is %s at any step of a restore changes nothing', async (how) => {
+  const KEYS = ['diaries', 'userName', 'tasks', 'budgets'] as const;
+  const held = () => KEYS.map((key) => store.readWhole(key));
+  write(1);
+  store.write('userName', '小满');
+  store.write('budgets', { '2026-03': 100 });
+  const old = basename(await backups.save('safety'));
+  write(2, 3);
+  store.write('userName', '长得多的名字');
+  store.write('tasks', [{ id: 'new', text: '新' }] as never);
+  store.remove('budgets');
+  const copy = basename(await backups.save('safety'));
+  const before = held();
+  let tries = 0;
+  for (let isDone = false; !isDone; tries++) {
+    let moves = 0;
+    const refused = tries;
+    if (how === 'full') disk.size = used() + tries * 10;
+    else
+      disk.move = () => {
+        if (moves++ === refused) throw new Error('EIO');
+      };
+    try {
+      backups.restore(old, 'all', copy);
+      isDone = true;
+    } catch (error) {
+      expect(String(error)).toMatch(/ENOSPC|EIO/);
+      expect(held()).toEqual(before);
+      disk.move = () => {};
+      start();
+      expect([held(), backups.tellTakenBack()]).toEqual([before, null]);
+    }
+  }
+  expect(tries).toBeGreaterThan(4);
+  start();
+  expect(held()).toEqual([[diary(1)], '小满', null, { '2026-03': 100 }]);
+});
+
+test('what was half replaced stays in a copy when it is taken back', async () => {
   write(1);
   const copy = basename(await backups.save('safety'));
-  const remove = store.remove.bind(store);
-  const held = vi.spyOn(store, 'remove').mockImplementation((key) => {
-    if (key === 'dataReplacement') throw new Error('EBUSY');
-    remove(key);
+  write(2);
+  store.write('dataReplacement', { name: '恢复', copy });
+  start();
+  expect([writtenIds(), contentOf(files().at(-1)!).diaries]).toEqual([[1], [diary(1), diary(2)]]);
+});
+
+test('a replacement that failed is never taken back, though its note was held for a moment', async () => {
+  write(1);
+  const copy = basename(await backups.save('safety'));
+  const held = vi.spyOn(store, 'remove').mockImplementation(() => {
+    throw new Error('EBUSY');
   });
-  expect(backups.import('{"diaries":[]}', copy)).toEqual([]);
+  expect(() => backups.import('{"diaries":{}}', copy)).toThrow('内容的格式不对');
   held.mockRestore();
   backups.tellTakenBack();
   write(2);
   start();
-  expect([writtenIds(), backups.tellTakenBack()]).toEqual([[2], null]);
+  expect([writtenIds(), backups.tellTakenBack()]).toEqual([[1, 2], null]);
 });
 
 test.each(['lost', 'all'] as const)('wherever a recovery is cut off, it is offered again: %s', async (part) => {
@@ -267,8 +357,7 @@ test.each(['lost', 'all'] as const)('wherever a recovery is cut off, it is offer
   start();
   write(2);
   const copy = basename(await backups.save('safety'));
-  const moments = copyAtEachChange();
-  expect(backups.restore(held, part, copy)).toEqual([]);
+  const moments = copyAtEachStep(() => backups.restore(held, part, copy));
   expect(moments.length).toBeGreaterThan(2);
   for (const moment of moments) {
     startFrom(moment);
@@ -304,7 +393,7 @@ test('an export without API keys and logins leaves those that are here, each wit
   for (const [key, value] of Object.entries(own)) store.write(key, value);
   const exported = JSON.parse(backups.export(false));
   const held = () => Object.fromEntries(Object.keys(own).map((key) => [key, store.read(key)]));
-  expect(backups.import(JSON.stringify(exported), COPY)).toEqual([]);
+  backups.import(JSON.stringify(exported), COPY);
   expect(held()).toEqual(own);
 
   const { aiConfig, aiModelPresets, searchConfig, proxyConfig } = exported;
@@ -351,7 +440,7 @@ test('the oldest copy can be restored, though another is made right before', asy
   for (let copies = 1; copies < 14; copies++) await backups.save('safety');
   write(2);
   backups.check(oldest);
-  expect(backups.restore(oldest, 'all', basename(await backups.save('safety')))).toEqual([]);
+  backups.restore(oldest, 'all', basename(await backups.save('safety')));
   expect(writtenIds()).toEqual([1]);
 });
 

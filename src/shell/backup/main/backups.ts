@@ -1,6 +1,6 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
-import { errorMessage, isRecord, type JsonRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
 import type { BackupFileInfo, TakenBack } from '../../bridge/shared/types';
 import type { Log } from '../../log/main/log';
 import type { StoreFiles } from '../../store/main/store-files';
@@ -59,10 +59,10 @@ export class Backups {
 
   /** Gives the path of the new file. */
   save(kind: BackupKind = 'daily'): Promise<string> {
-    const { store, files, now, version } = this.at;
+    const { store, files } = this.at;
     return this.queue.run('save', async () => {
       await store.prepareChanges();
-      const content = store.joinStored(this.keys(), { _backupDate: now().toISOString(), ...originOf(version) });
+      const content = this.content();
       const name = files.nameFor(kind);
       if (this.held.has(name)) {
         const other = files.setAside(name);
@@ -74,6 +74,11 @@ export class Backups {
       this.remember((memory) => ({ ...memory, present }));
       return path;
     });
+  }
+
+  private content(): Buffer[] {
+    const { store, now, version } = this.at;
+    return store.joinStored(this.keys(), { _backupDate: now().toISOString(), ...originOf(version) });
   }
 
   /** Newest first. */
@@ -116,22 +121,18 @@ export class Backups {
     return JSON.stringify(withKeys ? payload : withoutCredentials(payload), null, 2);
   }
 
-  /** Gives the keys that failed. `lost`: only what this backup is kept for comes back, beside what was written since. */
-  restore(name: string, part: 'all' | 'lost', copy: string): string[] {
+  /** `lost`: only what this backup is kept for comes back, beside what was written since. */
+  restore(name: string, part: 'all' | 'lost', copy: string): void {
     const data = this.read(this.at.files.read(name));
     const lost = this.lostIn(name);
-    const failed = this.replaceAll({ name: '恢复', copy }, () =>
-      part === 'all' ? this.replace(data) : this.bringBack(data, lost),
-    );
+    this.replaceAll({ name: '恢复', copy }, part === 'all' ? this.instead(data) : this.beside(data, lost));
     // The backup has done its work for what was restored: only now, since until then a start would take it back.
-    this.changeLost((key, names) => (lost.includes(key) && !failed.includes(key) ? without(names, name) : names));
-    return failed;
+    attempt('更新备份记录', () => this.changeLost((key, names) => (lost.includes(key) ? without(names, name) : names)));
   }
 
   /** Puts an export in the place of all data. */
-  import(text: string, copy: string): string[] {
-    const data = this.withOwnCredentials(this.read(text));
-    return this.replaceAll({ name: '导入', copy }, () => this.replace(data));
+  import(text: string, copy: string): void {
+    this.replaceAll({ name: '导入', copy }, this.instead(this.withOwnCredentials(this.read(text))));
   }
 
   /** Where an export holds no API key or login, or one that can't be decrypted here, the user keeps the present one. */
@@ -145,11 +146,10 @@ export class Backups {
   }
 
   /** What was typed but never saved goes, too. */
-  clear(copy: string): string[] {
+  clear(copy: string): void {
     const { store, version } = this.at;
     const data = { appMode: store.read('appMode') ?? 'light', ...originOf(version) };
-    const failed = this.replaceAll({ name: '清空', copy }, () => this.replace(data));
-    return this.put('diaryDrafts', null) ? failed : [...failed, 'diaryDrafts'];
+    this.replaceAll({ name: '清空', copy }, this.instead(data).set('diaryDrafts', null));
   }
 
   /** With what was set aside as damaged: whoever gives the computer away leaves nothing. */
@@ -168,12 +168,16 @@ export class Backups {
     return data;
   }
 
-  /** Notes where the data from before are as long as it is under way, for a start that finds it cut off. */
-  private replaceAll(replacement: DataReplacement, replace: () => string[]): string[] {
+  /**
+   * Replaces all that is named, or throws and changes nothing. Notes where the data from before are as long as it is under
+   * way, for a start that finds it cut off.
+   */
+  private replaceAll(replacement: DataReplacement, contents: ReadonlyMap<string, unknown>): void {
     const { store } = this.at;
     store.write('dataReplacement', replacement);
     try {
-      return replace();
+      // With the note itself: it is over when that is gone.
+      store.replaceAll(new Map([...contents, ['dataReplacement', null]]));
     } finally {
       this.endReplacement();
     }
@@ -191,11 +195,23 @@ export class Backups {
     const replacement = store.read('dataReplacement');
     if (!replacement) return;
     const { name, copy } = replacement;
-    const failed = attempt('退回被中断的替换', () => this.replace(this.read(files.read(copy))));
+    const putBack = (): true | undefined =>
+      attempt('退回被中断的替换', () => {
+        store.replaceAll(this.instead(this.read(files.read(copy))));
+        return true;
+      });
+    const half = files.nameFor('safety');
+    attempt('退回前备份', () => files.writeNow(half, this.content(), new Set([...this.held, copy])));
+    let isWhole = putBack();
+    if (!isWhole) {
+      // The data from before need the room more.
+      files.remove(half);
+      isWhole = putBack();
+    }
     // Whatever has failed: from now on the user works with these data, and they must not be replaced again.
     this.endReplacement();
-    this.takenBack = { name, isWhole: failed?.length === 0 };
-    log.warn('[Backup] 上次替换数据时中断:', { name, copy, failed });
+    this.takenBack = { name, isWhole: isWhole === true };
+    log.warn('[Backup] 上次替换数据时中断:', { name, copy, isWhole });
   }
 
   /** What was taken back at the start, once. Each page asks when it begins, and no replacement is under way then. */
@@ -206,9 +222,10 @@ export class Backups {
     return takenBack;
   }
 
-  private bringBack(data: JsonRecord, lost: readonly string[]): string[] {
+  /** What was lost, beside what was written since. */
+  private beside(data: JsonRecord, lost: readonly string[]): Map<string, unknown> {
     const conversations = lost.includes('agentSessions') ? this.conversationsIn(data) : [];
-    return [...conversations, ...lost].filter((key) => !this.put(key, this.withOld(key, data[key])));
+    return new Map([...conversations, ...lost].map((key) => [key, this.withOld(key, data[key])]));
   }
 
   /** Those of which there is nothing now. Without their list, nobody could tell that they were missing. */
@@ -223,27 +240,11 @@ export class Backups {
     return Array.isArray(all) ? inKeyOrder(key as StoreKey, all) : all;
   }
 
-  /**
-   * Puts other data in the place of all that the user has. Writes first and deletes last, so that whatever interrupts it
-   * leaves old or new data, never none. Gives the keys that failed.
-   */
-  private replace(data: JsonRecord): string[] {
+  /** Other data in the place of all that the user has. */
+  private instead(data: JsonRecord): Map<string, unknown> {
     const keys = userDataKeys(this.at.store.read('agentSessions'), data.agentSessions);
-    const isNew = (key: string): boolean => (data[key] ?? null) !== null;
-    const failed = keys.filter(isNew).filter((key) => !this.put(key, data[key]));
-    if (failed.length > 0) return failed;
-    return keys.filter((key) => !isNew(key) && isCovered(key, data) && !this.put(key, null));
-  }
-
-  private put(key: string, value: unknown): boolean {
-    const { store, log } = this.at;
-    try {
-      store.replaceWhole(key, value);
-      return value === null || store.readWhole(key) !== null;
-    } catch (error) {
-      log.error('[Store] 数据替换失败:', { key, error: errorMessage(error) });
-      return false;
-    }
+    const contents = keys.map((key) => [key, data[key] ?? null] as const);
+    return new Map(contents.filter(([key, content]) => content !== null || isCovered(key, data)));
   }
 
   private keys(): string[] {

@@ -1,6 +1,9 @@
 import { basename, join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
-import type { MainContext } from '../../start/main/context';
+import type { Refusal } from '../../bridge/shared/types';
+import type { Log } from '../../log/main/log';
+import type { Lifecycle, MainContext } from '../../start/main/context';
+import { RefusedError } from '../../store/main/data-files';
 import { BackupFiles } from './backup-files';
 import { Backups } from './backups';
 
@@ -17,26 +20,47 @@ export function registerBackups({ bridge, host, life, log, now, secrets, store, 
   bridge.handle('list-backup-files', () => backups.list());
   bridge.handle('read-backup-file', (name) => backups.check(name));
   /** Nothing is replaced without a copy, whoever asks for it. */
-  const copied = async (copy?: string): Promise<string> => copy ?? basename(await backups.save('safety'));
-  bridge.handle('restore-backup-file', async (name, part, copy) => backups.restore(name, part, await copied(copy)));
+  const replacing = async (copy: string | undefined, replace: (copy: string) => void): Promise<Refusal | null> => {
+    try {
+      replace(copy ?? basename(await backups.save('safety')));
+      return null;
+    } catch (error) {
+      log.error('[Backup] 数据替换失败:', error);
+      const what = error instanceof RefusedError ? [error.key] : [];
+      return { what, reason: errorMessage(error), othersReplaced: false };
+    }
+  };
+  bridge.handle('restore-backup-file', (name, part, copy) =>
+    replacing(copy, (made) => backups.restore(name, part, made)),
+  );
+  bridge.handle('import-data', (text, copy) => replacing(copy, (made) => backups.import(text, made)));
+  bridge.handle('clear-data', async (withBackups, copy) => {
+    let clearing: Promise<Refusal | null> | undefined;
+    const refusal = await replacing(copy, (made) => {
+      backups.clear(made);
+      // In the same moment: a phone that pushes right now must not bring anything back.
+      clearing = clearBesideStore(life.onClear, log);
+    });
+    const left = refusal ?? (await clearing!);
+    if (left || !withBackups) return left;
+    return clearBesideStore([{ name: '备份', clear: () => backups.deleteAll() }], log);
+  });
   bridge.handle('export-data', (withKeys) => backups.export(withKeys));
   bridge.handle('check-import', (text) => backups.checkText(text));
-  bridge.handle('import-data', async (text, copy) => backups.import(text, await copied(copy)));
-  bridge.handle('clear-data', async (withBackups, copy) => {
-    const failed = backups.clear(await copied(copy));
-    if (failed.length > 0) return failed;
-    // All begin at once: a phone that pushes right now must not bring anything back.
-    const clearing = life.onClear.map(async ({ name, clear }) => {
-      try {
-        await clear();
-      } catch (error) {
-        log.error('[Backup] 没能清空:', { name, error: errorMessage(error) });
-        failed.push(name);
-      }
-    });
-    await Promise.all(clearing);
-    if (withBackups && failed.length === 0) await backups.deleteAll();
-    return failed;
-  });
   bridge.handle('tell-taken-back', () => backups.tellTakenBack());
+}
+
+async function clearBesideStore(all: Lifecycle['onClear'], log: Log): Promise<Refusal | null> {
+  const failures: { name: string; error: unknown }[] = [];
+  const clearing = all.map(async ({ name, clear }) => {
+    try {
+      await clear();
+    } catch (error) {
+      failures.push({ name, error });
+    }
+  });
+  await Promise.all(clearing);
+  if (failures.length === 0) return null;
+  log.error('[Backup] 没能清空:', failures);
+  return { what: failures.map(({ name }) => name), reason: errorMessage(failures[0]!.error), othersReplaced: true };
 }

@@ -1,20 +1,28 @@
+import { errorMessage } from '../../../base/data/shared/objects';
 import { bridge } from '../../bridge/page/bridge';
 import type { PageBridge } from '../../bridge/shared/page-bridge';
+import type { Refusal } from '../../bridge/shared/types';
 import { keyNames } from '../../store/page/key-names';
 import { detachStore } from '../../store/page/store';
+import { diskReason } from '../../store/shared/disk-reason';
 import type { DataReplacement } from '../../store/shared/records';
 import { showAlert } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
 
 export interface Replacement {
   name: DataReplacement['name'];
-  /** Gives the keys that failed. `copy` names the backup with the data from before. */
-  replace: (ipc: PageBridge['ipc'], copy: string) => Promise<string[]>;
+  /** `copy` names the backup with the data from before. */
+  replace: (ipc: PageBridge['ipc'], copy: string) => Promise<Refusal | null>;
   /** Shown when the copy of the old data could not be written: then nothing changes. */
   refusal: string;
   success: string;
   /** Time to read the notice before the page starts anew. */
   pauseMs: number;
+}
+
+function refusalText(name: Replacement['name'], { what, reason, othersReplaced }: Refusal): string {
+  const others = othersReplaced ? `其他数据都已${name}。` : '所有数据都和原来一样，没有变动。';
+  return `${what.length > 0 ? `「${keyNames(what)}」` : '数据'}没能${name}：${diskReason(reason)}。${others}`;
 }
 
 let isReplacing = false;
@@ -30,20 +38,15 @@ export async function replaceData({ name, replace, refusal, success, pauseMs }: 
   } catch (error) {
     isReplacing = false;
     console.error(`${name}前备份失败:`, error);
-    return showToast(refusal, 'error');
+    return showToast(`${refusal}（${diskReason(error)}）`, 'error');
   }
   detachStore();
-  const failed = await replace(bridge.ipc, copy).catch((error) => {
-    console.error(`${name}失败:`, error);
-    return null;
-  });
-  if (failed?.length === 0) showToast(success, 'success');
-  else
-    await showAlert(
-      `${failed ? `「${keyNames(failed)}」` : '数据'}没能${name}。原来的数据已经存成「安全副本」，可以在自动备份记录里恢复。`,
-      `${name}没有全部完成`,
-    );
-  setTimeout(() => location.reload(), failed?.length === 0 ? pauseMs : 0);
+  const refused = await replace(bridge.ipc, copy).catch(
+    (error): Refusal => ({ what: [], reason: errorMessage(error), othersReplaced: false }),
+  );
+  if (refused) await showAlert(refusalText(name, refused), `${name}没有完成`);
+  else showToast(success, 'success');
+  setTimeout(() => location.reload(), refused ? 0 : pauseMs);
 }
 
 /** Tells, once, that the application ended while it replaced the data, and what became of them. */

@@ -38,6 +38,7 @@ import type {
   Ok,
   OpenDialogOptions,
   PetBusDetail,
+  Refusal,
   ResumableSession,
   RuleCategory,
   RulesData,
@@ -127,15 +128,15 @@ export interface InvokeChannels {
   'store-read': (key: string) => NumberedValue; // the page then hears of the key's updates; rejects: its file cannot be read
   'store-load': (key: string, extra?: { dirPath: string }) => unknown; // null: no value; undefined: its file cannot be read; key "__list-files__" with dirPath: FileEntry[]
   'store-load-all': () => LoadedData & { usesKeyFile: boolean }; // usesKeyFile: the system offers no protected storage
-  // shell/backup. Where data are replaced, `copy` names the backup made right before (else one is made), and the answer the keys that failed.
+  // shell/backup. Where data are replaced, `copy` names the backup made right before (else one is made), and null is success.
   'save-backup-file': (kind?: 'safety') => { ok: true; path: string; name: string }; // rejects: file error
   'list-backup-files': () => BackupFileInfo[]; // newest first
   'read-backup-file': (name: string) => { unreadable: string[] } | null; // keys of which something can't be decrypted here; null: damaged; rejects: "非法的备份文件名", "非法的备份文件路径", "File not found", file error
-  'restore-backup-file': (name: string, part: 'all' | 'lost', copy?: string) => string[]; // lost: what this backup is kept for; rejects like the one before
+  'restore-backup-file': (name: string, part: 'all' | 'lost', copy?: string) => Refusal | null; // lost: what this backup is kept for
   'export-data': (withKeys: boolean) => string; // readable
   'check-import': (text: string) => { unreadable: string[] } | null; // as `read-backup-file`
-  'import-data': (text: string, copy?: string) => string[]; // rejects: "备份文件损坏"
-  'clear-data': (withBackups: boolean, copy?: string) => string[]; // names of what features keep beside the store are among them
+  'import-data': (text: string, copy?: string) => Refusal | null;
+  'clear-data': (withBackups: boolean, copy?: string) => Refusal | null;
   'tell-taken-back': () => TakenBack | null; // a replacement that was cut off in the last run, told once
 
   // shell/windows

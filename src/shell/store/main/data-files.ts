@@ -1,13 +1,30 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, utimesSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { attempt } from '../../../base/data/shared/attempt';
 import { errorMessage, parseJson } from '../../../base/data/shared/objects';
-import { moveFileSync, removeFileSync, replaceFileSync, writeBeside } from '../../../base/files/main/atomic';
-import { whenFree } from '../../../base/files/main/busy';
+import {
+  moveFileSync,
+  removeFileSync,
+  replaceFileSync,
+  writeBeside,
+  writeWholeSync,
+} from '../../../base/files/main/atomic';
+import { readBusyFile, whenFree } from '../../../base/files/main/busy';
 import { readJsonText, setFileAside } from '../../../base/files/main/json-file';
 import { isMacCompanion, isValidStoreKey } from '../../../base/files/main/paths';
 import type { Log } from '../../log/main/log';
 
 const ENDING = '.json';
+
+/** The disk refused the file of a key. Its message begins with the system's name for the reason. */
+export class RefusedError extends Error {
+  constructor(
+    readonly key: string,
+    cause: unknown,
+  ) {
+    super(errorMessage(cause), { cause });
+  }
+}
 
 /** The files of the data folder, one for each key, and the only code that touches them. */
 export class DataFiles {
@@ -55,6 +72,51 @@ export class DataFiles {
     const path = this.checkedPath(key);
     removeFileSync(this.journal(key));
     removeFileSync(path);
+  }
+
+  /**
+   * Gives many files other contents, or removes them (null): all of them or, if it throws a `RefusedError`, none. What
+   * needs room is written before anything changes, and the old files step aside until the last one is replaced.
+   */
+  replaceAll(contents: ReadonlyMap<string, Uint8Array | null>): void {
+    const time = Date.now();
+    const fresh = (key: string): string => `${this.path(key)}.tmp-${time}`;
+    const former = (key: string): string => `${this.path(key)}.tmp-${time + 1}`;
+    const moved: [from: string, to: string][] = [];
+    const move = (from: string, to: string): void => {
+      moveFileSync(from, to);
+      moved.push([from, to]);
+    };
+    const changed = [...contents].filter(([key, content]) => !this.holds(key, content));
+    const forEach = (act: (key: string, content: Uint8Array | null) => void): void => {
+      for (const [key, content] of changed) {
+        try {
+          act(key, content);
+        } catch (error) {
+          throw new RefusedError(key, error);
+        }
+      }
+    };
+    // What can't be removed goes at the next start.
+    const clean = (path: string): void => void attempt('清理残留文件', () => removeFileSync(path));
+    try {
+      forEach((key, content) => content && writeWholeSync(fresh(key), content));
+      forEach((key, content) => {
+        if (this.stamp(key) !== null) move(this.path(key), former(key));
+        if (content) move(fresh(key), this.path(key));
+      });
+    } catch (error) {
+      for (const [from, to] of moved.reverse()) attempt('放回原来的数据', () => moveFileSync(to, from));
+      for (const [key] of changed) clean(fresh(key));
+      throw error;
+    }
+    for (const [key] of changed) clean(former(key));
+    for (const key of contents.keys()) clean(this.journal(key));
+  }
+
+  private holds(key: string, content: Uint8Array | null): boolean {
+    if (this.stamp(key) === null) return content === null;
+    return this.size(key) === content?.length && readBusyFile(this.path(key)).equals(content);
   }
 
   /** In bytes; 0 without a file. */

@@ -127,9 +127,16 @@ export class DiskValues {
     this.ahead.delete(value);
   }
 
-  /** Puts a value in its stored form in the place of all that is there. Throws for one that the key cannot hold. */
-  replace(key: string, content: unknown): void {
-    this.put(key, StoredValue.from(this.codec, key, this.codec.encode(key, content)));
+  /** The value of a content in its stored form; null stands for none. Throws for one that the key cannot hold. */
+  valueOf(key: string, content: unknown): StoredValue {
+    if (content === null) return StoredValue.none(this.codec, key);
+    return StoredValue.from(this.codec, key, this.codec.encode(key, content));
+  }
+
+  /** Puts all of them in the place of what is there, or none. */
+  putAll(values: readonly StoredValue[]): void {
+    this.files.replaceAll(new Map(values.map((value) => [value.key, value.whole === undefined ? null : value.json])));
+    for (const value of values) this.keep(value.key, value);
   }
 
   remove(key: string): void {

@@ -8,7 +8,7 @@ import type { Log } from '../../log/main/log';
 import { compare, isSame } from '../shared/changes';
 import { type AnyStoreValue, isForStart, keyInfo, partsOfKey } from '../shared/keys';
 import type { LoadedData, NumberedValue, PageSave, StoreUpdate, UpdateStep } from '../shared/updates';
-import { DataFiles } from './data-files';
+import { DataFiles, RefusedError } from './data-files';
 import { DiskValues, LockedError } from './disk-values';
 import type { OpenedList } from './open-list';
 import { PageSaves } from './page-saves';
@@ -170,16 +170,23 @@ export class StoreFiles {
     this.files.removeSetAside();
   }
 
-  /** Puts a value in the place of all that is stored under a key. Its parts may be encrypted already, as in a backup. */
-  replaceWhole(key: string, content: unknown): void {
-    if (content === null) {
-      this.remove(key);
-      return;
-    }
-    this.waiting.settle(checked(key));
-    this.disk.replace(key, content);
-    const { seen } = this.disk.get(key);
-    this.tell([{ key, steps: [{ change: seen === undefined ? { gone: true } : { to: seen } }] }]);
+  /**
+   * Puts values in the place of all that is stored under their keys; null removes one. Their parts may be encrypted already,
+   * as in a backup. All or none: throws a `RefusedError` for the first that can't be stored.
+   */
+  replaceAll(contents: ReadonlyMap<string, unknown>): void {
+    const values = [...contents].map(([key, content]) => {
+      this.waiting.settle(checked(key));
+      try {
+        return this.disk.valueOf(key, content);
+      } catch (error) {
+        throw new RefusedError(key, error instanceof SyntaxError ? '内容的格式不对' : error);
+      }
+    });
+    this.disk.putAll(values);
+    this.tell(
+      values.map(({ key, seen }) => ({ key, steps: [{ change: seen === undefined ? { gone: true } : { to: seen } }] })),
+    );
   }
 
   /** Every key that has a file. */

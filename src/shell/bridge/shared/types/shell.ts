@@ -12,6 +12,15 @@ export interface BackupFileInfo {
   sizeStr: string; // "1.5 KB"
   lost: string[]; // keys whose file was lost since, and is in here
 }
+/** Why something could not be replaced. */
+export interface Refusal {
+  /** Names keys, or what features keep beside the store; empty: nothing in particular. */
+  what: string[];
+  /** Begins with the system's name for it, if it has one. */
+  reason: string;
+  /** All other data are replaced nevertheless; else nothing has changed. */
+  othersReplaced: boolean;
+}
 /** A replacement of all data that was cut off. */
 export interface TakenBack {
   name: DataReplacement['name'];
