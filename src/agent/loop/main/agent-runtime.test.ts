@@ -211,6 +211,15 @@ test.each([
   expect(all('stats').map(({ status }) => status)).toEqual(['error']);
 });
 
+test.each([
+  ['bash', { data: { exitCode: 1 } }],
+  ['run_tests', { exit_code: 2 }],
+])('commands of %s that end with another code are answers, however many', async (name, ended) => {
+  server.answer(...Array.from({ length: 6 }, () => calls(name)), { text: ['没有找到'] });
+  const { runtime } = agentRun(server, { tools: { [name]: () => ({ success: false, ...ended }) } });
+  expect(await runtime.run('找一找')).toMatchObject({ success: true, result: '没有找到' });
+});
+
 /** What the page hands over when an interrupted task goes on. */
 function resumeOf(app: ReturnType<typeof agentContext>) {
   const lines = readFileSync(join(app.userData, 'agent-sessions/msg_1.archive.jsonl'), 'utf8').trim().split('\n');

@@ -132,7 +132,7 @@ export class ToolCalls {
       endOf(toolName, toolCallId, said, elapsed),
       endOf(toolName, toolCallId, recordOf(result) as ToolResult, elapsed),
     );
-    return { result, failed };
+    return { result, failed: failed && !hasExited(outcome) };
   }
 
   private orGiveUp(call: Promise<ToolResult>): Promise<ToolResult> {
@@ -142,6 +142,12 @@ export class ToolCalls {
       void call.then(resolve).finally(stop);
     });
   }
+}
+
+/** Whether a program ran to its end: what its exit code says is an answer like any other. */
+function hasExited({ exit_code, data }: ToolResult): boolean {
+  const code = exit_code ?? recordOf(data).exitCode;
+  return typeof code === 'number' && code >= 0;
 }
 
 /** Which files a replacement in a whole folder changes; elsewhere the arguments say it. */
