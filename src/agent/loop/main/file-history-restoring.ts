@@ -5,11 +5,10 @@ import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { setImmediate } from 'node:timers/promises';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { removeFileSync } from '../../../base/files/main/atomic';
 import { isThere } from '../../../base/files/main/is-there';
 import { moveEntry } from '../../../base/files/main/move-entry';
 import { resolveRealPath } from '../../../base/files/main/real-path';
-import { writeUserFile } from '../../../base/files/main/user-file';
+import { withAside, writeUserFile } from '../../../base/files/main/user-file';
 import { portionsOf, severalAtOnce } from '../../../base/process/main/breaks';
 import { statsOf } from './file-history-copies';
 
@@ -203,8 +202,7 @@ export class Restoring {
 
   /** The old file is ready before the present one goes. */
   private async replace(path: string, kept: KeptFile, stats: Stats | null): Promise<void> {
-    const aside = `${path}.tmp-${Date.now()}`;
-    try {
+    await withAside(path, async (aside) => {
       if ('link' in kept) await symlink(kept.link, aside);
       else if ('hash' in kept) {
         await copyFile(this.contentOf(kept), aside, constants.COPYFILE_FICLONE);
@@ -212,10 +210,7 @@ export class Restoring {
       }
       await this.makeWay(path, stats);
       await rename(aside, path);
-    } catch (error) {
-      removeFileSync(aside);
-      throw error;
-    }
+    });
   }
 
   /** What stands at the path stays to be had. */

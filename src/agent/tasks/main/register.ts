@@ -1,4 +1,6 @@
+import { join } from 'node:path';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
+import { removeLeftOvers } from '../../../base/files/main/user-file';
 import { notOk } from '../../../shell/bridge/shared/failures';
 import type { MainContext } from '../../../shell/start/main/context';
 import { isInsideApprovedWorkspace } from '../../security/main/workspace-trust';
@@ -40,6 +42,8 @@ export function registerAgentTasks(context: MainContext): void {
   registerArchives(context, host);
   registerBackups(context);
   registerUsage(context);
+  const failed = (error: unknown): void => log.warn('[main] 清理残留文件失败:', errorMessage(error));
+  removeLeftOvers(join(context.userData, 'agent-unfinished')).catch(failed);
   const timer = setTimeout(() => void tidyUp(context), TIDY_AFTER_MS).unref();
   life.onQuit.push(() => clearTimeout(timer));
 }

@@ -1,6 +1,7 @@
 import {
   chmodSync,
   chownSync,
+  existsSync,
   linkSync,
   mkdtempSync,
   readdirSync,
@@ -11,7 +12,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { writeUserFile } from './user-file';
+import { removeLeftOvers, withAside, writeUserFile } from './user-file';
 
 /** `room`: bytes that a file may have. */
 const disk = vi.hoisted(() => ({ room: Number.POSITIVE_INFINITY, barred: false }));
@@ -66,4 +67,21 @@ test('on a full disk nothing changes, and no half file is left', async () => {
   await expect(writeUserFile(at('a.sh'), 'longer text')).rejects.toThrow('ENOSPC');
   expect(readdirSync(folder)).toEqual(['a.sh', 'b.sh']);
   expect(readFileSync(at('a.sh'), 'utf8')).toBe('old text');
+});
+
+test('what a killed application was writing goes at its next start, and nothing that is being written now', async () => {
+  const notes = at('notes');
+  await removeLeftOvers(notes);
+  await writeUserFile(at('a.sh'), 'new');
+  expect(readdirSync(notes)).toEqual([]);
+  await withAside(at('a.sh'), async (aside) => {
+    writeFileSync(aside, 'half');
+    const [id] = readdirSync(notes);
+    const left = at('.tmp-from-before');
+    writeFileSync(left, 'half');
+    writeFileSync(join(notes, 'from-before'), readFileSync(join(notes, id!)));
+    await removeLeftOvers(notes);
+    expect([existsSync(aside), existsSync(left), readdirSync(notes)]).toEqual([true, false, [id]]);
+  });
+  expect(readdirSync(folder)).toEqual(['a.sh', 'notes']);
 });

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { chown, copyFile, readFile, rename, rm, stat, truncate, writeFile } from 'node:fs/promises';
+import { chown, copyFile, mkdir, readdir, readFile, rename, rm, stat, truncate, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 /** No file may be made beside it, or take its place; it may still be written itself. */
@@ -17,22 +17,61 @@ export async function writeUserFile(path: string, content: string | Uint8Array, 
     return null;
   });
   if (stats && stats.nlink > 1) return writeInPlace(path, bytes);
-  const aside = join(dirname(path), `.tmp-${randomUUID()}`);
   try {
-    if (stats) {
-      // A copy brings along what the system keeps besides the content.
-      await copyFile(path, aside, constants.COPYFILE_FICLONE);
-      const { uid, gid } = await stat(aside);
-      if (uid !== stats.uid || gid !== stats.gid) await chown(aside, stats.uid, stats.gid);
-    }
-    await writeFile(aside, bytes, { flush: true, mode });
-    await rename(aside, path);
+    await withAside(path, async (aside) => {
+      if (stats) {
+        // A copy brings along what the system keeps besides the content.
+        await copyFile(path, aside, constants.COPYFILE_FICLONE);
+        const { uid, gid } = await stat(aside);
+        if (uid !== stats.uid || gid !== stats.gid) await chown(aside, stats.uid, stats.gid);
+      }
+      await writeFile(aside, bytes, { flush: true, mode });
+      await rename(aside, path);
+    });
   } catch (error) {
-    await rm(aside, { force: true, maxRetries: 3 });
     const { code = '' } = error as NodeJS.ErrnoException;
     const hasRoom = stats && (BARRED.has(code) || (code === 'ENOSPC' && bytes.length <= stats.size));
-    if (!hasRoom) throw Object.assign(error as Error, { message: (error as Error).message.replaceAll(aside, path) });
+    if (!hasRoom) throw error;
     await writeInPlace(path, bytes);
+  }
+}
+
+/** Of each unfinished file a note, named like it, says in which folder it lies. */
+let notes = '';
+const unfinished = new Set<string>();
+const asideIn = (folder: string, id: string): string => join(folder, `.tmp-${id}`);
+
+/** Keeps notes in a folder from now on, and removes what a killed application has left beside the user's files. */
+export async function removeLeftOvers(folder: string): Promise<void> {
+  notes = folder;
+  await mkdir(folder, { recursive: true });
+  for (const id of await readdir(folder)) {
+    if (unfinished.has(id)) continue;
+    const note = join(folder, id);
+    try {
+      await rm(asideIn(await readFile(note, 'utf8'), id), { force: true });
+      await rm(note);
+    } catch {
+      // Who holds it now may have let go at the next start.
+    }
+  }
+}
+
+/** Gives `work` a path beside a file, for what is to take its place. Nothing stays there, also after a crash. */
+export async function withAside(path: string, work: (aside: string) => Promise<void>): Promise<void> {
+  const [folder, id] = [dirname(path), randomUUID()];
+  const [aside, note] = [asideIn(folder, id), notes && join(notes, id)];
+  unfinished.add(id);
+  try {
+    // On a full disk there may be no room for it.
+    if (note) await writeFile(note, Buffer.from(folder)).catch(() => {});
+    await work(aside);
+  } catch (error) {
+    throw Object.assign(error as Error, { message: (error as Error).message.replaceAll(aside, path) });
+  } finally {
+    await rm(aside, { force: true, maxRetries: 3 });
+    if (note) await rm(note, { force: true });
+    unfinished.delete(id);
   }
 }
 
