@@ -19,6 +19,8 @@ export interface Reply {
   calls?: { name: string; args: object; id?: string }[];
   stopReason?: string;
   usage?: object;
+  /** Behind the pieces the whole reply comes once more, and alone tells the usage. */
+  isRepeated?: boolean;
 }
 
 export interface ModelRequest {
@@ -156,7 +158,7 @@ const wireCall = ({ name, args, id }: NonNullable<Reply['calls']>[number], index
 });
 
 function streamLines(reply: Reply, anthropic: boolean): string[] {
-  const { text = [], thinking = [], calls = [], usage } = reply;
+  const { text = [], thinking = [], calls = [], usage, isRepeated } = reply;
   const frames = anthropic
     ? [
         ...thinking.map((piece) => ({
@@ -170,7 +172,11 @@ function streamLines(reply: Reply, anthropic: boolean): string[] {
         ...thinking.map((piece) => ({ choices: [{ delta: { reasoning_content: piece } }] })),
         ...text.map((piece) => ({ choices: [{ delta: { content: piece } }] })),
         ...calls.flatMap(callPieces).map((piece) => ({ choices: [{ delta: { tool_calls: [piece] } }] })),
-        { choices: [{ delta: {}, finish_reason: stopReasonOf(reply) }], usage },
+        {
+          choices: [{ delta: {}, finish_reason: stopReasonOf(reply) }],
+          usage: isRepeated ? { total_tokens: 0 } : usage,
+        },
+        ...(isRepeated ? [{ object: 'chat.completion', ...wholeReply(reply) }] : []),
       ];
   return [...frames.flatMap((frame) => [`data: ${JSON.stringify(frame)}`, '']), 'data: [DONE]', ''];
 }

@@ -1,0 +1,60 @@
+import { afterAll, expect, test, vi } from 'vitest';
+import { agentRun, apiConfigOf } from '../../../../e2e/harness/agent-run';
+import { startModelServer } from '../../../../e2e/servers/chat-model';
+import { SERVICES, service } from '../../../../e2e/servers/services';
+import { callUtilityModel } from '../../../chat/models/main/utility-model';
+import { callAPIStream } from '../../../chat/models/page/model-client';
+import { failureReason } from '../../../chat/models/shared/failure-reason';
+import { resolveThinking } from '../../../chat/models/shared/presets';
+import { PROVIDERS } from '../../../chat/models/shared/providers';
+
+const server = await startModelServer();
+afterAll(() => server.close());
+
+/** Every provider's own address leads to the server. */
+const { toServer } = vi.hoisted(() => {
+  const real = fetch;
+  const place = { url: '' };
+  const toServer: typeof fetch = (address, init) => real(place.url + new URL(String(address)).pathname, init);
+  return { toServer: Object.assign(toServer, { place }) };
+});
+toServer.place.url = server.url;
+vi.mock('../../../shell/settings/main/proxy', () => ({ proxiedFetch: () => toServer }));
+vi.stubGlobal('fetch', toServer);
+
+const FOR_USER: Record<string, RegExp> = { kimi_coding: /月之暗面 Kimi/ };
+const cases = PROVIDERS.filter(({ id }) => id !== 'custom').flatMap(({ id, baseUrl, models }) =>
+  [true, false].map((thinks) => [id, thinks, baseUrl, models[0]] as const),
+);
+
+test.each(cases)(
+  'with %s, thinking %s, chat, background work and tasks get answers, or the user reads what to do',
+  async (id, thinks, baseUrl, preset) => {
+    const endpoint = { baseUrl, apiKey: 'key', model: preset ?? SERVICES[id]!.model };
+    const way = FOR_USER[id];
+
+    server.answer(service(id, () => ({ text: ['早上', '好'] })));
+    const chat = callAPIStream(endpoint, [{ role: 'user', content: '早' }], '你是学姐', () => {}).catch(failureReason);
+    expect(await chat).toMatch(way ?? /^早上好$/);
+    const note = await callUtilityModel(endpoint, [{ role: 'user', content: '总结' }], { fetch: toServer });
+    expect(note.text || note.error).toMatch(way ?? /^早上好$/);
+
+    server.answer(
+      service(id, ({ messages }) => {
+        const done = messages.filter(({ role }) => role === 'tool').length;
+        return done < 3 ? { calls: [{ name: 'log', args: { done } }] } : { text: ['记好了'] };
+      }),
+    );
+    const active = { ...endpoint, source: 'preset', presetName: '', provider: id } as const;
+    const { supported, provider } = resolveThinking(active, { thinkingDefault: thinks }, null);
+    const thinking = { thinkingEnabled: supported, thinkingProvider: provider };
+    const log = vi.fn(() => '好');
+    const { runtime } = agentRun(server, {
+      tools: { log },
+      apiConfig: { ...apiConfigOf(server), ...endpoint, ...thinking },
+    });
+    const { success, result, error } = await runtime.run('记三次');
+    expect(success ? result : error).toMatch(way ?? /^记好了$/);
+    expect(log).toHaveBeenCalledTimes(way ? 0 : 3);
+  },
+);
