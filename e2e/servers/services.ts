@@ -104,8 +104,7 @@ export const SERVICES: Record<string, Service> = {
       isRepeated: true,
     }),
   },
-  // Its context holds 4096 tokens, and it says nothing of what it has cut off.
-  ollama: { model: 'qwen3', reply: (reply) => ({ ...reply, usage: { prompt_tokens: 4096, completion_tokens: 9 } }) },
+  ollama: { model: 'qwen3' },
   mimo: {
     model: 'mimo-v2.6-pro',
     refuses: [{ refuses: REFUSALS['an empty text'].refuses, says: refused('Param Incorrect: `text` is not set') }],

@@ -71,6 +71,11 @@ test('a call comes back under the name of its tool, also from a service without 
   expect(sent[0]).not.toHaveProperty('max_tokens');
 });
 
+test('without a name of a model, the present one is asked', async () => {
+  const { sent } = await ask([{ text: ['好'] }], { model: ' ' });
+  expect(sent[0]!.model).toBe('deepseek-flash');
+});
+
 const refuse = (message: string): Answer => ({ status: 400, body: { error: { message } } });
 /** Refuses every request that has a field, in the words of a service. */
 const without =

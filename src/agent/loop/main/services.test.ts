@@ -6,7 +6,7 @@ import { callUtilityModel } from '../../../chat/models/main/utility-model';
 import { callAPIStream } from '../../../chat/models/page/model-client';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { resolveThinking } from '../../../chat/models/shared/presets';
-import { PROVIDERS } from '../../../chat/models/shared/providers';
+import { getProvider, PROVIDERS } from '../../../chat/models/shared/providers';
 
 const server = await startModelServer();
 afterAll(() => server.close());
@@ -20,7 +20,7 @@ const { toServer } = vi.hoisted(() => {
 });
 toServer.place.url = server.url;
 vi.mock('../../../shell/settings/main/proxy', () => ({ proxiedFetch: () => toServer }));
-vi.stubGlobal('fetch', toServer);
+vi.mock('../../../chat/models/page/model-fetch', () => ({ modelFetch: toServer }));
 
 const FOR_USER: Record<string, RegExp> = { kimi_coding: /月之暗面 Kimi/ };
 const cases = PROVIDERS.filter(({ id }) => id !== 'custom').flatMap(({ id, baseUrl, models }) =>
@@ -42,19 +42,20 @@ test.each(cases)(
     server.answer(
       service(id, ({ messages }) => {
         const done = messages.filter(({ role }) => role === 'tool').length;
-        return done < 3 ? { calls: [{ name: 'log', args: { done } }] } : { text: ['记好了'] };
+        return done < 3 ? { calls: [{ name: 'file_read', args: { done } }] } : { text: ['看好了'] };
       }),
     );
     const active = { ...endpoint, source: 'preset', presetName: '', provider: id } as const;
     const { supported, provider } = resolveThinking(active, { thinkingDefault: thinks }, null);
     const thinking = { thinkingEnabled: supported, thinkingProvider: provider };
-    const log = vi.fn(() => '好');
-    const { runtime } = agentRun(server, {
-      tools: { log },
+    const file_read = vi.fn(() => '好');
+    const { runtime, all } = agentRun(server, {
+      tools: { file_read },
       apiConfig: { ...apiConfigOf(server), ...endpoint, ...thinking },
     });
-    const { success, result, error } = await runtime.run('记三次');
-    expect(success ? result : error).toMatch(way ?? /^记好了$/);
-    expect(log).toHaveBeenCalledTimes(way ? 0 : 3);
+    const { success, result, error } = await runtime.run('看三次');
+    expect(success ? result : error).toMatch(way ?? /^看好了$/);
+    expect(file_read).toHaveBeenCalledTimes(way ? 0 : 3);
+    if (getProvider(id)!.thinking) expect(all('thinking').length > 0).toBe(thinks);
   },
 );
