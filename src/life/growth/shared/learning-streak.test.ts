@@ -21,6 +21,15 @@ test('days in a row count on over the turn of month and year, and a gap starts a
   expect([2, 3, 7, 14, 31].map(LearningStreak.milestoneBonus)).toEqual([0, 10, 20, 40, 80]);
 });
 
+test('a streak outlives a clock that was wrong', () => {
+  // Back by a day, and on.
+  expect(
+    days(['2025-03-09', '2025-03-10', '2025-03-09', '2025-03-10', '2025-03-11']).map(([current]) => current),
+  ).toEqual([1, 2, 2, 2, 3]);
+  expect(days(['2025-03-10', '2025-03-09'])[1]).toEqual([1, 1, 0]);
+  expect(days(['2026-03-10', '2025-03-11', '2025-03-12']).map(([current]) => current)).toEqual([1, 2, 3]);
+});
+
 test('a task finished today or a diary of the user for today makes a learning day', () => {
   const today = '2025-03-10';
   const task = (completedAt: string) => [{ completed: true, completedAt: Date.parse(completedAt) }] as TaskRecord[];

@@ -1,4 +1,4 @@
-import { addDays, localDateStr, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
+import { addDays, daysBetween, localDateStr, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
 import type { Day, DiaryRecord, LearningStreakState, TaskRecord } from '../../../shell/store/shared/records';
 import { isPetDiary } from '../../memo/shared/diaries';
 
@@ -9,6 +9,9 @@ const MILESTONES = [
   { days: 7, bonus: 20 },
   { days: 3, bonus: 10 },
 ];
+
+/** So many days the last one may lie ahead when the date has gone back, or the time zone; further ahead no clock was right. */
+const MOST_AHEAD = 7;
 
 function prevDateStr(day: Day): Day | null {
   const date = parseDay(day);
@@ -34,8 +37,10 @@ function advance(
     lastActiveDate: stored?.lastActiveDate || '',
     lastRewardDate: stored?.lastRewardDate || '',
   };
-  if (!activeToday || state.lastActiveDate === today) return { changed: false, state, rewardDays: 0 };
-  const current = state.lastActiveDate && state.lastActiveDate === prevDateStr(today) ? state.current + 1 : 1;
+  const daysAhead = daysBetween(today, state.lastActiveDate);
+  const isCounted = daysAhead >= 0 && daysAhead <= MOST_AHEAD;
+  if (!activeToday || isCounted) return { changed: false, state, rewardDays: 0 };
+  const current = daysAhead === -1 || daysAhead > MOST_AHEAD ? state.current + 1 : 1;
   return {
     changed: true,
     state: { current, best: Math.max(state.best, current), lastActiveDate: today, lastRewardDate: today },

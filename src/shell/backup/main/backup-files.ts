@@ -7,6 +7,7 @@ import { readJsonText } from '../../../base/files/main/json-file';
 import { isMacCompanion, isPathInside, isSafeFileName } from '../../../base/files/main/paths';
 import type { BackupFileInfo } from '../../bridge/shared/types';
 
+const MADE = /^backup-(\d{4}-\d\d-\d\d)(?:-safety-\d{6})?\.json$/;
 const DAILY = /^backup-\d{4}-\d\d-\d\d\.json$/;
 const SAFETY = /^backup-\d{4}-\d\d-\d\d-safety-\d{6}\.json$/;
 /** Of each kind. */
@@ -22,12 +23,13 @@ export class BackupFiles {
     private readonly now: () => Date,
   ) {}
 
-  /** By name, so daily ones stand oldest first. */
+  /** By name, so daily ones stand oldest first. Those of days to come were made by a wrong clock, and count as older. */
   private names(): string[] {
+    const today = localDateStr(this.now());
+    const isToCome = (name: string): boolean => (MADE.exec(name)?.[1] ?? '') > today;
     try {
-      return readdirSync(this.dir)
-        .filter((name) => name.endsWith('.json') && !isMacCompanion(name))
-        .sort();
+      const names = readdirSync(this.dir).filter((name) => name.endsWith('.json') && !isMacCompanion(name));
+      return names.sort().sort((a, b) => Number(isToCome(b)) - Number(isToCome(a)));
     } catch {
       return [];
     }
@@ -36,7 +38,7 @@ export class BackupFiles {
   /** Those that the application has made, newest first. */
   made(): string[] {
     return this.names()
-      .filter((name) => DAILY.test(name) || SAFETY.test(name))
+      .filter((name) => MADE.test(name))
       .reverse();
   }
 
@@ -47,7 +49,7 @@ export class BackupFiles {
       .flatMap((name) => {
         try {
           const { size } = statSync(join(this.dir, name));
-          const date = /^backup-(\d{4}-\d\d-\d\d)(?:-safety-\d{6})?\.json$/.exec(name)?.[1] ?? name;
+          const date = MADE.exec(name)?.[1] ?? name;
           return { name, date, size, sizeStr: sizeText(size) };
         } catch {
           return [];

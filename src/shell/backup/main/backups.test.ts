@@ -462,6 +462,30 @@ test('14 days and 14 safety copies stay; other files are neither counted nor del
   expect(files()).toContain('backup-2020-01-01.json');
 });
 
+test('backups of a clock that was ahead count as the oldest', async () => {
+  const made = (from: number, to: number) => files().filter((name) => name >= day(from) && name <= day(to)).length;
+  const day = (date: number) => `backup-2026-03-${String(date).padStart(2, '0')}.json`;
+  const saveOn = async (...dates: number[]) => {
+    for (const date of dates) {
+      now = new Date(2026, 2, date);
+      await backups.save();
+    }
+  };
+  write(1);
+  await saveOn(1, 2, 3);
+  store.write('diaries', []);
+  await saveOn(28, 29);
+  write(4);
+  await saveOn(4);
+  expect(backups.list().map(({ date }) => date.slice(-2))).toEqual(['04', '03', '02', '01', '29', '28']);
+  rmSync(inData('diaries.json'));
+  start();
+  expect(backups.list().filter(({ lost }) => lost.length > 0)).toMatchObject([{ date: '2026-03-04' }]);
+  backups.restore(day(4), 'lost', COPY);
+  await saveOn(5, 6, 7, 8, 9, 10, 11, 12, 13, 14);
+  expect([made(1, 14), made(28, 29)]).toEqual([14, 0]);
+});
+
 test.each([
   [1023, '1023 B'],
   [1024, '1.0 KB'],

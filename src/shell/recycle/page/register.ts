@@ -2,6 +2,7 @@ import { onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../modules/page/modules';
 import { runStep } from '../../modules/page/steps';
 import { Store } from '../../store/page/store';
+import { onNewDay } from '../../ui/page/new-day';
 import { initTrashModal, openTrashModal } from './dialog';
 import { restoreLatestFromTrash } from './restore-latest';
 import { cleanExpiredTrash } from './trash';
@@ -16,6 +17,7 @@ export function registerTrash(): void {
     runStep('回收站清理', async () => {
       await Store.read('trash');
       cleanExpiredTrash();
+      onNewDay(cleanExpiredTrash);
     }),
   );
 }

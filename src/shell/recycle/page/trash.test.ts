@@ -77,7 +77,28 @@ test('a record that the bin could not take stays in its list', async () => {
   expect([Store.load('tasks'), getTrash()]).toEqual([[task], []]);
 });
 
+test('after a leap of the date nothing goes for 30 days', async () => {
+  const DAY = 86_400_000;
+  const left: number[] = [];
+  const useOn = (...days: number[]) => {
+    for (const day of days) {
+      vi.useFakeTimers({ now: day * DAY });
+      cleanExpiredTrash();
+      left.push(getTrash().length);
+    }
+  };
+  await Store.invalidate('trashClock');
+  await fill('trash', [{ id: 'a', deletedAt: 1000 * DAY }]);
+  // A year ahead, and back.
+  useOn(1001, 1366, 1002, 1031);
+  expect(left).toEqual([1, 1, 1, 1]);
+  useOn(1032);
+  expect(left.at(-1)).toBe(0);
+  vi.useRealTimers();
+});
+
 test('entries go after 30 days', async () => {
+  await Store.invalidate('trashClock');
   vi.useFakeTimers({ now: 2_592_000_000 + 1000 });
   await fill('trash', [{ id: 'kept', deletedAt: 1001 }, { id: 'old', deletedAt: 1000 }, { id: 'undated' }]);
   cleanExpiredTrash();

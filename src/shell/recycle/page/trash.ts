@@ -100,9 +100,20 @@ export function clearAllTrash(): void {
   void keep({ trash: [] });
 }
 
+/** When a date has leapt since the last use, the clock may be wrong: then nothing goes for another 30 days. */
+function keptUntil(now: number): number {
+  const newest = Math.max(0, ...getTrash().map(({ deletedAt }) => deletedAt || 0));
+  const known = Store.load('trashClock', { usedAt: newest || now, keptUntil: 0 });
+  return Math.abs(now - known.usedAt) > KEPT_MS ? now + KEPT_MS : known.keptUntil;
+}
+
 /** An entry without a deletion time counts as expired. */
 export function cleanExpiredTrash(): void {
-  const fresh = getTrash().filter(({ deletedAt }) => Date.now() - (deletedAt || 0) < KEPT_MS);
+  const now = Date.now();
+  const clock = { usedAt: now, keptUntil: keptUntil(now) };
+  void Store.save('trashClock', clock);
+  if (now < clock.keptUntil) return;
+  const fresh = getTrash().filter(({ deletedAt }) => now - (deletedAt || 0) < KEPT_MS);
   if (fresh.length < getTrash().length) void Store.save('trash', fresh);
 }
 

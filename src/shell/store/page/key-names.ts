@@ -14,6 +14,7 @@ const NAMES: Readonly<Record<StoreKey, string>> = {
   backupMemory: '备份记录',
   dataReplacement: '数据替换记录',
   trash: '回收站',
+  trashClock: '回收站清理记录',
   aiConfig: 'AI 设置',
   aiUtilityModel: '小工具模型设置',
   aiModelPresets: '模型列表',

@@ -65,6 +65,7 @@ import type {
   StudyGoal,
   TaskRecord,
   TransactionRecord,
+  TrashClock,
   TrashEntry,
   UnsavedNotes,
   UserData,
@@ -112,6 +113,7 @@ export const STORE_KEYS = {
     form: [{ id: 'text', type: 'text', item: {} }],
     late: true,
   }), // newest first, 30 days
+  trashClock: key<TrashClock>({ exported: false, writer: 'shared', form: {} }),
   // chat/models
   aiConfig: key<AiConfig>({
     migrated: 1,

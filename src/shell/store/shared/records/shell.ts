@@ -73,6 +73,10 @@ export type TrashEntry = {
       };
     }
 );
+export interface TrashClock {
+  usedAt: Ms; // when the bin was looked through last
+  keptUntil: Ms; // nothing expires before
+}
 /** What the backups remember of the data files. */
 export interface BackupMemory {
   present: string[]; // keys that had a value at the last backup and were not removed since
