@@ -1,7 +1,9 @@
+import { readFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { BrowserManager } from '../src/agent/tools/browser/main/browser-manager';
 import { browserTask } from './harness/browser-task';
+import { workspace } from './harness/tool-run';
 import { startWeb, type TestWeb } from './servers/web';
 
 let web: TestWeb;
@@ -182,7 +184,8 @@ test('pages that can’t be opened leave the next one alone', async () => {
 
 test('a field that took nothing isn’t told as filled in', async () => {
   const { act, end } = await visit(`<label>日期 <input readonly></label><label>数量 <input type="number"></label>
-<label>电话 <input oninput="value = value.replace(/(\\d{3})(\\d{4})$/, '$1 $2')"></label><div contenteditable aria-label="正文"></div>`);
+<label>电话 <input oninput="value = value.replace(/(\\d{3})(\\d{4})$/, '$1 $2')"></label><div contenteditable aria-label="正文"></div>
+<label>口令 <input type="password" maxlength="4"></label>`);
   const type = async (text: string, input: string) => {
     const { success, message, error } = await act('type', { text, input });
     return success ? message : error;
@@ -190,6 +193,7 @@ test('a field that took nothing isn’t told as filled in', async () => {
   expect(await type('日期', '2027-01-05')).toContain('输入框没有收下这些内容');
   expect(await type('数量', '两包')).toContain('输入框没有收下这些内容');
   expect(await type('电话', '1380013')).toBe('已输入。输入框里现在是「138 0013」');
+  expect(await type('口令', '123456')).toBe('已输入。输入框里现在只有 4 个字符');
   expect(await type('正文', '第一段\n第二句')).toBe('已输入');
   end();
 }, 60_000);
@@ -262,5 +266,97 @@ test('of two fields that are as likely both are named, each with a selector that
   expect(await act('select', { text: '城市', value: '杭州' })).toMatchObject({ success: true });
   const expression = `[...document.querySelectorAll('input, select')].map(({ value }) => value)`;
   expect(await act('evaluate', { expression })).toMatchObject({ value: '["","13800138000","杭州"]' });
+  end();
+});
+
+const says = (word: string) => `onclick="document.title = '${word}'; return false"`;
+test.each<[string, string, string, string]>([
+  [
+    'a link in the header',
+    '<a href="/" hit>登录</a><form>账号 <input><button right>登录</button></form>',
+    '账号',
+    '登录',
+  ],
+  [
+    'a link, while its own button bears more words',
+    '<a href="/" hit>登录</a><div>账号 <input><button right>登录 / 注册</button></div>',
+    '账号',
+    '登录',
+  ],
+  [
+    'a tab above the field',
+    '<form><a href="/" hit>登录</a> <a href="/">注册</a><p>账号 <input></p><p right style="cursor: pointer">登录</p></form>',
+    '账号',
+    '登录',
+  ],
+  [
+    'another form',
+    '<form>甲 <input><button hit>提交</button></form><form>乙 <input><button right>提交</button></form>',
+    '乙',
+    '提交',
+  ],
+])('after a form is filled in, a click stays with it: not %s', async (_name, html, field, button) => {
+  const { act, end } = await visit(html.replace(' hit', ` ${says('错了')}`).replace(' right', ` ${says('对了')}`));
+  await act('type', { text: field, input: '小满' });
+  expect(await act('click', { text: button })).toMatchObject({ title: '对了' });
+  end();
+});
+
+test('a click tells what it led to besides the page', async () => {
+  web.pages['tea.example/list.csv'] = (_request: unknown, response: ServerResponse) =>
+    response.setHeader('Content-Disposition', 'attachment; filename="list.csv"').end('茶,3');
+  web.pages['tea.example/page'] = `<a href="/list.csv">导出</a> <a href="/list.csv" target="_blank">新页导出</a>
+<input type="file" hidden id="file"><button onclick="file.click()">上传</button>`;
+  const { context, path } = workspace();
+  const { act, end } = browserTask(manager, context);
+  await act('navigate', { url: 'http://tea.example/page' });
+  expect((await act('click', { text: '导出' })).message).toBe(
+    `已点击。已下载到 ${path('.lorwen/browser/list.csv')}（5 B）`,
+  );
+  expect((await act('click', { text: '新页导出' })).message).toContain(path('.lorwen/browser/list (2).csv'));
+  expect(readFileSync(path('.lorwen/browser/list (2).csv'), 'utf8')).toBe('茶,3');
+  expect((await act('navigate', { url: 'http://tea.example/list.csv' })).message).toMatch(
+    /^这个网址是一个文件，不是页面。已下载到 .*list \(3\)\.csv/,
+  );
+  expect((await act('click', { text: '上传' })).message).toContain('从电脑里选一个文件');
+  end();
+});
+
+test.each<[string, string, object]>([
+  [
+    'is disabled',
+    '<label><input type="checkbox">我已阅读并同意</label><button disabled>继续</button>',
+    { success: false, error: expect.stringContaining('它现在是灰的') },
+  ],
+  [
+    'is covered',
+    `<button>继续</button><div style="position: fixed; inset: 0"><p>我们使用 Cookie</p><button>接受</button></div>`,
+    { success: false, error: expect.stringContaining('它被「我们使用 Cookie 接受」挡住了') },
+  ],
+  [
+    'never stands still',
+    `<style>@keyframes pulse { 50% { transform: scale(1.2) } }</style><button ${says('继续')} style="animation: pulse 1s infinite">继续</button>`,
+    { success: true, title: '继续' },
+  ],
+  [
+    'is a switch that the words only name',
+    `<span id="name">继续</span><p role="switch" aria-labelledby="name" ${says('继续')}>○</p>`,
+    { success: true, title: '继续' },
+  ],
+])('a click on what %s', async (_name, html, expected) => {
+  const { act, end } = await visit(html);
+  expect(await act('click', { text: '继续' })).toMatchObject(expected);
+  end();
+});
+
+const lines = (tag: string): string => Array.from({ length: 2000 }, (_, at) => `${tag}第 ${at} 段文字`).join('\n');
+test.each<[string, string, string]>([
+  ['many paragraphs', lines('<p>'), '第 60 段文字'],
+  ['one text', `<pre>${lines('')}`, '第 120 段文字'],
+])('scrolling a long page gives what came into view: %s', async (_name, html, seen) => {
+  const { act, end } = await visit(html);
+  const { text } = await act('scroll', { amount: 4 });
+  expect(text).toContain(seen);
+  expect(text).not.toMatch(/第 (0|1999) 段文字/);
   end();
 });

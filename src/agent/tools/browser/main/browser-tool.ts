@@ -1,10 +1,11 @@
 import { mkdir, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
 import type { ToolContext } from '../../main/context';
 import { failure, toolClass } from '../../main/tool';
 import { type BrowserManager, browserManager } from './browser-manager';
+import { browserFolder } from './downloads';
 import type { DrivenPage } from './driven-page';
 import { validateNavigateUrl } from './url-guard';
 
@@ -68,6 +69,7 @@ export const BrowserTool = toolClass((manager: BrowserManager = browserManager) 
       page = await manager.pageFor(context.abortSignal);
       context.abortSignal.throwIfAborted();
       page.tab.task = context.abortSignal;
+      page.tab.folder = browserFolder(context.workDir);
       page.tab.acceptsDialogs = args.acceptDialog === true;
       const { message, data } = await act(action, page, args, context, manager);
       return { success: true, message: withNotes(message, page), data };
@@ -114,7 +116,7 @@ async function act(
   switch (action) {
     case 'navigate': {
       const data = await page.navigate(new URL(trimmed(args.url)).href);
-      return { message: `已打开页面：${data.title || data.url}`, data };
+      return { message: data ? `已打开页面：${data.title || data.url}` : '这个网址是一个文件，不是页面', data };
     }
     case 'click':
       return { message: '已点击', data: await page.click({ selector, text }) };
@@ -134,7 +136,7 @@ async function act(
     case 'evaluate':
       return { message: '脚本已执行', data: { value: await page.evaluate(args.expression) } };
     case 'screenshot':
-      return saveScreenshot(page, workDir || process.cwd());
+      return saveScreenshot(page, browserFolder(workDir));
     default: {
       const data = await page.state();
       return { message: `当前页面：${data.url || '(空白)'}`, data: { ...data, channel } };
@@ -146,10 +148,10 @@ let screenshots = 0;
 
 async function saveScreenshot(page: DrivenPage, folder: string): Promise<{ message: string; data: unknown }> {
   const name = `shot-${Date.now().toString(36)}-${(++screenshots).toString(36)}.png`;
-  const path = join(folder, '.lorwen', 'browser', name);
+  const path = join(folder, name);
   const picture = await page.screenshot();
   try {
-    await mkdir(dirname(path), { recursive: true });
+    await mkdir(folder, { recursive: true });
     await writeFile(path, picture);
   } catch (error) {
     throw new Error(`保存截图失败：${errorMessage(error)}`);

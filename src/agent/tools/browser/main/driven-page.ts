@@ -5,7 +5,8 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../../base/data/shared/text';
 import { FIELDS, type FieldAction, findFields, namesOf } from './fields';
 import { FrontTab, PAUSE_MS, STUCK } from './front-tab';
-import { VISIBLE_TEXT, wheelPlace } from './page-scripts';
+import { TEXT_IN_VIEW, VISIBLE_TEXT, wheelPlace } from './page-scripts';
+import { nextToPress, obstacleOf, press } from './press';
 import type { TabWatch } from './tab-watch';
 import { type Target, type Ways, waysTo } from './targets';
 import { inTime, NoAnswer } from './time-limits';
@@ -15,8 +16,6 @@ const VALUE_MAX = 4000;
 const TRUNCATE_MARK = '\n…[页面文本过长已截断，可用 evaluate 定向取内容]';
 const ACT_TIMEOUT_MS = 10_000;
 const RETRY_MS = 100;
-/** For an element that can be reached at once. */
-const TRIAL_MS = 500;
 const MAX_COVERED = 4;
 /** Frames are often adverts. */
 const FRAME_LOOK_MS = 2000;
@@ -35,15 +34,19 @@ export interface PageSnapshot {
 
 /** The page that a task works on. */
 export class DrivenPage {
+  /** The last field: what is pressed next belongs to it. */
+  private filledIn: ElementHandle | undefined;
+
   private constructor(readonly tab: FrontTab) {}
 
   static async of(page: Page, tabs: TabWatch): Promise<DrivenPage> {
     return new DrivenPage(new FrontTab(page, await tabs.idOf(page), tabs));
   }
 
-  async navigate(url: string): Promise<PageSnapshot> {
-    await this.explain('页面加载失败', () => this.tab.open(url));
-    return this.snapshot();
+  /** null: the address is a file. */
+  async navigate(url: string): Promise<PageSnapshot | null> {
+    const isPage = await this.explain('页面加载失败', () => this.tab.open(url));
+    return isPage ? this.snapshot() : null;
   }
 
   async loadHtml(html: string): Promise<PageSnapshot> {
@@ -65,28 +68,27 @@ export class DrivenPage {
     return this.snapshot();
   }
 
-  click(target: Target): Promise<PageSnapshot> {
-    const ways = waysTo(target);
-    if (ways.length === 0) throw new Error('click 需要 text（页面可见文本）或 selector（CSS）来定位目标元素');
-    const click = async (element: Locator): Promise<void> => {
-      // A button may have to be waited for, and the task may be stopped meanwhile.
-      await element.click({ trial: true, timeout: ACT_TIMEOUT_MS });
-      this.tab.task?.throwIfAborted();
-      await element.click({ timeout: ACT_TIMEOUT_MS });
-    };
-    const targets = ways.map((to) => () => this.find(to));
-    return this.act('点击失败', () => this.onFirst(targets, click));
+  click({ selector, text }: Target): Promise<PageSnapshot> {
+    const [css, words] = [trimmed(selector), trimmed(text)];
+    const targets = [
+      ...(css ? [() => this.find([(frame) => frame.locator(css)])] : []),
+      ...(words ? [() => this.pressedBy(words)] : []),
+    ];
+    return this.act('点击失败', () => this.onFirst(targets, (element) => press(element, this.tab.task)));
+  }
+
+  private async pressedBy(words: string): Promise<Locator | ElementHandle | undefined> {
+    const { whole, namesakes, buttons, texts } = waysTo(words);
+    const next = this.filledIn && (await nextToPress(this.filledIn, namesakes, whole));
+    const button = next ?? (await this.find(buttons));
+    if (button) return button;
+    const named = await this.allFields('click', words);
+    return named.length === 1 ? named[0] : this.find(texts);
   }
 
   type({ input, pressEnter, ...target }: Target & { input: string; pressEnter?: boolean }): Promise<PageSnapshot> {
-    const fields = this.fieldsFor('type', target);
-    if (fields.length === 0) throw new Error('type 需要 text（输入框占位/提示）或 selector（CSS）来定位输入框');
     const enter = async (): Promise<void> => {
-      const field = await this.onFirst(
-        fields,
-        (element) => this.fill(element, input),
-        () => this.missing('type'),
-      );
+      const field = await this.onField('type', target, (element) => this.fill(element, input));
       this.tab.task?.throwIfAborted();
       if (pressEnter) await field.press('Enter', { timeout: ACT_TIMEOUT_MS }).catch(() => {});
     };
@@ -98,7 +100,7 @@ export class DrivenPage {
     const limit = { timeout: ACT_TIMEOUT_MS };
     const content = (): Promise<string> => field.inputValue(limit).catch(() => field.innerText());
     const byKeys = async (): Promise<void> => {
-      await field.click(limit);
+      await press(field, this.tab.task);
       await this.tab.page.keyboard.type(input, { delay: KEY_DELAY_MS });
     };
     const before = await content();
@@ -107,22 +109,17 @@ export class DrivenPage {
     if (sameText(after, input)) return;
     if (after === before) throw new Error('输入框没有收下这些内容，它可能是只读的（要点开来选），或者只收别的格式');
     const isSecret = (await field.getAttribute('type')) === 'password';
-    if (!isSecret) this.tab.note(`输入框里现在是「${cutText(after, MAX_VALUE_SHOWN, '…')}」`);
+    const shown = isSecret ? `只有 ${after.length} 个字符` : `是「${cutText(after, MAX_VALUE_SHOWN, '…')}」`;
+    this.tab.note(`输入框里现在${shown}`);
   }
 
   select({ value, ...target }: Target & { value: string }): Promise<PageSnapshot> {
-    const fields = this.fieldsFor('select', target);
-    if (fields.length === 0) throw new Error('select 需要 text 或 selector（CSS）来定位下拉框');
-    return this.act('选择失败', () =>
-      this.onFirst(
-        fields,
-        (element) => element.selectOption(value, { timeout: ACT_TIMEOUT_MS }),
-        () => this.missing('select'),
-      ),
-    );
+    const choose = (field: ElementHandle) => field.selectOption(value, { timeout: ACT_TIMEOUT_MS });
+    return this.act('选择失败', () => this.onField('select', target, choose));
   }
 
-  scroll(direction: unknown = 'down', amount: unknown = 2): Promise<PageSnapshot> {
+  /** Of a long page it gives what came into view. */
+  async scroll(direction: unknown = 'down', amount: unknown = 2): Promise<PageSnapshot> {
     const way = String(direction ?? 'down').toLowerCase();
     const length = clamp(Math.trunc(Number(amount)) || 2, 1, MAX_NOTCHES) * SCROLL_PX;
     const along = (forth: string, back: string): number => (way === forth ? length : way === back ? -length : 0);
@@ -133,7 +130,8 @@ export class DrivenPage {
       await inTime(mouse.move(x, y));
       await inTime(mouse.wheel(right, down));
     };
-    return this.act('滚动失败', turnWheel, false);
+    const page = await this.act('滚动失败', turnWheel, false);
+    return page.text.endsWith(TRUNCATE_MARK) ? this.snapshot(TEXT_IN_VIEW) : page;
   }
 
   pressKey(key: unknown): Promise<PageSnapshot> {
@@ -164,19 +162,23 @@ export class DrivenPage {
     return this.snapshot();
   }
 
-  private async snapshot(): Promise<PageSnapshot> {
+  private async snapshot(words = VISIBLE_TEXT): Promise<PageSnapshot> {
     // It may go on to another page while one looks at it.
-    const seen = (await this.look()) ?? (await this.tab.arrive().then(() => this.look()));
-    const inner = await Promise.all(this.frames().slice(1).map(textOf));
+    const seen = (await this.look(words)) ?? (await this.tab.arrive().then(() => this.look(words)));
+    const inner = await Promise.all(
+      this.frames()
+        .slice(1)
+        .map((frame) => textOf(frame, words)),
+    );
     const text = [seen?.text, ...inner].filter(Boolean).join('\n');
     return { url: this.tab.page.url(), title: seen?.title ?? '', text: truncate(text, SNAPSHOT_MAX) };
   }
 
-  private async look(): Promise<{ title: string; text: string } | null> {
+  private async look(words: string): Promise<{ title: string; text: string } | null> {
     const { page } = this.tab;
     try {
       return await inTime(
-        page.evaluate<{ title: string; text: string }>(`({ title: document.title, text: ${VISIBLE_TEXT} })`),
+        page.evaluate<{ title: string; text: string }>(`({ title: document.title, text: ${words} })`),
       );
     } catch (error) {
       if (!(error instanceof NoAnswer)) return null;
@@ -191,40 +193,43 @@ export class DrivenPage {
     return [main, ...others];
   }
 
-  /** Acts on the element of the first target that takes it, and gives that element. */
+  /** Acts on the first target that the page has, and gives its element. */
   private async onFirst<Element>(
     targets: (() => Promise<Element | null | undefined>)[],
     act: (element: Element) => Promise<unknown>,
     missing = async (): Promise<string> => MISSING,
   ): Promise<Element> {
     const end = Date.now() + ACT_TIMEOUT_MS;
-    let failure: unknown;
     // Pages build themselves while one looks at them.
-    for (; !failure; await pause(RETRY_MS)) {
+    for (;;) {
       for (const find of targets) {
-        try {
-          const element = await find();
-          if (!element) continue;
-          this.tab.task?.throwIfAborted();
-          await act(element);
-          return element;
-        } catch (error) {
-          failure = error;
-        }
+        const element = await find();
+        if (!element) continue;
+        this.tab.task?.throwIfAborted();
+        await act(element);
+        return element;
       }
-      if (Date.now() > end || this.tab.task?.aborted) failure ??= new Error(await missing());
+      if (Date.now() > end || this.tab.task?.aborted) throw new Error(await missing());
+      await pause(RETRY_MS);
     }
-    throw failure;
   }
 
-  private fieldsFor(action: FieldAction, { selector, text }: Target): (() => Promise<ElementHandle | null>)[] {
+  private async onField(
+    action: FieldAction,
+    { selector, text }: Target,
+    act: (field: ElementHandle) => Promise<unknown>,
+  ): Promise<ElementHandle> {
     const [css, words] = [trimmed(selector), trimmed(text)];
-    const named: Ways = [
+    const bySelector: Ways = [
       (frame) => frame.locator(css).and(frame.locator(FIELDS[action])),
       (frame) => frame.locator(css).locator(FIELDS[action]),
     ];
-    const bySelector = async () => (await (await this.find(named))?.elementHandle()) ?? null;
-    return [...(css ? [bySelector] : []), ...(words ? [() => this.fieldOf(action, words)] : [])];
+    const targets = [
+      ...(css ? [async () => (await this.find(bySelector))?.elementHandle()] : []),
+      ...(words ? [() => this.fieldOf(action, words)] : []),
+    ];
+    this.filledIn = await this.onFirst(targets, act, () => this.missing(action));
+    return this.filledIn;
   }
 
   /** The field that a person would take for some words. */
@@ -278,21 +283,14 @@ export class DrivenPage {
 async function uncovered(matches: Locator, count: number): Promise<Locator> {
   if (count === 1) return matches.first();
   const order = [0, ...Array.from({ length: Math.min(count - 1, MAX_COVERED) }, (_, at) => count - 1 - at)];
-  for (const at of order) {
-    const tried = matches.nth(at).click({ trial: true, timeout: TRIAL_MS });
-    const isFree = await tried.then(
-      () => true,
-      () => false,
-    );
-    if (isFree) return matches.nth(at);
-  }
+  for (const at of order) if (!(await obstacleOf(matches.nth(at)))) return matches.nth(at);
   return matches.first();
 }
 
-async function textOf(frame: Frame): Promise<string> {
+async function textOf(frame: Frame, words: string): Promise<string> {
   const look = async (): Promise<string> => {
     const isVisible = await (await frame.frameElement()).isVisible();
-    return isVisible ? frame.evaluate(VISIBLE_TEXT) : '';
+    return isVisible ? frame.evaluate(words) : '';
   };
   return inTime(look(), FRAME_LOOK_MS).catch(() => '');
 }

@@ -6,9 +6,9 @@ export const TEXT_FIELDS =
 
 /**
  * The `wanted` fields that a person would take for some words: those that bear them as a name, and those beside which
- * the words stand. Several are as likely as each other. Without words: all.
+ * the words stand. Several are as likely as each other. Without words: all. `isWhole`: only by all of a name.
  */
-export const FIND_FIELDS = String.raw`({ wanted, words }) => {
+export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
   const FIELDS = 'input:not([type=hidden], [type=submit], [type=button], [type=reset], [type=image]), textarea, select, ' +
     '[contenteditable]:not([contenteditable=false]), [role=switch], [role=checkbox], [role=radio]';
   const BUTTONS = 'button, [role=button], [type=submit], [type=button], [type=image]';
@@ -42,7 +42,7 @@ export const FIND_FIELDS = String.raw`({ wanted, words }) => {
     if (node.nodeType === Node.TEXT_NODE) texts.push({ node, text: node.data });
     if (node.nodeType !== Node.ELEMENT_NODE) return;
     if (!node.checkVisibility() && getComputedStyle(node).display !== 'contents') return;
-    if (node.matches(FIELDS) || isEditorPage(node)) return isShown(node) && fields.push(node);
+    if (node.matches(FIELDS) || node.matches(wanted) || isEditorPage(node)) return isShown(node) && fields.push(node);
     if (node.matches(BUTTONS) && !node.innerText?.trim())
       texts.push({ node, text: node.value || node.ariaLabel || node.title || node.alt || '' });
     const slotted = node.assignedNodes?.() ?? [];
@@ -167,7 +167,7 @@ export const FIND_FIELDS = String.raw`({ wanted, words }) => {
     ...new Set([...fields.filter((field) => isWanted(field) && ownNames(field).some(isMeant)), ...bearers.flatMap(fieldsOf)]),
   ];
   const whole = find((name) => name === looked, [...new Set(texts.flatMap(wholeName))]);
-  const found = whole.length > 0 ? whole : find(isLonger, texts.filter(isNearlyWhole).map(({ node }) => node));
+  const found = whole.length > 0 || isWhole ? whole : find(isLonger, texts.filter(isNearlyWhole).map(({ node }) => node));
   if (found.length < 2) return found;
 
   /** By a dialog. */

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Dialog, Page } from 'playwright-core';
+import type { Dialog, Download, Page } from 'playwright-core';
 import { cutText } from '../../../../base/data/shared/text';
+import { keepDownload } from './downloads';
 import { PageTraffic } from './page-traffic';
 import type { TabWatch } from './tab-watch';
 import { inTime, NoAnswer, until } from './time-limits';
@@ -10,6 +11,7 @@ const NAV_PAUSE_MS = 800;
 export const PAUSE_MS = 300;
 /** For lists that grow and forms that are checked; some questions to a server stay open for ever. */
 const DATA_MS = 5000;
+const DOWNLOAD_MS = 120_000;
 const MAX_NOTES = 5;
 const MAX_NOTE_CHARS = 300;
 export const STUCK = '页面一直没有反应（它的脚本停不下来），已经关掉了。下一步会从空白页开始，请重新 navigate';
@@ -25,11 +27,14 @@ export class FrontTab {
   acceptsDialogs = false;
   /** Ends the task that acts. */
   task: AbortSignal | undefined;
+  /** For what it downloads. */
+  folder = '';
   private tab: Tab;
   /** Whether the last action may have opened tabs. Others are adverts, or come from an action before it. */
   private awaitsTabs = false;
   private isStuck = false;
   private readonly notes: string[] = [];
+  private readonly downloads = new Set<Download>();
   /** Tabs that the page has opened, by their ids, once their addresses have answered. */
   private readonly opened = new Map<string, Tab>();
 
@@ -52,6 +57,8 @@ export class FrontTab {
   private follow(page: Page): Tab {
     this.tabs.onDialog(page, (dialog) => this.answer(dialog));
     page.on('crash', () => page.close().catch(() => {}));
+    page.on('download', (download) => void this.keep(download));
+    page.on('filechooser', () => this.note('页面要从电脑里选一个文件，这一步没法代劳，要请用户自己来'));
     page.on('popup', (opened) => {
       const tab = this.follow(opened);
       this.tabs.idOf(opened).then(
@@ -60,6 +67,17 @@ export class FrontTab {
       );
     });
     return { page, traffic: new PageTraffic(page) };
+  }
+
+  private async keep(download: Download): Promise<void> {
+    const { task } = this;
+    const cancel = (): void => void download.cancel().catch(() => {});
+    this.downloads.add(download);
+    task?.addEventListener('abort', cancel);
+    const outcome = await keepDownload(download, this.folder);
+    task?.removeEventListener('abort', cancel);
+    this.downloads.delete(download);
+    if (!task?.aborted) this.note(outcome);
   }
 
   private answer(dialog: Dialog): void {
@@ -111,22 +129,25 @@ export class FrontTab {
     await Promise.all(tabs.map((tab) => this.tabs.close(tab)));
   }
 
-  /** Opens an address, also one that only leads on to another. */
-  async open(url: string): Promise<void> {
+  /** Opens an address, also one that only leads on to another. False: it is a file, which was downloaded. */
+  async open(url: string): Promise<boolean> {
     // A page may have opened a tab and closed itself.
     if (this.page.isClosed()) await this.arrive();
     this.awaitsTabs = false;
     const { page, traffic } = this.tab;
     traffic.begin();
+    let isFile = false;
     try {
       await page.goto(url, { waitUntil: 'domcontentloaded', timeout: NAV_TIMEOUT_MS });
     } catch (error) {
       await until(() => !traffic.isLoading, Date.now() + NAV_TIMEOUT_MS);
-      if (traffic.failure || !String(error).includes('interrupted by another navigation')) throw error;
+      isFile = String(error).includes('Download is starting');
+      if (traffic.failure || !(isFile || String(error).includes('interrupted by another navigation'))) throw error;
     }
     await pause(NAV_PAUSE_MS - PAUSE_MS);
     await this.settle();
     if (this.tab.traffic.failure) throw new Error(this.tab.traffic.failure);
+    return !isFile;
   }
 
   /** From here on counts what the next action leads to. */
@@ -142,11 +163,17 @@ export class FrontTab {
   async settle(): Promise<void> {
     await pause(PAUSE_MS);
     await this.arrive();
+    await this.whenDownloaded();
     const { traffic } = this.tab;
     if (!traffic.isAsking) return;
     await until(() => !traffic.isAsking || traffic.isLoading, Date.now() + DATA_MS);
     await pause(PAUSE_MS);
     await this.arrive();
+  }
+
+  private async whenDownloaded(): Promise<void> {
+    await until(() => this.downloads.size === 0 || this.task?.aborted === true, Date.now() + DOWNLOAD_MS);
+    if (this.downloads.size > 0) this.note('文件还在下载，下完会在之后的结果里说明；任务结束时还没下完就不会留下');
   }
 
   /** Waits for the page or tab that is on its way, and for those to which it only leads. */

@@ -1,5 +1,9 @@
 // What runs in the page itself, as text: the main process knows no documents.
 
+/** The driver sends a function to the page as its text. */
+export const pageFunction = <Given extends unknown[], Result>(text: string): ((...given: Given) => Result) =>
+  Object.assign(() => undefined as Result, { toString: () => text });
+
 /** The text that is seen, also inside components, whose own parts a page's text leaves out. */
 export const VISIBLE_TEXT = `(() => {
   const texts = [document.body?.innerText];
@@ -12,6 +16,43 @@ export const VISIBLE_TEXT = `(() => {
   };
   addComponents(document);
   return texts.filter((text) => text?.trim()).join('\\n');
+})()`;
+
+/** The part of the text that stands in the window, also of a single long one. */
+export const TEXT_IN_VIEW = `(() => {
+  const range = document.createRange();
+  const placeOf = (node, start, end) => {
+    range.setStart(node, start);
+    range.setEnd(node, end);
+    return range.getBoundingClientRect();
+  };
+  /** The first letter that is beyond a height. */
+  const firstBelow = (node, height) => {
+    let [from, to] = [0, node.length];
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      if (placeOf(node, middle, middle + 1).bottom > height) to = middle;
+      else from = middle + 1;
+    }
+    return from;
+  };
+  let [seen, line] = ['', 0];
+  const look = (root) => {
+    const nodes = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
+    while (nodes.nextNode()) {
+      const node = nodes.currentNode;
+      if (node.shadowRoot) look(node.shadowRoot);
+      if (node.nodeType !== Node.TEXT_NODE || !node.data.trim() || !node.parentElement?.checkVisibility()) continue;
+      const { top, bottom, left, right } = placeOf(node, 0, node.length);
+      if (bottom <= 0 || top >= innerHeight || right <= 0 || left >= innerWidth) continue;
+      const isWhole = top >= 0 && bottom <= innerHeight;
+      const text = isWhole ? node.data : node.data.slice(firstBelow(node, 0), firstBelow(node, innerHeight));
+      seen += (Math.abs(bottom - line) < 3 ? ' ' : '\\n') + text.trim();
+      line = bottom;
+    }
+  };
+  look(document);
+  return seen.trim();
 })()`;
 
 /**

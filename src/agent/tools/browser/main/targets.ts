@@ -1,5 +1,5 @@
 import type { Frame, Locator } from 'playwright-core';
-import { escapeRegex, trimmed } from '../../../../base/data/shared/text';
+import { escapeRegex } from '../../../../base/data/shared/text';
 
 /** An element as the model names it. */
 export interface Target {
@@ -7,7 +7,7 @@ export interface Target {
   text?: unknown;
 }
 
-type Way = (frame: Frame) => Locator;
+export type Way = (frame: Frame) => Locator;
 
 /** Ways to one element, the best first. */
 export type Ways = readonly Way[];
@@ -34,26 +34,21 @@ const placeholder =
   (words: RegExp): Way =>
   (frame) =>
     frame.getByPlaceholder(words);
-/** The ways to what is clicked: by selector, then by words. Each stands for one element. */
-export function waysTo(target: Target): Ways[] {
-  const [css, words] = [trimmed(target.selector), trimmed(target.text)];
-  return [
-    ...(css ? [[(frame: Frame) => frame.locator(css)]] : []),
-    ...(words ? [byWords(patternOf(words, true), patternOf(words, false))] : []),
-  ];
-}
+const clickable =
+  (words: RegExp): Way =>
+  (frame) =>
+    frame.locator(CLICKABLE).filter({ hasText: words });
 
-/** First those that are all that an element bears, then those that it holds. */
-const byWords = (whole: RegExp, part: RegExp): Ways => [
-  control(whole),
-  (frame) => frame.locator(CLICKABLE).filter({ hasText: whole }),
-  text(whole),
-  label(whole),
-  control(part),
-  placeholder(part),
-  label(part),
-  text(part),
-];
+/** The ways to what is clicked by words: those that are all that it bears, and those that it holds. */
+export function waysTo(words: string): { whole: RegExp; buttons: Ways; texts: Ways; namesakes: Way } {
+  const [whole, part] = [patternOf(words, true), patternOf(words, false)];
+  return {
+    whole,
+    buttons: [control(whole), clickable(whole)],
+    texts: [text(whole), label(whole), control(part), placeholder(part), label(part), text(part)],
+    namesakes: (frame) => control(part)(frame).or(clickable(whole)(frame)).or(text(whole)(frame)),
+  };
+}
 
 /**
  * Pages put spaces into words that are shown without any, or with others, and capitals by style; "* 姓名：" is 姓名.

@@ -1,0 +1,35 @@
+import { constants } from 'node:fs';
+import { copyFile, mkdir, stat } from 'node:fs/promises';
+import { basename, join, parse } from 'node:path';
+import type { Download } from 'playwright-core';
+import { errorMessage } from '../../../../base/data/shared/objects';
+import { formatBytes } from '../../main/format-bytes';
+
+/** Where a task finds what its browser brings. */
+export const browserFolder = (workDir: string): string => join(workDir || process.cwd(), '.lorwen', 'browser');
+
+/** Waits for a download and keeps it beyond the browser, whose own files go with it. Says what became of it. */
+export async function keepDownload(download: Download, folder: string): Promise<string> {
+  const name = basename(download.suggestedFilename()) || 'download';
+  try {
+    const path = await copyAside(await download.path(), folder, name);
+    return `已下载到 ${path}（${formatBytes((await stat(path)).size)}）`;
+  } catch (error) {
+    return `文件「${name}」没有下载成功：${errorMessage(error)}`;
+  }
+}
+
+/** Overwrites nothing: "a.pdf", "a (2).pdf". */
+async function copyAside(file: string, folder: string, name: string): Promise<string> {
+  await mkdir(folder, { recursive: true });
+  const { name: stem, ext } = parse(name);
+  for (let count = 1; ; count++) {
+    const path = join(folder, count === 1 ? name : `${stem} (${count})${ext}`);
+    try {
+      await copyFile(file, path, constants.COPYFILE_EXCL);
+      return path;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    }
+  }
+}
