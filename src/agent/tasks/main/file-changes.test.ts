@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -59,13 +59,19 @@ test('each file counts by what really changed in it', async () => {
     at('new.txt'),
   ]);
   await call('file_delete', { path: 'old.txt' }, () => rmSync(at('old.txt')));
+  await call('file_read', { path: 'read.txt' }, () => writeFileSync(at('read.txt'), 'by somebody else'));
+  await call('file_move', { source: 'read.txt', destination: 'moved.txt' }, () =>
+    renameSync(at('read.txt'), at('moved.txt')),
+  );
   expect(changes.summary()).toEqual({
-    count: 2,
-    added: 3,
-    deleted: 4,
-    files: [
+    count: 4,
+    added: 4,
+    deleted: 5,
+    files: expect.arrayContaining([
       { path: at('new.txt'), added: 2, deleted: 1 },
       { path: at('old.txt'), added: 1, deleted: 3 },
-    ],
+      { path: at('read.txt'), added: 0, deleted: 1 },
+      { path: at('moved.txt'), added: 1, deleted: 0 },
+    ]),
   });
 });

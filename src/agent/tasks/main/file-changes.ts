@@ -1,13 +1,11 @@
 import { readFile, stat } from 'node:fs/promises';
-import { resolve } from 'node:path';
 import { errorMessage, parseJson, recordOf } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
 import { severalAtOnce } from '../../../base/process/main/breaks';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { FileChangeSummary } from '../../../shell/store/shared/records';
-
-const WATCHED = new Set(['file_write', 'write', 'file_edit', 'edit', 'search_replace', 'file_delete', 'delete']);
+import { namedTargets } from '../../tools/main/target-paths';
 
 /** Of the files of one call together. What is beyond counts as changed without its lines. */
 const MAX_BYTES = 10 * 1024 * 1024;
@@ -114,7 +112,7 @@ export class FileChanges {
 
   /** The tool may change its files, and others read the summary, once this has settled. Never rejects. */
   onEvent(event: AgentProgressEvent): Promise<void> {
-    if (!('toolCallId' in event) || !WATCHED.has(event.toolName.toLowerCase())) return Promise.resolve();
+    if (!('toolCallId' in event)) return Promise.resolve();
     const { toolCallId } = event;
     const take = async (): Promise<void> => {
       if (event.type === 'tool_start') this.pending.set(toolCallId, await lookAt(this.filesOf(event)));
@@ -124,11 +122,10 @@ export class FileChanges {
     return this.settled;
   }
 
-  private filesOf({ args, paths }: Extract<AgentProgressEvent, { type: 'tool_start' }>): string[] {
-    const { path, file_path, filePath } = recordOf(typeof args === 'string' ? parseJson(args) : args);
-    const named = [path, file_path, filePath].find((value) => typeof value === 'string' && value !== '');
-    const targets = paths ?? (named ? [String(named)] : []);
-    return targets.map((target) => resolve(this.workDir, target));
+  private filesOf({ toolName, args, paths }: Extract<AgentProgressEvent, { type: 'tool_start' }>): string[] {
+    const given = recordOf(typeof args === 'string' ? parseJson(args) : args);
+    const changed = namedTargets(toolName, given, this.workDir).filter(({ operation }) => operation !== 'read');
+    return paths ?? changed.map(({ path }) => path);
   }
 
   /** Also of a call that failed or was stopped half way: what it has changed by then counts. */
