@@ -63,6 +63,22 @@ test.each<[string, ConfirmRequest, object]>([
     { title: '删除定时任务', path: '喝水提醒', preview: expect.objectContaining({ length: 4 }) },
   ],
   [
+    'sub-agents are no commands, and what they are to do is there to read',
+    request('run_subagent', 'exec', { args: { mode: 'parallel', tasks: [{ prompt: '查\n甲' }, { prompt: '查乙' }] } }),
+    {
+      badge: '委派',
+      title: '分派子任务',
+      impact: '',
+      grant: null,
+      preview: ['1. 查', '甲', '2. 查乙'].map((text) => ({ sign: ' ', text })),
+    },
+  ],
+  [
+    'to allow that a job is deleted allows no commands',
+    request('automation', 'exec', { args: { action: 'delete', jobId: 'cj_1' } }),
+    { title: '删除定时任务', impact: '', grant: null },
+  ],
+  [
     'an edit shows both sides',
     request('file_edit', 'write', { args: { file_path: 'a', old_string: '旧', new_string: '新\n行' }, agentId: 'x' }),
     { badge: '子任务 · 写入', description: '替换 1 行 → 2 行', preview: expect.objectContaining({ length: 3 }) },

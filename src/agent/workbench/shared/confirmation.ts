@@ -1,8 +1,9 @@
-import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
+import { type JsonRecord, mapStrings, recordOf } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
 import type { AgentProgressEvent, GrantCategory } from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { isGrantCategory } from '../../loop/shared/grants';
+import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { AutonomyLevel } from './agent-settings';
 import { asCommand, visibleLines, visibleName, visibleText } from './visible-text';
 
@@ -46,13 +47,14 @@ const DELETES = /^(file_)?delete$/;
 
 /** `jobs` are the user's scheduled ones, which a call names by their ids. */
 export function confirmationOf(
-  request: ConfirmRequest,
+  asked: ConfirmRequest,
   level: AutonomyLevel,
   jobs: readonly CronJob[] = [],
 ): Confirmation {
+  const request = { ...asked, category: kindOf(asked) };
   const { args, category, reason, agentId } = request;
   const isHigh = request.riskLevel === 'high';
-  const badge = RUNS.test(category) ? '执行' : DELETES.test(category) ? '删除' : isHigh ? '高风险' : '写入';
+  const badge = badgeOf(category, isHigh);
   const { preview, previewTitle, ...about } = contentOf(request, jobs);
   const consequence = CONSEQUENCES[category] ?? reason;
   return {
@@ -70,6 +72,19 @@ export function confirmationOf(
     action: DELETES.test(category) ? '删除' : category === 'critical_write' || request.replaced ? '覆盖' : '执行',
     grant: grantOf(request, level),
   };
+}
+
+/** Sub-agents and changes to jobs need the same yes as commands, but are none: allowing them must not allow those. */
+function kindOf({ toolName, category }: ConfirmRequest): ConfirmRequest['category'] {
+  const own = getToolMeta(toolName)?.category;
+  return category === 'exec' && (own === 'external' || own === 'automation') ? own : category;
+}
+
+function badgeOf(category: string, isHigh: boolean): string {
+  if (RUNS.test(category)) return '执行';
+  if (DELETES.test(category)) return '删除';
+  if (isHigh) return '高风险';
+  return { external: '委派', automation: '定时' }[category] ?? '写入';
 }
 
 type Content = Pick<Confirmation, 'title' | 'path' | 'description' | 'previewTitle' | 'preview'>;
@@ -110,6 +125,12 @@ function contentOf({ toolName, args, replaced }: ConfirmRequest, jobs: readonly 
     case 'file_delete':
     case 'delete':
       return { title: '删除文件', path, description: '请确认不再需要它', ...none };
+    case 'run_subagent': {
+      const tasks = Array.isArray(args.tasks) ? args.tasks.map((task) => recordOf(task).prompt) : [args.prompt];
+      const preview = tasks.flatMap((task, at) => inFull(`${tasks.length > 1 ? `${at + 1}. ` : ''}${task ?? ''}`));
+      const description = '子代理会读写文件、查资料、跑测试，用不了终端';
+      return { title: '分派子任务', path: '', description, previewTitle: '交给它们的事', preview };
+    }
     case 'automation': {
       const job = args.action === 'delete' && jobs.find(({ id }) => id === args.jobId);
       if (job) return { title: '删除定时任务', path: job.name, description: '以后不会再执行它', ...none };
@@ -146,10 +167,10 @@ function cut(lines: readonly string[], sign: PreviewLine['sign'], most = MAX_LIN
 const argumentLines = (args: JsonRecord, path: string): PreviewLine[] =>
   Object.values(args).every((value) => value === path) ? [] : inFull(JSON.stringify(args, null, 2));
 
-function impactOf({ category, args }: ConfirmRequest): string {
+function impactOf({ toolName, category, args }: ConfirmRequest): string {
   const writes = category === 'write' || category === 'critical_write';
   if (writes && typeof args.content === 'string') return `写入 ${linesOf(args.content).length} 行`;
-  return RUNS.test(category) ? '终端命令' : '';
+  return RUNS.test(category) && toolName !== 'browser' ? '终端命令' : '';
 }
 
 function grantOf({ category, riskLevel, server }: ConfirmRequest, level: AutonomyLevel): Confirmation['grant'] {
