@@ -3,6 +3,7 @@ import { timerMs } from '../../../base/data/shared/timers';
 import type { EventStreamParser, ServerEvent } from '../../../base/net/shared/event-stream';
 import { readLimited } from '../../../base/net/shared/read-limited';
 import { locationOf } from '../../../base/net/shared/redirect';
+import { isLoopbackHttpUrl } from '../shared/server-address';
 import type { TransportEvents } from './transport';
 
 /** Asking again would bring the same. */
@@ -55,14 +56,16 @@ export async function fetchWithin(fetchImpl: typeof fetch, address: string, init
 export class Unreachable extends Error {}
 
 /** In words for the user, where the system's own say little. */
-function withReason(error: unknown, { host }: URL): unknown {
+function withReason(error: unknown, { host, href }: URL): unknown {
   const { code, cause } = error as { code?: string; cause?: { code?: string } };
   switch (code ?? cause?.code) {
     case 'ENOTFOUND':
     case 'EAI_AGAIN':
       return new Unreachable(`找不到服务器 ${host}，请检查地址和网络`);
     case 'ECONNREFUSED':
-      return new Unreachable(`${host} 上没有服务在运行，请检查地址和端口`);
+      return new Unreachable(
+        `${host} 上没有服务在运行，${isLoopbackHttpUrl(href) ? '请先打开提供它的程序' : '请检查地址和端口'}`,
+      );
     case 'ECONNRESET':
     case 'EHOSTUNREACH':
     case 'ENETUNREACH':

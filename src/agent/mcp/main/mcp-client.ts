@@ -19,6 +19,7 @@ export interface McpClientConfig extends Partial<Omit<HttpServer, 'name' | 'time
   command?: string;
   args?: string[];
   env?: Record<string, string>;
+  cwd?: string;
   type?: string;
   timeout: number; // ms, of each request
   fetch: typeof fetch;
@@ -209,8 +210,8 @@ export class McpClient {
 }
 
 function transportOf(config: McpClientConfig): McpTransport {
-  const { command = '', args = [], env = {}, url, type, headers = {}, ...rest } = config;
-  if (!url) return new StdioTransport({ name: config.name, command, args, env }, config.log);
+  const { command = '', args = [], env = {}, cwd, url, type, headers = {}, ...rest } = config;
+  if (!url) return new StdioTransport({ name: config.name, command, args, env, cwd }, config.log);
   const server: HttpServer = { ...rest, url: validateMcpUrl(url).href, headers };
   return type === 'sse' ? new SseTransport(server) : new StreamableTransport(server);
 }

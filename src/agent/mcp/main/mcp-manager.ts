@@ -1,3 +1,4 @@
+import { attempt } from '../../../base/data/shared/attempt';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { Log } from '../../../shell/log/main/log';
@@ -18,6 +19,7 @@ import { McpTool } from './mcp-tool';
 import { withMemoryFile } from './memory-file';
 import { maskOAuthState, missingServer, type OAuthOwner, OAuthSessions } from './oauth-sessions';
 import { openLoginPage } from './open-login-page';
+import { placeOf } from './server-folder';
 import { startable } from './server-start';
 import { buildMcpToolName, ServerSegments, uniqueName } from './tool-names';
 import {
@@ -69,6 +71,7 @@ export class McpManager implements OAuthOwner {
   readonly file: McpConfigFile;
   readonly fetch: typeof fetch;
   readonly log: Log;
+  private readonly workspace: () => unknown;
   readonly oauth = new OAuthSessions(this);
   private readonly onToolsChanged: NonNullable<McpManagerOptions['onToolsChanged']>;
   private readonly segments: ServerSegments;
@@ -85,6 +88,7 @@ export class McpManager implements OAuthOwner {
     this.userDataPath = context.userData;
     this.fetch = proxiedFetch(context);
     this.file = new McpConfigFile(context);
+    this.workspace = () => attempt('[MCP] 读取工作区', () => context.store.read('agentCurrentWorkspace'));
     this.openExternal = options.openExternal ?? ((address) => openLoginPage(context, address));
     this.onToolsChanged = options.onToolsChanged ?? (() => {});
     this.onProgress = options.onProgress ?? (() => {});
@@ -222,8 +226,8 @@ export class McpManager implements OAuthOwner {
     const client: McpClient = new McpClient({
       name,
       command,
-      args,
       env,
+      ...placeOf(command, args ?? [], this.workspace()),
       url,
       type,
       headers,

@@ -26,6 +26,7 @@ interface StdioServer {
   command: string;
   args: string[];
   env: Record<string, string>;
+  cwd?: string;
 }
 
 /** A server on this computer: a message is a line of its input or output. */
@@ -44,10 +45,10 @@ export class StdioTransport implements McpTransport {
   }
 
   async start({ onMessage, onLost }: TransportEvents): Promise<void> {
-    const { name, command, args, env } = this.server;
+    const { name, command, args, env, cwd } = this.server;
     let child: Child;
     try {
-      child = startChild(command, args, { env: buildSpawnEnv(env) });
+      child = startChild(command, args, { cwd, env: buildSpawnEnv(env) });
     } catch (error) {
       throw new Error(`启动 MCP 服务器失败: ${errorMessage(error)}`);
     }

@@ -48,7 +48,13 @@ test('a preset becomes a server with its key or folder, or says what is missing'
   expect(build('amap-maps', { key: ' k ' })).toEqual({ url: 'https://mcp.amap.com/mcp?key=k', type: 'streamable' });
   expect(build('context7', { key: ' k ' })).toMatchObject({ headers: { Authorization: 'Bearer k' } });
   expect(build('context7', { key: ' ' })).not.toHaveProperty('headers');
-  expect(build(' github ')).toMatchObject({ authType: 'oauth' });
+  expect(build(' github ', { key: 'ghp' })).toEqual({
+    url: 'https://api.githubcopilot.com/mcp/',
+    type: 'streamable',
+    headers: { Authorization: 'Bearer ghp' },
+  });
+  expect(build('figma')).toEqual({ url: 'http://127.0.0.1:3845/mcp', type: 'streamable' });
+  expect(build('notion')).toMatchObject({ authType: 'oauth' });
   const targetDir = 'C:\\Users\\me\\Desktop';
   expect(build('filesystem', { targetDir })).toMatchObject({
     command: 'npx',

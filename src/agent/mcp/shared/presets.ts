@@ -33,8 +33,6 @@ interface McpPreset {
 
 const BEARER = { header: 'Authorization', prefix: 'Bearer ' };
 const LOCAL = ['免 Key', '本地', '需 Node.js'];
-const OAUTH = { transport: 'streamable', authType: 'oauth', tags: ['需外网', 'OAuth 授权'] } as const;
-const AFTERWARDS = '（需外网环境，应用后在 Agent 里完成 OAuth 授权）';
 const npx = (name: string, ...more: string[]) => ({
   transport: 'stdio' as const,
   command: 'npx',
@@ -94,23 +92,29 @@ export const MCP_PRESETS: readonly McpPreset[] = [
   {
     id: 'github',
     name: 'GitHub',
-    tagline: `读写仓库、Issue、PR${AFTERWARDS}`,
+    tagline: '读写仓库、Issue、PR（需外网环境，Key 填个人访问令牌）',
+    transport: 'streamable',
     url: 'https://api.githubcopilot.com/mcp/',
-    ...OAUTH,
+    keyField: { required: true, ...BEARER, link: 'https://github.com/settings/personal-access-tokens' },
+    tags: ['需外网', '需 Key'],
   },
   {
     id: 'notion',
     name: 'Notion',
-    tagline: `读写 Notion 文档与数据库${AFTERWARDS}`,
+    tagline: '读写 Notion 文档与数据库（需外网环境，应用后在 Agent 里完成 OAuth 授权）',
+    transport: 'streamable',
     url: 'https://mcp.notion.com/mcp',
-    ...OAUTH,
+    authType: 'oauth',
+    tags: ['需外网', 'OAuth 授权'],
   },
   {
     id: 'figma',
     name: 'Figma',
-    tagline: `读取 Figma 设计稿辅助生成代码${AFTERWARDS}`,
-    url: 'https://mcp.figma.com/mcp',
-    ...OAUTH,
+    tagline:
+      '读取 Figma 设计稿辅助生成代码。先在 Figma 桌面版里按 Shift+D 进入 Dev Mode，点右侧的「Enable desktop MCP server」',
+    transport: 'streamable',
+    url: 'http://127.0.0.1:3845/mcp',
+    tags: ['免 Key', '本地', '需 Figma 桌面版'],
   },
 ];
 

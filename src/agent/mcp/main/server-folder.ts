@@ -1,0 +1,21 @@
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { normalizeCommandBase } from '../shared/start-gate';
+
+/**
+ * A server runs in the user's workspace, where what it saves is found. That may be a stranger's project, whose own
+ * packages and settings must not get into its way.
+ */
+export function placeOf(
+  command: string | undefined,
+  args: readonly string[],
+  workspace: unknown,
+): { args: string[]; cwd: string } {
+  const home = homedir();
+  const launcher = normalizeCommandBase(command);
+  const isThere = typeof workspace === 'string' && existsSync(workspace);
+  const takesCodeFromThere =
+    ['deno', 'bun', 'uv'].includes(launcher) || args.some((argument) => /^-\w*m/.test(argument));
+  const own = launcher === 'npx' ? ['--prefix', home] : [];
+  return { args: [...own, ...args], cwd: isThere && !takesCodeFromThere ? workspace : home };
+}
