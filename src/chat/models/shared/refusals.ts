@@ -83,7 +83,7 @@ const LEAST_TOKENS = 500; // less is no reply
 /** Nothing that another form of the request could mend. */
 const FOR_THE_USER = /api.?key|auth|policy|safety|inappropriate|sensitive|moderat|image|敏感|违规|不合适|图片/i;
 const TOO_LONG =
-  /context.?(?:length|window|size)|maximum context|input length|request too large|(?:token|length|prompt|input|message).{0,60}(?:exceed|too (?:long|large|many)|longer than)|(?:exceed|too (?:long|large|many)).{0,60}(?:token|length|context)|max_seq_len|no user query|上下文.{0,20}(?:长|超)|(?:长度|token).{0,20}超|(?:prompt|输入|请求|对话).{0,10}[超过太]长/is;
+  /context.?(?:length|window|size|shift)|maximum context|input length|request too large|(?:token|length|prompt|input|message).{0,60}(?:exceed|too (?:long|large|many)|longer than)|(?:exceed|too (?:long|large|many)).{0,60}(?:token|length|context)|max_seq_len|no user query|上下文.{0,20}(?:长|超)|(?:长度|token).{0,20}超|(?:prompt|输入|请求|对话).{0,10}[超过太]长/is;
 
 /**
  * What services refuse, and how the next request gets along with it. The first row that fits and changes something

@@ -11,9 +11,10 @@ const ONLY_PROGRAMS =
 const NO_TOOLS =
   /(?:\bnot?\b|n't\b|\bun)(?:.{0,40} )?support\w*.{0,20}(?:\btools?\b|function.?call)|不支持.{0,6}(?:工具|函数)/i;
 const NO_MODEL =
-  /model_?not_?(?:found|exist)|\bmodels?\b.{0,100}(?:not found|not exist|n't exist|\b(?:deprecated|retired|decommissioned|discontinued|shut ?down)\b|no longer (?:available|supported))|(?:not found|unknown|invalid|not a valid|no available channel for|no endpoints found for) (?:the )?model\b|not a valid model|no endpoints found for|supported (?:api )?model names|模型.{0,60}(?:不存在|找不到|未找到|已下线|已下架|已停用|无可用渠道)/i;
+  /model_?not_?(?:found|exist)|\bmodels?\b.{0,100}(?:not found|not exist|n't exist|\b(?:deprecated|retired|decommissioned|discontinued|shut ?down)\b|no longer (?:available|supported))|model (?:is )?(?:disabled|offline)|not_found_error.{0,20}\bmodel:|(?:not found|unknown|invalid|not a valid|no available channel for|no endpoints found for) (?:the )?model\b|not a valid model|no endpoints found for|supported (?:api )?model names|模型.{0,60}(?:不存在|找不到|未找到|已下线|已下架|已停用|无可用渠道)/i;
 const NO_MONEY =
   /insufficient.?(?:\w+.)?(?:balance|quota|funds?|credits?)|balance|quota|billing|arrear|overdue|good standing|usage limit|欠费|余额|充值|额度|资源包|使用上限/i;
+const USED_UP = /(?:reset|refresh)\w* (?:at|in|on)\b|next cycle|重置/i;
 /** A limit that is free again in a moment. */
 const TOO_FAST =
   /rate.?limit|throttl|per.?min|per.?second|\b[rt]pm\b|(?:retry|try again) in|allocated quota|频率|频繁|每分钟|并发/i;
@@ -31,5 +32,9 @@ export function adviceForGood({ status, body }: { status: number | null; body: s
   if (NO_TOOLS.test(body)) return about('model', '这个模型不会用工具，做不了任务，换一个模型再试');
   if (saysNoModel(body)) return about('model', '没有这个模型：名称要和供应商写的一模一样');
   const isBroke = status === 402 || (Number(status) < 500 && NO_MONEY.test(body) && !TOO_FAST.test(body));
-  return isBroke ? about('apiKey', '这个账户没有余额或额度了，充值后就能用') : null;
+  if (!isBroke) return null;
+  return about(
+    'apiKey',
+    USED_UP.test(body) ? '这个套餐的额度用完了，等它重置后再来' : '这个账户没有余额或额度了，充值后就能用',
+  );
 }
