@@ -1,7 +1,7 @@
 import { rest } from '../../../base/process/main/rest';
 import { keyInfo, type StoreKey } from '../../../shell/store/shared/keys';
 import { elementHashes, type Hashes, isRecordArray, recordBaseOf, recordHashes } from '../shared/merge';
-import { mergedParts, partHashes } from '../shared/merge-parts';
+import { partHashes } from '../shared/merge-parts';
 import type { KeptPush, LastPush } from './last-pushes';
 import type { DeviceShare } from './sync-state';
 import type { ValueHashes } from './value-hashes';
@@ -51,7 +51,7 @@ export class CommonBases {
   private async hashesOf(key: StoreKey, value: unknown, leaves = false): Promise<Hashes> {
     const { hashValue } = this.hashes;
     if (areRecords(key, value)) return elementHashes(value as unknown[], hashValue);
-    return partHashes(hashValue, value, mergedParts(key), leaves);
+    return partHashes(hashValue, value, keyInfo(key).parts, leaves);
   }
 
   /**

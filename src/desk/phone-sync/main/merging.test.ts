@@ -84,17 +84,24 @@ test('what this computer changes between push and pull stays, also with a phone 
 
 test('the log tells what became of each push, and nothing that was written', async () => {
   const task = (id: string, text: string, updatedAt: number) => ({ id, text, updatedAt });
-  const push = (key: string, value: unknown, base: unknown = null) =>
-    phone.ask('PUT', `/key/${key}`, { value, base, mtime: phone.clock() });
+  const push = (key: string, value: unknown, mtime = phone.clock()) =>
+    phone.ask('PUT', `/key/${key}`, { value, base: null, mtime });
   desktop.store.write('tasks', [task('a', '电脑上的秘密', 9), task('b', '不变', 1)] as never);
   desktop.logged.length = 0;
   await push('tasks', [task('a', '手机上的秘密', 5), task('b', '不变', 1), task('c', '新的秘密', 1)]);
   await push('userName', '小满');
   await push('userName', '小满');
+  // Of single values and of fields, too, the later change stays.
+  desktop.store.write('userName', '林夏');
+  await push('userName', '早先的秘密', 1);
+  desktop.store.write('budgets', { '2026-01': 2000 });
+  await push('budgets', { '2026-01': 1000, '2026-02': 500 }, 1);
   expect(desktop.logged).toEqual([
     '[sync] 小米 的手机 推送 tasks：两边已合并，没有采用手机上改过的 a',
     '[sync] 小米 的手机 推送 userName：采用手机上的',
     '[sync] 小米 的手机 推送 userName：没有变化',
+    '[sync] 小米 的手机 推送 userName：电脑上的不变，没有采用手机上改过的 userName',
+    '[sync] 小米 的手机 推送 budgets：两边已合并，没有采用手机上改过的 budgets',
   ]);
 });
 

@@ -1,10 +1,10 @@
 import { isRecord, ownValue } from '../../../base/data/shared/objects';
-import type { StoreKey } from '../../../shell/store/shared/keys';
+import { keyInfo, type StoreKey } from '../../../shell/store/shared/keys';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import { fullerSide } from '../shared/emptiness';
 import { withLaterIds } from '../shared/later-ids';
 import { elementHashes, type Hashes, type HashValue, type MergeTimes, recordId } from '../shared/merge';
-import { mergedParts, mergeParts } from '../shared/merge-parts';
+import { mergeParts } from '../shared/merge-parts';
 import { withWinningTimes } from '../shared/one-sided';
 import type { SyncEngine } from '../shared/sync-engine';
 import { areRecords, type Base } from './common-base';
@@ -13,7 +13,7 @@ export interface Merged {
   /** undefined: the key is to be removed. */
   value: unknown;
   conflicts: number;
-  /** Ids of records that the phone had changed, and of which another version stays. */
+  /** What the phone had changed, and of which another version stays: ids of records, else the key. */
   refused: string[];
 }
 
@@ -29,16 +29,20 @@ export async function merge(
   if (areRecords(key, local, remote)) return mergeLists(engine, key, local as unknown[], remote as unknown[], base);
   const fuller = base || local === undefined || remote === undefined ? null : fullerSide(key, local, remote);
   if (fuller) return { value: fuller === 'local' ? local : remote, conflicts: 0, refused: [] };
-  const parts = mergedParts(key);
+  const { parts } = keyInfo(key);
   const haveParts = (Array.isArray(local) && Array.isArray(remote)) || (isRecord(local) && isRecord(remote));
   // Of a value whose parts nobody knows any more, none can be told from one that was deleted.
   if (parts && haveParts && (!base || base.hashes)) {
     const remoteIsLater = times.remoteMtime > times.localMtime;
-    const options = { hashValue: engine.hashValue, base: base?.hashes, remoteIsLater };
-    return { value: await mergeParts(options, local, remote, parts), conflicts: 0, refused: [] };
+    const refused = new Set<string>();
+    const onRefused = (): void => void refused.add(key);
+    const options = { hashValue: engine.hashValue, base: base?.hashes, remoteIsLater, onRefused };
+    const value = await mergeParts(options, local, remote, parts);
+    return { value, conflicts: 0, refused: [...refused] };
   }
   const { merged, conflicts } = await engine.mergeKey(key, local, remote, base?.value, times);
-  return { value: merged, conflicts: conflicts.length, refused: [] };
+  const [kept, theirs, before] = await Promise.all([merged, remote, base?.value].map(engine.hashValue));
+  return { value: merged, conflicts: conflicts.length, refused: theirs === kept || theirs === before ? [] : [key] };
 }
 
 async function mergeLists(

@@ -1,23 +1,7 @@
 import { isRecord, ownValue } from '../../../base/data/shared/objects';
 import { namesOf, type Parts, partsOf, recordFrom } from '../../../shell/store/shared/changes';
-import { keyInfo } from '../../../shell/store/shared/keys';
 import { saysNothing } from './emptiness';
 import type { Hashes, HashValue } from './merge';
-
-/** Records whose fields change apart. All other values without parts of their own are merged as a whole. */
-const BY_FIELD = new Set([
-  'checkInData',
-  'budgets',
-  'userData',
-  'learningRewardSettings',
-  'lifeSimStats',
-  'lifeSimProfile',
-]);
-
-/** Into which parts a merge divides a key's value; undefined: into none. */
-export function mergedParts(key: string): Parts | undefined {
-  return BY_FIELD.has(key) ? {} : keyInfo(key).parts;
-}
 
 /** The parts of a value by name; null for one that has none. */
 function divide(value: unknown, parts: Parts | undefined): Map<string, unknown> | null {
@@ -56,6 +40,8 @@ interface PartMerge {
   base: Hashes | undefined;
   /** Of a part that both have changed, the later side's stays. */
   remoteIsLater: boolean;
+  /** Hears of each that the other side had changed, and of which ours stays. */
+  onRefused: () => void;
 }
 
 /** Each part as the side has it that changed it. */
@@ -66,7 +52,7 @@ export async function mergeParts(
   parts: Parts | undefined,
   path = '',
 ): Promise<unknown> {
-  const { hashValue, base = {}, remoteIsLater } = merge;
+  const { hashValue, base = {}, remoteIsLater, onRefused } = merge;
   const ours = local === undefined ? undefined : await hashValue(local);
   const theirs = remote === undefined ? undefined : await hashValue(remote);
   const before = ownValue(base, path);
@@ -77,7 +63,9 @@ export async function mergeParts(
   if (!ourParts || !theirParts || Array.isArray(local) !== Array.isArray(remote)) {
     // What both have begun apart from each other may be a mere default on one side.
     if (before === undefined && saysNothing(local) !== saysNothing(remote)) return saysNothing(local) ? remote : local;
-    return remoteIsLater ? remote : local;
+    if (remoteIsLater) return remote;
+    onRefused();
+    return local;
   }
   const merged = new Map<string, unknown>();
   for (const name of new Set([...ourParts.keys(), ...theirParts.keys()])) {

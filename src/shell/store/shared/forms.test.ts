@@ -1,7 +1,10 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { type Form, seenPart, withUnseen } from './forms';
+import { type Form, type FormOf, seenPart, withUnseen } from './forms';
 import { keyInfo } from './keys';
+
+// @ts-expect-error Without "?", a field that was added later would hide all records from before.
+const _form: FormOf<{ id: string; added?: string }> = { id: 'text', added: 'text' };
 
 const diary = (id: unknown, more = {}) => ({ id, date: '2026-03-04', content: '好', ...more });
 

@@ -21,7 +21,11 @@ export type FormOf<T> = unknown extends T
         : [NonNullable<T>] extends [readonly (infer Element)[]]
           ? readonly [FormOf<Element>]
           : FieldForms<NonNullable<T>>;
-type FieldForms<T> = { readonly [Field in keyof T & string as Field | `${Field}?`]?: FormOf<T[Field]> } & {
+type FieldForms<T> = {
+  readonly [Field in keyof T & string as undefined extends T[Field] ? `${Field}?` : Field | `${Field}?`]?: FormOf<
+    T[Field]
+  >;
+} & {
   readonly '*'?: FormOf<T[keyof T]>;
 };
 

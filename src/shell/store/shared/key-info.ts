@@ -20,7 +20,10 @@ export interface KeyInfo {
   oldestBy?: readonly string[];
   /** What a value must have to reach the features. What doesn't stays in the file, in backups and in exports. */
   form?: Form;
-  /** What changes apart, where it isn't the elements of a list by their `id`, or the fields of a record. */
+  /**
+   * What changes apart, where it isn't the elements of a list by their `id`, or the fields of a record. A record that the
+   * phone has as one value is merged with the phone's field by field only where it says so: `{}`.
+   */
   parts?: Parts;
   /** Not among what a page gets at its start. */
   onDemand?: true;

@@ -83,7 +83,13 @@ export const STORE_KEYS = {
   // shell/ui
   appTheme: key<'classic' | 'journal'>({ migrated: 14, exported: false }),
   bgmSettings: key<BgmSettings>({ migrated: 45, exported: 44, form: {} }),
-  learningRewardSettings: key<LearningRewardSettings>({ migrated: 68, exported: 45, synced: [43, 'value'], form: {} }),
+  learningRewardSettings: key<LearningRewardSettings>({
+    migrated: 68,
+    exported: 45,
+    synced: [43, 'value'],
+    form: {},
+    parts: {},
+  }),
   sfxHintShown: key<true>({ exported: false }),
   // shell/settings
   notificationPolicy: key<'always' | 'unfocused' | 'never'>({ migrated: 67, exported: 24 }),
@@ -95,6 +101,7 @@ export const STORE_KEYS = {
     synced: [30, 'value'],
     secret: ['objectField:bazi'],
     form: { 'bazi?': {} },
+    parts: {},
   }),
   // shell/backup
   backupMemory: key<BackupMemory>({
@@ -282,7 +289,7 @@ export const STORE_KEYS = {
     newestBy: ['date', 'timestamp'],
     form: [{ id: 'text', amount: 'number', date: 'text' }],
   }), // `date`, then `timestamp`, newest first
-  budgets: key<Record<Month, number>>({ migrated: 21, exported: 32, synced: [22, 'value'], form: {} }), // yuan; 0 or less: none
+  budgets: key<Record<Month, number>>({ migrated: 21, exported: 32, synced: [22, 'value'], form: {}, parts: {} }), // yuan; 0 or less: none
   customCategories: key<CustomCategory[]>({
     migrated: 31,
     exported: 42,
@@ -332,7 +339,13 @@ export const STORE_KEYS = {
     form: [{ id: 'text', 'chapters?': [{ title: 'text', content: 'text' }] }],
   }), // newest first, at most 20
   // life/calendar
-  checkInData: key<Record<Day, true | 'repaired'>>({ migrated: 17, exported: 27, synced: [40, 'value'], form: {} }),
+  checkInData: key<Record<Day, true | 'repaired'>>({
+    migrated: 17,
+    exported: 27,
+    synced: [40, 'value'],
+    form: {},
+    parts: {},
+  }),
   moodRecords: key<MoodRecord[]>({
     migrated: 18,
     exported: 28,
@@ -345,8 +358,14 @@ export const STORE_KEYS = {
   // life/horoscope
   zodiacFortune: key<ZodiacFortune>({ exported: false, form: {} }),
   // life/growth
-  lifeSimStats: key<Record<Attr, AttributeLevel>>({ migrated: 52, exported: 61, synced: [44, 'value'], form: {} }), // always all five
-  lifeSimProfile: key<GrowthProfile>({ migrated: 53, exported: 62, synced: [45, 'value'], form: {} }),
+  lifeSimStats: key<Record<Attr, AttributeLevel>>({
+    migrated: 52,
+    exported: 61,
+    synced: [44, 'value'],
+    form: {},
+    parts: {},
+  }), // always all five
+  lifeSimProfile: key<GrowthProfile>({ migrated: 53, exported: 62, synced: [45, 'value'], form: {}, parts: {} }),
   lifeSimEvents: key<GrowthEvent[]>({
     migrated: 54,
     exported: 63,
