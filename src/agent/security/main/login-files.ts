@@ -7,8 +7,8 @@ const MAX_BYTES = 5 * 1024 * 1024;
 /** Something to sign in with, not the name of a variable that holds it. */
 const LOGIN = new RegExp(
   [
-    'PRIVATE KEY',
-    '(?:auth(?!ors?\\b)|token|passw(?:or)?d|secret|api_?key)[\\w.-]*["\']?\\s*[=:>]\\s*["\']?(?!(?:true|false|null|none)\\b)[^\\s"\'$%<{[]',
+    'PRIVATE KEY|SECRET-KEY',
+    '(?:auth(?!ors?\\b|-type\\b)|token|passw(?:or)?d|secret|api_?key)[\\w.-]*["\']?\\s*[=:>]\\s*["\']?(?!(?:true|false|null|none)\\b)[^\\s"\'$%<{[]',
     '://[^\\s/:@]+:[^\\s/@$%{]+@',
     '\\b(?:npm|gh[pousr]|github_pat)_\\w{16}',
   ].join('|'),

@@ -11,18 +11,17 @@ export const SECRET_PLACES = {
     // keys and what holds many of them
     'id_rsa, id_dsa, id_ecdsa, id_ed25519, id_ecdsa_sk, id_ed25519_sk, *.ppk, *.p12, *.pfx, *.jks, *.keystore, *.kdbx',
     '.gnupg/**, .password-store/**, keyrings/**, *.keychain, *.keychain-db, Microsoft/Credentials/**, Microsoft/Protect/**',
-    'logins.json, key4.db, cookies.sqlite, Login Data, Login Data For Account, Network/Cookies, .vault-token',
+    'logins.json, key4.db, cookies.sqlite, Login Data, Login Data For Account, Default/Cookies, Network/Cookies, .vault-token',
     // source code and packages
     '.git-credentials, git/credentials, gh/hosts.yml, GitHub CLI/hosts.yml, glab-cli/config.yml, .config/hub, tea/config.yml',
-    '.pypirc, .gem/credentials, .cargo/credentials, .cargo/credentials.toml',
-    '.composer/auth.json, .config/composer/auth.json, Composer/auth.json',
+    '.pypirc, .gem/credentials, .cargo/credentials, .cargo/credentials.toml, composer/auth.json, .composer/auth.json',
     // clouds and containers
     '.aws/**, aws/credentials, .azure/**, .oci/**, .aliyun/**, .tccli/**, .bluemix/**, .kube/**, .dockercfg',
-    '.docker/config.json, containers/auth.json, gcloud/*.db, gcloud/*.json, gcloud/legacy_credentials/**, .boto, .s3cfg',
+    '.docker/config.json, containers/auth.json, gcloud/*.db, gcloud/legacy_credentials/**, .boto, .s3cfg',
     '.ossutilconfig, application_default_credentials.json, client_secret*.json, credentials.tfrc.json',
     '.pulumi/credentials.json, doctl/config.yaml, .databrickscfg, .snowsql/config, .kaggle/kaggle.json, huggingface/token',
-    '.huggingface/token, com.vercel.cli/auth.json, .wrangler/config/default.toml, netlify/config.json, .fly/config.yml',
-    'ngrok.yml, rclone.conf, .codex/auth.json, .claude/.credentials.json',
+    '.huggingface/token, com.vercel.cli/auth.json, .wrangler/config/default.toml, .fly/config.yml, rclone.conf',
+    '.codex/auth.json, .claude/.credentials.json',
     // the network, mail and databases
     '.netrc, _netrc, .pgpass, pgpass.conf, .mylogin.cnf, .smbcredentials, .passwd-s3fs, .subversion/auth/**',
     'filezilla/sitemanager.xml, filezilla/recentservers.xml, .msmtprc, .fetchmailrc, .htpasswd',
@@ -33,7 +32,7 @@ export const SECRET_PLACES = {
     '.npmrc, .yarnrc, .yarnrc.yml, .bunfig.toml, bunfig.toml, .envrc, .git/config, .gitconfig, .config/git/config, .hgrc',
     'pip.conf, pip.ini, .condarc, uv.toml, gradle.properties, NuGet.Config, credentials, credentials.json',
     '.m2/settings.xml, .terraformrc, terraform.rc, *.tfvars, *.tfstate, my.cnf, .my.cnf, .curlrc, .wgetrc',
-    'service-account*.json, *.pem, *.key, *.ovpn',
+    '.*_history, fish_history, netlify/config.json, ngrok.yml, service-account*.json, *.pem, *.key, *.ovpn',
   ].flatMap((line) => line.split(', ')),
 };
 

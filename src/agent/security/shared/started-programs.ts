@@ -29,7 +29,7 @@ const STARTERS = new Map<string, RegExp>([
   ...each('parallel', /^-[jNnI]$|^--jobs$/),
 ]);
 
-const EXECUTES = /^(?:-exec(?:dir)?|-ok(?:dir)?|-[xX]|--exec(?:-batch)?)$/;
+export const EXECUTES = /^(?:-exec(?:dir)?|-ok(?:dir)?|-[xX]|--exec(?:-batch)?)$/;
 
 /** The first program of a command, and those behind `env`, `xargs`, `find -exec` and their like. */
 export function startedPrograms({ words }: ShellCommand): StartedProgram[] {

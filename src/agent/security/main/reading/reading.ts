@@ -7,6 +7,7 @@ import type { ReadingCall } from './call';
 import { isLeftOut, readingEnvironment, type SearchPath, searchPath } from './environment';
 import { parseGitCall } from './git-commands';
 import { folderGiven, joinedCommands, type Program, programOf, type Shell, shellOf } from './line-parts';
+import { passesSecretsOn } from './passed-on';
 import { type Doubt, Repository } from './repository';
 import { hidesBelow, isAnyHidden, placeOf, type Sight, secretsBelow } from './sight';
 import { filesFitting, hasWildcard, MAX_NAMES, withoutVariables } from './words';
@@ -46,7 +47,7 @@ export async function judgeLine(command: string, sight: Sight): Promise<Reading>
   for (const at of commands.keys()) parts.push(await line.part(at));
   const reads = joined !== null && parts.length === all.length && !parts.includes(null);
   // As it was written, nothing is left out.
-  const hidden = line.hidden || (!reads && line.leavesOut);
+  const hidden = line.hidden || (!reads && (line.leavesOut || (await line.passesSecretsOn(parts))));
   if (!reads || hidden) return { reading: null, hidden };
   return { reading: { line: line.join(parts), env: line.env, folder: sight.workDir }, hidden };
 }
@@ -71,6 +72,8 @@ class LineJudge {
   /** It would, but for our own options. */
   leavesOut = false;
   readonly env: NodeJS.ProcessEnv;
+  /** Where each command works. */
+  private readonly folders: string[] = [];
   private readonly path: SearchPath;
   /** As the shell calls it. */
   private folder: string;
@@ -93,6 +96,7 @@ class LineJudge {
   /** One command as it may run; null when it could do more than read. */
   async part(at: number): Promise<string | null> {
     const { folder, sight } = this;
+    this.folders[at] = folder;
     const settled = await this.settle(this.commands[at]!.words, folder);
     const program = settled && programOf(settled, this.shell);
     if (!program) return null;
@@ -113,6 +117,14 @@ class LineJudge {
     const command = args[1] === '-C' ? args[3] : args[1];
     const tellsSettings = program === 'git' && command === 'config' && this.sight.platform !== 'win32';
     return tellsSettings ? ['GIT_CONFIG_COUNT=0'] : [];
+  }
+
+  /** What its programs get from each other, or with a whole folder. */
+  async passesSecretsOn(parts: readonly (string | null)[]): Promise<boolean> {
+    const { commands, folders, env, sight } = this;
+    const judge = (command: ShellCommand, folder: string): Promise<string | null> =>
+      new LineJudge([command], { ...sight, workDir: folder }).part(0);
+    return sight.platform !== 'win32' && passesSecretsOn({ commands, parts, folders, env, sight, judge });
   }
 
   /** What follows a change of folder only runs when that has worked: nothing was judged for the old one. */

@@ -243,7 +243,7 @@ export class Repository {
   private async showsLogin(call: GitCall, versions: readonly string[], files: readonly string[]): Promise<boolean> {
     if (!call.paths) return true;
     const shown = await this.ask(...call.words, ...versions, '--', ...files.map((file) => `:(top,literal)${file}`));
-    return !shown || holdsLogin(shown.out);
+    return shown?.code !== 0 || holdsLogin(shown.out);
   }
 
   private async ask(...args: string[]): Promise<RunResult | null> {

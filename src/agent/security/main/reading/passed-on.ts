@@ -1,0 +1,92 @@
+import { stat } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { runProgram } from '../../../../base/process/main/run-program';
+import { nameSet } from '../../shared/program-words';
+import { secretIn } from '../../shared/secret-files';
+import type { ShellCommand } from '../../shared/shell-line';
+import { EXECUTES, type StartedProgram, startedPrograms } from '../../shared/started-programs';
+import { isAnyHidden, type Sight, secretsBelow } from './sight';
+import { MAX_NAMES } from './words';
+
+const LIMIT_MS = 5000;
+
+/** They don't look into the files that they get. */
+const ONLY_NAMES = nameSet('ls stat du chmod chown touch echo printf basename dirname realpath readlink test mkdir');
+const PACKS = /^(?:tar|zip|7za?|cpio|pax)$/;
+const COPIES = /^(?:rsync|scp)$/;
+
+interface PassedOn {
+  commands: readonly ShellCommand[];
+  /** Those that only read, as they may run. */
+  parts: readonly (string | null)[];
+  /** Where each works. */
+  folders: readonly string[];
+  env: NodeJS.ProcessEnv;
+  sight: Sight;
+  /** A command by itself as it may run; null when it could do more than read. */
+  judge(command: ShellCommand, folder: string): Promise<string | null>;
+}
+
+/** Whether a line gives secrets to a program without naming them: as what another one has found, or with a whole folder. */
+export async function passesSecretsOn(line: PassedOn): Promise<boolean> {
+  for (const [at, command] of line.commands.entries()) {
+    const started = startedPrograms(command);
+    const source = await sourceOfNames(line, at, started);
+    if (source && (await findsSecrets(source, line.folders[at]!, line))) return true;
+    for (const program of started) if (await packsSecrets(program, line.folders[at]!, line)) return true;
+  }
+  return false;
+}
+
+/** The command that gives a program the names of the files which it reads. */
+async function sourceOfNames(line: PassedOn, at: number, started: readonly StartedProgram[]): Promise<string | null> {
+  const { commands, parts, folders } = line;
+  const reads = started.slice(1).some(({ name }) => !ONLY_NAMES.has(name));
+  if (reads && started[0]!.name === 'find') {
+    const { words } = commands[at]!;
+    const search = words.slice(
+      0,
+      words.findIndex(({ text }) => EXECUTES.test(text)),
+    );
+    const found = await line.judge({ words: search, end: '', depth: 0 }, folders[at]!);
+    return found && `${found} -print0`;
+  }
+  if (reads && started[0]!.name === 'xargs') {
+    let first = at;
+    while (commands[first - 1]?.end === '|') first--;
+    const before = parts.slice(first, at);
+    return before.length > 0 && !before.includes(null) ? before.join(' | ') : null;
+  }
+  // "cat $(find .)"
+  const user = commands[at - 1];
+  const isSubstitution = user?.end === '(' && user.words.at(-1)?.text.endsWith('$');
+  return isSubstitution && !ONLY_NAMES.has(startedPrograms(user)[0]?.name ?? '') ? parts[at]! : null;
+}
+
+async function findsSecrets(source: string, folder: string, { env, sight }: PassedOn): Promise<boolean> {
+  const found = await runProgram('sh', ['-c', source], { cwd: folder, env, timeoutMs: LIMIT_MS }).catch(() => null);
+  if (!found || found.timedOut || found.cut) return true;
+  const names = [...new Set(found.out.split(/[\0\s]+/).filter(Boolean))];
+  // Of so many, links and the user's rules are left aside.
+  return isAnyHidden(names.length > MAX_NAMES ? names.filter((name) => secretIn(name)) : names, folder, sight);
+}
+
+async function packsSecrets({ name, words }: StartedProgram, folder: string, line: PassedOn): Promise<boolean> {
+  const texts = words.map(({ text }) => text);
+  // Its first word needs no dash.
+  const unpacks =
+    /^-?\w*[xt]/.test(texts[0] ?? '') || texts.some((text) => /^-\w*[xt]|^--(?:extract|get|list)$/.test(text));
+  const leaves = COPIES.test(name) && texts.some((text) => /^[\w.@-]+:/.test(text));
+  if (!(PACKS.test(name) || leaves) || (name === 'tar' && unpacks)) return false;
+  const left = texts.some((text) => /^-(?:-exclude|x$)/.test(text)) ? texts.join(' ') : '';
+  let base = folder;
+  for (const [at, text] of texts.entries()) {
+    const place = resolve(base, text.replace(/^~(?=\/|$)/, line.sight.homeDir));
+    const isBase = /^(?:-C|--directory)$/.test(texts[at - 1] ?? '');
+    if (isBase) base = place;
+    const isPacked = !isBase && !text.startsWith('-') && (await stat(place).catch(() => null))?.isDirectory();
+    const secrets = isPacked ? await secretsBelow(place, false, line.env, line.sight) : [];
+    if (!secrets || secrets.some((secret) => !left.includes(secret.place))) return true;
+  }
+  return false;
+}
