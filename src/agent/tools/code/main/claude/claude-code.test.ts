@@ -103,7 +103,42 @@ test('each action is asked about in its turn; two denials in a row end what it i
   expect(asked).toEqual(['bash', 'mcp__x__y!', 'file_write', 'file_edit']);
 });
 
+test('the CLI’s own questions show their choices, and the answers go back as it expects them', async () => {
+  const questions = [
+    {
+      question: '哪种风格？',
+      header: '风格',
+      options: [{ label: '简洁', description: '只有表格' }, { label: '图文' }],
+    },
+    { question: '要哪些月份？', options: [{ label: '一月' }, { label: '二月' }], multiSelect: true },
+  ];
+  const asked: unknown[] = [];
+  const given = ['简洁：只有表格', '一月和二月', null];
+  const { answers } = await delegate(
+    `const questions = ${JSON.stringify(questions)};
+    ask(1, 'AskUserQuestion', { questions }); ask(2, 'AskUserQuestion', { questions }); await heard(2); ${TELL}`,
+    {
+      async askUser(...question) {
+        asked.push(question);
+        return given.shift() ?? null;
+      },
+    },
+  );
+  expect(asked.slice(0, 2)).toEqual([
+    ['哪种风格？', ['简洁：只有表格', '图文'], true],
+    [expect.stringContaining('可以多选'), ['一月', '二月'], true],
+  ]);
+  expect(answers()).toMatchObject([
+    {
+      behavior: 'allow',
+      updatedInput: { questions, answers: { '哪种风格？': '简洁', '要哪些月份？': '一月和二月' } },
+    },
+    { behavior: 'deny', message: expect.stringContaining('自行决定'), interrupt: false },
+  ]);
+});
+
 test.each<[string, string, object, ClaudeCodeOptions?]>([
+  ['a program that isn’t one', 'process.exit(126)', { error: expect.stringContaining('--allow-scripts=') }],
   ['an error with exit code 0', `done('半个', { is_error: true })`, { success: false, result: '半个' }],
   [
     'a bad end',

@@ -2,6 +2,7 @@ import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import type { Child, ChildEnd } from '../../../../../base/process/main/start-child';
 import type { ToolContext } from '../../../main/context';
 import { CliStream, lastPart } from './cli-stream';
+import { INSTALL_COMMAND } from './install-claude';
 import { PermissionBridge } from './permission-bridge';
 
 export interface CliLimits {
@@ -114,8 +115,12 @@ export class CliRun {
 
   private report({ code, error }: ChildEnd, start: readonly string[]): JsonRecord {
     const { finalText, plain, toolCalls, hasResult, isError } = this.stream;
-    if (error)
-      throw new Error(`无法启动 Claude Code: ${error.message}。请确认已安装: npm install -g @anthropic-ai/claude-code`);
+    // The shell's codes for a program that can't be run.
+    const isMissing = error || code === 126 || code === 127;
+    if (isMissing) {
+      const reason = error?.message ?? `退出码 ${code}`;
+      throw new Error(`无法启动 Claude Code: ${reason}。请确认已安装: ${INSTALL_COMMAND}`);
+    }
     const isDone = code === 0 || (hasResult && this.killReason === 'exit-grace');
     if (isDone && !isError) {
       const message = `Claude Code 执行完成，调用了 ${toolCalls} 个工具`;

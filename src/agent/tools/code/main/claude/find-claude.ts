@@ -22,7 +22,8 @@ const thisMachine = (): Machine => ({
   list: (folder) => readdirSync(folder),
 });
 
-const PROBE_MS = 5000;
+/** Its first start after an installation may be slow. */
+const PROBE_MS = 15_000;
 const REMEMBERED_MS = 600_000;
 
 /** Where its installers put the program, the usual places first. */
@@ -56,10 +57,24 @@ interface StartDescription {
 }
 
 export async function findClaudeCli(machine: Machine = thisMachine()): Promise<StartDescription> {
-  const found = cliCandidates(machine).find(machine.exists);
-  if (found) return { path: found, args: [] };
+  const places = placesOf(machine);
+  return (await firstThatAnswers(places)) ?? places[0]!;
+}
+
+function placesOf(machine: Machine): StartDescription[] {
+  const found = cliCandidates(machine).filter(machine.exists);
   const named = findProgram('claude', machine.env, machine);
-  return /\.(?:cmd|bat)$/i.test(named) ? behindShim(named) : { path: named, args: [] };
+  const byName = /\.(?:cmd|bat)$/i.test(named) ? behindShim(named) : { path: named, args: [] };
+  return [...found.map((path) => ({ path, args: [] })), byName];
+}
+
+/** Where npm ran no install script, a file of that name stands there that only says so. */
+async function firstThatAnswers(places: readonly StartDescription[]): Promise<StartDescription | undefined> {
+  for (const place of places) {
+    const { path, args } = place;
+    const answer = await runProgram(path, [...args, '--version'], { timeoutMs: PROBE_MS }).catch(() => null);
+    if (answer?.code === 0) return place;
+  }
 }
 
 /** The program that a Windows batch file of npm starts: the command interpreter would cut a text at its first line break. */
@@ -70,16 +85,12 @@ export function behindShim(shim: string, read = (path: string) => readFileSync(p
   return /\.[cm]?js$/i.test(path) ? { path: 'node', args: [path] } : { path, args: [] };
 }
 
-async function probe(): Promise<boolean> {
-  const answer = await runProgram('claude', ['--version'], { timeoutMs: PROBE_MS }).catch(() => null);
-  return answer?.code === 0 || cliCandidates().some((path) => existsSync(path));
-}
-
 let known: { at: number; answer: Promise<boolean> } | null = null;
 
 /** Asked with each task, so the answer is remembered for ten minutes. */
 export function detectClaudeCliAvailable(isRenewed = false): Promise<boolean> {
   const now = performance.now();
-  if (isRenewed || !known || now - known.at > REMEMBERED_MS) known = { at: now, answer: probe() };
+  if (isRenewed || !known || now - known.at > REMEMBERED_MS)
+    known = { at: now, answer: firstThatAnswers(placesOf(thisMachine())).then(Boolean) };
   return known.answer;
 }

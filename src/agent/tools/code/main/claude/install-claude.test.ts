@@ -6,7 +6,7 @@ import { Listeners } from '../../../../../base/data/shared/listeners';
 import type { CcState } from '../../../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../../../shell/start/main/context';
 import { behindShim, cliCandidates, detectClaudeCliAvailable, findClaudeCli, type Machine } from './find-claude';
-import { ClaudeInstaller } from './install-claude';
+import { ClaudeInstaller, INSTALL_COMMAND } from './install-claude';
 import { installCodingCli } from './register';
 
 const HOUR = 3_600_000;
@@ -157,7 +157,11 @@ test.skipIf(process.platform === 'win32')(
     await vi.waitFor(() => expect(broadcast.mock.lastCall?.[1]).toMatchObject({ status: 'installed' }));
     expect(await detectClaudeCliAvailable()).toBe(true);
     expect(searches()).toBe(3);
-    expect(readFileSync(asked, 'utf8')).toContain('npm install -g');
+    expect(readFileSync(asked, 'utf8')).toContain(INSTALL_COMMAND);
+
+    // A file of that name is no program yet.
+    writeFileSync(join(userData, 'claude'), '#!/bin/sh\nexit 126', { mode: 0o755 });
+    expect(await detectClaudeCliAvailable(true)).toBe(false);
     for (const stop of life.onQuit) stop();
     clock.mockRestore();
   },

@@ -20,6 +20,11 @@ export interface InstallerOptions {
   run?: typeof runProgram;
 }
 
+const PACKAGE = '@anthropic-ai/claude-code';
+/** Its install script puts the program in place; newer versions of npm run none unless told to. */
+const INSTALL = ['install', '-g', `--allow-scripts=${PACKAGE}`, PACKAGE];
+export const INSTALL_COMMAND = ['npm', ...INSTALL].join(' ');
+
 const COOL_DOWN_MS = DAY_MS;
 const INSTALL_MS = 300_000;
 const PROBE_MS = 5000;
@@ -64,17 +69,17 @@ export class ClaudeInstaller {
   private async install(): Promise<void> {
     this.write({ ...this.read(), status: 'installing', lastAttempt: this.options.now() });
     this.tell('installing', '正在准备超级工具…');
-    console.info('[CC] 开始安装 @anthropic-ai/claude-code');
+    console.info(`[CC] 开始安装 ${PACKAGE}`);
     let result: RunResult;
     try {
-      result = await this.run(['install', '-g', '@anthropic-ai/claude-code'], INSTALL_MS);
+      result = await this.run(INSTALL, INSTALL_MS);
     } catch (error) {
       return this.fail(errorMessage(error));
     }
     const { code, err, timedOut } = result;
     if (timedOut) return this.finish('failed', '超级工具安装超时', this.read().lastError);
     if (code === 0 && (await this.options.detect())) return this.finish('installed', '超级工具已就绪');
-    this.fail(err);
+    this.fail(err || `npm 以 ${code} 结束，但 claude --version 没有回答`);
   }
 
   private run(args: string[], timeoutMs: number, program = 'npm'): Promise<RunResult> {

@@ -1,4 +1,4 @@
-import { errorMessage, type JsonRecord, recordOf } from '../../../../../base/data/shared/objects';
+import { errorMessage, type JsonRecord, recordOf, recordsOf } from '../../../../../base/data/shared/objects';
 import { guardedLine } from '../../../../security/main/reading/reading';
 import type { Permission, ToolContext } from '../../../main/context';
 
@@ -18,6 +18,9 @@ const CC_TOOL_NAME_MAP: ReadonlyMap<string, string> = new Map([
   ['TodoWrite', 'todowrite'],
 ]);
 
+/** The CLI's own question to the user, with choices. */
+const QUESTION = 'AskUserQuestion';
+const UNANSWERED = '用户没有回答。请自行决定，并在最后说明你的选择。';
 const DENIED = '用户拒绝了此操作。请换一种不需要危险权限的方式完成任务，或跳过此步骤并说明原因。不要重试同一操作。';
 
 interface PermissionRequest {
@@ -28,7 +31,7 @@ interface PermissionRequest {
 }
 
 interface BridgeOptions {
-  context: Pick<ToolContext, 'checkNeedsConfirmation' | 'requestConfirmation' | 'refusalOf'>;
+  context: Pick<ToolContext, 'askUser' | 'checkNeedsConfirmation' | 'requestConfirmation' | 'refusalOf'>;
   /** Where the CLI works. */
   folder: string;
   write(frame: object): void;
@@ -94,6 +97,7 @@ export class PermissionBridge {
   }
 
   private async decide({ toolName, input }: PermissionRequest): Promise<JsonRecord> {
+    if (toolName === QUESTION) return this.askUser(input);
     const { context } = this.options;
     const known = CC_TOOL_NAME_MAP.get(toolName);
     const name = known ?? toolName;
@@ -109,6 +113,30 @@ export class PermissionBridge {
     return { behavior: 'allow', updatedInput: { ...input, ...command } };
   }
 
+  private async askUser(input: JsonRecord): Promise<JsonRecord> {
+    const answers: Record<string, string> = {};
+    for (const asked of recordsOf<JsonRecord>(input.questions)) {
+      const answer = await this.answerTo(asked);
+      if (answer === null) return { behavior: 'deny', message: UNANSWERED, interrupt: false };
+      answers[String(asked.question)] = answer;
+    }
+    return { behavior: 'allow', updatedInput: { ...input, answers } };
+  }
+
+  /** A label, or what the user has written instead. */
+  private async answerTo({ question, options, multiSelect }: JsonRecord): Promise<string | null> {
+    const choices = recordsOf<JsonRecord>(options).map(({ label, description }) => ({
+      label: String(label),
+      shown: [label, description].filter(Boolean).join('：').trim(),
+    }));
+    const text = `${question}${multiSelect === true ? '（可以多选：点一个，或把要的都写下来）' : ''}`;
+    const shown = choices.map((choice) => choice.shown);
+    const answer = await this.whileWaiting(
+      async () => (await this.options.context.askUser?.(text, shown, true)) ?? null,
+    );
+    return choices.find((choice) => choice.shown === answer)?.label ?? answer;
+  }
+
   private needsConfirmation(name: string, args: JsonRecord): boolean {
     try {
       return this.options.context.checkNeedsConfirmation(name, args) !== false;
@@ -119,11 +147,15 @@ export class PermissionBridge {
   }
 
   private async confirm(name: string, args: JsonRecord, always: boolean): Promise<Permission | null> {
-    const { context, folder, onWait } = this.options;
-    if (!context.requestConfirmation) return null;
-    const goOn = onWait();
+    const { context, folder } = this.options;
+    return this.whileWaiting(async () => (await context.requestConfirmation?.(name, args, always, folder)) ?? null);
+  }
+
+  /** null, too, when nothing is answered any more. */
+  private async whileWaiting<T>(ask: () => Promise<T | null>): Promise<T | null> {
+    const goOn = this.options.onWait();
     try {
-      return await Promise.race([context.requestConfirmation(name, args, always, folder), this.drained]);
+      return await Promise.race([ask(), this.drained]);
     } finally {
       goOn();
     }
