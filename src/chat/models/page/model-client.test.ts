@@ -111,3 +111,15 @@ test('a stop also ends the pause before a second try', async () => {
   await expect(reply).rejects.toMatchObject({ userStopped: true });
   expect(server.requests).toHaveLength(1);
 });
+
+test('a conversation goes on with a local model that forgets its beginning, and the user hears of it once', async () => {
+  const showToast = vi.fn();
+  modules.showToast = showToast;
+  server.answer({ text: ['嗯'], usage: { prompt_tokens: 2048, completion_tokens: 1 } });
+  const long = [{ role: 'user' as const, content: '说来话长。'.repeat(1000) }];
+  const endpoint = { baseUrl: server.url, apiKey: 'k', model: 'm' };
+  const say = (options = {}) => callAPIStream(endpoint, long, '', () => {}, options);
+  for (let times = 0; times < 2; times++) expect(await say({ controller: new AbortController() })).toBe('嗯');
+  expect(showToast.mock.calls).toEqual([[expect.stringContaining('上下文长度'), 'warning', expect.any(Number)]]);
+  await expect(say()).rejects.toThrow('上下文长度');
+});

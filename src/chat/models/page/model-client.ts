@@ -75,6 +75,8 @@ export async function callAPIStream(
   const { temperature = 0.7, controller } = options;
   const signal = controller?.signal;
   const call = callFor(endpoint, messages, systemPrompt);
+  // What the user can stop is a conversation, and goes on though its beginning is forgotten. Records are not made from half.
+  const isTalk = controller !== undefined && !options.isOnlyWhole;
 
   let delivered = false;
   const ask = (max_tokens: number): Promise<ModelReply> =>
@@ -87,9 +89,7 @@ export async function callAPIStream(
           delivered = true;
           onChunk(piece, textSoFar);
         },
-        ...(!options.isOnlyWhole && {
-          onUnseen: () => isFirstWord(endpoint) && modules.showToast?.(SHORT_CONTEXT, 'warning', SHORT_CONTEXT_MS),
-        }),
+        ...(isTalk && { onUnseen: () => tellOfShortContext(endpoint) }),
       },
     );
 
@@ -124,6 +124,10 @@ export async function callAPIStream(
     if (error instanceof ModelSilence) throw new Error(`AI 请求超时（${error.message}），请检查网络或稍后重试`);
     throw error;
   }
+}
+
+function tellOfShortContext(endpoint: ModelEndpointConfig): void {
+  if (isFirstWord(endpoint)) modules.showToast?.(SHORT_CONTEXT, 'warning', SHORT_CONTEXT_MS);
 }
 
 function callFor(endpoint: ModelEndpointConfig, messages: ChatTurn[], systemPrompt: string): ModelCall {

@@ -79,7 +79,7 @@ const THINKS_ALWAYS =
   /^(?=.*(?:think|reasoning|思考|推理)).*(?:(?:not|n't) be (?:disabled|turned off|switched off)|always|mandatory|restricted to true|only.{0,30}(?:enabled|thinking)|始终|必须(?:开|启)|(?:不能|无法|不支持|不可|不允许).{0,6}(?:关|禁))/is;
 /** Relays take the price of a reply ahead, if its length is named. */
 const PAID_AHEAD = /预扣费/;
-const LEAST_TOKENS = 500; // less is no reply
+const LEAST_TOKENS = 1000; // fewer hold no reply worth having
 /** Nothing that another form of the request could mend. */
 const FOR_THE_USER = /api.?key|auth|policy|safety|inappropriate|sensitive|moderat|image|敏感|违规|不合适|图片/i;
 const TOO_LONG =

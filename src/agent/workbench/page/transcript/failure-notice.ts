@@ -14,7 +14,7 @@ import type { Task } from '../tasks/task';
 
 const SUMMARY_LENGTH = 120;
 /** Nothing is set up, or the service refuses what is. */
-const ABOUT_SETTINGS = /在设置中|到设置里|模型服务返回错误 4/;
+const ABOUT_SETTINGS = /在设置中|到设置里|模型服务返回错误 4(?!08|29)/;
 
 /** Says why a task wasn't finished, and offers to go on with it, or to begin it anew. Stored nowhere. */
 export function failureNotice(task: Task): HTMLElement {
