@@ -7,7 +7,15 @@ import { Store } from '../../../shell/store/page/store';
 import type { Clock, Day, Ms, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
-import { addedTask, isListDone, missedInstances, type ToggledTask, toggledTask, withDay } from '../shared/tasks';
+import {
+  addedTask,
+  isListDone,
+  missedInstances,
+  type ToggledTask,
+  toggledTask,
+  withDay,
+  withoutFinished,
+} from '../shared/tasks';
 import type { TaskPeriod } from './api';
 
 const CHORD_DELAY_MS = 350;
@@ -108,7 +116,7 @@ export function clearCompletedTasks(): Cleared {
     const tasks = allTasks();
     const completed = tasks.filter((task) => task.completed);
     if (completed.length === 0) return { success: false, message: '没有已完成的任务' };
-    void discard(completed.map(trashed), { tasks: tasks.filter((task) => !task.completed) });
+    void discard(completed.map(trashed), { tasks: withoutFinished(tasks) });
     return { success: true, count: completed.length };
   });
   return cleared ?? { success: false, message: '操作失败' };

@@ -3,7 +3,7 @@ import { addDays, localDateStr, parseDay } from '../../../base/data/shared/dates
 import { oneOf, rng } from '../../../base/data/shared/random';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { tasksComeDue } from './due-tasks';
-import { addedTask, toggledTask } from './tasks';
+import { addedTask, toggledTask, withoutFinished } from './tasks';
 
 const START = new Date(2026, 10, 29);
 const DAYS = 100;
@@ -85,20 +85,33 @@ test.each(Array.from({ length: 15 }, (_, seed) => seed))(
     };
 
     for (const today of Array.from({ length: DAYS }, (_, count) => dayAt(count))) {
-      const isClosed = random() < 0.1;
       let since = '00:00';
       for (const clock of ['07:30', '08:30', '12:00', '20:30', '21:30', '23:59']) {
         const due = habits
           .filter(({ time }) => (time ?? '09:00') > since && (time ?? '09:00') <= clock)
           .filter((habit) => today >= nextOpen(habit) && falls(habit.first, habit.rule, today));
-        const told = isClosed ? due : tasksComeDue(tasks, momentOf(today, since), momentOf(today, clock));
+        const told = tasksComeDue(tasks, momentOf(today, since), momentOf(today, clock));
         expect(named(told), `${today} ${clock}`).toEqual(named(due));
         since = clock;
         for (const habit of habits) if (random() < 0.15) tick(habit, today, clock);
-        if (random() < 0.05) tasks = tasks.filter(({ completed }) => !completed);
+        if (random() < 0.05) tasks = withoutFinished(tasks);
       }
       const open = tasks.filter(({ completed }) => !completed).map(({ id, dueDate }) => `${id} ${dueDate}`);
       expect(open.sort()).toEqual(habits.map((habit) => `${habit.id} ${nextOpen(habit)}`).sort());
     }
   },
 );
+
+test('however rounds are ticked, and unticked weeks later, each of three cups goes on once', () => {
+  const random = rng(1);
+  const fields = { text: '喝水', period: 'daily', dueDate: dayAt(0), repeat: RULES[0] };
+  let tasks: TaskRecord[] = [];
+  for (let cup = 0; cup < 3; cup++) tasks.push(addedTask(tasks, fields, START.getTime(), random));
+  const cups = tasks.map(({ id }) => id).sort();
+  for (let step = 1; step < 1000; step++) {
+    tasks = toggledTask(tasks, oneOf(tasks, random).id, START.getTime() + step * 5 * 3_600_000, random)!.tasks;
+    if (random() < 0.03) tasks = withoutFinished(tasks);
+    const goingOn = tasks.filter(({ completed, repeat }) => !completed && repeat).map(({ series }) => series);
+    expect(goingOn.sort()).toEqual(cups);
+  }
+});

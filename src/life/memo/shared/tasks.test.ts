@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
-import { addedTask, calcNextDueDate, isListDone, missedInstances, toggledTask } from './tasks';
+import { addedTask, calcNextDueDate, isListDone, missedInstances, toggledTask, withoutFinished } from './tasks';
 
 const NOW = new Date(2025, 2, 31, 10).getTime();
 const daily: RepeatRule = { type: 'daily', interval: 1 };
@@ -145,8 +145,7 @@ test.each([
     const stored = [task({ dueDate: '2025-03-31', repeat: daily })];
     const [desktop, phone] = [NOW, NOW + 60_000].map((now) => toggledTask(stored, 'task_1_1', now)!);
     const { series: _, ...round } = phone!.next!;
-    let tasks = [...desktop!.tasks, isOld ? round : phone!.next!];
-    if (!isOld) tasks = tasks.filter(({ completed }) => !completed);
+    let tasks = withoutFinished([...desktop!.tasks, isOld ? round : phone!.next!]);
     for (const { next } of [desktop!, phone!]) tasks = toggledTask(tasks, next!.id, NOW + 86_400_000)!.tasks;
     expect(tasks.filter(({ completed }) => !completed).map(({ dueDate }) => dueDate)).toEqual(['2025-04-02']);
   },

@@ -166,16 +166,32 @@ const isAlike = (one: TaskRecord, other: TaskRecord): boolean =>
   one.repeat?.type === other.repeat?.type &&
   intervalOf(one.repeat) === intervalOf(other.repeat);
 
-/**
- * Phones and earlier editions don't name the series of a round: it is that of the finished one which has left its day
- * behind, of several the one that was ticked when it was made.
- */
-function seriesOf(task: TaskRecord, tasks: readonly TaskRecord[]): string {
-  if (task.series || !task.dueDate) return task.series ?? task.id;
-  const earlier = tasks.filter((other) => isAlike(other, task) && dayLeftBy(other) === task.dueDate);
-  const { id, series } = earlier.find(({ completedAt }) => completedAt === task.createdAt) ?? earlier[0] ?? task;
-  return series ?? id;
+/** The finished round after which another was made. Of several it is the one that was ticked just then, else the latest. */
+function roundBefore(task: TaskRecord, finished: readonly TaskRecord[]): TaskRecord | undefined {
+  const earlier = finished.filter(
+    ({ createdAt, dueDate }) => createdAt < task.createdAt && (dueDate ?? '') < (task.dueDate ?? ''),
+  );
+  return earlier.find(({ completedAt }) => completedAt === task.createdAt) ?? earlier[0];
 }
+
+/** Rounds that a phone or an earlier edition has made don't name their series: it is that of the ones before. */
+function seriesOf(task: TaskRecord, tasks: readonly TaskRecord[]): string {
+  if (task.series) return task.series;
+  const finished = tasks
+    .filter((other) => other.completed && isAlike(other, task))
+    .sort((a, b) => compareText(b.dueDate ?? '', a.dueDate ?? ''));
+  const seriesUpTo = (round: TaskRecord): string => {
+    const last = round.series ? undefined : roundBefore(round, finished);
+    return last ? seriesUpTo(last) : (round.series ?? round.id);
+  };
+  return seriesUpTo(task);
+}
+
+/** What is still to do, when the finished rounds go that tell of the others' series. */
+export const withoutFinished = (tasks: readonly TaskRecord[]): TaskRecord[] =>
+  tasks
+    .filter(({ completed }) => !completed)
+    .map((task) => (task.repeat && !task.series ? { ...task, series: seriesOf(task, tasks) } : task));
 
 /** The other rounds of a repeating task that are still to do. Tasks may have the same name without being one. */
 function openRounds(tasks: readonly TaskRecord[], old: TaskRecord): TaskRecord[] {
