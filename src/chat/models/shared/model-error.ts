@@ -37,6 +37,14 @@ function detailWords(detail: unknown): string {
   return asText(detail) || faults.join('; ');
 }
 
+/** All that a service says with a refusal, but for the request, which some quote. */
+export function allSaid(body: string): string {
+  const whole = parseJson(body);
+  const quoteless =
+    whole === null ? body : JSON.stringify(whole, (key, value) => (key === 'input' ? undefined : value));
+  return quoteless.replace(/\\+[nrt"]/g, '"');
+}
+
 /** What a wrong path often brings, with a good status. */
 export const isWebPage = (body: string): boolean => /^\s*</.test(body);
 export const WEB_PAGE = '回来的是网页，不是模型的回答';

@@ -1,5 +1,5 @@
-import { type JsonRecord, parseJson, recordsOf } from '../../../base/data/shared/objects';
-import { BrokenOff, ModelError } from './model-error';
+import { type JsonRecord, recordsOf } from '../../../base/data/shared/objects';
+import { allSaid, BrokenOff, ModelError } from './model-error';
 import { adviceForGood } from './refused-for-good';
 import {
   anyLength,
@@ -198,9 +198,7 @@ export function saysTooLong(error: unknown): boolean {
 function refusalIn(error: unknown): string {
   if (!(error instanceof ModelError) || error.isLate) return '';
   const { status, body } = error;
-  // Some services quote the request.
-  const quoteless = parseJson(body) === null ? body : JSON.stringify(parseJson(body), withoutQuotes);
-  const words = quoteless.replace(/\\+[nrt"]/g, '"').replace(USUAL_KEYS, ' ');
+  const words = allSaid(body).replace(USUAL_KEYS, ' ');
   if (status === null || status === 400 || status === 422) return words;
   if (status === 402 || status === 403) return affordableTokens(words) || PAID_AHEAD.test(words) ? words : '';
   // Servers on one's own computer tell so that a model's template failed, or that its context is full.
@@ -208,4 +206,3 @@ function refusalIn(error: unknown): string {
 }
 
 const USUAL_KEYS = /"(?:error|message|msg|type|code|param|object|detail)":/g;
-const withoutQuotes = (key: string, value: unknown): unknown => (key === 'input' ? undefined : value);

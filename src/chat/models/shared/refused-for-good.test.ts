@@ -31,3 +31,8 @@ test.each([
 ])('%i "%s" may be anything', (status, said) => {
   expect(adviceForGood({ status, body: JSON.stringify({ error: { message: said } }) })).toBeNull();
 });
+
+test('Chinese words count also where a service writes them as numbers', () => {
+  const body = '{"error":{"message":"\\u4f59\\u989d\\u4e0d\\u8db3"}}';
+  expect(adviceForGood({ status: 403, body })?.text).toMatch(/充值/);
+});

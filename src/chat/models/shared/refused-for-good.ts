@@ -1,4 +1,5 @@
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
+import { allSaid } from './model-error';
 
 /** What to do about a refusal, beside the field that it concerns. */
 export interface Advice {
@@ -22,19 +23,20 @@ const TOO_FAST =
 const KIMI = '这个套餐只让指定的编程工具用。请改选「月之暗面 Kimi」，用它开放平台的 Key';
 const PLAN = '这个套餐只让指定的编程工具用。请改用这家按量计费的地址和 Key';
 
-export const saysNoModel = (body: string): boolean => NO_MODEL.test(body);
+export const saysNoModel = (body: string): boolean => NO_MODEL.test(allSaid(body));
 
 /** What neither waiting nor another form of the request mends; null: it may be anything else. */
 export function adviceForGood({ status, body }: { status: number | null; body: string }): Advice | null {
   const about = (field: Advice['field'], text: string): Advice => ({ field, text });
-  if (ONLY_PROGRAMS.test(body)) return about('apiKey', /kimi/i.test(body) ? KIMI : PLAN);
-  if (body.includes('--jinja')) return about('baseUrl', 'llama.cpp 启动时要加上 --jinja，模型才能用工具');
-  if (NO_TOOLS.test(body)) return about('model', '这个模型不会用工具，做不了任务，换一个模型再试');
+  const words = allSaid(body);
+  if (ONLY_PROGRAMS.test(words)) return about('apiKey', /kimi/i.test(words) ? KIMI : PLAN);
+  if (words.includes('--jinja')) return about('baseUrl', 'llama.cpp 启动时要加上 --jinja，模型才能用工具');
+  if (NO_TOOLS.test(words)) return about('model', '这个模型不会用工具，做不了任务，换一个模型再试');
   if (saysNoModel(body)) return about('model', '没有这个模型：名称要和供应商写的一模一样');
-  const isBroke = status === 402 || (Number(status) < 500 && NO_MONEY.test(body) && !TOO_FAST.test(body));
+  const isBroke = status === 402 || (Number(status) < 500 && NO_MONEY.test(words) && !TOO_FAST.test(words));
   if (!isBroke) return null;
   return about(
     'apiKey',
-    USED_UP.test(body) ? '这个套餐的额度用完了，等它重置后再来' : '这个账户没有余额或额度了，充值后就能用',
+    USED_UP.test(words) ? '这个套餐的额度用完了，等它重置后再来' : '这个账户没有余额或额度了，充值后就能用',
   );
 }
