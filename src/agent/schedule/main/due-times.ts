@@ -5,11 +5,19 @@ import { dueAfter } from '../shared/job-check';
 /** What is due for longer isn't made up for any more. */
 export const CATCH_UP_MS = 2 * 3_600_000;
 
-/** Like `dueAfter`, but a run that a clock since put right shows up to a day ahead isn't done a second time. */
-function nextDue(job: CronJob, from: number): number | null {
+/**
+ * Like `dueAfter`, but nothing is done a second time. A clock since put right may show the last run up to a day ahead: then
+ * the time that it was for is done, and those before it aren't.
+ */
+function nextDue(job: CronJob, from: number, now = from): number | null {
   const { type, lastRunAt } = job;
-  const isAhead = type === 'cron' && lastRunAt !== null && lastRunAt > from && lastRunAt <= from + DAY_MS;
-  return dueAfter(job, isAhead ? lastRunAt : from);
+  if (type !== 'cron' || lastRunAt === null || lastRunAt > now + DAY_MS) return dueAfter(job, from);
+  if (lastRunAt <= now) return dueAfter(job, Math.max(from, lastRunAt));
+  const next = dueAfter(job, from);
+  if (next === null || next > lastRunAt) return next;
+  const later = dueAfter(job, next);
+  const isDone = later === null || later > lastRunAt;
+  return isDone ? later : next;
 }
 
 /** A one-time job that was given another time during its run keeps that. */
@@ -20,7 +28,7 @@ export const dueAfterRun = (job: CronJob, finishedAt: number): number | null =>
 export function dueAfterMissed(job: CronJob, now: number): number | null {
   if (job.type === 'at') return null;
   if (job.type === 'every') return dueAfter(job, now);
-  let due = nextDue(job, now - CATCH_UP_MS);
+  let due = nextDue(job, now - CATCH_UP_MS, now);
   while (due !== null && due <= now) {
     const later = dueAfter(job, due);
     if (later === null || later > now) break;

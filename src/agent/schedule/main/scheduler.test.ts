@@ -212,6 +212,27 @@ test.each([
   expect(statuses()).toEqual(expected);
 });
 
+test.each([
+  ['*/20 * * * *', 20 * HOUR, ['08:20', '08:40', '09:00']],
+  ['*/20 * * * *', 20 * MINUTE, ['08:40', '09:00', '09:20']],
+  ['0 * * * *', 3 * HOUR, ['09:00', '10:00', '11:00']],
+  ['30 8 * * *', HOUR, []],
+])('%s goes on at its times once a clock that was %i ms ahead is right again', async (spec, error, times) => {
+  at('2026-03-05T08:02');
+  await add('cron', spec);
+  clock += error;
+  scheduler.scan();
+  await end();
+  clock -= error;
+  const ran: string[] = [];
+  for (; ran.length < 3 && clock < Date.parse('2026-03-05T20:00'); clock += 30_000) {
+    scheduler.scan();
+    if (open.length > 0) ran.push(new Date(clock).toTimeString().slice(0, 5));
+    await end();
+  }
+  expect(ran).toEqual(times);
+});
+
 test('two jobs run at once, the earliest first, and none twice', async () => {
   for (const spec of [30, 10, 20]) await add('every', spec);
   clock += HOUR;
