@@ -62,26 +62,68 @@ test('Windows: notices bear the shortcut’s name, text has a menu, and what wai
 });
 
 // Its lock is a file, which Windows doesn't take for one.
-test.skipIf(process.platform === 'win32')(
-  'macOS: the menu bar is Chinese, and nothing holds up a shutdown',
-  async () => {
-    const run = await start('darwin');
-    await opened(run);
-    const foreign = await run.evaluate(({ Menu }) => {
-      const entries = Menu.bar!.items.flatMap((item) => [item, ...(item.submenu as (typeof item)[])]);
-      return entries.filter(({ type, label }) => type !== 'separator' && !/^Lorwen$|[一-龥]/.test(label ?? ''));
-    });
-    expect(foreign).toEqual([]);
+const testMac = test.skipIf(process.platform === 'win32');
 
-    const ending = run.evaluate(({ app, invoke, powerMonitor, stored }, save) => {
-      void invoke('store-save', save);
-      powerMonitor.emit('shutdown');
-      return [stored('bgmSettings'), app.quit()];
-    }, SAVE);
-    expect(await ending).toEqual([{ volume: 0.25 }, true]);
-    expect(await run.ended).toBe(0);
-  },
-);
+testMac('macOS: the menu bar is Chinese, and nothing holds up a shutdown', async () => {
+  const run = await start('darwin');
+  await opened(run);
+  const foreign = await run.evaluate(({ Menu }) => {
+    const entries = Menu.bar!.items.flatMap((item) => [item, ...(item.submenu as (typeof item)[])]);
+    return entries.filter(({ type, label }) => type !== 'separator' && !/^Lorwen$|[一-龥]/.test(label ?? ''));
+  });
+  expect(foreign).toEqual([]);
+
+  const ending = run.evaluate(({ app, invoke, powerMonitor, stored }, save) => {
+    void invoke('store-save', save);
+    powerMonitor.emit('shutdown');
+    return [stored('bgmSettings'), app.quit()];
+  }, SAVE);
+  expect(await ending).toEqual([{ volume: 0.25 }, true]);
+  expect(await run.ended).toBe(0);
+});
+
+test('a crashed page of the main window loads anew, where the window is', async () => {
+  const run = await start(process.platform);
+  await opened(run);
+  const reloaded = run.evaluate(async ({ windows }) => {
+    const [window] = windows();
+    const loaded = new Promise((done) => window!.webContents.once('did-finish-load', done));
+    window!.hide();
+    window!.webContents.emit('render-process-gone');
+    await loaded;
+    return window!.isVisible();
+  });
+  expect(await reloaded).toBe(false);
+});
+
+testMac('macOS: closed in full screen, the window leaves that first', async () => {
+  const run = await start('darwin');
+  await opened(run);
+  const hidden = run.evaluate(async ({ windows }) => {
+    const [window] = windows();
+    const hears = (event: string) => new Promise((done) => window!.once(event, done));
+    window!.setFullScreen(true);
+    await hears('enter-full-screen');
+    const hidden = hears('hide');
+    window!.close();
+    await hidden;
+    return [window!.isVisible(), window!.isFullScreen()];
+  });
+  expect(await hidden).toEqual([false, false]);
+});
+
+test('Windows: clicks beside the companion’s drawing reach what lies below', async () => {
+  const run = await start('win32');
+  await opened(run);
+  const mouse = () => run.evaluate(({ windows }) => windows()[1]!.ignoresMouse);
+  const pointAt = (on: boolean) => run.evaluate(({ say }, on) => void say(1, 'float-pointed-at', on), on);
+  const passed = [true, { forward: true }];
+  await expect.poll(mouse).toEqual(passed);
+  await pointAt(true);
+  expect(await mouse()).toEqual([false]);
+  await pointAt(false);
+  expect(await mouse()).toEqual(passed);
+});
 
 test('music streams from any place in a track, and from no other folder', async () => {
   const home = mkdtempSync(join(tmpdir(), 'lw-'));

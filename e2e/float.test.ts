@@ -57,6 +57,25 @@ test('a double click opens the main window, a right click its menu', async () =>
   expect(app.errors).toEqual([]);
 });
 
+test('only what is drawn takes the pointer', async () => {
+  const told: unknown[] = [];
+  const window = app.main.host.windows().find(({ name }) => name === 'float')!;
+  const setIgnoreMouse = vi.spyOn(window, 'setIgnoreMouse').mockImplementation((on) => void told.push(!on));
+  const { x, y, width, height } = (await float.locator('.lw-body').boundingBox())!;
+  await float.mouse.move(2, 2);
+  await float.mouse.move(x + width / 2, y + height / 2);
+  await vi.waitFor(() => expect(told.at(-1)).toBe(true));
+  told.length = 0;
+  // Carried about, it stays in hand.
+  await float.mouse.down();
+  await float.mouse.move(2, 2);
+  await float.mouse.up();
+  expect(told).toEqual([]);
+  await float.mouse.move(3, 3);
+  await vi.waitFor(() => expect(told).toEqual([false]));
+  setIgnoreMouse.mockRestore();
+});
+
 test('the layer chosen in the settings takes nothing back that changed meanwhile', async () => {
   await app.page.evaluate(() => window.lorwen.ipc.invoke('float-set-settings', { theater: false }));
   await app.page.evaluate(() =>

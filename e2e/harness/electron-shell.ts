@@ -99,8 +99,11 @@ export class BrowserWindow extends EventEmitter {
     setWindowOpenHandler: () => {},
     setIgnoreMenuShortcuts: () => {},
     openDevTools: () => {},
-    reload: () => {},
+    reload: () => void setImmediate(() => this.webContents.emit('did-finish-load')),
   });
+  private fullScreen = false;
+  /** Whether clicks pass, and the page hears of the pointer all the same. */
+  ignoresMouse: unknown[] = [false];
 
   constructor(readonly options: { show?: boolean; title?: string; width: number; height: number }) {
     only('after', 'BrowserWindow');
@@ -124,6 +127,7 @@ export class BrowserWindow extends EventEmitter {
     this.emit('show');
   }
   hide(): void {
+    if (isMac && this.fullScreen) throw new Error('A black screen stays');
     this.visible = false;
     this.emit('hide');
   }
@@ -131,7 +135,13 @@ export class BrowserWindow extends EventEmitter {
   isFocused = (): boolean => this.visible && this.options.title === 'Lorwen';
   isDestroyed = (): boolean => !windows.has(this);
   isMinimized = (): boolean => false;
-  isFullScreen = (): boolean => false;
+  isFullScreen = (): boolean => this.fullScreen;
+  setFullScreen(on: boolean): void {
+    setImmediate(() => {
+      this.fullScreen = on;
+      this.emit(on ? 'enter-full-screen' : 'leave-full-screen');
+    });
+  }
   getPosition = (): number[] => [0, 0];
   focus = (): void => {};
   restore = (): void => {};
@@ -141,7 +151,9 @@ export class BrowserWindow extends EventEmitter {
   setBounds = (): void => {};
   setAlwaysOnTop = (): void => {};
   setOpacity = (): void => {};
-  setIgnoreMouseEvents = (): void => {};
+  setIgnoreMouseEvents = (...asked: unknown[]): void => {
+    this.ignoresMouse = asked;
+  };
 }
 
 export class Menu {
@@ -233,6 +245,9 @@ const played = {
       value?: unknown;
       error?: string;
     }>,
+  /** What a window's page tells the main process. */
+  say: (window: number, channel: string, ...args: unknown[]) =>
+    ipcMain.emit('lorwen-send', { senderFrame: [...windows][window]!.webContents.mainFrame }, channel, args),
   /** A right click: the labels that its menu offers, by whether they can be chosen. */
   rightClick(params: Pick<ContextMenuParams, 'isEditable' | 'selectionText'> & { editFlags: object }) {
     Menu.popped = undefined;

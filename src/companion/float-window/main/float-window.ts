@@ -1,20 +1,20 @@
 import { isRecord, recordOf } from '../../../base/data/shared/objects';
 import type { HostWindow, MenuItem } from '../../../shell/host/main/host';
 import type { MainContext } from '../../../shell/start/main/context';
+import { reviveWhenGone } from '../../../shell/windows/main/revive';
 import { followPointer } from './drag';
 import { firstPlace, gazeAt, isOffScreen, isPlace, keepInside, type Point, SIZE } from './places';
 import { StoredSettings } from './settings';
 
 const SAVE_PAUSE_MS = 300;
 const GAZE_MS = 100;
-/** A page whose process ends at once each time must not keep the computer busy. */
-const REVIVE_MS = 1000;
 
 /** The small see-through window in which the companion sits on the desktop. */
 export class FloatWindow {
   readonly settings: StoredSettings;
   isShown: boolean;
   private window: HostWindow | null = null;
+  private isPointedAt = false;
   private endDrag = (): void => {};
   private place: Point | null = null;
   private saving: NodeJS.Timeout | undefined;
@@ -42,15 +42,13 @@ export class FloatWindow {
     this.window = window;
     window.setAlwaysOnTop(this.settings.isOnTop);
     window.on('moved', () => this.savePlaceSoon(window.position()));
-    for (const event of ['start-loading', 'closed'] as const) window.on(event, () => this.endDrag());
+    for (const event of ['start-loading', 'closed', 'gone'] as const) window.on(event, () => this.endDrag());
     window.on('finish-load', () => {
+      this.isPointedAt = false;
       this.showOrHide();
       if (!window.isVisible()) window.show();
     });
-    window.on('gone', () => {
-      this.endDrag();
-      setTimeout(() => this.reload(), REVIVE_MS).unref();
-    });
+    reviveWhenGone(window);
     window.onClose((request) => {
       if (life.quitting || !host.can.tray) return;
       request.preventDefault();
@@ -88,9 +86,19 @@ export class FloatWindow {
     this.showOrHide();
   }
 
+  /** Whether the pointer is on the drawing. Clicks beside it are meant for what lies below. */
+  setPointedAt(on: boolean): void {
+    this.isPointedAt = on;
+    this.takeOrPassClicks();
+  }
+
+  private takeOrPassClicks(): void {
+    this.living?.setIgnoreMouse(!this.isShown || !this.isPointedAt, this.isShown);
+  }
+
   private showOrHide(): void {
     this.living?.setOpacity(this.isShown ? 1 : 0);
-    this.living?.setIgnoreMouse(!this.isShown);
+    this.takeOrPassClicks();
     this.context.bridge.send(this.living, 'float-visible', this.isShown);
   }
 

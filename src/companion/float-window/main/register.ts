@@ -63,6 +63,7 @@ function registerChannels(context: MainContext, float: FloatWindow): void {
   bridge.listen('float-jump', (target) => {
     if (Object.hasOwn(ROUTES, String(target?.route))) open(target.route);
   });
+  bridge.listen('float-pointed-at', (on) => float.setPointedAt(on === true));
   bridge.listen('pet-behavior-event', (event) => bridge.broadcast('pet-behavior-event', event));
   bridge.listen('float-show-menu', () => {
     const menu = floatMenu(settings.behavior, settings.isOnTop, {

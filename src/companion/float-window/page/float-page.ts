@@ -16,6 +16,7 @@ import { Character } from './character';
 import { drawTomatoHat } from './drawings';
 import { Gestures } from './gestures';
 import { fadeOut, Placard } from './placard';
+import { tellPointedAt } from './pointed-at';
 import { watchPresses } from './press';
 import { hoverProbe, theaterProbe } from './probes';
 import { Situation } from './situation';
@@ -57,6 +58,7 @@ export class FloatPage {
       event.preventDefault();
       bridge?.ipc.send('float-show-menu');
     });
+    tellPointedAt();
     this.publishProbes();
   }
 

@@ -76,6 +76,7 @@ export interface SendChannels {
   'model-stop': [id: string];
   // companion/float-window
   'float-show-menu': [];
+  'float-pointed-at': [on: boolean]; // whether the pointer is on the drawing
   'float-jump': [target: { route: FloatRoute }]; // any other route: ignored
   // companion/float-window; sent by companion/pet and companion/engine
   'pet-behavior-event': [event: PetBusDetail]; // relayed unchanged to the float window
@@ -334,6 +335,7 @@ export const ALLOWED_SEND_CHANNELS = names<SendChannels>({
   'show-main-window': 'both',
   'model-stop': 'main',
   'float-show-menu': 'float',
+  'float-pointed-at': 'float',
   'float-jump': 'float',
   'pet-behavior-event': 'main',
 });

@@ -99,8 +99,11 @@ export interface HostWindow {
   position(): { x: number; y: number };
   setAlwaysOnTop(on: boolean): void;
   setOpacity(opacity: number): void;
-  /** Clicks pass through to what lies below. */
-  setIgnoreMouse(on: boolean): void;
+  /**
+   * Clicks pass through to what lies below. `followsPointer`: the page still hears where the pointer goes, and clicks pass
+   * only where the system doesn't by itself let them through what is see-through.
+   */
+  setIgnoreMouse(on: boolean, followsPointer?: boolean): void;
   /** Swallows F5 and Ctrl/Cmd+R before the page sees them. */
   setRefreshKeysLocked(locked: boolean): void;
   openDevTools(): void;

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { HostWindow } from '../../host/main/host';
 import type { MainContext } from '../../start/main/context';
+import { reviveWhenGone } from './revive';
 
 const WINDOW_BG = '#FFFEF9';
 const THEME_WINDOW_BG = new Map<unknown, string>([['journal', '#FAF4E8']]);
@@ -34,7 +35,12 @@ export function createWindow(context: MainContext): void {
   });
   life.mainWindow = window;
 
-  window.on('finish-load', () => window.show());
+  // Later it loads again where it is, hidden or not.
+  const stop = window.on('finish-load', () => {
+    stop();
+    window.show();
+  });
+  reviveWhenGone(window);
   window.onClose((request) => {
     if (life.quitting || !host.can.tray) return;
     request.preventDefault();

@@ -74,7 +74,12 @@ export function openElectronWindow(
     },
     reload: () => page.reload(),
     show: () => window.show(),
-    hide: () => window.hide(),
+    hide() {
+      if (process.platform !== 'darwin' || !window.isFullScreen()) return window.hide();
+      // Hidden in full screen, it would leave its black screen behind.
+      window.once('leave-full-screen', () => window.hide());
+      window.setFullScreen(false);
+    },
     focus: () => window.focus(),
     restore: () => window.restore(),
     center: () => window.center(),
@@ -90,7 +95,12 @@ export function openElectronWindow(
     },
     setAlwaysOnTop: (on) => window.setAlwaysOnTop(on),
     setOpacity: (opacity) => window.setOpacity(opacity),
-    setIgnoreMouse: (on) => window.setIgnoreMouseEvents(on),
+    setIgnoreMouse(on, followsPointer = false) {
+      window.setIgnoreMouseEvents(false);
+      // Without hardware acceleration, Windows takes the clicks on what is see-through, too.
+      if (on && (!followsPointer || process.platform === 'win32'))
+        window.setIgnoreMouseEvents(true, { forward: followsPointer });
+    },
     setRefreshKeysLocked(locked) {
       refreshKeysLocked = locked;
     },
