@@ -53,6 +53,11 @@ test.each<[string, ConfirmRequest, object]>([
     },
   ],
   [
+    'who is asked for once sees why',
+    request('file_read', 'read', { args: { file_path: '.netrc' }, reason: '会显示存着密钥的文件' }),
+    { badge: '读取', title: '读取文件', path: '.netrc', description: expect.stringMatching(/^会显示存着密钥的文件。/) },
+  ],
+  [
     'all that will be installed is listed',
     request('package_install', 'exec', { args: { packages: lines(41).split('\n') } }),
     { preview: expect.arrayContaining([{ sign: ' ', text: '    "第40行"' }]) },
@@ -93,7 +98,7 @@ test.each<[string, ConfirmRequest, object]>([
   ],
   [
     'what has no preview shows all that it is called with',
-    request('terminal', 'terminal', { args: { input: 'rm -rf /', description: '看看目录' } }),
+    request('terminal', 'terminal', { args: { input: 'rm -rf /', description: '看看目录' }, reason: '终端会话操作' }),
     {
       description: '看看目录',
       previewTitle: '全部参数',

@@ -52,13 +52,16 @@ export function confirmationOf(
   jobs: readonly CronJob[] = [],
 ): Confirmation {
   const request = { ...asked, category: kindOf(asked) };
-  const { args, category, reason, agentId } = request;
+  const { args, category, toolName, reason, agentId } = request;
   const isHigh = request.riskLevel === 'high';
   const badge = badgeOf(category, isHigh);
   const { preview, previewTitle, ...about } = contentOf(request, jobs);
   const consequence = CONSEQUENCES[category] ?? reason;
+  // Why this call is asked about, where others of its tool wouldn't be.
+  const isSpecial = !isHigh && reason !== '' && reason !== getToolMeta(toolName)?.reason;
+  const description = isSpecial ? `${reason}。${about.description}` : about.description;
   return {
-    ...mapStrings(about, visibleText),
+    ...mapStrings({ ...about, description }, visibleText),
     path: visibleName(about.path),
     // Nobody allows what they can't see.
     ...(preview.length > 0
@@ -84,7 +87,7 @@ function badgeOf(category: string, isHigh: boolean): string {
   if (RUNS.test(category)) return '执行';
   if (DELETES.test(category)) return '删除';
   if (isHigh) return '高风险';
-  return { external: '委派', automation: '定时' }[category] ?? '写入';
+  return { external: '委派', automation: '定时', read: '读取' }[category] ?? '写入';
 }
 
 type Content = Pick<Confirmation, 'title' | 'path' | 'description' | 'previewTitle' | 'preview'>;
@@ -122,6 +125,8 @@ function contentOf({ toolName, args, replaced }: ConfirmRequest, jobs: readonly 
       const description = '运行终端命令，请确认内容无误';
       return { title: '执行命令', path: '', description, previewTitle: '命令预览', preview };
     }
+    case 'file_read':
+      return { title: '读取文件', path, description: '内容会发给模型', ...none };
     case 'file_delete':
     case 'delete':
       return { title: '删除文件', path, description: '请确认不再需要它', ...none };
