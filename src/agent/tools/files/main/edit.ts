@@ -60,8 +60,10 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
       `找到 ${Math.max(2, replacements)} 处匹配，但 replace_all=false。请设置 replace_all=true 替换全部，或提供更多上下文使匹配唯一。`,
     );
   const fitting = fitReplacement(match, oldString, newString, pieces);
-  if (fitting === null)
-    throw notFound(`\n文件里的原文是:\n${actualString}\n请照原文的引号、符号和缩进，重写新旧两段文本。`);
+  if (fitting === null) {
+    const own = `这一处连同前后各一行，原文是:\n${linesAround(pieces, actualString)}\n请照原文的引号、符号、缩进和行数，重写新旧两段文本。`;
+    throw strategy === 'exact' ? new Error(`新文本会让旁边的括号重复，没有改动。${own}`) : notFound(`\n${own}`);
+  }
 
   const breaks = new LineBreaks(withoutMark(text));
   let at = 0;
@@ -86,6 +88,9 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
     changes: countChanges(inFile, parts.join('')),
   };
 }
+
+const linesAround = ([before, after]: string[], found: string): string =>
+  before!.split('\n').slice(-2).join('\n') + found + after!.split('\n').slice(0, 2).join('\n');
 
 /** A file may mix the line breaks of two systems: each line keeps its own, and a new one has that of the line before. */
 class LineBreaks {

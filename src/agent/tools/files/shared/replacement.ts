@@ -10,8 +10,8 @@ type Match = Extract<MatchResult, { status: 'matched' }>;
 const isBlank = (line: string): boolean => line.trim() === '';
 
 /**
- * What takes the place of the matched text. After a tolerant match, what search and replacement share stays as the file
- * has it, and what the search misquoted is put right in the rest. null where that can't be told.
+ * What takes the place of the matched text, which stands between the two of `beside`. null where that can't be told, or
+ * where the search has left out a line that the new text has.
  */
 export function fitReplacement(
   match: Match,
@@ -19,27 +19,32 @@ export function fitReplacement(
   newString: string,
   beside: readonly string[],
 ): string | null {
-  if (match.strategy === 'exact') return newString;
-  const fitting = fitTolerant(match, oldString, newString);
-  const isMeant = fitting !== match.actualString && !repeatsNeighbour(beside, match.actualString, fitting ?? '');
-  return isMeant ? fitting : null;
+  const { strategy, actualString } = match;
+  const isExact = strategy === 'exact';
+  const fitting = isExact ? newString : fitTolerant(match, oldString, newString);
+  const isNothing = fitting === null || (!isExact && fitting === actualString);
+  return isNothing || repeatsNeighbour(beside, actualString, fitting, isExact) ? null : fitting;
 }
 
-/** Whether a new text begins or ends with what stands beside its place: the search had left that out. */
-function repeatsNeighbour([before, after]: readonly string[], found: string, text: string): boolean {
-  const above = before!.split('\n').reverse();
-  const below = after!.replace(/^\n/, '').split('\n');
+const BRACKETS = /^\s*[()[\]{},;]+$/;
+
+/**
+ * Whether a new text begins or ends with what stands beside its place. An exact search is taken at its word, but for
+ * lines of brackets: nobody wants one twice.
+ */
+function repeatsNeighbour([before, after]: readonly string[], found: string, text: string, isExact: boolean): boolean {
+  const [above, indent] = ['', ...before!.split('\n')].slice(-2) as [string, string];
+  const below = after!.replace(/^\n/, '').split('\n')[0]!;
   const [old, now] = [linesOf(found), linesOf(text)];
-  const indent = /^\s+$/.exec(above[0]!)?.[0];
-  const isIndented = indent !== undefined && text.startsWith(indent) && !/^\s/.test(found);
-  return isIndented || repeats(above[1], now, old) || repeats(below[0], now.reverse(), old.reverse());
+  const repeats = (line: string, at: number): boolean => {
+    const count = (lines: readonly string[]): number => lines.filter((other) => other === line).length;
+    return now.at(at) === line && (isExact ? BRACKETS.test(line) : !isBlank(line)) && count(now) > count(old);
+  };
+  const isIndentedTwice = indent !== '' && isBlank(indent) && text.startsWith(indent) && !/^\s/.test(found);
+  return repeats(above, 0) || repeats(below, -1) || (isIndentedTwice && !isExact);
 }
 
-function repeats(line: string | undefined, now: readonly string[], old: readonly string[]): boolean {
-  const count = (lines: readonly string[]): number => [...lines, null].findIndex((other) => other !== line);
-  return line !== undefined && !isBlank(line) && count(now) > count(old);
-}
-
+/** What search and replacement share stays as the file has it, and what the search misquoted is put right in the rest. */
 function fitTolerant(match: Match, oldString: string, newString: string): string | null {
   const { strategy, actualString } = match;
   if (strategy === 'escape_normalized' && quotesFile(match, oldString, newString)) return newString;
@@ -82,13 +87,17 @@ function fitLines(before: readonly string[], inFile: readonly string[], now: rea
   // What reads differently in the file is not what was to be replaced; and of two lines that only the file tells apart
   // nobody knows which one is to go.
   const isUnclear = (i: number): boolean =>
-    isOther[i]! || before.some((line, j) => line === before[i] && inFile[j]!.trimEnd() !== inFile[i]!.trimEnd());
+    isOther[i]! ||
+    before.some(
+      (line, j) => line === before[i] && after.includes(line) && inFile[j]!.trimEnd() !== inFile[i]!.trimEnd(),
+    );
   if (diff.some((entry) => (entry.type === 'delete' || entry.type === 'modify') && isUnclear(entry.left_line - 1)))
     return null;
   const indent = isMoved ? indentation(before, inFile) : (line: string) => line;
   const kinds = wrongKinds(before.join('\n'), inFile.join('\n'));
   const lines: (string | null)[] = [];
   let [i, j] = [0, 0];
+  // For the new lines between two that stay.
   const fitUpTo = (left: number, right: number): void => {
     const [search, found] = [before.slice(i, left).join('\n'), inFile.slice(i, left).join('\n')];
     let text: string | null = after.slice(j, right).join('\n');

@@ -25,13 +25,10 @@ export function placeIn(text: string, plainPlace: number): number {
 
 const KINDS = [/(["'‘’“”])/, /([<>]|&(?:(?:lt|gt|amp);)?)/];
 
-/** Words, a sign, words, a sign, and so on. */
-type Pieces = string[];
-
 /** The kinds of signs that a search had wrong. */
 export function wrongKinds(search: string, found: string): RegExp[] {
-  const signsOf = (pieces: Pieces): string => pieces.filter((_, i) => i % 2 === 1).join();
-  return KINDS.filter((kind) => signsOf(search.split(kind)) !== signsOf(found.split(kind)));
+  const signsOf = (text: string, kind: RegExp): string => text.match(new RegExp(kind, 'g'))?.join(' ') ?? '';
+  return KINDS.filter((kind) => signsOf(search, kind) !== signsOf(found, kind));
 }
 
 /**
@@ -39,7 +36,8 @@ export function wrongKinds(search: string, found: string): RegExp[] {
  * or moved: how the file would have them, nobody knows.
  */
 export function keepSigns(kind: RegExp, search: string, found: string, text: string): string | null {
-  const [before, inFile, now]: [Pieces, Pieces, Pieces] = [search.split(kind), found.split(kind), text.split(kind)];
+  // Words, a sign, words, a sign, and so on.
+  const [before, inFile, now] = [search.split(kind), found.split(kind), text.split(kind)] as const;
   if (now.length === 1) return text;
   if (now.length !== before.length) return null;
   const fitting = now.map((piece, i) => {
