@@ -137,7 +137,8 @@ export class PathGuard {
 
   /** Whether a walk passes over what it finds in a folder that isn't blocked itself. `path` is real. */
   isBlockedEntry(path: string, isFolder: boolean): boolean {
-    return (isFolder || /^(?:\.env|storage\.key)/i.test(this.path.basename(path))) && this.blockedReason(path) !== null;
+    const mayBeBlocked = isFolder || /[\\/]storage\.key[^\\/]*$/i.test(path) || secretIn(path, this.platform) !== null;
+    return mayBeBlocked && this.blockedReason(path) !== null;
   }
 
   /** Checks the paths in a command as it was sent, and gives the first that is refused. */

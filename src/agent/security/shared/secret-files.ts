@@ -79,11 +79,11 @@ export const literally = (place: string): string => place.replace(/[\\*?[\]{}]/g
 
 /** Names that a pattern for hidden files may mean. */
 const USUAL_NAMES = [
-  ...['.env', '.ssh'],
-  ...['local', 'development', 'production', 'staging', 'test'].map((name) => `.env.${name}`),
-  ...[...SECRET_PLACES.login, ...SECRET_PLACES.maybe]
+  ...Object.values(SECRET_PLACES)
+    .flat()
     .map((place) => place.replace(/\/\*\*$/, ''))
     .filter((name) => /^\.[^/]+$/.test(name)),
+  ...['local', 'development', 'production', 'staging', 'test'].map((name) => `.env.${name}`),
 ];
 
 const MAX_PARTS = 200;

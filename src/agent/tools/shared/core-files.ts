@@ -3,4 +3,4 @@
  * from there, with "/" between the names.
  */
 export const CRITICAL_PATTERNS =
-  /^(?:\.env(?:rc)?|main\.js|preload\.js|package\.json)$|(?:^|\/)\.git(?:\/config|\/hooks(?:\/.*)?)?\/?$/i;
+  /^(?:\.envrc|main\.js|preload\.js|package\.json)$|(?:^|\/)\.git(?:\/config|\/hooks(?:\/.*)?)?\/?$/i;
