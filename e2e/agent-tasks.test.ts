@@ -260,6 +260,31 @@ test('Escape right behind a second task stops that one; sent again with more wor
   expect(agent.requests[2]!.prompt).toBe('> 引用的话\n\n第二件，再仔细些');
 });
 
+test('two quick presses of Escape stop one task, not the one that has waited behind it', async () => {
+  const { page, send, started, box, messages } = await open();
+  const quote = () => page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
+  await send('第一件');
+  await started(1);
+  await quote();
+  await send('第二件');
+  await started(2);
+  await quote();
+  await send('第三件');
+  await expect.poll(() => page.locator('#agent-task-queue-bar').textContent()).toContain('第三件');
+  agent.end({ result: '第一件好了' }, agent.requests[0]);
+  // Both presses fall into one moment.
+  await page.evaluate(() => {
+    const now = performance.now();
+    performance.now = () => now;
+  });
+  await box.press('Escape');
+  await started(3);
+  await box.press('Escape');
+  agent.play([...begin(), ...turn(1), finish('第三件好了')[0]!]);
+  await expect.poll(messages).toContainEqual(expect.stringContaining('第三件好了'));
+  expect([agent.cancelled, await box.inputValue()]).toEqual([[ids()[1]], '第二件']);
+});
+
 test('a reloaded page takes up its task, and says what was typed', async () => {
   const { page, send, started, messages, button, box } = await open();
   await send(PROMPT);

@@ -150,12 +150,12 @@ test('of two quick presses the second doesn’t stop what the first has sent, wh
     // What was sent takes a moment to begin.
     await page.clock.runFor(800);
     await run(true);
-    for (const wait of [60, 190, 240]) {
+    for (const wait of [60, 250, 400]) {
       await page.clock.runFor(wait);
       await press();
       expect(await stops()).toBe(before);
     }
-    await page.clock.runFor(100);
+    await page.clock.runFor(600);
     await press();
     expect(await stops()).toBe(before + 1);
   }

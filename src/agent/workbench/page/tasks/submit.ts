@@ -1,4 +1,4 @@
-import type { ComposerAction } from '../../../../shell/ui/page/conversation/composer';
+import { type ComposerAction, DOUBLE_MS } from '../../../../shell/ui/page/conversation/composer';
 import { isCommand, runCommand } from '../commands/run-command';
 import { clearSent, composer, typedContent } from '../composer/input-box';
 import { isJustAnswered } from '../confirm/cards';
@@ -40,15 +40,19 @@ async function send(content: TaskContent, take: (content: TaskContent) => Promis
   if (await take(content)) clearSent(content);
 }
 
+let stoppedAt = Number.NEGATIVE_INFINITY;
+
 /** Esc in the box. false: nothing runs. */
 export function stopFocused(): boolean {
-  if (tasks.stopPreparing) {
-    tasks.stopPreparing();
-    return true;
-  }
+  if (!tasks.isLocked) return false;
+  // The second of two quick presses doesn't mean the task that begins in the place of the first.
+  const isSecond = performance.now() - stoppedAt < DOUBLE_MS;
+  stoppedAt = performance.now();
+  if (isSecond) return true;
   // Whoever stops what they have just sent means that, also when it isn't a task yet.
-  void tasks.prepared.then(() => stopTask(tasks.focused, STOPPED));
-  return tasks.isLocked;
+  if (tasks.stopPreparing) tasks.stopPreparing();
+  else void tasks.prepared.then(() => stopTask(tasks.focused, STOPPED));
+  return true;
 }
 
 /** What `submit` would do now. */

@@ -8,8 +8,8 @@ import { PendingList } from './pending-list';
 const DRAFT_LENGTH = 10_000;
 const DRAFT_PAUSE_MS = 800;
 const REMARK_LENGTH = 24;
-/** Of two presses this close together, the second doesn't stop what the first has sent. */
-const DOUBLE_MS = 500;
+/** Presses this close together mean one thing: those behind the one that sent don't stop what it has sent. */
+export const DOUBLE_MS = 500;
 /** Whoever wants something stopped goes on pressing until they see that it has. */
 const ALARM_MS = 4000;
 /** No sign that the user has seen what stands in the box. */
@@ -42,7 +42,7 @@ export class Composer {
   private readonly autosave = new Autosave(() => this.saveDraft(), { pause: DRAFT_PAUSE_MS });
   private lastPlaceholder = -1;
   private hasSent = false;
-  /** When a press has sent something that the next one would stop. */
+  /** When a press has sent something that the next one would stop; each of those that follow at once counts anew. */
   private sentAt = Number.NEGATIVE_INFINITY;
   /** Since when what was stopped stands in the box again; each press in alarm counts anew. */
   private heldSince = Number.NEGATIVE_INFINITY;
@@ -137,7 +137,10 @@ export class Composer {
   private press(event: Event): void {
     const { timeStamp } = event;
     const { stops = false } = this.options.action();
-    if (stops && timeStamp - this.sentAt < DOUBLE_MS) return;
+    if (stops && timeStamp - this.sentAt < DOUBLE_MS) {
+      this.sentAt = timeStamp;
+      return;
+    }
     if (!stops && timeStamp - this.heldSince < ALARM_MS) {
       this.heldSince = timeStamp;
       showToast('已经停下了。想重新发送，先点一下输入框', 'info');
