@@ -69,6 +69,10 @@ export class Desktop implements Desk {
     damageFile(this.userData, key);
   }
 
+  drop(key: string): void {
+    this.store.remove(key);
+  }
+
   clear(): void {
     for (const key of this.store.keys()) this.store.remove(key);
     this.server.forgetDevices();

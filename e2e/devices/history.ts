@@ -23,6 +23,7 @@ export interface Desk {
   restart(between?: () => void): Promise<void>;
   damage(key: string): void;
   clear?(): void;
+  drop?(key: string): void;
   /** Ends it at once, wherever it stands. */
   kill?(): void;
   remove(): Promise<void>;
@@ -37,6 +38,7 @@ type Act =
   | 'put'
   | 'remove'
   | 'restore'
+  | 'drop'
   | 'pull'
   | 'identify'
   | 'sync'
@@ -146,6 +148,7 @@ class History {
     const phone = who === 0 ? undefined : this.phones[(who - 1) % this.phones.length]!;
     const syncing = phone ?? this.phones[0]!;
     if (act === 'put' || act === 'remove' || act === 'restore') (await this.edit(phone, act, key, name))();
+    if (act === 'drop') await this.drop(key);
     if (act === 'identify') await this.identify(name);
     if (act === 'sync') await syncing.sync();
     // With changes of its own, a phone would lose some as it pulls.
@@ -160,6 +163,14 @@ class History {
     if (act === 'damage') await this.damage(key);
     if (act === 'clear') await this.clear();
     if (act === 'kill') await this.kill(phone, key, name, at);
+  }
+
+  /** The user removes all that the desktop has of a key. */
+  private async drop(key: Key): Promise<void> {
+    const known = this.wishes.heardBy(DESK, key);
+    const slots = slotsOf(key, await this.desk.read(key).catch(() => null));
+    await this.desk.drop!(key);
+    for (const name of slots.keys()) this.wishes.add(DESK, key, name, null, known);
   }
 
   private async pull(phone: Phone, key: Key): Promise<void> {

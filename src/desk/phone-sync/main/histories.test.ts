@@ -5,8 +5,8 @@ import { playHistories } from '../../../../e2e/devices/history';
 const desk = () => new Desktop();
 
 test.each([
-  { what: 'one phone, with damaged files', phones: 1, acts: ['restart', 'damage', 'clear'] as const },
-  { what: 'two phones', phones: 2, acts: ['restart', 'clear'] as const },
+  { what: 'one phone, with damaged files', phones: 1, acts: ['restart', 'damage', 'clear', 'drop'] as const },
+  { what: 'two phones', phones: 2, acts: ['restart', 'clear', 'drop'] as const },
   { what: 'a phone that sends hashes', phones: 1, acts: ['restart'] as const, hashesBases: true },
 ])(
   'whatever happens, in the end all hold the same and nothing is lost: $what',

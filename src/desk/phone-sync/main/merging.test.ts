@@ -105,6 +105,31 @@ test('the log tells what became of each push, and nothing that was written', asy
   ]);
 });
 
+test('what was removed here as a whole stays out, but for what the phone has changed', async () => {
+  const [kept, changed] = [
+    { id: 'a', text: '交房租', updatedAt: 1 },
+    { id: 'b', text: '浇花', updatedAt: 1 },
+  ];
+  const persona = { instructions: '叫我老板', history: [] };
+  desktop.store.write('tasks', [kept, changed] as never);
+  desktop.store.write('aiCustomPersona', persona);
+  await phone.sync();
+  const other = await desktop.paired('平板');
+  await other.sync();
+  const later = { ...changed, text: '给花浇水', updatedAt: 2 };
+  phone.edit('tasks', [kept, later]);
+  for (const key of ['tasks', 'aiCustomPersona']) desktop.store.remove(key);
+  await desktop.restart();
+  for (const device of [phone, other, phone]) {
+    device.port = desktop.port;
+    await device.sync();
+  }
+  expect([both('tasks'), both('aiCustomPersona')]).toEqual([
+    [[later], [later]],
+    [{}, {}],
+  ]);
+});
+
 describe('a phone that pulls without pushing first', () => {
   const task = { id: 'a', text: '交房租', updatedAt: 1 };
 

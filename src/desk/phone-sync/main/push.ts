@@ -1,6 +1,6 @@
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
-import type { StoreKey } from '../../../shell/store/shared/keys';
+import { keyInfo, type StoreKey } from '../../../shell/store/shared/keys';
 import type { SyncEngine } from '../shared/sync-engine';
 import { CommonBases } from './common-base';
 import { merge } from './merging';
@@ -28,6 +28,8 @@ export class Pushes {
     private readonly engine: SyncEngine,
     hashes: ValueHashes,
     private readonly store: StoreFiles,
+    /** Whether a key's value was removed here on purpose. */
+    private readonly isRemoved: (key: StoreKey) => boolean,
   ) {
     this.bases = new CommonBases(hashes);
   }
@@ -42,7 +44,9 @@ export class Pushes {
       const local = this.read(key);
       const base = share.lost.has(key) ? undefined : await this.bases.find(share, key, push, message.base, local.value);
       const times = { localMtime: local.time, remoteMtime: mtime };
-      const merged = await merge(this.engine, key, local.value, remote, base, times);
+      // Without a value the phone would bring back its own; an empty one is told to it.
+      const held = local.value ?? (base && remote !== undefined && this.isRemoved(key) ? emptyOf(key) : undefined);
+      const merged = await merge(this.engine, key, held, remote, base, times);
       const before = local.value === undefined ? null : await this.engine.hashValue(local.value);
       const after = merged.value === undefined ? null : await this.engine.hashValue(merged.value);
       const { hashes, ...described } = push;
@@ -97,4 +101,11 @@ export class Pushes {
     this.store.remove(key);
     return true;
   }
+}
+
+/** undefined: a key that has no such value. */
+function emptyOf(key: StoreKey): unknown {
+  const { form } = keyInfo(key);
+  if (form === 'text') return '';
+  return Array.isArray(form) ? [] : typeof form === 'object' ? {} : undefined;
 }

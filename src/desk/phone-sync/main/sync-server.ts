@@ -86,7 +86,7 @@ export class SyncServer {
     for (const { id } of this.devices.list) if (!this.state.shareOf(id)) this.state.addDevice(id);
     this.envelopes = new Envelopes(this.state, now);
     this.pairing = new Pairing(this.engine, this.envelopes, log, now);
-    this.pushes = new Pushes(this.engine, this.hashes, store);
+    this.pushes = new Pushes(this.engine, this.hashes, store, (key) => this.state.removed.has(key));
     this.tokenFailures = new Failures(log, now);
     this.limits = { ...LIMITS, ...options.limits };
     this.bodies = new Bodies(this.limits.unfinished);
@@ -100,6 +100,12 @@ export class SyncServer {
     });
     this.state.noteSetAside(store.setAsideCopies());
     store.damaged.add(() => this.state.noteSetAside(store.setAsideCopies()));
+    store.updates.add(({ values }) => {
+      for (const { key, steps } of values) {
+        const change = steps.at(-1)?.change;
+        if (this.engine.isSyncKey(key)) this.state.noteRemoved(key, !!change && 'gone' in change);
+      }
+    });
     const shares = this.devices.list.map(({ id }) => this.state.shareOf(id)!);
     this.ready = Promise.all(shares.map((share) => this.pushes.settleLeft(share))).catch((error) =>
       log.error('[sync] 中断的同步无法核对:', errorMessage(error)),

@@ -17,6 +17,8 @@ export class SyncState {
   private readonly shares = new Map<string, DeviceShare>();
   /** Copies of damaged files that the devices' lists take into account. */
   private copies = new Set<string>();
+  /** Keys whose value was removed here on purpose. */
+  readonly removed = new Set<string>();
   /** Ids of messages, with the time at which each came. */
   private readonly seen = new Map<string, number>();
 
@@ -31,6 +33,7 @@ export class SyncState {
       this.shares.set(id, this.share(id, Array.isArray(lost) ? lost.map(String) : []));
     }
     if (Array.isArray(stored.copies)) this.copies = new Set(stored.copies.map(String));
+    if (Array.isArray(stored.removed)) this.removed = new Set(stored.removed.map(String));
     for (const [jti, time] of Object.entries(recordOf(stored.seen))) this.seen.set(jti, Number(time));
   }
 
@@ -43,6 +46,7 @@ export class SyncState {
     this.file.write({
       devices: Object.fromEntries([...this.shares].map(([id, { lost }]) => [id, { lost: [...lost] }])),
       copies: [...this.copies],
+      removed: [...this.removed],
       seen: Object.fromEntries(this.seen),
     });
   }
@@ -68,6 +72,14 @@ export class SyncState {
     if (fresh.length === 0) return;
     for (const copy of fresh) for (const { lost } of this.shares.values()) lost.add(copy.slice(0, copy.indexOf('.')));
     this.copies = new Set(copies);
+    this.save();
+  }
+
+  /** `isRemoved`: else it has a value again. */
+  noteRemoved(key: string, isRemoved: boolean): void {
+    if (this.removed.has(key) === isRemoved || (isRemoved && this.shares.size === 0)) return;
+    if (isRemoved) this.removed.add(key);
+    else this.removed.delete(key);
     this.save();
   }
 
