@@ -273,6 +273,7 @@ chmod 600 key.pem
 echo .env >> .gitignore
 tar --exclude=.env -czf a.tgz src
 git commit -m "Reads --env-file=.env"
+git commit -m "docs: where ~/.aws/credentials lies"
 CC=/usr/bin/clang make`;
   expect((await verdicts(refused)).filter((verdict) => !verdict.startsWith('refuse'))).toEqual([]);
   expect((await verdicts(asked)).filter((verdict) => !verdict.startsWith('ask'))).toEqual([]);

@@ -142,7 +142,9 @@ export class Judge {
 
   private isLogin(word: string): boolean {
     const path = this.guard.resolveCommandPath(word);
-    return path !== null && this.checkTarget(path, 'read').canonicalPath !== null && keepsLogin(path);
+    if (path === null || this.checkTarget(path, 'read').canonicalPath === null) return false;
+    // A text may speak of one.
+    return keepsLogin(path) && (!/\s/.test(word) || existsSync(path));
   }
 
   /** Nobody knows what the tools of a server do with the names that they get. */

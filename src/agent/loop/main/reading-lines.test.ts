@@ -302,6 +302,7 @@ find . -name '*.ts' -exec npx prettier --write {} +
 find . -type f | xargs chmod a+r
 git ls-files | xargs sed -i s/a/b/
 echo $(ls -A) > out
+grep -rn TODO . | tee out
 tar czf a.tgz src
 tar czf a.tgz --exclude=.env .
 rsync -a src a.example:`;

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
 import type { Secret } from '../../shared/secret-files';
 import { isTooLong } from '../../shared/settled-line';
 import { MAX_TEXT, parseShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
@@ -29,6 +30,7 @@ export interface Reading {
 
 const MAX_COMMANDS = 100;
 const MAX_GIT_CALLS = 20;
+const SEARCH_MS = 10_000;
 /** Programs that the shell doesn't look for. */
 const BUILT_IN = /^(?:echo|printf|pwd|test|\[|true|false)$/;
 
@@ -47,7 +49,7 @@ export async function judgeLine(command: string, sight: Sight): Promise<Reading>
   for (const at of commands.keys()) parts.push(await line.part(at));
   const reads = joined !== null && parts.length === all.length && !parts.includes(null);
   // As it was written, nothing is left out.
-  const hidden = line.hidden || (!reads && (line.leavesOut || (await line.passesSecretsOn(parts))));
+  const hidden = line.hidden || (!reads && ((await line.findsMore()) || (await line.passesSecretsOn(parts))));
   if (!reads || hidden) return { reading: null, hidden };
   return { reading: { line: line.join(parts), env: line.env, folder: sight.workDir }, hidden };
 }
@@ -69,9 +71,9 @@ export function guardedLine({ line, env, folder }: ReadingLine): string {
 class LineJudge {
   /** It shows something that the agent mustn't see. */
   hidden = false;
-  /** It would, but for our own options. */
-  leavesOut = false;
   readonly env: NodeJS.ProcessEnv;
+  /** What they would be without the options that leave out secrets. */
+  private readonly searches: { program: string; args: string[]; ours: string[]; folder: string }[] = [];
   /** Where each command works. */
   private readonly folders: string[] = [];
   private readonly path: SearchPath;
@@ -117,6 +119,18 @@ class LineJudge {
     const command = args[1] === '-C' ? args[3] : args[1];
     const tellsSettings = program === 'git' && command === 'config' && this.sight.platform !== 'win32';
     return tellsSettings ? ['GIT_CONFIG_COUNT=0'] : [];
+  }
+
+  /** Whether the searches show more when they run as they were written. */
+  async findsMore(): Promise<boolean> {
+    for (const { program, args, ours, folder } of this.searches) {
+      const options = { cwd: folder, env: this.env, timeoutMs: SEARCH_MS };
+      const run = (words: string[]): Promise<RunResult | null> => runProgram(program, words, options).catch(() => null);
+      const [written, careful] = [await run(args), await run(ours)];
+      const isKnown = [written, careful].every((result) => result && !result.timedOut && !result.cut);
+      if (!isKnown || written!.out !== careful!.out) return true;
+    }
+    return false;
   }
 
   /** What its programs get from each other, or with a whole folder. */
@@ -166,10 +180,10 @@ class LineJudge {
       const doubt = await this.doubtAbout(file, call, folder);
       if (doubt) return doubt === 'hides' ? this.hide() : null;
     }
-    return call.argsWithout ? this.wordsOfSearch(call, folder) : call.args;
+    return call.argsWithout ? this.wordsOfSearch(name, call, folder) : call.args;
   }
 
-  private async wordsOfSearch(call: ReadingCall, folder: string): Promise<string[] | null> {
+  private async wordsOfSearch(program: string, call: ReadingCall, folder: string): Promise<string[] | null> {
     const secrets: Secret[] = [];
     for (const file of call.searches ? call.files : []) {
       const place = await placeOf(file, folder, this.sight);
@@ -177,8 +191,9 @@ class LineJudge {
       if (!found) return this.hide();
       secrets.push(...found);
     }
-    if (secrets.length > 0) this.leavesOut = true;
-    return call.argsWithout!(secrets);
+    const ours = call.argsWithout!(secrets);
+    if (secrets.length > 0) this.searches.push({ program, args: call.args, ours, folder });
+    return ours;
   }
 
   private async doubtAbout(file: string, call: ReadingCall, folder: string): Promise<Doubt | null> {
