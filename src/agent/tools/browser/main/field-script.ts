@@ -96,10 +96,13 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     const aside = Math.min(Math.abs(to.left - from.left), Math.abs(to.x - from.x));
     return to.top < from.bottom - 3 ? Infinity : 3 * (to.top - from.bottom) + aside;
   };
+  const cellOf = (node) => {
+    const cell = (node.closest ? node : node.parentElement).closest('td, th, [role=columnheader], [role=gridcell]');
+    return cell?.getBoundingClientRect();
+  };
   const nearest = (nodes, distance) =>
     nodes.reduce((best, node) => (best && distance(best) <= distance(node) ? best : node), undefined);
 
-  const lettered = texts.filter(({ text }) => hasLetters(text)).map(({ node }) => node);
   const names = texts
     .filter(({ node, text }) => isName(text) && !node.parentElement.matches(ICONS))
     .map(({ node }) => node);
@@ -110,7 +113,37 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
         placeOf(name).x < placeOf(field).x && isInLine(name, field) && !fields.some((other) => isBetween(other, name, field)),
     );
 
-  /** The fields that a text may name: in the smallest box around both, behind it, before it, and only then below. */
+  /** Behind a text, or before it; both where a field before it would have no name otherwise. */
+  const besideOf = (text, line, others) => {
+    const free = line.filter((field) => isWanted(field) && !others.some((name) => isBetween(name, text, field)));
+    const distance = (field) => Math.abs(placeOf(field).x - placeOf(text).x);
+    const after = free.filter((field) => placeOf(field).x > placeOf(text).x);
+    const behind = nearest(after, distance);
+    const before = nearest(free.filter((field) => !after.includes(field)), distance);
+    if (isButton(text)) return [before ?? behind].filter(Boolean);
+    const isNameless = before && ownNames(before).length === 0 && !isNamed(before);
+    const alike = after.filter((field) => field === behind || ownNames(field).length === 0);
+    return isNameless ? [before, ...alike] : alike;
+  };
+  /** In the column of a table that a text heads: one in each row, down to the next name. */
+  const columnOf = (text, near, others) => {
+    const head = cellOf(text);
+    const isUnder = (cell) =>
+      cell && cell.top > head.top && Math.abs(cell.left - head.left) < 3 && Math.abs(cell.right - head.right) < 3;
+    const heads = others.map(placeOf).filter(({ x, top }) => head && head.left < x && x < head.right && top > head.top);
+    const isNext = (field) => !heads.some(({ top }) => top < placeOf(field).top);
+    return head ? near.filter((field) => isWanted(field) && isUnder(cellOf(field)) && isNext(field)) : [];
+  };
+  /** In the next row, unless another name is nearer. */
+  const belowOf = (text, near, others) => {
+    const next = nearest(near, (field) => drop(text, field));
+    const row = near.filter((field) => isWanted(field) && isInLine(field, next));
+    const below = nearest(row, (field) => drop(text, field));
+    if (!below || drop(text, below) === Infinity || isNamed(below)) return [];
+    return others.some((name) => !isButton(name) && drop(name, below) < drop(text, below)) ? [] : [below];
+  };
+
+  /** The fields that a text may name, in the smallest box around both. */
   const fieldsOf = (text) => {
     const labelled = fields.filter((field) => labelsOf(field).some((label) => isIn(text, label) || isIn(label, text)));
     if (labelled.some(isWanted)) return labelled.filter(isWanted);
@@ -119,53 +152,34 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     const near = fields.filter((field) => isIn(field, box));
     const others = names.filter((name) => !isIn(name, text));
 
-    const under = near.find((field) => isWanted(field) && isOver(placeOf(text), placeOf(field)));
-    if (under) return [under];
+    const under = near.filter((field) => isWanted(field) && isOver(placeOf(text), placeOf(field)));
     const line = near.filter((field) => isInLine(field, text));
-    const free = line.filter((field) => isWanted(field) && !others.some((name) => isBetween(name, text, field)));
-    const aside = (field) => Math.abs(placeOf(field).x - placeOf(text).x);
-    const after = free.filter((field) => placeOf(field).x > placeOf(text).x);
-    const behind = nearest(after, aside);
-    const before = nearest(free.filter((field) => placeOf(field).x < placeOf(text).x), aside);
-    if (isButton(text) && (before ?? behind)) return [before ?? behind];
-    const isNameless = before && ownNames(before).length === 0 && !isNamed(before);
-    if (behind || isNameless)
-      return [
-        ...(isNameless ? [before] : []),
-        ...after.filter((field) => field === behind || ownNames(field).length === 0),
-      ];
-
-    const isNearer = (field) => (other) =>
-      !isIn(other, text) && !isButton(other) && drop(other, field) < drop(text, field);
-    const next = nearest(near, (field) => drop(text, field));
-    const row = near.filter((field) => isWanted(field) && isInLine(field, next));
-    const below = nearest(row, (field) => drop(text, field));
-    if (line.length === 0 && below && drop(text, below) < Infinity && !isNamed(below) && !names.some(isNearer(below))) {
-      // A table may ask the same in every row.
-      const isAlike = (field) =>
-        isWanted(field) && drop(text, field) > drop(text, below) && Math.abs(placeOf(field).x - placeOf(below).x) < 3 &&
-        ownNames(field).length === 0 && !isNamed(field) && !lettered.some(isNearer(field));
-      return [below, ...near.filter(isAlike)];
-    }
-    return near.length === 1 && !others.some((name) => isIn(name, box)) ? near : [];
+    const ways = [() => under, () => besideOf(text, line, others)];
+    if (line.length === 0) ways.push(() => columnOf(text, near, others), () => belowOf(text, near, others));
+    for (const way of ways) if (way().length > 0) return way();
+    const isAlone = near.length === 1 && !others.some((name) => isIn(name, box));
+    return isAlone ? near : [];
   };
 
   const looked = nameIn(words);
   /** The smallest part of the page that is all of the name, whose letters may stand apart. */
-  const wholeName = ({ node }) => {
-    for (let part = node; part; part = parents.get(part)) {
-      const name = nameIn(texts.find(({ node }) => node === part)?.text ?? part.textContent);
-      if (name === looked) return [part];
-      if (!name || !looked.includes(name)) return [];
+  const wholeName = ({ node, text }) => {
+    let [part, name] = [node, nameIn(text)];
+    while (name && name !== looked && looked.includes(name)) {
+      part = parents.get(part);
+      name = nameIn(part?.textContent);
     }
-    return [];
+    return name === looked ? [part] : [];
   };
   const isLonger = (name) => name.includes(looked);
   const isNearlyWhole = ({ text }) =>
     isName(text) && isLonger(nameIn(text)) && nameIn(text).length - looked.length <= Math.max(4, looked.length);
-  const find = (isMeant, bearers) => [
-    ...new Set([...fields.filter((field) => isWanted(field) && ownNames(field).some(isMeant)), ...bearers.flatMap(fieldsOf)]),
-  ];
+  const find = (isMeant, bearers) => {
+    const own = fields.filter((field) => isWanted(field) && ownNames(field).some(isMeant));
+    // What stands everywhere names nothing.
+    const named = bearers.length > 40 || !fields.some(isWanted) ? [] : bearers.flatMap(fieldsOf);
+    return [...new Set([...own, ...named])];
+  };
   const whole = find((name) => name === looked, [...new Set(texts.flatMap(wholeName))]);
   const found = whole.length > 0 || isWhole ? whole : find(isLonger, texts.filter(isNearlyWhole).map(({ node }) => node));
   if (found.length < 2) return found;
