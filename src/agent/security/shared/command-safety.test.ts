@@ -77,6 +77,11 @@ git pull --rebase
 git pull -r origin main
 echo push | xargs git
 gh repo delete me/app --yes
+gh pr merge 1
+yarn npm publish
+git tag -d v1
+git config core.hooksPath hooks
+git config set alias.x '!x'
 gh -R me/app release delete v1
 gh api -X DELETE /repos/me/app
 kubectl delete pod x
@@ -178,6 +183,10 @@ const GREEN = `
 git checkout main
 git checkout -b feature/x.y
 git pull
+git tag v1
+git config core.autocrlf input
+git config --get core.hooksPath
+gh pr create --fill
 git pull --rebase=false
 git pull --no-rebase origin main
 git -C "$DIR" status

@@ -3,7 +3,7 @@ import { nameSet } from './program-words';
 /** What manages whole clouds, clusters, repositories or disks. Its first words say what it does. */
 const MANAGERS = nameSet(
   'gh glab kubectl oc helm terraform tofu terragrunt pulumi cdk vagrant aws gcloud gsutil az doctl aliyun ossutil s3cmd rclone ' +
-    'heroku fly flyctl vercel netlify firebase supabase wrangler diskutil zfs zpool',
+    'heroku fly flyctl vercel netlify firebase supabase wrangler diskutil zfs zpool tmutil vssadmin wbadmin',
 );
 /** Their first words are groups of groups. */
 const DEEP = /^(?:gcloud|az)$/;

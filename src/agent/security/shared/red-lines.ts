@@ -41,11 +41,12 @@ const REBASES = /^(?:-[a-z]*r|--rebase(?:=(?!false$).*)?)$/;
 const MIRRORS = /^(?:--(?:delete|remove-source-files)|\/(?:mir|purge|move?)$)/i;
 const PUBLISHES = new RegExp(
   '^(?:(?:npm|pnpm|yarn|bun|cargo|poetry|uv|flit|hatch|vsce|ovsx|lerna|changeset) publish|(?:docker|podman|gem) push|' +
-    'twine upload|gh release)$',
+    'twine upload|(?:npm|pnpm) (?:unpublish|deprecate|owner|access|dist-tag)|yarn npm (?:publish|tag)|' +
+    '(?:gh|glab) (?:release|gist create|[pm]r merge))(?: |$)',
 );
 const INSTALLS_FOR_ALL = new RegExp(
   '^(?:(?:brew|port|apt|apt-get|dnf|yum|apk|zypper|snap|choco|winget|scoop|gem|pipx|cargo|go|uv|pip3?) (?:install|add|tool)|' +
-    '(?:brew|port|choco|winget|scoop|snap) (?:upgrade|uninstall|remove)|pacman -S\\w*|yarn global)$',
+    '(?:brew|port|apt|apt-get|dnf|yum|apk|zypper|choco|winget|scoop|snap) (?:upgrade|uninstall|remove|purge)|pacman -S\\w*|yarn global)$',
 );
 
 /**
@@ -187,7 +188,7 @@ function isRedCall(line: readonly string[], start: number): boolean {
   }
   if (/^python3?$/.test(name) && words[1] === '-m') return isRedCall(words, 2);
   // With a path it is the one of a project's own environment.
-  return PUBLISHES.test(`${name} ${action}`) || INSTALLS_FOR_ALL.test(`${words[0]} ${action}`);
+  return PUBLISHES.test(`${name} ${action} ${words[next + 1]}`) || INSTALLS_FOR_ALL.test(`${words[0]} ${action}`);
 }
 
 /** Where the first word stands that is no general option. */
@@ -212,9 +213,20 @@ function isRedGitCall(action: string, words: readonly string[]): boolean {
     (/^(?:subtree|lfs|svn)$/.test(action) && words.some((word) => /^(?:push|dcommit)$/.test(word))) ||
     (action === 'pull' && words.some((word) => REBASES.test(word))) ||
     (action === 'gc' && words.some((word) => word.startsWith('--prune='))) ||
-    (action === 'config' && changesUserSettings(words)) ||
+    (action === 'config' && (changesUserSettings(words) || setsProgram(words))) ||
+    (action === 'tag' && words.some((word) => /^(?:-[df]|--delete|--force)$/.test(word))) ||
     (action === 'checkout' && checksOutPaths(words))
   );
+}
+
+/** Settings that name a program, or a file that may. */
+const PROGRAM_SETTING =
+  /^(?:core\.(?:hookspath|fsmonitor|pager|editor|sshcommand|gitproxy|askpass)|(?:alias|filter|pager)\..+|diff\.(?:external|.+\.(?:command|textconv))|merge\..+\.driver|credential\.(?:.+\.)?helper|gpg\.(?:.+\.)?program|sequence\.editor|include(?:if\..+)?\.path)$/i;
+
+/** Whether git will start a program from now on that it didn't. */
+function setsProgram(words: readonly string[]): boolean {
+  const [key = '', value] = words.filter((word) => !word.startsWith('-') && word !== 'set');
+  return value !== undefined && PROGRAM_SETTING.test(key);
 }
 
 /** Whether `git config` writes a file outside the repository. */
