@@ -153,6 +153,13 @@ test('the settings tell how the last start of a server went, also one by a task'
   expect((await rows()).broken).toEqual({ tools: 2 });
 }, 60_000);
 
+test('whoever can’t sign in to a preset that needs no login any more is told the way', async () => {
+  const entry = { url: 'http://127.0.0.1:9/mcp', authType: 'oauth' };
+  const settings = new McpSettings(mcpApp({ github: entry, notion: entry }).app);
+  await expect(settings.login('github')).rejects.toThrow(/没有服务在运行.*重新应用一次「GitHub」/);
+  await expect(settings.login('notion')).rejects.toThrow(/^(?!.*重新应用)/);
+});
+
 test.each([
   ['missing', {}, '不存在'],
   ['bash', { command: 'bash', args: ['-c', 'x'] }, '出于安全考虑'],

@@ -1,4 +1,4 @@
-import { recordOf } from '../../../base/data/shared/objects';
+import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
 import type { McpPresetSummary, McpServerInput, McpServerSummary } from '../../../shell/bridge/shared/types/agent';
 import type { MainContext } from '../../../shell/start/main/context';
@@ -120,11 +120,21 @@ export class McpSettings {
 
   async login(wanted: string) {
     const name = nameOf(wanted);
-    const result = await new McpManager(this.context).oauth.startOAuthLogin(name);
+    const { oauth } = new McpManager(this.context);
+    const result = await oauth.startOAuthLogin(name).catch((error) => {
+      throw withWayOn(name, error);
+    });
     const { manual = false, message } = result;
     if (!manual) this.firstStarts.begin(name);
     return { manual, authUrl: result.manual ? result.authUrl : '', message };
   }
+}
+
+/** A preset may have been applied when it still had a login, which its service gives nobody. */
+function withWayOn(name: string, error: unknown): unknown {
+  const preset = getPresetById(name);
+  if (!preset || preset.authType === 'oauth') return error;
+  return new Error(`${errorMessage(error)}。在上面的预置里重新应用一次「${preset.name}」，就不用这样授权了`);
 }
 
 function nameOf(wanted: unknown): string {
