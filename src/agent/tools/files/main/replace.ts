@@ -36,11 +36,22 @@ export interface FolderMatches {
 
 const expressionOf = ({ pattern, global }: Replacement): RegExp => compilePattern(pattern, global ? 'g' : '');
 
-/** null for what a replacement would destroy. */
-function editableText(path: string): string | null {
+interface EditableText {
+  /** Its lines end in LF, as in the patterns and replacements of models. */
+  text: string;
+  /** As the file has them. */
+  putBack(text: string): string;
+}
+
+/** null for what a replacement would destroy. One that is about CR itself, and files that mix breaks, are left as they are. */
+function editableText(path: string, { pattern, replace }: Replacement): EditableText | null {
   if (statSync(path).size > MAX_BYTES) return null;
   const bytes = readFileSync(path);
-  return isUtf8(bytes) && !isBinary(bytes) ? bytes.toString('utf8') : null;
+  if (!isUtf8(bytes) || isBinary(bytes)) return null;
+  const text = bytes.toString('utf8');
+  const hasCr = text.includes('\r\n') && !/(?<!\r)\n/.test(text) && !/\r|\\r/.test(pattern + replace);
+  if (!hasCr) return { text, putBack: (replaced) => replaced };
+  return { text: text.replaceAll('\r\n', '\n'), putBack: (replaced) => replaced.replaceAll('\n', '\r\n') };
 }
 
 function findMatches(expression: RegExp, text: string): { matches: number; sample: string } {
@@ -52,13 +63,19 @@ function findMatches(expression: RegExp, text: string): { matches: number; sampl
 
 /** A job: what a file would hold after a replacement. null for a file that has to be left alone. */
 export function replaceText({ path, ...request }: Replacement & { path: string }): ReplacedText | null {
-  const text = editableText(path);
-  if (text === null) return null;
+  const editable = editableText(path, request);
+  if (!editable) return null;
+  const { text, putBack } = editable;
   const expression = expressionOf(request);
   const { matches } = findMatches(expression, text);
   const replaced = matches > 0 ? text.replace(expression, request.replace) : text;
   const changes = changedLines(text, replaced);
-  return { matches, bytes: Buffer.from(replaced), changed: changes.length, changes: changes.slice(0, MAX_PREVIEW) };
+  return {
+    matches,
+    bytes: Buffer.from(putBack(replaced)),
+    changed: changes.length,
+    changes: changes.slice(0, MAX_PREVIEW),
+  };
 }
 
 function changedLines(before: string, after: string): ReplacedText['changes'] {
@@ -84,9 +101,9 @@ export function findInFolder({
     if (!entry.isFile() || !name.test(entry.name)) continue;
     if (!guard.check(path, 'write').allowed || isDenied(path)) continue;
     found.scanned++;
-    const text = editableText(path);
-    if (text === null) found.leftAlone++;
-    const matches = text === null ? null : findMatches(expression, text);
+    const editable = editableText(path, request);
+    if (!editable) found.leftAlone++;
+    const matches = editable && findMatches(expression, editable.text);
     if (matches?.matches) found.files.push({ path, file: root.prefix + below, ...matches });
   }
   return found;
