@@ -55,7 +55,10 @@ test.each<[string, Answer, object]>([
   ['silence', { silent: true }, { error: '图片识别请求已取消或超时' }],
 ])('%s is told as one', async (_name, answer, failure) => {
   server.answer(answer);
-  expect(await describe('', [picture], { timeoutMs: 'silent' in answer ? 200 : 10_000 })).toEqual({ ok: false, ...failure });
+  expect(await describe('', [picture], { timeoutMs: 'silent' in answer ? 200 : 10_000 })).toEqual({
+    ok: false,
+    ...failure,
+  });
 });
 
 test('a service that can’t be reached is told in plain words', async () => {
