@@ -42,7 +42,7 @@ test.each<[string, ConfirmRequest, object]>([
     {
       title: '覆盖文件',
       path: 'README.md',
-      description: '这个文件已经有 3024 行内容，会被新的 2 行整个替换',
+      description: '原有内容（3024 行）会被新的 2 行整个替换',
       preview: expect.objectContaining({
         length: 14,
         0: { sign: '-', text: '第0行' },

@@ -101,7 +101,8 @@ function contentOf({ toolName, args, replaced }: ConfirmRequest, jobs: readonly 
     case 'file_write': {
       const lines = typeof args.content === 'string' ? linesOf(args.content) : [];
       if (replaced) {
-        const description = `这个文件已经有 ${replaced.amount}内容，会被新的 ${lines.length} 行整个替换`;
+        const what = args.content ? `被新的 ${lines.length} 行整个替换` : '清空';
+        const description = `原有内容（${replaced.amount}）会${what}`;
         return {
           title: '覆盖文件',
           path,
