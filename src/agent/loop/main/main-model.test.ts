@@ -104,6 +104,8 @@ test.each<[string, Script, object?]>([
 
 test('a busy service gets four tries, with the pauses that it asks for', async () => {
   const busy = { status: 503, body: { error: { message: '过载' } } };
+  const late = { status: 500, body: { error: { message: 'context deadline exceeded; context canceled' } } };
+  expect((await ask([late, { text: ['好'] }])).waits).toEqual([2000]);
   const cut: Answer = { lines: ['data: {"choices":[{"delta":{"content":"半"}}]}', ''] };
   const inside: Answer = { lines: ['data: {"error":{"code":429,"message":"slow"}}', ''] };
   const passing = await ask([busy, cut, inside, { text: ['全'] }]);

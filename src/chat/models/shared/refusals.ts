@@ -202,7 +202,9 @@ function refusalIn(error: unknown): string {
   if (status === null || status === 400 || status === 422) return words;
   if (status === 402 || status === 403) return affordableTokens(words) || PAID_AHEAD.test(words) ? words : '';
   // Servers on one's own computer tell so that a model's template failed, or that its context is full.
-  return status === 500 && /\broles?\b|template|user query|context/i.test(words) ? words : '';
+  return status === 500 && /\broles?\b|template|user query|context (?:size|length|window|shift)/i.test(words)
+    ? words
+    : '';
 }
 
 const USUAL_KEYS = /"(?:error|message|msg|type|code|param|object|detail)":/g;

@@ -1,14 +1,13 @@
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { isHostOf } from './address';
-import { normalizeModelName } from './model-names';
+import { DEFAULT_MODEL, normalizeModelName } from './model-names';
 import type { ModelCall } from './model-request';
 import { getProvider, inferProviderFromBaseUrl, type ThinkingMeta, TYPED_THINKING } from './providers';
 
 const THINKING_BUDGET = 4096; // tokens
 
-/** Names that DeepSeek no longer takes. Relays still do. */
+/** Names that DeepSeek had for its present model, and no longer takes. Relays still do. */
 const OLD_NAMES = ['deepseek-chat', 'deepseek-reasoner'];
-const PRESENT_NAME = 'deepseek-flash';
 
 /** The call as its service takes it today: under the model's present name, and told whether to think. */
 export function withThinking(call: ModelCall): ModelCall {
@@ -19,7 +18,7 @@ export function withThinking(call: ModelCall): ModelCall {
   const meta = getProvider(isOld ? 'deepseek' : provider)?.thinking;
   return {
     ...call,
-    endpoint: isOld ? { ...endpoint, model: PRESENT_NAME } : endpoint,
+    endpoint: isOld ? { ...endpoint, model: DEFAULT_MODEL } : endpoint,
     thinks,
     // The Messages protocol has one way for all.
     body: { ...body, ...(meta && fieldsFor(anthropic ? TYPED_THINKING : meta, thinks)) },
