@@ -6,6 +6,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
@@ -82,6 +83,7 @@ test('what a killed application was writing goes at its next start, and nothing 
     writeFileSync(join(notes, 'from-before'), readFileSync(join(notes, id!)));
     await removeLeftOvers(notes);
     expect([existsSync(aside), existsSync(left), readdirSync(notes)]).toEqual([true, false, [id]]);
+    renameSync(aside, at('a.sh'));
   });
   expect(readdirSync(folder)).toEqual(['a.sh', 'notes']);
 });

@@ -57,7 +57,7 @@ export async function removeLeftOvers(folder: string): Promise<void> {
   }
 }
 
-/** Gives `work` a path beside a file, for what is to take its place. Nothing stays there, also after a crash. */
+/** Gives `work` a path beside a file, for what it puts in its place. Nothing stays there, also after a crash. */
 export async function withAside(path: string, work: (aside: string) => Promise<void>): Promise<void> {
   const [folder, id] = [dirname(path), randomUUID()];
   const [aside, note] = [asideIn(folder, id), notes && join(notes, id)];
@@ -67,10 +67,11 @@ export async function withAside(path: string, work: (aside: string) => Promise<v
     if (note) await writeFile(note, Buffer.from(folder)).catch(() => {});
     await work(aside);
   } catch (error) {
+    await rm(aside, { force: true, maxRetries: 3 });
     throw Object.assign(error as Error, { message: (error as Error).message.replaceAll(aside, path) });
   } finally {
-    await rm(aside, { force: true, maxRetries: 3 });
-    if (note) await rm(note, { force: true });
+    // One that somebody holds just now goes at the next start.
+    if (note) await rm(note, { force: true }).catch(() => {});
     unfinished.delete(id);
   }
 }
