@@ -270,10 +270,13 @@ class History {
     const element = act === 'put' ? this.next(key, name, former ?? removed, now) : act === 'remove' ? null : removed;
     const edit = { key, name, element };
     if (phone) phone.edit(key, edited(value, edit));
-    // Killed before it answers, the desktop may have either. Of a phone without a base nobody can tell what it removed.
+    // Killed before it answers, the desktop may have either. Of a phone without a base nobody can tell what it removed:
+    // what the desktop has may stay.
     const isCertain = phone ? phone.hasBase(key) || act !== 'remove' : await this.desk.edit(edit);
+    const before =
+      phone && !isCertain ? new Map(elementsOf(key, await this.desk.read(key).catch(() => null))).get(name) : former;
     return () => {
-      if (!isCertain) this.wishes.add(device, key, name, versionOf(former), new Set());
+      if (!isCertain) this.wishes.add(device, key, name, versionOf(before), new Set());
       this.wishes.add(device, key, name, versionOf(element), isCertain ? known : new Set());
     };
   }

@@ -27,6 +27,14 @@ test('a streak outlives a clock that was wrong', () => {
     days(['2025-03-09', '2025-03-10', '2025-03-09', '2025-03-10', '2025-03-11']).map(([current]) => current),
   ).toEqual([1, 2, 2, 2, 3]);
   expect(days(['2025-03-10', '2025-03-09'])[1]).toEqual([1, 1, 0]);
+  // A year ahead, and back on the same day.
+  expect(days(['2025-03-09', '2025-03-10', '2026-03-10', '2025-03-10', '2025-03-11'])).toEqual([
+    [1, 1, 1],
+    [2, 2, 2],
+    [1, 2, 1],
+    [2, 2, 0],
+    [3, 3, 3],
+  ]);
   expect(days(['2026-03-10', '2025-03-11', '2025-03-12']).map(([current]) => current)).toEqual([1, 2, 3]);
 });
 

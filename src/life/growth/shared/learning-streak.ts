@@ -12,6 +12,8 @@ const MILESTONES = [
 
 /** So many days the last one may lie ahead when the date has gone back, or the time zone; further ahead no clock was right. */
 const MOST_AHEAD = 7;
+/** After more days without any, the clock may be wrong: the streak from before goes on once it is right again. */
+const LEAP = 30;
 
 function prevDateStr(day: Day): Day | null {
   const date = parseDay(day);
@@ -31,19 +33,28 @@ function advance(
   activeToday: boolean,
   today: Day,
 ): { changed: boolean; state: LearningStreakState; rewardDays: number } {
+  const wasAhead = daysBetween(today, stored?.lastActiveDate || '') > MOST_AHEAD;
+  const known = wasAhead ? { ...stored, ...stored?.beforeLeap } : stored;
   const state = {
-    current: stored?.current || 0,
-    best: stored?.best || 0,
-    lastActiveDate: stored?.lastActiveDate || '',
-    lastRewardDate: stored?.lastRewardDate || '',
+    current: known?.current || 0,
+    best: known?.best || 0,
+    lastActiveDate: known?.lastActiveDate || '',
+    lastRewardDate: known?.lastRewardDate || '',
   };
   const daysAhead = daysBetween(today, state.lastActiveDate);
   const isCounted = daysAhead >= 0 && daysAhead <= MOST_AHEAD;
   if (!activeToday || isCounted) return { changed: false, state, rewardDays: 0 };
   const current = daysAhead === -1 || daysAhead > MOST_AHEAD ? state.current + 1 : 1;
+  const { best, ...beforeLeap } = state;
   return {
     changed: true,
-    state: { current, best: Math.max(state.best, current), lastActiveDate: today, lastRewardDate: today },
+    state: {
+      current,
+      best: Math.max(best, current),
+      lastActiveDate: today,
+      lastRewardDate: today,
+      ...(daysAhead < -LEAP && { beforeLeap }),
+    },
     rewardDays: state.lastRewardDate === today ? 0 : current,
   };
 }

@@ -5,6 +5,7 @@ export interface LearningStreakState {
   best?: number; // days
   lastActiveDate?: Day | '';
   lastRewardDate?: Day | '';
+  beforeLeap?: Pick<LearningStreakState, 'current' | 'lastActiveDate' | 'lastRewardDate'>; // when more than 30 days lay between
 }
 export interface WeatherCache {
   source?: WeatherRecord['source'];
