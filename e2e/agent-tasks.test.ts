@@ -59,19 +59,26 @@ test('a task goes out with what was said before, works, and answers', async () =
   expect(agent.requests[1]!.history!.map(({ role }) => role)).toEqual(['user', 'assistant', 'user']);
 });
 
-test('of two tasks one is stopped and the other works on; remarks and waiting tasks follow in their turn', async () => {
-  const { page, send, started, box, messages, app } = await open();
+/** Two tasks run, and a third waits. */
+async function openWithThree() {
+  const opened = await open();
+  const { page, send, started } = opened;
   const quote = () => page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
   await send('第一件');
   await started(1);
   await quote();
   await send('第二件');
   await started(2);
-  // Neither hears of the other.
-  expect(agent.requests[1]!.history!.map(({ content }) => content)).toEqual(['> 引用的话\n\n第二件']);
   await quote();
   await send('第三件');
   await expect.poll(() => page.locator('#agent-task-queue-bar').textContent()).toContain('排队1：第三件 · 引×1');
+  return opened;
+}
+
+test('of two tasks one is stopped and the other works on; remarks and waiting tasks follow in their turn', async () => {
+  const { page, send, started, box, messages, app } = await openWithThree();
+  // Neither hears of the other.
+  expect(agent.requests[1]!.history!.map(({ content }) => content)).toEqual(['> 引用的话\n\n第二件']);
 
   await box.click();
   await box.press('Enter');
@@ -261,16 +268,7 @@ test('Escape right behind a second task stops that one; sent again with more wor
 });
 
 test('two quick presses of Escape stop one task, not the one that has waited behind it', async () => {
-  const { page, send, started, box, messages } = await open();
-  const quote = () => page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
-  await send('第一件');
-  await started(1);
-  await quote();
-  await send('第二件');
-  await started(2);
-  await quote();
-  await send('第三件');
-  await expect.poll(() => page.locator('#agent-task-queue-bar').textContent()).toContain('第三件');
+  const { page, started, box, messages } = await openWithThree();
   agent.end({ result: '第一件好了' }, agent.requests[0]);
   // Both presses fall into one moment.
   await page.evaluate(() => {

@@ -20,14 +20,13 @@ const ABOUT_SETTINGS = /在设置中|到设置里|模型服务返回错误 4(?!0
 export function failureNotice(task: Task): HTMLElement {
   const reason = task.error?.trim() || '未知原因';
   const [first = ''] = reason.split('\n');
-  let hasProgress = false;
+  const hasProgress = readArchive(task.id, task.facts.conversation).then((archive) => archive !== null);
   const again = textButton('重试', async () => {
     if (tasks.isLocked) showToast('Agent 正在运行中，请等待完成', 'warning');
-    else if (await (hasProgress ? goOn(task) : retry(task))) again.remove();
+    else if (await ((await hasProgress) ? goOn(task) : retry(task))) again.remove();
   });
-  void readArchive(task.id, task.facts.conversation).then((archive) => {
-    hasProgress = archive !== null;
-    if (hasProgress) again.textContent = '继续';
+  void hasProgress.then((isThere) => {
+    if (isThere) again.textContent = '继续';
   });
   // Whatever goes on with it, it goes on once.
   const leave = tasks.onStart.add(({ id }) => {
