@@ -112,7 +112,7 @@ export class MainModel {
     this.options.events.onBroken();
     const failure = new ContextTooLong(wordsFor(error));
     const isShort = failure.message.startsWith(SHORT_CONTEXT);
-    if (isShort && isFirstWord(this.call.endpoint)) failure.notice = SHORT_CONTEXT;
+    if (isShort && isFirstWord(this.name)) failure.notice = SHORT_CONTEXT;
     return failure;
   }
 

@@ -140,3 +140,15 @@ test('a memory of the workspace that a task saves is there for the next one, and
   await run({ app, startMessageId: 'msg_2' }).runtime.run('在吗');
   expect(textOf(server.requests[2]!)).toContain('### tone [feedback]\n\n回答要短');
 });
+
+test('a local model that sees only the end of what it is to remember writes nothing down, and the user hears of it once', async () => {
+  const talk = { calls: [{ name: 'file_read', args: {} }], text: [PLANS.repeat(9)] };
+  server.remember({ text: ['- 什么都没有'], usage: { prompt_tokens: 1100, completion_tokens: 9 } });
+  for (const notices of [[{ message: expect.stringContaining('上下文') }], []]) {
+    server.answer(...Array.from({ length: 10 }, () => talk), { text: ['好了'] });
+    const { runtime, app, all } = run({ tools: { file_read: () => 1 } });
+    expect(await runtime.run('看看')).toMatchObject({ success: true });
+    expect(all('notice')).toMatchObject(notices);
+    expect(stored(app, 'daily/2026-03-05.md')).toBe('');
+  }
+});

@@ -2,6 +2,8 @@ import type { JsonRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { contextWindow } from '../../../chat/models/shared/context-window';
 import { ModelClient } from '../../../chat/models/shared/model-client';
+import { SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
+import { isFirstWord } from '../../../chat/models/shared/short-context';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { ToolContext } from '../../tools/main/context';
 import type { AgentRuntimeOptions } from '../../tools/main/runtime';
@@ -183,6 +185,9 @@ export class TaskWork {
   readonly bookUtility = (cost: UtilityCost): void => {
     const event = utilityUsage(cost);
     if (event) this.parts.events.send(event);
+    const { error = '', model = '' } = cost;
+    if (error.startsWith(SHORT_CONTEXT) && isFirstWord(model))
+      this.parts.events.send({ type: 'notice', message: SHORT_CONTEXT });
   };
 
   private async admit(name: string, args: JsonRecord): Promise<Admission> {

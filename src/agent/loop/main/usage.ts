@@ -35,7 +35,7 @@ export class TokenCount {
 }
 
 /** What background work has cost; nothing where it needed no model. */
-export type UtilityCost = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 'local'>>;
+export type UtilityCost = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 'local' | 'error'>>;
 
 export function utilityUsage({ model = '', local, usage }: UtilityCost): TokenUsageEvent | null {
   return usage && usage.total > 0 ? { type: 'token_usage', utility: true, model, local, ...usage } : null;

@@ -126,8 +126,8 @@ export async function callAPIStream(
   }
 }
 
-function tellOfShortContext(endpoint: ModelEndpointConfig): void {
-  if (isFirstWord(endpoint)) modules.showToast?.(SHORT_CONTEXT, 'warning', SHORT_CONTEXT_MS);
+function tellOfShortContext({ model }: ModelEndpointConfig): void {
+  if (isFirstWord(model)) modules.showToast?.(SHORT_CONTEXT, 'warning', SHORT_CONTEXT_MS);
 }
 
 function callFor(endpoint: ModelEndpointConfig, messages: ChatTurn[], systemPrompt: string): ModelCall {

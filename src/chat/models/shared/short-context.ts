@@ -1,6 +1,5 @@
 import { type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { asText } from '../../../base/data/shared/text';
-import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import type { ChatUsage } from './usage';
 
 /** Tokens; no model has so few. Who tells less counts only what is new since the last question. */
@@ -36,9 +35,8 @@ function fewestTokens(text: string): number {
 const told = new Set<string>();
 
 /** Once for each model, until the application ends. */
-export function isFirstWord({ baseUrl, model }: ModelEndpointConfig): boolean {
-  const service = `${baseUrl} ${model}`;
-  const isFirst = !told.has(service);
-  told.add(service);
+export function isFirstWord(model: string): boolean {
+  const isFirst = !told.has(model);
+  told.add(model);
   return isFirst;
 }
