@@ -151,8 +151,8 @@ class History {
     if (act === 'drop') await this.drop(key);
     if (act === 'identify') await this.identify(name);
     if (act === 'sync') await syncing.sync();
-    // With changes of its own, a phone would lose some as it pulls.
-    if (act === 'pull' && !syncing.unsent.has(key)) await this.pull(syncing, key);
+    // What a phone merges as one value would lose its own changes.
+    if (act === 'pull' && (key === 'tasks' || !syncing.unsent.has(key))) await this.pull(syncing, key);
     // Somebody else has its token.
     if (act === 'overhear') await syncing.send('GET', `/key/${key}`);
     // Right before the phone pushes the key, or between that and its pull.

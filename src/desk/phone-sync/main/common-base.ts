@@ -40,12 +40,13 @@ export class CommonBases {
     };
   }
 
-  /** By which a base is known when it comes again. */
+  /** By which a base is known when it comes again. Phones name the records in their own order. */
   private async nameOf(base: unknown): Promise<string> {
     if (isHash(base)) return base;
     const records = recordBaseOf(base);
     await rest();
-    return this.hashes.hashValue(records ? Object.entries(records) : base);
+    const names = Object.keys(records ?? {}).sort();
+    return this.hashes.hashValue(records ? names.map((name) => [name, records[name]]) : base);
   }
 
   private async hashesOf(key: StoreKey, value: unknown, leaves = false): Promise<Hashes> {

@@ -133,19 +133,24 @@ test('what was removed here as a whole stays out, but for what the phone has cha
 describe('a phone that pulls without pushing first', () => {
   const task = { id: 'a', text: '交房租', updatedAt: 1 };
 
-  test.each(['whole', 'by the hashes of its records'])(
+  const other = { id: 'b', text: '浇花', updatedAt: 1 };
+
+  // The wire knows two forms of a list's base.
+  test.each(['whole', 'as hashes', 'as hashes in its own order'])(
     'deletes again what was put back, its base sent %s',
     async (form) => {
+      const { baseOfList } = phone;
       if (form === 'whole') phone.baseOfList = async (list) => list;
-      phone.edit('tasks', [task]);
+      if (form === 'as hashes in its own order') phone.baseOfList = (list) => baseOfList([...list].reverse());
+      phone.edit('tasks', [task, other]);
       await phone.sync();
-      phone.edit('tasks', []);
+      phone.edit('tasks', [other]);
       await phone.sync();
-      desktop.store.write('tasks', [task] as never);
+      desktop.store.write('tasks', [other, task] as never);
       await phone.pull('tasks');
-      phone.edit('tasks', []);
+      phone.edit('tasks', [other]);
       await phone.sync();
-      expect(both('tasks')).toEqual([[], []]);
+      expect(both('tasks')).toEqual([[other], [other]]);
     },
   );
 
