@@ -147,6 +147,7 @@ export const REFUSALS = {
       'max_total_tokens (41768) must be less than or equal to max_seq_len (40960)',
       'Unable to submit request because it has a maxOutputTokens value of 32768 but the supported range is from 1 (inclusive) to 16385 (exclusive). Update the value and try again.',
       'The maximum tokens you requested exceeds the model limit of 16384.',
+      { status: 500, body: { error: { message: 'bad response status code 400, message: max_tokens is too large' } } },
       '输出长度超出模型上限',
       "'max_tokens' or 'max_completion_tokens' is too large: 32768. This model's maximum context length is 40960 tokens and your request has 9000 input tokens (32768 > 40960 - 9000).",
       "This model's maximum context length is 40960 tokens. However, you requested 41000 tokens (8232 in the messages, 32768 in the completion).",

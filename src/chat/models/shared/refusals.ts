@@ -77,6 +77,9 @@ const REPLY_LENGTH =
 const OTHER_NAME = /instead|deprecated|use \W?max_completion|unsupported param|not supported|改用|请使用/i;
 const THINKS_ALWAYS =
   /^(?=.*(?:think|reasoning|思考|推理)).*(?:(?:not|n't) be (?:disabled|turned off|switched off)|always|mandatory|restricted to true|only.{0,30}(?:enabled|thinking)|始终|必须(?:开|启)|(?:不能|无法|不支持|不可|不允许).{0,6}(?:关|禁))/is;
+/** Servers on one's own computer tell so of a template or a context, and relays of what another has refused. */
+const REFUSED_BEHIND =
+  /\broles?\b|template|user query|context (?:size|length|window|shift)|\b400\b|invalid.?(?:request|param|argument)/i;
 /** Relays take the price of a reply ahead, if its length is named. */
 const PAID_AHEAD = /预扣费/;
 const LEAST_TOKENS = 1000; // fewer hold no reply worth having
@@ -191,7 +194,7 @@ export function saysTooLong(error: unknown): boolean {
   if (error instanceof ModelError && error.status === 413) return true;
   if (error instanceof BrokenOff) return error.why === 'full' || error.why === 'unseen';
   const words = refusalIn(error);
-  return TOO_LONG.test(words) && !TOO_MANY_TOOLS.test(words);
+  return TOO_LONG.test(words) && !TOO_MANY_TOOLS.test(words) && !adviceForGood({ status: null, body: words });
 }
 
 /** All that was said with a refusal of the request itself; "" for any other failure. */
@@ -201,10 +204,7 @@ function refusalIn(error: unknown): string {
   const words = allSaid(body).replace(USUAL_KEYS, ' ');
   if (status === null || status === 400 || status === 422) return words;
   if (status === 402 || status === 403) return affordableTokens(words) || PAID_AHEAD.test(words) ? words : '';
-  // Servers on one's own computer tell so that a model's template failed, or that its context is full.
-  return status === 500 && /\broles?\b|template|user query|context (?:size|length|window|shift)/i.test(words)
-    ? words
-    : '';
+  return status >= 500 && REFUSED_BEHIND.test(words) ? words : '';
 }
 
 const USUAL_KEYS = /"(?:error|message|msg|type|code|param|object|detail)":/g;

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { ModelError } from './model-error';
+import { saysTooLong } from './refusals';
 import { adviceForGood } from './refused-for-good';
 
 test.each<[status: number, said: string, advice: RegExp]>([
@@ -10,6 +12,7 @@ test.each<[status: number, said: string, advice: RegExp]>([
     "You've reached your usage limit for this billing cycle. Your quota will be refreshed in the next cycle.",
     /重置后/,
   ],
+  [500, 'bad response status code 429, message: You exceeded your current quota, please check your plan', /充值/],
   [404, 'The model `gpt-4o` has been deprecated, learn more here', /没有这个模型/],
   [404, 'Not found the model kimi-k2 or Permission denied', /没有这个模型/],
   [400, 'foo/bar is not a valid model ID', /没有这个模型/],
@@ -17,7 +20,9 @@ test.each<[status: number, said: string, advice: RegExp]>([
   [400, 'gemma:2b does not support tools', /不会用工具/],
   [403, 'Coding Plan is currently only available for Coding Agents', /按量计费/],
 ])('%i "%s" is nothing that passes', (status, said, advice) => {
-  expect(adviceForGood({ status, body: JSON.stringify({ error: { message: said } }) })?.text).toMatch(advice);
+  const body = JSON.stringify({ error: { message: said } });
+  expect(adviceForGood({ status, body })?.text).toMatch(advice);
+  expect(saysTooLong(new ModelError(status, said, body))).toBe(false);
 });
 
 test.each([

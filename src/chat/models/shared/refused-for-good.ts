@@ -14,7 +14,9 @@ const NO_TOOLS =
 const NO_MODEL =
   /model_?not_?(?:found|exist)|\bmodels?\b.{0,100}(?:not found|not exist|n't exist|\b(?:deprecated|retired|decommissioned|discontinued|shut ?down)\b|no longer (?:available|supported))|model (?:is )?(?:disabled|offline)|not_found_error.{0,20}\bmodel:|(?:not found|unknown|invalid|not a valid|no available channel for|no endpoints found for) (?:the )?model\b|not a valid model|no endpoints found for|supported (?:api )?model names|模型.{0,60}(?:不存在|找不到|未找到|已下线|已下架|已停用|无可用渠道)/i;
 const NO_MONEY =
-  /insufficient.?(?:\w+.)?(?:balance|quota|funds?|credits?)|balance|quota|billing|arrear|overdue|good standing|usage limit|欠费|余额|充值|额度|资源包|使用上限/i;
+  /insufficient.?(?:\w+.)?(?:balance|quota|funds?|credits?)|exceeded your.{0,20}quota|arrear|overdue|good standing|usage limit|欠费|余额不足|充值|资源包|使用上限/i;
+/** In a refusal; a busy gateway may speak of its load balancer. */
+const ABOUT_MONEY = /balance|quota|billing|余额|额度/i;
 const USED_UP = /(?:reset|refresh)\w* (?:at|in|on)\b|next cycle|重置/i;
 /** A limit that is free again in a moment. */
 const TOO_FAST =
@@ -33,7 +35,8 @@ export function adviceForGood({ status, body }: { status: number | null; body: s
   if (words.includes('--jinja')) return about('baseUrl', 'llama.cpp 启动时要加上 --jinja，模型才能用工具');
   if (NO_TOOLS.test(words)) return about('model', '这个模型不会用工具，做不了任务，换一个模型再试');
   if (saysNoModel(body)) return about('model', '没有这个模型：名称要和供应商写的一模一样');
-  const isBroke = status === 402 || (Number(status) < 500 && NO_MONEY.test(words) && !TOO_FAST.test(words));
+  const speaksOfMoney = NO_MONEY.test(words) || (Number(status) < 500 && ABOUT_MONEY.test(words));
+  const isBroke = status === 402 || (speaksOfMoney && !TOO_FAST.test(words));
   if (!isBroke) return null;
   return about(
     'apiKey',
