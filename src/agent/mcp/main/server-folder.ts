@@ -15,7 +15,7 @@ export function placeOf(
   const launcher = normalizeCommandBase(command);
   const isThere = typeof workspace === 'string' && existsSync(workspace);
   const takesCodeFromThere =
-    ['deno', 'bun', 'uv'].includes(launcher) || args.some((argument) => /^-\w*m/.test(argument));
+    ['deno', 'bun', 'uv'].includes(launcher) || (launcher.startsWith('py') && args.some((flag) => /^-\w*m/.test(flag)));
   const own = launcher === 'npx' ? ['--prefix', home] : [];
   return { args: [...own, ...args], cwd: isThere && !takesCodeFromThere ? workspace : home };
 }
