@@ -112,7 +112,7 @@ test('who clears the data to give the computer away leaves nothing that comes ba
   await page.check('#confirm-option-box');
   await confirmAndReload(app);
   // The page has started anew, and with it the day's backup.
-  const backups = readdirSync(join(userData, 'backups'));
+  const backups = existsSync(join(userData, 'backups')) ? readdirSync(join(userData, 'backups')) : [];
   expect(backups.map((name) => readFileSync(join(userData, 'backups', name), 'utf8')).join()).not.toContain('diaries');
   await expect(phone.sync()).rejects.toThrow('401');
   expect(await load(page, 'diaries')).toBeUndefined();

@@ -145,11 +145,11 @@ export class Backups {
     return withOwnCredentials({ ...data, ...Object.fromEntries(opened) }, { ...own, proxyConfig });
   }
 
-  /** What was typed but never saved goes, too. */
+  /** What was typed but never saved goes, too, and what jobs have answered. */
   clear(copy: string): void {
     const { store, version } = this.at;
     const data = { appMode: store.read('appMode') ?? 'light', ...originOf(version) };
-    this.replaceAll({ name: '清空', copy }, this.instead(data).set('diaryDrafts', null));
+    this.replaceAll({ name: '清空', copy }, this.instead(data).set('diaryDrafts', null).set('cronRuns', null));
   }
 
   /** With what was set aside as damaged: whoever gives the computer away leaves nothing. */
