@@ -168,9 +168,12 @@ class History {
   /** The user removes all that the desktop has of a key. */
   private async drop(key: Key): Promise<void> {
     const known = this.wishes.heardBy(DESK, key);
-    const slots = slotsOf(key, await this.desk.read(key).catch(() => null));
+    const elements = new Map(elementsOf(key, await this.desk.read(key).catch(() => null)));
     await this.desk.drop!(key);
-    for (const name of slots.keys()) this.wishes.add(DESK, key, name, null, known);
+    for (const [name, element] of elements) {
+      this.removed.set(`${key} ${name}`, element);
+      this.wishes.add(DESK, key, name, null, known);
+    }
   }
 
   private async pull(phone: Phone, key: Key): Promise<void> {

@@ -205,7 +205,7 @@ export class Backups {
     let isWhole = putBack();
     if (!isWhole) {
       // The data from before need the room more.
-      files.remove(half);
+      attempt('腾出空间', () => files.remove(half));
       isWhole = putBack();
     }
     // Whatever has failed: from now on the user works with these data, and they must not be replaced again.
