@@ -34,7 +34,7 @@ export function registerBackups({ bridge, host, life, log, now, secrets, store, 
     replacing(copy, (made) => backups.restore(name, part, made)),
   );
   bridge.handle('import-data', (text, copy) => replacing(copy, (made) => backups.import(text, made)));
-  bridge.handle('clear-data', async (withBackups, copy) => {
+  bridge.handle('clear-data', async (copy, withBackups) => {
     let clearing: Promise<Refusal | null> | undefined;
     const refusal = await replacing(copy, (made) => {
       backups.clear(made);

@@ -60,7 +60,7 @@ export async function clearAllData(): Promise<void> {
   if (withBackups === null) return;
   await replaceData({
     name: '清空',
-    replace: (ipc, copy) => ipc.invoke('clear-data', withBackups, copy),
+    replace: (ipc, copy) => ipc.invoke('clear-data', copy, withBackups),
     refusal: '备份失败，已中止清空。请先手动备份再试',
     success: '所有数据已清空',
     pauseMs: 1500,

@@ -137,7 +137,7 @@ export interface InvokeChannels {
   'export-data': (withKeys: boolean) => string; // readable
   'check-import': (text: string) => { unreadable: string[] } | null; // as `read-backup-file`
   'import-data': (text: string, copy?: string) => Refusal | null;
-  'clear-data': (withBackups: boolean, copy?: string) => Refusal | null;
+  'clear-data': (copy?: string, withBackups?: boolean) => Refusal | null;
   'tell-taken-back': () => TakenBack | null; // a replacement that was cut off in the last run, told once
 
   // shell/windows
