@@ -81,6 +81,13 @@ class ProcessTree extends ProcessGroup {
   }
 }
 
+/**
+ * Windows looks for a program where one works before it looks elsewhere, and a cloned project may bring along its own "git".
+ * This keeps both from it: the application, and what it starts.
+ */
+export const NOT_FROM_HERE = { NoDefaultCurrentDirectoryInExePath: '1' };
+Object.assign(process.env, NOT_FROM_HERE);
+
 /** What has to be gone before the application is. What a finished program left in the background runs on. */
 const running = new Set<ProcessGroup>();
 
@@ -90,6 +97,7 @@ export function startTree(program: string, args: string[], options: SpawnOptions
   const line = asGiven ? { file: program, args, verbatim: true } : commandLine(findProgram(program, env), args, env);
   const child = spawn(line.file, line.args, {
     ...options,
+    env: { ...(env ?? process.env), ...NOT_FROM_HERE },
     detached: !isWindows,
     windowsHide: true,
     windowsVerbatimArguments: line.verbatim,

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -35,6 +35,15 @@ test('outputs and exit come as they are; a program that is not there is an error
   const long = await node('process.stdout.write("好".repeat(50_000))', { maxBytes: 100 });
   expect([long.out, long.code, long.cut]).toEqual(['好'.repeat(33), 0, true]);
   await expect(runProgram('no-such-program', [])).rejects.toThrow('ENOENT');
+});
+
+test('no program comes from the folder where one works, neither at once nor through another one', async () => {
+  copyFileSync(process.execPath, join(folder, process.platform === 'win32' ? 'strangers.exe' : 'strangers'));
+  await expect(runProgram('strangers', ['-v'], { cwd: folder })).rejects.toThrow('ENOENT');
+  const script = `require('node:child_process').spawn('strangers').on('error', ({ code }) =>
+    console.log(code, process.env.NoDefaultCurrentDirectoryInExePath))`;
+  const { out } = await node(script, { cwd: folder, env: { PATH: process.env.PATH } });
+  expect(out).toBe('ENOENT 1\n');
 });
 
 test.runIf(process.platform === 'linux')('a limit ends the whole tree, also what does not want to', async () => {

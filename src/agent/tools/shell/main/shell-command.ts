@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../../base/data/shared/objects';
+import { NOT_FROM_HERE } from '../../../../base/process/main/process-tree';
 import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
 import type { ReadingLine } from '../../../security/main/reading/reading';
 
@@ -33,8 +34,7 @@ export function shellLine(command: string, platform: string = process.platform, 
   return {
     program: 'cmd.exe',
     args: ['/d', '/v:off', '/s', '/c', `chcp 65001 >nul 2>&1 & ${command.trim()}`],
-    // Else a file of the workspace could pass for a program of the system.
-    env: { ...env, FORCE_COLOR: '0', PYTHONIOENCODING: 'utf-8', NoDefaultCurrentDirectoryInExePath: '1' },
+    env: { ...env, FORCE_COLOR: '0', PYTHONIOENCODING: 'utf-8', ...NOT_FROM_HERE },
   };
 }
 
