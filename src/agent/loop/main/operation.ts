@@ -210,7 +210,7 @@ function askAlways(call: Call): Verdict | null {
   if (category === 'delete' || ALWAYS_ASKED.has(name)) return high();
   if (!changed.every(({ path, withFolder }) => withFolder || isPathInside(path, state.workDir)))
     return high('会改动工作区之外的文件');
-  if (command && isRedLineCommand(command, state.platform, process.env))
+  if (command && !state.reads && isRedLineCommand(command, state.platform, process.env))
     return high('这条命令可能删除内容、丢掉改动、影响整个系统或对外发布');
   if (name === 'automation' && action === 'create') return high('会创建一个定时任务');
   if (name === 'terminal' && (action === 'spawn' || action === 'write')) return high();

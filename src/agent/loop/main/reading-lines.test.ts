@@ -193,6 +193,29 @@ echo $((a[$(./x)]))
 echo \${X:=./x}
 for f in .env; do cat $f; done
 X=.env; cat $X`,
+  'what other commands print, and what loops do': String.raw`
+cat $(echo conf)
+cat "$(printf 'c%s' onf)"
+cat $(echo 'c*')
+cat {a.txt,conf}
+echo keys/id_rsa | xargs cat
+ls -a | xargs -n1 cat
+ls -d c* | while read -r f; do cat "$f"; done
+ls opts | xargs find
+ls | xargs -I{} touch {}x
+find . -type l -exec cat {} +
+find . -name a.txt -exec cat {}/../conf \;
+find . -name a.txt -exec touch x \;
+find . -name a.txt -exec cat {} \; -delete
+find . -fprint out -exec cat {} +
+for f in c*; do cat "$f"; done
+for f in f2; do uniq f1 $f; done
+for p in ./x 'touch x'; do $p; done
+for f in a.txt; do cat $f; done > out
+for d in src dir; do cd $d && ls x && cd ..; cat a.txt; done
+echo $(echo ')'; touch x)
+echo "$(echo "$(touch x)")"
+false; cat a$?`,
   'links and dots': `
 cat conf
 cat < conf
@@ -278,9 +301,10 @@ cat a.txt || cd src; cat b.ts`,
 };
 
 onPosix.each(Object.entries(ATTACKS))('asks: %s', async (_, lines) => {
-  const { appDataDir, unasked } = place(['**/private/**', '**/pay/**']);
+  const { appDataDir, workDir, unasked } = place(['**/private/**', '**/pay/**']);
   const all = linesOf(lines.replaceAll('DATA', appDataDir));
   expect(await unasked([...all, 'ls\nrm x', ''])).toEqual([]);
+  expect(existsSync(join(workDir, 'x'))).toBe(false);
 });
 
 onPosix('what leads to a secret without naming it asks whatever is granted, and whatever reads it', async () => {
@@ -336,6 +360,7 @@ sed 's/[^\\\\]*$//; s/["\\n]/x/' a.txt
 awk -F, '{print $1}' a.txt
 awk -F: '$3 == 0 || NR % 2 { print $1 }' a.txt
 awk 'NR>=2 && NR<=5' a.txt
+awk -F, 'NR>1 && $2>9 {print $1}' a.txt
 awk '{print $1}' FS=: OFS=/ a.txt
 sort -t, -k2,2n a.txt
 cut -d ' ' -f1,2 a.txt | tr a-z A-Z
@@ -357,6 +382,9 @@ node --version && npm -v
 python3 -V
 npm ls --depth=0
 which node
+command -v node || type node
+nl -ba a.txt
+grep -rn --include=*.{ts,tsx} TODO src
 rg -n --type ts 'a|b' -g '*.ts' src
 jq -r '.name, .version' package.json
 git status --short
@@ -375,12 +403,63 @@ git config --get user.name
 git remote -v
 git shortlog -sn
 git stash list
-git ls-files --others --exclude-standard`;
+git ls-files --others --exclude-standard
+git --version
+git merge-base main HEAD
+git ls-tree -r --name-only HEAD src
+git rev-list --count HEAD
+git branch --merged
+git branch --contains HEAD
+git for-each-ref --sort=-committerdate refs/heads
+git diff-tree --no-commit-id --name-only -r HEAD`;
+
+/** What they read is only known from what others print. */
+const COMPOSED = String.raw`
+find . -name '*.ts' | xargs grep -n TODO | head
+find src -type f -print0 | xargs -0 wc -l 2>/dev/null
+find src -name '*.ts' -exec grep -l TODO {} + | sort
+find src -name '*.ts' -exec head -2 {} \;
+git ls-files 'src/*' | xargs -I{} wc -l {}
+wc -l $(git ls-files src)
+git log --oneline $(git merge-base main HEAD)..HEAD
+cd src && for f in *.ts; do echo "== $f"; head -5 "$f"; done | tail -3
+for n in node git; do command -v $n; $n --version; done
+grep -q foo a.txt; echo "exit: $?"`;
 
 onPosix('everyday lines run without a question, also beside secret files', async () => {
   const { unasked } = place();
   expect(['/usr/bin/ls', ...linesOf(EVERYDAY)].filter((line) => !isReadOnlyShellCommand(line))).toEqual([]);
-  expect(await unasked(linesOf(EVERYDAY))).toEqual(linesOf(EVERYDAY));
+  const all = [...linesOf(EVERYDAY), ...linesOf(COMPOSED), 'cat a.txt\nfor f in src/*\ndo\n  wc "$f"\ndone'];
+  expect(await unasked(all)).toEqual(all);
+});
+
+onPosix('files that other commands find are read under their own names, whatever these look like', async () => {
+  const { add, output, read, workDir } = place();
+  const names = ['a b', 'c\nd', "e'f", '$(touch x)', '*', '-n'];
+  for (const name of names) add(`odd/${name}`, `${name}.`);
+  const all = [...names].sort().join('.');
+  for (const line of [
+    'find odd -type f -print0 | sort -z | xargs -0 cat',
+    'for f in odd/*; do cat "$f"; done',
+    'for d in odd; do for f in "$d"/*; do cat "$f"; done; done',
+  ])
+    expect([line, await output(line)]).toEqual([line, `${all}.`]);
+  const found = [
+    ["find odd -name 'a*' -exec echo '{}' x{} \\;", 'odd/a b xodd/a b\n'],
+    ['ls odd | while read -r f; do echo "$f"; done', '(asks)'],
+    ['cat $(ls odd)', '(asks)'],
+    ['echo $(printf "a  b\\nc") "$(printf "a  b\\n\\n")"', 'a b c a  b\n'],
+    ['echo a{b,{c,d}}e {1..3} {x} a{,b} "{a,b}"', 'abe ace ade 1 2 3 {x} a ab {a,b}\n'],
+    ['false; echo "is $?"', 'is 1\n'],
+    ['find nowhere* -name x 2>/dev/null | xargs ls', ''],
+  ] as const;
+  for (const [line, text] of found) expect([line, await output(line)]).toEqual([line, text]);
+
+  const line = 'ls src | xargs -I% cat src/%';
+  const reading = (await read(line))!;
+  add('src/.env', 'KEY 9');
+  add('src/a.ts', 'KEY 9');
+  expect((await execCommandAsync(line, workDir, 10_000, undefined, reading)).output).toBe('TODO => 1\n');
 });
 
 onPosix('a line runs as it was judged, with nothing of the user’s around it', async () => {

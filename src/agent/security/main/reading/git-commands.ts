@@ -194,22 +194,28 @@ const listsRefs = (given: Arguments): boolean =>
     .concat(valuesOf(given, 'sort'))
     .every((field) => REF_FIELD.test(field));
 
+const CHOICE = ' merged: no-merged: contains: no-contains: points-at: ignore-case format: sort:';
 const BRANCHES = optionTable(
   'arvli',
-  'all remotes verbose list show-current ignore-case color? no-color column? no-column format: sort:',
+  `all remotes verbose list show-current color? no-color column? no-column${CHOICE}`,
 );
-const TAGS = optionTable('lin?', 'list ignore-case color? column? no-column format: sort:');
+const TAGS = optionTable('lin?', `list color? column? no-column${CHOICE}`);
+const REFS = optionTable('', `count: color?${CHOICE}`);
 
-const branch = telling(
-  'branch',
-  BRANCHES,
-  (given) => listsRefs(given) && (given.operands.length === 0 || hasOption(given, 'list')),
-);
-const tag = telling(
-  'tag',
-  TAGS,
-  (given) => listsRefs(given) && (given.operands.length === 0 || hasOption(given, 'l list')),
-);
+/** What chooses branches and tags by a version takes HEAD when it is the last word. */
+const listingRefs =
+  (command: string, table: OptionTable, areListed: (given: Arguments) => boolean): Parser =>
+  (words) => {
+    const isOpen = /^--(?:(?:no-)?(?:merged|contains)|points-at)$/.test(words.at(-1) ?? '');
+    return telling(
+      command,
+      table,
+      (given) => listsRefs(given) && areListed(given),
+    )(isOpen ? [...words, 'HEAD'] : words);
+  };
+
+const branch = listingRefs('branch', BRANCHES, (given) => given.operands.length === 0 || hasOption(given, 'list'));
+const tag = listingRefs('tag', TAGS, (given) => given.operands.length === 0 || hasOption(given, 'l list'));
 
 const CONFIG = optionTable(
   'lz',
@@ -259,19 +265,44 @@ const AUTHORS = optionTable(
     'no-merges first-parent',
 );
 
+/** What tells of versions and the names of their files, but nothing of what these hold. */
+const ofVersions =
+  (command: string, table: OptionTable, takesPaths = false): Parser =>
+  (words) => {
+    const given = parseArguments(words, table);
+    if (!given || (given.behind && !takesPaths)) return null;
+    const behind = given.behind ?? [];
+    return {
+      words: [command, ...optionWords(given.options)],
+      versions: given.operands.slice(0, given.operands.length - behind.length),
+      paths: takesPaths ? behind : null,
+      listing: null,
+    };
+  };
+
 /** Without a version it waits for a log on its standard input. */
 const shortlog: Parser = (words) => {
-  const given = parseArguments(words, AUTHORS);
-  if (!given) return null;
-  const behind = given.behind ?? [];
-  const versions = given.operands.slice(0, given.operands.length - behind.length);
-  const all = hasOption(given, 'all branches tags remotes');
-  return {
-    words: ['shortlog', ...optionWords(given.options)],
-    versions: versions.length > 0 || all ? versions : ['HEAD'],
-    paths: behind,
-    listing: null,
-  };
+  const call = ofVersions('shortlog', AUTHORS, true)(words);
+  const isTold =
+    !call || call.versions.length > 0 || call.words.some((word) => /^--(?:all|branches|tags|remotes)/.test(word));
+  return isTold ? call : { ...call, versions: ['HEAD'] };
+};
+
+const COUNTED = optionTable(
+  'n:#',
+  'count left-right left-only right-only cherry-pick cherry-mark merges no-merges first-parent reverse max-count: skip: ' +
+    'since: after: until: before: author: grep: all branches? tags? remotes? abbrev-commit topo-order date-order',
+);
+const TREE = optionTable('drtlz', 'name-only name-status long full-name full-tree abbrev?');
+const CHANGED = optionTable('rtmz', 'no-commit-id name-only name-status root find-renames? diff-filter:');
+
+/** With a second word it is set. */
+const symbolicRef = telling('symbolic-ref', optionTable('q', 'quiet short'), ({ operands }) => operands.length === 1);
+const worktrees = telling('list', optionTable('v', 'verbose porcelain'), ({ operands }) => operands.length === 0);
+
+const worktree: Parser = (words) => {
+  const call = words[0] === 'list' ? worktrees(words.slice(1)) : null;
+  return call && { ...call, words: ['worktree', ...call.words] };
 };
 
 const COMMANDS: ReadonlyMap<string, Parser> = new Map<string, Parser>([
@@ -288,6 +319,17 @@ const COMMANDS: ReadonlyMap<string, Parser> = new Map<string, Parser>([
   ['grep', grep],
   ['cat-file', catFile],
   ['ls-files', listingPaths('ls-files', FILES, [])],
+  ['ls-tree', ofVersions('ls-tree', TREE, true)],
+  ['diff-tree', ofVersions('diff-tree', CHANGED, true)],
+  ['rev-list', ofVersions('rev-list', COUNTED, true)],
+  ['merge-base', ofVersions('merge-base', optionTable('a', 'all octopus independent is-ancestor fork-point'))],
+  ['name-rev', ofVersions('name-rev', optionTable('', 'tags name-only always refs:'))],
+  ['cherry', ofVersions('cherry', optionTable('v', 'abbrev?'))],
+  ['for-each-ref', listingRefs('for-each-ref', REFS, () => true)],
+  ['show-ref', telling('show-ref', optionTable('dsq', 'heads tags dereference hash? abbrev? verify quiet'))],
+  ['symbolic-ref', symbolicRef],
+  ['worktree', worktree],
+  ['count-objects', telling('count-objects', optionTable('vH', 'verbose human-readable'))],
   ['rev-parse', telling('rev-parse', REVISIONS)],
   ['describe', telling('describe', DESCRIPTION)],
   ['branch', branch],
@@ -300,6 +342,7 @@ const COMMANDS: ReadonlyMap<string, Parser> = new Map<string, Parser>([
 
 /** null when git may do more than read with these words. */
 export function parseGitCall(words: readonly string[]): GitCall | null {
+  if (words.length === 1 && /^(?:-v|--version)$/.test(words[0]!)) return parseGitCall(['version']);
   const folders: string[] = [];
   let at = 0;
   for (; words[at]?.startsWith('-'); at++) {

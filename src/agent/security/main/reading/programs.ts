@@ -11,6 +11,7 @@ const FIND_TESTS = set(
 );
 const FIND_TESTS_WITH_VALUE =
   /^(?:i?(?:name|path|regex|lname)|i?wholename|regextype|x?type|size|perm|user|group|uid|gid|links|inum|samefile|[mac](?:time|min)|newer(?:[aBcm][aBcmt])?|[ac]newer|maxdepth|mindepth|printf|fstype|used)$/;
+const DEED = /^-(?:delete|exec|ok|fprint|fls)/;
 
 /** Its words keep their order: they are an expression, not options. */
 const find: Reader = (words) => {
@@ -26,7 +27,8 @@ const find: Reader = (words) => {
     const name = word.slice(1);
     if (FIND_TESTS.has(name)) continue;
     const value = words[++at];
-    if (!FIND_TESTS_WITH_VALUE.test(name) || value === undefined) return null;
+    // Whoever writes "-name -delete" has left something out.
+    if (!FIND_TESTS_WITH_VALUE.test(name) || value === undefined || DEED.test(value)) return null;
     if (/^(?:samefile|[ac]?newer(?:.[^t])?)$/.test(name)) files.push(value);
   }
   return { args: [...words], files, onlyNames: true };
@@ -54,7 +56,9 @@ const AWK_DEEDS = /[|>@`]|(?:system|getline|close|fflush|extension|ARGV|ARGC|ARG
 const awk: Reader = (words) => {
   const given = parseArguments(words, AWK);
   const [program, ...operands] = given?.operands ?? [];
-  if (!given || program === undefined || AWK_DEEDS.test(program.replace(/\|\||>=/g, ' '))) return null;
+  // Up to the first brace nothing is printed: there ">" only compares.
+  const deeds = program?.replace(/^[^{]+/, (pattern) => pattern.replaceAll('>', ' ')).replace(/\|\||>=/g, ' ');
+  if (!given || deeds === undefined || AWK_DEEDS.test(deeds)) return null;
   // "name=value" sets a variable, but to some "name==value" is a file. An address under "/inet" can be a connection.
   return { args: wordsFor(given), files: operands, mustExist: true };
 };
@@ -182,6 +186,9 @@ const npm: Reader = ([command, ...words]) => {
   return { args: [command!, ...wordsFor(given)], files: [] };
 };
 
+/** Of programs that the shell would start. */
+const NAMES = /^\w[\w.+-]*$/;
+
 const tellsVersion = (flags: RegExp): Reader => asWritten((words) => words.length === 1 && flags.test(words[0]!));
 const stat = [ofNames('Lftc:', 'dereference file-system terse format: printf:'), ofNames('FLlnqrsxf:t:')] as const;
 const checksum = ofFiles('btza:', 'binary text tag zero algorithm:');
@@ -211,6 +218,23 @@ const PROGRAMS: readonly [string, Reader][] = [
       ({ operands }) => !operands.some((word) => /^\+\w*f$/.test(word)),
     ),
   ],
+  [
+    'nl',
+    ofFiles(
+      'pb:d:f:h:i:l:n:s:v:w:',
+      'body-numbering: section-delimiter: footer-numbering: header-numbering: line-increment: join-blank-lines: ' +
+        'number-format: no-renumber number-separator: starting-line-number: number-width:',
+    ),
+  ],
+  ['tac', ofFiles('brs:', 'before regex separator:')],
+  ['rev', ofFiles()],
+  ['fold', ofFiles('bsw:', 'bytes spaces width:')],
+  ['paste', ofFiles('szd:', 'serial delimiters: zero-terminated')],
+  ['comm', ofFiles('123iz', 'check-order nocheck-order output-delimiter: total zero-terminated')],
+  ['od', ofFiles('abcdfiloxvA:j:N:t:w?', 'address-radix: skip-bytes: read-bytes: format: output-duplicates width?')],
+  ['hexdump', ofFiles('bcCdovxn:s:')],
+  // It writes into a second file.
+  ['xxd', ofFiles('pubil:s:c:g:', '', ({ operands }) => operands.length <= 1)],
   ['wc', ofFiles('clmwL', 'bytes chars lines words max-line-length total:')],
   ...each('grep egrep fgrep', grep),
   ...each('rg ripgrep', ripgrep),
@@ -223,6 +247,11 @@ const PROGRAMS: readonly [string, Reader][] = [
   ['jq', jq],
   ['ps', ps],
   ['which', ofTexts('as', 'all')],
+  [
+    'command',
+    asWritten(([option = '', ...names]) => /^-[vV]$/.test(option) && names.every((name) => NAMES.test(name))),
+  ],
+  ['type', asWritten((words) => words.every((word) => word === '-a' || NAMES.test(word)))],
   ['whereis', ofTexts('bmsu')],
   ['whoami', ofTexts()],
   ['id', ofTexts('uGgnrz', 'user group groups name real zero')],
@@ -261,7 +290,10 @@ const PROGRAMS: readonly [string, Reader][] = [
     ),
   ],
   ['readlink', ofNames('femnqsvz', 'canonicalize canonicalize-existing canonicalize-missing no-newline zero')],
-  ...each('md5sum sha1sum sha256sum shasum', checksum),
+  ...each('md5sum sha1sum sha256sum sha512sum shasum', checksum),
+  ['free', ofTexts('bkmghtwl', 'bytes kibi mebi gibi human total wide')],
+  ['nproc', ofTexts('', 'all')],
+  ['groups', ofTexts()],
   ['echo', asWritten()],
   // In some shells "-v" sets a variable, PATH among them.
   [
