@@ -102,6 +102,9 @@ test('memories of the chat are looked through, changed and deleted', async () =>
   await page.waitForSelector('text=记忆内容不能为空');
   await card(8).locator('textarea').fill('长'.repeat(600));
   await card(8).locator('.memory-edit-save').click();
+  await page.waitForSelector('text=一条记忆最多 500 字，现在有 600 字');
+  await card(8).locator('textarea').fill('长'.repeat(500));
+  await card(8).locator('.memory-edit-save').click();
   await page.waitForSelector('text=记忆已更新');
   expect(stored().find(({ id }) => id === 'mem_8')).toMatchObject({
     content: '长'.repeat(500),
