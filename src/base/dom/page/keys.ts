@@ -24,11 +24,23 @@ export function onRowEnter(list: HTMLElement, rows: string, act: (row: HTMLEleme
   });
 }
 
-/** Runs `act` on Enter in a field, but never on the Enter that ends a composition. Shift+Enter stays with the field. */
+/** Of two presses of Enter this close together, with nothing typed between them, only the first counts. */
+const DOUBLE_MS = 400;
+let enteredAt = Number.NEGATIVE_INFINITY;
+
+/**
+ * Runs `act` on Enter in a field, but never on the Enter that ends a composition. Shift+Enter stays with the field. As with
+ * clicks, two quick presses count as one, except in a field with the attribute `data-quick`.
+ */
 export function onEnter(field: HTMLElement, act: (event: KeyboardEvent) => void): void {
+  field.addEventListener('input', () => {
+    enteredAt = Number.NEGATIVE_INFINITY;
+  });
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return;
     event.preventDefault();
-    act(event);
+    const isSecond = event.repeat || event.timeStamp - enteredAt < DOUBLE_MS;
+    enteredAt = event.timeStamp;
+    if (!isSecond || field.matches('[data-quick]')) act(event);
   });
 }

@@ -273,6 +273,7 @@ test.each<[string, object, Partial<Record<LoadedKey, unknown>>?]>([
   ['a bill without any trait', { type: 'delete_transaction', amount: ' ' }],
   ['a budget without a number', { type: 'set_budget', amount: '两千' }],
   ['a task without text', { type: 'add_task', text: ' ' }],
+  ['a task that repeats in an unknown way', { type: 'add_task', text: '过生日', repeat: { type: 'yearly' } }],
   ['a batch without texts', { type: 'add_task', text: 'a', batch: true, tasks: [{ text: '' }, null] }],
   ['a keyword of one character', { type: 'complete_task', text: '背' }],
   [
@@ -324,6 +325,7 @@ test.each([
   [{ type: 'add_transaction', category: '餐饮', amount: '12，5' }, '餐饮 · 12，5现在做不了：金额看不懂'],
   [{ type: 'add_task', text: '开会', period: 'weekly', priority: 'high' }, '开会（周清单·高优先）'],
   [{ type: 'add_task', text: '开会', dueDate: '明天', repeat: { type: 'weekly' } }, '2027-01-01 每周重复'],
+  [{ type: 'add_task', text: '吃药', time: '21:00', repeat: 'daily' }, '21:00 每天重复'],
   [{ type: 'add_task', batch: true, tasks: [{ text: '买菜' }, { text: '洗衣' }] }, '批量创建 2 个任务'],
   [
     { type: 'add_task', batch: true, tasks: [{ text: '买菜' }, { text: '洗衣', priority: 'low' }] },

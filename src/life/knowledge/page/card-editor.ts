@@ -17,12 +17,14 @@ interface EditedField {
 
 const parts = (text: string, between: RegExp): string[] => text.split(between).map(trimmed).filter(Boolean);
 
+const tagsIn = (text: string): string[] => parts(text, /[,，、\s]+/);
+
 const FIELDS: readonly EditedField[] = [
   { id: 'knowledge-title', write: ({ title }) => title, read: (text) => ({ title: text.trim() }) },
   {
     id: 'knowledge-tags',
     write: ({ tags }) => tags.join(', '),
-    read: (text) => ({ tags: parts(text, /[,，\s]+/).slice(0, MAX_TAGS) }),
+    read: (text) => ({ tags: tagsIn(text) }),
   },
   { id: 'knowledge-source-url', write: ({ sourceUrl }) => sourceUrl, read: (text) => ({ sourceUrl: text.trim() }) },
   {
@@ -73,6 +75,12 @@ async function save(): Promise<void> {
     title.focus();
     return;
   }
+  const tags = input('knowledge-tags');
+  if (tagsIn(tags.value).length > MAX_TAGS) {
+    showToast(`标签最多 ${MAX_TAGS} 个，去掉几个再保存`, 'warning');
+    tags.focus();
+    return;
+  }
   const id = edited;
   const changed = FIELDS.filter((field) => !id || input(field.id).value !== before.get(field.id));
   const changes = changed.map((field) => field.read(input(field.id).value));
@@ -88,5 +96,5 @@ async function save(): Promise<void> {
 export function startCardEditor(): void {
   onClick('knowledge-save', save);
   for (const field of FIELDS.map(({ id }) => input(id)))
-    if (field instanceof HTMLInputElement) onEnter(field, ({ repeat }) => repeat || void save());
+    if (field instanceof HTMLInputElement) onEnter(field, () => void save());
 }

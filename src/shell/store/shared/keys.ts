@@ -202,7 +202,7 @@ export const STORE_KEYS = {
     oldestBy: ['ts'],
     form: [{ id: 'text', role: 'text', content: 'text' }],
   }), // oldest first, at most 2000
-  aiInputDraft: key<string>({ migrated: 63, exported: 20, form: 'text' }), // at most 10000 characters
+  aiInputDraft: key<string>({ migrated: 63, exported: 20, form: 'text' }),
   aiWebSearchEnabled: key<boolean>({ exported: false }),
   // chat/actions
   currentMood: key<MoodKey>({ migrated: 19, exported: 29, synced: [25, 'value'] }), // the last one the chat recorded
@@ -212,7 +212,7 @@ export const STORE_KEYS = {
   agentCurrentSession: key<SessionId>({ migrated: 41, exported: false }),
   agentCurrentWorkspace: key<string>({ migrated: 35, exported: false }), // absolute path
   agentForceClaudeCode: key<boolean>({ migrated: 42, exported: false }),
-  agentInputDraft: key<string>({ migrated: 64, exported: 21, form: 'text' }), // at most 10000 characters
+  agentInputDraft: key<string>({ migrated: 64, exported: 21, form: 'text' }),
   agentCostStats: key<CostLedger>({ exported: 54 }),
   chatCostStats: key<CostLedger>({ exported: 55 }),
   hasSeenAgentGuide: key<true>({ migrated: 62, exported: 70 }),

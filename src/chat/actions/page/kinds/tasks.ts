@@ -32,9 +32,11 @@ function keyIn<Key extends string>(names: Record<Key, string>, value: unknown): 
 const periodOf = ({ period }: JsonRecord): NewTask['period'] => keyIn(PERIODS, period) ?? 'daily';
 
 function repeatOf(value: unknown): RepeatRule | null {
-  const rule = recordOf(value);
+  const rule = typeof value === 'string' ? { type: value } : recordOf(value);
+  if (!rule.type || rule.type === 'none') return null;
   const type = keyIn(PERIODS, rule.type);
-  return type && { type, interval: Math.max(1, Math.trunc(Number(rule.interval)) || 1) };
+  if (!type) throw new Refusal('只能按天、按周或按月重复');
+  return { type, interval: Math.max(1, Math.trunc(Number(rule.interval)) || 1) };
 }
 
 function newTask(fields: JsonRecord, now: Date): NewTask {

@@ -5,7 +5,6 @@ import { Autosave } from '../autosave';
 import { showToast } from '../toast';
 import { PendingList } from './pending-list';
 
-const DRAFT_LENGTH = 10_000;
 const DRAFT_PAUSE_MS = 800;
 const REMARK_LENGTH = 24;
 /** Presses this close together mean one thing: those behind the one that sent don't stop what it has sent. */
@@ -60,7 +59,7 @@ export class Composer {
       onChange: () => this.saveDraftSoon(),
     });
     const unsent = Store.load(draft);
-    if (typeof unsent === 'string' && !box.value) box.value = cutText(unsent, DRAFT_LENGTH);
+    if (typeof unsent === 'string' && !box.value) box.value = unsent;
     this.changePlaceholder();
     box.addEventListener('focus', ({ relatedTarget }) => {
       // A click elsewhere on the page only borrows the focus.
@@ -123,7 +122,7 @@ export class Composer {
     this.autosave.cancel();
     const { draft } = this.options;
     const unsent = [this.box.value, ...this.remarks.items].filter(Boolean).join('\n');
-    if (unsent) void Store.save(draft, cutText(unsent, DRAFT_LENGTH));
+    if (unsent) void Store.save(draft, unsent);
     else if (Store.load(draft) !== undefined) void Store.invalidate(draft);
   }
 
