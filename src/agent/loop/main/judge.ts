@@ -3,7 +3,7 @@ import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import { kindOf } from '../../../base/files/main/entry-kind';
-import { isPathInside } from '../../../base/files/main/paths';
+import { isPathInside, pathOfAddress } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import type { RuleCategory } from '../../../shell/bridge/shared/types';
 import { keepsLogin } from '../../security/main/login-files';
@@ -151,10 +151,11 @@ export class Judge {
   private namesSecret(args: JsonRecord): boolean {
     const texts: string[] = [];
     mapStrings(args, (text) => String(texts.push(text)));
-    const names = texts.map((text) => text.replace(/^file:\/\//i, ''));
-    return names.some(
-      (name) => secretIn(name)?.secrecy === 'refused' || (secretIn(name) !== null && this.isLogin(name)),
-    );
+    return texts.some((text) => {
+      const name = pathOfAddress(text);
+      const secret = secretIn(name, process.platform);
+      return secret?.secrecy === 'refused' || (secret !== null && this.isLogin(name));
+    });
   }
 
   private leadsToHidden(word: string): boolean {

@@ -1,5 +1,5 @@
 import { readFileSync, statSync } from 'node:fs';
-import { secretIn } from '../shared/secret-files';
+import { asOpened, secretIn } from '../shared/secret-files';
 
 /** What is longer is no program's settings. */
 const MAX_BYTES = 5 * 1024 * 1024;
@@ -22,9 +22,10 @@ export function keepsLogin(path: string): boolean {
   const found = secretIn(path, process.platform);
   if (!found || found.secrecy === 'refused') return false;
   try {
-    const stats = statSync(path, { throwIfNoEntry: false });
+    const file = asOpened(path, process.platform);
+    const stats = statSync(file, { throwIfNoEntry: false });
     if (found.secrecy === 'login') return !stats?.isDirectory() || secretIn(`${path}/`) !== null;
-    return stats?.isFile() === true && stats.size <= MAX_BYTES && holdsLogin(readFileSync(path, 'utf8'));
+    return stats?.isFile() === true && stats.size <= MAX_BYTES && holdsLogin(readFileSync(file, 'utf8'));
   } catch {
     return true;
   }

@@ -3,7 +3,15 @@ import { below, isAbsolute, workingFolders } from './command-folder';
 import { type FileOperation, operationOf, textsOf } from './program-words';
 import { secretIn, secretNameFitting } from './secret-files';
 import { type Environment, isOpen, parseSettledLine } from './settled-line';
-import { hasSubstitution, isShell, isWritten, type ShellCommand, type ShellLine, type ShellWord } from './shell-line';
+import {
+  hasSubstitution,
+  holdsCommands,
+  isShell,
+  isWritten,
+  type ShellCommand,
+  type ShellLine,
+  type ShellWord,
+} from './shell-line';
 import { type StartedProgram, startedPrograms } from './started-programs';
 import { filesWrittenBy, type WrittenFile } from './written-files';
 
@@ -58,7 +66,7 @@ export function wordsAsPaths(line: string, platform: string, env: Environment): 
   return commands.flatMap((command, at) => {
     const started = startedPrograms(command);
     const isCommand = (word: ShellWord): boolean =>
-      hasSubstitution(word) || (startsShell(started) && /\s/.test(word.text));
+      hasSubstitution(word) || (startsShell(started) && holdsCommands(word.text));
     const words = command.words
       .slice(1)
       .filter((word) => !prints(started, flows[at]!) || isWritten(word) || isCommand(word));
@@ -72,7 +80,8 @@ export function wordsAsPaths(line: string, platform: string, env: Environment): 
 
 /** An option that names what isn't looked at, and an address. */
 const NO_FILE = /^(?:--(?:exclude(?:-dir)?|ignore)=|(?!file:)[a-z][a-z\d+.-]+:\/\/)/i;
-const BEHIND_MARK = /(?:^(?:-[a-z](?=[.~/\\]))?|[@=<,;])(?:file:\/\/(?:localhost)?)?["']?([^@=<,;"']+)/gi;
+const BEHIND_MARK =
+  /(?:^(?:-[a-z](?=[.~/\\]|[a-z]:))?|[@=<,;+])(?:file:\/\/(?:localhost)?(?:\/(?=[a-z]:))?)?["']?([^@=<,;+"']+)/gi;
 /** In a text such as a message, less is a mark. */
 const BEHIND_MARK_IN_TEXT = /[@<]["']?([^@<,;"']+)/g;
 
@@ -139,7 +148,7 @@ function pathsIn(
   const isDone = new Set(written.flatMap(({ word, path }) => (word === path ? [word] : [])));
   const others = wordsLookedAt(command, started, flow, isWindows).flatMap((word): CommandPath[] => {
     const { text } = word;
-    if (hasSubstitution(word) || (runsTexts && /\s/.test(text))) return pathsOfCommand(text, platform, env);
+    if (hasSubstitution(word) || (runsTexts && holdsCommands(text))) return pathsOfCommand(text, platform, env);
     const path = withSecretNames(word);
     const isNamed =
       path !== text ||
@@ -198,8 +207,8 @@ const isStream = (text: string, platform: string): boolean =>
 function looksLikePath(text: string, platform: string): boolean {
   if (text === '' || text.startsWith('-') || /^[a-z][a-z\d+.-]*:\/\//i.test(text)) return false;
   if (platform !== 'win32') return /^~|[/\\]|\.\./.test(text) || secretIn(text) !== null;
-  // "/q" and "/a:h" are switches.
-  if (/^\/[a-z]+(?::|$)/i.test(text)) return false;
+  // "/q", "/a:h" and "/s/q" are switches.
+  if (/^\/[a-z]+(?::|$)|^(?:\/[a-z])+$/i.test(text)) return false;
   return /^(?:[a-z]:|~|%[a-z_]\w*%)|[/\\]|\.\./i.test(text) || secretIn(text) !== null;
 }
 

@@ -3,7 +3,7 @@ import { nameSet } from './program-words';
 /** What manages whole clouds, clusters, repositories or disks. Its first words say what it does. */
 const MANAGERS = nameSet(
   'gh glab kubectl oc helm terraform tofu terragrunt pulumi cdk vagrant aws gcloud gsutil az doctl aliyun ossutil s3cmd rclone ' +
-    'heroku fly flyctl vercel netlify firebase supabase wrangler diskutil zfs zpool tmutil vssadmin wbadmin',
+    'heroku fly flyctl vercel netlify firebase supabase wrangler diskutil zfs zpool tmutil vssadmin wbadmin wmic',
 );
 /** Their first words are groups of groups. */
 const DEEP = /^(?:gcloud|az)$/;
@@ -31,5 +31,9 @@ export function destroys(name: string, all: readonly string[], start: number): b
   const options = words.findIndex((word) => word.startsWith('-'));
   const named = words.slice(0, options < 0 ? words.length : options);
   const deeds = DEEP.test(name) ? named : named.slice(0, SHALLOW.test(name) ? 1 : 2);
-  return deeds.some((word) => DESTROYS.test(word)) || words.some((word) => DESTROYS_BY_OPTION.test(word));
+  // Programs of Windows don't mind letter case, and "eraseDisk" needs its own.
+  return (
+    deeds.some((word) => DESTROYS.test(word) || DESTROYS.test(word.toLowerCase())) ||
+    words.some((word) => DESTROYS_BY_OPTION.test(word))
+  );
 }

@@ -1,7 +1,7 @@
 import { hasOwnScript } from './red-lines';
 import { secretIn } from './secret-files';
 import { type Environment, parseSettledLine } from './settled-line';
-import { isShell } from './shell-line';
+import { holdsCommands, isShell } from './shell-line';
 import { startedPrograms } from './started-programs';
 
 /** Calls with which programs print what they sign in with. */
@@ -30,7 +30,7 @@ export function showsLogin(line: string, platform: string, env: Environment): bo
   return started.some((program) => {
     const texts = program.words.map(({ text }) => text);
     if (PRINTS_LOGIN.test([program.name, ...texts].join(' '))) return true;
-    if (isShell(program.name)) return texts.some((text) => /\s/.test(text) && showsLogin(text, platform, env));
+    if (isShell(program.name)) return texts.some((text) => holdsCommands(text) && showsLogin(text, platform, env));
     return hasOwnScript(program) && line.split(/[\s'"`()[\]{},;:=+<>|&]+/).some(namesSecret);
   });
 }

@@ -47,6 +47,7 @@ const PUBLISHES = new RegExp(
 const INSTALLS_FOR_ALL = new RegExp(
   '^(?:(?:brew|port|apt|apt-get|dnf|yum|apk|zypper|snap|choco|winget|scoop|gem|pipx|cargo|go|uv|pip3?) (?:install|add|tool)|' +
     '(?:brew|port|apt|apt-get|dnf|yum|apk|zypper|choco|winget|scoop|snap) (?:upgrade|uninstall|remove|purge)|pacman -S\\w*|yarn global)$',
+  'i',
 );
 
 /**

@@ -62,10 +62,13 @@ const EXPRESSIONS = Object.entries(SECRET_PLACES).map(([secrecy, places]) => {
   return [secrecy as Secrecy, expression] as const;
 });
 
+/** Windows opens ".env " and ".env:stream" as ".env". */
+export const asOpened = (path: string, platform: string): string =>
+  platform === 'win32' ? path.replace(/[. ]*(?::[^\\/]*)?$/, '') : path;
+
 /** Whether a path leads to a secret. One that ends with "/" means a folder. */
 export function secretIn(path: string, platform = 'linux'): Secret | null {
-  // Windows opens ".env " and ".env:stream" as ".env".
-  const plain = (platform === 'win32' ? path.replace(/[. ]*(?::[^\\/]*)?$/, '') : path).replaceAll('\\', '/');
+  const plain = asOpened(path, platform).replaceAll('\\', '/');
   for (const [secrecy, expression] of EXPRESSIONS) {
     const { folder, file = '' } = expression.exec(plain)?.groups ?? {};
     const place = folder ?? file;

@@ -18,6 +18,10 @@ const PLAIN_OUTPUTS: readonly (readonly [RegExp, string])[] = [
   [/\$\(basename (?:[\w.-]*\/)*(\w[\w.-]*)(?: [\w.-]+)?\)/g, '$1'],
 ];
 
+/** Those of cmd, and at the beginning of a word those of PowerShell. */
+const CMD_VARIABLE = /%([\w()]+)%/g;
+const POWERSHELL_VARIABLE = /^\$(?:env:(\w+)|\{env:([\w()]+)\}|(HOME)\b)/i;
+
 const VARIABLE = /\$(?:([a-z_]\w*)|\{([a-z_]\w*)\})/gi;
 const KEYWORD = /^(?:if|while|until|for|case|select|function|\{|!)$/;
 
@@ -33,11 +37,11 @@ export function parseSettledLine(line: string, platform: string, env: Environmen
   if (line.length > MAX_RAW_CHARS) return { commands: [], understood: false, text: line, isTooLong: true };
   const isWindows = platform === 'win32';
   const known = isWindows
-    ? line.replace(/%([\w()]+)%/g, (all, name) => env[name] ?? all)
+    ? line.replace(CMD_VARIABLE, (all, name) => env[name] ?? all)
     : PLAIN_OUTPUTS.reduce((text, [output, value]) => text.replace(output, value), line);
   const parsed = parseShellLine(known, platform);
   if (isTooLong(parsed)) return { ...parsed, commands: [], isTooLong: true };
-  return { ...parsed, commands: isWindows ? parsed.commands : settle(parsed, env), isTooLong: false };
+  return { ...parsed, commands: isWindows ? settleOnWindows(parsed, env) : settle(parsed, env), isTooLong: false };
 }
 
 /** Whether a line is asked for without a look at its words. */
@@ -50,6 +54,21 @@ export function isOpen({ text, live }: ShellWord, platform: string): boolean {
   if (platform === 'win32') return /%[~a-z]/i.test(text);
   return [...text.matchAll(/\$(?=[\w{(@*?!#-]|$)|`/g)].some(({ index }) => live[index] !== ' ');
 }
+
+const settleOnWindows = ({ commands }: ShellLine, env: Environment): ShellCommand[] =>
+  commands.map((command) => ({
+    ...command,
+    words: command.words.map((word) => {
+      const [written = '', plain, inBraces, home] = POWERSHELL_VARIABLE.exec(word.text) ?? [];
+      const value = env[home ? 'USERPROFILE' : (plain ?? inBraces ?? '')];
+      if (!value) return word;
+      return {
+        ...word,
+        text: value + word.text.slice(written.length),
+        live: ' '.repeat(value.length) + word.live.slice(written.length),
+      };
+    }),
+  }));
 
 function settle({ commands, understood }: ShellLine, env: Environment): ShellCommand[] {
   const mentions = mentionsIn(commands);

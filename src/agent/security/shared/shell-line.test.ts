@@ -42,6 +42,8 @@ test('what a shell runs stays in the line, whatever it comes in', () => {
   expect(parseShellLine("cat <<'E'\n$(rm x)\nE\nls").text).toBe("cat <<'E'\nls");
 });
 
-test('to cmd a backslash is a letter like others', () => {
+test('to cmd a backslash is a letter like others, a caret is none, and a program ends where its switches begin', () => {
   expect(wordsOf('dir C:\\a\\ "D:\\b c\\"&cd', 'win32')).toEqual([['dir', 'C:\\a\\', 'D:\\b c\\'], ['cd']]);
+  expect(wordsOf('ec^ho a^&b "c^d" ^"&cd', 'win32')).toEqual([['echo', 'a&b', 'c^d'], ['cd']]);
+  expect(wordsOf('dir/b/a:h src/a/b&src/a.exe', 'win32')).toEqual([['dir', '/b/a:h', 'src/a/b'], ['src/a.exe']]);
 });

@@ -41,6 +41,9 @@ const SHELLS = /(?:^|[\\/])(?:(?:ba|z|da|k|a|fi|t?c)?sh|ssh|pwsh|powershell|cmd)
 /** Whether a program runs the commands that it is given as text. */
 export const isShell = (program: string): boolean => SHELLS.test(program);
 
+/** Whether a text that a shell gets is more than the name of a file. */
+export const holdsCommands = (text: string): boolean => /[\s(]/.test(text);
+
 /** Whether the shell puts the output of other commands into a word. */
 export const hasSubstitution = ({ text, live }: ShellWord): boolean => /[$`]/.test(live) && /\$\(|`/.test(text);
 
@@ -127,6 +130,7 @@ class ShellLineParser {
       this.at++;
     } else if (character === "'" || character === '"') this.parseQuoted(character);
     else if (character === '\\' && !this.windows) this.parseEscape();
+    else if (character === '^' && this.windows) this.parseCaret();
     else if (character === '#' && !this.word && !this.windows) this.skipComment();
     else if (this.keepInsert('$(')) this.at++;
     else if (!this.parseRedirect() && !this.parseSeparator()) {
@@ -185,6 +189,13 @@ class ShellLineParser {
     this.at += 2;
   }
 
+  /** To cmd it takes the meaning from a sign, and means nothing before others. */
+  private parseCaret(): void {
+    const sign = /[&|<>^()"]/.exec(this.line[this.at + 1] ?? '')?.[0];
+    if (sign && sign !== '"') this.add(sign);
+    this.at += sign ? 2 : 1;
+  }
+
   private skipComment(): void {
     const end = this.line.indexOf('\n', this.at);
     this.at = end < 0 ? this.line.length : end;
@@ -219,12 +230,21 @@ class ShellLineParser {
     if (!this.windows && !this.keepsInserts && word.live.match(BRACES)?.some((set) => /,|\.\./.test(set)))
       this.understood = false;
     if (redirect) word.redirect = redirect;
+    else if (this.windows && this.words.length === 0) this.partSwitches(word);
     if (/^\d*<<-?$/.test(redirect)) {
       this.documents.push({ end: word.text, indented: redirect.endsWith('-'), literal: word.live !== word.text });
     }
     this.words.push(word);
     this.word = null;
     this.redirect = '';
+  }
+
+  /** "rd/s/q" is "rd /s/q". */
+  private partSwitches(word: ShellWord): void {
+    const program = /^[a-z]+(?=(?:\/[a-z](?::[^/]*)?)+$)/i.exec(word.live)?.[0];
+    if (!program) return;
+    this.words.push({ text: program, live: program });
+    for (const part of ['text', 'live'] as const) word[part] = word[part].slice(program.length);
   }
 
   private endCommand(end: string): void {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkNewName, isPathInside, isSafeFileName, isSameFileAddress, isValidStoreKey } from './paths';
+import { checkNewName, isPathInside, isSafeFileName, isSameFileAddress, isValidStoreKey, pathOfAddress } from './paths';
 
 test.each([
   [isValidStoreKey, ['aiConfig', 'pet-placard-today-shown', 'com0', 'com10', 'console', 'k'.repeat(128)], true],
@@ -29,6 +29,16 @@ test('the letter of a drive makes no other file, a query does', () => {
   const page = 'file:///c:/Users/%E6%9D%8E/index.html';
   expect(isSameFileAddress(page, `${page.replace('c:', 'C:')}#memo`)).toBe(true);
   expect(isSameFileAddress(page, `${page}?x`)).toBe(false);
+});
+
+test('the address of a file is read as the system does', () => {
+  expect(pathOfAddress('file:///C:/Users/%E6%9D%8E/.npmrc', true)).toBe('C:\\Users\\李\\.npmrc');
+  expect(pathOfAddress('file:///home/%E6%9D%8E/.npmrc', false)).toBe('/home/李/.npmrc');
+  expect(['file:///%', 'C:\\a', 'https://a.example'].map((text) => pathOfAddress(text, true))).toEqual([
+    '/%',
+    'C:\\a',
+    'https://a.example',
+  ]);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { resolve, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
 
 /** Names of devices on Windows: no file can have them there. */
 export const RESERVED_NAME = /^(con|prn|aux|nul|conin\$|conout\$|(com|lpt)[1-9¹²³])$/i;
@@ -44,6 +45,16 @@ export function normPath(path: string): string {
 export function isSameFileAddress(one: string, other: string): boolean {
   const [left, right] = [one, other].map((address) => address.split('#')[0]!.toLowerCase());
   return left === right;
+}
+
+/** The path that a `file:` address means; other texts as they are. */
+export function pathOfAddress(text: string, windows = process.platform === 'win32'): string {
+  if (!/^file:/i.test(text)) return text;
+  try {
+    return fileURLToPath(text, { windows });
+  } catch {
+    return text.replace(/^file:\/*/i, '/');
+  }
 }
 
 /** Whether a path is the base folder or lies below it. */
