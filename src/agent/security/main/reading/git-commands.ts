@@ -290,8 +290,8 @@ const shortlog: Parser = (words) => {
 
 const COUNTED = optionTable(
   'n:#',
-  'count left-right left-only right-only cherry-pick cherry-mark merges no-merges first-parent reverse max-count: skip: ' +
-    'since: after: until: before: author: grep: all branches? tags? remotes? abbrev-commit topo-order date-order',
+  'count left-right left-only right-only cherry-pick cherry-mark merges no-merges first-parent reverse min-parents: max-parents: ' +
+    'max-count: skip: since: after: until: before: author: grep: all branches? tags? remotes? abbrev-commit topo-order date-order',
 );
 const TREE = optionTable('drtlz', 'name-only name-status long full-name full-tree abbrev?');
 const CHANGED = optionTable('rtmz', 'no-commit-id name-only name-status root find-renames? diff-filter:');

@@ -283,7 +283,9 @@ export class LineJudge {
       folder = await placeOf(next, folder, this.sight);
     }
     // Each is asked about in advance.
-    if (folder === null || ++findings.gitCalls > MAX_GIT_CALLS) return this.hide();
+    const isTooMuch = ++findings.gitCalls > MAX_GIT_CALLS;
+    if (isTooMuch && this.variables.size > 0) return null;
+    if (folder === null || isTooMuch) return this.hide();
     const repository = findings.repositories.get(folder) ?? new Repository(folder, findings.env, this.sight);
     findings.repositories.set(folder, repository);
     const args = await repository.complete(call);

@@ -231,6 +231,7 @@ const PROGRAMS: readonly [string, Reader][] = [
   ['fold', ofFiles('bsw:', 'bytes spaces width:')],
   ['paste', ofFiles('szd:', 'serial delimiters: zero-terminated')],
   ['comm', ofFiles('123iz', 'check-order nocheck-order output-delimiter: total zero-terminated')],
+  ['join', ofFiles('iza:e:j:o:t:v:1:2:', 'ignore-case check-order nocheck-order header zero-terminated')],
   ['od', ofFiles('abcdfiloxvA:j:N:t:w?', 'address-radix: skip-bytes: read-bytes: format: output-duplicates width?')],
   ['hexdump', ofFiles('bcCdovxn:s:')],
   // It writes into a second file.

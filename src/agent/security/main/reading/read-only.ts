@@ -10,7 +10,9 @@ export const READONLY_BINARIES: ReadonlySet<string> = new Set(['cd', 'git', ...R
 
 /** Whether a line only reads, as far as its text alone tells: nothing is known of files and repositories. */
 export function isReadOnlyShellCommand(commandText: unknown, platform = 'linux'): boolean {
-  const commands = joinedCommands(String(commandText ?? ''), platform) ?? [];
+  const line = String(commandText ?? '').trim();
+  // Whoever runs it may take each line of a text for itself.
+  const commands = (!line.includes('\n') && joinedCommands(line, platform)) || [];
   const shell = shellOf(platform);
   const reads = ({ words }: ShellCommand, at: number): boolean => {
     const settled = words.map((word) => withoutVariables(word, { homeDir: '/', folder: '/' }));
