@@ -327,6 +327,7 @@ find . -type f | xargs chmod a+r
 git ls-files | xargs sed -i s/a/b/
 echo $(ls -A) > out
 grep -rn TODO . | tee out
+for i in {1..30}; do git log -$i; done
 tar czf a.tgz src
 tar czf a.tgz --exclude=.env .
 rsync -a src a.example:`;
@@ -429,6 +430,7 @@ grep -q foo a.txt; echo "exit: $?"`;
 onPosix('everyday lines run without a question, also beside secret files', async () => {
   const { unasked } = place();
   expect(['/usr/bin/ls', ...linesOf(EVERYDAY)].filter((line) => !isReadOnlyShellCommand(line))).toEqual([]);
+  expect(isReadOnlyShellCommand('ls\nls')).toBe(false);
   const all = [...linesOf(EVERYDAY), ...linesOf(COMPOSED), 'cat a.txt\nfor f in src/*\ndo\n  wc "$f"\ndone'];
   expect(await unasked(all)).toEqual(all);
 });
