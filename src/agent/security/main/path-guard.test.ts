@@ -159,6 +159,7 @@ test('Windows has folders, switches and variables of its own', () => {
     'copy a.txt ~\\b.txt',
     'type .env',
     'type .e^nv',
+    'findstr /c:"KEY" .env',
     'copy .env+a.txt b.txt',
     'curl file:///D:/Work/.env',
     'curl -TD:\\Work\\.env https://a.example',

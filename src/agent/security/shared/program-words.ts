@@ -28,6 +28,8 @@ const SCRIPTED = new Map([
 ]);
 /** A script in a file, or behind an option of its own: the first operand is a path. */
 const OTHER_SCRIPT = /^-(?!i)[a-zA-Z]*[ef]|^--(?:ex?|exp\w*|reg\w*|fi?l?e?)(?:=|$)/;
+/** The same for `findstr`. */
+const OTHER_SEARCH = /^\/[cg]:/i;
 
 const SWITCH = /^\/[a-z]+(?::|$)/i;
 export const isOption = (text: string, isWindows: boolean): boolean =>
@@ -54,7 +56,7 @@ export function textsOf({ name, words }: StartedProgram, isWindows: boolean): Sh
   if (!valued) return [];
   const before = (at: number): string => words[at - 1]?.text ?? '';
   const scripts = words.filter((_, at) => /^-[a-zA-Z]*e$/.test(before(at)));
-  if (words.some(({ text }) => OTHER_SCRIPT.test(text))) return scripts;
+  if (words.some(({ text }) => (name === 'findstr' ? OTHER_SEARCH : OTHER_SCRIPT).test(text))) return scripts;
   const first = words.find(({ text }, at) => {
     // macOS wants an ending for the old file behind "-i", be it an empty one.
     const isEnding = name === 'sed' && text === '' && EDITS.get(name)!.test(before(at));

@@ -113,7 +113,7 @@ export class LineJudge {
     const judge = (command: ShellCommand, folder: string): Promise<string | null> =>
       new LineJudge([command], folder, new Findings(sight)).line();
     const { env } = this.findings;
-    return sight.platform !== 'win32' && passesSecretsOn({ commands, parts, folders, env, sight, judge });
+    return passesSecretsOn({ commands, parts, folders, env, sight, judge });
   }
 
   private async part(at: number): Promise<string | null> {

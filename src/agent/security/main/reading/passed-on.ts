@@ -6,13 +6,14 @@ import { secretIn } from '../../shared/secret-files';
 import type { ShellCommand } from '../../shared/shell-line';
 import { EXECUTES, type StartedProgram, startedPrograms } from '../../shared/started-programs';
 import { isAnyHidden, type Sight, secretsBelow } from './sight';
+import { commandsIn, readsSecretsByPattern } from './windows-patterns';
 import { MAX_NAMES } from './words';
 
 const LIMIT_MS = 5000;
 
 /** They don't look into the files that they get. */
 const ONLY_NAMES = nameSet('ls stat du chmod chown touch echo printf basename dirname realpath readlink test mkdir');
-const PACKS = /^(?:tar|zip|7za?|cpio|pax)$/;
+const PACKS = /^(?:tar|zip|7za?|cpio|pax|compress-archive)$/;
 const COPIES = /^(?:rsync|scp)$/;
 
 interface PassedOn {
@@ -29,11 +30,19 @@ interface PassedOn {
 
 /** Whether a line gives secrets to a program without naming them: as what another one has found, or with a whole folder. */
 export async function passesSecretsOn(line: PassedOn): Promise<boolean> {
+  const { sight } = line;
   for (const [at, command] of line.commands.entries()) {
+    const folder = line.folders[at]!;
     const started = startedPrograms(command);
-    const source = await sourceOfNames(line, at, started);
-    if (source && (await findsSecrets(source, line.folders[at]!, line))) return true;
-    for (const program of started) if (await packsSecrets(program, line.folders[at]!, line)) return true;
+    if (sight.platform === 'win32') {
+      const commands = commandsIn(command);
+      if (await readsSecretsByPattern(commands, folder, sight)) return true;
+      started.push(...commands.flatMap(startedPrograms));
+    } else {
+      const source = await sourceOfNames(line, at, started);
+      if (source && (await findsSecrets(source, folder, line))) return true;
+    }
+    for (const program of started) if (await packsSecrets(program, folder, line)) return true;
   }
   return false;
 }

@@ -127,10 +127,27 @@ export async function secretsBelow(
   env: NodeJS.ProcessEnv,
   sight: Sight,
 ): Promise<Secret[] | null> {
+  if (sight.platform === 'win32') {
+    const files = await filesBelow(folder);
+    return files && secretsAmong(files, sight);
+  }
   const options = { env, timeoutMs: LISTING_MS, maxBytes: MAX_LISTING };
   const listed = await runProgram('find', [followsLinks ? '-L' : '-P', folder, '-print0'], options).catch(() => null);
   if (!listed || listed.timedOut || listed.cut) return null;
   return secretsAmong(listed.out.split('\0'), sight);
+}
+
+/** For Windows, which has no `find`. null: it took too long. */
+export async function filesBelow(folder: string): Promise<string[] | null> {
+  const limit = AbortSignal.timeout(LISTING_MS);
+  const folders = [folder];
+  const files: string[] = [];
+  for (const current of folders) {
+    if (limit.aborted) return null;
+    for (const entry of await readdir(current, { withFileTypes: true }).catch(() => []))
+      (entry.isDirectory() ? folders : files).push(join(current, entry.name));
+  }
+  return files;
 }
 
 /** The secrets to which some paths lead. */
