@@ -105,6 +105,28 @@ test('the log tells what became of each push, and nothing that was written', asy
   ]);
 });
 
+test.each([
+  { what: 'changes', after: [{ id: 'a', text: '给花浇水', updatedAt: 3 }] },
+  { what: 'deletes', after: [] },
+])('a second phone $what a record whose time was raised for the first one', async ({ after }) => {
+  const other = await desktop.paired('平板');
+  const early = [{ id: 'a', text: '浇花', updatedAt: 2 }];
+  phone.edit('tasks', [{ id: 'a', text: '旧', updatedAt: 9 }]);
+  await phone.sync();
+  // As a restored backup does.
+  desktop.store.replaceAll(new Map([['tasks', early]]));
+  await other.sync();
+  await phone.sync();
+  expect(desktop.store.read('tasks')).toMatchObject([{ text: '浇花', updatedAt: 10 }]);
+  await desktop.restart();
+  for (const device of [phone, other]) device.port = desktop.port;
+  other.edit('tasks', after);
+  await other.sync();
+  await phone.sync();
+  const texts = (list: unknown) => (list as { text: string }[]).map(({ text }) => text);
+  expect(both('tasks').map(texts)).toEqual([texts(after), texts(after)]);
+});
+
 test('what was removed here as a whole stays out, but for what the phone has changed', async () => {
   const [kept, changed] = [
     { id: 'a', text: '交房租', updatedAt: 1 },

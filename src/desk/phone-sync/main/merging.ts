@@ -5,7 +5,7 @@ import { fullerSide } from '../shared/emptiness';
 import { withLaterIds } from '../shared/later-ids';
 import { elementHashes, type Hashes, type HashValue, type MergeTimes, recordId } from '../shared/merge';
 import { mergeParts } from '../shared/merge-parts';
-import { withWinningTimes } from '../shared/one-sided';
+import { baseWithRaised, type Raised, withWinningTimes } from '../shared/one-sided';
 import type { SyncEngine } from '../shared/sync-engine';
 import { areRecords, type Base } from './common-base';
 
@@ -25,8 +25,10 @@ export async function merge(
   remote: unknown,
   base: Base | undefined,
   times: Required<MergeTimes>,
+  raised: Raised,
 ): Promise<Merged> {
-  if (areRecords(key, local, remote)) return mergeLists(engine, key, local as unknown[], remote as unknown[], base);
+  if (areRecords(key, local, remote))
+    return mergeLists(engine, key, local as unknown[], remote as unknown[], base, raised);
   const fuller = base || local === undefined || remote === undefined ? null : fullerSide(key, local, remote);
   if (fuller) return { value: fuller === 'local' ? local : remote, conflicts: 0, refused: [] };
   const { parts } = keyInfo(key);
@@ -51,13 +53,15 @@ async function mergeLists(
   local: readonly unknown[],
   remote: readonly unknown[],
   base: Base | undefined,
+  raised: Raised,
 ): Promise<Merged> {
   const { hashValue } = engine;
   const had = Array.isArray(base?.value) ? base.value : [];
   const lists = await withLaterIds(hashValue, { local, remote, base: had });
-  const hashes = had.length > 0 ? await elementHashes(lists.base, hashValue) : (base?.hashes ?? {});
-  const ours = await withWinningTimes(hashValue, lists.local, lists.remote, hashes);
-  const theirs = await withWinningTimes(hashValue, lists.remote, lists.local, hashes);
+  const known = had.length > 0 ? await elementHashes(lists.base, hashValue) : (base?.hashes ?? {});
+  const hashes = await baseWithRaised(hashValue, lists.local, lists.remote, known, raised);
+  const ours = await withWinningTimes(hashValue, lists.local, lists.remote, hashes, raised);
+  const theirs = await withWinningTimes(hashValue, lists.remote, lists.local, hashes, raised);
   const { merged, conflicts } = await engine.mergeRecords(key, ours, theirs, hashes);
   const refused = await refusedIds(hashValue, merged, theirs, hashes);
   await hashValue.rest?.();

@@ -4,7 +4,7 @@ import { keyInfo, type StoreKey } from '../../../shell/store/shared/keys';
 import type { SyncEngine } from '../shared/sync-engine';
 import { CommonBases } from './common-base';
 import { merge } from './merging';
-import type { DeviceShare } from './sync-state';
+import type { DeviceShare, SyncState } from './sync-state';
 import type { ValueHashes } from './value-hashes';
 
 export class UnreadableError extends Error {}
@@ -28,8 +28,7 @@ export class Pushes {
     private readonly engine: SyncEngine,
     hashes: ValueHashes,
     private readonly store: StoreFiles,
-    /** Whether a key's value was removed here on purpose. */
-    private readonly isRemoved: (key: StoreKey) => boolean,
+    private readonly state: Pick<SyncState, 'removed' | 'raised'>,
   ) {
     this.bases = new CommonBases(hashes);
   }
@@ -45,8 +44,9 @@ export class Pushes {
       const base = share.lost.has(key) ? undefined : await this.bases.find(share, key, push, message.base, local.value);
       const times = { localMtime: local.time, remoteMtime: mtime };
       // Without a value the phone would bring back its own; an empty one is told to it.
-      const held = local.value ?? (base && remote !== undefined && this.isRemoved(key) ? emptyOf(key) : undefined);
-      const merged = await merge(this.engine, key, held, remote, base, times);
+      const held =
+        local.value ?? (base && remote !== undefined && this.state.removed.has(key) ? emptyOf(key) : undefined);
+      const merged = await merge(this.engine, key, held, remote, base, times, this.state.raised);
       const before = local.value === undefined ? null : await this.engine.hashValue(local.value);
       const after = merged.value === undefined ? null : await this.engine.hashValue(merged.value);
       const { hashes, ...described } = push;

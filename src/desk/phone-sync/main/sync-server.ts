@@ -86,7 +86,7 @@ export class SyncServer {
     for (const { id } of this.devices.list) if (!this.state.shareOf(id)) this.state.addDevice(id);
     this.envelopes = new Envelopes(this.state, now);
     this.pairing = new Pairing(this.engine, this.envelopes, log, now);
-    this.pushes = new Pushes(this.engine, this.hashes, store, (key) => this.state.removed.has(key));
+    this.pushes = new Pushes(this.engine, this.hashes, store, this.state);
     this.tokenFailures = new Failures(log, now);
     this.limits = { ...LIMITS, ...options.limits };
     this.bodies = new Bodies(this.limits.unfinished);
@@ -323,11 +323,12 @@ export class SyncServer {
   }
 
   private async push(device: SyncDevice, key: StoreKey, message: Record<string, unknown>): Promise<object> {
+    const raised = this.state.raised.size;
     const pushed = await this.pushes.take(() => this.shareOf(device), key, message);
     const { hash, conflicts, changed, value } = pushed;
     this.options.log.info(`[sync] ${device.name} 推送 ${key}：${outcomeOf(pushed)}`);
     if (changed) this.tell(key, value);
-    if (this.shareOf(device).lost.delete(key)) this.state.save();
+    if (this.shareOf(device).lost.delete(key) || this.state.raised.size > raised) this.state.save();
     return { ok: true, key, hash, conflicts };
   }
 

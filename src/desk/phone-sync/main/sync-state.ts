@@ -1,9 +1,11 @@
 import { recordOf } from '../../../base/data/shared/objects';
 import type { JsonFile } from '../../../base/files/main/json-file';
+import type { Raised } from '../shared/one-sided';
 import { LastPushes } from './last-pushes';
 
 const SEEN_MS = 600_000;
 const SEEN_COUNT = 512;
+const RAISED_COUNT = 500;
 
 /** What the merges must know of one device. */
 export interface DeviceShare {
@@ -19,6 +21,7 @@ export class SyncState {
   private copies = new Set<string>();
   /** Keys whose value was removed here on purpose. */
   readonly removed = new Set<string>();
+  readonly raised: Raised = new Map();
   /** Ids of messages, with the time at which each came. */
   private readonly seen = new Map<string, number>();
 
@@ -34,6 +37,7 @@ export class SyncState {
     }
     if (Array.isArray(stored.copies)) this.copies = new Set(stored.copies.map(String));
     if (Array.isArray(stored.removed)) this.removed = new Set(stored.removed.map(String));
+    for (const [hash, former] of Object.entries(recordOf(stored.raised))) this.raised.set(hash, String(former));
     for (const [jti, time] of Object.entries(recordOf(stored.seen))) this.seen.set(jti, Number(time));
   }
 
@@ -47,6 +51,7 @@ export class SyncState {
       devices: Object.fromEntries([...this.shares].map(([id, { lost }]) => [id, { lost: [...lost] }])),
       copies: [...this.copies],
       removed: [...this.removed],
+      raised: Object.fromEntries([...this.raised].slice(-RAISED_COUNT)),
       seen: Object.fromEntries(this.seen),
     });
   }
