@@ -275,7 +275,8 @@ class History {
     if (phone) phone.edit(key, edited(value, edit));
     // Killed before it answers, the desktop may have either. Of a phone without a base nobody can tell what it removed:
     // what the desktop has may stay.
-    const isCertain = phone ? phone.hasBase(key) || act !== 'remove' : await this.desk.edit(edit);
+    const removes = act === 'remove' || key === 'mediaCollection';
+    const isCertain = phone ? phone.hasBase(key) || !removes : await this.desk.edit(edit);
     const before =
       phone && !isCertain ? new Map(elementsOf(key, await this.desk.read(key).catch(() => null))).get(name) : former;
     return () => {

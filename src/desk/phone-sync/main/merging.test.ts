@@ -201,6 +201,15 @@ describe('a phone that pulls without pushing first', () => {
     expect(both('tasks')).toEqual([[task], [task]]);
   });
 
+  test('hears that all was removed here', async () => {
+    desktop.store.write('tasks', [task] as never);
+    await phone.sync();
+    desktop.store.remove('tasks');
+    await phone.pull('tasks');
+    await phone.sync();
+    expect(both('tasks')).toEqual([[], []]);
+  });
+
   test('takes each later value, also when its clock is ahead', async () => {
     phone.hashesBases = true;
     phone.edit('budgets', { rent: 1 });

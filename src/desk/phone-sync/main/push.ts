@@ -43,9 +43,7 @@ export class Pushes {
       const local = this.read(key);
       const base = share.lost.has(key) ? undefined : await this.bases.find(share, key, push, message.base, local.value);
       const times = { localMtime: local.time, remoteMtime: mtime };
-      // Without a value the phone would bring back its own; an empty one is told to it.
-      const held =
-        local.value ?? (base && remote !== undefined && this.state.removed.has(key) ? emptyOf(key) : undefined);
+      const held = local.value ?? (base && remote !== undefined ? this.afterRemoval(key) : undefined);
       const merged = await merge(this.engine, key, held, remote, base, times, this.state.raised);
       const before = local.value === undefined ? null : await this.engine.hashValue(local.value);
       const after = merged.value === undefined ? null : await this.engine.hashValue(merged.value);
@@ -66,6 +64,11 @@ export class Pushes {
     }
   }
 
+  /** Without a value, phones would bring back their own. So when ours was removed, they are told an empty one. */
+  private afterRemoval(key: StoreKey): unknown {
+    return this.state.removed.has(key) ? emptyOf(key) : undefined;
+  }
+
   read(key: StoreKey): { value: unknown; time: number } {
     try {
       const { value, time } = this.store.readOpened(key);
@@ -82,7 +85,7 @@ export class Pushes {
   async give(share: DeviceShare, key: StoreKey): Promise<{ value: unknown; time: number }> {
     // Before the value is read: of a push that comes meanwhile, it may hold nothing yet.
     const last = await share.pushes.get(key);
-    const { value, time } = this.read(key);
+    const { value = this.afterRemoval(key), time } = this.read(key);
     const later = Math.max(time, (last?.time ?? 0) + 1);
     return { value, time: value === undefined ? later : await this.bases.give(share, key, value, later) };
   }
