@@ -11,6 +11,8 @@ export const OBSTACLE = `(element) => {
   if (element.contains(there) || there.contains(element) || there.closest('label')?.control === element) return '';
   let cover = there;
   while (cover.parentElement && !cover.parentElement.contains(element)) cover = cover.parentElement;
+  // Some fields are made of layers.
+  if ([cover, cover.parentElement].every((part) => part?.getBoundingClientRect().height < 60)) return '';
   const words = cover.innerText?.trim().replace(/\\s+/g, ' ').slice(0, 40);
   return '它被' + (words ? '「' + words + '」' : '一层没有文字的东西') + '挡住了，要先把那个关掉';
 }`;

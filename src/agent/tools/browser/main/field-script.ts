@@ -65,10 +65,11 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
       ...[...part.attributes].filter(({ name }) => name.includes('placeholder')).map(({ value }) => value),
     ]);
     const labels = labelsOf(field).map((label) => label.textContent);
-    const purpose = field.matches(SEARCHES) ? ['搜索', 'search'] : [];
+    // Choices that can be filtered call themselves a search, too.
+    const isSearch = field.matches(SEARCHES) && !field.readOnly && labels.length === 0;
     // Old pages write a hint into the field itself.
     const hint = field.type !== 'password' && field.value === field.defaultValue ? field.value : '';
-    return [...drawn, ...labels, hint, field.ariaLabel, field.title, ...purpose].map(nameIn).filter(Boolean);
+    return [...drawn, ...labels, hint, field.ariaLabel, field.title, ...(isSearch ? ['搜索', 'search'] : [])].map(nameIn).filter(Boolean);
   };
 
   // Places.
