@@ -305,7 +305,12 @@ test.each<[string, string, string, string]>([
 test('a click tells what it led to besides the page', async () => {
   web.pages['tea.example/list.csv'] = (_request: unknown, response: ServerResponse) =>
     response.setHeader('Content-Disposition', 'attachment; filename="list.csv"').end('茶,3');
+  web.pages['tea.example/breaks.csv'] = (_request: unknown, response: ServerResponse) => {
+    response.writeHead(200, { 'Content-Disposition': 'attachment', 'Content-Length': 100 }).write('茶');
+    setTimeout(() => response.destroy(), 300);
+  };
   web.pages['tea.example/page'] = `<a href="/list.csv">导出</a> <a href="/list.csv" target="_blank">新页导出</a>
+<a href="/breaks.csv">全部导出</a>
 <input type="file" hidden id="file"><button onclick="file.click()">上传</button>`;
   const { context, path } = workspace();
   const { act, end } = browserTask(manager, context);
@@ -315,6 +320,7 @@ test('a click tells what it led to besides the page', async () => {
   );
   expect((await act('click', { text: '新页导出' })).message).toContain(path('.lorwen/browser/list (2).csv'));
   expect(readFileSync(path('.lorwen/browser/list (2).csv'), 'utf8')).toBe('茶,3');
+  expect((await act('click', { text: '全部导出' })).message).toBe('已点击。文件「breaks.csv」没有下载完，中途断了');
   expect((await act('navigate', { url: 'http://tea.example/list.csv' })).message).toMatch(
     /^这个网址是一个文件，不是页面。已下载到 .*list \(3\)\.csv/,
   );

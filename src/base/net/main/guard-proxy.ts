@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
-import type { Duplex } from 'node:stream';
+import { type Duplex, pipeline } from 'node:stream';
 import { connectSafely, type GuardNetwork } from './address-guard';
 import { guardedAgent } from './safe-fetch';
 
@@ -70,7 +70,8 @@ function pass(asked: IncomingMessage, response: ServerResponse, network?: GuardN
   const { 'proxy-connection': _, 'proxy-authorization': _login, ...headers } = asked.headers;
   const sent = request(url, { method, headers, agent: guardedAgent(false, network) }, (answer) => {
     response.writeHead(answer.statusCode!, answer.rawHeaders);
-    answer.pipe(response);
+    // Whoever waits hears of an answer that breaks off.
+    pipeline(answer, response, () => {});
   });
   sent.on('error', refuse);
   response.on('close', () => sent.destroy());

@@ -11,11 +11,13 @@ export const browserFolder = (workDir: string): string => join(workDir || proces
 /** Waits for a download and keeps it beyond the browser, whose own files go with it. Says what became of it. */
 export async function keepDownload(download: Download, folder: string): Promise<string> {
   const name = basename(download.suggestedFilename()) || 'download';
+  const file = await download.path().catch(() => null);
+  if (!file) return `文件「${name}」没有下载完，中途断了`;
   try {
-    const path = await copyAside(await download.path(), folder, name);
+    const path = await copyAside(file, folder, name);
     return `已下载到 ${path}（${formatBytes((await stat(path)).size)}）`;
   } catch (error) {
-    return `文件「${name}」没有下载成功：${errorMessage(error)}`;
+    return `文件「${name}」下载了，但没能保存：${errorMessage(error)}`;
   }
 }
 

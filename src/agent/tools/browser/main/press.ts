@@ -20,7 +20,7 @@ export async function press(element: Locator | ElementHandle, task?: AbortSignal
     );
     task?.throwIfAborted();
     obstacle = isReady ? '' : await obstacleOf(element);
-    if (!obstacle) return element.click({ timeout: ACT_TIMEOUT_MS, force: !isReady });
+    if (!obstacle) return element.click({ timeout: ACT_TIMEOUT_MS, force: !isReady, noWaitAfter: true });
     if (Date.now() > end) throw new Error(obstacle);
   }
 }
