@@ -115,13 +115,17 @@ test('whatever the model service does, the text that came is kept and the rest i
     [[{ text: ['<think>用户', '在问</th', 'ink>在'] }], '在'],
     [[{ text: [], thinking: ['想'] }], '（无回复）'],
     [[{ status: 503 }, { text: ['好了'] }], '好了'],
-    [[{ status: 429, body: { error: { message: '额度用完了' } } }], '请求失败：额度用完了重试', '请求失败：额度用完了'],
-    [[{ status: 401 }], '请求失败：Key 无效：认证失败（HTTP 401），请检查 API Key重试检查模型设置'],
+    [
+      [{ status: 429, body: { error: { message: '额度用完了' } } }],
+      '请求失败：额度用完了重试检查模型设置',
+      '请求失败：额度用完了',
+    ],
+    [[{ status: 401 }], '请求失败：Key 不对：看看有没有复制完整，是不是这家的 Key重试检查模型设置'],
     [
       [{ status: 401, body: { error: { message: 'Incorrect API key provided' } } }],
-      '请求失败：Key 无效：认证失败（HTTP 401），请检查 API Key重试检查模型设置',
+      '请求失败：Key 不对：看看有没有复制完整，是不是这家的 Key重试检查模型设置',
     ],
-    [[{ status: 200, body: '<!doctype html>' }], '请求失败：回来的是网页，不是模型的回答重试检查模型设置'],
+    [[{ status: 200, body: '<!doctype html>' }], '请求失败：这里没有模型接口：地址多半要以 /v1 结尾重试检查模型设置'],
     [[{ lines: ['data: {"error":{"message":"Overloaded"}}'] }], '请求失败：模型服务出了问题：Overloaded重试'],
     [[{ lines: [piece('说到一半<thi'), 50], thenCut: true }], '说到一半', '网络中断，已保留已生成的部分'],
     [[{ lines: [piece('半'), 'data: {"error":{"message":"过载"}}'] }], '半', '过载'],
@@ -185,7 +189,7 @@ test('whatever the model service does, the text that came is kept and the rest i
   await send(page, '又问错了');
   await deleteQuestion();
   refusal.give();
-  await reads(page, '请求失败：Key 无效：认证失败（HTTP 401），请检查 API Key检查模型设置');
+  await reads(page, '请求失败：Key 不对：看看有没有复制完整，是不是这家的 Key检查模型设置');
   await send(page, '换个问题');
   await page.click('text=检查模型设置');
   expect(await page.evaluate(() => location.hash)).toBe('#settings/models');

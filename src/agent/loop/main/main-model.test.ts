@@ -149,6 +149,11 @@ test.each<[Answer, typeof Error | typeof ContextTooLong, string]>([
   [stopped('content_filter'), Error, '内容不合适'],
   [refuse("This model's maximum context length is 65536 tokens."), ContextTooLong, '65536'],
   [refuse('Range of input length should be [1, 129024]'), ContextTooLong, '129024'],
+  [
+    { status: 429, body: { error: { message: 'Request too large for gpt-5 on tokens per min (TPM): Limit 30000' } } },
+    ContextTooLong,
+    '30000',
+  ],
   ...[
     '输入的上下文长度超过限制',
     'Prompt 超长',
@@ -195,7 +200,9 @@ test.each<[Answer, string]>([
     says(400, { message: 'The supported API model names are a, b, but you passed gpt-4o.' }),
     '到设置里换成 lorwen-chat、lorwen-thinks',
   ],
-  [says(500, { message: 'tools param requires --jinja flag' }), 'llama.cpp 启动时要加上 --jinja'],
+  [{ status: 200, body: { base_resp: { status_code: 2049, status_msg: 'invalid api key' } } }, 'Key 不对'],
+  [{ status: 200, body: '<!doctype html>' }, '/v1'],
+  [says(500, { message: 'tools param requires --jinja flag' }), '启动模型程序时要加上 --jinja'],
   [
     says(403, {
       message: 'Kimi For Coding is currently only available for Coding Agents such as Kimi CLI, Claude Code.',

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { errorMessage, type JsonRecord } from '../../../base/data/shared/objects';
-import { adviceFor } from '../../../chat/models/shared/connection-test';
-import { adviceOnModel } from '../../../chat/models/shared/failure-reason';
+import { saysWrongKey } from '../../../chat/models/shared/connection-test';
+import { adviceOn } from '../../../chat/models/shared/failure-reason';
 import { type ModelClient, ModelSilence } from '../../../chat/models/shared/model-client';
 import { BrokenOff, ModelError, SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
 import { DEFAULT_MODEL, normalizeModelName } from '../../../chat/models/shared/model-names';
@@ -152,20 +152,16 @@ function mayPass(error: unknown): boolean {
   if (error instanceof BrokenOff) return error.why === 'stopped';
   if (!(error instanceof ModelError)) return true;
   if (adviceForGood(error)) return false;
-  if (error.status === null) return true;
+  if (error.status === null) return !saysWrongKey(error.body);
   return error.status === 408 || error.status === 429 || error.status >= 500;
 }
-
-/** Refusals that only the user's model settings, or money, can mend. */
-const FOR_THE_USER: readonly (number | null)[] = [401, 402, 403, 404];
 
 /** The page decides by these words whether to go on by itself. Its notice shows the first line. */
 function wordsFor(error: unknown): string {
   if (error instanceof ModelError) {
-    const { status, body, said } = error;
+    const { status, said } = error;
     const words = `模型服务返回错误${status === null ? '' : ` ${status}`}：${said || '没有说明原因'}`;
-    const known = FOR_THE_USER.includes(status) ? adviceFor({ status: status!, body }, '') : adviceForGood(error);
-    const advice = adviceOnModel(error) || known?.text;
+    const advice = adviceOn(error);
     return advice ? `${advice}\n${words}` : words;
   }
   if (error instanceof ModelSilence) return `模型服务超时：${error.message}`;

@@ -5,6 +5,7 @@ import { testFailure } from '../shared/connection-test';
 import { gettingAlong } from '../shared/getting-along';
 import { ModelError } from '../shared/model-error';
 import { listRequest, type ModelRequest, modelRequest, speaksAnthropic } from '../shared/model-request';
+import { fetchMoved } from '../shared/moved-service';
 import { quotaQuery } from '../shared/plan-quota';
 import { searchTestRequest } from '../shared/search-services';
 
@@ -38,12 +39,11 @@ async function greet(endpoint: ModelEndpointConfig, fetch: typeof globalThis.fet
   return answer;
 }
 
-async function send({ url, ...request }: ModelRequest, fetch: typeof globalThis.fetch): Promise<ServiceAnswer> {
-  if (!isWebAddress(url)) return { silence: 'address' };
+async function send(request: ModelRequest, fetch: typeof globalThis.fetch): Promise<ServiceAnswer> {
+  if (!isWebAddress(request.url)) return { silence: 'address' };
   const signal = AbortSignal.timeout(LIMIT_MS);
   try {
-    // Behind a redirect the page could read what it may not.
-    const response = await fetch(url, { ...request, redirect: 'manual', signal });
+    const response = await fetchMoved(fetch, request, signal);
     return { status: response.status, body: await response.text() };
   } catch {
     return { silence: signal.aborted ? 'timeout' : 'unreachable' };

@@ -12,6 +12,7 @@ import {
   speaksAnthropic,
   withoutAnthropic,
 } from '../shared/model-request';
+import { fetchMoved } from '../shared/moved-service';
 
 interface Call {
   connection: AbortController;
@@ -40,8 +41,7 @@ export class PageCalls {
     const call = this.begin(window, id);
     const { signal } = call.connection;
     try {
-      // Behind a redirect the page could reach what it may not.
-      const response = await this.fetch(request.url, { ...request, body, redirect: 'manual', signal });
+      const response = await fetchMoved(this.fetch, { ...request, body }, signal);
       call.reply = response.body?.pipeThrough(new TextDecoderStream()).getReader();
       return { status: response.status, headers: [...response.headers] };
     } catch (error) {

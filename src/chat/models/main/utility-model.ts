@@ -4,12 +4,11 @@ import type { StoreFiles } from '../../../shell/store/main/store-files';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isLocalBaseUrl } from '../shared/address';
 import { isEndpointComplete, trimEndpoint } from '../shared/endpoint';
-import { adviceOnModel } from '../shared/failure-reason';
+import { adviceOn } from '../shared/failure-reason';
 import { ModelClient } from '../shared/model-client';
 import { ModelError } from '../shared/model-error';
 import { normalizeModelName } from '../shared/model-names';
 import { withoutAnthropic } from '../shared/model-request';
-import { adviceForGood } from '../shared/refused-for-good';
 import type { ModelReply } from '../shared/reply-reader';
 
 const DEFAULT_TOKENS = 1000;
@@ -105,7 +104,7 @@ export async function callUtilityModel(
   } catch (error) {
     const reason = signal?.aborted ? '任务已取消' : limit.aborted ? `${Math.round(limitMs / 1000)} 秒未返回` : '';
     const refused = !reason && error instanceof ModelError && error.status !== null ? error : null;
-    const advice = refused && (adviceOnModel(refused) || adviceForGood(refused)?.text);
+    const advice = refused && adviceOn(refused);
     const said = refused ? `HTTP ${refused.status}: ${refused.body.slice(0, MAX_SHOWN)}` : errorMessage(error);
     const words = advice ? `${advice}（${said}）` : said;
     console.warn(`[utility-model] ${purpose} 请求失败：${reason || words}`);

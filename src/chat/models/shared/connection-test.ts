@@ -52,7 +52,7 @@ export function classifyFailure(outcome: ServiceAnswer): string {
   return `连接失败（HTTP ${status}）${detail && `：${cutText(detail, 80)}`}`;
 }
 
-const WRONG_KEY = /api.?key|authenti|令牌/i;
+export const saysWrongKey = (body: string): boolean => /api.?(?:secret.?)?key|authenti|令牌/i.test(body);
 
 export function adviceFor(outcome: ServiceAnswer, baseUrl: string): Advice | null {
   if ('silence' in outcome) return silenceAdvice(outcome.silence, isLocalAddress(baseUrl));
@@ -61,14 +61,11 @@ export function adviceFor(outcome: ServiceAnswer, baseUrl: string): Advice | nul
   if (forGood) return forGood;
   const { status, body } = outcome;
   const about = (field: Advice['field'], text: string): Advice => ({ field, text });
-  if (status === 401 || status === 403 || (WRONG_KEY.test(body) && !missesModel(outcome)))
+  if (status === 401 || status === 403 || (saysWrongKey(body) && !missesModel(outcome)))
     return about('apiKey', 'Key 不对：看看有没有复制完整，是不是这家的 Key');
-  if (missesModel(outcome)) return about('model', '没有这个模型：名称要和供应商写的一模一样');
+  if (status === 404 || missesModel(outcome)) return about('model', '没有这个模型：名称要和供应商写的一模一样');
   if (status === 429) return about('apiKey', '请求太频繁了，过一会儿再试');
-  if (status >= 500) return about('baseUrl', '供应商那边出了问题，过一会儿再试');
-  if (status === 404 || status === 405 || status < 300)
-    return about('baseUrl', '这里没有模型接口：地址多半要以 /v1 结尾');
-  return null;
+  return status >= 500 ? about('baseUrl', '供应商那边出了问题，过一会儿再试') : null;
 }
 
 function silenceAdvice(silence: Silence, isLocal: boolean): Advice | null {

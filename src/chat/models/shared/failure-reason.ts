@@ -1,35 +1,42 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { holdsChinese } from '../../../base/data/shared/text';
 import { adviceFor, classifyFailure } from './connection-test';
-import { ModelError, SHORT_CONTEXT } from './model-error';
+import { isWebPage, ModelError, SHORT_CONTEXT } from './model-error';
 import { saysTooLong } from './refusals';
-import { adviceForGood, saysNoModel } from './refused-for-good';
+import { type Advice, adviceForGood, saysNoModel } from './refused-for-good';
+
+const TOO_LONG = '内容太长，这个模型一次看不完：少发一些，或者换一个模型';
 
 /** Why a model call failed, for people: the provider's words where they are Chinese, else ours. */
 export function failureReason(error: unknown): string {
   // As a page hears of a connection that can't be made, or breaks.
   if (error instanceof TypeError) return '连不上模型服务，请检查网络和接口地址';
   if (!(error instanceof ModelError)) return errorMessage(error) || '未知错误';
-  const ownAdvice = adviceOnModel(error);
-  if (ownAdvice || holdsChinese(error.said)) return ownAdvice || error.said;
-  const forGood = adviceForGood(error);
-  if (forGood) return forGood.text;
-  if (error.status === null) return `模型服务出了问题：${error.said}`;
-  return classifyFailure({ status: error.status, body: error.body });
+  const { status, said, body } = error;
+  const reason = adviceOn(error) || (speaksChinese(error) && said);
+  return reason || (status === null ? `模型服务出了问题：${said}` : classifyFailure({ status, body }));
 }
 
-/** What the user can do where only we know it; "" for any other refusal. */
-export function adviceOnModel(error: ModelError): string {
-  if (error.isOwn && saysTooLong(error)) return SHORT_CONTEXT;
-  if (!saysNoModel(error.body)) return '';
-  const other = error.others.length > 0 ? `成 ${error.others.join('、')} ` : '一个模型';
-  return `「${error.model}」现在用不了，到设置里换${other}试试`;
+/** What the user can do about a refusal; "" where nobody knows, or the service says it in Chinese itself. */
+export function adviceOn(error: ModelError): string {
+  const { model, others, isOwn, body } = error;
+  if (saysTooLong(error)) return isOwn ? SHORT_CONTEXT : TOO_LONG;
+  if (saysNoModel(body)) {
+    const other = others.length > 0 ? `成 ${others.join('、')} ` : '一个模型';
+    return `「${model}」现在用不了，到设置里换${other}试试`;
+  }
+  return (!speaksChinese(error) && settingsAdvice(error)?.text) || '';
+}
+
+const speaksChinese = ({ said, body }: ModelError): boolean => holdsChinese(said) && !isWebPage(body);
+
+/** null for what may pass by itself. */
+function settingsAdvice(error: ModelError): Advice | null {
+  const { status, body } = error;
+  const isBusy = status === 429 || Number(status) >= 500;
+  return isBusy ? adviceForGood(error) : adviceFor({ status: status ?? 200, body }, '');
 }
 
 /** Whether the model settings hold what is wrong: the key, the model's name or the address. */
-export function isAboutSettings(error: unknown): boolean {
-  if (!(error instanceof ModelError)) return false;
-  const { status, body } = error;
-  if (saysNoModel(body)) return true;
-  return status !== null && status < 500 && status !== 429 && adviceFor({ status, body }, '') !== null;
-}
+export const isAboutSettings = (error: unknown): boolean =>
+  error instanceof ModelError && settingsAdvice(error)?.field !== undefined;

@@ -7,6 +7,7 @@ import { gettingAlong } from './getting-along';
 import { BrokenOff, ModelError, refusalOf } from './model-error';
 import { mostAlike, namesIn } from './model-list';
 import { listRequest, type ModelCall, modelRequest } from './model-request';
+import { fetchMoved } from './moved-service';
 import { saysNoModel } from './refused-for-good';
 import { type ModelReply, type ReplyListeners, readReply } from './reply-reader';
 import { toolCount } from './request-changes';
@@ -100,8 +101,7 @@ export class ModelClient {
     signal: AbortSignal | undefined,
     listeners: AskListeners,
   ): Promise<ModelReply> {
-    const { url, ...request } = modelRequest(call);
-    const response = await this.options.fetch(url, { ...request, signal });
+    const response = await fetchMoved(this.options.fetch, modelRequest(call), signal);
     if (!response.ok) throw await refusalOf(response);
     const reply = await readReply(response, listeners);
     this.options.book(call.endpoint, reply.usage);
@@ -118,9 +118,8 @@ export class ModelClient {
     error.model = endpoint.model.trim();
     error.isOwn = isLocalBaseUrl(endpoint.baseUrl);
     if (!saysNoModel(error.body)) return;
-    const { url, ...request } = listRequest(endpoint);
     try {
-      const list = await this.options.fetch(url, { ...request, signal: AbortSignal.timeout(LIST_LIMIT_MS) });
+      const list = await fetchMoved(this.options.fetch, listRequest(endpoint), AbortSignal.timeout(LIST_LIMIT_MS));
       error.others = mostAlike(error.model, namesIn(await list.text()));
     } catch {
       // Not every service has such a list.

@@ -23,12 +23,12 @@ const hasErrorCode = ({ code, error_code, status, success }: JsonRecord): boolea
   [code, error_code, status].some((value) => value && !/^(?:0|200|ok|success)$/i.test(String(value)));
 
 function wordsIn(error: unknown): string {
-  const { message, msg, error_msg, detail, metadata } = recordOf(error);
+  const { message, msg, error_msg, detail, metadata, errors } = recordOf(error);
   // A relay's own words say only that somebody else refused.
   const relayed = asText(recordOf(metadata).raw);
   if (relayed) return providerErrorMessage(parseJson(relayed), '') || relayed;
   const said = [error, message, msg, error_msg].map(asText).find(Boolean);
-  return said ?? detailWords(detail ?? recordOf(message).detail);
+  return said ?? (detailWords(detail ?? recordOf(message).detail) || (errors ? wordsIn(errors) : ''));
 }
 
 /** Services that check each field list what is wrong with which. */

@@ -84,7 +84,7 @@ const REFUSED_BEHIND =
 const PAID_AHEAD = /预扣费/;
 const LEAST_TOKENS = 1000; // fewer hold no reply worth having
 /** Nothing that another form of the request could mend. */
-const FOR_THE_USER = /api.?key|auth|policy|safety|inappropriate|sensitive|moderat|image|敏感|违规|不合适|图片/i;
+const FOR_THE_USER = /api.?key|auth|image|图片/i;
 const TOO_LONG =
   /context.?(?:length|window|size|shift)|maximum context|input length|request too large|(?:token|length|prompt|input|message).{0,60}(?:exceed|too (?:long|large|many)|longer than)|(?:exceed|too (?:long|large|many)).{0,60}(?:token|length|context)|max_seq_len|no user query|上下文.{0,20}(?:长|超)|(?:长度|token).{0,20}超|(?:prompt|输入|请求|对话).{0,10}[超过太]长/is;
 
@@ -191,7 +191,7 @@ const snakeCase = (name: string): string => name.replace(/([a-z])([A-Z])/g, '$1_
 
 /** Whether the list is longer than the model takes. */
 export function saysTooLong(error: unknown): boolean {
-  if (error instanceof ModelError && error.status === 413) return true;
+  if (error instanceof ModelError && (error.status === 413 || /request too large/i.test(error.body))) return true;
   if (error instanceof BrokenOff) return error.why === 'full' || error.why === 'unseen';
   const words = refusalIn(error);
   return TOO_LONG.test(words) && !TOO_MANY_TOOLS.test(words) && !adviceForGood({ status: null, body: words });

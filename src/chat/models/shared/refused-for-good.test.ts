@@ -19,6 +19,27 @@ test.each<[status: number, said: string, advice: RegExp]>([
   [503, 'No available channel for model gpt-4o under group default (distributor)', /没有这个模型/],
   [400, 'gemma:2b does not support tools', /不会用工具/],
   [403, 'Coding Plan is currently only available for Coding Agents', /按量计费/],
+  [403, 'Free allocated quota exceeded.', /充值/],
+  [403, "Your newly created team doesn't have any credits yet.", /充值/],
+  [429, 'Rate limit exceeded: free-models-per-day. Add 10 credits to unlock 1000 requests', /今天的次数/],
+  [
+    429,
+    'Rate limit reached on tokens per day (TPD): Limit 100000, Used 99900. Please try again in 41m3.5s.',
+    /今天的次数/,
+  ],
+  [429, '您的GLM Coding Plan套餐已到期，暂无法使用。', /续订/],
+  [400, 'Your account does not have a valid coding plan subscription, or it has expired.', /续订/],
+  [404, 'Your account 2100 has not activated the model doubao-seed-2. Please activate it in the Console.', /开通/],
+  [200, 'your current token plan not support model, MiniMax-M3-highspeed', /开通/],
+  [401, 'Model gpt-9 is not supported', /没有这个模型/],
+  [403, 'Country, region, or territory not supported', /代理/],
+  [400, 'User location is not supported for the API use.', /代理/],
+  [400, 'Content Exists Risk', /换个说法/],
+  [403, 'openai/gpt-5 requires moderation. Your input was flagged for "violence".', /换个说法/],
+  [500, 'model requires more system memory (6.1 GiB) than is available (3.9 GiB)', /内存/],
+  [400, '"auto" tool choice requires --enable-auto-tool-choice and --tool-call-parser to be set', /choice 和 --tool/],
+  [200, 'Unexpected endpoint or method. (POST /chat/completions)', /\/v1/],
+  [404, 'Invalid URL (POST /chat/completions)', /\/v1/],
 ])('%i "%s" is nothing that passes', (status, said, advice) => {
   const body = JSON.stringify({ error: { message: said } });
   expect(adviceForGood({ status, body })?.text).toMatch(advice);
@@ -31,6 +52,7 @@ test.each([
   [429, 'Allocated quota exceeded, please increase your quota limit.'],
   [503, 'The load balancer has no healthy upstream'],
   [503, 'The model is overloaded'],
+  [429, 'Resource has been exhausted (e.g. check quota).'],
   [403, 'You have insufficient permissions for this operation.'],
   [400, 'This model always engages in thinking and cannot be disabled; please use low, high, or max.'],
 ])('%i "%s" may be anything', (status, said) => {

@@ -108,6 +108,11 @@ test.each<[string, object[], Partial<ModelReply>]>([
     { text: '好' },
   ],
   [
+    'usage beside the last piece',
+    [{ choices: [{ delta: {}, finish_reason: 'stop', usage: { prompt_tokens: 9, completion_tokens: 1 } }] }],
+    { usage: { prompt: 9, completion: 1, total: 10, cached: 0 } },
+  ],
+  [
     'usage behind the last words',
     [
       { choices: [{ delta: { content: '好' }, finish_reason: 'stop' }], usage: null },

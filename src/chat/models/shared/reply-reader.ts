@@ -138,8 +138,8 @@ class ReplyBuilder {
     this.breach ??= breachOf(reason);
     this.isOver ||= frame.type === 'message_stop' || frame.done === true;
     this.whole ||= this.isOver || Boolean(reason);
-    // The Messages protocol tells the prompt's tokens at the beginning and the reply's at the end.
-    Object.assign(this.usage, frame.usage, recordOf(frame.message).usage);
+    // The Messages protocol tells the prompt's tokens at the beginning and the reply's at the end; Kimi beside the last piece.
+    Object.assign(this.usage, choice.usage, frame.usage, recordOf(frame.message).usage);
 
     const piece = recordOf(choice.delta);
     this.hasPieces ||= frame.type === 'content_block_delta' || PARTS.some((part) => [piece[part]].flat().some(Boolean));
