@@ -35,6 +35,14 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   expect(await text('.transaction-item')).toContain('火锅');
   expect(await text('#txn-pager-text')).toBe('2 / 2 · 共 23 条');
 
+  // The phone adds one, and takes it back.
+  const sync = (bills: TransactionRecord[]) =>
+    page.evaluate((synced) => void window.Store?.save('transactions', synced), bills);
+  const bills = await page.evaluate(() => window.Store?.load('transactions') ?? []);
+  await sync([...bills, meal(99, '2026-03-11')]);
+  expect(await text('#txn-pager-text')).toBe('2 / 2 · 共 24 条');
+  await sync(bills);
+
   await page.clock.setSystemTime(new Date('2026-03-12T00:05:00'));
   await page.focus('#txn-amount');
   await page.keyboard.type('1,2。5');

@@ -6,6 +6,7 @@ import { Store } from '../../../shell/store/page/store';
 import { isDayTooFar } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { TypeChoice } from './category-options';
+import { showNewest } from './transaction-list';
 import { addTransaction } from './transactions';
 
 /** Gives what keeps the date at today when the page is entered. */
@@ -25,6 +26,7 @@ export function bindEntryBar(): TodayField {
       addTransaction(choice.type, category.value, amount.value, dateField.value, note.value),
     );
     if (!answer) return showToast('记账失败，请检查输入', 'error');
+    showNewest();
     const clear = (): void => {
       amount.value = '';
       note.value = '';

@@ -31,15 +31,17 @@ export function renderTransactionList(period: Period): void {
       (!end || date <= end)
     );
   });
-  const before = { view, count: selection.length };
+  const previousView = view;
   // Phone sync and the recycle bin put records at other places.
   selection = inKeyOrder('transactions', matching);
   view = [period, category, start, end].join();
   byId('filter-clear', HTMLButtonElement)!.disabled = !category && !start && !end;
-  const areOthers = view !== before.view;
-  // A corrected record leaves the user where it stands; a new one is on the first page.
-  showPage(areOthers || selection.length > before.count ? 1 : page, areOthers);
+  const areOthers = view !== previousView;
+  showPage(areOthers ? 1 : page, areOthers);
 }
+
+/** What the user has just booked is there. What is corrected, or comes from the phone, leaves the list where it is. */
+export const showNewest = (): void => showPage(1, false);
 
 /** Rows enter one after another when others were shown before, and stand still after a change of one of them. */
 function showPage(wanted: number, areOthers: boolean): void {
