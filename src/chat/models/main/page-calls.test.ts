@@ -81,6 +81,12 @@ test('a page reaches the stored models with their own keys, and nobody else', as
   expect(paths).toEqual(['/v1/chat/completions', '/small/chat/completions', '/v1/models']);
 });
 
+test('a model that was stored right before is reached, too', async () => {
+  stored.aiConfig = null;
+  queueMicrotask(() => Object.assign(stored, { aiConfig: endpoint }));
+  expect((await ask()).status).toBe(200);
+});
+
 test('a redirect leads a page nowhere', async () => {
   answer = (response) => response.writeHead(307, { location: '/admin' }).end();
   expect((await ask()).status).toBe(307);

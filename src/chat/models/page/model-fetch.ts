@@ -19,6 +19,8 @@ export const modelFetch: typeof fetch = async (address, { headers, body, signal 
     }
   };
 
+  // Settings that were saved right before leave first.
+  await null;
   signal?.throwIfAborted();
   signal?.addEventListener('abort', stop, { once: true });
   const question = { url: address, headers, body } as ModelQuestion;

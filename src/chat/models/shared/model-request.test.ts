@@ -25,3 +25,12 @@ test.each([
   expect(urlOf({ endpoint, anthropic: true })).toMatch(/^https:\/\/[^/]+(?:\/api)?\/anthropic\/v1\/messages$/);
   expect(urlOf({ endpoint: withoutAnthropic(endpoint) })).toBe(`${other}/chat/completions`);
 });
+
+test.each(['sk-a\u200b', '\ufeffsk－a\n'])(
+  'a key copied with signs that no header takes is sent without them: %j',
+  (apiKey) => {
+    const endpoint = { baseUrl: 'https://relay.test', apiKey, model: 'm' };
+    const headers = [false, true].map((anthropic) => modelRequest({ endpoint, anthropic, body: {} }).headers);
+    expect(headers).toMatchObject([{ Authorization: 'Bearer sk-a' }, { 'x-api-key': 'sk-a' }]);
+  },
+);

@@ -40,7 +40,7 @@ export function modelRequest(call: ModelCall): ModelRequest {
   const { endpoint, anthropic, body } = call;
   const { baseUrl, apiKey, model } = endpoint;
   const login: Record<string, string> = anthropic
-    ? { 'x-api-key': apiKey, 'anthropic-version': '2023-06-01' }
+    ? { 'x-api-key': plainKey(apiKey), 'anthropic-version': '2023-06-01' }
     : bearer(apiKey);
   return {
     url: urlOf(call),
@@ -55,8 +55,12 @@ function forOpenAi({ max_tokens, temperature: _, ...rest }: { max_tokens?: numbe
   return { max_completion_tokens: max_tokens, ...rest };
 }
 
+/** Keys copied from web pages may hold signs that nobody sees, and no header takes. */
+export const plainKey = (apiKey: string): string => apiKey.normalize('NFKC').replace(/[^!-~]/g, '');
+
 /** A service on this computer may have no key. */
-export const bearer = (apiKey: string): Record<string, string> => (apiKey ? { Authorization: `Bearer ${apiKey}` } : {});
+export const bearer = (apiKey: string): Record<string, string> =>
+  apiKey ? { Authorization: `Bearer ${plainKey(apiKey)}` } : {};
 
 /** For the names of a service's models. */
 export function listRequest(endpoint: ModelEndpointConfig): ModelRequest {

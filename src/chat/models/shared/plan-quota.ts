@@ -2,7 +2,7 @@ import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
 import { readNumber } from '../../../base/data/shared/numbers';
 import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { isHostOf } from './address';
-import { bearer, type ModelRequest } from './model-request';
+import { bearer, type ModelRequest, plainKey } from './model-request';
 
 type Window = 'five_hour' | 'weekly' | 'monthly';
 
@@ -59,7 +59,7 @@ interface QuotaQuery {
 export function quotaQuery(baseUrl: string, apiKey: string): QuotaQuery | null {
   const service = SERVICES.find(({ domain }) => isHostOf(baseUrl, domain));
   if (!service || !apiKey) return null;
-  const login = service.bareKey ? { Authorization: apiKey } : bearer(apiKey);
+  const login = service.bareKey ? { Authorization: plainKey(apiKey) } : bearer(apiKey);
   return {
     request: { url: service.url, method: 'GET', headers: { Accept: 'application/json', ...login } },
     parse: (answer) => (isRecord(answer) ? service.parse(answer) : failed('响应不是有效 JSON')),

@@ -180,6 +180,11 @@ test.each<[string, object[], [name: string, args: object | null][]]>([
       ['grep', { p: 2 }],
     ],
   ],
+  [
+    'pieces with the whole call behind them',
+    [call(0, 'a', 'read', '{"p":'), call(0, '', '', '1}'), call(0, 'a', 'read', '{"p":1}'), call(0, '', '', '{"p":1}')],
+    [['read', { p: 1 }]],
+  ],
   ['arguments that are no text', [call(0, 'a', 'read', { p: 1 })], [['read', { p: 1 }]]],
   [
     'an empty record before the arguments',

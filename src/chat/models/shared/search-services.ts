@@ -1,7 +1,7 @@
 import { type JsonRecord, ownValue, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { SearchConfig } from '../../../shell/store/shared/records';
-import { bearer, type ModelRequest } from './model-request';
+import { bearer, type ModelRequest, plainKey } from './model-request';
 
 type Provider = NonNullable<SearchConfig['provider']>;
 
@@ -61,7 +61,7 @@ export const SEARCH_SERVICES: Record<Provider, SearchService> = {
     keyPageText: '去 Serper 申请 API Key ↗',
     description: 'Serper 提供 Google 搜索结果 API；留空或测试失败时用内置免费兜底搜索',
     endpoint: 'https://google.serper.dev/search',
-    login: (key) => ({ 'X-API-KEY': key }),
+    login: (key) => ({ 'X-API-KEY': plainKey(key) }),
     query: (q, num) => ({ q, num }),
     results: ['organic'],
     fields: { title: 'title', url: 'link', snippet: ['snippet'] },

@@ -72,7 +72,7 @@ export class ToolCallJoiner {
 
   result(): ModelToolCall[] {
     const ids = new Set<string>();
-    return this.calls.map(({ id, name, text, rest }) => {
+    return this.calls.filter(isFirst).map(({ id, name, text, rest }) => {
       let own = id;
       while (!own || ids.has(own)) own = `call_${randomText(12, this.random)}`;
       ids.add(own);
@@ -81,6 +81,10 @@ export class ToolCallJoiner {
     });
   }
 }
+
+/** Some services send a whole call once more behind its pieces. Whoever means it twice gives it another id. */
+const isFirst = ({ id, name, text }: OpenCall, place: number, all: readonly OpenCall[]): boolean =>
+  !all.slice(0, place).some((call) => call.name === name && call.text === text && (!id || call.id === id));
 
 /** Whether a piece behind whole arguments begins another call. Some services repeat the name in each piece. */
 function startsAnew(open: OpenCall, name: string, text: string): boolean {
