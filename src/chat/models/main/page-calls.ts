@@ -15,10 +15,9 @@ import {
 import { fetchMoved } from '../shared/moved-service';
 
 interface Call {
+  window: HostWindow;
   connection: AbortController;
   reply?: ReadableStreamDefaultReader<string>;
-  /** Forgets it, and no longer watches its window. */
-  end(): void;
 }
 
 /**
@@ -27,6 +26,7 @@ interface Call {
  */
 export class PageCalls {
   private readonly calls = new Map<string, Call>();
+  private readonly watched = new WeakSet<HostWindow>();
 
   constructor(
     private readonly store: Pick<StoreFiles, 'read'>,
@@ -38,14 +38,16 @@ export class PageCalls {
     const { body, ...asked } = question;
     const request = this.storedRequests().find(({ url, headers }) => isSame({ url, headers }, asked));
     if (!request) throw new Error('Not the address and key of a stored model');
-    const call = this.begin(window, id);
+    this.watch(window);
+    const call: Call = { window, connection: new AbortController() };
+    this.calls.set(id, call);
     const { signal } = call.connection;
     try {
       const response = await fetchMoved(this.fetch, { ...request, body }, signal);
       call.reply = response.body?.pipeThrough(new TextDecoderStream()).getReader();
       return { status: response.status, headers: [...response.headers] };
     } catch (error) {
-      call.end();
+      this.calls.delete(id);
       if (signal.aborted) return null;
       throw error;
     }
@@ -55,18 +57,17 @@ export class PageCalls {
   async read(id: string): Promise<string | null> {
     const call = this.calls.get(id);
     const piece = await call?.reply?.read().catch((error) => {
-      call.end();
+      this.calls.delete(id);
       if (!call.connection.signal.aborted) throw error;
     });
     if (piece && !piece.done) return piece.value;
-    call?.end();
+    this.calls.delete(id);
     return null;
   }
 
   stop(id: string): void {
-    const call = this.calls.get(id);
-    call?.connection.abort();
-    call?.end();
+    this.calls.get(id)?.connection.abort();
+    this.calls.delete(id);
   }
 
   /** As the chat asks, as background work does, and for the names of the models. */
@@ -93,15 +94,12 @@ export class PageCalls {
   }
 
   /** A page that goes ends what it has asked. */
-  private begin(window: HostWindow, id: string): Call {
-    const events = ['start-loading', 'closed', 'gone'] as const;
-    const watches = events.map((event) => window.on(event, () => this.stop(id)));
-    const end = (): void => {
-      this.calls.delete(id);
-      for (const unwatch of watches) unwatch();
+  private watch(window: HostWindow): void {
+    if (this.watched.has(window)) return;
+    this.watched.add(window);
+    const stopAll = (): void => {
+      for (const [id, call] of this.calls) if (call.window === window) this.stop(id);
     };
-    const call = { connection: new AbortController(), end };
-    this.calls.set(id, call);
-    return call;
+    for (const event of ['start-loading', 'closed', 'gone'] as const) window.on(event, stopAll);
   }
 }
