@@ -1,3 +1,4 @@
+import { textOf } from '../../../base/net/shared/decode-text';
 import type { ServiceAnswer, ServiceQuestion } from '../../../shell/bridge/shared/types';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isWebAddress } from '../shared/address';
@@ -44,7 +45,7 @@ async function send(request: ModelRequest, fetch: typeof globalThis.fetch): Prom
   const signal = AbortSignal.timeout(LIMIT_MS);
   try {
     const response = await fetchMoved(fetch, request, signal);
-    return { status: response.status, body: await response.text() };
+    return { status: response.status, body: await textOf(response) };
   } catch {
     return { silence: signal.aborted ? 'timeout' : 'unreachable' };
   }

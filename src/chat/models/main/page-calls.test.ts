@@ -95,6 +95,13 @@ test('a redirect leads a page nowhere', async () => {
   expect(paths).toEqual(['/v1/chat/completions', '/v1/models']);
 });
 
+test('a refusal in a Chinese encoding is read by pages and settings', async () => {
+  answer = (response) => response.writeHead(403).end(Uint8Array.from([0xd3, 0xe0, 0xb6, 0xee, 0xb2, 0xbb, 0xd7, 0xe3]));
+  expect(await (await ask()).text()).toBe('余额不足');
+  const answered = await askService({ about: 'model', endpoint }, nodeFetch as typeof fetch);
+  expect(answered).toEqual({ status: 403, body: '余额不足' });
+});
+
 test('a connection that breaks is told as one', async () => {
   answer = (response) => {
     response.write('半');

@@ -1,3 +1,4 @@
+import { textOf } from '../../../base/net/shared/decode-text';
 import type { ModelQuestion } from '../../../shell/bridge/shared/types';
 import type { HostWindow } from '../../../shell/host/main/host';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
@@ -44,7 +45,9 @@ export class PageCalls {
     const { signal } = call.connection;
     try {
       const response = await fetchMoved(this.fetch, { ...request, body }, signal);
-      call.reply = response.body?.pipeThrough(new TextDecoderStream()).getReader();
+      // Refusals may come in a Chinese encoding.
+      const { body: reply } = response.ok ? response : new Response(await textOf(response));
+      call.reply = reply?.pipeThrough(new TextDecoderStream()).getReader();
       return { status: response.status, headers: [...response.headers] };
     } catch (error) {
       this.calls.delete(id);

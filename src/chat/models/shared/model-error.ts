@@ -1,5 +1,6 @@
 import { type JsonRecord, parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { asText, cutText } from '../../../base/data/shared/text';
+import { textOf } from '../../../base/net/shared/decode-text';
 
 const MAX_PLAIN = 200; // characters of an answer that is no JSON
 
@@ -77,7 +78,7 @@ export class ModelError extends Error {
 }
 
 export async function refusalOf(response: Response, now = Date.now()): Promise<ModelError> {
-  const body = await response.text().catch(() => '');
+  const body = await textOf(response).catch(() => '');
   // Whoever asked for a stream may get the refusal as its only frame.
   const whole = parseJson(/^data:(.*)/m.exec(body)?.[1] ?? body);
   const plain = whole === null && !isWebPage(body) ? cutText(body.trim(), MAX_PLAIN) : wordsIn(whole);

@@ -3,9 +3,9 @@ import { request as secureRequest } from 'node:https';
 import { errorMessage, isRecord, type JsonRecord, parseJson } from '../../../../base/data/shared/objects';
 import { assertSafeUrl, type GuardNetwork, SSRF_TAG } from '../../../../base/net/main/address-guard';
 import { guardedAgent } from '../../../../base/net/main/safe-fetch';
+import { decodeText } from '../../../../base/net/shared/decode-text';
 import { formatBytes } from '../../main/format-bytes';
 import { toolClass } from '../../main/tool';
-import { decodeText } from './decode-text';
 
 /** Of silence. */
 const TIMEOUT_MS = 60_000;

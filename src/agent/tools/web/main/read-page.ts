@@ -1,6 +1,6 @@
 import { Parser } from 'htmlparser2';
+import { binaryType, decodeText } from '../../../../base/net/shared/decode-text';
 import { type Article, findArticle } from './article';
-import { binaryType, decodeText } from './decode-text';
 import { type PageTree, parsePage } from './page-tree';
 import { PageWriter } from './page-writer';
 

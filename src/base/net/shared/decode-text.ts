@@ -26,6 +26,9 @@ export function decodeText(bytes: Uint8Array, contentType = ''): string {
   return new TextDecoder('gb18030').decode(bytes);
 }
 
+export const textOf = async (response: Response): Promise<string> =>
+  decodeText(new Uint8Array(await response.arrayBuffer()), response.headers.get('content-type') ?? '');
+
 /** Programs cut texts within a character. Another encoding would leave hardly any of its letters whole. */
 function isMostlyWhole(text: string): boolean {
   const foreign = text.match(/[^\0-\x7f]/g) ?? [];
