@@ -332,7 +332,7 @@ test.each<[string, string, object]>([
   [
     'is disabled',
     '<label><input type="checkbox">我已阅读并同意</label><button disabled>继续</button>',
-    { success: false, error: expect.stringContaining('它现在是灰的') },
+    { success: false, error: expect.stringContaining('它现在还不能点') },
   ],
   [
     'is covered',

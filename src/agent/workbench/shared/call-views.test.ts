@@ -57,6 +57,9 @@ test('hits are listed by file, edits say what they did, failures only why', () =
   expect(outcomeViews('file_edit', { success: true, data: { replaced: 2 } })).toEqual([
     { line: '已替换 2 处', tone: 'ok' },
   ]);
+  expect(outcomeViews('web_search', { success: true, data: { results: [], notice: '没用上' } })).toEqual([
+    { line: '没用上', tone: 'warn' },
+  ]);
   expect(outcomeViews('bash', { success: false, error: '坏了', data: { output: 'x' } })).toEqual([
     { code: '坏了', language: 'error' },
   ]);

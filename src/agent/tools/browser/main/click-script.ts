@@ -2,12 +2,16 @@
 
 /** Why an element can't be pressed; "" when it can. */
 export const OBSTACLE = `(element) => {
-  const pressed = element.closest('button, a, input, select, textarea, [role=button]') ?? element;
-  if (pressed.matches(':disabled, [aria-disabled=true]')) return '它现在是灰的，还不能点，可能要先勾选同意，或者把别的填完';
+  const label = element.closest('label');
+  const isDisabled = (part) => part?.closest(':disabled, [aria-disabled=true]');
+  const disabled = '它现在还不能点（是灰的），可能要先勾选同意，或者把别的填完';
+  if (isDisabled(element) || isDisabled(label?.control)) return disabled;
   element.scrollIntoView({ block: 'center', behavior: 'instant' });
   const { left, top, width, height } = element.getBoundingClientRect();
   const there = element.getRootNode().elementFromPoint(left + width / 2, top + height / 2);
   if (!there) return '它在看得见的范围外面，点不到';
+  const isSkipped = getComputedStyle(element).pointerEvents === 'none';
+  if (isSkipped && !there.closest('a, button, label, [role=button], [onclick]')) return disabled;
   if (element.contains(there) || there.contains(element) || there.closest('label')?.control === element) return '';
   let cover = there;
   while (cover.parentElement && !cover.parentElement.contains(element)) cover = cover.parentElement;

@@ -9,12 +9,11 @@ import { TEXT_IN_VIEW, VISIBLE_TEXT, wheelPlace } from './page-scripts';
 import { nextToPress, obstacleOf, press } from './press';
 import type { TabWatch } from './tab-watch';
 import { type Target, type Ways, waysTo } from './targets';
-import { inTime, NoAnswer } from './time-limits';
+import { ACT_TIMEOUT_MS, inTime, NoAnswer } from './time-limits';
 
 const SNAPSHOT_MAX = 12_000;
 const VALUE_MAX = 4000;
 const TRUNCATE_MARK = '\n…[页面文本过长已截断，可用 evaluate 定向取内容]';
-const ACT_TIMEOUT_MS = 10_000;
 const RETRY_MS = 100;
 const MAX_COVERED = 4;
 /** Frames are often adverts. */

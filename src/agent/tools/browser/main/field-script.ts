@@ -19,9 +19,8 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
 
   // Words. "* 1. 请输入您的姓名（必填）：" is 姓名; "必填" and "请用真实姓名，以后不能改" name nothing.
   const withoutRemarks = (text) => text.replace(/[（(［[【][^）)］\]】]*[）)］\]】]/g, '');
-  const hasLetters = (text) => /\p{L}/u.test(withoutRemarks(text));
-  const isName = (text) =>
-    hasLetters(text) && !/[\p{L}\p{N}].*[，。！？,!?…]|^\s*请|必[填須须選选]|选填|可选|optional|required/iu.test(withoutRemarks(text));
+  const SAYS_MORE = /[\p{L}\p{N}].*[，。！？,!?…]|^\s*请|必[填須须選选]|选填|可选|optional|required/iu;
+  const isName = (text) => /\p{L}/u.test(withoutRemarks(text)) && !SAYS_MORE.test(withoutRemarks(text));
   const nameIn = (text) => {
     const bare = withoutRemarks(text ?? '').replace(/^[\s*]*\d+\s*[.、．]/, '');
     const letters = bare.replace(/[^\p{L}\p{N}]/gu, '').toLowerCase();
@@ -49,7 +48,8 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     for (const child of slotted.length > 0 ? slotted : (node.shadowRoot ?? node).childNodes) read(child, node);
   };
   read(document.body, null);
-  const isWanted = (field) => field.matches(wanted) || (field.tagName === 'IFRAME' && wanted !== 'select');
+  const takesText = document.createElement('textarea').matches(wanted);
+  const isWanted = (field) => field.matches(wanted) || (takesText && isEditorPage(field));
   if (!words) return fields.filter(isWanted);
 
   const isIn = (node, box) => node === box || (parents.has(node) && isIn(parents.get(node), box));
@@ -66,10 +66,10 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     ]);
     const labels = labelsOf(field).map((label) => label.textContent);
     // Choices that can be filtered call themselves a search, too.
-    const isSearch = field.matches(SEARCHES) && !field.readOnly && labels.length === 0;
+    const purpose = field.matches(SEARCHES) && !field.readOnly && labels.length === 0 ? ['搜索', 'search'] : [];
     // Old pages write a hint into the field itself.
     const hint = field.type !== 'password' && field.value === field.defaultValue ? field.value : '';
-    return [...drawn, ...labels, hint, field.ariaLabel, field.title, ...(isSearch ? ['搜索', 'search'] : [])].map(nameIn).filter(Boolean);
+    return [...drawn, ...labels, ...purpose, hint, field.ariaLabel, field.title].map(nameIn).filter(Boolean);
   };
 
   // Places.
@@ -108,11 +108,10 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     .filter(({ node, text }) => isName(text) && !node.parentElement.matches(ICONS))
     .map(({ node }) => node);
   /** Whether a name stands before a field, in its line. */
-  const isNamed = (field) =>
-    names.some(
-      (name) =>
-        placeOf(name).x < placeOf(field).x && isInLine(name, field) && !fields.some((other) => isBetween(other, name, field)),
-    );
+  const isNamed = (field) => {
+    const before = names.filter((name) => placeOf(name).x < placeOf(field).x && isInLine(name, field));
+    return before.some((name) => !fields.some((other) => isBetween(other, name, field)));
+  };
 
   /** Behind a text, or before it; both where a field before it would have no name otherwise. */
   const besideOf = (text, line, others) => {
@@ -181,8 +180,9 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     const named = bearers.length > 40 || !fields.some(isWanted) ? [] : bearers.flatMap(fieldsOf);
     return [...new Set([...own, ...named])];
   };
+  const longer = texts.filter(isNearlyWhole).map(({ node }) => node);
   const whole = find((name) => name === looked, [...new Set(texts.flatMap(wholeName))]);
-  const found = whole.length > 0 || isWhole ? whole : find(isLonger, texts.filter(isNearlyWhole).map(({ node }) => node));
+  const found = whole.length > 0 || isWhole ? whole : find(isLonger, longer);
   if (found.length < 2) return found;
 
   /** By a dialog. */
@@ -218,7 +218,9 @@ export const NAME_OF = `(element) => {
   let before = '';
   const texts = document.createTreeWalker(element.getRootNode(), NodeFilter.SHOW_TEXT);
   texts.currentNode = element;
-  while (before.length < 20 && texts.previousNode())
-    if (texts.currentNode.parentElement?.checkVisibility()) before = (texts.currentNode.data.trim() + ' ' + before).trim();
+  while (before.length < 20 && texts.previousNode()) {
+    const { data, parentElement } = texts.currentNode;
+    if (parentElement?.checkVisibility()) before = (data.trim() + ' ' + before).trim();
+  }
   return selectorOf(element) + (before && '（在「' + before.slice(-20) + '」后面）');
 }`;

@@ -2,8 +2,8 @@ import type { ElementHandle, Locator } from 'playwright-core';
 import { NEXT_TO_PRESS, OBSTACLE } from './click-script';
 import { pageFunction } from './page-scripts';
 import type { Way } from './targets';
+import { ACT_TIMEOUT_MS } from './time-limits';
 
-const ACT_TIMEOUT_MS = 10_000;
 /** What hasn't come to rest by then never will. */
 const REST_MS = 2000;
 
@@ -13,13 +13,13 @@ export const obstacleOf = (element: Locator | ElementHandle): Promise<string> =>
 /** Clicks as soon as the element can be clicked, which may take a while; fails with what stands in the way. */
 export async function press(element: Locator | ElementHandle, task?: AbortSignal): Promise<void> {
   const end = Date.now() + ACT_TIMEOUT_MS;
-  for (let obstacle = ''; ; ) {
+  for (;;) {
     const isReady = await element.click({ trial: true, timeout: REST_MS }).then(
       () => true,
       () => false,
     );
     task?.throwIfAborted();
-    obstacle = isReady ? '' : await obstacleOf(element);
+    const obstacle = isReady ? '' : await obstacleOf(element);
     if (!obstacle) return element.click({ timeout: ACT_TIMEOUT_MS, force: !isReady, noWaitAfter: true });
     if (Date.now() > end) throw new Error(obstacle);
   }

@@ -2,6 +2,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 /** A page that says nothing for so long never will: a script of it doesn't end. */
 const LOOK_MS = 10_000;
+/** For what an action needs, and for its element. */
+export const ACT_TIMEOUT_MS = 10_000;
 const POLL_MS = 50;
 
 export class NoAnswer extends Error {}
