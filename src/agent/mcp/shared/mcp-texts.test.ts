@@ -48,7 +48,7 @@ test('a preset becomes a server with its key or folder, or says what is missing'
   expect(build('amap-maps', { key: ' k ' })).toEqual({ url: 'https://mcp.amap.com/mcp?key=k', type: 'streamable' });
   expect(build('context7', { key: ' k ' })).toMatchObject({ headers: { Authorization: 'Bearer k' } });
   expect(build('context7', { key: ' ' })).not.toHaveProperty('headers');
-  expect(build(' github ', { key: 'ghp' })).toEqual({
+  expect(build(' github ', { key: ' ghp\u200b' })).toEqual({
     url: 'https://api.githubcopilot.com/mcp/',
     type: 'streamable',
     headers: { Authorization: 'Bearer ghp' },

@@ -1,4 +1,5 @@
-import { trimmed } from '../../../base/data/shared/text';
+import { asText, trimmed } from '../../../base/data/shared/text';
+import { plainKey } from '../../../chat/models/shared/model-request';
 import { isSafeForLogin, validateMcpUrl } from './server-address';
 import { filterEnv, validateStdioServerConfig } from './start-gate';
 
@@ -125,7 +126,7 @@ export const getPresetById = (id: unknown): McpPreset | null =>
 export function buildPresetEntry(preset: McpPreset, options: { key?: unknown; targetDir?: string } = {}) {
   return preset.transport === 'stdio'
     ? localEntry(preset, options.targetDir)
-    : remoteEntry(preset, trimmed(options.key));
+    : remoteEntry(preset, plainKey(asText(options.key)));
 }
 
 function localEntry({ name, command, args = [], env, needsTargetDir }: McpPreset, targetDir = '') {

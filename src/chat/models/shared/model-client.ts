@@ -90,7 +90,7 @@ export class ModelClient {
         this.send(call, toolCount(recordOf(question.body)), signal, listeners),
       );
     } catch (error) {
-      if (error instanceof ModelError) await this.explain(error, question.endpoint);
+      if (error instanceof ModelError) await this.explain(error, question.endpoint, signal);
       throw error;
     }
   }
@@ -114,12 +114,14 @@ export class ModelClient {
   }
 
   /** Adds what the service's own words don't tell. */
-  private async explain(error: ModelError, endpoint: ModelEndpointConfig): Promise<void> {
+  private async explain(error: ModelError, endpoint: ModelEndpointConfig, signal?: AbortSignal): Promise<void> {
     error.model = endpoint.model.trim();
     error.isOwn = isLocalBaseUrl(endpoint.baseUrl);
     if (!saysNoModel(error.body)) return;
+    const limit = AbortSignal.timeout(LIST_LIMIT_MS);
+    const either = signal ? AbortSignal.any([signal, limit]) : limit;
     try {
-      const list = await fetchMoved(this.options.fetch, listRequest(endpoint), AbortSignal.timeout(LIST_LIMIT_MS));
+      const list = await fetchMoved(this.options.fetch, listRequest(endpoint), either);
       error.others = mostAlike(error.model, namesIn(await list.text()));
     } catch {
       // Not every service has such a list.

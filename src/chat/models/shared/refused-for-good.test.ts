@@ -19,6 +19,8 @@ test.each<[status: number, said: string, advice: RegExp]>([
   [503, 'No available channel for model gpt-4o under group default (distributor)', /没有这个模型/],
   [400, 'gemma:2b does not support tools', /不会用工具/],
   [403, 'Coding Plan is currently only available for Coding Agents', /按量计费/],
+  [403, 'The Token Plan key only supports AI coding tools.', /按量计费/],
+  [403, 'You do not have enough money', /充值/],
   [403, 'Free allocated quota exceeded.', /充值/],
   [403, "Your newly created team doesn't have any credits yet.", /充值/],
   [429, 'Rate limit exceeded: free-models-per-day. Add 10 credits to unlock 1000 requests', /今天的次数/],

@@ -12,7 +12,7 @@ const NO_MODEL =
 const NO_MONEY =
   /insufficient.?(?:\w+.)?(?:balance|quota|funds?|credits?)|exceeded your.{0,20}quota|arrear|overdue|good standing|usage limit|欠费|余额不足|充值|资源包|使用上限/i;
 /** In a refusal; a busy gateway may speak of its load balancer. */
-const ABOUT_MONEY = /balance|quota|billing|\bcredits?\b|余额|额度/i;
+const ABOUT_MONEY = /balance|money|quota|billing|\bcredits?\b|余额|额度/i;
 const USED_UP = /(?:reset|refresh)\w* (?:at|in|on)\b|next cycle|重置/i;
 /** A limit that is free again in a moment. */
 const TOO_FAST =
@@ -27,7 +27,7 @@ const BARRED = '这家服务不让这里的网络连接：换一个网络，或�
 const REASONS: readonly (readonly [says: RegExp, field: Advice['field'], way: string | ((words: string) => string)])[] =
   [
     [
-      /\bonly (?:available|authorized|allowed|permitted|supported|usable|for use|to be used|works?).{0,40}\b(?:coding (?:agents?|tools?)|claude code)\b|仅(?:限|供|支持|可).{0,20}(?:编程工具|coding)/i,
+      /\bonly (?:available|authorized|allowed|permitted|support(?:s|ed)|usable|for use|to be used|works?).{0,40}\b(?:coding (?:agents?|tools?)|claude code)\b|仅(?:限|供|支持|可).{0,20}(?:编程工具|coding)/i,
       'apiKey',
       (words) => (/kimi/i.test(words) ? KIMI : PLAN),
     ],
